@@ -1,0 +1,19 @@
+// The host's axis-aligned box: per axis the minimum, the maximum and the centre. A box whose nine
+// values are all kQelUnsetBoxValue hasn't been measured yet.
+#pragma once
+
+#include "records/QelTypes.h"
+
+constexpr float kQelUnsetBoxValue = 32767.0f;
+
+struct QelBoundingBox9 {
+    float xMin, xMax, xCentre;
+    float yMin, yMax, yCentre;
+    float zMin, zMax, zCentre;
+};
+
+QEL_RECORD_SIZE(QelBoundingBox9, 36);
+QEL_RECORD_OFFSET(QelBoundingBox9, xCentre, 8);
+QEL_RECORD_OFFSET(QelBoundingBox9, yMin, 12);
+QEL_RECORD_OFFSET(QelBoundingBox9, zMin, 24);
+QEL_RECORD_OFFSET(QelBoundingBox9, zCentre, 32);
