@@ -1,0 +1,18 @@
+// The growable array of material pointers in scenes and display lists: three words over one buffer
+// from operator new, which host and engine share. Faces name a material by its index here.
+#pragma once
+
+#include "records/QelTypes.h"
+
+struct QelMaterial;
+
+struct QelMaterialList {
+    QelMaterial** first;
+    QelMaterial** last;         // one past the last element
+    QelMaterial** capacityEnd;  // one past the reserved room
+
+    QelMaterial** begin() const { return first; }
+    QelMaterial** end() const { return last; }
+};
+
+QEL_RECORD_SIZE(QelMaterialList, 24);
