@@ -15,7 +15,7 @@ struct QelAnimation {
     QelAnimation* next;
     char secondName[256];
     uint32_t nodeId;
-    uint32_t parentId;  // kQelNoAnimationParent: a root
+    uint32_t parentId; // kQelNoAnimationParent: a root
     uint8_t host528[8];
     QelVector3 pivot;
     uint8_t hasPivot;
@@ -23,16 +23,16 @@ struct QelAnimation {
     uint8_t pad550[2];
     QelMatrix placement;
     uint32_t host616;
-    uint32_t nodeType;  // 1 for a new node, 7 for the root of a skeleton
+    uint32_t nodeType; // 1 for a new node, 7 for the root of a skeleton
     uint8_t isSkeletonRoot;
     uint8_t host625[31];
     // Owned chains; the first track of each counts. The order isn't that of the track kinds:
     // QelAnimationGetTrack finds the slot of a kind.
     QelAnimationTrack* tracks[kQelAnimationTrackSlots];
-    QelExtensionBlock* extension;  // owned, may be null
-    char id[36];  // fills all 36 characters: there may be no terminator
+    QelExtensionBlock* extension; // owned, may be null
+    char id[36];                  // fills all 36 characters: there may be no terminator
     uint8_t host884[40];
-    QelMatrix restMatrix;  // all zero: none
+    QelMatrix restMatrix; // all zero: none
     uint8_t host988[132];
 };
 

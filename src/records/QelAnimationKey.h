@@ -6,9 +6,9 @@
 
 struct QelAnimationKey {
     uint8_t host0[28];
-    float angle;  // rotation about the axis in `value`, radians; when useQuaternion is 0
+    float angle; // rotation about the axis in `value`, radians; when useQuaternion is 0
     float host32;
-    QelVector3 value;  // position, scale or rotation axis
+    QelVector3 value; // position, scale or rotation axis
     uint8_t useQuaternion;
     uint8_t pad49[3];
     QelQuat quaternion;

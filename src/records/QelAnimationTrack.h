@@ -6,9 +6,9 @@
 struct QelAnimationTrack {
     char name[256];
     QelAnimationTrack* next;
-    uint32_t trackValue;  // the host's
+    uint32_t trackValue; // the host's
     int32_t keyCount;
-    QelAnimationKey* keys;  // owned; null without keys
+    QelAnimationKey* keys; // owned; null without keys
     uint8_t host280[512];
 };
 

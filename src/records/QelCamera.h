@@ -8,15 +8,15 @@ struct QelCamera {
     QelCamera* next;
     QelVector3 position;
     QelVector3 target;
-    float roll;         // about the viewing axis, degrees
-    float fieldOfView;  // of the shorter side, degrees
+    float roll;        // about the viewing axis, degrees
+    float fieldOfView; // of the shorter side, degrees
     uint8_t orthographic;
     uint8_t pad297[3];
-    float fovRatio;   // how far the field of view was scaled when the view became this camera
-    float hostScale;  // the host's
+    float fovRatio;  // how far the field of view was scaled when the view became this camera
+    float hostScale; // the host's
     uint8_t pad308[4];
-    QelExtensionBlock* extension;  // owned, may be null
-    char id[37];                   // compared over 36 characters
+    QelExtensionBlock* extension; // owned, may be null
+    char id[37];                  // compared over 36 characters
     uint8_t host357[347];
 };
 

@@ -7,35 +7,35 @@ enum QelLightType : uint32_t {
     kQelLightSpot = 1,
     kQelLightPoint = 2,
     kQelLightInfinite = 3,
-    kQelLightNew = 4,  // the host hasn't chosen a type yet
+    kQelLightNew = 4, // the host hasn't chosen a type yet
     kQelLightImageBased = 5,
 };
 
 struct QelLight {
     char name[256];
     QelLight* next;
-    uint32_t type;  // QelLightType
+    uint32_t type; // QelLightType
     QelVector3 position;
-    QelVector3 target;  // what spot and infinite lights aim at
+    QelVector3 target; // what spot and infinite lights aim at
     QelVector3 color;
-    float hotspot;  // inner angle of a spot light's cone, degrees
-    float falloff;  // outer angle, degrees
-    int32_t isOn;   // shadow switch: non-zero casts shadows
+    float hotspot; // inner angle of a spot light's cone, degrees
+    float falloff; // outer angle, degrees
+    int32_t isOn;  // shadow switch: non-zero casts shadows
     uint8_t attenuationOn;
     uint8_t pad317[3];
-    int32_t hostAttenuation[4];  // the host's; cleared with the attenuation
-    float attenuationOuter;      // radius where the light ends
-    float attenuationInner;      // radius where it begins to fade
+    int32_t hostAttenuation[4]; // the host's; cleared with the attenuation
+    float attenuationOuter;     // radius where the light ends
+    float attenuationInner;     // radius where it begins to fade
     float intensity;
-    uint8_t castShadows;  // eye-space flag: position and target are relative to the camera
-    uint8_t specularOn;   // the light is on
+    uint8_t castShadows; // eye-space flag: position and target are relative to the camera
+    uint8_t specularOn;  // the light is on
     uint8_t pad350[2];
-    float softness;  // of the shadows
+    float softness; // of the shadows
     uint8_t pad356[4];
-    QelExtensionBlock* extension;  // owned, may be null
-    char id[37];                   // compared over 36 characters
+    QelExtensionBlock* extension; // owned, may be null
+    char id[37];                  // compared over 36 characters
     uint8_t pad405[3];
-    QelMatrix transform;  // light to world; the light looks down its own -z axis
+    QelMatrix transform; // light to world; the light looks down its own -z axis
     uint8_t spotExponentOn;
     uint8_t pad473[3];
     float spotExponent;

@@ -9,32 +9,32 @@
 
 struct QelMaterial {
     char name[256];
-    QelVector3 ambient;  // multiplied by the scene's ambient light
+    QelVector3 ambient; // multiplied by the scene's ambient light
     QelVector3 diffuse;
     QelVector3 specular;
     QelVector3 emissive;
-    float shininess;     // slider 0..1; the specular exponent is 2^(1 + 8 * shininess)
-    float roughness;     // 0..1
-    float transparency;  // 0 opaque .. 1 clear
-    float reflection;    // 0..1; of the ground plane's material: how much the plane catches
+    float shininess;    // slider 0..1; the specular exponent is 2^(1 + 8 * shininess)
+    float roughness;    // 0..1
+    float transparency; // 0 opaque .. 1 clear
+    float reflection;   // 0..1; of the ground plane's material: how much the plane catches
     int32_t hostInt1;
     int32_t hostInt2;
-    QelTextureMatProp maps[kMax3DMapTypes];  // indexed by QelMapType
-    uint8_t twoSided;  // 0: back faces may be culled
+    QelTextureMatProp maps[kMax3DMapTypes]; // indexed by QelMapType
+    uint8_t twoSided;                       // 0: back faces may be culled
     uint8_t hostFlag1;
     uint8_t hostFlag2;
     uint8_t pad93643;
     float hostFloat1;
     int32_t hostInt3;
-    float ior;  // index of refraction
-    QelExtensionBlock* extension;  // owned, may be null
-    char id[36];  // fills all 36 characters: there may be no terminator
+    float ior;                    // index of refraction
+    QelExtensionBlock* extension; // owned, may be null
+    char id[36];                  // fills all 36 characters: there may be no terminator
     int32_t host93700;
     QelMaterialUVBounds uvBounds[kMax3DMapTypes];
     int32_t hostInt4;
-    float leParams[4];  // lighting effects, sliders: ambient percentage, then three from -100 up
-    uint8_t isGroundPlaneMaterial;  // it also carries the scene's environment and light maps
-    uint8_t noSelectionHighlight;   // when selected: no highlight on any selected material
+    float leParams[4]; // lighting effects, sliders: ambient percentage, then three from -100 up
+    uint8_t isGroundPlaneMaterial; // it also carries the scene's environment and light maps
+    uint8_t noSelectionHighlight;  // when selected: no highlight on any selected material
     uint8_t pad94366[2];
 };
 

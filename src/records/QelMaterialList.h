@@ -8,8 +8,8 @@ struct QelMaterial;
 
 struct QelMaterialList {
     QelMaterial** first;
-    QelMaterial** last;         // one past the last element
-    QelMaterial** capacityEnd;  // one past the reserved room
+    QelMaterial** last;        // one past the last element
+    QelMaterial** capacityEnd; // one past the reserved room
 
     QelMaterial** begin() const { return first; }
     QelMaterial** end() const { return last; }

@@ -6,8 +6,8 @@
 
 struct QelMaterialUVBounds {
     uint8_t pad0;
-    uint8_t repeats;       // the range is wider than the texture
-    uint8_t allSlotsFlag;  // the host's; always the same in all 32 slots
+    uint8_t repeats;      // the range is wider than the texture
+    uint8_t allSlotsFlag; // the host's; always the same in all 32 slots
     uint8_t pad3;
     float uMin;
     float vMin;

@@ -15,7 +15,7 @@
 
 enum QelMeshKind : uint32_t {
     kQelMeshOrdinary = 0,
-    kQelMeshExtrusion = 1,  // extraMeshData is set
+    kQelMeshExtrusion = 1, // extraMeshData is set
     kQelMeshGroundPlane = 3,
 };
 
@@ -26,7 +26,7 @@ struct QelMesh {
     int32_t vertices;
     uint8_t pad268[4];
     QelVector3* vertex;
-    uint32_t* positionIDs;  // per vertex: the first vertex made from the same position; or null
+    uint32_t* positionIDs; // per vertex: the first vertex made from the same position; or null
     int32_t textures;
     uint8_t pad292[4];
     QelVector2* texture;
@@ -41,9 +41,9 @@ struct QelMesh {
     uint32_t* auxValues;
 
     uint32_t host352;
-    uint32_t hidden;  // the whole mesh; the points style still draws its vertices
+    uint32_t hidden; // the whole mesh; the points style still draws its vertices
     uint32_t host360;
-    QelMatrix objectMatrix;  // to scene space, when hasObjectMatrix is set
+    QelMatrix objectMatrix; // to scene space, when hasObjectMatrix is set
     uint8_t hasObjectMatrix;
     uint8_t pad429[3];
     QelMatrix transform;
@@ -54,7 +54,7 @@ struct QelMesh {
     QelVector3* normal;
     int32_t attributes;
     uint8_t pad516[4];
-    QelVector3* attribute;  // per-vertex colours
+    QelVector3* attribute; // per-vertex colours
     int32_t tangents;
     uint8_t pad532[4];
     QelVector3* tangent;
@@ -63,39 +63,40 @@ struct QelMesh {
     QelVector3* binormal;
     int32_t triangles;
     uint8_t pad564[4];
-    uint32_t* triangle;  // three vertex indices each, face after face
+    uint32_t* triangle; // three vertex indices each, face after face
 
-    QelBoundingBox9 untransformedBBox;  // of the positions as they are
-    QelBoundingBox9 bbox;               // of the positions in scene space
-    uint8_t streamsUnified;             // every corner has one index for all streams
-    uint8_t isVolume;                   // the mesh stands for a volume
+    QelBoundingBox9 untransformedBBox; // of the positions as they are
+    QelBoundingBox9 bbox;              // of the positions in scene space
+    uint8_t streamsUnified;            // every corner has one index for all streams
+    uint8_t isVolume;                  // the mesh stands for a volume
     uint8_t receiveShadows;
     uint8_t castShadows;
-    uint8_t shadowCatcher;  // invisible: only the shadows on it are seen
+    uint8_t shadowCatcher; // invisible: only the shadows on it are seen
     uint8_t pad653[3];
 
-    int32_t numFaceMaterials;  // runs of equal materialID along the faces
+    int32_t numFaceMaterials; // runs of equal materialID along the faces
     uint8_t pad660[4];
-    uint32_t* faceMaterials;      // the material of each run
-    QelExtensionBlock* textInfo;  // owned, may be null
-    uint32_t meshKind;            // QelMeshKind
+    uint32_t* faceMaterials;     // the material of each run
+    QelExtensionBlock* textInfo; // owned, may be null
+    uint32_t meshKind;           // QelMeshKind
     uint8_t pad684[4];
-    void* extraMeshData;  // the host's extrusion data; never freed by the engine
+    void* extraMeshData; // the host's extrusion data; never freed by the engine
     float opacity;
-    char meshID[37];  // compared over 36 characters
+    char meshID[37]; // compared over 36 characters
     uint8_t pad737[7];
-    QelMesh* simplifiedVersion;  // same faces, its texture coordinates give the UV positions; not owned
+    // A mesh with the same faces whose texture coordinates give the UV positions; not owned.
+    QelMesh* simplifiedVersion;
     uint8_t host752[36];
     uint32_t host788;
-    uint32_t edgesSupplied;  // non-zero: the host made the edges, they aren't rebuilt
+    uint32_t edgesSupplied; // non-zero: the host made the edges, they aren't rebuilt
     uint8_t pad796[4];
     void* host800;
     int32_t host808;
-    uint8_t isInstance;  // shares the data of instanceSource
+    uint8_t isInstance; // shares the data of instanceSource
     uint8_t pad813[3];
     QelMesh* instanceSource;
     void* host824;
-    void* printerCode;  // a QelPrinterCode of the host, or null
+    void* printerCode; // a QelPrinterCode of the host, or null
 
     int32_t numBones;
     QelMatrix boneMatrix;

@@ -4,7 +4,7 @@
 #include "records/QelTypes.h"
 
 struct QelMeshBoneWeight {
-    int32_t position;  // index into QelMesh::vertex
+    int32_t position; // index into QelMesh::vertex
     float weight;
 };
 
@@ -12,8 +12,8 @@ struct QelMeshBone {
     char name[256];
     int32_t weightCount;
     uint8_t pad260[4];
-    QelMeshBoneWeight* weights;  // owned
-    QelMatrix hostMatrix1;       // the host's
+    QelMeshBoneWeight* weights; // owned
+    QelMatrix hostMatrix1;      // the host's
     QelMatrix hostMatrix2;
 };
 

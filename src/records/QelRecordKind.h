@@ -8,5 +8,5 @@ enum class QelRecordKind : uint32_t {
     AnimationNode = 1,
     Light = 2,
     Camera = 3,
-    Material = 4,  // materials aren't linked: the list operations refuse them
+    Material = 4, // materials aren't linked: the list operations refuse them
 };

@@ -19,7 +19,7 @@ enum QelUpAxis : uint32_t { kQelYUp = 0, kQelZUp = 1 };
 struct QelSceneAuxiliaryLists {
     struct Entry {
         void* host0;
-        void* list;  // first record, linked like all scene records
+        void* list; // first record, linked like all scene records
     };
     Entry entry[4];
 };
@@ -30,23 +30,23 @@ struct QelScene {
     QelMesh* meshList;
     QelMaterialList matPropList;
     QelAnimation* animationList;
-    QelVector3 host56;
+    QelVector3 host56; // written by the light widgets
     float host68;
     char host72[256];
     uint8_t host328[8];
     float host336;
     uint8_t host340[12];
     char sceneName[256];
-    QelBoundingBox9 globalBoundingBox;  // of all meshes
-    uint32_t totalFaceCount;            // of all meshes
-    void* host648;                      // owned by the scene
-    QelSceneAuxiliaryLists* auxiliaryLists;  // owned, may be null
+    QelBoundingBox9 globalBoundingBox;      // of all meshes
+    uint32_t totalFaceCount;                // of all meshes
+    void* host648;                          // owned by the scene
+    QelSceneAuxiliaryLists* auxiliaryLists; // owned, may be null
     uint8_t host664;
-    uint8_t tiledRender;  // the document is rendered in tiles
+    uint8_t tiledRender; // the document is rendered in tiles
     uint8_t host666[2];
     uint8_t host668;
     uint8_t pad669[3];
-    uint32_t upAxis;  // QelUpAxis
+    uint32_t upAxis; // QelUpAxis
     uint8_t host676;
     uint8_t pad677[3];
     uint8_t host680[8];

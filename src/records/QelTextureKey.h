@@ -4,11 +4,11 @@
 #include "records/QelTypes.h"
 
 struct QelTextureKey {
-    int32_t fQuillmereID;  // the host's texture id; -1: no texture
+    int32_t fQuillmereID; // the host's texture id; -1: no texture
     char name[2048];
-    uint8_t isSubRect;     // 1: only the rectangle below is meant
+    uint8_t isSubRect; // 1: only the rectangle below is meant
     uint8_t pad2053[3];
-    float uRange[2];       // minimum, maximum; fractions of the texture's width
+    float uRange[2]; // minimum, maximum; fractions of the texture's width
     float vRange[2];
 };
 

@@ -5,27 +5,27 @@
 #include "records/QelTypes.h"
 
 struct QelTextureMatProp {
-    char label[256];   // the host's
-    char map[2048];    // texture file name; empty: the slot has no map
-    float strength;    // for the bump slot the bump strength
-    float uScale;      // u' = u * uScale + uOffset; a scale of -1 flips the texture
+    char label[256]; // the host's
+    char map[2048];  // texture file name; empty: the slot has no map
+    float strength;  // for the bump slot the bump strength
+    float uScale;    // u' = u * uScale + uOffset; a scale of -1 flips the texture
     float vScale;
     float uOffset;
     float vOffset;
     float hostFloat2;
-    float range[2];    // value range of the texture
+    float range[2]; // value range of the texture
     int32_t hostInt5;
     uint8_t hostFlag3;
     uint8_t pad2341[3];
-    int32_t textureID;      // the host's texture id; -1: none
+    int32_t textureID; // the host's texture id; -1: none
     uint8_t host2348[256];
-    char textureName[256];  // the host's texture key name
+    char textureName[256]; // the host's texture key name
     int32_t host2860;
     int32_t hostModes[4];
     int32_t host2880[3];
     uint8_t host2892;
     uint8_t pad2893[3];
-    float chunkURange[2];  // the part of the texture that a tiled render uses: minimum, maximum
+    float chunkURange[2]; // the part of the texture that a tiled render uses: minimum, maximum
     float chunkVRange[2];
     int32_t host2912;
 };
