@@ -1,0 +1,70 @@
+// Scalar functions whose exact rounding and edge behaviour the rest of the engine relies on.
+#pragma once
+
+#include <bit>
+#include <cmath>
+#include <cstdint>
+
+constexpr float kQelDegreesToRadians = 0.017453292f;
+constexpr float kQelRadiansToDegrees = 57.295776f;
+
+// Half away from zero: 2.5 gives 3 and -2.5 gives -3.
+inline float QelRound(float x) {
+    return static_cast<float>(x >= 0 ? std::floor(x + 0.5) : std::ceil(x - 0.5));
+}
+
+// Toward zero.
+inline float QelTruncate(float x) { return x < 0 ? std::ceil(x) : std::floor(x); }
+
+// 1 for zero of either sign, -1 for NaN.
+inline float QelSign(float x) { return x >= 0 ? 1.0f : -1.0f; }
+
+// Keeps a divisor's sign but moves it at least 0.001 away from zero.
+inline void QelClampAwayFromZero(float* x) {
+    if (std::fabs(*x) < 0.001f) *x = QelSign(*x) * 0.001f;
+}
+
+// Raises x to at least 0.001.
+inline void QelClampMinimum(float* x) {
+    if (*x < 0.001f) *x = 0.001f;
+}
+
+// The fractional part, counted upwards; 1 itself stays 1.
+float QelWrapToUnitInterval(float x);
+
+double QelSmoothStep(double edge0, double edge1, double x);
+
+// (1 - t) a + t b. The first product is taken in double precision.
+inline void QelLerp(float t, float a, float b, float* out) {
+    *out = static_cast<float>((1.0 - t) * a + t * b);
+}
+
+// The curve of straight pieces through (0, 0), (midX, midY) and (1, 1).
+float QelMidpointRemap(float x, float midX, float midY);
+
+// Spreads the lower end of a material's roughness for the shaders.
+float QelRemapRoughnessStrength(float x);
+
+// The angle of the point (x, y) from the positive x axis, from -pi/2 to 3 pi/2; 0 for the origin.
+float QelAngleOfPoint(float x, float y);
+
+inline float QelDegToRad(float degrees) { return degrees * kQelDegreesToRadians; }
+inline float QelRadToDeg(float radians) { return radians * kQelRadiansToDegrees; }
+
+// Rounded down; 0 for everything below 2.
+inline int QelLog2Int(int n) { return n < 2 ? 0 : std::bit_width(static_cast<unsigned>(n)) - 1; }
+
+inline bool QelIsPowerOfTwo(int n) {
+    return n > 0 && std::has_single_bit(static_cast<unsigned>(n));
+}
+
+// The smallest power of two from 32 on that isn't below n. Never more than 2^30.
+inline int QelNextPowerOfTwoMin32(int n) {
+    constexpr int kLargest = 1 << 30;
+    if (n <= 32) return 32;
+    return n >= kLargest ? kLargest : static_cast<int>(std::bit_ceil(static_cast<unsigned>(n)));
+}
+
+// Seconds since 1970 at the resolution of the performance counter. Corrections of the system clock
+// while the process runs don't show, so that differences are true durations.
+double QelGetTime();
