@@ -1,0 +1,28 @@
+// Small tools for images of four floats per pixel, as bump maps are worked on.
+#pragma once
+
+#include <cstdint>
+
+struct QelFloatImage {
+    float* pixels; // four floats each, row after row
+    int32_t height;
+    int32_t width;
+};
+
+struct QelUVBumpMapProcessingState {
+    int32_t counter;
+};
+
+float* QelImagePixel(int x, int y, const QelFloatImage& image);
+
+// Set the first channel to 0.
+void QelImageClearColumn(int x, const QelFloatImage& image);
+void QelImageClearRow(int y, const QelFloatImage& image);
+
+void QelVec3dCross(const double a[3], const double b[3], double out[3]);
+double QelVec3dLengthSquared(const double v[3]);
+double QelVec3dLength(const double v[3]);
+
+// Ends the work on a bump map and makes `state` ready for the next one.
+void QelUVBumpMapFinish(void* outputBuffer, const void* inputBuffer,
+                        QelUVBumpMapProcessingState* state);
