@@ -1,0 +1,45 @@
+#pragma once
+
+#include "zyn/math/Matrix4.h"
+
+namespace ZYN {
+
+// An axis-aligned box. A new one is empty: its minimum lies above its maximum, so that the first
+// point or box that is added sets it.
+struct BBox {
+    float4 mvMin = float4(kBigValuef);
+    float4 mvMax = float4(-kBigValuef);
+
+    void extend(const float4& point) {
+        mvMin = Min(mvMin, point);
+        mvMax = Max(mvMax, point);
+    }
+    void extend(const BBox& box) {
+        mvMin = Min(mvMin, box.mvMin);
+        mvMax = Max(mvMax, box.mvMax);
+    }
+
+    float4 extent() const { return mvMax - mvMin; }
+
+    // True when no point lies inside along some axis.
+    bool isEmpty() const { return (_mm_movemask_ps(_mm_cmple_ps(mvMin, mvMax)) & 7) != 7; }
+
+    bool isInside(const BBox& outer) const {
+        const __m128 inside = _mm_and_ps(_mm_cmple_ps(outer.mvMin, mvMin),
+                                         _mm_cmple_ps(mvMax, outer.mvMax));
+        return (_mm_movemask_ps(inside) & 7) == 7;
+    }
+
+    // The box around the eight transformed corners, also for an inverted input.
+    static void transform(const BBox& in, BBox* out, const Matrix4& matrix) {
+        BBox box;
+        for (int corner = 0; corner < 8; ++corner) {
+            const float4 p((corner & 1 ? in.mvMax : in.mvMin).x, (corner & 2 ? in.mvMax : in.mvMin).y,
+                           (corner & 4 ? in.mvMax : in.mvMin).z, 1);
+            box.extend(transformPoint(p, matrix));
+        }
+        *out = box;
+    }
+};
+
+} // namespace ZYN

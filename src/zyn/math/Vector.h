@@ -1,0 +1,100 @@
+// The vector arithmetic of the ray tracer, on float4: points carry w = 1, directions w = 0.
+//
+// Reciprocals and square roots start from the processor's estimate and are refined by one Newton
+// step, which is faster than a division and exact to about 22 bits.
+#pragma once
+
+#include <cfloat>
+#include <cmath>
+
+#include "math/float4.h"
+
+namespace ZYN {
+
+using ::float4;
+
+// Beyond every coordinate of a scene: empty boxes and untraced rays reach this far.
+constexpr float kBigValuef = 1e16f;
+
+// A texture coordinate, or the scale or offset that is applied to one.
+struct float2 {
+    float x, y;
+
+    float& operator[](int axis) { return (&x)[axis]; }
+    const float& operator[](int axis) const { return (&x)[axis]; }
+};
+
+inline float2 operator+(float2 a, float2 b) { return {a.x + b.x, a.y + b.y}; }
+inline float2 operator-(float2 a, float2 b) { return {a.x - b.x, a.y - b.y}; }
+inline float2 operator*(float2 a, float2 b) { return {a.x * b.x, a.y * b.y}; }
+inline float2 scale2(float2 v, float s) { return {v.x * s, v.y * s}; }
+
+// The nearest whole numbers, for magnitudes below 2^23 (larger floats are whole already).
+inline float4 round4(const float4& v) {
+    const __m128 sign = _mm_and_ps(v, _mm_set1_ps(-0.0f));
+    const __m128 shift = _mm_or_ps(sign, _mm_set1_ps(8388608.0f));
+    return _mm_sub_ps(_mm_add_ps(v, shift), shift);
+}
+
+// The largest whole numbers not above v. v - floor4(v) can round to exactly 1 for a tiny negative
+// v, so an index computed from it still has to be limited.
+inline float4 floor4(const float4& v) {
+    const __m128 nearest = round4(v);
+    const __m128 above = _mm_and_ps(_mm_cmpgt_ps(nearest, v), _mm_set1_ps(1.0f));
+    return _mm_sub_ps(nearest, above);
+}
+
+inline float4 clamp4(const float4& v, const float4& low, const float4& high) {
+    return Min(Max(v, low), high);
+}
+
+inline bool hasNaN4(const float4& v) { return _mm_movemask_ps(_mm_cmpunord_ps(v, v)) != 0; }
+
+inline bool isFinite4(const float4& v) {
+    const __m128 magnitude = _mm_andnot_ps(_mm_set1_ps(-0.0f), v);
+    return _mm_movemask_ps(_mm_cmple_ps(magnitude, _mm_set1_ps(FLT_MAX))) == 0xF;
+}
+
+// 1 / v, lane by lane. A lane of 0 gives NaN: rays replace zeros first (withoutZeros).
+// The step is 2r - (v r) r because r * r overflows for v = 1e-20.
+inline float4 reciprocal(const float4& v) {
+    const __m128 r = _mm_rcp_ps(v);
+    return _mm_sub_ps(_mm_add_ps(r, r), _mm_mul_ps(_mm_mul_ps(v, r), r));
+}
+
+inline float reciprocal(float v) {
+    const float r = _mm_cvtss_f32(_mm_rcp_ss(_mm_set_ss(v)));
+    return (r + r) - (v * r) * r;
+}
+
+// 1 / sqrt(s) for a positive, normal s.
+inline float reciprocalSqrt(float s) {
+    const float r = _mm_cvtss_f32(_mm_rsqrt_ss(_mm_set_ss(s)));
+    return 0.5f * r * (3.0f - (s * r) * r);
+}
+
+inline float length(const float4& v) { return std::sqrt(Dot4(v, v)); }
+
+// v at unit length when its squared length is at least `smallest`, else `fallback`, which is also
+// the answer for a vector that holds no numbers.
+inline float4 normalize(const float4& v, float smallest, const float4& fallback) {
+    const float s = Dot4(v, v);
+    return s >= smallest && s <= FLT_MAX ? v * reciprocalSqrt(s) : fallback;
+}
+
+// v at unit length; a vector without length or with a NaN gives the zero vector.
+inline float4 normalize(const float4& v) { return normalize(v, FLT_MIN, float4(0.0f)); }
+
+// A direction whose components may be divided by: zeros become 1e-20. w stays as it is.
+inline float4 withoutZeros(const float4& direction) {
+    const auto nonZero = [](float d) { return d == 0 ? 1e-20f : d; };
+    return {nonZero(direction.x), nonZero(direction.y), nonZero(direction.z), direction.w};
+}
+
+// The reciprocals that the tree walks multiply by, for a direction without zeros; w is 0.
+inline float4 inverseDirection(const float4& direction) {
+    const float4 inverse = reciprocal(float4(direction.x, direction.y, direction.z, 1.0f));
+    return {inverse.x, inverse.y, inverse.z, 0.0f};
+}
+
+} // namespace ZYN

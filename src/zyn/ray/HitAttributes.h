@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+
+#include "zyn/math/Vector.h"
+
+namespace ZYN {
+
+class LightCollection;
+class TransformedGeometry;
+
+// The surface at a hit, in world space, as a pre-shader fills it in and a shader reads it. It lives
+// on the stack of the code that shades the hit; a new one is cleared, so that an attribute which
+// the mesh doesn't carry reads as 0.
+struct alignas(16) HitAttributes {
+    static constexpr int kTexCoordSets = 8;
+
+    float4 mBarycentric = float4(0.0f);     // weights of the face's three vertices
+    float4 mPosition = float4(0.0f);        // w = 1
+    float4 mNormal = float4(0.0f);          // unit, interpolated; never turned towards the ray
+    float4 mGeometricNormal = float4(0.0f); // unit, of the flat face, on the side of mNormal
+    float4 mTangent = float4(0.0f);
+    float4 mBinormal = float4(0.0f);
+    float4 mColor0 = float4(0.0f);
+    float4 mColor1 = float4(0.0f);
+    float4 mTexCoords[kTexCoordSets] = {};
+    float mTexCoordScales[kTexCoordSets] = {}; // texture distance for each unit of world distance
+
+    uint32_t mnFace = 0;
+    const TransformedGeometry* mpGeometry = nullptr; // set once a pre-shader ran
+    const LightCollection* mpLightCollection = nullptr;
+    const LightCollection* mpSecondLightCollection = nullptr;
+
+    float2 texCoord() const { return {mTexCoords[0].x, mTexCoords[0].y}; }
+
+    // This face's element of a face stream (a FACE_ATTRIBUTE), or null when the mesh has none.
+    const void* getFaceAttribute(uint32_t faceAttribute) const;
+
+    // The face's FACE_FLAG bits; kDefaultFaceFlags without such a stream.
+    uint32_t getFaceFlags() const;
+};
+
+} // namespace ZYN

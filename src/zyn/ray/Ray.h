@@ -1,0 +1,140 @@
+#pragma once
+
+#include <cstdint>
+
+#include "zyn/ray/MeshSet.h"
+#include "zyn/ray/ShadedColor.h"
+
+namespace ZYN {
+
+class BackgroundShader;
+class Primitive;
+
+enum RAY_KIND : uint32_t {
+    RAY_SEES = 0,     // camera rays and what they reflect, refract or gather
+    RAY_SHADOW = 2,   // looks for what stands between a point and a light
+    RAY_EMISSION = 4, // wants a surface's emission and nothing else
+};
+
+// The three bounce counters that a path carries along.
+enum RAY_COUNTER {
+    COUNT_DIFFUSE,      // diffuse or glossy gathers
+    COUNT_REFLECTION,   // mirror reflections
+    COUNT_TRANSMISSION, // surfaces looked through
+};
+
+// One traced ray: what is asked, what the query found and what the hit looks like. It lives on the
+// stack of the code that traces it.
+// Distances count in lengths of the direction, which need not be 1: the point at distance t is
+// mOrigin + t * mDirection.
+struct alignas(16) Ray {
+    // The line. Set all three together with setLine.
+    float4 mOrigin = {0, 0, 0, 1};
+    float4 mDirection = float4(0.0f);        // no component but w is 0
+    float4 mInverseDirection = float4(0.0f); // w = 0
+
+    // The weights of the hit face's vertices. A query writes y and z (its u and v); x is 1 - u - v
+    // once the hit is shaded.
+    float4 mBarycentric = float4(0.0f);
+
+    ShadedColor mShaded; // what the ray sees, once it is shaded
+
+    // Which sample of the image the path belongs to. Child rays inherit all of it.
+    float4 mFilmPosition = float4(0.0f); // x and y, 0 to 1 across the image
+    int32_t mnViewCount = 1;
+    int32_t mnView = 0;
+    float mfDispersionSample = 0; // -1 to 1: where in the spectrum the path is
+    uint32_t mnLane = 0;          // the ray's place in its packet
+    uint32_t mnPacket = 0;
+    uint32_t mnPass = 0;
+    uint32_t mnPixelX = 0;
+    uint32_t mnPixelY = 0;
+
+    float mfWeight = 1;  // the path's importance, compared with random numbers
+    int32_t mnDepth = 0; // 0 for camera rays, one more for each generation
+
+    // The interval that is searched. A hit moves the far end to itself.
+    float mfTMin = 0;
+    float mfTMax = kBigValuef;
+
+    const Primitive* mpHit = nullptr;  // set by a query
+    const Primitive* mpSkip = nullptr; // the surface that the ray leaves; queries pass it over
+
+    // What the ray sees when it meets nothing; null leaves the choice to the render context.
+    const BackgroundShader* mpBackground = nullptr;
+
+    // The width of the ray's cone at distance t is base + spread * t.
+    float mfFootprintBase = 0;
+    float mfFootprintSpread = 0;
+
+    uint32_t mnFlags = 0;         // kind and counters, see below
+    bool mbRawBackground = false; // a sphere map answers without its brightness and tint
+
+    // The meshes with a volume that the origin lies inside, and the one that this ray's hit leaves
+    // or enters.
+    MeshSet mContaining;
+    const TransformedGeometry* mpLeft = nullptr;
+    const TransformedGeometry* mpEntered = nullptr;
+
+    Ray() = default;
+
+    Ray(const float4& origin, const float4& direction) { setLine(origin, direction); }
+
+    // A ray that goes on from the parent's hit: one generation deeper, on the same path, past the
+    // surface that the parent hit. Callers raise the counter of their kind and set mfTMin to the
+    // scene's ray epsilon before they trace.
+    Ray(const Ray& parent, const float4& origin, const float4& direction)
+        : Ray(parent, origin, direction, parent.mfWeight) {}
+    Ray(const Ray& parent, const float4& origin, const float4& direction, float weight);
+
+    void setLine(const float4& origin, const float4& direction) {
+        mOrigin = origin;
+        mDirection = withoutZeros(direction);
+        mInverseDirection = inverseDirection(mDirection);
+    }
+
+    float4 pointAt(float t) const { return mOrigin + mDirection * t; }
+    float4 hitPoint() const { return pointAt(mfTMax); }
+    float footprintAt(float t) const { return mfFootprintBase + mfFootprintSpread * t; }
+
+    // From the hit back to where the ray came from, at unit length.
+    float4 viewVector() const { return -normalize(mDirection, 1e-20f, mDirection); }
+
+    // Takes over the parent's containing meshes with what its hit entered and left.
+    void inheritMedia(const Ray& parent);
+
+    // The kind stands in bits 0 to 3 of mnFlags, the counters in eight bits each from bit 4 on.
+    uint32_t getKind() const { return mnFlags & 15; }
+    void setKind(uint32_t kind) { mnFlags = (mnFlags & ~15u) | kind; }
+
+    uint32_t getCounter(RAY_COUNTER counter) const { return mnFlags >> shiftOf(counter) & 0xFF; }
+    void setCounter(RAY_COUNTER counter, uint32_t value) {
+        mnFlags = (mnFlags & ~(0xFFu << shiftOf(counter))) | (value & 0xFF) << shiftOf(counter);
+    }
+    // A counter at 255 carries into the next one: only the depth limits keep that from happening.
+    void incrementCounter(RAY_COUNTER counter) { mnFlags += 1u << shiftOf(counter); }
+
+private:
+    static int shiftOf(RAY_COUNTER counter) { return 4 + 8 * counter; }
+};
+
+inline void Ray::inheritMedia(const Ray& parent) {
+    mContaining = parent.mContaining;
+    if (parent.mpEntered) mContaining.insert(parent.mpEntered);
+    if (parent.mpLeft) mContaining.erase(parent.mpLeft);
+    mpEntered = mpLeft = nullptr;
+}
+
+inline Ray::Ray(const Ray& parent, const float4& origin, const float4& direction, float weight)
+    : mFilmPosition(parent.mFilmPosition), mnViewCount(parent.mnViewCount), mnView(parent.mnView),
+      mfDispersionSample(parent.mfDispersionSample), mnLane(parent.mnLane),
+      mnPacket(parent.mnPacket), mnPass(parent.mnPass), mnPixelX(parent.mnPixelX),
+      mnPixelY(parent.mnPixelY), mfWeight(weight), mnDepth(parent.mnDepth + 1), mfTMin(1e-9f),
+      mpSkip(parent.mpHit), mpBackground(parent.mpBackground),
+      mfFootprintBase(parent.footprintAt(parent.mfTMax)),
+      mfFootprintSpread(parent.mfFootprintSpread), mnFlags(parent.mnFlags) {
+    setLine(origin, direction);
+    inheritMedia(parent);
+}
+
+} // namespace ZYN

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <cstdint>
+
+#include "zyn/ray/ShadedColor.h"
+
+namespace ZYN {
+
+class Primitive;
+
+// Four camera rays side by side, for one block of 2 x 2 pixels. A row holds one component of all
+// four rays, so that one instruction works on all of them; [0], [1], [2] are x, y, z.
+struct alignas(16) RayPacket4 {
+    // Filled by the film's filter: the sample's place in the image, 0 to 1 from left and bottom.
+    float4 mFilmX, mFilmY;
+
+    // Filled by the camera.
+    float4 mOrigin[4];
+    float4 mDirection[4];
+    float4 mEyePoint[4];
+    float4 mFootprintBase, mFootprintSpread; // one value for all four rays
+
+    // Filled by the tile loop. Directions hold no zero by then.
+    float4 mInverseDirection[3];
+    float4 mSampleValues; // each path's dispersion sample
+    uint32_t mnPass, mnBlockX, mnBlockY;
+    int32_t mnViewCount;
+    int32_t mnViews[4];
+
+    // The interval that is searched, narrowed by a clipper.
+    float4 mMinDistance, mMaxDistance;
+
+    // Filled by a query. A mask has bit i set for ray i.
+    float4 mEntryDistance;   // where the ray enters the searched part
+    float4 mClosestDistance; // the nearest hit so far
+    float4 mBarycentricU, mBarycentricV;
+    uint32_t mnActiveMask; // rays that reach the scene's box
+    uint32_t mnHitMask;    // rays that hit something; the caller clears it first
+    const Primitive* mpHit[4];
+
+    ShadedColor mResults[4]; // filled by shading
+
+    float4 origin(int ray) const { return lanes(mOrigin, ray, 1); }
+    float4 direction(int ray) const { return lanes(mDirection, ray, 0); }
+    float4 eyePoint(int ray) const { return lanes(mEyePoint, ray, 1); }
+
+private:
+    static float4 lanes(const float4* rows, int ray, float w) {
+        return {rows[0][ray], rows[1][ray], rows[2][ray], w};
+    }
+};
+
+} // namespace ZYN

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "zyn/math/Vector.h"
+
+namespace ZYN {
+
+// What one sample of a surface, a background or a whole path looks like. The colour is not
+// premultiplied, and each channel has an opacity of its own; the fourth lanes are 0.
+struct ShadedColor {
+    float4 mColor = float4(0.0f);
+    float4 mOpacity = float4(0.0f);
+    bool mbDispersive = false; // the sample passed a surface that splits the light's colours
+
+    ShadedColor() = default;
+    ShadedColor(const float4& color, const float4& opacity, bool dispersive = false)
+        : mColor(color), mOpacity(opacity), mbDispersive(dispersive) {}
+    ShadedColor(float r, float g, float b, float opacityR, float opacityG, float opacityB)
+        : mColor(r, g, b, 0), mOpacity(opacityR, opacityG, opacityB, 0) {}
+
+    // One alpha for all three channels.
+    static ShadedColor fromRGBA(const float4& rgba) {
+        return {{rgba.x, rgba.y, rgba.z, 0}, {rgba.w, rgba.w, rgba.w, 0}};
+    }
+    void setFromRGBA(const float4& rgba) { *this = fromRGBA(rgba); }
+
+    // The colour with the mean opacity as its alpha.
+    float4 toRGBA() const { return {mColor.x, mColor.y, mColor.z, meanOpacity()}; }
+
+    float meanOpacity() const { return (mOpacity.x + mOpacity.y + mOpacity.z) / 3; }
+    float4 transmission() const { return {1 - mOpacity.x, 1 - mOpacity.y, 1 - mOpacity.z, 0}; }
+
+    // Exact tests: a NaN is neither.
+    bool isTransparent() const { return mOpacity.x == 0 && mOpacity.y == 0 && mOpacity.z == 0; }
+    bool isOpaque() const { return mOpacity.x == 1 && mOpacity.y == 1 && mOpacity.z == 1; }
+
+    // `front` laid over `back`.
+    static ShadedColor over(const ShadedColor& front, const ShadedColor& back);
+};
+
+// The same for plain colours whose alpha is the fourth lane.
+float4 overRGBA(const float4& front, const float4& back);
+
+} // namespace ZYN
