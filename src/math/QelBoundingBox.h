@@ -1,0 +1,23 @@
+// Tests and small repairs of the host's nine-float box.
+#pragma once
+
+#include "records/QelBoundingBox9.h"
+
+bool QelBoundingBox9IsSet(const QelBoundingBox9& box);
+
+// True, and one report for the first bad axis, when an axis isn't finite, is reversed or has its
+// centre outside.
+bool QelBoundingBoxIsBad(const QelBoundingBox9& box);
+
+// The number of axes without extent; 3 as well when an axis is reversed.
+int QelBoundingBoxCountFlatAxes(const QelBoundingBox9& box);
+
+// Gives flat axes a small extent. False, and the box unchanged, when an axis is reversed.
+bool QelBoundingBoxInflateFlatAxes(QelBoundingBox9* box);
+
+bool QelBoundingBox9NearlyEqual(const QelBoundingBox9& a, const QelBoundingBox9& b);
+bool QelBoundingBox9CentresNearlyEqual(const QelBoundingBox9& a, const QelBoundingBox9& b);
+
+// The twelve edges: starts[i] to ends[i].
+void QelBoundingBox9ToEdgeLines(const QelBoundingBox9& box, QelVector3 starts[12],
+                                QelVector3 ends[12]);
