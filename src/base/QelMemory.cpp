@@ -1,0 +1,85 @@
+#include "base/QelMemory.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+#include "base/QelAssert.h"
+#include "base/QelLog.h"
+#include "records/QelErrorCode.h"
+
+namespace {
+
+constinit QelAllocateFunction gAllocate = nullptr;
+constinit QelFreeFunction gFree = nullptr;
+
+const char* FileName(const std::source_location& where) {
+    const char* slash = std::strrchr(where.file_name(), '/');
+    return slash ? slash + 1 : where.file_name();
+}
+
+void LogMemoryError(const std::source_location& where) {
+    QelLogPrint("QEL_ERROR_MEMORY set at %s:%d\n", FileName(where), static_cast<int>(where.line()));
+}
+
+} // namespace
+
+void QelMemorySetHooks(QelAllocateFunction allocate, QelFreeFunction free) {
+    const bool both = allocate && free;
+    gAllocate = both ? allocate : nullptr;
+    gFree = both ? free : nullptr;
+}
+
+void* QelMemoryAlloc(size_t byteCount, bool throwOnFailure) {
+    void* block = nullptr;
+    try {
+        block = gAllocate ? gAllocate(byteCount) : std::malloc(byteCount);
+    } catch (...) {
+        // The host's exception means nothing to the callers; a NULL block does.
+    }
+    if (!block && throwOnFailure) throw qel_exception(QEL_ERROR_MEMORY);
+    return block;
+}
+
+void* QelMemoryAllocTracked(size_t byteCount, bool throwOnFailure, std::source_location where) {
+    void* block = QelMemoryAlloc(byteCount, false);
+    if (block) return block;
+    QelMemoryTracePrint("No memory at %s:%d\n", FileName(where), static_cast<int>(where.line()));
+    if (throwOnFailure) throw qel_exception(QEL_ERROR_MEMORY);
+    return nullptr;
+}
+
+void QelMemoryFree(void* block) {
+    if (gFree)
+        gFree(block);
+    else
+        std::free(block);
+}
+
+void* QelMemoryRealloc(void* oldBlock, size_t newSize, size_t bytesToKeep) {
+    void* newBlock = QelMemoryAllocTracked(newSize, false);
+    if (bytesToKeep == 0 || !oldBlock || !newBlock) return newBlock;
+    std::memcpy(newBlock, oldBlock, std::min(bytesToKeep, newSize));
+    QelMemoryFree(oldBlock);
+    return newBlock;
+}
+
+void QelThrowMemoryError(std::source_location where) {
+    LogMemoryError(where);
+    throw qel_exception(QEL_ERROR_MEMORY);
+}
+
+void QelSetMemoryError(QelErrorCode* error, std::source_location where) {
+    *error = QEL_ERROR_MEMORY;
+    LogMemoryError(where);
+}
+
+int32_t QelSafeCastToInt32(uint64_t x) {
+    QEL_ASSERT(x < 0x80000000);
+    return static_cast<int32_t>(x);
+}
+
+uint32_t QelSafeCastToUInt32(uint64_t x) {
+    QEL_ASSERT(x < 0xffffffff);
+    return static_cast<uint32_t>(x);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <deque>
+
+// The work list of tree walks. Despite its name it is a queue: items leave in the order in which
+// they came, so that a walk that pushes a node's children in their order visits the tree level by
+// level. Reports, totals and drawing rely on that order.
+//
+// Items are borrowed. A NULL item is legal, so ask IsEmpty() instead of testing what Pop() gives.
+template <typename Item>
+class QelStack {
+public:
+    void Push(Item* item) { fItems.push_back(item); }
+
+    // NULL when the queue is empty.
+    Item* Pop() {
+        if (fItems.empty()) return nullptr;
+        Item* item = fItems.front();
+        fItems.pop_front();
+        return item;
+    }
+
+    bool IsEmpty() const { return fItems.empty(); }
+
+private:
+    std::deque<Item*> fItems;
+};
