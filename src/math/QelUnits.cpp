@@ -1,0 +1,96 @@
+#include "math/QelUnits.h"
+
+#include <atomic>
+#include <iterator>
+
+#include "base/QelAssert.h"
+#include "math/QelDoubleMatrix.h"
+
+namespace {
+
+constexpr double kSmallestDensity = 0.0001;
+
+// Millimetres in one unit. The entry for pixels holds where no density is known.
+constexpr double kMillimetres[kQelUnitCount] = {1, 25.4, 10, 1, 0.352778, 4.23333, 1};
+
+constexpr QelPrintUnitItem kPrintUnits[] = {
+    {"$$$/QelPrintUnitItem/Inches=in", "$$$/TUnitsFixedPoint/Inches=Inches", kQelUnitInches},
+    {"$$$/QelPrintUnitItem/CM=cm", "$$$/TUnitsFixedPoint/CM=Centimeters", kQelUnitCentimetres},
+    {"$$$/QelPrintUnitItem/MM=mm", "$$$/TUnitsFixedPoint/MM=Millimeters", kQelUnitMillimetres},
+    {"$$$/QelPrintUnitItem/px=px", "$$$/TUnitsFixedPoint/px=Pixels", kQelUnitPixels},
+};
+constexpr int kPrintUnitCount = std::size(kPrintUnits);
+
+// Pixels per millimetre for conversions that bring no density of their own; 0 until one did.
+std::atomic<double> gFirstDensity = 0;
+
+double PixelDensity(const double* given) {
+    if (given) {
+        if (*given >= kSmallestDensity) return *given;
+        QEL_ASSERT(false, "The conversion cannot be correctly calculated : DPI is invalid");
+        return 1;
+    }
+    QEL_ASSERT(false,
+               "The conversion cannot be correctly calculated without relative unit data (e.g. "
+               "DPI)");
+    const double first = gFirstDensity;
+    return first > 0 ? first : 1;
+}
+
+double MillimetresOf(int32_t unit, double pixelDensity) {
+    if (unit == kQelUnitPixels) return 1 / pixelDensity;
+    if (unit > 0 && unit < kQelUnitCount) return kMillimetres[unit];
+    QEL_ASSERT(false, "Unknown length unit");
+    return 1;
+}
+
+} // namespace
+
+double QelUnitConversionFactor(int32_t target, int32_t source, const double* pixelsPerMillimetre) {
+    if (pixelsPerMillimetre && *pixelsPerMillimetre >= kSmallestDensity) {
+        double unset = 0;
+        gFirstDensity.compare_exchange_strong(unset, *pixelsPerMillimetre);
+    }
+    const bool withPixels = target == kQelUnitPixels || source == kQelUnitPixels;
+    const double density = withPixels ? PixelDensity(pixelsPerMillimetre) : 1;
+    return MillimetresOf(source, density) / MillimetresOf(target, density);
+}
+
+float QelConvertUnits(int32_t target, float value, int32_t source,
+                      const double* pixelsPerMillimetre) {
+    return static_cast<float>(QelConvertUnitsDouble(target, value, source, pixelsPerMillimetre));
+}
+
+double QelConvertUnitsDouble(int32_t target, double value, int32_t source,
+                             const double* pixelsPerMillimetre) {
+    return value * QelUnitConversionFactor(target, source, pixelsPerMillimetre);
+}
+
+void QelConvertUnitsFloat4(float4* out, int32_t target, const float4& values, int32_t source,
+                           const double* pixelsPerMillimetre) {
+    double wide[4];
+    QelFloat4ToDoubles(values, wide);
+    QelScaleDouble4(wide, QelUnitConversionFactor(target, source, pixelsPerMillimetre), wide);
+    *out = QelDoublesToFloat4(wide);
+}
+
+void QelGetPrintUnitList(const QelPrintUnitItem** items, int* count) {
+    *items = kPrintUnits;
+    *count = kPrintUnitCount;
+}
+
+int QelPrintUnitIndexOfId(int32_t id) {
+    for (int i = 0; i < kPrintUnitCount; ++i) {
+        if (kPrintUnits[i].id == id) return i + 1;
+    }
+    return -1;
+}
+
+QelPrintUnit QelPrintUnitIdAt(int index) {
+    return index >= 1 && index <= kPrintUnitCount ? kPrintUnits[index - 1].id : kQelUnitMillimetres;
+}
+
+const char* QelPrintUnitKeyAt(int index) {
+    return index >= 1 && index <= kPrintUnitCount ? kPrintUnits[index - 1].shortKey
+                                                  : "$$$/QelPrintUnitItem/CM=cm";
+}
