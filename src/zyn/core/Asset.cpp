@@ -1,0 +1,23 @@
+#include "zyn/core/Asset.h"
+
+namespace ZYN {
+
+constinit const AssetType Asset::mType{};
+
+const char* AssetType::getName() const { return "Asset"; }
+
+const AssetType& AssetType::getParent() const { return Asset::staticType(); }
+
+Asset* AssetType::create() const { return nullptr; }
+
+bool AssetType::isKindOf(const AssetType& base) const {
+    const AssetType* type = this;
+    while (*type != base) {
+        const AssetType* parent = &type->getParent();
+        if (parent == type) return false;
+        type = parent;
+    }
+    return true;
+}
+
+} // namespace ZYN

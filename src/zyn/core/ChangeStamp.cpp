@@ -1,0 +1,11 @@
+#include "zyn/core/ChangeStamp.h"
+
+#include <atomic>
+
+namespace ZYN {
+
+static constinit std::atomic<uint32_t> gLastStamp = 0;
+
+uint32_t NextChangeStamp() { return gLastStamp.fetch_add(1, std::memory_order_relaxed) + 1; }
+
+} // namespace ZYN

@@ -1,0 +1,37 @@
+#include "zyn/core/Memory.h"
+
+#include <cstdlib>
+
+namespace ZYN {
+
+constinit std::atomic<IAllocator*> gAllocator = nullptr;
+
+static constinit Allocator gDefaultAllocator;
+
+void* Allocator::allocate(uint64_t size) { return std::malloc(size); }
+
+void Allocator::deallocate(void* block) { std::free(block); }
+
+static IAllocator& CurrentAllocator() {
+    IAllocator* current = gAllocator.load(std::memory_order_acquire);
+    if (current) return *current;
+    // When another thread was faster, its allocator is the one to use.
+    return gAllocator.compare_exchange_strong(current, &gDefaultAllocator) ? gDefaultAllocator
+                                                                           : *current;
+}
+
+void* AlignedAlloc(uint64_t size, uint8_t alignment) {
+    if (size > UINT64_MAX - alignment) return nullptr;
+    auto* raw = static_cast<uint8_t*>(CurrentAllocator().allocate(size + alignment));
+    if (!raw) return nullptr;
+    const auto pad = alignment - 1 - reinterpret_cast<uintptr_t>(raw) % alignment;
+    raw[pad] = static_cast<uint8_t>(pad);
+    return raw + pad + 1;
+}
+
+void AlignedFree(void* block) {
+    auto* aligned = static_cast<uint8_t*>(block);
+    CurrentAllocator().deallocate(aligned - aligned[-1] - 1);
+}
+
+} // namespace ZYN
