@@ -1,0 +1,39 @@
+// Describes one buffer of pixels: the destination of a render, and what the host answers when it is
+// asked for a texture or an image. Offsets from 90 on belong to the host.
+#pragma once
+
+#include "records/QelTypes.h"
+
+struct QelImageSize {
+    int32_t height;
+    int32_t width;
+};
+
+struct QelDrawBuffer {
+    // The first byte of row 0. Null in the destination: draw straight into the host's window.
+    uint8_t* pixels;
+    // From one row to the next; negative for bottom-up rows. For textures `pixels` is the lowest
+    // address whatever the sign, which then only tells the order of the rows.
+    int32_t rowBytes;
+    QelImageSize sceneSize; // the whole image
+    // The part of the image that this buffer holds. In texture requests all zero: the whole image.
+    QelRect tileRect;
+    uint16_t channelPositions[4]; // byte of red, green, blue and alpha in a pixel
+    uint8_t host44[24];
+    int32_t bitsPerPixel; // per channel: 8 (bytes) or 32 (floats)
+    QelRect allTileRect;  // the render area that `tileRect` is a tile of
+    uint8_t rawData;      // texture requests: the pixels are data, not colour
+    uint8_t engineBuffer; // texture requests: the host is to fill `pixels`
+    uint8_t host90[782];
+};
+
+QEL_RECORD_SIZE(QelDrawBuffer, 872);
+QEL_RECORD_OFFSET(QelDrawBuffer, pixels, 0);
+QEL_RECORD_OFFSET(QelDrawBuffer, rowBytes, 8);
+QEL_RECORD_OFFSET(QelDrawBuffer, sceneSize, 12);
+QEL_RECORD_OFFSET(QelDrawBuffer, tileRect, 20);
+QEL_RECORD_OFFSET(QelDrawBuffer, channelPositions, 36);
+QEL_RECORD_OFFSET(QelDrawBuffer, bitsPerPixel, 68);
+QEL_RECORD_OFFSET(QelDrawBuffer, allTileRect, 72);
+QEL_RECORD_OFFSET(QelDrawBuffer, rawData, 88);
+QEL_RECORD_OFFSET(QelDrawBuffer, engineBuffer, 89);

@@ -1,0 +1,25 @@
+// How the host places the 3D object in its scene.
+#pragma once
+
+#include "records/QelTypes.h"
+
+// A position as the host carries it; the engine reads the first 24 bytes and copies the rest along.
+struct QelPositionBlock {
+    QelPositionRecord position;
+    uint8_t host24[128];
+};
+
+QEL_RECORD_SIZE(QelPositionBlock, 152);
+QEL_RECORD_OFFSET(QelPositionBlock, position, 0);
+
+struct QelObjectPlacement {
+    QelVector3 scales;
+    QelPositionBlock currentObjectPosition;
+    uint8_t pad164[4];
+    uint64_t placementStamp; // cleared when the placement is set
+};
+
+QEL_RECORD_SIZE(QelObjectPlacement, 176);
+QEL_RECORD_OFFSET(QelObjectPlacement, scales, 0);
+QEL_RECORD_OFFSET(QelObjectPlacement, currentObjectPosition, 12);
+QEL_RECORD_OFFSET(QelObjectPlacement, placementStamp, 168);

@@ -1,0 +1,22 @@
+// What a progressive ray-traced pass reports about its tiles.
+#pragma once
+
+#include "records/QelTypes.h"
+
+struct QelTileStats {
+    int32_t tileSize; // pixels per side
+    int32_t tilesX;
+    int32_t tilesY;
+    float progress[4]; // of the ray tracer's film
+    uint8_t pad28[4];
+    // Row by row, 1 for a tile that needs more passes. Allocated by the engine on its first report
+    // and kept for the life of the record; null before.
+    uint8_t* tilesActivePtr;
+};
+
+QEL_RECORD_SIZE(QelTileStats, 40);
+QEL_RECORD_OFFSET(QelTileStats, tileSize, 0);
+QEL_RECORD_OFFSET(QelTileStats, tilesX, 4);
+QEL_RECORD_OFFSET(QelTileStats, tilesY, 8);
+QEL_RECORD_OFFSET(QelTileStats, progress, 12);
+QEL_RECORD_OFFSET(QelTileStats, tilesActivePtr, 32);
