@@ -3,7 +3,7 @@
 #pragma once
 
 #include "records/QelBoundingBox9.h"
-#include "records/QelClipPlane.h"
+#include "records/QelClipPlaneSettings.h"
 #include "records/QelDocumentScaleRecord.h"
 #include "records/QelDrawBuffer.h"
 #include "records/QelHostFunctions.h"
@@ -33,7 +33,7 @@ struct QelRenderState {
     float orthographicScale; // height of the orthographic view in scene units
     int32_t viewSerial;
     uint32_t blendStamp; // 0 in interpolated states
-    QelClipPlane clipPlane;
+    QelClipPlaneSettings clipPlane;
     QelRenderSettings contextRenderSettings; // beyond the clip plane, while it is enabled
     uint8_t host33352[512];
     QelRenderSettings currentRenderSettings; // of the frame

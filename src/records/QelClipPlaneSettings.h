@@ -1,0 +1,32 @@
+// The cross-section of the scene. Its place follows the scene's reference box.
+#pragma once
+
+#include "records/QelTypes.h"
+
+struct QelClipPlaneSettings {
+    QelVector3 planeColor;
+    QelVector3 intersectionColor;
+    float offsetPercent; // from the box's centre, in percent of half its diagonal
+    float tiltA;         // degrees
+    float tiltB;         // degrees
+    float planeOpacity;
+    uint16_t alignment;       // 0, 1 or 2; also called alignmentMode
+    uint8_t enabled;          // the context render settings apply beyond the plane
+    uint8_t flip;             // swaps the sides
+    uint8_t drawPlane;        // also called showPlane
+    uint8_t drawIntersection; // with the scene; also called showIntersection
+    uint8_t pad46[2];
+};
+
+QEL_RECORD_SIZE(QelClipPlaneSettings, 48);
+QEL_RECORD_OFFSET(QelClipPlaneSettings, planeColor, 0);
+QEL_RECORD_OFFSET(QelClipPlaneSettings, intersectionColor, 12);
+QEL_RECORD_OFFSET(QelClipPlaneSettings, offsetPercent, 24);
+QEL_RECORD_OFFSET(QelClipPlaneSettings, tiltA, 28);
+QEL_RECORD_OFFSET(QelClipPlaneSettings, tiltB, 32);
+QEL_RECORD_OFFSET(QelClipPlaneSettings, planeOpacity, 36);
+QEL_RECORD_OFFSET(QelClipPlaneSettings, alignment, 40);
+QEL_RECORD_OFFSET(QelClipPlaneSettings, enabled, 42);
+QEL_RECORD_OFFSET(QelClipPlaneSettings, flip, 43);
+QEL_RECORD_OFFSET(QelClipPlaneSettings, drawPlane, 44);
+QEL_RECORD_OFFSET(QelClipPlaneSettings, drawIntersection, 45);
