@@ -118,7 +118,8 @@ QelVector3 Column(const Matrix3& m, int column) {
     return {m[0][column], m[1][column], m[2][column]};
 }
 
-// The orthogonal factor of a matrix of rank 1 or 0.
+// The orthogonal factor of a matrix of rank 1 or 0. Where a singular matrix leaves a sign open, it
+// is chosen so that the factor is a rotation: only those are quaternions.
 Matrix3 QelPolarRank1(Matrix3 m) {
     Matrix3 q = kIdentity3;
     const int column = QelFindMaxColumn(m);
@@ -127,7 +128,7 @@ Matrix3 QelPolarRank1(Matrix3 m) {
     QelReflectColumns(&m, h1);
     const QelVector3 h2 = QelMakeReflector(m[2]);
     QelReflectRows(&m, h2);
-    if (m[2][2] < 0) q[2][2] = -1;
+    if (m[2][2] < 0) q[0][0] = q[2][2] = -1;
     QelReflectColumns(&q, h1);
     QelReflectRows(&q, h2);
     return q;
@@ -150,7 +151,7 @@ Matrix3 QelPolarRank2(Matrix3 m, const Matrix3& adjointTranspose) {
     c /= length;
     s /= length;
     Matrix3 q = rotates ? Matrix3{{{c, -s, 0}, {s, c, 0}, {0, 0, 1}}}
-                        : Matrix3{{{-c, s, 0}, {s, c, 0}, {0, 0, 1}}};
+                        : Matrix3{{{-c, s, 0}, {s, c, 0}, {0, 0, -1}}};
     QelReflectColumns(&q, h1);
     QelReflectRows(&q, h2);
     return q;
