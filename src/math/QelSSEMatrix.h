@@ -20,6 +20,7 @@ void QelSSEMatrixCopyFloats(QelSSEMatrix* dst, const float* src);
 void QelSSEMatrixToMatrix(QelMatrix* dst, const QelSSEMatrix& src);
 void QelSSEMatrixFromDoubles(QelSSEMatrix* dst, const double* src);
 void QelSSEMatrixToDoubles(double* dst, const QelSSEMatrix& src);
+void QelSSEMatrixCopyOrTranspose(QelSSEMatrix* dst, const QelSSEMatrix& src, bool transpose);
 
 void QelSSEMatrixFromPosition(QelSSEMatrix* dst, const QelPositionRecord& position);
 // The translation and the angles; the scale of the axes doesn't matter.
@@ -33,8 +34,8 @@ void QelSSEMatrixDecomposeSSE(const QelSSEMatrix& m, const QelVector3& pivot, fl
 
 // Products and inverses
 
-// The product in the order of the list: the last matrix acts first. The list ends at a NULL or after
-// 32 matrices.
+// The product in the order of the list: the last matrix acts first. The list ends at a NULL or
+// after 32 matrices.
 void QelSSEMatrixMultiply(QelSSEMatrix* out, std::initializer_list<const QelSSEMatrix*> operands);
 
 // QelSSEMatrixMultiply(&out, a, b, c) stores a * b * c: c acts first.

@@ -27,12 +27,12 @@ struct QelSSEMatrix {
 
 inline float4 operator*(const QelSSEMatrix& m, const float4& v) {
     const __m128 lanes = v;
-    const __m128 xy = _mm_add_ps(
-        _mm_mul_ps(m.columns[0], _mm_shuffle_ps(lanes, lanes, _MM_SHUFFLE(0, 0, 0, 0))),
-        _mm_mul_ps(m.columns[1], _mm_shuffle_ps(lanes, lanes, _MM_SHUFFLE(1, 1, 1, 1))));
-    const __m128 zw = _mm_add_ps(
-        _mm_mul_ps(m.columns[2], _mm_shuffle_ps(lanes, lanes, _MM_SHUFFLE(2, 2, 2, 2))),
-        _mm_mul_ps(m.columns[3], _mm_shuffle_ps(lanes, lanes, _MM_SHUFFLE(3, 3, 3, 3))));
+    const __m128 xy =
+        _mm_add_ps(_mm_mul_ps(m.columns[0], _mm_shuffle_ps(lanes, lanes, _MM_SHUFFLE(0, 0, 0, 0))),
+                   _mm_mul_ps(m.columns[1], _mm_shuffle_ps(lanes, lanes, _MM_SHUFFLE(1, 1, 1, 1))));
+    const __m128 zw =
+        _mm_add_ps(_mm_mul_ps(m.columns[2], _mm_shuffle_ps(lanes, lanes, _MM_SHUFFLE(2, 2, 2, 2))),
+                   _mm_mul_ps(m.columns[3], _mm_shuffle_ps(lanes, lanes, _MM_SHUFFLE(3, 3, 3, 3))));
     return _mm_add_ps(xy, zw);
 }
 

@@ -26,8 +26,7 @@ inline bool QelSSENormalize(const float4& v, float4* out, const float4* fallback
 }
 
 // The unit vector, or zero when `v` is shorter than the threshold.
-inline float4 QelSSENormalizedOrZero(const float4& v,
-                                     float threshold = kQelShortestSquaredLength) {
+inline float4 QelSSENormalizedOrZero(const float4& v, float threshold = kQelShortestSquaredLength) {
     const float4 zero(0.0f);
     float4 unit;
     QelSSENormalize(v, &unit, &zero, threshold);

@@ -16,6 +16,7 @@ struct QelTextureMatProp;
 // From clip space to pixels (x and y) and depth 0 to 1 (z), and back.
 void QelSSEMatrixClipToBuffer(QelSSEMatrix* out, const int32_t viewport[4]);
 void QelSSEMatrixBufferToClip(QelSSEMatrix* out, const int32_t viewport[4]);
+void QelBufferToClipPoint(float4* out, const int32_t viewport[4], const float4& point);
 // The edges of the inner rectangle as fractions of the outer: left, right, top, bottom.
 void QelNormalizedSubRect(float out[4], const QelRect& outer, const QelRect& inner);
 // Where a point lies in the viewport; z is the depth, w is 1.
@@ -62,7 +63,8 @@ void QelComputeCrossSectionMatrix(float4* plane, float4* corners,
 void QelComputeCrossSectionOffset(float4* out, const QelClipPlaneSettings& clipPlane);
 void QelComputeCrossSectionOffsetVector(const QelBoundingBox9& box,
                                         const QelClipPlaneSettings& clipPlane, QelVector3* out);
-// The section of the box, grown to twice its size, as triangles; see QelFrustum::SliceWithPlane.
+// The section of the box, grown beyond twice its size, as triangles; see
+// QelFrustum::SliceWithPlane.
 bool QelSSEBoxSliceWithPlane(float4* triangles, int* triangleCount, int capacity,
                              const float4& plane, const QelBoundingBox9& box,
                              float4* centroid = nullptr);
