@@ -10,7 +10,7 @@
 namespace ZYN {
 
 // An object that is created by its class's name. Say ZYN_ASSET_TYPE in each class below this one,
-// and list the class in AssetTypes.cpp if clients may create it.
+// and list the class in ObjectFactory.cpp if clients may create it.
 class Asset : public virtual RefCountedObject, public LibraryAllocated {
 public:
     using type_t = AssetType;
@@ -26,6 +26,15 @@ protected:
     std::string mName;
 };
 
+// Null when the class is abstract: it has pure operations, or no public default constructor.
+template <class Class>
+Asset* CreateAsset() {
+    if constexpr (std::is_default_constructible_v<Class>)
+        return new Class;
+    else
+        return nullptr;
+}
+
 } // namespace ZYN
 
 // Gives a class its type record. It stands first in the class:
@@ -36,20 +45,14 @@ protected:
 //     public:
 //         PointLight();
 //
-// The record of a class without a public default constructor, or with pure operations, creates
-// nothing. Records are constants that need no start-up code, so they can be used at any time.
+// Records are constants that need no start-up code, so they can be used at any time.
 #define ZYN_ASSET_TYPE(Class, Parent)                                                     \
 public:                                                                                   \
     class type_t : public Parent::type_t {                                                \
     public:                                                                               \
         const char* getName() const override { return #Class; }                           \
         const ZYN::AssetType& getParent() const override { return Parent::staticType(); } \
-        ZYN::Asset* create() const override {                                             \
-            if constexpr (std::is_default_constructible_v<Class>)                         \
-                return new Class;                                                         \
-            else                                                                          \
-                return nullptr;                                                           \
-        }                                                                                 \
+        ZYN::Asset* create() const override { return ZYN::CreateAsset<Class>(); }         \
     };                                                                                    \
     const ZYN::AssetType& getType() const override { return mType; }                      \
     static const ZYN::AssetType& staticType() { return mType; }                           \

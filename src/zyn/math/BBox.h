@@ -25,8 +25,8 @@ struct BBox {
     bool isEmpty() const { return (_mm_movemask_ps(_mm_cmple_ps(mvMin, mvMax)) & 7) != 7; }
 
     bool isInside(const BBox& outer) const {
-        const __m128 inside = _mm_and_ps(_mm_cmple_ps(outer.mvMin, mvMin),
-                                         _mm_cmple_ps(mvMax, outer.mvMax));
+        const __m128 inside =
+            _mm_and_ps(_mm_cmple_ps(outer.mvMin, mvMin), _mm_cmple_ps(mvMax, outer.mvMax));
         return (_mm_movemask_ps(inside) & 7) == 7;
     }
 
@@ -34,7 +34,8 @@ struct BBox {
     static void transform(const BBox& in, BBox* out, const Matrix4& matrix) {
         BBox box;
         for (int corner = 0; corner < 8; ++corner) {
-            const float4 p((corner & 1 ? in.mvMax : in.mvMin).x, (corner & 2 ? in.mvMax : in.mvMin).y,
+            const float4 p((corner & 1 ? in.mvMax : in.mvMin).x,
+                           (corner & 2 ? in.mvMax : in.mvMin).y,
                            (corner & 4 ? in.mvMax : in.mvMin).z, 1);
             box.extend(transformPoint(p, matrix));
         }

@@ -13,7 +13,8 @@ struct Cofactors {
 Cofactors computeCofactors(const Matrix4& m) {
     double a[4][4];
     for (int i = 0; i < 4; ++i)
-        for (int j = 0; j < 4; ++j) a[i][j] = m[i][j];
+        for (int j = 0; j < 4; ++j)
+            a[i][j] = m[i][j];
 
     const auto minor2 = [&a](int row, int i, int j) {
         return a[row][i] * a[row + 1][j] - a[row + 1][i] * a[row][j];
@@ -46,7 +47,8 @@ Cofactors computeCofactors(const Matrix4& m) {
 Matrix4 scaled(const Cofactors& cofactors, double factor) {
     Matrix4 out;
     for (int i = 0; i < 4; ++i)
-        for (int j = 0; j < 4; ++j) out[i][j] = static_cast<float>(cofactors.c[i][j] * factor);
+        for (int j = 0; j < 4; ++j)
+            out[i][j] = static_cast<float>(cofactors.c[i][j] * factor);
     return out;
 }
 
@@ -64,7 +66,8 @@ Matrix4 normalMatrix(const Matrix4& m) {
     const Cofactors cofactors = computeCofactors(m);
     Matrix4 normals = scaled(cofactors, 1 / cofactors.determinant);
     if (!isFinite(normals)) normals = scaled(cofactors, 1);
-    for (int i = 0; i < 3; ++i) normals[i].w = 0;
+    for (int i = 0; i < 3; ++i)
+        normals[i].w = 0;
     return normals;
 }
 

@@ -13,9 +13,7 @@ struct Matrix4 {
     float4& operator[](int i) { return row[i]; }
     const float4& operator[](int i) const { return row[i]; }
 
-    static Matrix4 identity() {
-        return {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
-    }
+    static Matrix4 identity() { return {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}}; }
 
     // The rows one after another; the array needs no alignment.
     static Matrix4 fromArray(const float values[16]) {
@@ -23,7 +21,8 @@ struct Matrix4 {
                  _mm_loadu_ps(values + 12)}};
     }
     void toArray(float out[16]) const {
-        for (int i = 0; i < 4; ++i) _mm_storeu_ps(out + 4 * i, row[i]);
+        for (int i = 0; i < 4; ++i)
+            _mm_storeu_ps(out + 4 * i, row[i]);
     }
 };
 

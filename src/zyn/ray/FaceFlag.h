@@ -6,12 +6,12 @@ namespace ZYN {
 
 // What rays may do with a face: the bits of a mesh's face-flag stream and of Primitive::mFlags.
 enum FACE_FLAG : uint32_t {
-    FACE_CASTS_SHADOWS = 0x01,      // shadow rays meet the face
-    FACE_RECEIVES_SHADOWS = 0x02,   // lights ask for shadows on it
-    FACE_SHADOW_CATCHER = 0x04,     // invisible but for the shadows on it
-    FACE_HIDDEN = 0x08,             // only shadow rays meet the face
-    FACE_CATCHER_OPAQUE = 0x10,     // a catcher that shows nothing behind it
-    FACE_NOT_RENDERED = 0x20,       // shades as fully transparent
+    FACE_CASTS_SHADOWS = 0x01,    // shadow rays meet the face
+    FACE_RECEIVES_SHADOWS = 0x02, // lights ask for shadows on it
+    FACE_SHADOW_CATCHER = 0x04,   // invisible but for the shadows on it
+    FACE_HIDDEN = 0x08,           // only shadow rays meet the face
+    FACE_CATCHER_OPAQUE = 0x10,   // a catcher that shows nothing behind it
+    FACE_NOT_RENDERED = 0x20,     // shades as fully transparent
 };
 
 // A face of a mesh without a flag stream.

@@ -22,8 +22,8 @@ public:
     PreShader(const PreShader&) = delete;
     PreShader& operator=(const PreShader&) = delete;
 
-    // `weights` are those of the face's three vertices (analytic shapes don't read them), `hitPoint`
-    // is the ray's (meshes don't read it).
+    // `weights` are those of the face's three vertices (analytic shapes don't read them),
+    // `hitPoint` is the ray's (meshes don't read it).
     virtual void preShade(uint32_t face, const float4& weights, const float4& hitPoint,
                           HitAttributes* out) const = 0;
 

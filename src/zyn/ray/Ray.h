@@ -126,13 +126,23 @@ inline void Ray::inheritMedia(const Ray& parent) {
 }
 
 inline Ray::Ray(const Ray& parent, const float4& origin, const float4& direction, float weight)
-    : mFilmPosition(parent.mFilmPosition), mnViewCount(parent.mnViewCount), mnView(parent.mnView),
-      mfDispersionSample(parent.mfDispersionSample), mnLane(parent.mnLane),
-      mnPacket(parent.mnPacket), mnPass(parent.mnPass), mnPixelX(parent.mnPixelX),
-      mnPixelY(parent.mnPixelY), mfWeight(weight), mnDepth(parent.mnDepth + 1), mfTMin(1e-9f),
-      mpSkip(parent.mpHit), mpBackground(parent.mpBackground),
+    : mFilmPosition(parent.mFilmPosition),
+      mnViewCount(parent.mnViewCount),
+      mnView(parent.mnView),
+      mfDispersionSample(parent.mfDispersionSample),
+      mnLane(parent.mnLane),
+      mnPacket(parent.mnPacket),
+      mnPass(parent.mnPass),
+      mnPixelX(parent.mnPixelX),
+      mnPixelY(parent.mnPixelY),
+      mfWeight(weight),
+      mnDepth(parent.mnDepth + 1),
+      mfTMin(1e-9f),
+      mpSkip(parent.mpHit),
+      mpBackground(parent.mpBackground),
       mfFootprintBase(parent.footprintAt(parent.mfTMax)),
-      mfFootprintSpread(parent.mfFootprintSpread), mnFlags(parent.mnFlags) {
+      mfFootprintSpread(parent.mfFootprintSpread),
+      mnFlags(parent.mnFlags) {
     setLine(origin, direction);
     inheritMedia(parent);
 }

@@ -22,7 +22,8 @@ ShadedColor ShadedColor::over(const ShadedColor& front, const ShadedColor& back)
     if (opacity.x > 0 && opacity.y > 0 && opacity.z > 0) {
         color = sum * reciprocal(float4(opacity.x, opacity.y, opacity.z, 1));
     } else {
-        for (int i = 0; i < 3; ++i) color[i] = opacity[i] > 0 ? sum[i] / opacity[i] : 0;
+        for (int i = 0; i < 3; ++i)
+            color[i] = opacity[i] > 0 ? sum[i] / opacity[i] : 0;
     }
     color.w = 0;
     return {color, opacity, dispersive};

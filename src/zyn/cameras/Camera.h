@@ -1,0 +1,86 @@
+#pragma once
+
+#include "zyn/cameras/ICamera.h"
+#include "zyn/core/Asset.h"
+#include "zyn/core/ParameterCollection.h"
+#include "zyn/core/TimeStampedObject.h"
+#include "zyn/framebuffer/ChannelWriteMode.h"
+#include "zyn/math/BBox.h"
+#include "zyn/transformers/Transformer.h"
+
+namespace ZYN {
+
+class Frustum;
+struct PacketFrustum4;
+struct RayPacket4;
+class RenderContext;
+
+// The base of the cameras: placement, focus and the views of a stereo or lenticular image. A kind
+// of camera turns places in the image into rays. update() runs before a render; all render threads
+// call the const operations at the same time.
+class Camera : public virtual ICamera,
+               public Asset,
+               public TimeStampedObject,
+               public ParameterCollection {
+    ZYN_ASSET_TYPE(Camera, Asset)
+
+public:
+    void setTransformer(const Ref<ITransformer>& transformer) override;
+    Ref<ITransformer> getTransformer() const override;
+
+    // Works out the geometry for a frame of that size.
+    virtual void update(int32_t width, int32_t height) = 0;
+
+    // Stereo views: two that are merged into an anaglyph, else one.
+    virtual int viewCount() const { return mbAnaglyph ? 2 : 1; }
+
+    // What a view writes; "view 2" is the merged alpha of an anaglyph.
+    virtual CHANNEL_WRITE_MODE viewChannelSelector(int view) const;
+
+    // Where the eye stands for a view, from -1 to 1. False when the view has no rays there.
+    virtual bool eyeOffset(int x, int y, int view, int horizontalView, float* offset) const;
+
+    virtual float4 viewDirection(const float4& point) const = 0;
+    virtual float focusDistance() const { return mfFocusDistance; }
+    virtual float focalDepth() const { return mfFocusDistance; }
+    virtual bool hasSharpFocus() const { return false; }
+
+    // The space that rays through four places in the image run through. The base leaves it alone.
+    virtual void buildPacketFrustum(const float4& /*filmX*/, const float4& /*filmY*/,
+                                    PacketFrustum4* /*out*/) const {}
+    virtual void buildFrustum(const float4& /*filmX*/, const float4& /*filmY*/, Frustum* /*out*/,
+                              const BBox& /*sceneBounds*/) const {}
+
+    // Turns the packet's film positions into rays for one view. False when there are none.
+    virtual bool generateViewPacket(RayPacket4* packet, RenderContext& context, int x, int y,
+                                    int view, int horizontalView) const;
+    virtual void generatePacket(RayPacket4* packet, RenderContext& context,
+                                float eyeOffset) const = 0;
+
+    // Views that share one image for a lenticular print: at least 1.
+    virtual int interleavedViewCount() const {
+        return mbHorizontalInterleaving && !mbAnaglyph && mnHorizontalViews > 1 ? mnHorizontalViews
+                                                                                : 1;
+    }
+    virtual bool isSideBySide() const { return mbHorizontalSideBySide; }
+    virtual int currentHorizontalView() const { return mnCurrentHorizontalView; } // -1: none
+    virtual int horizontalViews() const { return mnHorizontalViews; }
+
+protected:
+    // Object space to the world; the identity without a transformer.
+    Matrix4 getMatrix() const {
+        return mpTransformer ? mpTransformer->getMatrix(0) : Matrix4::identity();
+    }
+
+    Ref<Transformer> mpTransformer;
+    bool mbAnaglyph = false;
+    int mnAnaglyphScheme = 0; // 1 yellow and blue, else red and cyan
+    float mfFocusDistance = 5;
+    float mfFocalBlur = 0;
+    int mnHorizontalViews = 1;
+    int mnCurrentHorizontalView = -1;
+    bool mbHorizontalInterleaving = true;
+    bool mbHorizontalSideBySide = false;
+};
+
+} // namespace ZYN

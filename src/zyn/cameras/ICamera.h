@@ -1,0 +1,15 @@
+#pragma once
+
+#include "zyn/core/Ref.h"
+#include "zyn/transformers/ITransformer.h"
+
+namespace ZYN {
+
+// A camera as the client holds it. It looks along its own -z axis.
+class ICamera : public virtual IParameterCollection {
+public:
+    virtual void setTransformer(const Ref<ITransformer>& transformer) = 0;
+    virtual Ref<ITransformer> getTransformer() const = 0;
+};
+
+} // namespace ZYN

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "zyn/film/IRect2D.h"
+#include "zyn/ray/RayPacket4.h"
+
+namespace ZYN {
+
+// One worker's hands at the film: it says where in a tile the samples lie, and gathers what they
+// saw into the tile's pixels. The worker owns it for the time of a render. For each tile and view:
+//
+//     if (filter.clipToRegionA(tile).isEmpty()) return;
+//     filter.beginTile(x, y);
+//     filter.clearPlane(eye);                      // when passes are blended
+//     filter.getPacketPixel(&x, &y);
+//     while (filter.nextPacket(&packet, x, y, view)) {
+//         if (filter.packetInView(x, y, view)) { trace it; filter.addPacket4(...); }
+//         filter.getPacketPixel(&x, &y);
+//     }
+//     filter.normalise();
+//     write filter.getPixels(eye)
+class FilmFilter {
+public:
+    virtual ~FilmFilter() = default;
+
+    // The frame, and how its interleaved views lie in it.
+    virtual void setSize(int32_t width, int32_t height, int32_t views, bool sideBySide) = 0;
+
+    virtual void clearPlane(int /*eye*/) {}
+    virtual void beginTile(int32_t x0, int32_t y0) = 0;
+
+    // Whether one of the packet's two pixel columns belongs to the view.
+    virtual bool packetInView(int32_t /*x*/, int32_t /*y*/, int /*view*/) const { return true; }
+
+    // Writes the film positions of the tile's next packet, and moves on after the last view.
+    // False, with nothing written, when the tile has no packet left.
+    virtual bool nextPacket(RayPacket4* packet, int32_t x, int32_t y, int view) = 0;
+
+    // Adds the packet's four results, which it may change, at the film positions that nextPacket
+    // wrote.
+    virtual void addPacket4(int32_t x, int32_t y, RayPacket4* packet, int view, int eye) = 0;
+
+    // Turns sums into pixels; called once after the tile's last packet.
+    virtual void normalise() {}
+
+    // The tile's first pixel (RGBA), and the bytes from one row to the next.
+    virtual const float4* getPixels(int eye) = 0;
+    virtual int32_t getPixelStride() const = 0;
+
+    // The corners of what the tile's samples cover, 0 to 1 across the image. Returns the row below.
+    virtual int32_t getTileBounds(int32_t x0, int32_t y0, float4* filmX, float4* filmY) const = 0;
+
+    // One sample's share of a pixel, which scales the rays' importance.
+    virtual float getSampleWeight() const { return 1; }
+
+    // Where the next packet lies in the frame.
+    virtual void getPacketPixel(int32_t* x, int32_t* y) const { *x = *y = 0; }
+
+    // Region A is the part of the frame that is rendered, region B the part that the image window
+    // covers: film positions run from 0 to 1 across it.
+    virtual void setRegionA(const IRect2D& region) { mRegionA = region; }
+    const IRect2D& getRegionA() const { return mRegionA; }
+    virtual void setRegionB(const IRect2D& region) { mRegionB = region; }
+    virtual IRect2D clipToRegionA(const IRect2D& rect) const { return mRegionA.intersect(rect); }
+
+    // Set by the film. The pass's result is blended in with the weight 1 / (pass + 1).
+    uint32_t mnBlendIteration = 0;
+    float mfBlendWeight = 1;
+    bool mbBlending = false;
+    int32_t mnZoomFactor = 1;
+
+protected:
+    IRect2D mRegionA;
+    IRect2D mRegionB;
+};
+
+} // namespace ZYN

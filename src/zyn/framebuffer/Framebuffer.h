@@ -1,0 +1,89 @@
+#pragma once
+
+#include "zyn/core/Memory.h"
+#include "zyn/core/TimeStampedObject.h"
+#include "zyn/framebuffer/IFramebuffer.h"
+#include "zyn/framebuffer/TileStats.h"
+
+namespace ZYN {
+
+// Tiles are numbered row by row over the whole frame, of which a render may cover a region.
+// Workers write disjoint tiles, so nothing is locked.
+class Framebuffer : public virtual IFramebuffer, public TimeStampedObject {
+public:
+    static constexpr int32_t kTileSize = 16;
+    static constexpr int32_t kMinTilePasses = 64;
+    static constexpr int32_t kMaxTilePasses = 128;
+
+    Framebuffer() : TimeStampedObject(NEVER_CHANGED) {}
+    ~Framebuffer() override;
+
+    bool setSizeAndFormat(int32_t width, int32_t height, int32_t layout, DATA_TYPE type,
+                          void* pixels = nullptr, int32_t rowBytes = 0) override;
+    int32_t getWidth() const override { return mnWidth; }
+    int32_t getHeight() const override { return mnHeight; }
+    int32_t getRowBytes() const override { return mnRowBytes; }
+    void* getPixels() const override { return mpPixels; }
+    float getPercentDone() override;
+    float getRemainingSeconds() override;
+    float getElapsedSeconds() override;
+    float getEstimatedTotalSeconds() override;
+    bool hasActiveTiles() const override;
+    int32_t getTileSize() const override { return kTileSize; }
+    int32_t getTilesAcross() const override { return mnTilesAcross; }
+    int32_t getTilesDown() const override { return mnTilesDown; }
+    bool isTileActive(int32_t column, int32_t row) const override;
+    void premultiplyAlpha() override;
+    void unpremultiplyAlpha() override;
+    void resetTileStats() override;
+
+    int32_t getLayout() const { return mnLayout; }
+    DATA_TYPE getDataType() const { return mDataType; }
+    int32_t getBytesPerPixel() const { return mnBytesPerPixel; }
+    char* getPixel(int32_t x, int32_t y) const {
+        return static_cast<char*>(mpPixels) + static_cast<int64_t>(y) * mnRowBytes +
+               static_cast<int64_t>(x) * mnBytesPerPixel;
+    }
+
+    // Called while a frame is prepared: the frame's tiles, and the first column and row of the
+    // region to render. Tiles that were there before keep what they know. False when there is no
+    // memory: then there are no tiles.
+    bool setTileGrid(int32_t columns, int32_t rows, int32_t firstColumn, int32_t firstRow);
+    int32_t getFirstTileColumn() const { return mnFirstTileColumn; }
+    int32_t getFirstTileRow() const { return mnFirstTileRow; }
+
+    // The record of a tile, or null for a number that no tile has.
+    TileStats* getTileStats(int32_t tile) {
+        return tile >= 0 && tile < mnTileCount ? mpTileStats + tile : nullptr;
+    }
+
+    // The start-of-pass bookkeeping from which the remaining time is estimated.
+    void noteProgress();
+
+private:
+    void accumulateTileTimes();
+
+    int32_t mnWidth = 0;
+    int32_t mnHeight = 0;
+    int32_t mnLayout = 0;
+    DATA_TYPE mDataType = FLOAT;
+    int32_t mnRowBytes = 0;
+    int32_t mnBytesPerPixel = 0;
+    void* mpPixels = nullptr;
+    bool mbOwnsPixels = false;
+
+    TileStats* mpTileStats = nullptr; // from the library allocator
+    int32_t mnTileCount = 0;
+    int32_t mnTilesAcross = 0;
+    int32_t mnTilesDown = 0;
+    int32_t mnFirstTileColumn = 0;
+    int32_t mnFirstTileRow = 0;
+
+    bool mbProgressNoted = false;
+    bool mbAllTilesPastMax = false;
+    float mfNotedPercent = 100;
+    double mdResetTime = 0;
+    double mdNotedTime = 0;
+};
+
+} // namespace ZYN

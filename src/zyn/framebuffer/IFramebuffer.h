@@ -1,0 +1,47 @@
+#pragma once
+
+#include "zyn/core/DataType.h"
+#include "zyn/core/RefCountedObject.h"
+
+namespace ZYN {
+
+// How the four channels of a pixel lie in memory.
+enum PIXEL_LAYOUT : int32_t { LAYOUT_RGBA = 5, LAYOUT_BGRA = 6 };
+
+// What a render writes to: pixels, and how far each tile of them has come.
+class IFramebuffer : public virtual RefCountedObject {
+public:
+    // UCHAR or FLOAT channels. With `pixels`, which must be 16-byte aligned for floats, it renders
+    // straight into the caller's memory. False, with no pixels left, when the request is invalid or
+    // there is no memory.
+    virtual bool setSizeAndFormat(int32_t width, int32_t height, int32_t layout, DATA_TYPE type,
+                                  void* pixels = nullptr, int32_t rowBytes = 0) = 0;
+
+    // 0 and null without pixels.
+    virtual int32_t getWidth() const = 0;
+    virtual int32_t getHeight() const = 0;
+    virtual int32_t getRowBytes() const = 0;
+    virtual void* getPixels() const = 0;
+
+    // Of the passes that the tiles are expected to need. They take in the times of the passes since
+    // the last call.
+    virtual float getPercentDone() = 0;
+    virtual float getRemainingSeconds() = 0;
+    virtual float getElapsedSeconds() = 0;
+    virtual float getEstimatedTotalSeconds() = 0;
+
+    // A tile is active until further passes would change nothing that one sees.
+    virtual bool hasActiveTiles() const = 0;
+    virtual int32_t getTileSize() const = 0;
+    virtual int32_t getTilesAcross() const = 0;
+    virtual int32_t getTilesDown() const = 0;
+    virtual bool isTileActive(int32_t column, int32_t row) const = 0;
+
+    virtual void premultiplyAlpha() = 0;
+    virtual void unpremultiplyAlpha() = 0;
+
+    // Starts a new sequence of passes.
+    virtual void resetTileStats() = 0;
+};
+
+} // namespace ZYN

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "zyn/core/RefCountedObject.h"
+#include "zyn/math/Vector.h"
+
+namespace ZYN {
+
+// A participating medium that a client attaches to a geometry with IGeometry::setUserRef: smoke or
+// fog inside the unit cube of the geometry's space. Render threads sample it at the same time.
+class Volume : public virtual RefCountedObject {
+public:
+    // The colour at a point of the unit cube, and the density in w.
+    virtual float4 sample(const float4& point) const = 0;
+
+    // True when the samples glow by themselves instead of being lit.
+    virtual bool isUnlit() const = 0;
+
+    bool mbShadowed = false; // lights ask for shadows inside it
+};
+
+} // namespace ZYN

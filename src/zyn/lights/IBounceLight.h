@@ -1,0 +1,12 @@
+#pragma once
+
+#include "zyn/lights/ILight.h"
+
+namespace ZYN {
+
+class IBounceLight : public virtual ILight {
+public:
+    virtual void setColor(float r, float g, float b) = 0;
+};
+
+} // namespace ZYN

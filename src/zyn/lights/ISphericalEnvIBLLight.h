@@ -1,0 +1,18 @@
+#pragma once
+
+#include "zyn/backgrounds/IBackgroundShader.h"
+#include "zyn/core/Ref.h"
+#include "zyn/lights/ILight.h"
+
+namespace ZYN {
+
+// The light of an environment image.
+class ISphericalEnvIBLLight : public virtual ILight {
+public:
+    virtual void setColor(float r, float g, float b) = 0;
+
+    // The environment that the light samples; without one it gives no light.
+    virtual void setBackground(const Ref<IBackgroundShader>& background) = 0;
+};
+
+} // namespace ZYN

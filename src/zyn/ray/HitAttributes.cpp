@@ -1,0 +1,22 @@
+#include "zyn/ray/HitAttributes.h"
+
+#include "zyn/geometry/StreamDesc.h"
+#include "zyn/geometry/VertexAttribute.h"
+#include "zyn/ray/FaceFlag.h"
+#include "zyn/ray/TransformedGeometry.h"
+
+namespace ZYN {
+
+const void* HitAttributes::getFaceAttribute(uint32_t faceAttribute) const {
+    if (!mpGeometry) return nullptr;
+    const StreamDesc* stream = mpGeometry->getFaceStream(faceAttribute);
+    return stream && stream->isValid() ? stream->at(mnFace) : nullptr;
+}
+
+uint32_t HitAttributes::getFaceFlags() const {
+    // All flags lie in the first byte, whatever the stream's type.
+    const void* flags = getFaceAttribute(FACE_FLAGS);
+    return flags ? *static_cast<const uint8_t*>(flags) : kDefaultFaceFlags;
+}
+
+} // namespace ZYN

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <vector>
+
+#include "zyn/math/Vector.h"
+
+namespace ZYN {
+
+// Cuts a convex polygon with planes, one after another, and interpolates a vector of attributes for
+// the vertices that arise.
+class PolygonClipper {
+public:
+    explicit PolygonClipper(int capacity);
+
+    void setTriangle(const float4 positions[3], const float4 attributes[3]);
+
+    // Keeps what lies on the normal's side. False when nothing is left.
+    bool clipAgainstPlane(const float4& point, const float4& normal);
+
+    int size() const { return static_cast<int>(mVertices.size()); }
+    const float4& getPosition(int vertex) const { return mVertices[vertex].mPosition; }
+    const float4& getAttribute(int vertex) const { return mVertices[vertex].mAttribute; }
+
+private:
+    struct Vertex {
+        float4 mPosition;
+        float4 mAttribute;
+    };
+    static Vertex edgePoint(const float4& point, const float4& normal, const Vertex& from,
+                            const Vertex& to);
+
+    std::vector<Vertex> mVertices;
+    std::vector<Vertex> mOutput;
+};
+
+} // namespace ZYN

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "zyn/film/IRect2D.h"
+
+namespace ZYN {
+
+class IProgressCallback;
+class Scene;
+
+// What a renderer was asked for, once the request has been checked.
+struct RenderRequest {
+    Scene* mpScene;
+    IRect2D mTarget; // in the framebuffer
+    int32_t mnFrameX, mnFrameY;
+    int32_t mnFrameWidth, mnFrameHeight;
+    IProgressCallback* mpProgress; // or null
+    const IRect2D* mpRegion;       // or null
+    const IRect2D* mpRegion2;
+};
+
+} // namespace ZYN

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "zyn/core/Asset.h"
+#include "zyn/core/ParameterCollection.h"
+#include "zyn/core/TimeStampedObject.h"
+#include "zyn/film/Film.h"
+#include "zyn/framebuffer/Framebuffer.h"
+#include "zyn/renderers/IRenderer.h"
+#include "zyn/renderers/RenderRequest.h"
+
+namespace ZYN {
+
+// The base of the renderers: holds film and framebuffer, and checks what is asked for.
+class Renderer : public Asset,
+                 public ParameterCollection,
+                 public TimeStampedObject,
+                 public virtual IRenderer {
+    ZYN_ASSET_TYPE(Renderer, Asset)
+
+public:
+    Renderer(); // makes a FilmBoxFilter1x1
+
+    void setFilm(const Ref<IFilm>& film) override;
+    Ref<IFilm> getFilm() const override;
+    void setFramebuffer(const Ref<IFramebuffer>& framebuffer) override;
+    Ref<IFramebuffer> getFramebuffer() const override;
+    bool render(const Ref<IScene>& scene, int32_t x, int32_t y, int32_t width, int32_t height,
+                int32_t frameX, int32_t frameY, int32_t frameWidth, int32_t frameHeight,
+                const Ref<IProgressCallback>& progress = nullptr, const IRect2D* region = nullptr,
+                const IRect2D* region2 = nullptr) override;
+
+protected:
+    virtual bool renderScene(const RenderRequest& request) = 0;
+
+    Ref<Film> mpFilm;
+    Ref<Framebuffer> mpFramebuffer;
+};
+
+} // namespace ZYN

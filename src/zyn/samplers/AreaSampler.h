@@ -1,0 +1,67 @@
+#pragma once
+
+#include <vector>
+
+#include "zyn/core/Memory.h"
+#include "zyn/core/RefCountedObject.h"
+#include "zyn/math/Vector.h"
+#include "zyn/samplers/ImportanceSampler1D.h"
+
+namespace ZYN {
+
+// Picks points of the unit square with a density that follows a weight function, tabulated on a
+// grid. To set one up: setSize, allocateSampleTable (if wanted), computeValues,
+// computeIntegralTables, computeSampleTable. Sampling then only reads it.
+class AreaSampler : public virtual RefCountedObject, public LibraryAllocated {
+public:
+    // The weight function; this one reads the grid.
+    virtual float getValue(float u, float v) const;
+
+    // The density at a point: of its cell, interpolated, and its bounds around the point.
+    virtual float pdf(float u, float v) const;
+    virtual float pdfBilinear(float u, float v) const;
+    virtual float pdfMin(float u, float v) const;
+    virtual float pdfMax(float u, float v, bool wrapU) const;
+
+    virtual void release(); // frees everything
+    virtual void clear();   // frees all but the sample table
+    virtual void setSize(int32_t width, int32_t height) { setRegion(0, width, 0, height); }
+    virtual void setRegion(int32_t x0, int32_t x1, int32_t y0, int32_t y1);
+    virtual void allocateSampleTable(int32_t log2Size);
+    virtual void computeValues();
+    virtual void computeIntegralTables();
+    virtual void computeSampleTable();
+    virtual void setValue(int32_t x, int32_t y, float weight);
+
+    virtual float getIntegralU(int32_t index, int32_t row) const;
+    virtual float getIntegralV(int32_t index) const;
+
+    // x is the share of the total, 0 to 1. The find forms answer bin + 1.
+    virtual int32_t findIndexU(float x, int32_t row) const;
+    virtual int32_t findIndexV(float x) const;
+    virtual int32_t sampleIndexU(float x, int32_t row) const;
+    virtual int32_t sampleIndexV(float x) const;
+
+    // The point for two random numbers, and how probable its cell was.
+    virtual float2 sampleWithProbability(float u, float v, float* probability) const;
+    virtual float2 sample(float u, float v) const;
+
+    int32_t getWidth() const { return mnWidth; }
+    int32_t getHeight() const { return mnHeight; }
+
+protected:
+    int32_t mnOriginX = 0; // of the region within the whole image
+    int32_t mnOriginY = 0;
+    int32_t mnWidth = 0;
+    int32_t mnHeight = 0;
+    std::vector<float> mValues;            // mnWidth x mnHeight weights
+    std::vector<float> mRowIntegralValues; // mnWidth + 1 running sums for each row
+    float mfDensityScale = 0;              // weight times this is the density
+
+private:
+    ImportanceSampler1D mRows;                 // picks a row
+    std::vector<ImportanceSampler1D> mColumns; // one for each row: picks the cell
+    std::vector<float4> mSampleTable;          // points that were drawn in advance
+};
+
+} // namespace ZYN

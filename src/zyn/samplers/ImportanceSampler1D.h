@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+namespace ZYN {
+
+// Picks one of a row of bins with a probability that follows its weight. The arrays are its own, or
+// rows of an AreaSampler's tables.
+class ImportanceSampler1D {
+public:
+    ImportanceSampler1D() = default;
+    ImportanceSampler1D(float* values, float* integralValues, int32_t size)
+        : mnSize(size), mpValues(values), mpIntegralValues(integralValues) {}
+    virtual ~ImportanceSampler1D() = default;
+
+    // Makes arrays of its own.
+    void createIntegralTable(int32_t size);
+
+    // Sums up the weights. Called before anything below.
+    void computeIntegral();
+
+    // The bin that x, in the units of the sums, falls into. findIndex answers bin + 1.
+    virtual int32_t sampleIndex(float x) const;
+    virtual int32_t findIndex(float x) const;
+
+    // The place from 0 to 1 whose running weight is the share x of the total, with its bin and its
+    // place inside the bin.
+    float sampleContinuous(float x, int32_t* bin, float* fraction) const;
+
+    int32_t getSize() const { return mnSize; }
+    float* getValues() { return mpValues; }
+    float getIntegral(int32_t index) const;
+    float getTotal() const { return getIntegral(mnSize); }
+
+private:
+    int32_t mnSize = 0;
+    float* mpValues = nullptr;         // mnSize weights
+    float* mpIntegralValues = nullptr; // mnSize + 1 running sums
+    std::vector<float> mOwnedValues;
+    std::vector<float> mOwnedIntegralValues;
+};
+
+} // namespace ZYN

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+
+#include "zyn/shaders/ShadingPoint.h"
+
+namespace ZYN {
+
+class Light;
+class MaterialBRDF;
+
+// Integrates over a light with one jittered sample in each cell of a grid on the unit square.
+// Sampling only reads it: one object serves all render threads, whose random numbers come from
+// their own render contexts.
+class Integrator2D {
+public:
+    Integrator2D() { setSamples(1); }
+    virtual ~Integrator2D() = default;
+
+    // Adds the mean of the light's samples.
+    virtual void integrateSamples(const Light& light, const ShadingPoint& point,
+                                  const MaterialBRDF& brdf, const LightTerms& terms,
+                                  float4* sum) const;
+    virtual void integrateUnorientedSamples(const Light& light, const ShadingPoint& point,
+                                            const MaterialBRDF& brdf, bool shadows,
+                                            float4* sum) const;
+
+    // Counts below 1 are taken as 1; others are reduced to rows times columns. Between renders
+    // only.
+    virtual void setSamples(int32_t samples);
+
+    int32_t getSamples() const { return mnSamples; }
+
+protected:
+    int32_t mnSamples = 1;
+    int32_t mnUStrata = 1;
+    int32_t mnVStrata = 1;
+};
+
+} // namespace ZYN

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "zyn/scene/IBaseGeometryInst.h"
+
+namespace ZYN {
+
+class IGroupLoadCallback;
+
+// Nodes that are moved together. A node may stand in several groups, but a group never below
+// itself.
+class IGeometryGroupInst : public virtual IBaseGeometryInst {
+public:
+    virtual void addChild(const Ref<IBaseGeometryInst>& child) = 0;
+    virtual void removeChild(const Ref<IBaseGeometryInst>& child) = 0;
+
+    // Lets a client fill the group when a scene first needs it.
+    virtual void setLoader(const Ref<IGroupLoadCallback>& loader) = 0;
+};
+
+class IGroupLoadCallback : public virtual RefCountedObject {
+public:
+    virtual void load(const Ref<IGeometryGroupInst>& group) = 0;
+    virtual void unload(const Ref<IGeometryGroupInst>& group) = 0;
+};
+
+} // namespace ZYN

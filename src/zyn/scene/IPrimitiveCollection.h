@@ -1,0 +1,41 @@
+#pragma once
+
+#include "zyn/scene/ILightCollection.h"
+#include "zyn/scene/PathPoint.h"
+#include "zyn/shaders/IShader.h"
+
+namespace ZYN {
+
+// Spheres, tubes and cones that are traced as such instead of as triangles. Everything between
+// beginPrimitives and endPrimitives builds them anew.
+class IPrimitiveCollection : public virtual RefCountedObject {
+public:
+    virtual void setLightCollection(const Ref<ILightCollection>& lights) = 0;
+    virtual void setSecondLightCollection(const Ref<ILightCollection>& lights) = 0;
+
+    virtual void beginPrimitives() = 0; // drops what there was
+    virtual void endPrimitives() = 0;
+
+    // One tube between every two points that were added, with the first one's radius. A closed path
+    // also joins the last point to the first.
+    virtual void setCylinderPathClosed(bool closed) = 0;
+    virtual void addCylinderPath() = 0;
+    virtual bool addCylinderPathPoint(const PathPoint& point) = 0;
+
+    // The client keeps the shaders alive. The current one is given to what is added next.
+    virtual bool registerShader(int32_t id, const Ref<IShader>& shader) = 0;
+    virtual void setCurrentShaderID(int32_t id) = 0;
+
+    // Squashes the whole collection along y by b / a, so that tubes of radius a are b high.
+    virtual void setTubeRadii(float a, float b) = 0;
+    virtual void setTubeRadius(float radius) = 0;
+
+    virtual void addSphere(const PathPoint& point) = 0;
+
+    // As for tubes, but each point keeps its own radius.
+    virtual void setConePathClosed(bool closed) = 0;
+    virtual void addConePath() = 0;
+    virtual bool addConePathPoint(const PathPoint& point) = 0;
+};
+
+} // namespace ZYN

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "zyn/lights/Light.h"
+#include "zyn/scene/ILightCollection.h"
+
+namespace ZYN {
+
+class LightCollection : public virtual ILightCollection {
+public:
+    static constexpr int kMaxLights = 16;
+
+    void addLight(const Ref<ILight>& light) override;
+    void removeLight(const Ref<ILight>& light) override;
+    uint32_t getLightCount() const override { return mnCount; }
+    Ref<ILight> getLight(int32_t index) const override;
+    void clearLights() override;
+
+    // The lights in order, without a count, as render threads need them:
+    //     for (const Light* light : *hit.mpLightCollection)
+    class Iterator {
+    public:
+        explicit Iterator(const Ref<Light>* at) : mpAt(at) {}
+        const Light* operator*() const { return mpAt->get(); }
+        Iterator& operator++() {
+            ++mpAt;
+            return *this;
+        }
+        bool operator!=(const Iterator& other) const { return mpAt != other.mpAt; }
+
+    private:
+        const Ref<Light>* mpAt;
+    };
+    Iterator begin() const { return Iterator(mpLights); }
+    Iterator end() const { return Iterator(mpLights + mnCount); }
+
+private:
+    uint32_t mnCount = 0;
+    Ref<Light> mpLights[kMaxLights];
+};
+
+} // namespace ZYN

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "zyn/core/Memory.h"
+#include "zyn/ray/Primitive.h"
+#include "zyn/ray/TransformedGeometry.h"
+#include "zyn/scene/IPrimitiveCollection.h"
+#include "zyn/scene/LightCollection.h"
+
+namespace ZYN {
+
+class RenderContext;
+
+// Analytic primitives under one transform and one bounding-volume tree of their own. It is also the
+// geometry that their hits report.
+class PrimitiveCollection : public virtual IPrimitiveCollection,
+                            public TransformedGeometry,
+                            public LibraryAllocated {
+public:
+    PrimitiveCollection();
+    ~PrimitiveCollection() override;
+
+    void setLightCollection(const Ref<ILightCollection>& lights) override;
+    void setSecondLightCollection(const Ref<ILightCollection>& lights) override;
+    void beginPrimitives() override;
+    void endPrimitives() override;
+    void setCylinderPathClosed(bool closed) override;
+    void addCylinderPath() override;
+    bool addCylinderPathPoint(const PathPoint& point) override;
+    bool registerShader(int32_t id, const Ref<IShader>& shader) override;
+    void setCurrentShaderID(int32_t id) override;
+    void setTubeRadii(float a, float b) override;
+    void setTubeRadius(float radius) override;
+    void addSphere(const PathPoint& point) override;
+    void setConePathClosed(bool closed) override;
+    void addConePath() override;
+    bool addConePathPoint(const PathPoint& point) override;
+
+    // Render threads ask only a collection that holds something.
+    bool isEmpty() const { return mPrimitives.empty(); }
+    const Primitive* getPrimitive(uint32_t index) const { return mPrimitives[index]; }
+    const LightCollection* getLightCollection() const { return mpLightCollection.get(); }
+    const LightCollection* getSecondLightCollection() const override {
+        return mpSecondLightCollection.get();
+    }
+
+    // The nearest primitive inside the ray's interval, whose far end moves to the hit, or null. The
+    // two forms differ in how they walk, and a context's mbUseStack says which to take; so do the
+    // forms below, which answer any primitive on the way.
+    const Primitive* traceClosestStack(Ray* ray) const;
+    const Primitive* traceClosestRecursive(Ray* ray) const;
+    const Primitive* traceAnyStack(Ray* ray) const;
+    const Primitive* traceAnyRecursive(Ray* ray) const;
+
+private:
+    struct BuildState;
+
+    std::vector<Primitive*> mPrimitives;
+    std::unique_ptr<BuildState> mpBuild; // while primitives are added
+    Ref<LightCollection> mpLightCollection;
+    Ref<LightCollection> mpSecondLightCollection;
+};
+
+} // namespace ZYN

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <memory>
+
+#include "zyn/backgrounds/BackgroundShader.h"
+#include "zyn/cameras/Camera.h"
+#include "zyn/lights/MeshLight.h"
+#include "zyn/scene/BaseGeometryInst.h"
+#include "zyn/scene/Clipper.h"
+#include "zyn/scene/IScene.h"
+#include "zyn/scene/PrimitiveCollection.h"
+
+namespace ZYN {
+
+class RayQueryTree;
+
+class Scene : public virtual IScene, public ParameterCollection, public LibraryAllocated {
+public:
+    Scene(); // registers "Backface Culling" and "Clipping Plane"
+    ~Scene() override;
+
+    void setCamera(const Ref<ICamera>& camera) override;
+    Ref<ICamera> getCamera() const override;
+    void setRoot(const Ref<IBaseGeometryInst>& root) override;
+    void setLightCollection(const Ref<ILightCollection>& lights) override;
+    void setSecondLightCollection(const Ref<ILightCollection>& lights) override;
+    Ref<IBaseGeometryInst> getRoot() const override;
+    void ensurePrimitiveCollection() override;
+    void setPrimitiveCollection(const Ref<IPrimitiveCollection>& primitives) override;
+    void setClipper(const Ref<IClipper>& clipper) override;
+    Ref<IClipper> getClipper() const override;
+    void setClipping(bool on) override { mbClipping = on; }
+    void setBackground0(const Ref<IBackgroundShader>& background) override;
+    Ref<IBackgroundShader> getBackground0() const override;
+    void setBackground1(const Ref<IBackgroundShader>& background) override;
+    Ref<IBackgroundShader> getBackground1() const override;
+    void setBackground2(const Ref<IBackgroundShader>& background) override;
+    Ref<IBackgroundShader> getBackground2() const override;
+    Ref<IMeshLight> getMeshLight() const override;
+    void setMeshLight(const Ref<IMeshLight>& light) override;
+    void enableCulling(uint32_t mask) override;
+    void disableCulling(uint32_t mask) override;
+    bool isCulling() const override { return mbBackfaceCulling; }
+    float sumOccludedWeights(const float origin[3], int32_t count, const float direction[3],
+                             int32_t stride, const float* weights) override;
+    void setRayEpsilon(float epsilon) override { mfRayEpsilon = epsilon; }
+    float getRayEpsilon() const override { return mfRayEpsilon; }
+
+    // Called once before a render, with the size of the whole frame. False without a camera.
+    bool prepareCamera(int32_t width, int32_t height);
+
+    // The tree over all triangles, built anew when something changed. Null without a root or when
+    // the build failed. Called on one thread before the render threads start.
+    const RayQueryTree* prepareRayQuery();
+
+    // What a render context keeps for a frame, without a count.
+    Camera* getActiveCamera() const { return mpCamera.get(); }
+    bool hasRoot() const { return mpRoot.get() != nullptr; }
+    const BackgroundShader* getBackground(int index) const { return mpBackgrounds[index].get(); }
+    const PrimitiveCollection* getPrimitiveCollection() const { return mpPrimitives.get(); }
+
+    // Null while clipping is off.
+    const Clipper* getActiveClipper() const { return mbClipping ? mpClipper.get() : nullptr; }
+
+    double getSecondEpsilon() const { return mfSecondEpsilon; }
+
+private:
+    Ref<Camera> mpCamera;
+    Ref<BaseGeometryInst> mpRoot;
+    Ref<BackgroundShader> mpBackgrounds[3];
+    Ref<Clipper> mpClipper;
+    Ref<MeshLight> mpMeshLight;
+    std::unique_ptr<RayQueryTree> mpRayQueryTree;
+    Ref<PrimitiveCollection> mpPrimitives;
+    uint32_t mnCullingMask = 0;
+    uint32_t mnBuildStamp = 0; // when the tree was last built
+    bool mbBackfaceCulling = false;
+    bool mbClipping = false;
+    bool mbRootChanged = false;
+    float mfRayEpsilon = 1e-5f;
+    float mfSecondEpsilon = 1e-5f;
+};
+
+} // namespace ZYN

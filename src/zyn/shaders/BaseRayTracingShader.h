@@ -1,0 +1,24 @@
+#pragma once
+
+#include "zyn/shaders/Shader.h"
+
+namespace ZYN {
+
+// The base of the shaders that trace further rays. By itself it shades everything transparent.
+class BaseRayTracingShader : public Shader {
+    ZYN_ASSET_TYPE(BaseRayTracingShader, Shader)
+
+public:
+    ShadedColor shade(const Ray&, const HitAttributes&, RenderContext&) const override {
+        return {};
+    }
+    uint32_t getRequiredAttributes() const override { return 70; }
+
+    // Lays the nearest analytic primitive in front of the surface over its colour. The ray's far
+    // end moves to the primitive.
+    virtual ShadedColor shadePrintPreviewPrimitives(const ShadedColor& surface, Ray& ray,
+                                                    const HitAttributes& hit,
+                                                    RenderContext& context) const;
+};
+
+} // namespace ZYN
