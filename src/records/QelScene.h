@@ -19,7 +19,7 @@ enum QelUpAxis : uint32_t { kQelYUp = 0, kQelZUp = 1 };
 struct QelSceneAuxiliaryLists {
     struct Entry {
         void* host0;
-        void* list; // first record, linked like all scene records
+        QelMeshNameNode* list; // of the records the engine knows no more than name and link
     };
     Entry entry[4];
 };

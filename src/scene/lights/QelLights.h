@@ -49,3 +49,6 @@ void QelLightGetWorldPositionAndTarget(float4* position, float4* target, const Q
 // far outside the box.
 void QelLightShadowRayOrigin(float4* out, const QelLight& light, const QelBoundingBox9& box,
                              const float4* reference);
+
+// Stores a x b and returns `out`.
+QelVector3* QelVec3Cross(const QelVector3& a, QelVector3* out, const QelVector3& b);

@@ -23,7 +23,6 @@ inline const char* QelRecordId(const QelMesh& mesh) { return mesh.meshID; }
 inline const char* QelRecordId(const QelAnimation& node) { return node.id; }
 inline const char* QelRecordId(const QelLight& light) { return light.id; }
 inline const char* QelRecordId(const QelCamera& camera) { return camera.id; }
-inline const char* QelRecordId(const QelMaterial& material) { return material.id; }
 
 inline bool QelIdEquals(const char* a, const char* b) { return !strncmp(a, b, kQelIdLength); }
 
@@ -60,9 +59,21 @@ void QelReleaseRecord(QelAnimation* node);
 void QelReleaseRecord(QelLight* light);
 void QelReleaseRecord(QelCamera* camera);
 
-// Logs when `kind` is that of materials, which aren't linked. Whether the kind can be used.
+// The same for all records of a list.
+template <class Record>
+void QelReleaseRecords(Record** list) {
+    while (Record* record = *list) {
+        *list = record->next;
+        QelReleaseRecord(record);
+    }
+}
+
+inline void QelKillLightList(QelLight** lights) { QelReleaseRecords(lights); }
+
+// False, and a line in the log, for materials: they aren't linked.
 bool QelIsListKind(QelRecordKind kind);
 
+// Null, too, when `kind` isn't that of the list.
 template <class Record>
 Record* QelFindRecordById(Record* const* list, QelRecordKind kind, const char* id) {
     if (!list || !QelIsListKind(kind) || kind != QelKindOf(*list)) return nullptr;
@@ -72,39 +83,39 @@ Record* QelFindRecordById(Record* const* list, QelRecordKind kind, const char* i
     return nullptr;
 }
 
-// Takes a record out of its list and releases it with all that it owns. Under a kind that isn't the
-// list's own, only the record itself is released.
-template <class Record>
-void QelRemoveRecord(Record** list, QelRecordKind kind, Record* record) {
-    while (*list && *list != record)
-        list = &(*list)->next;
-    if (!*list) return;
-    *list = record->next;
-    if (kind == QelKindOf(record)) {
-        QelReleaseRecord(record);
-    } else {
-        QelMemoryFree(record);
-    }
-}
-
-// Remove the first record with the name of `record`, or with the id. `record` may be the one that
-// is removed.
-template <class Record>
-void QelRemoveRecordByName(Record** list, QelRecordKind kind, const Record& record) {
-    if (QelIsListKind(kind)) {
-        QelRemoveRecord(list, kind, QelFindRecordByName(list, record.name));
-    }
-}
-
-template <class Record>
-void QelRemoveRecordById(Record** list, QelRecordKind kind, const char* id) {
-    QelRemoveRecord(list, kind, QelFindRecordById(list, kind, id));
-}
-
 QelAnimation* QelFindAnimationNodeById(QelAnimation* firstNode, const char* id);
 
 // The first image-based light.
 QelLight* QelFindImageBasedLight(QelLight* const* lights);
 
-// Releases all lights with what they own.
-void QelKillLightList(QelLight** lights);
+// Takes a record out of its list; null and strangers are fine.
+template <class Record>
+void QelUnlinkRecord(Record** list, const Record* record) {
+    while (*list && *list != record)
+        list = &(*list)->next;
+    if (*list) *list = record->next;
+}
+
+// Remove the first record with the name of `record`, or with the id, and release it with what it
+// owns. `record` may be the one that goes. Under a kind that isn't the list's own, the first form
+// releases the record alone and the second finds nothing.
+template <class Record>
+void QelRemoveRecordByName(Record** list, QelRecordKind kind, const Record& record) {
+    if (!QelIsListKind(kind)) return;
+    Record* found = QelFindRecordByName(list, record.name);
+    if (!found) return;
+    QelUnlinkRecord(list, found);
+    if (kind == QelKindOf(found)) {
+        QelReleaseRecord(found);
+    } else {
+        QelMemoryFree(found);
+    }
+}
+
+template <class Record>
+void QelRemoveRecordById(Record** list, QelRecordKind kind, const char* id) {
+    Record* found = QelFindRecordById(list, kind, id);
+    if (!found) return;
+    QelUnlinkRecord(list, found);
+    QelReleaseRecord(found);
+}

@@ -1,0 +1,69 @@
+#include "scene/animation/QelAnimationFrames.h"
+
+#include <algorithm>
+
+#include "math/QelMatrix.h"
+#include "math/QelQuaternion.h"
+#include "math/QelScalar.h"
+#include "scene/animation/QelAnimationNodes.h"
+
+namespace {
+
+const QelAnimationKey* KeyAt(int kind, const QelAnimation& node, int frame) {
+    const QelAnimationTrack* track = QelAnimationGetTrack(kind, node);
+    if (!track || !track->keys || track->keyCount < 1) return nullptr;
+    return &track->keys[std::clamp(frame, 0, track->keyCount - 1)];
+}
+
+void RotationOfKey(const QelAnimationKey& key, QelMatrix* out) {
+    QelQuat rotation = key.quaternion;
+    if (!key.useQuaternion) {
+        const float degrees = QelRadToDeg(key.angle);
+        QelQuatFromAxisAngle({key.value.x, key.value.y, key.value.z, degrees}, &rotation);
+    }
+    QelQuatToMatrix(rotation, out);
+
+    // By way of the angles: where the key holds no rotation, they count as 0.
+    QelPositionRecord angles;
+    QelMatrixToPosition(*out, &angles);
+    QelPositionToMatrix(angles, out);
+}
+
+// The key to write, or null when the track has no such frame.
+QelAnimationKey* WritableKey(int kind, QelAnimation* node, int frame) {
+    const QelAnimationTrack* track = QelAnimationGetTrack(kind, *node);
+    const bool hasFrame = track && track->keys && frame >= 0 && frame < track->keyCount;
+    return hasFrame ? &track->keys[frame] : nullptr;
+}
+
+} // namespace
+
+void QelAnimationEvaluateFrame(const QelAnimation& node, int frame, const QelVector3& pivot,
+                               QelMatrix* out) {
+    const QelAnimationKey* position = KeyAt(kQelPositionTrack, node, frame);
+    const QelAnimationKey* rotation = KeyAt(kQelRotationTrack, node, frame);
+    const QelAnimationKey* scale = KeyAt(kQelScaleTrack, node, frame);
+
+    QelMatrix fromPivot, scaling, turn = kQelIdentity;
+    QelMatrixMakeTranslation({-pivot.x, -pivot.y, -pivot.z}, &fromPivot);
+    QelMatrixMakeScale(scale ? scale->value : QelVector3{1, 1, 1}, &scaling);
+    if (rotation) RotationOfKey(*rotation, &turn);
+
+    QelMatrixMultiplyList(out, turn, scaling, fromPivot);
+    QelMatrixTranslate(out, pivot);
+    if (position) QelMatrixTranslate(out, position->value);
+}
+
+void QelAnimationSetKeyFromMatrix(const QelMatrix& matrix, int frame, QelAnimation* node) {
+    QelMatrix remainder, rotation;
+    QelVector3 scale;
+    QelMatrixDecompose(matrix, QelPositionRecord{}, &remainder, &rotation, &scale);
+
+    if (QelAnimationKey* key = WritableKey(kQelPositionTrack, node, frame))
+        key->value = {remainder[12], remainder[13], remainder[14]};
+    if (QelAnimationKey* key = WritableKey(kQelScaleTrack, node, frame)) key->value = scale;
+    if (QelAnimationKey* key = WritableKey(kQelRotationTrack, node, frame)) {
+        QelMatrixToQuat(rotation, &key->quaternion);
+        key->useQuaternion = 1;
+    }
+}

@@ -1,0 +1,57 @@
+#include "scene/camera/QelCameras.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "math/QelMatrix.h"
+#include "math/QelVector.h"
+#include "scene/lists/QelSceneMemory.h"
+
+namespace {
+
+constexpr double kHalfFilmWidth = 18.0; // millimetres
+constexpr double kHalfDegree = std::numbers::pi / 360.0;
+
+} // namespace
+
+QelCamera* QelCreateCamera() {
+    auto* camera = QelTryAllocateZeroed<QelCamera>();
+    if (!camera) return nullptr;
+    camera->fieldOfView = 42.0f;
+    camera->fovRatio = 1.0f;
+    camera->hostScale = 1.0f;
+    return camera;
+}
+
+float QelFocalLengthFromFOV(float fieldOfView, float width, float height) {
+    const double degrees = width > height ? double(fieldOfView) * width / height : fieldOfView;
+    return float(kHalfFilmWidth / std::tan(degrees * kHalfDegree));
+}
+
+float QelFOVFromFocalLength(float focalLength, float width, float height) {
+    const double degrees = std::atan(kHalfFilmWidth / focalLength) / kHalfDegree;
+    return float(width > height ? degrees * height / width : degrees);
+}
+
+void QelPositionRecordTurnAround(QelPositionRecord* position) {
+    QelMatrix camera, halfTurn;
+    QelPositionToMatrix(*position, &camera);
+    QelMatrixMakeScale({-1, 1, -1}, &halfTurn);
+    QelMatrixMultiplyList(&camera, camera, halfTurn);
+    QelMatrixToPosition(camera, position);
+}
+
+void QelVec3CrossInto(const QelVector3& a, const QelVector3& b, QelVector3* out) {
+    QelVectorCrossProduct(a, b, out);
+}
+
+bool QelVec3NormalizeOr(const QelVector3& v, QelVector3* out, const QelVector3* fallback,
+                        float threshold) {
+    const float squaredLength = QelVectorDotProduct(v, v);
+    if (!(squaredLength > threshold)) {
+        *out = fallback ? *fallback : v;
+        return false;
+    }
+    QelVectorScale(out, 1.0f / std::sqrt(squaredLength), v);
+    return true;
+}

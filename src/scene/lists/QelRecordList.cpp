@@ -1,0 +1,43 @@
+#include "scene/lists/QelRecordList.h"
+
+#include "base/QelAssert.h"
+#include "scene/animation/QelAnimationNodes.h"
+#include "scene/lists/QelExtensionBlocks.h"
+#include "scene/mesh/QelMeshArrays.h"
+
+void QelReleaseRecord(QelMesh* mesh) {
+    QelKillMesh(mesh);
+    QelMemoryFree(mesh);
+}
+
+void QelReleaseRecord(QelAnimation* node) {
+    QelFreeAnimationTracks(node);
+    QelMemoryFree(node);
+}
+
+void QelReleaseRecord(QelLight* light) {
+    QelFreeExtensionBlock(light->extension);
+    QelMemoryFree(light);
+}
+
+void QelReleaseRecord(QelCamera* camera) {
+    QelFreeExtensionBlock(camera->extension);
+    QelMemoryFree(camera);
+}
+
+bool QelIsListKind(QelRecordKind kind) {
+    if (kind != QelRecordKind::Material) return true;
+    QEL_ASSERT(false, "This function should not be used with materials!");
+    return false;
+}
+
+QelAnimation* QelFindAnimationNodeById(QelAnimation* firstNode, const char* id) {
+    return QelFindRecordById(&firstNode, QelRecordKind::AnimationNode, id);
+}
+
+QelLight* QelFindImageBasedLight(QelLight* const* lights) {
+    QelLight* light = lights ? *lights : nullptr;
+    while (light && light->type != kQelLightImageBased)
+        light = light->next;
+    return light;
+}

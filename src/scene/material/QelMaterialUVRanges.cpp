@@ -1,0 +1,77 @@
+#include "scene/material/QelMaterialUVRanges.h"
+
+#include <cstring>
+#include <initializer_list>
+
+#include "base/QelAssert.h"
+
+namespace {
+
+// A range this much wider than the texture repeats it.
+constexpr float kRepeatingExtent = 1.01f;
+
+bool ShowSameTexture(const QelTextureMatProp& a, const QelTextureMatProp& b) {
+    if (a.textureID != b.textureID) return false;
+    return !a.textureName[0] || !b.textureName[0] ||
+           !strncmp(a.textureName, b.textureName, sizeof(a.textureName));
+}
+
+bool ArePair(int a, int b) {
+    return (a == QelDiffuseMap && b == QelOpacityMap) || (a == QelOpacityMap && b == QelDiffuseMap);
+}
+
+void CopyTransform(const QelTextureMatProp& from, QelTextureMatProp* to) {
+    to->uScale = from.uScale;
+    to->vScale = from.vScale;
+    to->uOffset = from.uOffset;
+    to->vOffset = from.vOffset;
+    to->hostFloat2 = from.hostFloat2;
+    memcpy(to->range, from.range, sizeof(to->range));
+}
+
+} // namespace
+
+void QelMaterialShareTextureTransform(QelMaterial* material, int slot, bool allSlots) {
+    const QelTextureMatProp& source = material->maps[slot];
+    for (int other = 0; other < kMax3DMapTypes; ++other) {
+        QelTextureMatProp& map = material->maps[other];
+        if (other == slot || !map.map[0] || !(allSlots || ArePair(slot, other))) continue;
+        if (!ShowSameTexture(source, map)) continue;
+        CopyTransform(source, &map);
+        material->uvBounds[other] = material->uvBounds[slot];
+    }
+}
+
+void QelMaterialRemapUVBounds(QelMaterial* material, int slot,
+                              const QelTextureMatProp& newTransform) {
+    if (slot < 0 || slot >= kMax3DMapTypes) {
+        QelAssertFailed(QEL_SOURCE_POSITION, "[ textureType>=0 && textureType<kMax3DMapTypes ]",
+                        "Texture purpose index out of range. -Vosk");
+        return;
+    }
+    const QelTextureMatProp& old = material->maps[slot];
+    if (!old.map[0]) {
+        QelAssertFailed(QEL_SOURCE_POSITION, "[ newMaterial->maps[textureType].map[0]!='\\0' ]",
+                        "Texture transformation is modified, but the texture map doesn't exist? "
+                        "-Vosk");
+    }
+
+    QelMaterialUVBounds& bounds = material->uvBounds[slot];
+    for (float* u : {&bounds.uMin, &bounds.uMax})
+        *u = (*u - old.uOffset) / old.uScale * newTransform.uScale + newTransform.uOffset;
+    for (float* v : {&bounds.vMin, &bounds.vMax})
+        *v = (*v - old.vOffset) / old.vScale * newTransform.vScale + newTransform.vOffset;
+    if (bounds.uMax - bounds.uMin > kRepeatingExtent ||
+        bounds.vMax - bounds.vMin > kRepeatingExtent) {
+        bounds.repeats = 1;
+    }
+}
+
+void QelMaterialSetAllSlotsFlag(QelMaterial* material, bool flag) {
+    if (!material) {
+        QEL_ASSERT(false, "Bad Pointer");
+        return;
+    }
+    for (QelMaterialUVBounds& bounds : material->uvBounds)
+        bounds.allSlotsFlag = flag;
+}

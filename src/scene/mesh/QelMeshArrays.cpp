@@ -1,0 +1,186 @@
+#include "scene/mesh/QelMeshArrays.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "base/QelAssert.h"
+#include "math/QelMatrix.h"
+#include "scene/lists/QelExtensionBlocks.h"
+#include "scene/lists/QelRecordList.h"
+#include "scene/lists/QelSceneMemory.h"
+
+namespace {
+
+template <class T>
+void MakeArray(T** array, int32_t* count, int wanted) {
+    if (wanted > 0) *array = QelAllocateArray<T>(wanted);
+    *count = wanted;
+}
+
+// The room that a full array gets next: the caller's estimate, then twice as much each time.
+template <class T>
+T* Grow(int32_t count, int32_t* capacity) {
+    constexpr int64_t kMost = std::numeric_limits<int32_t>::max();
+    int64_t wanted = count ? std::max<int64_t>(*capacity * int64_t(2), count + int64_t(1))
+                           : std::max(*capacity, 1);
+    wanted = std::min(wanted, kMost);
+    if (wanted <= count) return nullptr;
+    T* array = QelTryAllocateZeroed<T>(wanted);
+    if (!array && count) {
+        wanted = std::min(count + int64_t(100), kMost);
+        array = QelTryAllocateZeroed<T>(wanted);
+    }
+    if (array) *capacity = int32_t(wanted);
+    return array;
+}
+
+template <class T>
+bool Append(T** array, int32_t* count, const T& element, int32_t* capacity) {
+    const T added = element; // it may lie in the array that is replaced
+    if (*count == 0 || *count >= *capacity) {
+        T* larger = Grow<T>(*count, capacity);
+        if (!larger) return false;
+        std::copy_n(*array, *count, larger);
+        QelRelease(array);
+        *array = larger;
+    }
+    (*array)[(*count)++] = added;
+    return true;
+}
+
+// An index array may be the face's `points`, which is released once, at the end.
+void ReleaseFaceArrays(QelMeshFace* face) {
+    for (uint32_t** indices : {&face->normals, &face->textures, &face->attributes}) {
+        if (*indices != face->points) QelRelease(indices);
+        *indices = nullptr;
+    }
+    QelRelease(&face->points);
+    QelRelease(&face->triangleCorners);
+}
+
+void ReleaseBones(QelMesh* mesh) {
+    if (!mesh->numBones) return;
+    QelFreeRecordList(&mesh->boneNameList);
+    for (int i = 0; mesh->bones && i < mesh->numBones; ++i)
+        QelRelease(&mesh->bones[i].weights);
+    QelRelease(&mesh->bones);
+    mesh->numBones = 0;
+}
+
+} // namespace
+
+QelMesh* QelCreateMesh(const char* name, int vertices, int faces, int textures, int normals,
+                       int auxCount, int attributes) {
+    auto* mesh = QelTryAllocateZeroed<QelMesh>();
+    if (!mesh) return nullptr;
+
+    strncpy(mesh->name, name, sizeof(mesh->name) - 1);
+    mesh->host352 = 87;
+    mesh->host360 = 1;
+    mesh->host808 = -1;
+    QelMatrixIdentity(&mesh->transform);
+    mesh->receiveShadows = mesh->castShadows = 1;
+    mesh->opacity = 1.0f;
+    try {
+        MakeArray(&mesh->vertex, &mesh->vertices, vertices);
+        MakeArray(&mesh->attribute, &mesh->attributes, attributes);
+        MakeArray(&mesh->texture, &mesh->textures, textures);
+        MakeArray(&mesh->normal, &mesh->normals, normals);
+        if (faces > 0) mesh->face = QelAllocateZeroed<QelMeshFace>(faces);
+        mesh->faces = faces;
+        MakeArray(&mesh->auxVectorsA, &mesh->auxCount, auxCount);
+        MakeArray(&mesh->auxVectorsB, &mesh->auxCount, auxCount);
+        MakeArray(&mesh->auxValues, &mesh->auxCount, auxCount);
+    } catch (const qel_exception&) {
+        QelReleaseRecord(mesh);
+        return nullptr;
+    }
+    return mesh;
+}
+
+void QelKillMesh(QelMesh* mesh) {
+    if (!mesh) return;
+    QelRelease(&mesh->vertex);
+    QelRelease(&mesh->positionIDs);
+    QelRelease(&mesh->normal);
+    QelRelease(&mesh->tangent);
+    QelRelease(&mesh->binormal);
+    QelRelease(&mesh->triangle);
+    for (int i = 0; mesh->face && i < mesh->faces; ++i)
+        ReleaseFaceArrays(&mesh->face[i]);
+    QelRelease(&mesh->face);
+    QelRelease(&mesh->texture);
+    QelRelease(&mesh->attribute);
+    QelRelease(&mesh->auxVectorsA);
+    QelRelease(&mesh->auxVectorsB);
+    QelRelease(&mesh->auxValues);
+    QelMeshReleaseEdges(mesh);
+    QelRelease(&mesh->faceMaterials);
+    QelFreeExtensionBlock(mesh->textInfo);
+    mesh->textInfo = nullptr;
+    QEL_ASSERT(mesh->extraMeshData == NULL,
+               "You must delete any drevane data before calling QelKillMesh");
+    mesh->extraMeshData = nullptr;
+    ReleaseBones(mesh);
+}
+
+bool QelMeshAddVertex(QelMesh* mesh, const QelVector3& vertex, int32_t* capacity) {
+    return Append(&mesh->vertex, &mesh->vertices, vertex, capacity);
+}
+
+bool QelMeshAddNormal(QelMesh* mesh, const QelVector3& normal, int32_t* capacity) {
+    return Append(&mesh->normal, &mesh->normals, normal, capacity);
+}
+
+bool QelMeshAddTexCoord(QelMesh* mesh, const QelVector2& texCoord, int32_t* capacity) {
+    return Append(&mesh->texture, &mesh->textures, texCoord, capacity);
+}
+
+bool QelMeshAddFace(QelMesh* mesh, const QelMeshFace& face, int32_t* capacity) {
+    return Append(&mesh->face, &mesh->faces, face, capacity);
+}
+
+void QelMeshGetVertex4(float4* out, const QelMesh* mesh, int index) {
+    *out = float4(0, 0, 0, 1);
+    if (!mesh || !mesh->vertex) return;
+    const QelVector3& v = mesh->vertex[index];
+    *out = float4(v.x, v.y, v.z, 1);
+}
+
+void QelMeshGetNormal4(float4* out, const QelMesh* mesh, int index) {
+    *out = float4(0, 0, 0, 1);
+    if (!mesh || !mesh->normal) return;
+    const QelVector3& n = mesh->normal[index];
+    *out = float4(n.x, n.y, n.z, 0);
+}
+
+void QelMeshGetTexCoord4(float4* out, const QelMesh* mesh, int index) {
+    *out = float4(0, 0, 0, 1);
+    if (!mesh || !mesh->texture) return;
+    const QelVector2& t = mesh->texture[index];
+    *out = float4(t.x, t.y, 0, 1);
+}
+
+uint64_t QelMeshGetVertexBufferSize(const QelMesh* mesh) {
+    // Position, normal, texture coordinate, tangent and binormal; three indices per triangle.
+    constexpr int64_t kFloatsPerVertex = 14, kIndicesPerTriangle = 3, kBytes = 4;
+    if (!mesh) return 0;
+    return uint64_t(mesh->vertices * kFloatsPerVertex + mesh->triangles * kIndicesPerTriangle) *
+           kBytes;
+}
+
+int QelMeshCountFacePoints(const QelMesh& mesh) {
+    int count = 0;
+    for (int i = 0; i < mesh.faces; ++i)
+        count += mesh.face[i].numPoints;
+    return count;
+}
+
+void QelMeshReleaseEdges(QelMesh* mesh) {
+    QelRelease(&mesh->edge);
+    mesh->numEdges = 0;
+    for (int i = 0; mesh->face && i < mesh->faces; ++i) {
+        for (uint32_t& halfEdge : mesh->face[i].halfEdgeIndexes)
+            halfEdge |= kQelNoHalfEdge;
+    }
+}
