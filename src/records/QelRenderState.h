@@ -23,7 +23,7 @@ enum QelRenderQuality : int16_t {
 };
 
 struct QelRenderState {
-    uint8_t useRaytracer; // render without OpenGL; also called useSoftwareRasterizer
+    uint8_t useRaytracer; // without OpenGL; also called useSoftwareRasterizer
     uint8_t pad1[3];
     QelPositionBlock currentCameraPosition;
     float fieldOfView; // degrees, from top to bottom

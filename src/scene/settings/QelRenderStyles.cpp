@@ -1,0 +1,121 @@
+#include "scene/settings/QelRenderStyles.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+namespace {
+
+constexpr uint64_t kGraphAndDepthStyles[] = {k3DStyleSketched, k3DStyleCartoon, k3DStyleDepth};
+constexpr std::span<const uint64_t> kGraphStyles(kGraphAndDepthStyles, 2);
+
+bool DrawsLines(const QelRenderSettings& settings) {
+    return settings.render_edges || settings.render_points;
+}
+
+bool DrawsFacesIn(const QelRenderSettings& settings, std::span<const uint64_t> styles) {
+    return settings.render_faces &&
+           std::find(styles.begin(), styles.end(), settings.face_style) != styles.end();
+}
+
+bool EitherSideDrawsFacesIn(const QelRenderState& state, std::span<const uint64_t> styles) {
+    return DrawsFacesIn(state.currentRenderSettings, styles) ||
+           (state.clipPlane.enabled && DrawsFacesIn(state.contextRenderSettings, styles));
+}
+
+bool ShowsClipPlane(const QelRenderState& state) {
+    return state.clipPlane.drawPlane && state.clipPlane.planeOpacity > 0;
+}
+
+bool NeedsGL(const QelRenderState& state) {
+    const QelRenderSettings& current = state.currentRenderSettings;
+    const QelRenderSettings& context = state.contextRenderSettings;
+
+    if (current.render_faces && current.face_style != k3DStyleRayTraced &&
+        current.face_style != k3DProjectScreenCoords)
+        return true;
+    // Counts without a cross-section, too: the host leaves the context block empty then.
+    if (context.render_faces && context.face_style != k3DStyleRayTraced) return true;
+    if (state.clipPlane.enabled && (state.clipPlane.drawIntersection || ShowsClipPlane(state)))
+        return true;
+    // The ray tracer draws the lines of ray-traced faces itself.
+    return current.face_style != k3DStyleRayTraced && (DrawsLines(current) || DrawsLines(context));
+}
+
+} // namespace
+
+void QelRenderStateTestFaceStyle(bool* nearOut, bool* farOut, const QelRenderState& state,
+                                 uint64_t style) {
+    const auto test = [style](const QelRenderSettings& settings) {
+        return (settings.render_faces || DrawsLines(settings)) && settings.face_style == style;
+    };
+    *nearOut = test(state.currentRenderSettings);
+    *farOut = state.clipPlane.enabled ? test(state.contextRenderSettings) : *nearOut;
+}
+
+bool QelRenderStateIsRaytraced(const QelRenderState& state) {
+    constexpr uint64_t kRayTraced[] = {k3DStyleRayTraced};
+    constexpr uint64_t kPreview[] = {k3DRenderMaterialPreview};
+    return EitherSideDrawsFacesIn(state, kRayTraced) ||
+           DrawsFacesIn(state.currentRenderSettings, kPreview);
+}
+
+bool QelRenderStateUsesSmoothOrRaytraced(const QelRenderState& state) {
+    constexpr uint64_t kStyles[] = {k3DStyleSmooth, k3DStyleRayTraced};
+    return EitherSideDrawsFacesIn(state, kStyles);
+}
+
+bool QelRenderStateCheckRaytraceMix(const QelRenderState& state, bool* needsGL,
+                                    bool* needsRaytrace) {
+    bool nearRayTraced, farRayTraced, nearProjection, farProjection;
+    QelRenderStateTestFaceStyle(&nearRayTraced, &farRayTraced, state, k3DStyleRayTraced);
+    QelRenderStateTestFaceStyle(&nearProjection, &farProjection, state, k3DProjectScreenCoords);
+    const bool raytrace = nearRayTraced || farRayTraced || nearProjection;
+    const bool gl = NeedsGL(state);
+
+    if (needsGL) *needsGL = gl;
+    if (needsRaytrace) *needsRaytrace = raytrace;
+    return gl && raytrace;
+}
+
+bool QelRenderStateHasOnlyShadedFaces(const QelRenderState& state, bool* shaded) {
+    const QelRenderSettings& current = state.currentRenderSettings;
+    const QelRenderSettings& context = state.contextRenderSettings;
+    const bool clipped = state.clipPlane.enabled;
+
+    bool nearSmooth, farSmooth, nearRayTraced, farRayTraced, nearDepth, farDepth;
+    QelRenderStateTestFaceStyle(&nearSmooth, &farSmooth, state, k3DStyleSmooth);
+    QelRenderStateTestFaceStyle(&nearRayTraced, &farRayTraced, state, k3DStyleRayTraced);
+    QelRenderStateTestFaceStyle(&nearDepth, &farDepth, state, k3DStyleDepth);
+    const bool nearShaded = nearSmooth || nearRayTraced;
+    const bool farShaded = farSmooth || farRayTraced;
+    *shaded =
+        (nearShaded || farShaded) && !(clipped && (DrawsLines(current) || DrawsLines(context)));
+
+    if (DrawsLines(current) || current.renderVolume) return false;
+    if (clipped && (DrawsLines(context) || context.renderVolume)) return false;
+    if (clipped && !current.render_faces && !context.render_faces) return false;
+    if (current.render_faces && !nearShaded && !nearDepth) return false;
+    if (!farShaded && !farDepth) return false;
+    return !(clipped && ShowsClipPlane(state));
+}
+
+bool QelRenderStateIsPlainView(const QelRenderState& state) {
+    return !state.currentRenderSettings.stereoEnabled && !state.clipPlane.enabled &&
+           std::fabs(state.focalBlur) <= 1e-7;
+}
+
+bool QelRenderStateUsesMultiPassGraph(const QelRenderState& state) {
+    return EitherSideDrawsFacesIn(state, kGraphStyles);
+}
+
+bool QelRenderStateCurrentStyleUsesMultiPassGraph(const QelRenderState& state) {
+    const uint64_t style = state.currentRenderSettings.face_style;
+    return style == k3DStyleSketched || style == k3DStyleCartoon;
+}
+
+const uint64_t* QelGetGraphAndDepthStyles() { return kGraphAndDepthStyles; }
+
+bool QelRenderStateUsesGraphOrDepthStyle(const QelRenderState& state) {
+    return EitherSideDrawsFacesIn(state, kGraphAndDepthStyles);
+}
