@@ -30,6 +30,8 @@ public:
     void unload();
 
 protected:
+    Geometry() = default;
+
     bool mbLoaded = false;
 
 private:

@@ -1,0 +1,97 @@
+#include "zyn/context/Context.h"
+
+#include "zyn/backgrounds/BackgroundShader.h"
+#include "zyn/cameras/Camera.h"
+#include "zyn/context/ProcessorRecord.h"
+#include "zyn/film/Film.h"
+#include "zyn/framebuffer/IFramebuffer.h"
+#include "zyn/geometry/Geometry.h"
+#include "zyn/lights/Light.h"
+#include "zyn/renderers/Renderer.h"
+#include "zyn/scene/Clipper.h"
+#include "zyn/scene/IGeometryGroupInst.h"
+#include "zyn/scene/IGeometryInst.h"
+#include "zyn/scene/ILightCollection.h"
+#include "zyn/scene/IPrimitiveCollection.h"
+#include "zyn/scene/IScene.h"
+#include "zyn/shaders/Shader.h"
+#include "zyn/textures/Texture.h"
+#include "zyn/transformers/Transformer.h"
+
+namespace ZYN {
+
+Ref<IContext> CreateContext(IAllocator* allocator) {
+    if (!allocator || !GetProcessorRecord().hasFeature(FEATURE_SSE2)) return nullptr;
+    try {
+        Ref<IContext> context(new Context);
+        gAllocator = allocator;
+        return context;
+    } catch (...) {
+        return nullptr;
+    }
+}
+
+template <class Class, class Interface>
+Ref<Interface> Context::createAsset(const char* className) const {
+    return Ref<Interface>(mObjectFactory.createOfType(className, Class::staticType()));
+}
+
+Ref<ICamera> Context::createCamera(const char* className) {
+    return createAsset<Camera, ICamera>(className);
+}
+
+Ref<IGeometry> Context::createGeometry(const char* className) {
+    return createAsset<Geometry, IGeometry>(className);
+}
+
+Ref<IShader> Context::createShader(const char* className) {
+    return createAsset<Shader, IShader>(className);
+}
+
+Ref<IBackgroundShader> Context::createBackgroundShader(const char* className) {
+    return createAsset<BackgroundShader, IBackgroundShader>(className);
+}
+
+Ref<ILight> Context::createLight(const char* className) {
+    return createAsset<Light, ILight>(className);
+}
+
+Ref<IRenderer> Context::createRenderer(const char* className) {
+    return createAsset<Renderer, IRenderer>(className);
+}
+
+Ref<IFilm> Context::createFilm(const char* className) {
+    return createAsset<Film, IFilm>(className);
+}
+
+Ref<ITexture> Context::createTexture(const char* className) {
+    return createAsset<Texture, ITexture>(className);
+}
+
+Ref<IClipper> Context::createClipper(const char* className) {
+    return createAsset<Clipper, IClipper>(className);
+}
+
+Ref<ITransformer> Context::createTransformer(const char* className) {
+    return createAsset<Transformer, ITransformer>(className);
+}
+
+// Null, as long as the library only declares these classes.
+Ref<IScene> Context::createScene() { return nullptr; }
+
+Ref<IFramebuffer> Context::createFramebuffer() { return nullptr; }
+
+Ref<IGeometryInst> Context::createGeometryInst() { return nullptr; }
+
+Ref<IGeometryGroupInst> Context::createGeometryGroupInst() { return nullptr; }
+
+Ref<ILightCollection> Context::createLightCollection() { return nullptr; }
+
+Ref<IPrimitiveCollection> Context::createPrimitiveCollection() { return nullptr; }
+
+// No texture class can be made yet, so there are no texels to keep or to drop.
+void Context::setTextureCacheBudget(uint64_t) {}
+
+void Context::flushTextureCache() {}
+
+} // namespace ZYN

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cstdint>
+
+#include "zyn/core/IAllocator.h"
+#include "zyn/core/Ref.h"
+
+namespace ZYN {
+
+class IBackgroundShader;
+class ICamera;
+class IClipper;
+class IFilm;
+class IFramebuffer;
+class IGeometry;
+class IGeometryGroupInst;
+class IGeometryInst;
+class ILight;
+class ILightCollection;
+class IPrimitiveCollection;
+class IRenderer;
+class IScene;
+class IShader;
+class ITexture;
+class ITransformer;
+
+// Makes every object of the library. What can't be made is null: an unknown class name, one of
+// another kind, no memory.
+// Textures keep their texels in their context, so it has to outlive them.
+class IContext : public RefCountedObject {
+public:
+    virtual Ref<IScene> createScene() = 0;
+    virtual Ref<ICamera> createCamera(const char* className) = 0;
+    virtual Ref<IFramebuffer> createFramebuffer() = 0;
+    virtual Ref<IGeometryInst> createGeometryInst() = 0;
+    virtual Ref<IGeometryGroupInst> createGeometryGroupInst() = 0;
+    virtual Ref<IGeometry> createGeometry(const char* className) = 0;
+    virtual Ref<IShader> createShader(const char* className) = 0;
+    virtual Ref<IBackgroundShader> createBackgroundShader(const char* className) = 0;
+    virtual Ref<ILightCollection> createLightCollection() = 0;
+    virtual Ref<IPrimitiveCollection> createPrimitiveCollection() = 0;
+    virtual Ref<ILight> createLight(const char* className) = 0;
+    virtual Ref<IRenderer> createRenderer(const char* className) = 0;
+    virtual Ref<IFilm> createFilm(const char* className) = 0;
+    virtual Ref<ITexture> createTexture(const char* className) = 0;
+    virtual Ref<IClipper> createClipper(const char* className) = 0;
+    virtual Ref<ITransformer> createTransformer(const char* className) = 0;
+
+    // Between renders only. The budget is in bytes; texels beyond it are dropped at once.
+    virtual void setTextureCacheBudget(uint64_t budget) = 0;
+    virtual void flushTextureCache() = 0;
+};
+
+// The way into the library. From now on all its memory comes from `allocator`, which has to stay
+// for as long as the process lives. Null without an allocator, or when there is no memory.
+Ref<IContext> CreateContext(IAllocator* allocator);
+
+} // namespace ZYN

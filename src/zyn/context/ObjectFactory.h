@@ -1,0 +1,13 @@
+#pragma once
+
+#include "zyn/core/AssetFactory.h"
+
+namespace ZYN {
+
+// Knows from the start every class that a client may create by name.
+class ObjectFactory : public AssetFactory {
+public:
+    ObjectFactory();
+};
+
+} // namespace ZYN

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <sstream>
+#include <string>
+
+#include "zyn/core/Ref.h"
+#include "zyn/log/ILogPrinter.h"
+
+namespace ZYN {
+
+// Hands each entry to every printer, in the order in which they were added. Entries may come from
+// any thread. Without printers they go nowhere.
+class ILog {
+public:
+    virtual void addPrinter(const Ref<ILogPrinter>& printer) = 0; // null is ignored
+    virtual void removeAllPrinters() = 0;
+    virtual void flush() = 0;
+    virtual void log(LOG_ENTRY_SEVERITY severity, const std::stringstream& text) = 0;
+    virtual void log(LOG_ENTRY_SEVERITY severity, const std::string& text) = 0;
+    virtual ~ILog() = default;
+};
+
+// The log of the whole process. It is never destroyed.
+ILog* GlobalLog();
+
+} // namespace ZYN
