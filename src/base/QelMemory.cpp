@@ -6,6 +6,7 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
+#include "base/QelPaths.h"
 #include "records/QelErrorCode.h"
 
 namespace {
@@ -13,13 +14,9 @@ namespace {
 constinit QelAllocateFunction gAllocate = nullptr;
 constinit QelFreeFunction gFree = nullptr;
 
-const char* FileName(const std::source_location& where) {
-    const char* slash = std::strrchr(where.file_name(), '/');
-    return slash ? slash + 1 : where.file_name();
-}
-
 void LogMemoryError(const std::source_location& where) {
-    QelLogPrint("QEL_ERROR_MEMORY set at %s:%d\n", FileName(where), static_cast<int>(where.line()));
+    QelLogPrint("QEL_ERROR_MEMORY set at %s:%d\n", QelFindFileName(where.file_name()),
+                static_cast<int>(where.line()));
 }
 
 } // namespace
@@ -44,7 +41,8 @@ void* QelMemoryAlloc(size_t byteCount, bool throwOnFailure) {
 void* QelMemoryAllocTracked(size_t byteCount, bool throwOnFailure, std::source_location where) {
     void* block = QelMemoryAlloc(byteCount, false);
     if (block) return block;
-    QelMemoryTracePrint("No memory at %s:%d\n", FileName(where), static_cast<int>(where.line()));
+    QelMemoryTracePrint("No memory at %s:%d\n", QelFindFileName(where.file_name()),
+                        static_cast<int>(where.line()));
     if (throwOnFailure) throw qel_exception(QEL_ERROR_MEMORY);
     return nullptr;
 }

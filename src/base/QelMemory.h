@@ -12,6 +12,7 @@ enum QelErrorCode : int32_t;
 // arrays and names. It comes from the host's hooks when the host has set them, else from the C
 // heap. What never leaves the engine uses the standard containers instead.
 
+// The hooks' types, as records/QelHostFunctions.h has them.
 using QelAllocateFunction = void* (*)(uint64_t byteCount);
 using QelFreeFunction = void (*)(void* block);
 

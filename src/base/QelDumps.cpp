@@ -1,0 +1,188 @@
+#include "base/QelDumps.h"
+
+#include <algorithm>
+#include <cinttypes>
+#include <cstdlib>
+#include <cstring>
+#include <iterator>
+
+#include "base/QelFormat.h"
+#include "base/QelLog.h"
+#include "base/QelPaths.h"
+#include "base/QelUnicode.h"
+#include "records/QelDisplayList.h"
+#include "records/QelDrawBuffer.h"
+#include "records/QelMaterial.h"
+#include "records/QelRenderState.h"
+
+namespace {
+
+struct StatusName {
+    uint32_t status;
+    const char* name;
+};
+
+constexpr StatusName kFramebufferStatusNames[] = {
+    {0x8CD5, "Framebuffer OK (GL_FRAMEBUFFER_COMPLETE_EXT)"},
+    {0x8CD6, "Incomplete Attachment (GL_FRAMEBUFFER_INCOMPLETE_ATTACHMENT_EXT)"},
+    {0x8CD7, "Incomplete Missing Attachment (GL_FRAMEBUFFER_INCOMPLETE_MISSING_ATTACHMENT_EXT)"},
+    {0x8CD9, "Incomplete Dimensions (GL_FRAMEBUFFER_INCOMPLETE_DIMENSIONS_EXT)"},
+    {0x8CDA, "Incomplete Formats (GL_FRAMEBUFFER_INCOMPLETE_FORMATS_EXT)"},
+    {0x8CDB, "Incomplete Draw Buffer (GL_FRAMEBUFFER_INCOMPLETE_DRAW_BUFFER_EXT)"},
+    {0x8CDC, "Incomplete Read Buffer (GL_FRAMEBUFFER_INCOMPLETE_READ_BUFFER_EXT)"},
+    {0x8CDD, "Framebuffer Unsupported (GL_FRAMEBUFFER_UNSUPPORTED_EXT)"},
+};
+
+constexpr const char* kMapPurposes[QelUnknownMap1] = {
+    "Diffuse",          "SphereEnvironment", "Bump",   "Specular", "Opacity", "Shininess",
+    "SelfIllumination", "Reflectivity",      "Normal", "",         ""};
+
+int Width(const QelRect& rectangle) { return rectangle.right - rectangle.left; }
+int Height(const QelRect& rectangle) { return rectangle.bottom - rectangle.top; }
+
+void LogMaterial(const QelMaterial& material) {
+    QelLogPrint(" -------- Material '%s' ----------\n", material.name);
+    for (int slot = 0; slot < kMax3DMapTypes; ++slot) {
+        const bool hasName = material.maps[slot].map[0] != 0;
+        const bool hasTexture = material.maps[slot].textureID != -1;
+        if (!hasName && !hasTexture) continue;
+        if (!hasTexture) QelLogPrint("!!! ERROR: Bad state (Invalid quillmereTextureID): \n");
+        if (!hasName) QelLogPrint("!!! ERROR: Bad state (Invalid Material Name): \n");
+        QelLogMaterialTexture(material, slot);
+    }
+    QelLogPrint(" ------------------------------\n");
+}
+
+struct ChannelRange {
+    float minimum = 50000000;
+    float maximum = -50000000;
+
+    void Add(float value) {
+        minimum = std::min(minimum, value);
+        maximum = std::max(maximum, value);
+    }
+};
+
+// Adds the pixels of the buffer's tile, which have four channels each.
+template <typename Channel>
+void AddTile(const QelDrawBuffer& buffer, ChannelRange ranges[4]) {
+    // Bottom-up rows start at the same address, and the order of the rows doesn't matter here. A
+    // row that claims more pixels than it has bytes for is read as far as it goes.
+    const int64_t rowBytes = std::abs(int64_t{buffer.rowBytes});
+    const int64_t channelCount =
+        std::min<int64_t>(4 * int64_t{Width(buffer.tileRect)}, rowBytes / sizeof(Channel));
+    for (int64_t y = 0; y < Height(buffer.tileRect); ++y) {
+        const uint8_t* row = buffer.pixels + y * rowBytes;
+        for (int64_t i = 0; i < channelCount; ++i) {
+            Channel value;
+            std::memcpy(&value, row + i * sizeof value, sizeof value);
+            ranges[i % 4].Add(static_cast<float>(value));
+        }
+    }
+}
+
+} // namespace
+
+void QelLogMatrix(const float* m) {
+    for (int row = 0; row < 4; ++row)
+        QelLogPrint("%f %f %f %f\n", m[row], m[row + 4], m[row + 8], m[row + 12]);
+}
+
+void QelLogMatrixDouble(const double* elements) {
+    float narrow[16];
+    std::transform(elements, elements + 16, narrow, [](double x) { return static_cast<float>(x); });
+    QelLogMatrix(narrow);
+}
+
+void QelLogRect(const char* label, const QelRect& r) {
+    QelLogPrint("%s (LRTB) [%d %d] [%d %d]\n", label, r.left, r.right, r.top, r.bottom);
+}
+
+void QelLogBoundingBox(const char* label, const QelBoundingBox9& box) {
+    QelLogPrint("%s (3D Bounding Box) [%f %f %f] [%f %f %f]\n", label, box.xMin, box.yMin, box.zMin,
+                box.xMax, box.yMax, box.zMax);
+}
+
+void QelLogDrawBuffer(const char* label, const QelDrawBuffer& buffer) {
+    const int width = Width(buffer.tileRect);
+    const int height = Height(buffer.tileRect);
+    if (width < 1) QelLogPrint("ERROR: Buffer Width %d is INVALID!\n", width);
+    if (height < 1) QelLogPrint("ERROR: Buffer Height %d is INVALID!\n", height);
+    QelLogPrint("%s, Drawbuffer: Size %d x %d. Row bytes %d, Bits Per Pixel %d\n", label, width,
+                height, buffer.rowBytes, buffer.bitsPerPixel);
+    if (buffer.pixels && width > buffer.rowBytes / 4)
+        QelLogPrint("ERROR: !!!! Width is greater than rowbytes!!!\n");
+    QelLogRect("Tile Rect: ", buffer.tileRect);
+    QelLogPrint("Scene Size (H, V): %d x %d\n", buffer.sceneSize.width, buffer.sceneSize.height);
+    char address[64];
+    QelSprintf64(address, "0x%016" PRIXPTR, reinterpret_cast<uintptr_t>(buffer.pixels));
+    QelLogPrint("Pixel Ptr: %s\n", address);
+}
+
+void QelLogFramebufferStatus(uint32_t status) {
+    const auto* named =
+        std::find_if(std::begin(kFramebufferStatusNames), std::end(kFramebufferStatusNames),
+                     [=](const StatusName& entry) { return entry.status == status; });
+    QelLogPrint(
+        "0x%x - %s\n", status,
+        named != std::end(kFramebufferStatusNames) ? named->name : "Unknown framebuffer status");
+}
+
+void QelLogMaterialTexture(const QelMaterial& material, int mapType) {
+    char purpose[256];
+    if (mapType < int{QelUnknownMap1})
+        QelSprintf256(purpose, "%s", kMapPurposes[mapType]);
+    else
+        QelSprintf256(purpose, "Custom Map Type %d", mapType - QelUnknownMap1);
+    const QelTextureMatProp& slot = material.maps[mapType];
+    QelLogPrint("Texture '%s' found, texture QM key  is [%d,'%s'], texture purpose is '%s'\n",
+                slot.map, slot.textureID, slot.textureName, purpose);
+}
+
+void QelLogMaterialTally(const QelDisplayList* displayList) {
+    if (!displayList) return;
+    QelLogPrint("----------------- DEBUG MATERIAL/TEXTURE TALLY -----------------------\n");
+    for (const QelMaterial* material : displayList->materials)
+        LogMaterial(*material);
+    QelLogPrint("----------------- END OF DEBUG MATERIAL/TEXTURE TALLY -----------------------\n");
+}
+
+void QelLogHDRRange(const QelDrawBuffer* buffer) {
+    if (!buffer) return;
+    const int bits = buffer->bitsPerPixel;
+    if (bits == 8) {
+        QelLogPrint("HDR log: buffer is not an HDR buffer!\n");
+        return;
+    }
+    ChannelRange ranges[4];
+    if (buffer->pixels && bits == 16)
+        AddTile<uint16_t>(*buffer, ranges);
+    else if (buffer->pixels && bits == 32)
+        AddTile<float>(*buffer, ranges);
+    else if (buffer->pixels)
+        for (ChannelRange& range : ranges)
+            range.Add(0);
+    for (int channel = 0; channel < 4; ++channel)
+        QelLogPrint("HDR(%d) analysis: Component %d, Min %f, Max %f\n", bits, channel,
+                    ranges[channel].minimum, ranges[channel].maximum);
+}
+
+void QelDumpBufferToPNG(const QelDrawBuffer* buffer, const char* baseName,
+                        const QelRenderState* renderState) {
+    if (!buffer || !baseName || !renderState || !renderState->saveBufferFunction) return;
+    static int32_t dumpCount = 0;
+    char folder[2048];
+    char path[4096];
+    char16_t widePath[2048];
+    QelGetDocumentsFolder(folder, sizeof folder);
+    QelSprintf4096(path, "%s%s_%d.png", folder, baseName, dumpCount);
+    QelNarrowToWide(widePath, std::size(widePath), path);
+
+    // Describes the tile as if it were the whole image.
+    QelDrawBuffer tile = *buffer;
+    tile.rowBytes = std::abs(tile.rowBytes);
+    tile.sceneSize = {Height(buffer->tileRect), Width(buffer->tileRect)};
+    tile.tileRect = {0, 0, tile.sceneSize.height, tile.sceneSize.width};
+    renderState->saveBufferFunction(&tile, widePath, 0);
+    ++dumpCount;
+}

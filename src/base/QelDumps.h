@@ -1,0 +1,39 @@
+// Writes pieces of the engine's state into the log. All of it is silent while the log is off,
+// except QelDumpBufferToPNG.
+#pragma once
+
+#include <cstdint>
+
+#include "records/QelBoundingBox9.h"
+#include "records/QelTypes.h"
+
+struct QelDisplayList;
+struct QelDrawBuffer;
+struct QelMaterial;
+struct QelRenderState;
+
+// Sixteen elements, column by column; a line of the log shows one row.
+void QelLogMatrix(const float* elements);
+void QelLogMatrixDouble(const double* elements);
+inline void QelLogMatrix(const QelMatrix& matrix) { QelLogMatrix(matrix.m); }
+
+void QelLogRect(const char* label, const QelRect& rectangle);
+void QelLogBoundingBox(const char* label, const QelBoundingBox9& box);
+void QelLogDrawBuffer(const char* label, const QelDrawBuffer& buffer);
+
+// What glCheckFramebufferStatus answered.
+void QelLogFramebufferStatus(uint32_t status);
+
+void QelLogMaterialTexture(const QelMaterial& material, int mapType);
+
+// Every material of the list with its textures, and with the slots whose texture name and id
+// contradict each other. NULL is legal.
+void QelLogMaterialTally(const QelDisplayList* displayList);
+
+// The range of each channel over the buffer's tile. For 16 and 32 bits per channel. NULL is legal.
+void QelLogHDRRange(const QelDrawBuffer* buffer);
+
+// Lets the host write the buffer's tile as "<baseName>_<number>.png" into the Documents folder.
+// Nothing happens when an argument is NULL or the host has no function for it.
+void QelDumpBufferToPNG(const QelDrawBuffer* buffer, const char* baseName,
+                        const QelRenderState* renderState);

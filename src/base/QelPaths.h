@@ -1,0 +1,53 @@
+// Paths, the two folders that the engine knows, and small files in them. Paths are UTF-8. New ones
+// get "/" as separator; in given ones "\" counts too, for the host stores paths of other systems.
+//
+// For the host's calling thread only: results may lie in buffers that the next call reuses.
+#pragma once
+
+#include <cstddef>
+
+constexpr size_t kQelPathCapacity = 260; // with the terminator
+
+// The last "." behind the first character, or the start of a text that has none. NULL for an empty
+// text.
+const char* QelFindExtension(const char* text);
+
+// What follows the last separator.
+const char* QelFindFileName(const char* path);
+
+// Copies what stands before the last separator and returns 0. Without a separator the result is -1;
+// when it is the first character, 0. Neither touches the destination.
+int QelGetFolderPart(char* destination, const char* path, size_t capacity);
+
+// Appends a separator unless the path ends in one. The buffer must have room for it.
+void QelAppendBackslash(char* path);
+
+// The folder of the host's executable, with a trailing separator. Empty when it can't be found.
+void QelGetHostFolder(char* destination, size_t capacity = kQelPathCapacity);
+
+// The path of a file in that folder, in a buffer that the next call overwrites.
+const char* QelHostFolderFilePath(const char* name);
+
+// The user's folder for documents, with a trailing separator; nothing but the separator when there
+// is none. Logs and dumps go there.
+void QelGetDocumentsFolder(char* destination, size_t capacity);
+void QelDocumentsFilePath(char* destination, const char* fileName, size_t capacity);
+
+// Whether a file can be read in the host's folder. Names stand in records/QelMarkerFiles.h. May be
+// called from static initialisers.
+bool QelMagicFileExists(const char* name);
+
+// Files in the host's folder. They fail for names that are longer than a path may be.
+bool QelCreateHostFolderFile(const char* name); // empties it when it exists
+bool QelAppendLineToHostFolderFile(const char* name, const char* line);
+int QelReadIntFromHostFolderFile(const char* name); // 0 without a number, -1 without the file
+
+// Failures are ignored.
+void QelDeleteFileUTF8(const char* path);
+
+// A file that marks a job as running, so that the next start sees a crash.
+enum QelRunningMarkerMode { kQelMarkerRemove = -1, kQelMarkerTest = 0, kQelMarkerCreate = 1 };
+
+// Test: whether the marker exists. Create: false when it exists or can't be made. Remove: true,
+// also when there was none.
+bool QelRunningMarker(const char* name, int mode);

@@ -1,0 +1,14 @@
+// What the OpenGL code reports about itself through the log. A context must be current.
+#pragma once
+
+#include <source_location>
+
+// Set while OpenGL could not be initialised. Its errors mean nothing then, and no check reads them.
+extern bool QelGLInitFailed;
+
+// To be called after OpenGL calls. Logs the oldest pending error with the caller's place and goes
+// on; errors behind it show up at the next checkpoint.
+void QelGLErrorCheckpoint(std::source_location where = std::source_location::current());
+
+// Logs one of OpenGL's own matrices, such as GL_MODELVIEW_MATRIX.
+void QelLogGLMatrix(unsigned name);

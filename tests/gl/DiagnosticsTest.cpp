@@ -1,0 +1,47 @@
+#include "gl/QelGLDiagnostics.h"
+
+#include <EGL/egl.h>
+#include <EGL/eglext.h>
+#include <GL/gl.h>
+#include <gtest/gtest.h>
+
+#include "tests/base/LogCapture.h"
+
+namespace {
+
+// Without a surface the default framebuffer is incomplete, which is one of the errors to test.
+void MakeContextWithoutSurface() {
+    const EGLDisplay display =
+        eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
+    ASSERT_TRUE(eglInitialize(display, nullptr, nullptr));
+    ASSERT_TRUE(eglBindAPI(EGL_OPENGL_API));
+    const EGLContext context =
+        eglCreateContext(display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, nullptr);
+    ASSERT_TRUE(eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, context));
+}
+
+TEST(GLErrorCheckpoint, LogsOneErrorAndGoesOn) {
+    MakeContextWithoutSurface();
+    const LogCapture log;
+    QelGLErrorCheckpoint();
+    EXPECT_EQ(log.Text(), "");
+
+    glClear(GL_COLOR_BUFFER_BIT);
+    QelGLErrorCheckpoint();
+    const std::string incomplete = log.Text();
+    EXPECT_NE(incomplete.find("DiagnosticsTest.cpp:"), std::string::npos);
+    EXPECT_NE(incomplete.find("Error 1286 (0x506) 'Invalid Framebuffer Operation'"),
+              std::string::npos);
+    EXPECT_EQ(incomplete.find("QEL_ASSERT"), std::string::npos);
+
+    glEnable(1);
+    QelGLInitFailed = true;
+    QelGLErrorCheckpoint();
+    EXPECT_EQ(log.Text(), incomplete);
+    QelGLInitFailed = false;
+    QelGLErrorCheckpoint();
+    EXPECT_NE(log.Text().find("Error 1280 (0x500) 'invalid enumerant'"), std::string::npos);
+    EXPECT_NE(log.Text().find("[ FALSE ]\n - GL ERROR -"), std::string::npos);
+}
+
+} // namespace
