@@ -6,6 +6,7 @@
 #include "math/QelQuaternion.h"
 #include "math/QelScalar.h"
 #include "scene/animation/QelAnimationNodes.h"
+#include "scene/settings/QelObjectPlacements.h"
 
 namespace {
 
@@ -15,18 +16,17 @@ const QelAnimationKey* KeyAt(int kind, const QelAnimation& node, int frame) {
     return &track->keys[std::clamp(frame, 0, track->keyCount - 1)];
 }
 
-void RotationOfKey(const QelAnimationKey& key, QelMatrix* out) {
+// The rotation of a key as the three angles of a position record; they count as 0 where it holds
+// none.
+void AnglesOfKey(const QelAnimationKey& key, QelPositionRecord* position) {
     QelQuat rotation = key.quaternion;
     if (!key.useQuaternion) {
         const float degrees = QelRadToDeg(key.angle);
         QelQuatFromAxisAngle({key.value.x, key.value.y, key.value.z, degrees}, &rotation);
     }
-    QelQuatToMatrix(rotation, out);
-
-    // By way of the angles: where the key holds no rotation, they count as 0.
-    QelPositionRecord angles;
-    QelMatrixToPosition(*out, &angles);
-    QelPositionToMatrix(angles, out);
+    QelMatrix matrix;
+    QelQuatToMatrix(rotation, &matrix);
+    QelMatrixToPosition(matrix, position);
 }
 
 // The key to write, or null when the track has no such frame.
@@ -44,14 +44,16 @@ void QelAnimationEvaluateFrame(const QelAnimation& node, int frame, const QelVec
     const QelAnimationKey* rotation = KeyAt(kQelRotationTrack, node, frame);
     const QelAnimationKey* scale = KeyAt(kQelScaleTrack, node, frame);
 
-    QelMatrix fromPivot, scaling, turn = kQelIdentity;
-    QelMatrixMakeTranslation({-pivot.x, -pivot.y, -pivot.z}, &fromPivot);
-    QelMatrixMakeScale(scale ? scale->value : QelVector3{1, 1, 1}, &scaling);
-    if (rotation) RotationOfKey(*rotation, &turn);
-
-    QelMatrixMultiplyList(out, turn, scaling, fromPivot);
-    QelMatrixTranslate(out, pivot);
-    if (position) QelMatrixTranslate(out, position->value);
+    QelObjectPlacement placement = {};
+    placement.scales = scale ? scale->value : QelVector3{1, 1, 1};
+    QelPositionRecord& place = placement.currentObjectPosition.position;
+    if (rotation) AnglesOfKey(*rotation, &place);
+    if (position) {
+        place.x = position->value.x;
+        place.y = position->value.y;
+        place.z = position->value.z;
+    }
+    QelComputePlacementMatrix(out, pivot, placement);
 }
 
 void QelAnimationSetKeyFromMatrix(const QelMatrix& matrix, int frame, QelAnimation* node) {

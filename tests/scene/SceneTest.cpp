@@ -1,0 +1,196 @@
+#include <gtest/gtest.h>
+
+#include <vector>
+
+#include "HostMemory.h"
+#include "LogCapture.h"
+#include "records/QelErrorCode.h"
+#include "scene/animation/QelAnimationNodes.h"
+#include "scene/camera/QelCameras.h"
+#include "scene/lights/QelLights.h"
+#include "scene/lists/QelRecordList.h"
+#include "scene/lists/QelSceneFaces.h"
+#include "scene/lists/QelSceneLifecycle.h"
+#include "scene/lists/QelSceneMemory.h"
+#include "scene/lists/QelSceneQueries.h"
+#include "scene/material/QelMaterials.h"
+#include "scene/mesh/QelMeshArrays.h"
+
+namespace {
+
+// A scene as the host builds one: three meshes with 4, 0 and 6 faces, two materials, one camera,
+// two lights and an animation node.
+class SceneTest : public testing::Test {
+protected:
+    SceneTest() : fScene(QelCreateScene()) {
+        for (int faces : {4, 0, 6}) {
+            QelMesh* mesh =
+                QelCreateMesh(("mesh" + std::to_string(faces)).c_str(), 8, faces, 0, 0, 0, 0);
+            memset(mesh->meshID, 'a' + faces, 36);
+            QelAppendRecord(&fScene->meshList, mesh);
+        }
+        SetMaterials({"steel", "wood"});
+        strcpy(fScene->matPropList.first[1]->maps[4].map, "C:\\maps\\darkwood.png");
+
+        QelCamera* camera = QelCreateCamera();
+        strcpy(camera->name, "eye");
+        camera->extension = QelAllocateZeroed<QelExtensionBlock>();
+        QelAppendRecord(&fScene->cameraList, camera);
+        QelAddPointLight(&fScene->lightList, 1, 2, 3, 1, 1, 1, false);
+        QelAppendRecord(&fScene->lightList, QelCreateImageBasedLight(kQelYUp, 1, 1, 1, false, 1));
+
+        QelAnimation* node = QelCreateAnimation();
+        strcpy(node->name, "joint");
+        QelAnimationSetTrack(kQelPositionTrack, node, QelCreateAnimationTrack(0, 3));
+        QelAppendRecord(&fScene->animationList, node);
+    }
+    ~SceneTest() override {
+        QelKillScene(fScene);
+        EXPECT_EQ(fMemory.BlocksOut(), 0u);
+    }
+
+    void SetMaterials(const std::vector<const char*>& names) {
+        QelMaterialList& list = fScene->matPropList;
+        list.first = static_cast<QelMaterial**>(operator new(names.size() * sizeof(void*)));
+        list.last = list.capacityEnd = list.first + names.size();
+        for (size_t i = 0; i < names.size(); ++i) {
+            list.first[i] = QelCreateMaterial();
+            strcpy(list.first[i]->name, names[i]);
+        }
+    }
+
+    HostMemory fMemory;
+    QelScene* fScene;
+};
+
+TEST_F(SceneTest, IsReleasedWithEverythingInIt) {
+    fScene->host648 = QelAllocateZeroed<char>(10);
+    fScene->auxiliaryLists = QelAllocateZeroed<QelSceneAuxiliaryLists>();
+    QelAppendRecord(&fScene->auxiliaryLists->entry[3].list, QelAllocateZeroed<QelMeshNameNode>());
+}
+
+TEST_F(SceneTest, InitialisingKeepsTheMaterialsOnly) {
+    QelScene* scene = QelCreateScene();
+    strcpy(scene->sceneName, "My own");
+    scene->upAxis = kQelZUp;
+    scene->matPropList = fScene->matPropList;
+    QelSceneInitGlobals(scene);
+    EXPECT_STREQ(scene->sceneName, "Scene");
+    EXPECT_EQ(scene->upAxis, kQelYUp);
+    EXPECT_EQ(scene->host336, 30.0f);
+    EXPECT_EQ(scene->matPropList.first, fScene->matPropList.first);
+    scene->matPropList = {};
+    QelFreeSceneRecord(scene);
+
+    LogCapture log;
+    QelSceneInitGlobals(nullptr);
+    EXPECT_TRUE(log.Contains("Bad Scene pointer in QelSceneInitGlobals!"));
+}
+
+TEST_F(SceneTest, FaceIdsRunOverAllMeshes) {
+    const struct {
+        uint32_t id;
+        int mesh, face;
+        bool found;
+    } cases[] = {{0, 0, 0, true}, {3, 0, 3, true}, {5, 2, 1, true}, {10, 2, 0, false}};
+    for (const auto& c : cases) {
+        int mesh = -9;
+        EXPECT_EQ(QelSceneFaceIdToLocalFace(*fScene, c.id, &mesh), c.face) << c.id;
+        EXPECT_EQ(mesh, c.mesh) << c.id;
+        QelMeshFace* face = QelSceneGetFaceByFaceId(*fScene, c.id, &mesh);
+        EXPECT_EQ(face, c.found ? &QelSceneGetMeshByIndex(*fScene, c.mesh)->face[c.face] : nullptr);
+    }
+}
+
+TEST_F(SceneTest, FindsThingsByNameAndId) {
+    EXPECT_EQ(QelSceneCountMeshes(*fScene), 3);
+    EXPECT_EQ(QelSceneFindMeshIndexByName(*fScene, "mesh0"), 1);
+    EXPECT_EQ(QelSceneFindMeshIndexByName(*fScene, "mesh"), 3); // none
+    const std::string id(36, 'a' + 6);
+    EXPECT_EQ(QelSceneFindMeshIndexById(*fScene, (id + " and more").c_str()), 2);
+    EXPECT_EQ(QelSceneFindObjectById(*fScene, id.c_str()), QelSceneGetMeshByIndex(*fScene, 2));
+
+    EXPECT_EQ(QelSceneFindMaterialIndexByName(fScene, "wood"), 1);
+    EXPECT_EQ(QelSceneFindMaterialIndexByName(fScene, "woo"), -1);
+    EXPECT_EQ(QelSceneFindMaterialIndexByName(fScene, nullptr), 0);
+    EXPECT_EQ(QelSceneGetMaterial(fScene, 2), nullptr);
+    EXPECT_EQ(QelSceneGetMaterial(fScene, -1), nullptr);
+
+    EXPECT_EQ(QelSceneFindObjectByName(*fScene, "eye"), fScene->cameraList);
+    EXPECT_EQ(QelSceneFindObjectByName(*fScene, "wood"), fScene->matPropList.first[1]);
+    EXPECT_EQ(QelFindImageBasedLight(&fScene->lightList), fScene->lightList->next);
+}
+
+TEST_F(SceneTest, FindsTextures) {
+    QelTextureMatProp map;
+    int slot = -1;
+    QelMaterial* material = nullptr;
+    EXPECT_TRUE(QelSceneFindTextureMap(fScene, "wood.png", &map, &slot, &material));
+    EXPECT_STREQ(map.map, "C:\\maps\\darkwood.png");
+    EXPECT_EQ(slot, 4);
+    EXPECT_EQ(material, fScene->matPropList.first[1]);
+    EXPECT_FALSE(QelSceneFindTextureMap(fScene, "a name as long as none of them.png", &map, nullptr,
+                                        nullptr));
+
+    LogCapture log;
+    QelSceneGetMeshByIndex(*fScene, 2)->face[0].materialID = 1;
+    EXPECT_EQ(QelSceneFindMeshUsingTexture(*fScene, "C:\\maps\\darkwood.png", 4),
+              QelSceneGetMeshByIndex(*fScene, 2));
+    EXPECT_TRUE(log.Contains("Bad Mesh: No faces!"));
+    EXPECT_EQ(QelSceneFindMeshUsingTexture(*fScene, "C:\\maps\\darkwood.png", 32), nullptr);
+    EXPECT_TRUE(log.Contains("Bad Texture Type Index!"));
+}
+
+TEST_F(SceneTest, TransparencyOfAMaterialOutsideTheListIsReported) {
+    EXPECT_TRUE(QelSceneMaterialIsTransparent(*fScene, 1)); // has an opacity map
+    EXPECT_FALSE(QelSceneMaterialIsTransparent(*fScene, 0));
+    for (int index : {-1, 2}) {
+        LogCapture log;
+        EXPECT_FALSE(QelSceneMaterialIsTransparent(*fScene, index));
+        EXPECT_FALSE(log.IsEmpty());
+    }
+}
+
+TEST_F(SceneTest, RemovesTheFirstMatch) {
+    using enum QelRecordKind;
+    QelMesh* second = fScene->meshList->next;
+    QelRemoveRecordByName(&fScene->meshList, Mesh, *fScene->meshList);
+    EXPECT_EQ(fScene->meshList, second);
+
+    QelRemoveRecordById(&fScene->meshList, Mesh, std::string(36, 'a' + 6).c_str());
+    EXPECT_EQ(second->next, nullptr);
+    QelRemoveRecordById(&fScene->meshList, Mesh, "no such id");
+    EXPECT_EQ(QelSceneCountMeshes(*fScene), 1);
+
+    QelRemoveRecordByName(&fScene->animationList, AnimationNode, *fScene->animationList);
+    EXPECT_EQ(fScene->animationList, nullptr);
+
+    LogCapture log;
+    QelRemoveRecordByName(&fScene->lightList, Material, *fScene->lightList);
+    EXPECT_TRUE(log.Contains("This function should not be used with materials!"));
+    EXPECT_TRUE(fScene->lightList);
+}
+
+TEST_F(SceneTest, DroppingDerivedDataKeepsTheGeometry) {
+    QelMesh* mesh = fScene->meshList;
+    mesh->normals = mesh->triangles = 2;
+    mesh->normal = QelAllocateZeroed<QelVector3>(2);
+    mesh->triangle = QelAllocateZeroed<uint32_t>(6);
+    mesh->edge = QelAllocateZeroed<QelMeshEdge>(2);
+    QelSceneReleaseDerivedMeshData(fScene);
+    EXPECT_TRUE(!mesh->normal && !mesh->triangle && !mesh->edge && !mesh->normals);
+    EXPECT_TRUE(mesh->vertex && mesh->face);
+    EXPECT_EQ(mesh->face[3].halfEdgeIndexes[1], kQelNoHalfEdge);
+}
+
+TEST_F(SceneTest, TellsPointCloudsAndVolumes) {
+    EXPECT_TRUE(QelSceneHasPointsOrSeveralMeshes(*fScene));
+    EXPECT_FALSE(QelSceneIsVolume(*fScene));
+    fScene->meshList->isVolume = 1;
+    EXPECT_TRUE(QelSceneIsVolume(*fScene));
+    fScene->meshList->face[2].numPoints = 7;
+    EXPECT_EQ(QelSceneGetMaxFacePointCount(*fScene), 7);
+    EXPECT_EQ(QelSceneGetVertexBufferSize(*fScene), 3u * 8 * 14 * 4);
+}
+
+} // namespace
