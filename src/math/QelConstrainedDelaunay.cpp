@@ -53,14 +53,13 @@ std::vector<VertexHandle> InsertPoints(Triangulation* triangulation,
 // False when an edge would cross an earlier one; it is left out then.
 bool InsertRing(Triangulation* triangulation, const std::vector<VertexHandle>& vertices) {
     bool complete = true;
-    VertexHandle from = vertices.back();
-    for (const VertexHandle to : vertices) {
+    for (size_t i = 0; i < vertices.size(); ++i) {
+        const VertexHandle from = vertices[i], to = vertices[(i + 1) % vertices.size()];
         try {
             if (from != to) triangulation->insert_constraint(from, to);
         } catch (const Triangulation::Intersection_of_constraints_exception&) {
             complete = false;
         }
-        from = to;
     }
     return complete;
 }

@@ -206,10 +206,9 @@ void QelSSEMatrixLookAt(QelSSEMatrix* out, const float4& start, const float4& ta
     }
 
     float4 side, top;
-    if (QelSSENormalize(Cross(upward, back), &side, nullptr, kSmallestAngle))
-        top = QelSSENormalizedOrZero(Cross(back, side));
-    else
+    if (!QelSSENormalize(Cross(upward, back), &side, nullptr, kSmallestAngle))
         QelSSEPerpendicularBasis(back, &side, &top); // up is parallel to the view
+    top = QelSSENormalizedOrZero(Cross(back, side));
     *out =
         QelSSEMatrix::Translation(eye.x, eye.y, eye.z) * FromColumns(side, top, back, {0, 0, 0, 1});
 }

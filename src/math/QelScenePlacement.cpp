@@ -14,8 +14,7 @@ namespace {
 
 constexpr double kSmallestDocumentScale = 1e-12;
 
-// How much wider than thick the printed line is. False when the job's quality
-// can't be used.
+// How much wider than thick the printed line is. False when the job's quality can't be used.
 bool GetLayerStretch(const QelPrintSettings& printSettings, float* stretch) {
     const int32_t quality = printSettings.printQuality;
     if (quality < 0 || quality >= kQelPrintQualities) {
@@ -126,8 +125,7 @@ void QelComputeBuildVolumeBox(QelSSEMatrix* out, QelBoundingBox9* outBox,
 void QelWorldToNormalizedUnitBBoxMatrix(QelSSEMatrix* out, const QelBoundingBox9* box,
                                         const double* documentScale) {
     constexpr float kFlat = 1e-16f;
-    // In degrees. The unit space stands slightly askew, so that no face of an
-    // upright box is in it.
+    // The unit space stands slightly askew to the world.
     constexpr QelPositionRecord kTilt = {0, 0, 0, 3.6f, -3.6f, -3.6f};
 
     QelSSEMatrix normalize = QelSSEMatrix::Identity(), resize = QelSSEMatrix::Identity();

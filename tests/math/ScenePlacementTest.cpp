@@ -1,0 +1,96 @@
+#include "math/QelScenePlacement.h"
+
+#include <memory>
+
+#include "ReportedMessages.h"
+#include "SSEChecks.h"
+#include "records/QelPrintSettings.h"
+#include "records/QelRenderState.h"
+#include "records/QelScene.h"
+
+namespace {
+
+class ScenePlacement : public ::testing::Test {
+protected:
+    ScenePlacement() {
+        fScene.globalBoundingBox = {0, 10, 0, 2, 6, 0, -5, 5, 0}; // its centres are stale
+        fState->initialBoundingBox = {0, 1, 0.5f, 0, 1, 0.5f, 0, 1, 0.5f};
+        fState->documentScale.scale = 2;
+        fPrint->PrintVolume = {100, 200, 300};
+        fPrint->qualityMotion[1].ExtrusionWidth = 400;
+        fPrint->qualityMesh[1].LayerThickness = 200;
+        fPrint->printQuality = 1;
+    }
+
+    QelScene fScene = {};
+    const std::unique_ptr<QelRenderState> fState = std::make_unique<QelRenderState>();
+    const std::unique_ptr<QelPrintSettings> fPrint = std::make_unique<QelPrintSettings>();
+};
+
+} // namespace
+
+TEST_F(ScenePlacement, PutsTheGroundUnderTheScene) {
+    float4 point, normal;
+    QelGetGroundPlane(&point, &normal, *fState, fScene, false);
+    EXPECT_TRUE(Near(point, Point(5, 2, 0)));
+    EXPECT_TRUE(Near(normal, Direction(0, 1, 0), 0));
+
+    fScene.upAxis = kQelZUp;
+    QelGetGroundPlane(&point, &normal, *fState, fScene, true);
+    const float diagonal = std::sqrt(100.0f + 16 + 100);
+    EXPECT_TRUE(Near(point, Point(5, 4, -5 - 0.002f * diagonal)));
+    EXPECT_TRUE(Near(normal, Direction(0, 0, 1), 0));
+
+    fScene.upAxis = kQelYUp;
+    fState->currentCameraPosition.position.y = 2;
+    EXPECT_TRUE(QelIsCameraBelowGroundPlane(*fState, fScene, false));
+    EXPECT_FALSE(QelIsCameraBelowGroundPlane(*fState, fScene, true));
+}
+
+TEST_F(ScenePlacement, StandsThePrintersVolumeUnderTheScene) {
+    QelSSEMatrix m;
+    QelBoundingBox9 box;
+    QelComputeBuildVolumeBox(&m, &box, *fState, fScene, *fPrint);
+    // 2 mm for each unit; the printer's z is the scene's y.
+    const QelBoundingBox9 expected = {-20, 30, 5, 2, 152, 77, -50, 50, 0};
+    EXPECT_TRUE(Near(&box.xMin, &expected.xMin, 9, 1e-4f));
+    // The middle of the platform; y is stretched by the line's width over its thickness.
+    EXPECT_TRUE(Near(m * Point(0, 0, 0), Point(5, 4, 0), 1e-4f));
+    EXPECT_TRUE(Near(m * Point(50, 300, 100), Point(30, 304, 50), 1e-4f));
+}
+
+TEST_F(ScenePlacement, KeepsTheIdentityForUnusablePrintSettings) {
+    ReportedMessages reports;
+    const auto expectIdentity = [this] {
+        QelSSEMatrix m;
+        QelComputeBuildVolumeBox(&m, nullptr, *fState, fScene, *fPrint);
+        EXPECT_TRUE(Near(m, QelSSEMatrix::Identity(), 0));
+    };
+    for (const int32_t quality : {-1, 3, 0x7FFFFFFF}) {
+        fPrint->printQuality = quality;
+        expectIdentity();
+    }
+    EXPECT_EQ(reports.Count(), 3);
+    fPrint->printQuality = 1;
+
+    fState->documentScale.scale = 0;
+    expectIdentity();
+    EXPECT_EQ(reports.Count("Something bad with units, Build Volume Bounding Box no render."), 1);
+    fPrint->PrintVolume.z = 0; // the height, y in this scene
+    expectIdentity();
+    EXPECT_EQ(reports.Count("MM y size too small"), 1);
+}
+
+TEST_F(ScenePlacement, MapsABoxOntoTheTiltedUnitCube) {
+    const QelBoundingBox9 flat = {2, 4, 3, 7, 7, 7, 0, 10, 5};
+    QelSSEMatrix tilt, m;
+    QelSSEMatrixFromPosition(&tilt, {0, 0, 0, 3.6f, -3.6f, -3.6f});
+    QelWorldToNormalizedUnitBBoxMatrix(&m, &flat);
+    EXPECT_TRUE(Near(m * Point(4, 7, 5), tilt * Point(1, 0.5f, 0.5f)));
+
+    const double scale = 5;
+    QelWorldToNormalizedUnitBBoxMatrix(&m, &flat, &scale);
+    EXPECT_TRUE(Near(m * Point(4, 7, 5), tilt * Point(1, 0, 2.5f)));
+    QelWorldToNormalizedUnitBBoxMatrix(&m, nullptr, &scale);
+    EXPECT_TRUE(Near(m, tilt, 0));
+}
