@@ -1,0 +1,222 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstring>
+
+#include "HostDisplayList.h"
+#include "LogCapture.h"
+#include "scene/displaylist/QelDLBounds.h"
+#include "scene/displaylist/QelDLFaces.h"
+#include "scene/displaylist/QelDLMaterials.h"
+#include "scene/displaylist/QelDLNodes.h"
+#include "scene/displaylist/QelDLWalk.h"
+#include "scene/mesh/QelBits.h"
+
+namespace {
+
+TEST(DisplayListWalk, GoesLevelByLevel) {
+    HostDisplayList list;
+    QelDLNode* a = list.Add(list.Root(), QelDLGroupNode);
+    QelDLNode* b = list.Add(list.Root(), QelDLGroupNode);
+    QelDLNode* b1 = list.Add(b, QelDLGroupNode);
+    QelDLNode* a1 = list.Add(a, QelDLGroupNode);
+    QelDLNode* a2 = list.Add(a, QelDLGroupNode);
+    QelDLNode* a11 = list.Add(a1, QelDLGroupNode);
+
+    const auto walk = [](QelDLNode* start) {
+        std::vector<QelDLNode*> nodes;
+        for (QelDLNode* node : QelDLWalk(start))
+            nodes.push_back(node);
+        return nodes;
+    };
+    EXPECT_EQ(walk(list.Root()), (std::vector{list.Root(), a, b, a1, a2, b1, a11}));
+    EXPECT_EQ(walk(a), (std::vector{a, a1, a2, a11})) << "the start's siblings aren't visited";
+    EXPECT_TRUE(walk(nullptr).empty());
+
+    QelDLNode* parent = a11;
+    for (int i = 0; i < 3000; ++i)
+        parent = list.Add(parent, QelDLGroupNode);
+    EXPECT_EQ(walk(list.Root()).size(), 3007u);
+}
+
+TEST(DisplayListFaces, AreNumberedAcrossMeshes) {
+    HostDisplayList list;
+    QelDLNode* first = list.AddMesh(list.Root(), 10);
+    list.AddMesh(list.Root(), 0);
+    list.Add(list.Root(), QelDLCameraNode);
+    QelDLNode* second = list.AddMesh(first, 5);
+    second->matrix[12] = 7;
+
+    int32_t face = 0;
+    QelMatrix matrix;
+    QelDLNode* node;
+    EXPECT_EQ(QelGetMeshPointerFromFaceIDDL(list.Get(), 12, &face, &matrix, &node), second->mesh);
+    EXPECT_EQ(face, 2);
+    EXPECT_EQ(matrix[12], 7);
+    EXPECT_EQ(node, second);
+    EXPECT_EQ(QelGetMeshPointerFromFaceIDDL(list.Get(), 9, &face, nullptr, nullptr), first->mesh);
+    EXPECT_EQ(QelGetMeshPointerFromFaceIDDL(list.Get(), 15, &face, nullptr, &node), nullptr);
+    EXPECT_EQ(node, nullptr);
+
+    int32_t offset = 0;
+    int32_t meshes = 0;
+    QelMesh* mesh = nullptr;
+    EXPECT_EQ(QelDLGetFaceFromFaceID(list.Root(), 12, &offset, &meshes, &mesh),
+              &second->mesh->face[2]);
+    EXPECT_EQ(meshes, 2);
+    EXPECT_EQ(mesh, second->mesh);
+    offset = 0;
+    EXPECT_EQ(QelDLGetFaceFromFaceID(list.Root(), -1, &offset, &meshes, &mesh), nullptr);
+
+    EXPECT_EQ(QelDLCountFaces(*list.Get()), 15);
+    first->mesh->faces = second->mesh->faces = 1 << 30;
+    LogCapture log;
+    EXPECT_EQ(QelDLCountFaces(*list.Get()), 0x7FFFFFFF);
+    EXPECT_TRUE(log.Contains("Total face count exceeds the limits"));
+}
+
+TEST(DisplayListFaces, AreShownWhereTheirBitIsSet) {
+    HostDisplayList list;
+    QelDLNode* node = list.AddMesh(list.Root(), 2);
+    const QelMesh& mesh = *node->mesh;
+    mesh.face[1].flags = 0;
+    EXPECT_TRUE(QelDLIsMeshFaceVisible(mesh, 0, node));
+    EXPECT_FALSE(QelDLIsMeshFaceVisible(mesh, 1, nullptr));
+
+    uint8_t bits = 0;
+    QelSetBit(1, true, &bits);
+    QelDLVisibility visibility = {QelDLFaceVisibility, 0, {}, &bits};
+    list.Override(node)->visibility = &visibility;
+    EXPECT_FALSE(QelDLIsMeshFaceVisible(mesh, 0, node));
+    EXPECT_TRUE(QelDLIsMeshFaceHidden(mesh, 1, node)) << "the name says the opposite";
+
+    LogCapture log;
+    EXPECT_FALSE(QelDLIsMeshFaceVisible(mesh, 2, node));
+    EXPECT_TRUE(log.Contains("[ iMeshFaceIndex < iCurrentMesh->faces ]"));
+}
+
+TEST(DisplayListNodes, RenderFlagsFollowTheOverrides) {
+    HostDisplayList list;
+    QelDLNode* node = list.AddMesh(list.Root(), 1);
+    EXPECT_EQ(QelDLGetNodeRenderFlags(node), QEL_DL_CASTS_SHADOWS | QEL_DL_RECEIVES_SHADOWS);
+
+    const struct {
+        QelDLShadowSettings shadows;
+        uint32_t flags;
+    } cases[] = {
+        {{0, 1, 1, 0, 1}, 18}, {{1, 1, 1, 0, 1}, 14}, {{1, 1, 1, 0, 0}, 12}, {{0, 0, 0, 0, 1}, 0}};
+    QelDLShadowSettings shadows;
+    list.Override(node)->shadowSettings = &shadows;
+    for (const auto& c : cases) {
+        shadows = c.shadows;
+        EXPECT_EQ(QelDLGetNodeRenderFlags(node), c.flags);
+        EXPECT_EQ(QelDLIsNodeVisible(node), !c.shadows.shadowCatcher);
+    }
+    QelDLVisibility hidden = {QelDLNodeVisibility, 0, {}, nullptr};
+    node->overrides->visibility = &hidden;
+    EXPECT_EQ(QelDLGetNodeRenderFlags(node), QEL_DL_HIDDEN);
+    EXPECT_FALSE(QelDLIsNodeVisible(node));
+    EXPECT_TRUE(QelDLIsNodeVisible(nullptr));
+}
+
+TEST(DisplayListNodes, GroundPlaneAndLightsAreFound) {
+    HostDisplayList list;
+    EXPECT_EQ(QelDLGetVisibleGroundPlaneMesh(list.Get()), nullptr);
+    list.AddMesh(list.Root(), 1);
+    QelDLNode* ground = list.AddMesh(list.Root(), 1);
+    ground->mesh->meshKind = kQelMeshGroundPlane;
+    EXPECT_EQ(QelDLGetVisibleGroundPlaneMesh(list.Get()), ground->mesh);
+    ground->mesh->hidden = 1;
+    EXPECT_EQ(QelDLGetVisibleGroundPlaneMesh(list.Get()), nullptr);
+    QelDLVisibility shown = {QelDLNodeVisibility, 1, {}, nullptr};
+    list.Override(ground)->visibility = &shown;
+    EXPECT_EQ(QelDLGetVisibleGroundPlaneMesh(list.Get()), ground->mesh);
+
+    const QelDLNode* spot = list.AddLight(list.Root(), kQelLightSpot);
+    const QelDLNode* image = list.AddLight(ground, kQelLightImageBased);
+    EXPECT_EQ(QelDLFindImageBasedLight(list.Get()), image->light);
+    EXPECT_EQ(QelDLGetLight(list.Get(), 0), spot->light);
+    EXPECT_EQ(QelDLGetLight(list.Get(), 1), image->light);
+    EXPECT_EQ(QelDLGetLight(list.Get(), 2), nullptr);
+}
+
+TEST(DisplayListMaterials, AreFoundById) {
+    HostDisplayList list;
+    EXPECT_EQ(QelDLFindMaterialByID(list.Get(), nullptr), -1);
+    const QelMaterial wanted = *list.AddMaterial('a');
+    QelMaterial* ground = list.AddMaterial('b');
+    EXPECT_EQ(QelDLGetMaterialCount(*list.Get()), 2);
+    EXPECT_EQ(QelDLGetMaterial(list.Get(), 1), ground);
+    EXPECT_EQ(QelDLGetMaterial(list.Get(), 2), nullptr);
+    EXPECT_EQ(QelDLGetMaterial(list.Get(), -1), nullptr);
+    EXPECT_EQ(QelDLFindMaterialByID(list.Get(), &wanted), 0);
+    EXPECT_EQ(QelDLFindMaterialIndexByIDString(list.Get(), std::string(36, 'b').c_str()), 1);
+    EXPECT_EQ(QelDLFindMaterialIndexByIDString(list.Get(), std::string(36, 'c').c_str()), 0);
+
+    QelTextureKey key;
+    EXPECT_EQ(QelDLGetGroundPlaneMaterialIndex(list.Get()), -1);
+    EXPECT_FALSE(QelDLGetGroundPlaneIBLTextureKey(&key, list.Get()));
+    EXPECT_EQ(key.fQuillmereID, -1);
+    ground->isGroundPlaneMaterial = 1;
+    strcpy(ground->maps[QelImageBasedLightingMap].map, "sky.hdr");
+    ground->maps[QelImageBasedLightingMap].textureID = 12;
+    EXPECT_EQ(QelDLGetGroundPlaneMaterial(list.Get()), ground);
+    EXPECT_TRUE(QelDLGetGroundPlaneIBLTextureKey(&key, list.Get()));
+    EXPECT_EQ(key.fQuillmereID, 12);
+    EXPECT_FALSE(QelDLGetGroundPlaneEnvironmentKey(&key, list.Get()));
+
+    QelMesh mesh = {};
+    uint32_t used[] = {1};
+    mesh.numFaceMaterials = 1;
+    mesh.faceMaterials = used;
+    EXPECT_EQ(QelDLCountMeshTextureMaps(*list.Get(), mesh), 1u);
+    used[0] = 0;
+    EXPECT_EQ(QelDLCountMeshTextureMaps(*list.Get(), mesh), 0u);
+
+    LogCapture log;
+    EXPECT_EQ(QelDLGetGroundPlaneMaterial(nullptr), nullptr);
+    EXPECT_TRUE(log.Contains("NULL display list, should not happen!"));
+}
+
+TEST(DisplayListBounds, HoldWhatTheMaskSelects) {
+    HostDisplayList list;
+    QelDLNode* group = list.Add(list.Root(), QelDLGroupNode);
+    QelDLNode* near = list.AddMesh(group, 1);
+    QelDLNode* far = list.AddMesh(group, 1);
+    far->matrix[12] = 10;
+    far->mesh->castShadows = 0;
+    list.AddMesh(group, 1)->mesh->meshKind = kQelMeshGroundPlane;
+    QelMatrix doubled;
+    QelMatrixScaling(&doubled, 2, 2, 2);
+
+    QelSSEBoundingBox box;
+    QelDLComputeBoundingBox(&box, list.Get(), doubled, QEL_DL_RECEIVES_SHADOWS);
+    EXPECT_EQ(box.min.x, 0);
+    EXPECT_EQ(box.max.x, 22);
+    EXPECT_EQ(box.corners[7].y, 2);
+    QelDLComputeBoundingBox(&box, list.Get(), doubled, QEL_DL_CASTS_SHADOWS);
+    EXPECT_EQ(box.max.x, 2);
+    QelDLComputeBoundingBox(&box, list.Get(), doubled, QEL_DL_CATCHES_SHADOWS);
+    EXPECT_FALSE(box.IsValid());
+
+    group->matrix = doubled;
+    QelDLComputeGroupBoundingBox(&box, {group, near, far});
+    EXPECT_NEAR(box.max.x, 5.5f, 1e-5f);
+    QelDLComputeGroupBoundingBox(&box, {group});
+    EXPECT_EQ(box.max.x, 0);
+    LogCapture log;
+    QelDLComputeGroupBoundingBox(&box, {near, far});
+    EXPECT_TRUE(log.Contains("Passed node is not a group Node! -Vosk"));
+}
+
+TEST(DisplayListBounds, LightsFadeOverTheGeometry) {
+    HostDisplayList list;
+    list.AddMesh(list.Root(), 1);
+    QelLight* light = list.AddLight(list.Root(), kQelLightPoint)->light;
+    light->transform[14] = 3;
+    QelDLFitLightAttenuation(light, list.Get(), kQelIdentity);
+    EXPECT_FLOAT_EQ(light->attenuationInner, 2);
+    EXPECT_FLOAT_EQ(light->attenuationOuter, std::sqrt(11.0f));
+}
+
+} // namespace
