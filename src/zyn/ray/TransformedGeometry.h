@@ -55,6 +55,8 @@ public:
     // Sets all four matrices. False when the matrix has no inverse: then nothing changes.
     virtual bool setMatrix(const Matrix4& matrix);
 
+    // The lights of whoever placed it, which a hit hands on to its shader.
+    virtual const LightCollection* getLightCollection() const { return nullptr; }
     virtual const LightCollection* getSecondLightCollection() const { return nullptr; }
 
     int32_t mnElementCount = 0; // primitives that a ray can hit
