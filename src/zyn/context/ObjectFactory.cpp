@@ -1,6 +1,7 @@
 #include "zyn/context/ObjectFactory.h"
 
 #include "zyn/backgrounds/BackgroundShader.h"
+#include "zyn/geometry/TriangleMesh.h"
 
 namespace ZYN {
 
@@ -8,6 +9,7 @@ namespace ZYN {
 ObjectFactory::ObjectFactory() {
     for (const AssetType* type : {
              &BackgroundShader::staticType(), // known by name, but abstract
+             &TriangleMesh::staticType(),
          })
         registerType(*type);
 }

@@ -1,0 +1,26 @@
+#include "zyn/geometry/Geometry.h"
+
+#include "zyn/core/Trace.h"
+
+namespace ZYN {
+
+void Geometry::setLoader(const Ref<IGeometryLoader>& loader) { mpLoader = loader; }
+
+uint32_t Geometry::touch() {
+    markChanged();
+    return getChangeStamp();
+}
+
+void Geometry::ensureLoaded() {
+    if (mbLoaded || !mpLoader) return;
+    mpLoader->load(Ref<IGeometry>(this));
+    mbLoaded = true;
+}
+
+void Geometry::unload() {
+    ZYN_QEL_ASSERT(mbLoaded);
+    if (mpLoader) mpLoader->unload(Ref<IGeometry>(this));
+    mbLoaded = false;
+}
+
+} // namespace ZYN
