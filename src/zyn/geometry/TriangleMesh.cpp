@@ -23,18 +23,18 @@ const char* findVertexStreamFault(int stream, uint32_t components, DATA_TYPE typ
     return stream < kVertexStreams ? nullptr : "unknown vertex attribute";
 }
 
-const char* findFaceStreamFault(int stream, uint32_t components, DATA_TYPE type) {
+const char* findFaceStreamFault(uint32_t attribute, uint32_t components, DATA_TYPE type) {
     if (components != 1 && components != 3) return "components must be between 1 and 3";
     if (type != UCHAR && type != UINT && type != POINTER) return "unsupported data type";
 
     // Readers take elements as they expect them, so others would make them read past the end. Of
     // the flags they only take the first byte.
-    switch (stream) {
-        case std::countr_zero<uint32_t>(FACE_INDICES):
+    switch (attribute) {
+        case FACE_INDICES:
             return type == UINT && components == 3 ? nullptr : "vertex indices must be three UINT";
-        case std::countr_zero<uint32_t>(FACE_SHADER):
+        case FACE_SHADER:
             return type == POINTER ? nullptr : "face shaders must be POINTER";
-        case std::countr_zero<uint32_t>(FACE_ID):
+        case FACE_ID:
             return type == UINT ? nullptr : "face ids must be UINT";
     }
     return nullptr;
@@ -82,7 +82,7 @@ void TriangleMesh::setFaceStream(uint32_t attribute, uint32_t components, DATA_T
     if (data) mbLoaded = true;
     const int stream = std::countr_zero(attribute);
     const char* fault = stream >= kFaceStreams ? "unknown face attribute"
-                        : data                 ? findFaceStreamFault(stream, components, type)
+                        : data                 ? findFaceStreamFault(1u << stream, components, type)
                                                : nullptr;
     if (fault) {
         logRefusal(fault);

@@ -46,6 +46,16 @@ StreamReader findReader(const StreamDesc& stream) {
     return (stream.mType == FLOAT ? kFloats : kBytes)[stream.mnComponents - 1];
 }
 
+// From the mesh's space to the world: the position comes first in a record, its directions follow.
+void transformRecords(float4* record, const float4* end, int slots, int directions,
+                      const Matrix4& matrix, const Matrix4& normals) {
+    for (; record != end; record += slots) {
+        record[0] = transformPoint(record[0], matrix);
+        for (int k = 1; k <= directions; ++k)
+            record[k] = transformDirection(record[k], normals);
+    }
+}
+
 } // namespace
 
 bool VertexRecords::build(const TriangleMesh& source, const Matrix4& matrix) {
@@ -67,21 +77,15 @@ bool VertexRecords::build(const TriangleMesh& source, const Matrix4& matrix) {
     mnSlots = slots;
 
     const Matrix4 normals = normalMatrix(matrix);
+    const int directions = std::popcount(mask & (VERTEX_NORMAL | VERTEX_TANGENT | VERTEX_BINORMAL));
     for (int32_t first = 0; first < count; first += kBlock) {
-        const int32_t end = std::min(count - first, kBlock) + first;
+        const int32_t end = first + std::min(count - first, kBlock);
         float4* records = mpRecords + int64_t(first) * slots;
         for (int k = 0; k < kVertexStreams; ++k)
             if (readers[k])
                 readers[k](source.getVertexStream(k), first, end, records + mSlots[k], slots);
-
-        // The directions follow the position without a gap, whichever of them there are.
-        const int directions =
-            std::popcount(mask & (VERTEX_NORMAL | VERTEX_TANGENT | VERTEX_BINORMAL));
-        for (int32_t i = first; i < end; ++i, records += slots) {
-            records[0] = transformPoint(records[0], matrix);
-            for (int k = 1; k <= directions; ++k)
-                records[k] = transformDirection(records[k], normals);
-        }
+        transformRecords(records, mpRecords + int64_t(end) * slots, slots, directions, matrix,
+                         normals);
     }
     return true;
 }
