@@ -7,6 +7,10 @@
 #include "records/QelTypes.h"
 
 inline void QelVectorSet(QelVector3* v, float x, float y, float z) { *v = {x, y, z}; }
+inline int QelVectorZero(QelVector3* v) { // always 0
+    *v = {0, 0, 0};
+    return 0;
+}
 inline void QelVectorCopy(QelVector3* out, const QelVector3& v) { *out = v; }
 inline QelVector3* QelVectorAssign(QelVector3* out, const QelVector3& v) {
     *out = v;

@@ -1,0 +1,27 @@
+// The edges of a triangle mesh, for wireframes, creases and painting across texture seams.
+//
+// Edges join positions, not vertices: where a texture seam has split a position, the triangles on
+// both sides still share their edge. Edges may come from the host (edgesSupplied), so every index
+// is checked before it is followed: one that leads nowhere counts as none.
+#pragma once
+
+#include "records/QelErrorCode.h"
+#include "records/QelMesh.h"
+
+// Makes all edges anew. Only triangles get edges, and only those with three different positions.
+// Error: QEL_ERROR_MEMORY.
+void QelBuildMeshEdges(QelMesh* mesh, QelErrorCode* error);
+
+// Makes the edges, unless the host has supplied them, and marks those on texture seams and borders.
+// Leaves no edges after an error.
+void QelMeshFlagUVSeamEdges(QelErrorCode* error, QelMesh* mesh);
+
+// Null for no half-edge and for a side that doesn't exist.
+const QelMeshHalfEdge* QelMeshGetHalfEdge(const QelMesh& mesh, uint32_t halfEdge);
+const QelMeshHalfEdge* QelMeshGetOppositeHalfEdge(const QelMesh& mesh, uint32_t halfEdge);
+const QelMeshHalfEdge* QelMeshGetTwinHalfEdge(const QelMesh& mesh, const QelMeshHalfEdge& halfEdge);
+
+// The number of faces along the edge.
+inline int QelMeshEdgeHalfCount(const QelMeshEdge& edge) {
+    return (edge.side[0].present != 0) + (edge.side[1].present != 0);
+}

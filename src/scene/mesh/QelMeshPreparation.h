@@ -1,0 +1,25 @@
+// Makes a mesh ready to be drawn: triangles instead of polygons, one index for all streams,
+// normals, tangents and edges.
+#pragma once
+
+#include "records/QelErrorCode.h"
+#include "records/QelMesh.h"
+
+// Prepares a mesh in place; null is fine. The counters run on over several meshes: one numbers the
+// meshes without a name, the other holds the triangles of the last mesh after the call. Indices of
+// faces are brought into range, materials below `materialCount`. `triangulate` turns polygons into
+// triangles, `merge` makes one vertex stream with tangents, `weld` finds positions that coincide.
+// The edges are made in every case, also after an error.
+void QelPrepareMesh(QelErrorCode* error, QelMesh* mesh, int32_t* nameCounter,
+                    int32_t* triangleCounter, int32_t materialCount, bool triangulate, bool merge,
+                    bool weld);
+
+// Makes one vertex for each combination of position, normal, texture coordinate and attribute that
+// a corner has, and the triangle list. `positionIDs` tell afterwards which vertices came from one
+// position. A mesh with positions alone stays as it is. Error: QEL_ERROR_MEMORY, the mesh then
+// keeps its streams.
+void QelMeshUnifyStreams(QelErrorCode* error, QelMesh* mesh);
+
+// Gives a mesh with at most one texture coordinate one (0, 0) for each vertex; all corners use the
+// first. Error: QEL_ERROR_MEMORY.
+void QelMeshCreateDefaultTexCoords(QelErrorCode* error, QelMesh* mesh);

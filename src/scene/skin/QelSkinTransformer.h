@@ -1,0 +1,75 @@
+// Bends a mesh with bones into the pose of its display-list node: single points on demand, or all
+// at once on every core.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "records/QelDisplayList.h"
+#include "records/QelMesh.h"
+#include "scene/displaylist/QelDLSkinning.h"
+
+// What a transformer is asked to prepare.
+enum QelSkinStreams : uint32_t {
+    kQelSkinVertexStreams = 1, // positions, normals, tangents and binormals
+    kQelSkinFaceNormals = 2,   // counts as a change of the request only: see BuildFaceNormalStream
+};
+
+// What GetChangeFlags answers.
+enum QelSkinChange : uint32_t {
+    kQelSkinOtherMeshOrNode = 1,
+    kQelSkinOtherPose = 2,
+    kQelSkinOtherStreams = 4,
+};
+
+class QelSkinTransformer {
+public:
+    // Looks at the mesh and the node, which must outlive it. Without bones, without a pose or with
+    // a bone matrix that can't be inverted it isn't valid and skins nothing.
+    QelSkinTransformer(const QelMesh* mesh, const QelDLNode* node, uint32_t streams);
+    QelSkinTransformer(const QelSkinTransformer&) = delete;
+    QelSkinTransformer& operator=(const QelSkinTransformer&) = delete;
+
+    bool IsValid() const { return !fBoneMatrices.empty(); }
+
+    // Whether the transformer must be made anew for these arguments, as QelSkinChange bits.
+    uint32_t GetChangeFlags(const QelMesh* mesh, const QelDLNode* node, uint32_t streams) const;
+
+    // One entry per vertex of the mesh. Null, and a report, without the streams; null as well when
+    // the mesh itself lacks the array.
+    bool HasSkinnedStreams() const { return fStreamFlags & kQelSkinVertexStreams; }
+    const QelVector3* GetSkinnedVertices() const;
+    const QelVector3* GetSkinnedNormals() const;
+    const QelVector3* GetSkinnedTangents() const;
+    const QelVector3* GetSkinnedBinormals() const;
+
+    // `point` has w = 1, `normal` w = 0; the results have w = 0, and a normal isn't normalised. For
+    // a vertex that doesn't exist: the origin with w = 1, or zero. Safe on several threads.
+    void SkinPoint(float4* out, const float4& point, int32_t vertex) const;
+    void SkinNormal(float4* out, const float4& normal, int32_t vertex) const;
+
+    // The unit normal of the bent face; the z axis when there is none.
+    void GetFaceNormal(float4* out, int32_t face) const;
+
+    // False, and no stream, without memory or without a valid transformer. GetFaceNormal reads the
+    // second stream when it exists and computes the normal otherwise.
+    bool BuildSkinnedStreams();
+    bool BuildFaceNormalStream();
+
+private:
+    using Stream = std::unique_ptr<QelVector3[]>;
+
+    void Bind(const QelMesh* mesh, const QelDLNode* node);
+    void SkinVertices(int32_t begin, int32_t end);
+    const QelVector3* SkinnedStream(const Stream& stream) const;
+
+    uint32_t fStreamFlags = 0;
+    Stream fSkinnedVertices, fSkinnedNormals, fSkinnedTangents, fSkinnedBinormals;
+    Stream fFaceNormals;
+    const QelMesh* fMesh = nullptr;
+    const QelDLNode* fPose = nullptr;
+    std::vector<QelSSEMatrix> fBoneMatrices;
+    std::vector<QelSSEMatrix> fNormalMatrices;
+    QelDLInfluenceLists fWeights;
+    double fPoseTime = 0;
+};
