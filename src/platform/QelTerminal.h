@@ -1,0 +1,38 @@
+// The terminal that the process runs on, as a screen with a keyboard and a mouse. It also works
+// where input and output lead elsewhere: then the screen has no size, and text is simply written.
+#pragma once
+
+#include <termios.h>
+
+#include <string>
+#include <vector>
+
+struct QelTerminalEvent {
+    enum Kind { kEnter, kEscape, kClick, kOther, kEndOfInput } kind;
+    int column, row; // of a click, from 0
+};
+
+class QelTerminal {
+public:
+    static bool IsAvailable();
+
+    // Takes the screen, and gives it back as it was.
+    QelTerminal();
+    ~QelTerminal();
+    QelTerminal(const QelTerminal&) = delete;
+    QelTerminal& operator=(const QelTerminal&) = delete;
+
+    int Columns() const { return fColumns; }
+    int Rows() const { return fRows; }
+
+    void Show(const std::vector<std::string>& lines, int column, int row);
+
+    // Waits for the user. There is nothing more to wait for after the end of the input.
+    QelTerminalEvent NextEvent();
+
+private:
+    bool fIsScreen;
+    termios fPrevious{};
+    int fColumns = 0;
+    int fRows = 0;
+};

@@ -1,0 +1,31 @@
+#include "plugin/PluginMain.h"
+
+#include "platform/QelDialogs.h"
+#include "plugin/AboutBox.h"
+#include "plugin/DispatchSelector.h"
+#include "records/AboutParamBlock.h"
+#include "records/PluginGlobals.h"
+#include "records/QelHostResult.h"
+#include "records/QelPluginSelector.h"
+
+void PluginMain(int16_t selector, void* paramBlock, intptr_t* dataSlot, int16_t* result) {
+    const auto handle = reinterpret_cast<PluginGlobals**>(*dataSlot);
+    PluginGlobals* globals = handle ? *handle : nullptr;
+    if (selector != kSelectorAbout) {
+        DispatchSelector(selector, paramBlock, globals, result);
+        return;
+    }
+
+    const auto about = static_cast<const AboutParamBlock*>(paramBlock);
+    void* basicSuite = about ? about->basicSuite : nullptr;
+    if (InitializePIExpressDialogs(basicSuite) != 0) {
+        *result = kResultDialogInitFailed;
+        return;
+    }
+    // There is no box for a host that keeps globals.
+    if (handle)
+        DispatchSelector(selector, paramBlock, globals, result);
+    else
+        DoAbout();
+    DeinitializePIExpressDialogs(basicSuite);
+}
