@@ -12,7 +12,7 @@
 #include "zyn/scene/IGeometryGroupInst.h"
 #include "zyn/scene/IGeometryInst.h"
 #include "zyn/scene/ILightCollection.h"
-#include "zyn/scene/IPrimitiveCollection.h"
+#include "zyn/scene/PrimitiveCollection.h"
 #include "zyn/scene/IScene.h"
 #include "zyn/shaders/Shader.h"
 #include "zyn/textures/Texture.h"
@@ -87,7 +87,7 @@ Ref<IGeometryGroupInst> Context::createGeometryGroupInst() { return nullptr; }
 
 Ref<ILightCollection> Context::createLightCollection() { return nullptr; }
 
-Ref<IPrimitiveCollection> Context::createPrimitiveCollection() { return nullptr; }
+Ref<IPrimitiveCollection> Context::createPrimitiveCollection() { return new PrimitiveCollection; }
 
 // No texture class can be made yet, so there are no texels to keep or to drop.
 void Context::setTextureCacheBudget(uint64_t) {}

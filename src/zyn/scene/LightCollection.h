@@ -19,8 +19,8 @@ public:
     //     for (const Light* light : *hit.mpLightCollection)
     class Iterator {
     public:
-        explicit Iterator(const Ref<Light>* at) : mpAt(at) {}
-        const Light* operator*() const { return mpAt->get(); }
+        explicit Iterator(const Ref<BaseLight>* at) : mpAt(at) {}
+        const Light* operator*() const { return static_cast<const Light*>(mpAt->get()); }
         Iterator& operator++() {
             ++mpAt;
             return *this;
@@ -28,14 +28,15 @@ public:
         bool operator!=(const Iterator& other) const { return mpAt != other.mpAt; }
 
     private:
-        const Ref<Light>* mpAt;
+        const Ref<BaseLight>* mpAt;
     };
     Iterator begin() const { return Iterator(mpLights); }
     Iterator end() const { return Iterator(mpLights + mnCount); }
 
 private:
     uint32_t mnCount = 0;
-    Ref<Light> mpLights[kMaxLights];
+    // Each is a Light. Held as their base, they don't tie every user of a scene to the lights' code.
+    Ref<BaseLight> mpLights[kMaxLights];
 };
 
 } // namespace ZYN

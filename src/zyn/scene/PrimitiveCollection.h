@@ -1,9 +1,11 @@
 #pragma once
 
+#include <map>
 #include <memory>
-#include <vector>
 
 #include "zyn/core/Memory.h"
+#include "zyn/primitives/PrimitiveBVH.h"
+#include "zyn/ray/PreShader.h"
 #include "zyn/ray/Primitive.h"
 #include "zyn/ray/TransformedGeometry.h"
 #include "zyn/scene/IPrimitiveCollection.h"
@@ -40,7 +42,7 @@ public:
 
     // Render threads ask only a collection that holds something.
     bool isEmpty() const { return mPrimitives.empty(); }
-    const Primitive* getPrimitive(uint32_t index) const { return mPrimitives[index]; }
+    const Primitive* getPrimitive(uint32_t index) const { return mPrimitives[index].get(); }
     const LightCollection* getLightCollection() const { return mpLightCollection.get(); }
     const LightCollection* getSecondLightCollection() const override {
         return mpSecondLightCollection.get();
@@ -57,8 +59,18 @@ public:
 private:
     struct BuildState;
 
-    std::vector<Primitive*> mPrimitives;
-    std::unique_ptr<BuildState> mpBuild; // while primitives are added
+    template <class Shape, class... Points>
+    void addPrimitive(const Points&... points);
+    template <class Segment>
+    void addPath();
+
+    enum class WALK { RECURSION, ARRAY };
+    const Primitive* trace(HIT wanted, WALK walk, Ray* ray) const;
+
+    PrimitiveBVH::Primitives mPrimitives;
+    PrimitiveBVH mTree; // while primitives are added there is none
+    std::map<int32_t, std::unique_ptr<PreShader>> mPreShaders; // by the shaders' ids
+    std::unique_ptr<BuildState> mpBuild;                       // while primitives are added
     Ref<LightCollection> mpLightCollection;
     Ref<LightCollection> mpSecondLightCollection;
 };

@@ -1,0 +1,255 @@
+#include "zyn/primitives/PrimitiveBVH.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+#include "zyn/ray/Ray.h"
+
+namespace ZYN {
+namespace {
+
+constexpr float kInvSqrt3 = 0.57735026919f;
+constexpr float4 kDiagonals[4] = {{kInvSqrt3, kInvSqrt3, kInvSqrt3, 0},
+                                  {kInvSqrt3, -kInvSqrt3, kInvSqrt3, 0},
+                                  {-kInvSqrt3, kInvSqrt3, kInvSqrt3, 0},
+                                  {-kInvSqrt3, -kInvSqrt3, kInvSqrt3, 0}};
+
+// The bounds along x, y, z and the diagonals; empty to begin with.
+struct Bounds {
+    float4 mBox[2] = {float4(FLT_MAX), float4(-FLT_MAX)};
+    float4 mSlabs[2] = {float4(FLT_MAX), float4(-FLT_MAX)}; // a diagonal in each lane
+
+    Bounds() = default;
+    explicit Bounds(const Primitive& primitive)
+        : mBox{primitive.getBoundsMin(), primitive.getBoundsMax()} {
+        primitive.getSlabMin(&mSlabs[0].x, kDiagonals);
+        primitive.getSlabMax(&mSlabs[1].x, kDiagonals);
+    }
+
+    void extend(const Bounds& other) {
+        mBox[0] = Min(mBox[0], other.mBox[0]);
+        mBox[1] = Max(mBox[1], other.mBox[1]);
+        mSlabs[0] = Min(mSlabs[0], other.mSlabs[0]);
+        mSlabs[1] = Max(mSlabs[1], other.mSlabs[1]);
+    }
+
+    // Moved outwards by more than the rounding errors of whoever tests a ray against it.
+    float widenedAt(int axis, int side) const {
+        const float at = axis < 3 ? mBox[side][axis] : mSlabs[side][axis - 3];
+        return at + std::abs(at) * (side ? 1e-6f : -1e-6f);
+    }
+};
+
+// A primitive while it is sorted.
+struct Item {
+    float4 mMin; // w holds the bits of the primitive's place so far
+    float4 mMax;
+
+    int32_t place() const { return std::bit_cast<int32_t>(mMin.w); }
+};
+
+struct Range {
+    Item *mpBegin, *mpEnd;
+
+    ptrdiff_t size() const { return mpEnd - mpBegin; }
+
+    // Splits at the middle of the longest extent; of equal ones the last axis is taken. The first
+    // half is the larger one.
+    Range cutOffSecondHalf() {
+        float4 low(FLT_MAX), high(-FLT_MAX);
+        for (const Item* item = mpBegin; item != mpEnd; ++item) {
+            low = Min(low, item->mMin);
+            high = Max(high, item->mMax);
+        }
+        const float4 extent = high - low;
+        int axis = extent.x > extent.y ? 0 : 1;
+        if (extent[axis] <= extent.z) axis = 2;
+
+        // Shapes lie in the middle of their boxes.
+        const auto isBefore = [axis](const Item& a, const Item& b) {
+            return a.mMin[axis] + a.mMax[axis] < b.mMin[axis] + b.mMax[axis];
+        };
+        Item* middle = mpBegin + (size() + 1) / 2;
+        std::nth_element(mpBegin, middle, mpEnd, isBefore);
+        const Range second{middle, mpEnd};
+        mpEnd = middle;
+        return second;
+    }
+};
+
+} // namespace
+
+struct PrimitiveBVH::Builder {
+    const Primitives& mPrimitives;
+    const Item* mpItems;
+    Node* mpNodes;
+    int32_t mnNodes = 0;
+
+    // How many nodes `levels` halvings of a range fill.
+    static int32_t countNodes(int levels) {
+        if (levels == 0) return 0;
+        return levels % 2 ? 1 + 2 * countNodes(levels - 1) : 1 + 4 * countNodes(levels - 2);
+    }
+
+    // An odd number of levels leaves this node half empty, and not all those at the bottom.
+    Bounds addTree(const Range& range, int levels) {
+        Range parts[kWidth] = {range};
+        int count = 1;
+        const int rounds = levels % 2 ? 1 : 2;
+        for (int round = 0; round < rounds; ++round) {
+            for (int i = count - 1; i >= 0; --i)
+                if (parts[i].size() > 1) parts[count++] = parts[i].cutOffSecondHalf();
+        }
+        return addNode(parts, count, levels - rounds);
+    }
+
+    // A node whose children hold the given parts, each with `levels` more halvings below it.
+    Bounds addNode(const Range* parts, int count, int levels) {
+        Node& node = mpNodes[mnNodes++];
+        Bounds whole;
+        for (int lane = 0; lane < kWidth; ++lane) {
+            Bounds bounds;
+            node.mChildren[lane] = 0;
+            if (lane < count && parts[lane].size() == 1) {
+                const Item* item = parts[lane].mpBegin;
+                bounds = Bounds(*mPrimitives[item->place()]);
+                node.mChildren[lane] = ~static_cast<int32_t>(item - mpItems);
+            } else if (lane < count) {
+                node.mChildren[lane] = mnNodes;
+                bounds = addTree(parts[lane], levels);
+            }
+            for (int axis = 0; axis < kAxes; ++axis) {
+                for (int side = 0; side < 2; ++side)
+                    node.mBounds[axis][side][lane] = bounds.widenedAt(axis, side);
+            }
+            whole.extend(bounds);
+        }
+        return whole;
+    }
+};
+
+bool PrimitiveBVH::build(Primitives* primitives) {
+    clear();
+    const size_t count = primitives->size();
+    GrowableArray<Item> items;
+    if (count == 0 || count > INT32_MAX || !items.setSize(static_cast<int32_t>(count)))
+        return false;
+    for (size_t i = 0; i < count; ++i) {
+        const Primitive& primitive = *(*primitives)[i];
+        Item& item = items.begin()[i] = {primitive.getBoundsMin(), primitive.getBoundsMax()};
+        item.mMin.w = std::bit_cast<float>(static_cast<int32_t>(i));
+    }
+
+    Primitives sorted;
+    sorted.reserve(count);
+    const int levels = std::bit_width(count - 1);
+    if (!mNodes.setSize(1 + Builder::countNodes(levels))) return false;
+    const Range all{items.begin(), items.end()};
+    Builder{*primitives, items.begin(), mNodes.begin()}.addNode(&all, 1, levels);
+
+    for (const Item& item : items)
+        sorted.push_back(std::move((*primitives)[item.place()]));
+    primitives->swap(sorted);
+    return true;
+}
+
+// A ray as the nodes see it: where it starts along each axis, and how far it runs for each unit.
+struct PrimitiveBVH::Line {
+    float4 mOrigin[kAxes], mInverse[kAxes];
+    int mNearSide[kAxes]; // of the bounds: 0 the minimum, 1 the maximum
+    float4 mStart;
+
+    explicit Line(const Ray& ray) : mStart(std::max(ray.mfTMin, 0.0f)) {
+        for (int axis = 0; axis < kAxes; ++axis) {
+            const bool diagonal = axis >= 3;
+            const float4& to = kDiagonals[diagonal ? axis - 3 : 0];
+            const float origin = diagonal ? Dot3(to, ray.mOrigin) : ray.mOrigin[axis];
+            const float direction = diagonal ? Dot3(to, ray.mDirection) : ray.mDirection[axis];
+            // Inside a slab that the ray runs along, this leads to either end of the world.
+            const float inverse = 1 / (std::abs(direction) < 1e-20f ? 1e-20f : direction);
+            mOrigin[axis] = float4(origin);
+            mInverse[axis] = float4(inverse);
+            mNearSide[axis] = inverse < 0;
+        }
+    }
+};
+
+// A child that the ray reaches at the distance mfEntry.
+struct PrimitiveBVH::Pending {
+    float mfEntry;
+    int32_t mChild;
+};
+
+inline int PrimitiveBVH::reach(const Node& node, const Line& line, float farEnd, Pending* out) {
+    float4 entry = line.mStart;
+    float4 exit(farEnd);
+    for (int axis = 0; axis < kAxes; ++axis) {
+        const float4* bounds = node.mBounds[axis];
+        const int nearSide = line.mNearSide[axis];
+        entry = Max((bounds[nearSide] - line.mOrigin[axis]) * line.mInverse[axis], entry);
+        exit = Min((bounds[1 - nearSide] - line.mOrigin[axis]) * line.mInverse[axis], exit);
+    }
+
+    int count = 0;
+    for (unsigned lanes = _mm_movemask_ps(_mm_cmple_ps(entry, exit)); lanes; lanes &= lanes - 1) {
+        const int lane = std::countr_zero(lanes);
+        const Pending reached{entry[lane], node.mChildren[lane]};
+        int place = count++;
+        for (; place > 0 && out[place - 1].mfEntry < reached.mfEntry; --place)
+            out[place] = out[place - 1];
+        out[place] = reached;
+    }
+    return count;
+}
+
+const Primitive* PrimitiveBVH::trace(HIT wanted, const Primitives& primitives, Ray* ray,
+                                     bool* entered) const {
+    // Every level leaves at most three children behind, and there are never more than 17 levels.
+    Pending pending[64];
+    const Line line(*ray);
+    int count = reach(*mNodes.begin(), line, ray->mfTMax, pending);
+    *entered = count > 0;
+    const Primitive* hit = nullptr;
+    while (count > 0) {
+        const Pending next = pending[--count];
+        if (next.mfEntry > ray->mfTMax) continue;
+        if (next.mChild >= 0) {
+            count += reach(mNodes.begin()[next.mChild], line, ray->mfTMax, pending + count);
+            continue;
+        }
+        const Primitive* primitive = primitives[~next.mChild].get();
+        if (!primitive->intersect(*ray, false)) continue;
+        hit = primitive;
+        if (wanted == HIT::ANY) break;
+    }
+    return hit;
+}
+
+const Primitive* PrimitiveBVH::descend(HIT wanted, int32_t child, const Line& line,
+                                       const Primitives& primitives, Ray* ray) const {
+    if (child < 0) {
+        const Primitive* primitive = primitives[~child].get();
+        return primitive->intersect(*ray, false) ? primitive : nullptr;
+    }
+    Pending children[kWidth];
+    int count = reach(mNodes.begin()[child], line, ray->mfTMax, children);
+    const Primitive* hit = nullptr;
+    while (count > 0 && !(hit && wanted == HIT::ANY)) {
+        const Pending& next = children[--count];
+        if (next.mfEntry > ray->mfTMax) break;
+        if (const Primitive* found = descend(wanted, next.mChild, line, primitives, ray))
+            hit = found;
+    }
+    return hit;
+}
+
+const Primitive* PrimitiveBVH::traceRecursively(HIT wanted, const Primitives& primitives, Ray* ray,
+                                                bool* entered) const {
+    const Line line(*ray);
+    Pending tree[kWidth];
+    *entered = reach(*mNodes.begin(), line, ray->mfTMax, tree) > 0;
+    return *entered ? descend(wanted, tree[0].mChild, line, primitives, ray) : nullptr;
+}
+
+} // namespace ZYN

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "zyn/core/GrowableArray.h"
+#include "zyn/math/Vector.h"
+#include "zyn/ray/Primitive.h"
+
+namespace ZYN {
+
+// Which hit a query wants.
+enum class HIT { CLOSEST, ANY };
+
+// A tree of bounds over a collection's primitives.
+//
+// A printer's paths run diagonally for long stretches, and the axis-aligned box around such a tube
+// is nearly empty. So everything is also bounded along the four diagonals of a cube; together that
+// makes a solid with 14 sides.
+//
+// The primitives are halved again and again, down to single ones. The nodes hold two levels of this
+// binary tree at once: the bounds of four children, which are tested side by side.
+class PrimitiveBVH {
+public:
+    typedef std::vector<std::unique_ptr<Primitive>> Primitives;
+
+    // Sorts the primitives into the order of the leaves; the tree knows them by their place there.
+    // False when there is no memory: then there is no tree.
+    bool build(Primitives* primitives);
+    void clear() { mNodes.clear(); }
+    bool isBuilt() const { return !mNodes.isEmpty(); }
+
+    // The primitive that the ray hits, or null; the ray's far end moves to the hit. `*entered` says
+    // whether the ray reaches the tree's bounds at all. Valid for a tree that is built.
+    // One form walks with an array of its own, the other by recursion. They answer the same.
+    const Primitive* trace(HIT wanted, const Primitives& primitives, Ray* ray, bool* entered) const;
+    const Primitive* traceRecursively(HIT wanted, const Primitives& primitives, Ray* ray,
+                                      bool* entered) const;
+
+private:
+    static constexpr int kAxes = 7; // x, y, z and the diagonals
+    static constexpr int kWidth = 4;
+
+    struct alignas(64) Node {
+        float4 mBounds[kAxes][2];  // minimum and maximum, a child in each lane
+        int32_t mChildren[kWidth]; // a node, or the complement of a primitive's place
+    };
+    struct Builder;
+    struct Line;
+    struct Pending;
+
+    // Writes the children that the line reaches, the nearest last, and returns their number.
+    static int reach(const Node& node, const Line& line, float farEnd, Pending* out);
+
+    const Primitive* descend(HIT wanted, int32_t child, const Line& line,
+                             const Primitives& primitives, Ray* ray) const;
+
+    // The first node has a single child, the whole tree.
+    GrowableArray<Node> mNodes;
+};
+
+} // namespace ZYN

@@ -1,0 +1,78 @@
+// Where a ray meets balls and tubes. Coordinates are floats, but the quadratic equations are solved
+// in doubles: a thin tube far from the eye is a tiny difference of large squares.
+#pragma once
+
+#include <cmath>
+#include <limits>
+
+#include "zyn/ray/FaceFlag.h"
+#include "zyn/ray/Primitive.h"
+#include "zyn/ray/Ray.h"
+
+namespace ZYN {
+
+struct Vector3d {
+    double x, y, z;
+
+    explicit Vector3d(const float4& v) : x(v.x), y(v.y), z(v.z) {}
+    Vector3d(double x, double y, double z) : x(x), y(y), z(z) {}
+};
+
+inline Vector3d operator-(const Vector3d& a, const Vector3d& b) {
+    return {a.x - b.x, a.y - b.y, a.z - b.z};
+}
+inline double Dot(const Vector3d& a, const Vector3d& b) {
+    return a.x * b.x + a.y * b.y + a.z * b.z;
+}
+
+constexpr double kInfinity = std::numeric_limits<double>::infinity();
+
+// The two distances at which a line passes a surface; nowhere to begin with.
+struct Crossings {
+    double mEntry = kInfinity;
+    double mExit = -kInfinity;
+
+    bool isMiss() const { return mEntry > mExit; }
+};
+
+// Solves a t^2 + 2 b t + c = 0 for a > 0.
+inline Crossings SolveQuadric(double a, double b, double c) {
+    const double discriminant = b * b - a * c;
+    if (!(discriminant >= 0)) return {};
+    const double root = std::sqrt(discriminant);
+    return {(-b - root) / a, (-b + root) / a};
+}
+
+// The first entry into a shape and the last exit from it, collected from the shape's parts. What
+// lies behind the origin doesn't count.
+struct HitSpan {
+    double mFirst = kInfinity;
+    double mLast = -kInfinity;
+
+    void add(const Crossings& crossings) {
+        if (crossings.mEntry > 0 && crossings.mEntry < mFirst) mFirst = crossings.mEntry;
+        if (crossings.mExit > 0 && crossings.mExit > mLast) mLast = crossings.mExit;
+    }
+};
+
+// Moves the ray's far end to the distance if it lies inside the ray's interval.
+inline bool AcceptHit(double distance, Ray* ray) {
+    if (!(ray->mfTMin <= distance && distance < ray->mfTMax)) return false;
+    ray->mfTMax = static_cast<float>(distance);
+    return true;
+}
+
+// The entry counts before the exit. With `cull` the inside of a shape can't be hit.
+inline bool AcceptHit(const HitSpan& span, bool cull, Ray* ray) {
+    return AcceptHit(span.mFirst, ray) || (!cull && AcceptHit(span.mLast, ray));
+}
+
+// Whether rays of this kind meet the primitive at all.
+inline bool IsSeenBy(const Primitive& primitive, const Ray& ray) {
+    if (primitive.mFlags & FACE_HIDDEN) return false;
+    const uint32_t kind = ray.getKind();
+    const bool wantsBlockers = kind == 1 || kind == RAY_SHADOW;
+    return !wantsBlockers || primitive.mFlags & FACE_CASTS_SHADOWS;
+}
+
+} // namespace ZYN

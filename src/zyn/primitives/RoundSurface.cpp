@@ -1,0 +1,28 @@
+#include "zyn/primitives/RoundSurface.h"
+
+#include "zyn/ray/HitAttributes.h"
+
+namespace ZYN {
+
+void FillRoundSurface(const RoundSurface& surface, const float4& point,
+                      const TransformedGeometry& collection, HitAttributes* out) {
+    const float4 kX(1, 0, 0, 0), kZ(0, 0, 1, 0);
+    float4 outwards; // in the collection's space
+    float4 normal;   // in world space
+    if (surface.mpDirection) {
+        normal = *surface.mpDirection;
+        outwards = normalize(
+            transformDirection(normal, collection.getInverseNormalMatrix()) * float4(1, 1, 1, 0),
+            FLT_MIN, kX);
+    } else {
+        outwards = normalize(point - surface.mCore, FLT_MIN, kZ);
+        normal = transformDirection(outwards, collection.getNormalMatrix()) * float4(1, 1, 1, 0);
+    }
+    out->mNormal = out->mGeometricNormal = normalize(normal, FLT_MIN, kX);
+
+    // The ray's own point is only as exact as its distance. This one lies on the surface.
+    out->mPosition =
+        transformPoint(surface.mCore + outwards * surface.mfRadius, collection.getMatrix());
+}
+
+} // namespace ZYN

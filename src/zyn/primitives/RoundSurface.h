@@ -1,0 +1,36 @@
+// What the analytic shapes have in common: how they read the client's points, how far they reach
+// around their core (a sphere's centre, a tube's axis) and what their surface looks like.
+#pragma once
+
+#include "zyn/ray/TransformedGeometry.h"
+#include "zyn/scene/PathPoint.h"
+
+namespace ZYN {
+
+struct HitAttributes;
+
+inline float4 PositionOf(const PathPoint& point) {
+    return {point.mPosition[0], point.mPosition[1], point.mPosition[2], 1};
+}
+inline float4 DirectionOf(const PathPoint& point) {
+    return {point.mDirection[0], point.mDirection[1], point.mDirection[2], 0};
+}
+
+// Boxes are a little larger than their shapes, so that those without a radius have a volume too.
+inline float BoundsRadius(float radius) { return radius + 1e-7f; }
+inline float4 BoundsMargin(float radius) {
+    const float reach = BoundsRadius(radius);
+    return {reach, reach, reach, 0};
+}
+
+struct RoundSurface {
+    float4 mCore; // the core's point below the hit, in the collection's space
+    float mfRadius;
+    const float4* mpDirection; // the normal that the client gave, in world space, or null
+};
+
+// Sets the position and both normals for a hit at `point`, which is in the collection's space.
+void FillRoundSurface(const RoundSurface& surface, const float4& point,
+                      const TransformedGeometry& collection, HitAttributes* out);
+
+} // namespace ZYN

@@ -1,0 +1,75 @@
+#include "zyn/primitives/RoundedCone.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "zyn/core/Trace.h"
+#include "zyn/primitives/RayAtSegment.h"
+#include "zyn/primitives/RoundSurface.h"
+
+namespace ZYN {
+namespace {
+
+// Where the line first passes the cone's wall between the ends; a crossing behind the ray's origin
+// counts like any other. Empty when there is none.
+//
+// The radius grows in proportion to the height, so the equation needs neither an apex nor an
+// angle. Both would be useless for a cone that is nearly a tube: its apex lies too far away.
+std::optional<double> FindWall(const RayAtSegment& line, double radius, double growth) {
+    // Shares of the axis: at the origin, and gained for each t.
+    const double share = line.mHeight / line.mLengthSq;
+    const double rise = line.mRise / line.mLengthSq;
+    const double radiusAtOrigin = radius + growth * share;
+    const double radiusRise = growth * rise;
+
+    const double a = line.mDirectionSq - rise * line.mRise - radiusRise * radiusRise;
+    const double b = line.mOffsetDirection - share * line.mRise - radiusAtOrigin * radiusRise;
+    const double c = line.mOffsetSq - share * line.mHeight - radiusAtOrigin * radiusAtOrigin;
+    if (std::abs(a) <= 1e-12 * line.mDirectionSq) {
+        ZYN_QEL_ASSERT(false, "c2 is 0"); // the ray runs along the wall
+        return {};
+    }
+    const double discriminant = b * b - a * c;
+    if (discriminant <= 0) return {};
+
+    const double root = std::sqrt(discriminant);
+    const auto [near, far] = std::minmax({(-b - root) / a, (-b + root) / a});
+    if (line.isBeside(near)) return near;
+    if (line.isBeside(far)) return far;
+    return {};
+}
+
+} // namespace
+
+RoundedCone::Ends RoundedCone::sorted(const PathPoint& a, const PathPoint& b) {
+    return b.mfRadius < a.mfRadius ? Ends{b, a} : Ends{a, b};
+}
+
+bool RoundedCone::areValid(const PathPoint& a, const PathPoint& b) {
+    const bool radiiAreFinite = std::isfinite(a.mfRadius) && std::isfinite(b.mfRadius);
+    ZYN_QEL_ASSERT(radiiAreFinite, "Major Sanity Failure");
+    return radiiAreFinite && isFinite4(PositionOf(a)) && isFinite4(PositionOf(b));
+}
+
+RoundedCone::RoundedCone(const PathPoint& a, const PathPoint& b,
+                         const TransformedGeometry& collection)
+    : RoundedCone(sorted(a, b), collection) {}
+
+bool RoundedCone::intersect(Ray& ray, bool cull) const {
+    if (!IsSeenBy(*this, ray)) return false;
+    const RayAtSegment line(ray, mStart, mEnd);
+    const float growth = mfEndRadius - mfRadius;
+    HitSpan span;
+    if (!line.hasLength()) {
+        // only the end balls
+    } else if (growth < 1e-10f) {
+        if (!line.isParallel()) span.add(line.clip(line.endlessTube(mfRadius)));
+    } else if (const auto wall = FindWall(line, mfRadius, growth)) {
+        span.mFirst = span.mLast = *wall;
+    }
+    if (mbStartCap) span.add(line.startBall(mfRadius));
+    if (mbEndCap) span.add(line.endBall(mfEndRadius));
+    return AcceptHit(span, cull, &ray);
+}
+
+} // namespace ZYN

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "zyn/primitives/RoundedSegment.h"
+
+namespace ZYN {
+
+// A straight piece of tube whose radius changes from one point's to the other's. It starts at the
+// end with the smaller radius, whichever comes first on the path.
+class RoundedCone final : public RoundedSegment {
+public:
+    // Whether a cone can be made from the points; reports radii that are no numbers.
+    static bool areValid(const PathPoint& a, const PathPoint& b);
+
+    RoundedCone(const PathPoint& a, const PathPoint& b, const TransformedGeometry& collection);
+
+    bool intersect(Ray& ray, bool cull) const override;
+
+private:
+    struct Ends {
+        const PathPoint &mThin, &mThick;
+    };
+    static Ends sorted(const PathPoint& a, const PathPoint& b);
+
+    RoundedCone(const Ends& ends, const TransformedGeometry& collection)
+        : RoundedSegment(ends.mThin, ends.mThick, ends.mThick.mfRadius, collection) {}
+};
+
+} // namespace ZYN

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "zyn/core/Memory.h"
+#include "zyn/ray/Primitive.h"
+#include "zyn/scene/PathPoint.h"
+
+namespace ZYN {
+
+class TransformedGeometry;
+
+class alignas(64) Sphere final : public Primitive, public LibraryAllocated {
+public:
+    // Whether a sphere can be made from the point: all its numbers have to be finite.
+    static bool isValid(const PathPoint& point);
+
+    Sphere(const PathPoint& point, const TransformedGeometry& collection);
+
+    float4 getCentre() const override { return mCentre; }
+    float4 getBoundsMin() const override;
+    float4 getBoundsMax() const override;
+    void getSlabMin(float out[4], const float4 directions[4]) const override;
+    void getSlabMax(float out[4], const float4 directions[4]) const override;
+    bool intersect(Ray& ray, bool cull) const override;
+    void fillHitRecord(const float4& hitPoint, HitAttributes* out) const override;
+
+private:
+    float mfRadius;
+    bool mbHasDirection;
+    float4 mCentre;
+    float4 mDirection; // the normal everywhere, in world space, if there is one
+    float4 mColor;
+    float4 mTexCoord;
+    const TransformedGeometry& mCollection;
+};
+
+} // namespace ZYN

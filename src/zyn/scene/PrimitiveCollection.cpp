@@ -1,0 +1,166 @@
+#include "zyn/scene/PrimitiveCollection.h"
+
+#include <algorithm>
+
+#include "zyn/core/GrowableArray.h"
+#include "zyn/core/Trace.h"
+#include "zyn/primitives/PrimitiveCollectionPreShader.h"
+#include "zyn/primitives/RoundedCone.h"
+#include "zyn/primitives/RoundedCylinder.h"
+#include "zyn/primitives/Sphere.h"
+#include "zyn/ray/Ray.h"
+#include "zyn/shaders/Shader.h"
+
+namespace ZYN {
+
+// Thrown when there is no memory for a primitive or for the tree.
+static constexpr int kOutOfMemory = -1;
+
+// Rays end here at the latest.
+static constexpr float kFarthest = 1e12f;
+
+// What the client says between beginPrimitives and endPrimitives.
+struct PrimitiveCollection::BuildState {
+    GrowableArray<PathPoint> mPathPoints; // of the path that is being built
+    bool mbClosedPath = false;
+    int32_t mnShaderID = 0;
+};
+
+PrimitiveCollection::PrimitiveCollection() = default;
+
+PrimitiveCollection::~PrimitiveCollection() = default;
+
+void PrimitiveCollection::setLightCollection(const Ref<ILightCollection>& lights) {
+    mpLightCollection = Ref<LightCollection>(lights);
+}
+
+void PrimitiveCollection::setSecondLightCollection(const Ref<ILightCollection>& lights) {
+    mpSecondLightCollection = Ref<LightCollection>(lights);
+}
+
+void PrimitiveCollection::beginPrimitives() {
+    if (mpBuild) return;
+    mpBuild = std::make_unique<BuildState>();
+    mTree.clear();
+    mPrimitives.clear();
+    mPreShaders.clear();
+}
+
+void PrimitiveCollection::endPrimitives() {
+    mpBuild.reset();
+    if (mPrimitives.empty()) return;
+    if (!mTree.build(&mPrimitives)) throw kOutOfMemory;
+    for (size_t i = 0; i < mPrimitives.size(); ++i)
+        mPrimitives[i]->mIndex = static_cast<uint32_t>(i);
+}
+
+bool PrimitiveCollection::registerShader(int32_t id, const Ref<IShader>& shader) {
+    const Ref<Shader> surface(shader);
+    if (!mpBuild || !surface || id < 0) return false;
+    std::unique_ptr<PreShader>& preShader = mPreShaders[id];
+    ZYN_QEL_ASSERT(!preShader, "Shader With This ID Already Exists!");
+    if (preShader) return false;
+    preShader = std::make_unique<PrimitiveCollectionPreShader>(surface.get(), *this);
+    return true;
+}
+
+void PrimitiveCollection::setCurrentShaderID(int32_t id) {
+    if (mpBuild) mpBuild->mnShaderID = id;
+}
+
+void PrimitiveCollection::setTubeRadii(float a, float b) {
+    Matrix4 squash = Matrix4::identity();
+    squash[1].y = b / a;
+    const bool isPossible = setMatrix(squash);
+    ZYN_QEL_ASSERT(isPossible, "Bad tube radii");
+}
+
+// Each point brings its own radius, and nothing else needs one.
+void PrimitiveCollection::setTubeRadius(float) {}
+
+template <class Shape, class... Points>
+void PrimitiveCollection::addPrimitive(const Points&... points) {
+    std::unique_ptr<Primitive> shape(new Shape(points..., *this));
+    if (!shape) throw kOutOfMemory;
+    const auto preShader = mPreShaders.find(mpBuild->mnShaderID);
+    if (preShader != mPreShaders.end()) shape->mpPreShader = preShader->second.get();
+    mPrimitives.push_back(std::move(shape));
+}
+
+void PrimitiveCollection::addSphere(const PathPoint& point) {
+    if (mpBuild && Sphere::isValid(point)) addPrimitive<Sphere>(point);
+}
+
+// A joint belongs to the segment that starts there, so that only an open path's last segment has a
+// ball at its end.
+template <class Segment>
+void PrimitiveCollection::addPath() {
+    if (!mpBuild) return;
+    GrowableArray<PathPoint>& points = mpBuild->mPathPoints;
+    const int32_t count = points.getSize();
+    const int32_t segments = mpBuild->mbClosedPath ? count : count - 1;
+    for (int32_t i = 0; i < segments; ++i) {
+        PathPoint start = points[i];
+        PathPoint end = points[(i + 1) % count];
+        start.mbCap = true;
+        end.mbCap = i == count - 2 && !mpBuild->mbClosedPath;
+        if (Segment::areValid(start, end)) addPrimitive<Segment>(start, end);
+    }
+    points.setSize(0);
+}
+
+void PrimitiveCollection::addCylinderPath() { addPath<RoundedCylinder>(); }
+
+void PrimitiveCollection::addConePath() { addPath<RoundedCone>(); }
+
+void PrimitiveCollection::setCylinderPathClosed(bool closed) {
+    if (mpBuild) mpBuild->mbClosedPath = closed;
+}
+
+void PrimitiveCollection::setConePathClosed(bool closed) { setCylinderPathClosed(closed); }
+
+bool PrimitiveCollection::addCylinderPathPoint(const PathPoint& point) {
+    return mpBuild && mpBuild->mPathPoints.push(point);
+}
+
+bool PrimitiveCollection::addConePathPoint(const PathPoint& point) {
+    return addCylinderPathPoint(point);
+}
+
+const Primitive* PrimitiveCollection::trace(HIT wanted, WALK walk, Ray* ray) const {
+    if (!mTree.isBuilt()) return nullptr;
+
+    // Distances are the same in both spaces, for they count in lengths of the direction.
+    Ray local;
+    local.mOrigin = transformPoint(ray->mOrigin, mInverse);
+    local.mDirection = transformDirection(ray->mDirection, mInverse);
+    local.mfTMin = ray->mfTMin;
+    local.mfTMax = std::min(ray->mfTMax, kFarthest);
+    local.mnFlags = ray->mnFlags;
+
+    bool entered;
+    const Primitive* hit = walk == WALK::RECURSION
+                               ? mTree.traceRecursively(wanted, mPrimitives, &local, &entered)
+                               : mTree.trace(wanted, mPrimitives, &local, &entered);
+    if (hit || (entered && wanted == HIT::CLOSEST)) ray->mfTMax = local.mfTMax;
+    return hit;
+}
+
+const Primitive* PrimitiveCollection::traceClosestStack(Ray* ray) const {
+    return trace(HIT::CLOSEST, WALK::RECURSION, ray);
+}
+
+const Primitive* PrimitiveCollection::traceClosestRecursive(Ray* ray) const {
+    ZYN_QEL_ASSERT(mTree.isBuilt(), "Bad Rootnode PTR!");
+    return trace(HIT::CLOSEST, WALK::ARRAY, ray);
+}
+
+const Primitive* PrimitiveCollection::traceAnyStack(Ray* ray) const {
+    return trace(HIT::ANY, WALK::RECURSION, ray);
+}
+
+const Primitive* PrimitiveCollection::traceAnyRecursive(Ray* ray) const {
+    return trace(HIT::ANY, WALK::ARRAY, ray);
+}
+
+} // namespace ZYN
