@@ -1,0 +1,46 @@
+#pragma once
+
+#include "grids/tree/TreeTypes.h"
+#include "math/QelSSEMatrix.h"
+#include "records/QelTypes.h"
+
+namespace GRZ {
+
+// Where a 3D grid lies in the world, and how it is divided: the interior root cells fill a box.
+// In grid coordinates, interior root cell (i, j, k) covers [i, i + 1) x [j, j + 1) x [k, k + 1).
+class QelGridFrame3D {
+public:
+    QelGridFrame3D(); // a unit cube around the origin, 4 x 4 x 4 cells, a border of 1, 6 levels
+
+    // What BuildMatrices() answers.
+    bool SetFrame(const QelVector3& extent, const QelVector3& centre, uint32_t maxLevel,
+                  const CellCounts& rootCells);
+    void SetBorder(const CellCounts& border) { fBorder = border; }
+    void SetMaxLevel(uint32_t maxLevel) { fMaxLevel = maxLevel; }
+
+    // As QelSSEMatrixInvert() answers: also false for cells above a million units in volume, whose
+    // matrices are right.
+    bool BuildMatrices();
+
+    const QelSSEMatrix& GetToWorld() const { return fToWorld; }
+    const QelSSEMatrix& GetToGrid() const { return fToGrid; }
+    uint32_t GetMaxLevel() const { return fMaxLevel; }
+    const CellCounts& GetRootCells() const { return fRootCells; }
+    const CellCounts& GetBorder() const { return fBorder; }
+    const QelVector3& GetExtent() const { return fExtent; }
+    const QelVector3& GetCentre() const { return fCentre; }
+
+    // The longest side of a cell of the deepest level, in world units.
+    float FinestCellSize() const;
+
+private:
+    QelSSEMatrix fToWorld;
+    QelSSEMatrix fToGrid;
+    uint32_t fMaxLevel;
+    CellCounts fRootCells;
+    CellCounts fBorder = {1, 1, 1};
+    QelVector3 fExtent;
+    QelVector3 fCentre;
+};
+
+} // namespace GRZ

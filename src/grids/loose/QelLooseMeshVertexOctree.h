@@ -1,0 +1,29 @@
+#pragma once
+
+#include <span>
+
+#include "grids/loose/QelLooseOctree.h"
+
+// Finds the vertices near a point: Find() appends their indices.
+class QelLooseMeshVertexOctree : public QelLooseOctree {
+public:
+    explicit QelLooseMeshVertexOctree(float looseness = 0) : QelLooseOctree(looseness) {}
+
+    // Replaces what the octree held. With a transform, the octree lives in the space that it leads
+    // to. Vertices that aren't finite are left out: they are near nothing. False without memory;
+    // vertices are then missing.
+    //
+    // The octree looks at the vertices again in VertexDistance2() only.
+    bool BuildFromVertices(std::span<const QelVector3> vertices, uint32_t maxLevel,
+                           const QelMatrix* transform = nullptr);
+
+    // The squared distance of a vertex, after the transform, from a point.
+    float VertexDistance2(uint32_t vertex, const QelVector3& point) const;
+
+private:
+    QelVector3 Transformed(const QelVector3& vertex) const;
+    GRZ::QelGridFrame3D FrameForVertices(uint32_t maxLevel) const;
+
+    std::span<const QelVector3> fVertices;
+    QelSSEMatrix fTransform = QelSSEMatrix::Identity();
+};

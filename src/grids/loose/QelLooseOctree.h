@@ -1,0 +1,57 @@
+#pragma once
+
+#include <vector>
+
+#include "grids/QelGrid3D.h"
+#include "grids/loose/ElementSlots.h"
+
+// An octree for elements that have a size. Each lies at one node, whose cube it may leave by
+// `looseness` times the cube's side. A leaf is divided when it holds five elements. Elements that
+// fit nowhere, or lie outside the frame, stay at the root.
+class QelLooseOctree : public GRZ::QelGrid3D {
+public:
+    explicit QelLooseOctree(float looseness);
+
+    // Frees the storage of the elements.
+    bool Reset() override;
+
+    // Removes all elements and lays the tree out over the frame; valid any number of times, and
+    // needed before the first element. A frame of many root cells becomes one root cell with more
+    // levels. False without memory; the tree then takes no elements.
+    virtual bool InitFromFrame(const GRZ::QelGridFrame3D& frame);
+
+    // `point` is the middle of the element's box and `extent` its full size, both in grid
+    // coordinates. False without memory; the element is then missing, all others stay.
+    bool Insert(uint32_t id, const QelVector3& point, const QelVector3& extent);
+
+    // Appends every element whose point lies in the sphere, and others nearby. In world units.
+    void Find(const QelVector3& point, float radius, std::vector<uint32_t>* out) const;
+
+    uint32_t CountElements(GRZ::TreeNodeId node) const;
+
+    // From the world. Unlike the frame's matrix this subtracts before it scales, which keeps points
+    // apart that lie close together and far from the origin.
+    QelVector3 PointToGrid(const QelVector3& point) const;
+
+private:
+    struct ElementBox {
+        QelVector3 point;
+        QelVector3 extent;
+    };
+    struct Sphere;
+
+    int ChildFor(const ElementBox& box, float childSide, QelVector3* centre) const;
+    bool IsWorthSplitting(GRZ::TreeNodeId node, const QelVector3& newcomer) const;
+    bool Split(GRZ::TreeNodeId node, const QelVector3& centre, float childSide);
+    bool AddToNode(GRZ::TreeNodeId node, uint32_t id, const ElementBox& box);
+    bool GrowSlots();
+    void Visit(GRZ::TreeNodeId node, const QelVector3& centre, float side, const Sphere& sphere,
+               std::vector<uint32_t>* out) const;
+
+    const float fLooseness;
+    QelVector3 fOrigin = {};               // of the grid, in the world
+    QelVector3 fScale = {};                // from the world to the grid
+    GRZ::TreeDataPool<uint32_t, 8> fHeads; // each node's list in fSlots
+    ElementSlots fSlots;
+    QelMemoryPtr<ElementBox[]> fBoxes; // one for each slot
+};

@@ -1,0 +1,93 @@
+#pragma once
+
+#include "grids/tree/TraversalState.h"
+#include "grids/tree/TreeDataPool.h"
+#include "grids/tree/TreeFlags.h"
+#include "grids/tree/TreeNodePool.h"
+
+namespace GRZ {
+
+// A grid of root cells, each the root of an octree (blocks of 8) or a quadtree (blocks of 4), with
+// a border ring of root cells around it. A node has no object of its own: what is known about it
+// stands in arrays indexed by its id.
+template <uint32_t BlockSize>
+class TreeArrayBase {
+public:
+    static constexpr uint32_t kAxes = BlockSize == 8 ? 3 : 2;
+
+    TreeArrayBase();
+    virtual ~TreeArrayBase() = default;
+    TreeArrayBase(const TreeArrayBase&) = delete;
+    TreeArrayBase& operator=(const TreeArrayBase&) = delete;
+
+    // Notes where the walk over each range begins and ends in the trees as they are now.
+    virtual void BuildTraversals();
+    const TraversalState& GetTraversal(TraversalRange range) const { return fTraversals[range]; }
+
+    // 1 for the interior leaves, 0 for the interior nodes with children; the border keeps its
+    // values. The pool must be registered with this tree.
+    virtual void TagInteriorLeaves(TreeDataPool<float, BlockSize>* values);
+    // Whether no interior leaf has a face neighbour with grandchildren.
+    virtual bool IsBalanced() const;
+
+    // Replaces all trees by the given root cells. False when there is no interior cell or no
+    // memory; the array is then empty.
+    bool LayoutRootGrid(const CellCounts& rootCells, const CellCounts& border,
+                        uint32_t maxLevel = 0);
+    void ClearTrees();
+
+    // Gives a leaf its children. False, and the node still a leaf, without memory or at the deepest
+    // level; false as well for a node that has children.
+    bool Subdivide(TreeNodeId node);
+    void RemoveChildren(TreeNodeId node);
+    void FlagRootsAndLeaves();
+
+    // The node of the same size across a face, or the larger leaf that covers its place, or kNoNode
+    // outside the grid. Directions: 0 -x, 1 +x, 2 -y, 3 +y, 4 -z, 5 +z.
+    TreeNodeId FaceNeighbour(TreeNodeId node, uint32_t direction) const;
+
+    const RootGridRecord& GetRootGrid() const { return fNodePool.GetRecord(fRecord); }
+    bool HasRootGrid() const { return GetRootGrid().totalCount > 0; }
+    TreeNodeId RootCellId(int32_t x, int32_t y, int32_t z = 0) const {
+        return GetRootGrid().RootCellId(x, y, z);
+    }
+    bool IsRootCellLeaf(int32_t x, int32_t y, int32_t z = 0) const {
+        return IsLeaf(RootCellId(x, y, z));
+    }
+
+    TreeNodeId ChildOf(TreeNodeId node, uint32_t k = 0) const { return fChildren[node] + k; }
+    TreeNodeId ParentOf(TreeNodeId node) const { return fParents[node]; }
+    uint32_t LevelOf(TreeNodeId node) const { return fFlags[node].level; }
+    TreeFlags& FlagsRef(TreeNodeId node) { return fFlags[node]; }
+    const TreeFlags& FlagsRef(TreeNodeId node) const { return fFlags[node]; }
+    bool IsLeaf(TreeNodeId node) const { return fChildren[node] == kNoNode; }
+    bool IsRoot(TreeNodeId node) const { return fParents[node] == kNoNode; }
+    bool IsShallow(TreeNodeId node) const; // no grandchildren
+    // Which child of its parent the node is. Not for root cells.
+    static uint32_t OctantOf(TreeNodeId node) { return node % BlockSize; }
+
+    // Where arrays of a caller's own are registered.
+    DataPoolManager* GetPoolManager() { return &fNodePool; }
+
+    // A walk over all nodes of the interior, or of the border ring too.
+    void StartTraversal(TraversalState* at, bool withBorder) const;
+    void NextNode(TraversalState* at, bool withBorder) const;
+
+private:
+    void InitRootCells();
+    void InitChildBlock(TreeNodeId block, TreeNodeId parent);
+    TreeNodeId NeighbourOfRootCell(TreeNodeId rootCell, uint32_t direction) const;
+
+    TreeNodePool<BlockSize> fNodePool;
+    TreeDataPool<TreeNodeId, BlockSize> fChildren; // first id of the block; kNoNode for a leaf
+    TreeDataPool<TreeNodeId, BlockSize> fParents;  // kNoNode for a root cell
+    TreeDataPool<TreeFlags, BlockSize> fFlags;
+    int32_t fRecord;
+    std::array<TraversalState, kTraversalRanges> fTraversals;
+    bool fTraversalsBuilt = false; // and the trees haven't changed since
+};
+
+extern template class TreeArrayBase<4>;
+extern template class TreeArrayBase<8>;
+
+} // namespace GRZ

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+
+namespace GRZ {
+
+// What a tree notes about each of its nodes.
+struct TreeFlags {
+    uint32_t level : 8 = 0;
+    uint32_t outside : 1 = 0; // in a root cell of the border ring
+    uint32_t root : 1 = 0;
+    uint32_t leaf : 1 = 0; // as of the last FlagRootsAndLeaves; IsLeaf() always knows
+
+    // For whoever refines a field: read when the tree is coarsened, never set by the tree.
+    uint32_t noCoarsen : 1 = 0;
+    uint32_t mergeable : 1 = 0;
+    uint32_t keepRefined : 1 = 0;
+
+    // Written and read by the surface extraction.
+    uint32_t activeCorner : 1 = 0;
+    uint32_t cubeOrigin : 1 = 0;
+
+    uint32_t unused : 16 = 0;
+};
+static_assert(sizeof(TreeFlags) == 4);
+
+} // namespace GRZ

@@ -1,0 +1,23 @@
+// How the adaptive trees name their nodes and count their root cells.
+//
+// A node is a number that indexes the arrays of its tree. Its children are one block of consecutive
+// ids, eight in space and four in the plane, that starts at a multiple of the block's size: child k
+// is the block's first id + k, where bit 0 of k means the upper half along x, bit 1 along y and
+// bit 2 along z. Root cells are consecutive as well, but may start anywhere.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace GRZ {
+
+using TreeNodeId = uint32_t;
+constexpr TreeNodeId kNoNode = 0xFFFFFFFF;
+
+// Root cells have level 0.
+constexpr uint32_t kMaxTreeLevel = 255;
+
+// Cells along x, y and z. In the plane there is one layer of cells and no border along z.
+using CellCounts = std::array<uint32_t, 3>;
+
+} // namespace GRZ
