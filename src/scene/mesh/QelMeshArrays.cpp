@@ -48,16 +48,6 @@ bool Append(T** array, int32_t* count, const T& element, int32_t* capacity) {
     return true;
 }
 
-// An index array may be the face's `points`, which is released once, at the end.
-void ReleaseFaceArrays(QelMeshFace* face) {
-    for (uint32_t** indices : {&face->normals, &face->textures, &face->attributes}) {
-        if (*indices != face->points) QelRelease(indices);
-        *indices = nullptr;
-    }
-    QelRelease(&face->points);
-    QelRelease(&face->triangleCorners);
-}
-
 void ReleaseBones(QelMesh* mesh) {
     if (!mesh->numBones) return;
     QelFreeRecordList(&mesh->boneNameList);
@@ -107,7 +97,7 @@ void QelKillMesh(QelMesh* mesh) {
     QelRelease(&mesh->binormal);
     QelRelease(&mesh->triangle);
     for (int i = 0; mesh->face && i < mesh->faces; ++i)
-        ReleaseFaceArrays(&mesh->face[i]);
+        QelMeshReleaseFaceArrays(&mesh->face[i]);
     QelRelease(&mesh->face);
     QelRelease(&mesh->texture);
     QelRelease(&mesh->attribute);
@@ -122,6 +112,15 @@ void QelKillMesh(QelMesh* mesh) {
                "You must delete any drevane data before calling QelKillMesh");
     mesh->extraMeshData = nullptr;
     ReleaseBones(mesh);
+}
+
+void QelMeshReleaseFaceArrays(QelMeshFace* face) {
+    for (uint32_t** indices : {&face->normals, &face->textures, &face->attributes}) {
+        if (*indices != face->points) QelRelease(indices);
+        *indices = nullptr;
+    }
+    QelRelease(&face->points);
+    QelRelease(&face->triangleCorners);
 }
 
 bool QelMeshAddVertex(QelMesh* mesh, const QelVector3& vertex, int32_t* capacity) {

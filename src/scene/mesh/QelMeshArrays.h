@@ -13,6 +13,9 @@ QelMesh* QelCreateMesh(const char* name, int vertices, int faces, int textures, 
 // extrusion data away before.
 void QelKillMesh(QelMesh* mesh);
 
+// Releases a face's index arrays, each once though they may be shared, and its triangles.
+void QelMeshReleaseFaceArrays(QelMeshFace* face);
+
 // Append one element; false without memory, the mesh is then unchanged. The record keeps no
 // capacity: the caller does, starts with the number of elements it expects, and passes the same
 // variable each time.

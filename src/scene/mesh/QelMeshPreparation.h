@@ -4,6 +4,7 @@
 
 #include "records/QelErrorCode.h"
 #include "records/QelMesh.h"
+#include "scene/mesh/QelMeshStreams.h"
 
 // Prepares a mesh in place; null is fine. The counters run on over several meshes: one numbers the
 // meshes without a name, the other holds the triangles of the last mesh after the call. Indices of
@@ -13,13 +14,3 @@
 void QelPrepareMesh(QelErrorCode* error, QelMesh* mesh, int32_t* nameCounter,
                     int32_t* triangleCounter, int32_t materialCount, bool triangulate, bool merge,
                     bool weld);
-
-// Makes one vertex for each combination of position, normal, texture coordinate and attribute that
-// a corner has, and the triangle list. `positionIDs` tell afterwards which vertices came from one
-// position. A mesh with positions alone stays as it is. Error: QEL_ERROR_MEMORY, the mesh then
-// keeps its streams.
-void QelMeshUnifyStreams(QelErrorCode* error, QelMesh* mesh);
-
-// Gives a mesh with at most one texture coordinate one (0, 0) for each vertex; all corners use the
-// first. Error: QEL_ERROR_MEMORY.
-void QelMeshCreateDefaultTexCoords(QelErrorCode* error, QelMesh* mesh);

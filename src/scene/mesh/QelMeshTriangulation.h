@@ -13,6 +13,9 @@
 // Error: QEL_ERROR_MEMORY.
 void QelTriangulateFace(QelErrorCode* error, QelMeshFace* face, QelVector3* positions, bool* retry);
 
+// How many triangles of the triangle list belong to the face: 0 for one that can't be drawn.
+int32_t QelMeshFaceTriangleCount(const QelMeshFace& face);
+
 // Whether the face is smaller than the threshold, ends where it starts or has a position that isn't
 // finite. Such a position becomes the origin.
 bool QelMeshIsFaceDegenerate(const QelMeshFace& face, QelVector3* positions, float threshold);

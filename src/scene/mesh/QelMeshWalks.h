@@ -66,6 +66,7 @@ public:
     uint32_t Current() const { return fCurrent; }
 
 private:
+    void Advance();
     void SkipAbsentSides();
 
     const QelMesh* fMesh = nullptr;

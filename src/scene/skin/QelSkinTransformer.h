@@ -60,7 +60,7 @@ private:
     using Stream = std::unique_ptr<QelVector3[]>;
 
     void Bind(const QelMesh* mesh, const QelDLNode* node);
-    void SkinVertices(int32_t begin, int32_t end);
+    bool HasVertex(int32_t vertex) const;
     const QelVector3* SkinnedStream(const Stream& stream) const;
 
     uint32_t fStreamFlags = 0;

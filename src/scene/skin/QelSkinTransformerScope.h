@@ -11,14 +11,14 @@ public:
     QelSkinTransformerScope(const QelMesh* mesh, const QelDLNode* node, uint32_t streams,
                             bool activate);
     // Lends a valid transformer, which must outlive the scope; refused in the same way.
-    QelSkinTransformerScope(QelSkinTransformer* transformer, bool activate);
+    QelSkinTransformerScope(const QelSkinTransformer* transformer, bool activate);
     ~QelSkinTransformerScope();
 
     QelSkinTransformerScope(const QelSkinTransformerScope&) = delete;
     QelSkinTransformerScope& operator=(const QelSkinTransformerScope&) = delete;
 
 private:
-    bool IsSlotFree() const;
+    static bool IsSlotFree();
 
     std::unique_ptr<QelSkinTransformer> fOwned;
     bool fActive = false;

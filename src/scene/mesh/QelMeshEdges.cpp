@@ -1,0 +1,181 @@
+#include "scene/mesh/QelMeshEdges.h"
+
+#include <algorithm>
+#include <new>
+#include <vector>
+
+#include "math/QelVector.h"
+#include "scene/lists/QelSceneMemory.h"
+#include "scene/mesh/QelMeshArrays.h"
+
+namespace {
+
+constexpr uint32_t kNone = 0xFFFFFFFF;
+
+// Numbers the edges in the order in which the faces meet them, and finds the second side of each.
+class EdgePairing {
+public:
+    explicit EdgePairing(int32_t faces) {
+        size_t buckets = 16;
+        while (buckets < size_t(faces) * 3 / 2)
+            buckets *= 2;
+        fBuckets.resize(buckets, kNone);
+        fEdges.reserve(buckets);
+    }
+
+    // The half-edge index of the side that runs from one position to another.
+    uint32_t Add(uint32_t from, uint32_t to) {
+        uint32_t* link = &fBuckets[BucketOf(from, to)];
+        while (*link != kNone) {
+            Edge& edge = fEdges[*link];
+            if (edge.from == to && edge.to == from) {
+                const uint32_t number = *link;
+                *link = edge.next; // both sides are found
+                return number | kQelHalfEdgeSideBit;
+            }
+            link = &edge.next;
+        }
+        *link = Count();
+        fEdges.push_back({from, to, kNone});
+        return Count() - 1;
+    }
+
+    uint32_t Count() const { return uint32_t(fEdges.size()); }
+
+private:
+    struct Edge {
+        uint32_t from, to, next;
+    };
+
+    // The same for both directions. Neighbouring vertices mostly have neighbouring numbers; they go
+    // to neighbouring buckets, which spares the processor's cache. The factor keeps the edges of a
+    // large fan or ribbon apart.
+    size_t BucketOf(uint32_t from, uint32_t to) const {
+        const uint32_t low = std::min(from, to), high = std::max(from, to);
+        return (low + (high - low) * 0x9E3779B3u) & (fBuckets.size() - 1);
+    }
+
+    std::vector<uint32_t> fBuckets;
+    std::vector<Edge> fEdges;
+};
+
+// What tells whether two corners are the same point of the surface.
+uint32_t PositionId(const QelMesh& mesh, uint32_t vertex) {
+    const bool hasId = mesh.positionIDs && mesh.vertices > 0 && vertex < uint32_t(mesh.vertices);
+    return hasId ? mesh.positionIDs[vertex] : vertex;
+}
+
+void AddSides(const QelMesh& mesh, QelMeshFace* face, EdgePairing* pairing) {
+    if (face->numPoints != 3 || !face->points) return;
+    uint32_t ids[3];
+    for (int i = 0; i < 3; ++i)
+        ids[i] = PositionId(mesh, face->points[i]);
+    if (ids[0] == ids[1] || ids[1] == ids[2] || ids[2] == ids[0]) return;
+    for (int i = 0; i < 3; ++i)
+        face->halfEdgeIndexes[i] = pairing->Add(ids[i], ids[(i + 1) % 3]);
+}
+
+void FillSides(QelMesh* mesh, int32_t faceIndex) {
+    const QelMeshFace& face = mesh->face[faceIndex];
+    const uint32_t* sides = face.halfEdgeIndexes;
+    if (sides[0] & kQelHalfEdgeNoneBit) return;
+    for (int i = 0; i < 3; ++i) {
+        const int next = (i + 1) % 3, previous = (i + 2) % 3;
+        QelMeshEdge& edge = mesh->edge[sides[i] & kQelHalfEdgeNumberMask];
+        const bool isSecond = sides[i] & kQelHalfEdgeSideBit;
+        edge.side[isSecond] = {sides[i],          1,         {},          face.points[i],
+                               face.points[next], faceIndex, sides[next], sides[previous]};
+        if (isSecond)
+            edge.creaseCosine =
+                QelVectorDotProduct(face.faceNormal, mesh->face[edge.side[0].face].faceNormal);
+    }
+}
+
+const QelVector2* TexCoordAt(const QelMesh& mesh, const QelMeshFace& face, int corner) {
+    if (!face.textures || corner >= face.numPoints) return nullptr;
+    const uint32_t index = face.textures[corner];
+    return index < uint32_t(mesh.textures) ? &mesh.texture[index] : nullptr;
+}
+
+// The texture coordinates where a half-edge starts and ends.
+struct TexturedSide {
+    const QelVector2* start = nullptr;
+    const QelVector2* end = nullptr;
+};
+
+TexturedSide FindTexturedSide(const QelMesh& mesh, const QelMeshHalfEdge& halfEdge,
+                              uint32_t edgeNumber) {
+    if (halfEdge.face < 0 || halfEdge.face >= mesh.faces) return {};
+    const QelMeshFace& face = mesh.face[halfEdge.face];
+    for (int i = 0; i < 3; ++i) {
+        if ((face.halfEdgeIndexes[i] & kQelHalfEdgeNumberMask) == edgeNumber)
+            return {TexCoordAt(mesh, face, i), TexCoordAt(mesh, face, (i + 1) % 3)};
+    }
+    return {};
+}
+
+bool IsSame(const QelVector2* a, const QelVector2* b) {
+    return a && b && a->x == b->x && a->y == b->y;
+}
+
+bool IsSeam(const QelMesh& mesh, uint32_t edgeNumber) {
+    const QelMeshEdge& edge = mesh.edge[edgeNumber];
+    if (QelMeshEdgeHalfCount(edge) < 2) return true;
+    const TexturedSide first = FindTexturedSide(mesh, edge.side[0], edgeNumber);
+    const TexturedSide second = FindTexturedSide(mesh, edge.side[1], edgeNumber);
+    return !IsSame(first.start, second.end) || !IsSame(first.end, second.start);
+}
+
+} // namespace
+
+void QelBuildMeshEdges(QelMesh* mesh, QelErrorCode* error) try {
+    *error = QEL_ERROR_NONE;
+    QelMeshReleaseEdges(mesh);
+    if (!mesh->face || mesh->faces < 1) return;
+    EdgePairing pairing(mesh->faces);
+    for (int32_t i = 0; i < mesh->faces; ++i) {
+        std::fill_n(mesh->face[i].halfEdgeIndexes, 3, kQelNoHalfEdge);
+        AddSides(*mesh, &mesh->face[i], &pairing);
+    }
+    if (!pairing.Count()) return;
+    if (pairing.Count() >= kQelHalfEdgeNoneBit) {
+        *error = QEL_ERROR_BAD_DATA;
+    } else if (!(mesh->edge = QelTryAllocateZeroed<QelMeshEdge>(pairing.Count()))) {
+        QelSetMemoryError(error);
+    }
+    if (*error) return QelMeshReleaseEdges(mesh);
+
+    mesh->numEdges = int32_t(pairing.Count());
+    for (int32_t i = 0; i < mesh->faces; ++i)
+        FillSides(mesh, i);
+} catch (const std::bad_alloc&) {
+    QelMeshReleaseEdges(mesh);
+    QelSetMemoryError(error);
+}
+
+void QelMeshFlagUVSeamEdges(QelErrorCode* error, QelMesh* mesh) {
+    *error = QEL_ERROR_NONE;
+    // Merging the mesh's streams takes the host's edges away.
+    if (!mesh->edgesSupplied || !mesh->edge) QelBuildMeshEdges(mesh, error);
+    if (*error || !mesh->edge || !mesh->face || !mesh->texture || mesh->textures < 1) return;
+    for (int32_t i = 0; i < mesh->numEdges; ++i)
+        mesh->edge[i].uvSeam = IsSeam(*mesh, uint32_t(i));
+}
+
+const QelMeshHalfEdge* QelMeshGetHalfEdge(const QelMesh& mesh, uint32_t halfEdge) {
+    const uint32_t number = halfEdge & kQelHalfEdgeNumberMask;
+    if (!mesh.edge || mesh.numEdges < 1 || (halfEdge & kQelHalfEdgeNoneBit) ||
+        number >= uint32_t(mesh.numEdges))
+        return nullptr;
+    const QelMeshHalfEdge& side = mesh.edge[number].side[halfEdge >> 31];
+    return side.present ? &side : nullptr;
+}
+
+const QelMeshHalfEdge* QelMeshGetOppositeHalfEdge(const QelMesh& mesh, uint32_t halfEdge) {
+    return QelMeshGetHalfEdge(mesh, halfEdge ^ kQelHalfEdgeSideBit);
+}
+
+const QelMeshHalfEdge* QelMeshGetTwinHalfEdge(const QelMesh& mesh,
+                                              const QelMeshHalfEdge& halfEdge) {
+    return QelMeshGetOppositeHalfEdge(mesh, halfEdge.index);
+}

@@ -1,0 +1,16 @@
+// The corner streams of a mesh. A mesh comes with separate indices into its positions, normals,
+// texture coordinates and attributes; drawing needs one index for all.
+#pragma once
+
+#include "records/QelErrorCode.h"
+#include "records/QelMesh.h"
+
+// Makes one vertex for each combination of position, normal, texture coordinate and attribute that
+// a corner has, and the triangle list. `positionIDs` tell afterwards which vertices came from one
+// position. A mesh with positions alone stays as it is. Indices must be in range. Error:
+// QEL_ERROR_MEMORY; the mesh keeps its streams then, or has the new ones without the triangle list.
+void QelMeshUnifyStreams(QelErrorCode* error, QelMesh* mesh);
+
+// Gives a mesh with at most one texture coordinate one (0, 0) for each vertex; all corners use the
+// first. Error: QEL_ERROR_MEMORY.
+void QelMeshCreateDefaultTexCoords(QelErrorCode* error, QelMesh* mesh);

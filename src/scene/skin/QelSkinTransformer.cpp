@@ -1,0 +1,176 @@
+#include "scene/skin/QelSkinTransformer.h"
+
+#include <tbb/blocked_range.h>
+#include <tbb/parallel_for.h>
+
+#include <algorithm>
+#include <new>
+
+#include "base/QelAssert.h"
+#include "scene/mesh/QelMeshNormals.h"
+
+namespace {
+
+// Calls body(i) for each i below `count` on all cores. The partitioner belongs to the kind of loop:
+// it sends the same vertices to the same core in every frame.
+template <class Body>
+void ForEachInParallel(int32_t count, tbb::affinity_partitioner* partitioner, const Body& body) {
+    tbb::parallel_for(
+        tbb::blocked_range<int32_t>(0, count),
+        [&](const tbb::blocked_range<int32_t>& range) {
+            for (int32_t i = range.begin(); i < range.end(); ++i)
+                body(i);
+        },
+        *partitioner);
+}
+
+void Store(QelVector3* out, const float4& v) { *out = {v.x, v.y, v.z}; }
+
+} // namespace
+
+QelSkinTransformer::QelSkinTransformer(const QelMesh* mesh, const QelDLNode* node,
+                                       uint32_t streams) {
+    Bind(mesh, node);
+    if (!IsValid()) return;
+    if ((streams & kQelSkinVertexStreams) && BuildSkinnedStreams())
+        fStreamFlags |= kQelSkinVertexStreams;
+    fPoseTime = node->timestamp;
+}
+
+void QelSkinTransformer::Bind(const QelMesh* mesh, const QelDLNode* node) {
+    const QelDLBoneInformation* pose = node ? node->boneInformation : nullptr;
+    if (!mesh || mesh->numBones <= 0 || !pose || !pose->boneMatrices) return;
+    if (!QelDLPrepareBoneMatrices(&fBoneMatrices, &fNormalMatrices, pose->boneMatrices,
+                                  mesh->numBones))
+        return;
+    QelDLBuildVertexWeights(*mesh, &fWeights);
+    fMesh = mesh;
+    fPose = node;
+}
+
+uint32_t QelSkinTransformer::GetChangeFlags(const QelMesh* mesh, const QelDLNode* node,
+                                            uint32_t streams) const {
+    constexpr uint32_t kEverything =
+        kQelSkinOtherMeshOrNode | kQelSkinOtherPose | kQelSkinOtherStreams;
+    uint32_t changes = IsValid() ? 0 : kEverything;
+    if (streams != fStreamFlags) changes |= kQelSkinOtherStreams;
+    if (!node || node->timestamp != fPoseTime) changes |= kQelSkinOtherPose;
+    if (mesh != fMesh || node != fPose) changes |= kQelSkinOtherMeshOrNode;
+    return changes;
+}
+
+const QelVector3* QelSkinTransformer::SkinnedStream(const Stream& stream) const {
+    const bool exists = HasSkinnedStreams() && stream;
+    QEL_ASSERT(exists, "No Skinned Vertices Stream, don't call for it");
+    return exists ? stream.get() : nullptr;
+}
+
+const QelVector3* QelSkinTransformer::GetSkinnedVertices() const {
+    return SkinnedStream(fSkinnedVertices);
+}
+const QelVector3* QelSkinTransformer::GetSkinnedNormals() const {
+    return SkinnedStream(fSkinnedNormals);
+}
+const QelVector3* QelSkinTransformer::GetSkinnedTangents() const {
+    return SkinnedStream(fSkinnedTangents);
+}
+const QelVector3* QelSkinTransformer::GetSkinnedBinormals() const {
+    return SkinnedStream(fSkinnedBinormals);
+}
+
+bool QelSkinTransformer::HasVertex(int32_t vertex) const {
+    const bool exists = fMesh && vertex >= 0 && vertex < fMesh->vertices;
+    QEL_ASSERT(exists, "Weights vector size inconsistency!");
+    return exists;
+}
+
+void QelSkinTransformer::SkinPoint(float4* out, const float4& point, int32_t vertex) const {
+    if (HasVertex(vertex)) {
+        QelDLSkinPoint(out, point, fBoneMatrices.data(), fWeights[vertex]);
+    } else {
+        *out = float4(0, 0, 0, 1);
+    }
+}
+
+void QelSkinTransformer::SkinNormal(float4* out, const float4& normal, int32_t vertex) const {
+    if (HasVertex(vertex)) {
+        QelDLSkinPoint(out, normal, fNormalMatrices.data(), fWeights[vertex]);
+    } else {
+        *out = float4(0);
+    }
+}
+
+void QelSkinTransformer::GetFaceNormal(float4* out, int32_t face) const {
+    *out = float4(0, 0, 1, 0);
+    if (!fMesh) return;
+    const bool exists = face >= 0 && face < fMesh->faces;
+    QEL_ASSERT(exists, "Bad Face Index!");
+    if (!exists) return;
+    if (fFaceNormals) {
+        const QelVector3& normal = fFaceNormals[face];
+        *out = float4(normal.x, normal.y, normal.z, 0);
+    } else {
+        QelMeshComputeFaceNormalVector(out, *fMesh, face, this);
+    }
+}
+
+bool QelSkinTransformer::BuildSkinnedStreams() try {
+    for (Stream* stream :
+         {&fSkinnedVertices, &fSkinnedNormals, &fSkinnedTangents, &fSkinnedBinormals})
+        stream->reset();
+    if (!fMesh) return false;
+
+    struct Source {
+        const QelVector3* vectors;
+        int32_t count;
+        Stream* stream;
+        const QelSSEMatrix* matrices;
+        float w;
+    };
+    const QelSSEMatrix* bones = fBoneMatrices.data();
+    const QelSSEMatrix* normals = fNormalMatrices.data();
+    const int32_t vertices = fMesh->vertices;
+    std::vector<Source> sources = {
+        {fMesh->vertex, vertices, &fSkinnedVertices, bones, 1},
+        {fMesh->normal, fMesh->normals, &fSkinnedNormals, normals, 0},
+        {fMesh->tangent, fMesh->tangents, &fSkinnedTangents, normals, 0},
+        {fMesh->binormal, fMesh->binormals, &fSkinnedBinormals, normals, 0}};
+    std::erase_if(sources, [&](const Source& s) { return !s.vectors || s.count < vertices; });
+
+    std::vector<Stream> streams;
+    for (size_t i = 0; i < sources.size(); ++i)
+        streams.push_back(std::make_unique_for_overwrite<QelVector3[]>(std::max(vertices, 0)));
+    static tbb::affinity_partitioner partitioner;
+    ForEachInParallel(vertices, &partitioner, [&](int32_t vertex) {
+        const std::span<const QelDLInfluence> influences = fWeights[vertex];
+        for (size_t i = 0; i < sources.size(); ++i) {
+            const QelVector3& v = sources[i].vectors[vertex];
+            float4 skinned;
+            QelDLSkinPoint(&skinned, float4(v.x, v.y, v.z, sources[i].w), sources[i].matrices,
+                           influences);
+            Store(&streams[i][vertex], skinned);
+        }
+    });
+    for (size_t i = 0; i < sources.size(); ++i)
+        *sources[i].stream = std::move(streams[i]);
+    return true;
+} catch (const std::bad_alloc&) {
+    return false;
+}
+
+bool QelSkinTransformer::BuildFaceNormalStream() try {
+    fFaceNormals.reset();
+    if (!fMesh) return false;
+    if (fMesh->faces < 1) return true;
+    auto normals = std::make_unique_for_overwrite<QelVector3[]>(fMesh->faces);
+    static tbb::affinity_partitioner partitioner;
+    ForEachInParallel(fMesh->faces, &partitioner, [&](int32_t face) {
+        float4 normal;
+        QelMeshComputeFaceNormalVector(&normal, *fMesh, face, this);
+        Store(&normals[face], normal);
+    });
+    fFaceNormals = std::move(normals);
+    return true;
+} catch (const std::bad_alloc&) {
+    return false;
+}
