@@ -10,13 +10,14 @@ struct BBox {
     float4 mvMin = float4(kBigValuef);
     float4 mvMax = float4(-kBigValuef);
 
+    // Lanes that hold no number are passed over.
     void extend(const float4& point) {
-        mvMin = Min(mvMin, point);
-        mvMax = Max(mvMax, point);
+        mvMin = Min(point, mvMin);
+        mvMax = Max(point, mvMax);
     }
     void extend(const BBox& box) {
-        mvMin = Min(mvMin, box.mvMin);
-        mvMax = Max(mvMax, box.mvMax);
+        mvMin = Min(box.mvMin, mvMin);
+        mvMax = Max(box.mvMax, mvMax);
     }
 
     float4 extent() const { return mvMax - mvMin; }

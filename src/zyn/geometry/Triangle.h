@@ -1,0 +1,39 @@
+#pragma once
+
+#include "zyn/math/BBox.h"
+#include "zyn/ray/Primitive.h"
+
+namespace ZYN {
+
+class TransformedTriMesh;
+
+// One face of a mesh in the world. The meshes keep these in one array; what the ray/triangle test
+// reads lies in the leaves of the scene's tree instead (see TriangleBlock).
+class Triangle final : public Primitive {
+public:
+    // The vertices' positions in the mesh's records, w = 1.
+    const float4* mpVertices[3] = {};
+    const TransformedTriMesh* mpMesh = nullptr;
+    int32_t mnMeshLightIndex = -1; // the face's id in the scene's mesh light
+
+    // Faces without any area give no triangle.
+    static bool isDegenerate(const float4& a, const float4& b, const float4& c);
+
+    BBox getBounds() const {
+        BBox box;
+        for (const float4* vertex : mpVertices)
+            box.extend(*vertex);
+        return box;
+    }
+
+    float4 getCentre() const override;
+    float4 getBoundsMin() const override;
+    float4 getBoundsMax() const override;
+    void getSlabMin(float out[4], const float4 directions[4]) const override;
+    void getSlabMax(float out[4], const float4 directions[4]) const override;
+
+    // Hits the front side only, whatever the argument says.
+    bool intersect(Ray& ray, bool cull) const override;
+};
+
+} // namespace ZYN

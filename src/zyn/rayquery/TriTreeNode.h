@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+
+#include "zyn/math/BBox.h"
+
+namespace ZYN {
+
+class Triangle;
+
+// A node of the tree over one mesh's triangles: either two children or a list of triangles. No ray
+// walks it; the build of the scene's tree takes it apart.
+struct TriTreeNode {
+    BBox mBounds;         // of the triangles below; empty without any
+    uint32_t mnCount = 0; // of the triangles below
+    const TriTreeNode* mpLower = nullptr; // null in a leaf, like mpUpper
+    const TriTreeNode* mpUpper = nullptr;
+    const Triangle* const* mpTriangles = nullptr; // the leaf's triangles, null in an inner node
+
+    bool isLeaf() const { return mpUpper == nullptr; }
+
+    void setLeaf(uint32_t count, const Triangle* const* triangles);
+    void setChildren(const TriTreeNode* lower, const TriTreeNode* upper);
+
+    // Adds the triangles that reach no higher than upperPlane to *below, those that begin at
+    // lowerPlane or higher to *above, and the others to both. What lies between the planes and is
+    // thinner than minExtent isn't looked into, and counts for both as a whole.
+    void countSplitPrimitives(int axis, float lowerPlane, float upperPlane, float minExtent,
+                              uint32_t* below, uint32_t* above) const;
+};
+
+} // namespace ZYN
