@@ -10,20 +10,18 @@
 
 namespace ZYN {
 
-class MeshLight;
-
 // The common part of both kinds of instances. An instance owns one render-tree node for each place
-// at which it stands in the scene; a node never outlives its instance.
+// at which it stands in the scene, and a single free one while it stands nowhere. A node never
+// outlives its instance.
 class BaseGeometryInst : public TimeStampedObject,
                          public virtual IBaseGeometryInst,
                          public LibraryAllocated {
 public:
     BaseGeometryInst();
-    ~BaseGeometryInst() override;
 
     void setUserFlag(bool flag) override { mbUserFlag = flag; }
     void setTransformer(const Ref<ITransformer>& transformer) override;
-    Ref<ITransformer> getTransformer() const override;
+    Ref<ITransformer> getTransformer() const override { return mpTransformer; }
     void getBounds(float* minX, float* minY, float* minZ, float* maxX, float* maxY,
                    float* maxZ) override;
     void setUserData(uint64_t data) override { mnUserData = data; }
@@ -33,20 +31,40 @@ public:
     virtual bool checkAndClearShaderChanges();
 
     // Hands every emissive triangle below to the light.
-    virtual void addToMeshLight(MeshLight* light);
+    virtual void addToMeshLight(EmissiveTriangles* light);
 
     virtual void ensureLoaded() = 0;
 
     // True when anything that shapes or places what is below changed after the stamp.
     virtual bool isModifiedSince(uint32_t stamp) const = 0;
 
+    // The mesh of this instance as it stands in the world with that matrix; null for a group.
+    virtual Ref<TransformedTriMesh> createTransformedGeometry(const Matrix4&) { return nullptr; }
+
+    // The geometry of this instance without a count; null for a group.
+    virtual const Geometry* getGeometry() const { return nullptr; }
+
+    // Whether this is the instance, or has it anywhere below.
+    virtual bool contains(const BaseGeometryInst* instance) const { return instance == this; }
+
     RenderTree* getFirstNode() const { return mNodes.front().get(); }
     const std::vector<Ref<RenderTree>>& getNodes() const { return mNodes; }
-    void addNode(const Ref<RenderTree>& node) { mNodes.push_back(node); }
-    void removeNode(const RenderTree* node);
+
+    // A node for one more place in the scene, with nodes for everything below. Null when there is
+    // no memory.
+    Ref<RenderTree> obtainNode();
+
+    // The instance no longer stands at the node's place.
+    void releaseNode(RenderTree* node);
 
     // The transformer without a count.
     const Transformer* getOwnTransformer() const { return mpTransformer.get(); }
+
+protected:
+    virtual void addChildNodes(RenderTree*) {}
+
+    // Something changed that the meshes at all places were made from.
+    void invalidateNodes();
 
 private:
     std::vector<Ref<RenderTree>> mNodes; // never empty

@@ -19,18 +19,16 @@ public:
 
     void ensureLoaded() override;
     bool isModifiedSince(uint32_t stamp) const override;
+    Ref<TransformedTriMesh> createTransformedGeometry(const Matrix4& matrix) override;
 
     // Without a count: pre-shaders and render threads read them.
     Shader* getShader() const { return mpShader.get(); }
-    Geometry* getGeometry() const { return mpGeometry.get(); }
+    const Geometry* getGeometry() const override { return mpGeometry.get(); }
+    const Clipper* getClipper() const { return mpClipper.get(); }
     const LightCollection* getLightCollection() const { return mpLightCollection.get(); }
     const LightCollection* getSecondLightCollection() const {
         return mpSecondLightCollection.get();
     }
-
-    // The geometry as it stands in the world with this matrix, ready to be traced. Null when there
-    // is none or when it is no triangle mesh.
-    Ref<TransformedGeometry> createTransformedGeometry(const Matrix4& matrix);
 
 private:
     Ref<Geometry> mpGeometry;

@@ -14,8 +14,12 @@ void LightCollection::addLight(const Ref<ILight>& light) {
 void LightCollection::removeLight(const Ref<ILight>& light) {
     const Ref<BaseLight> removed(light);
     if (!removed) return;
-    for (uint32_t i = 0; i < mnCount; ++i)
-        if (mpLights[i] == removed) mpLights[i] = std::exchange(mpLights[--mnCount], nullptr);
+    for (uint32_t i = 0; i < mnCount; ++i) {
+        if (mpLights[i] != removed) continue;
+        --mnCount;
+        std::swap(mpLights[i], mpLights[mnCount]);
+        mpLights[mnCount] = nullptr;
+    }
 }
 
 Ref<ILight> LightCollection::getLight(int32_t index) const {

@@ -4,47 +4,53 @@
 
 #include "zyn/core/Memory.h"
 #include "zyn/core/Ref.h"
-#include "zyn/math/BBox.h"
-#include "zyn/ray/TransformedGeometry.h"
+#include "zyn/geometry/TransformedTriMesh.h"
 
 namespace ZYN {
 
 class BaseGeometryInst;
-class MeshLight;
-struct TriTreeNode;
 
 // One place at which an instance stands in the scene. The scene's graph of instances unfolds into a
 // tree of these nodes, and each node of a mesh instance holds the mesh as it stands there.
-// Boxes and counts are computed when asked for, and forgotten up to the root when something below
-// changes. All of it happens while the scene is prepared, on one thread.
+// Boxes, counts and meshes are made when asked for, and forgotten up to the root when something
+// below changes. All of it happens between renders, on one thread.
 class RenderTree : public RefCountedObject, public LibraryAllocated {
 public:
     explicit RenderTree(BaseGeometryInst* owner) : mpBaseGeomInst(owner) {}
     ~RenderTree() override;
 
     void addChild(const Ref<RenderTree>& child);
-    void removeChild(const RenderTree* child);
+    void removeChild(RenderTree* child); // which then stands alone
 
+    // Everything below in the world.
     const BBox& getBounds();
     uint32_t getPrimitiveCount();
 
     // Recomputes the matrices from here on down, and forgets what depends on them.
     void updateTransforms();
 
-    // Forgets boxes and counts from here up to the root.
+    // Forgets the mesh of this node, and boxes and counts from here up to the root.
     void invalidate();
 
-    bool isLeaf() const { return mpLeafGeometry.get() != nullptr; }
+    // Forgets what came from geometries and transformers that were edited since. Called before the
+    // tree is used: those know nothing of the places at which they are used.
+    void refresh();
+
+    // Whether anything here or below was forgotten after the stamp.
+    bool isModifiedSince(uint32_t stamp) const { return IsLaterStamp(mnChangeStamp, stamp); }
+
+    bool isLeaf() const { return mpLeafGeometry.get() != nullptr; } // once its box was asked for
     bool isOwnedBy(const BaseGeometryInst* instance) const { return mpBaseGeomInst == instance; }
+    BaseGeometryInst* getOwner() const { return mpBaseGeomInst; }
     RenderTree* getParent() const { return mpParent; }
     const std::vector<Ref<RenderTree>>& getChildren() const { return mChildren; }
     const Matrix4& getMatrix() const { return mMatrix; }
 
-    // The tree over the triangles of a leaf's mesh.
+    // The tree over the triangles of a leaf's mesh; null for a group.
     const TriTreeNode* getMeshTree() const;
 
     bool checkAndClearShaderChanges();
-    void addToMeshLight(MeshLight* light);
+    void addToMeshLight(EmissiveTriangles* light);
 
 private:
     void updateBounds();
@@ -52,10 +58,13 @@ private:
     BBox mBounds;
     Matrix4 mMatrix = Matrix4::identity(); // object space to the world
     uint32_t mnPrimitiveCount = 0;
-    bool mbValid = false; // box and count are up to date
+    bool mbValid = false; // box, count and mesh are up to date
+    uint32_t mnChangeStamp = NextChangeStamp();
+    uint32_t mnTransformerStamp = 0; // what the matrix was computed from
+    uint32_t mnGeometryStamp = 0;    // what the mesh was made from
     RenderTree* mpParent = nullptr;
     BaseGeometryInst* mpBaseGeomInst;
-    Ref<TransformedGeometry> mpLeafGeometry;
+    Ref<TransformedTriMesh> mpLeafGeometry;
     std::vector<Ref<RenderTree>> mChildren;
 };
 

@@ -4,16 +4,16 @@
 
 #include "zyn/backgrounds/BackgroundShader.h"
 #include "zyn/cameras/Camera.h"
-#include "zyn/lights/MeshLight.h"
+#include "zyn/lights/EmissiveTriangles.h"
 #include "zyn/scene/BaseGeometryInst.h"
 #include "zyn/scene/Clipper.h"
 #include "zyn/scene/IScene.h"
 #include "zyn/scene/PrimitiveCollection.h"
+#include "zyn/scene/RayQueryTree.h"
 
 namespace ZYN {
 
-class RayQueryTree;
-
+// A new scene has constant backgrounds and no mesh light; the context gives it one.
 class Scene : public virtual IScene, public ParameterCollection, public LibraryAllocated {
 public:
     Scene(); // registers "Backface Culling" and "Clipping Plane"
@@ -36,7 +36,7 @@ public:
     Ref<IBackgroundShader> getBackground1() const override;
     void setBackground2(const Ref<IBackgroundShader>& background) override;
     Ref<IBackgroundShader> getBackground2() const override;
-    Ref<IMeshLight> getMeshLight() const override;
+    Ref<IMeshLight> getMeshLight() const override { return mpMeshLight; }
     void setMeshLight(const Ref<IMeshLight>& light) override;
     void enableCulling(uint32_t mask) override;
     void disableCulling(uint32_t mask) override;
@@ -65,11 +65,16 @@ public:
     double getSecondEpsilon() const { return mfSecondEpsilon; }
 
 private:
+    bool findChanges();
+    void fillMeshLight();
+    void clearMeshLight();
+
     Ref<Camera> mpCamera;
     Ref<BaseGeometryInst> mpRoot;
     Ref<BackgroundShader> mpBackgrounds[3];
     Ref<Clipper> mpClipper;
-    Ref<MeshLight> mpMeshLight;
+    Ref<IMeshLight> mpMeshLight;
+    EmissiveTriangles* mpEmissiveTriangles = nullptr; // the same object
     std::unique_ptr<RayQueryTree> mpRayQueryTree;
     Ref<PrimitiveCollection> mpPrimitives;
     uint32_t mnCullingMask = 0;

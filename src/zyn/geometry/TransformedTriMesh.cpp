@@ -1,0 +1,146 @@
+#include "zyn/geometry/TransformedTriMesh.h"
+
+#include <algorithm>
+#include <string>
+
+#include "zyn/core/Trace.h"
+#include "zyn/geometry/TransformedMeshes.h"
+#include "zyn/lights/EmissiveTriangles.h"
+#include "zyn/log/ILog.h"
+#include "zyn/preshaders/MeshPreShader.h"
+#include "zyn/ray/FaceFlag.h"
+#include "zyn/scene/GeometryInst.h"
+
+namespace ZYN {
+
+// A single NaN would spoil the boxes of everything around it.
+static bool canBeHit(const Triangle& triangle) {
+    const float4 &a = *triangle.mpVertices[0], &b = *triangle.mpVertices[1],
+                 &c = *triangle.mpVertices[2];
+    return isFinite4(a) && isFinite4(b) && isFinite4(c) && !Triangle::isDegenerate(a, b, c);
+}
+
+TransformedTriMesh::TransformedTriMesh(const TriangleMesh& source, const Matrix4& matrix,
+                                       const GeometryInst& owner)
+    : mSource(source), mOwner(owner) {
+    const bool hasInverse = setMatrix(matrix);
+    mMatrix = matrix;
+    if (!build()) clear();
+
+    // A volume without surface can't be left again, and a flat one has no inside.
+    if (hasInverse && mnElementCount > 0 && getGeometryUserRef()) RegisterTransformedMesh(this);
+}
+
+// The source may be gone by now.
+TransformedTriMesh::~TransformedTriMesh() { UnregisterTransformedMesh(this); }
+
+bool TransformedTriMesh::build() {
+    if (mSource.getFaceCount() <= 0 || !mVertices.build(mSource, mMatrix) || !addElements())
+        return false;
+
+    const int32_t filtered = mSource.getFaceCount() - mElements.getSize();
+    if (filtered > 0)
+        GlobalLog()->log(SEVERITY_INFO, "Filtered Tris: " + std::to_string(filtered));
+
+    const TriTreeNode* root = mTreeBuilder.build(mElements.getSize(), mElements.begin());
+    if (!root) return false;
+    mpRoot = root;
+    mBounds = root->mBounds;
+    mnElementCount = mElements.getSize();
+    return true;
+}
+
+// False when a face has no shader or there is no memory.
+bool TransformedTriMesh::addElements() {
+    const int32_t faces = mSource.getFaceCount();
+    if (!mElements.setCapacity(faces, false)) return false; // elements have to stay in place
+
+    const StreamDesc& flags = mSource.getFaceStream(FACE_FLAGS);
+    Triangle triangle;
+    triangle.mpMesh = this;
+    for (int32_t i = 0; i < faces; ++i) {
+        triangle.mpPreShader = getFaceShader(i).mpPreShader.get();
+        if (!triangle.mpPreShader) return false;
+
+        const uint32_t* face = mSource.getFace(i);
+        if (!mVertices.hasVerticesOf(face)) continue;
+        for (int k = 0; k < 3; ++k)
+            triangle.mpVertices[k] = mVertices.getVertex(face[k]);
+        if (!canBeHit(triangle)) continue;
+
+        triangle.mIndex = i;
+        triangle.mFlags =
+            flags.isValid() ? *static_cast<const uint8_t*>(flags.at(i)) : kDefaultFaceFlags;
+        mElements.push(triangle);
+    }
+    return true;
+}
+
+void TransformedTriMesh::clear() {
+    mpRoot = &mEmptyRoot;
+    mTreeBuilder.clear();
+    mElements.clear();
+    mShaders.clear();
+    mVertices.clear();
+}
+
+const TransformedTriMesh::FaceShader& TransformedTriMesh::getFaceShader(int32_t face) {
+    const StreamDesc& shaders = mSource.getFaceStream(FACE_SHADER);
+    IShader* shader = shaders.isValid() ? *static_cast<IShader* const*>(shaders.at(face))
+                                        : mOwner.getShader();
+    const auto [place, isNew] = mShaders.try_emplace(shader);
+    FaceShader& found = place->second;
+    if (isNew) {
+        found.mpShader = dynamic_cast<Shader*>(shader);
+        found.mpPreShader = CreateMeshPreShader(found.mpShader, mSource, mVertices, *this);
+    }
+    return found;
+}
+
+void TransformedTriMesh::countSplitPrimitives(int axis, float lowerPlane, float upperPlane,
+                                              float minExtent, uint32_t* below,
+                                              uint32_t* above) const {
+    mpRoot->countSplitPrimitives(axis, lowerPlane, upperPlane, minExtent, below, above);
+}
+
+const StreamDesc* TransformedTriMesh::getFaceStream(uint32_t faceAttribute) const {
+    return &mSource.getFaceStream(faceAttribute);
+}
+
+const LightCollection* TransformedTriMesh::getLightCollection() const {
+    return mOwner.getLightCollection();
+}
+
+const LightCollection* TransformedTriMesh::getSecondLightCollection() const {
+    return mOwner.getSecondLightCollection();
+}
+
+int32_t TransformedTriMesh::getElementFace(int32_t nFaceID) const {
+    ZYN_QEL_ASSERT(nFaceID >= 0 && nFaceID < mnElementCount);
+    return nFaceID >= 0 && nFaceID < mnElementCount ? int32_t(mElements[nFaceID].mIndex) : -1;
+}
+
+bool TransformedTriMesh::pollShaderChanges() {
+    bool changed = false;
+    for (const auto& [key, shader] : mShaders)
+        changed |= shader.mpShader->checkAndClearChanged(); // each, so that all are cleared
+    return changed;
+}
+
+void TransformedTriMesh::addEmissiveTriangles(EmissiveTriangles* light) {
+    if (mnElementCount == 0) return;
+    Triangle* element = mElements.begin();
+    for (int32_t i = 0; i < mSource.getFaceCount(); ++i) {
+        const uint32_t* face = mSource.getFace(i);
+        if (!mVertices.hasVerticesOf(face)) continue;
+        const FaceShader& shader = getFaceShader(i);
+        int32_t id = -1;
+        if (shader.mpShader->isEmissive())
+            id = light->addTriangle(i, mVertices.getVertex(face[0]), mVertices.getVertex(face[1]),
+                                    mVertices.getVertex(face[2]), shader.mpPreShader.get());
+        if (element != mElements.end() && element->mIndex == uint32_t(i))
+            element++->mnMeshLightIndex = id;
+    }
+}
+
+} // namespace ZYN

@@ -1,0 +1,86 @@
+#pragma once
+
+#include <map>
+#include <memory>
+
+#include "zyn/core/GrowableArray.h"
+#include "zyn/core/Memory.h"
+#include "zyn/geometry/Triangle.h"
+#include "zyn/geometry/TriangleMesh.h"
+#include "zyn/geometry/VertexRecords.h"
+#include "zyn/ray/PreShader.h"
+#include "zyn/ray/TransformedGeometry.h"
+#include "zyn/rayquery/GridTreeBuilder.h"
+
+namespace ZYN {
+
+class EmissiveTriangles;
+class GeometryInst;
+class IShader;
+class Shader;
+
+// A triangle mesh as it stands in the world at one place of an instance: its vertices, a Triangle for
+// every face that has an area, and the pre-shaders of the faces. It is complete once it is
+// constructed, and the node of the render tree that asked for it drops it when anything changes.
+// A mesh that can't be built, for want of a shader or of memory, is empty.
+class TransformedTriMesh final : public TransformedGeometry, public LibraryAllocated {
+public:
+    // The owner keeps the source and its shader alive.
+    TransformedTriMesh(const TriangleMesh& source, const Matrix4& matrix,
+                       const GeometryInst& owner);
+    ~TransformedTriMesh() override;
+
+    void countSplitPrimitives(int axis, float lowerPlane, float upperPlane, float minExtent,
+                              uint32_t* below, uint32_t* above) const override;
+    const StreamDesc* getFaceStream(uint32_t faceAttribute) const override;
+    uint32_t getFaceStreamMask() const override { return mSource.getFaceMask(); }
+    float getSolidAngle(uint32_t face, const float4& point) const override;
+    float getDistance(uint32_t face, const float4& point) const override;
+    float getSmoothSurfaceOffset(uint32_t face, const float4& weights, const float4& normal,
+                                 bool flip) const override;
+    void correctShadingNormal(uint32_t face, const float4& weights, bool flip,
+                              const float4& direction, float4* normal) const override;
+    RefCountedObject* getGeometryUserRef() const override { return mSource.getUserObject(); }
+    const LightCollection* getLightCollection() const override;
+    const LightCollection* getSecondLightCollection() const override;
+
+    // The tree over the triangles; a leaf without any for an empty mesh.
+    const TriTreeNode* getTree() const { return mpRoot; }
+
+    // The triangles in the order of their faces: mnElementCount of them.
+    const Triangle* getElements() const { return mElements.begin(); }
+
+    // The source face of a triangle; -1 when there is no such triangle.
+    int32_t getElementFace(int32_t nFaceID) const;
+
+    // True when a shader of the mesh started or stopped to emit light since the last call.
+    bool pollShaderChanges();
+
+    // Hands over every face whose shader emits light, and notes the ids in the triangles.
+    void addEmissiveTriangles(EmissiveTriangles* light);
+
+private:
+    struct FaceShader {
+        Shader* mpShader;
+        std::unique_ptr<PreShader> mpPreShader;
+    };
+
+    bool build();
+    bool addElements();
+    void clear();
+
+    // What shades a face, made when it is first asked for. Its pre-shader is null when the face has
+    // no shader.
+    const FaceShader& getFaceShader(int32_t face);
+
+    const TriangleMesh& mSource;
+    const GeometryInst& mOwner;
+    VertexRecords mVertices;
+    std::map<IShader*, FaceShader> mShaders;
+    GrowableArray<Triangle> mElements;
+    GridTreeBuilder mTreeBuilder;
+    const TriTreeNode mEmptyRoot;
+    const TriTreeNode* mpRoot = &mEmptyRoot;
+};
+
+} // namespace ZYN

@@ -1,0 +1,62 @@
+#include "zyn/scene/BaseGeometryInst.h"
+
+#include <algorithm>
+
+namespace ZYN {
+
+BaseGeometryInst::BaseGeometryInst() { mNodes.push_back(new RenderTree(this)); }
+
+void BaseGeometryInst::setTransformer(const Ref<ITransformer>& transformer) {
+    mpTransformer = Ref<Transformer>(transformer);
+    for (const Ref<RenderTree>& node : mNodes)
+        node->updateTransforms();
+    markChanged();
+}
+
+void BaseGeometryInst::getBounds(float* minX, float* minY, float* minZ, float* maxX, float* maxY,
+                                 float* maxZ) {
+    getFirstNode()->refresh();
+    const BBox& box = getFirstNode()->getBounds();
+    *minX = box.mvMin.x;
+    *minY = box.mvMin.y;
+    *minZ = box.mvMin.z;
+    *maxX = box.mvMax.x;
+    *maxY = box.mvMax.y;
+    *maxZ = box.mvMax.z;
+}
+
+bool BaseGeometryInst::checkAndClearShaderChanges() {
+    return getFirstNode()->checkAndClearShaderChanges();
+}
+
+void BaseGeometryInst::addToMeshLight(EmissiveTriangles* light) {
+    getFirstNode()->addToMeshLight(light);
+}
+
+Ref<RenderTree> BaseGeometryInst::obtainNode() {
+    if (!getFirstNode()->getParent()) return mNodes.front();
+    const Ref<RenderTree> node(new RenderTree(this));
+    if (!node) return nullptr;
+    mNodes.push_back(node);
+    addChildNodes(node.get());
+    return node;
+}
+
+void BaseGeometryInst::releaseNode(RenderTree* node) {
+    if (mNodes.size() == 1) return;
+    while (!node->getChildren().empty()) {
+        RenderTree* child = node->getChildren().back().get();
+        BaseGeometryInst* owner = child->getOwner();
+        node->removeChild(child);
+        owner->releaseNode(child);
+    }
+    mNodes.erase(std::find(mNodes.begin(), mNodes.end(), node));
+}
+
+void BaseGeometryInst::invalidateNodes() {
+    for (const Ref<RenderTree>& node : mNodes)
+        node->invalidate();
+    markChanged();
+}
+
+} // namespace ZYN

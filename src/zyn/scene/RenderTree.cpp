@@ -1,0 +1,108 @@
+#include "zyn/scene/RenderTree.h"
+
+#include <algorithm>
+
+#include "zyn/core/Trace.h"
+#include "zyn/scene/BaseGeometryInst.h"
+
+namespace ZYN {
+
+static uint32_t stampOf(const TimeStampedObject* object) {
+    return object ? object->getChangeStamp() : 0;
+}
+
+RenderTree::~RenderTree() {
+    for (const Ref<RenderTree>& child : mChildren)
+        child->mpParent = nullptr;
+}
+
+void RenderTree::addChild(const Ref<RenderTree>& child) {
+    if (!child) return;
+    mChildren.push_back(child);
+    child->mpParent = this;
+    child->updateTransforms();
+}
+
+void RenderTree::removeChild(RenderTree* child) {
+    const auto place = std::find(mChildren.begin(), mChildren.end(), child);
+    if (place == mChildren.end()) return;
+    const Ref<RenderTree> removed = *place;
+    mChildren.erase(place);
+    removed->mpParent = nullptr;
+    removed->updateTransforms();
+    invalidate();
+}
+
+const BBox& RenderTree::getBounds() {
+    if (!mbValid) updateBounds();
+    return mBounds;
+}
+
+uint32_t RenderTree::getPrimitiveCount() {
+    if (!mbValid) updateBounds();
+    return mnPrimitiveCount;
+}
+
+void RenderTree::updateBounds() {
+    mpBaseGeomInst->ensureLoaded();
+    mnGeometryStamp = stampOf(mpBaseGeomInst->getGeometry());
+    mpLeafGeometry = mpBaseGeomInst->createTransformedGeometry(mMatrix);
+    mBounds = mpLeafGeometry ? mpLeafGeometry->mBounds : BBox();
+    mnPrimitiveCount = mpLeafGeometry ? mpLeafGeometry->mnElementCount : 0;
+    for (const Ref<RenderTree>& child : mChildren) {
+        mBounds.extend(child->getBounds());
+        mnPrimitiveCount += child->getPrimitiveCount();
+    }
+    mbValid = true;
+}
+
+void RenderTree::updateTransforms() {
+    invalidate();
+    const Transformer* transformer = mpBaseGeomInst->getOwnTransformer();
+    mnTransformerStamp = stampOf(transformer);
+
+    // The scene is built for the rest position: what moves by itself stands where its group does.
+    mMatrix = mpParent ? mpParent->mMatrix : Matrix4::identity();
+    if (transformer && !transformer->isTimeDependent())
+        mMatrix = transformer->getMatrix(0) * mMatrix;
+    for (const Ref<RenderTree>& child : mChildren)
+        child->updateTransforms();
+}
+
+void RenderTree::invalidate() {
+    mpLeafGeometry = nullptr;
+    const uint32_t now = NextChangeStamp();
+    for (RenderTree* node = this; node; node = node->mpParent) {
+        node->mbValid = false;
+        node->mnChangeStamp = now;
+    }
+}
+
+void RenderTree::refresh() {
+    if (stampOf(mpBaseGeomInst->getOwnTransformer()) != mnTransformerStamp)
+        updateTransforms();
+    else if (mbValid && stampOf(mpBaseGeomInst->getGeometry()) != mnGeometryStamp)
+        invalidate();
+    for (const Ref<RenderTree>& child : mChildren)
+        child->refresh();
+}
+
+const TriTreeNode* RenderTree::getMeshTree() const {
+    ZYN_QEL_ASSERT(isLeaf());
+    return isLeaf() ? mpLeafGeometry->getTree() : nullptr;
+}
+
+bool RenderTree::checkAndClearShaderChanges() {
+    bool changed = mpLeafGeometry && mpLeafGeometry->pollShaderChanges();
+    for (const Ref<RenderTree>& child : mChildren)
+        changed |= child->checkAndClearShaderChanges();
+    return changed;
+}
+
+void RenderTree::addToMeshLight(EmissiveTriangles* light) {
+    if (mpLeafGeometry) mpLeafGeometry->addEmissiveTriangles(light);
+    for (const Ref<RenderTree>& child : mChildren)
+        child->addToMeshLight(light);
+}
+
+} // namespace ZYN

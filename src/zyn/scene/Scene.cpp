@@ -1,0 +1,170 @@
+#include "zyn/scene/Scene.h"
+
+#include <cstring>
+
+#include "zyn/backgrounds/ConstantColorBackground.h"
+#include "zyn/core/Trace.h"
+#include "zyn/rayquery/RayQueryRebuild.h"
+#include "zyn/scene/TreeWalk.h"
+
+namespace ZYN {
+
+Scene::Scene() {
+    for (Ref<BackgroundShader>& background : mpBackgrounds)
+        background = Ref<BackgroundShader>(new ConstantColorBackground);
+    addBoolParameter("Backface Culling", &mbBackfaceCulling);
+    addBoolParameter("Clipping Plane", &mbClipping);
+}
+
+Scene::~Scene() {
+    clearMeshLight(); // it may live on in a light collection
+    TracePrint("\tZYNLOG: Deleting mpRayQueryStruct...\n");
+}
+
+void Scene::setCamera(const Ref<ICamera>& camera) {
+    mpCamera = Ref<Camera>(camera);
+    if (mpCamera) mpCamera->markChanged();
+}
+
+Ref<ICamera> Scene::getCamera() const { return mpCamera; }
+
+void Scene::setRoot(const Ref<IBaseGeometryInst>& root) {
+    clearMeshLight();
+    mpRoot = Ref<BaseGeometryInst>(root);
+    mbRootChanged = true;
+}
+
+Ref<IBaseGeometryInst> Scene::getRoot() const { return mpRoot; }
+
+void Scene::setLightCollection(const Ref<ILightCollection>& lights) {
+    ensurePrimitiveCollection();
+    if (mpPrimitives) mpPrimitives->setLightCollection(lights);
+}
+
+void Scene::setSecondLightCollection(const Ref<ILightCollection>& lights) {
+    ensurePrimitiveCollection();
+    if (mpPrimitives) mpPrimitives->setSecondLightCollection(lights);
+}
+
+void Scene::ensurePrimitiveCollection() {
+    if (!mpPrimitives) mpPrimitives = Ref<PrimitiveCollection>(new PrimitiveCollection);
+}
+
+void Scene::setPrimitiveCollection(const Ref<IPrimitiveCollection>& primitives) {
+    const Ref<PrimitiveCollection> collection(primitives);
+    ZYN_QEL_ASSERT(collection, "Primitive Collection is NULL");
+    if (collection) mpPrimitives = collection;
+}
+
+void Scene::setClipper(const Ref<IClipper>& clipper) {
+    mpClipper = Ref<Clipper>(clipper);
+    if (mpClipper) mpClipper->markChanged();
+}
+
+Ref<IClipper> Scene::getClipper() const { return mpClipper; }
+
+void Scene::setBackground0(const Ref<IBackgroundShader>& background) {
+    mpBackgrounds[0] = Ref<BackgroundShader>(background);
+}
+
+Ref<IBackgroundShader> Scene::getBackground0() const { return mpBackgrounds[0]; }
+
+void Scene::setBackground1(const Ref<IBackgroundShader>& background) {
+    mpBackgrounds[1] = Ref<BackgroundShader>(background);
+}
+
+Ref<IBackgroundShader> Scene::getBackground1() const { return mpBackgrounds[1]; }
+
+void Scene::setBackground2(const Ref<IBackgroundShader>& background) {
+    mpBackgrounds[2] = Ref<BackgroundShader>(background);
+}
+
+Ref<IBackgroundShader> Scene::getBackground2() const { return mpBackgrounds[2]; }
+
+void Scene::setMeshLight(const Ref<IMeshLight>& light) {
+    clearMeshLight();
+    mpEmissiveTriangles = dynamic_cast<EmissiveTriangles*>(light.get());
+    mpMeshLight = mpEmissiveTriangles ? light : nullptr;
+    mbRootChanged = true; // the new light knows no triangles yet
+}
+
+void Scene::enableCulling(uint32_t mask) {
+    mnCullingMask |= mask;
+    mbBackfaceCulling = true;
+}
+
+void Scene::disableCulling(uint32_t mask) {
+    mbBackfaceCulling = false;
+    mnCullingMask &= ~mask;
+}
+
+bool Scene::prepareCamera(int32_t width, int32_t height) {
+    if (!mpCamera) {
+        TracePrint("\tZYNLOG: Can't render, no camera on scene...\n");
+        return false;
+    }
+    TracePrint("\tZYNLOG: Preparing Camera (%d x %d)\n", width, height);
+    mpCamera->update(width, height);
+    return true;
+}
+
+const RayQueryTree* Scene::prepareRayQuery() {
+    TracePrint("\tZYNLOG: Preparing Ray Query structure...\n");
+    if (!mpRoot) return nullptr;
+
+    if (!findChanges()) return mpRayQueryTree.get();
+    clearMeshLight();
+    if (!mpRayQueryTree) mpRayQueryTree.reset(new RayQueryTree);
+    if (!mpRayQueryTree || !RayQueryRebuild(mpRayQueryTree.get(), mpRoot, true)) {
+        mpRayQueryTree = nullptr;
+        return nullptr;
+    }
+    fillMeshLight();
+    mbRootChanged = false;
+    mnBuildStamp = NextChangeStamp();
+    return mpRayQueryTree.get();
+}
+
+// Whether the tree and the mesh light are out of date. Meshes that are gone must not be traced: the
+// tree points at their triangles.
+bool Scene::findChanges() {
+    RenderTree* node = mpRoot->getFirstNode();
+    node->refresh();
+    const bool changed = !mpRayQueryTree || mbRootChanged || node->isModifiedSince(mnBuildStamp) ||
+                         mpRoot->isModifiedSince(mnBuildStamp);
+    node->getBounds(); // makes the meshes, so that all their shaders are asked
+    return mpRoot->checkAndClearShaderChanges() || changed;
+}
+
+void Scene::fillMeshLight() {
+    if (!mpEmissiveTriangles) return;
+    mpRoot->addToMeshLight(mpEmissiveTriangles);
+    mpEmissiveTriangles->rebuildIfDirty();
+    mpEmissiveTriangles->setSceneBounds(mpRayQueryTree->getBounds());
+}
+
+void Scene::clearMeshLight() {
+    if (mpEmissiveTriangles) mpEmissiveTriangles->clear();
+}
+
+float Scene::sumOccludedWeights(const float origin[3], int32_t count, const float direction[3],
+                                int32_t stride, const float* weights) {
+    const RayQueryTree* tree = prepareRayQuery();
+    if (!tree || count < 1) return 0;
+
+    Ray ray({origin[0], origin[1], origin[2], 1}, {direction[0], direction[1], direction[2], 0});
+    ray.mfTMin = 1e-6f;
+    ray.mfTMax = 1e20f;
+    if (!traceTreeAny<CULL_NONE>(*tree, ray)) return 0;
+
+    float sum = 0;
+    for (int32_t i = 0; i < count; ++i) {
+        float weight;
+        std::memcpy(&weight, reinterpret_cast<const char*>(weights) + int64_t(i) * stride,
+                    sizeof weight);
+        sum += weight;
+    }
+    return sum;
+}
+
+} // namespace ZYN
