@@ -9,11 +9,11 @@
 #include "zyn/lights/Light.h"
 #include "zyn/renderers/Renderer.h"
 #include "zyn/scene/Clipper.h"
-#include "zyn/scene/IGeometryGroupInst.h"
-#include "zyn/scene/IGeometryInst.h"
-#include "zyn/scene/ILightCollection.h"
+#include "zyn/scene/GeometryGroupInst.h"
+#include "zyn/scene/GeometryInst.h"
+#include "zyn/scene/LightCollection.h"
 #include "zyn/scene/PrimitiveCollection.h"
-#include "zyn/scene/IScene.h"
+#include "zyn/scene/Scene.h"
 #include "zyn/shaders/Shader.h"
 #include "zyn/textures/Texture.h"
 #include "zyn/transformers/Transformer.h"
@@ -76,18 +76,22 @@ Ref<ITransformer> Context::createTransformer(const char* className) {
     return createAsset<Transformer, ITransformer>(className);
 }
 
-// Null, as long as the library only declares these classes.
-Ref<IScene> Context::createScene() { return nullptr; }
+Ref<IScene> Context::createScene() {
+    const Ref<IScene> scene(new Scene);
+    if (scene) scene->setMeshLight(Ref<IMeshLight>(createLight("MeshLight")));
+    return scene;
+}
 
-Ref<IFramebuffer> Context::createFramebuffer() { return nullptr; }
+Ref<IGeometryInst> Context::createGeometryInst() { return new GeometryInst; }
 
-Ref<IGeometryInst> Context::createGeometryInst() { return nullptr; }
+Ref<IGeometryGroupInst> Context::createGeometryGroupInst() { return new GeometryGroupInst; }
 
-Ref<IGeometryGroupInst> Context::createGeometryGroupInst() { return nullptr; }
-
-Ref<ILightCollection> Context::createLightCollection() { return nullptr; }
+Ref<ILightCollection> Context::createLightCollection() { return new LightCollection; }
 
 Ref<IPrimitiveCollection> Context::createPrimitiveCollection() { return new PrimitiveCollection; }
+
+// Null, as long as the library only declares the class.
+Ref<IFramebuffer> Context::createFramebuffer() { return nullptr; }
 
 // No texture class can be made yet, so there are no texels to keep or to drop.
 void Context::setTextureCacheBudget(uint64_t) {}

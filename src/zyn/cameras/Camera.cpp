@@ -1,0 +1,37 @@
+#include "zyn/cameras/Camera.h"
+
+namespace ZYN {
+
+void Camera::setTransformer(const Ref<ITransformer>& transformer) {
+    mpTransformer = Ref<Transformer>(transformer);
+    markChanged();
+}
+
+Ref<ITransformer> Camera::getTransformer() const { return mpTransformer; }
+
+CHANNEL_WRITE_MODE Camera::viewChannelSelector(int view) const {
+    static constexpr CHANNEL_WRITE_MODE kRedCyan[] = {WRITE_0, WRITE_12, WRITE_3};
+    static constexpr CHANNEL_WRITE_MODE kYellowBlue[] = {WRITE_01, WRITE_2, WRITE_ALL};
+    if (!mbAnaglyph || view < 0 || view > 2) return WRITE_ALL;
+    return (mnAnaglyphScheme == 1 ? kYellowBlue : kRedCyan)[view];
+}
+
+bool Camera::eyeOffset(int, int, int view, int horizontalView, float* offset) const {
+    if (mbAnaglyph)
+        *offset = static_cast<float>(2 * view - 1);
+    else if (interleavedViewCount() > 1)
+        *offset = 1 - 2.0f * horizontalView / (mnHorizontalViews - 1);
+    else
+        *offset = 0;
+    return true;
+}
+
+bool Camera::generateViewPacket(RayPacket4* packet, RenderContext& context, int x, int y, int view,
+                                int horizontalView) const {
+    float offset;
+    if (!eyeOffset(x, y, view, horizontalView, &offset)) return false;
+    generatePacket(packet, context, offset);
+    return true;
+}
+
+} // namespace ZYN
