@@ -99,6 +99,17 @@ bool QelBoundingBox9CentresNearlyEqual(const QelBoundingBox9& a, const QelBoundi
            std::fabs(a.zCentre - b.zCentre) <= kNearlyEqual;
 }
 
+void QelBoundingBox9Extend(QelBoundingBox9* box, const QelBoundingBox9& other) {
+    const auto extend = [](float* min, float* max, float* centre, const Range& range) {
+        *min = std::min(*min, range.min);
+        *max = std::max(*max, range.max);
+        *centre = (*min + *max) * 0.5f;
+    };
+    extend(&box->xMin, &box->xMax, &box->xCentre, GetRange(other, 0));
+    extend(&box->yMin, &box->yMax, &box->yCentre, GetRange(other, 1));
+    extend(&box->zMin, &box->zMax, &box->zCentre, GetRange(other, 2));
+}
+
 void QelBoundingBox9ToEdgeLines(const QelBoundingBox9& box, QelVector3 starts[12],
                                 QelVector3 ends[12]) {
     const auto corner = [&box](int index) {

@@ -18,6 +18,10 @@ bool QelBoundingBoxInflateFlatAxes(QelBoundingBox9* box);
 bool QelBoundingBox9NearlyEqual(const QelBoundingBox9& a, const QelBoundingBox9& b);
 bool QelBoundingBox9CentresNearlyEqual(const QelBoundingBox9& a, const QelBoundingBox9& b);
 
+// What a measurement starts from: every box within +-1e7 extends it. The centres follow.
+constexpr QelBoundingBox9 kQelEmptyBox = {1e7f, -1e7f, 0, 1e7f, -1e7f, 0, 1e7f, -1e7f, 0};
+void QelBoundingBox9Extend(QelBoundingBox9* box, const QelBoundingBox9& other);
+
 // The twelve edges: starts[i] to ends[i].
 void QelBoundingBox9ToEdgeLines(const QelBoundingBox9& box, QelVector3 starts[12],
                                 QelVector3 ends[12]);

@@ -1,9 +1,9 @@
 #include "scene/mesh/QelMeshVertexWelder.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
-#include <numeric>
-#include <unordered_map>
+#include <limits>
 #include <vector>
 
 #include "scene/lists/QelSceneMemory.h"
@@ -11,75 +11,103 @@
 
 namespace {
 
-// Cells of twice the radius, found by a hash of their place. Different cells may share a hash: the
-// distance decides.
-class CellMap {
-public:
-    explicit CellMap(double radius) : fRadius(radius) {}
+constexpr uint32_t kNone = 0xFFFFFFFF;
 
-    void Add(const QelVector3& p, uint32_t vertex) {
-        fCells.emplace(Hash(Cell(p.x), Cell(p.y), Cell(p.z)), vertex);
+// The positions that others may be welded to, in a grid of cells so small that a cell holds a
+// handful at most. Cells have no limits: they are found by a hash of their place, and when two fall
+// together, the distances tell the positions apart.
+class PositionGrid {
+public:
+    PositionGrid(const QelVector3* positions, int count, double radius)
+        : fPositions(positions),
+          fRadius(radius),
+          fCellsPerUnit(1 / (radius * kCellSize)),
+          fHashBits(std::bit_width(uint32_t(count)) + 1),
+          fFirst(size_t(1) << fHashBits, kNone),
+          fNext(count, kNone) {}
+
+    void Add(uint32_t index) {
+        const QelVector3& p = fPositions[index];
+        uint32_t& first = fFirst[Hash(CellAt(p.x), CellAt(p.y), CellAt(p.z))];
+        fNext[index] = first;
+        first = index;
     }
 
-    // Calls visit(vertex) for all that may lie within the radius.
-    template <class Visit>
-    void ForEachNear(const QelVector3& p, const Visit& visit) const {
-        for (double x = Cell(p.x - fRadius); x <= Cell(p.x + fRadius); ++x)
-            for (double y = Cell(p.y - fRadius); y <= Cell(p.y + fRadius); ++y)
-                for (double z = Cell(p.z - fRadius); z <= Cell(p.z + fRadius); ++z) {
-                    const auto [begin, end] = fCells.equal_range(Hash(x, y, z));
-                    for (auto cell = begin; cell != end; ++cell)
-                        visit(cell->second);
-                }
+    // The lowest index within the radius, or kNone.
+    uint32_t Find(const QelVector3& p) const {
+        const double low[3] = {CellAt(p.x - fRadius), CellAt(p.y - fRadius), CellAt(p.z - fRadius)};
+        const double high[3] = {CellAt(p.x + fRadius), CellAt(p.y + fRadius),
+                                CellAt(p.z + fRadius)};
+        uint32_t found = kNone;
+        for (int i = 0; i < 8; ++i) {
+            const bool isNew = (!(i & 1) || high[0] != low[0]) && (!(i & 2) || high[1] != low[1]) &&
+                               (!(i & 4) || high[2] != low[2]);
+            if (!isNew) continue;
+            const uint32_t cell =
+                Hash(i & 1 ? high[0] : low[0], i & 2 ? high[1] : low[1], i & 4 ? high[2] : low[2]);
+            for (uint32_t j = fFirst[cell]; j != kNone; j = fNext[j]) {
+                if (j < found && IsNear(p, fPositions[j])) found = j;
+            }
+        }
+        return found;
     }
 
 private:
-    double Cell(double value) const { return std::floor(value / (2 * fRadius)); }
-    static uint64_t Hash(double x, double y, double z) {
-        return uint64_t(int64_t(x)) * 73856093 ^ uint64_t(int64_t(y)) * 19349663 ^
-               uint64_t(int64_t(z)) * 83492791;
+    static constexpr double kCellSize = 16; // in radii: seldom does a search touch two cells
+
+    double CellAt(double coordinate) const { return std::floor(coordinate * fCellsPerUnit) + 0.0; }
+
+    uint32_t Hash(double x, double y, double z) const {
+        constexpr uint64_t kFactor = 0x9E3779B97F4A7C15;
+        uint64_t hash = std::bit_cast<uint64_t>(x) * kFactor;
+        hash = (std::rotl(hash, 29) ^ std::bit_cast<uint64_t>(y)) * kFactor;
+        hash = (std::rotl(hash, 29) ^ std::bit_cast<uint64_t>(z)) * kFactor;
+        return uint32_t(hash >> (64 - fHashBits));
     }
 
-    double fRadius;
-    std::unordered_multimap<uint64_t, uint32_t> fCells;
+    bool IsNear(const QelVector3& a, const QelVector3& b) const {
+        const double x = double(a.x) - b.x, y = double(a.y) - b.y, z = double(a.z) - b.z;
+        return x * x + y * y + z * z <= fRadius * fRadius;
+    }
+
+    const QelVector3* fPositions;
+    const double fRadius;
+    const double fCellsPerUnit;
+    const int fHashBits;
+    std::vector<uint32_t> fFirst; // by hash
+    std::vector<uint32_t> fNext;  // by position
 };
 
 bool IsFinite(const QelVector3& p) {
     return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
 }
 
-double DistanceSquared(const QelVector3& a, const QelVector3& b) {
-    const double x = double(a.x) - b.x, y = double(a.y) - b.y, z = double(a.z) - b.z;
-    return x * x + y * y + z * z;
-}
-
 } // namespace
 
-bool QelMeshVertexWelder::Weld(QelMesh* mesh) {
-    fMesh = mesh;
+bool QelMeshVertexWelder::Weld(QelMesh* mesh) try {
     QelMeshComputeBoundingBox(mesh);
     if (!mesh->vertex || mesh->vertices < 1) return true;
+    QelMemoryPtr<uint32_t> ids(QelTryAllocateArray<uint32_t>(mesh->vertices));
+    if (!ids) return false;
 
-    std::vector<uint32_t> remap(mesh->vertices);
-    std::iota(remap.begin(), remap.end(), 0);
-    CellMap representatives(fRadius);
+    PositionGrid grid(mesh->vertex, mesh->vertices, kRadius);
     bool hasWelded = false;
-    for (uint32_t i = 0; i < remap.size(); ++i) {
-        const QelVector3& p = mesh->vertex[i];
-        if (!IsFinite(p)) continue;
-        representatives.ForEachNear(p, [&](uint32_t other) {
-            if (DistanceSquared(p, mesh->vertex[other]) <= fRadius * fRadius)
-                remap[i] = std::min(remap[i], other);
-        });
-        if (remap[i] == i) {
-            representatives.Add(p, i);
+    for (uint32_t i = 0; i < uint32_t(mesh->vertices); ++i) {
+        ids.get()[i] = i;
+        const QelVector3& position = mesh->vertex[i];
+        if (!IsFinite(position)) continue;
+        const uint32_t same = grid.Find(position);
+        if (same == kNone) {
+            grid.Add(i);
         } else {
+            ids.get()[i] = same;
             hasWelded = true;
         }
     }
     if (!hasWelded) return true;
-    if (!mesh->positionIDs) mesh->positionIDs = QelTryAllocateArray<uint32_t>(mesh->vertices);
-    if (!mesh->positionIDs) return false;
-    std::copy(remap.begin(), remap.end(), mesh->positionIDs);
+    QelRelease(&mesh->positionIDs);
+    mesh->positionIDs = ids.release();
     return true;
+} catch (const std::bad_alloc&) {
+    return false;
 }

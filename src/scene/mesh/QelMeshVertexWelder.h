@@ -6,10 +6,11 @@
 
 class QelMeshVertexWelder {
 public:
-    // Measures the mesh's boxes too. False when positionIDs can't be allocated.
+    // Gives each position the lowest index within the radius that isn't welded itself. Without such
+    // pairs the mesh keeps the positionIDs that it has. Measures the mesh's boxes too. False
+    // without memory; the positionIDs then stay as they are.
     bool Weld(QelMesh* mesh);
 
 private:
-    QelMesh* fMesh = nullptr;
-    double fRadius = 1e-7;
+    static constexpr double kRadius = 1e-7;
 };

@@ -1,0 +1,112 @@
+#include "scene/operations/QelGroundPlaneMesh.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "math/QelMatrix.h"
+#include "records/QelScene.h"
+#include "scene/lists/QelRecordList.h"
+#include "scene/lists/QelSceneLifecycle.h"
+#include "scene/lists/QelSceneMemory.h"
+#include "scene/mesh/QelMeshArrays.h"
+#include "scene/operations/QelScenePreparation.h"
+
+namespace {
+
+constexpr int kCorners = 4, kTriangles = 2;
+
+// Half the side along each axis, and how far the plane lies above the bottom of the box.
+struct PlaneSize {
+    QelVector3 half;
+    float lift;
+};
+
+PlaneSize ComputeSize(const QelBoundingBox9& box, float factor, bool square) {
+    const QelVector3 extent = {box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin};
+    const float diagonal =
+        std::sqrt(extent.x * extent.x + extent.y * extent.y + extent.z * extent.z);
+    const float radius = diagonal / std::sqrt(2.0f);
+    if (square) return {{radius * factor, radius * factor, radius * factor}, 0};
+
+    // A flat box still gets a plane with an area.
+    const float smallest = radius * 0.05f * factor;
+    const auto half = [&](float side) { return std::max(side * factor * 0.5f, smallest); };
+    const float lift = diagonal * 0.0001f;
+    return {{half(extent.x), half(extent.y), half(extent.z)}, std::isfinite(lift) ? lift : 0};
+}
+
+void PlaceCorners(QelMesh* mesh, const QelBoundingBox9& box, uint32_t upAxis,
+                  const PlaneSize& size) {
+    static constexpr QelVector2 kTexture[kCorners] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+    const bool isYUp = upAxis == kQelYUp;
+    for (int i = 0; i < kCorners; ++i) {
+        const QelVector2 side = {kTexture[i].x * 2 - 1, kTexture[i].y * 2 - 1};
+        const float x = box.xCentre + side.x * size.half.x;
+        mesh->vertex[i] =
+            isYUp ? QelVector3{x, box.yMin + size.lift, box.zCentre + side.y * size.half.z}
+                  : QelVector3{x, box.yCentre + side.y * size.half.y, box.zMin + size.lift};
+        mesh->normal[i] = isYUp ? QelVector3{0, 1, 0} : QelVector3{0, 0, 1};
+        mesh->texture[i] = kTexture[i];
+    }
+}
+
+// Both triangles run counter-clockwise seen from above. Throws qel_exception without memory.
+void MakeFaces(QelMesh* mesh, uint32_t upAxis) {
+    static constexpr uint32_t kYUpCorners[kTriangles][3] = {{1, 0, 3}, {1, 3, 2}};
+    static constexpr uint32_t kZUpCorners[kTriangles][3] = {{1, 3, 0}, {1, 2, 3}};
+    for (int i = 0; i < kTriangles; ++i) {
+        QelMeshFace& face = mesh->face[i];
+        face.points = QelAllocateArray<uint32_t>(3);
+        std::copy_n(upAxis == kQelYUp ? kYUpCorners[i] : kZUpCorners[i], 3, face.points);
+        face.normals = face.textures = face.attributes = face.points;
+        face.numPoints = 3;
+        face.flags = kQelFaceShown;
+    }
+}
+
+// Runs the preparation on a scene that holds nothing but the mesh.
+void Prepare(QelErrorCode* error, QelMesh* mesh) {
+    constexpr uint32_t kAnyNumberOfLights = 99999;
+    QelScene* scene = QelCreateScene();
+    if (!scene) {
+        *error = QEL_ERROR_MEMORY;
+        return;
+    }
+    scene->meshList = mesh;
+    try {
+        QelPrepareScene(error, scene, kAnyNumberOfLights, nullptr, true, true, false);
+    } catch (const qel_exception& exception) {
+        *error = exception.code;
+    }
+    scene->meshList = nullptr;
+    QelKillScene(scene);
+}
+
+} // namespace
+
+QelMesh* QelCreateGroundPlaneMesh(QelErrorCode* error, const QelBoundingBox9& box, uint32_t upAxis,
+                                  float sizeFactor, int32_t materialIndex, bool square) {
+    *error = QEL_ERROR_MEMORY;
+    QelMesh* mesh = QelCreateMesh("Ground Plane", kCorners, kTriangles, kCorners, kCorners, 0, 0);
+    if (!mesh) return nullptr;
+    mesh->meshKind = kQelMeshGroundPlane;
+    mesh->objectMatrix = kQelIdentity;
+    mesh->castShadows = 0;
+    mesh->shadowCatcher = 1;
+    PlaceCorners(mesh, box, upAxis, ComputeSize(box, sizeFactor, square));
+    try {
+        MakeFaces(mesh, upAxis);
+        Prepare(error, mesh);
+    } catch (const qel_exception& exception) {
+        *error = exception.code;
+    }
+    if (*error) {
+        QelReleaseRecord(mesh);
+        *error = QEL_ERROR_MEMORY;
+        return nullptr;
+    }
+    // The preparation knew no other material than its own.
+    for (int i = 0; i < mesh->faces; ++i)
+        mesh->face[i].materialID = materialIndex;
+    return mesh;
+}

@@ -1,0 +1,11 @@
+// The flat rectangle under a scene that catches its shadows.
+#pragma once
+
+#include "records/QelErrorCode.h"
+#include "records/QelMesh.h"
+
+// A prepared mesh at the bottom of the box, `sizeFactor` times as large: a square by the box's
+// diagonal, or the box's own outline, which is then lifted a little off the bottom. Null, with
+// QEL_ERROR_MEMORY, when it can't be built.
+QelMesh* QelCreateGroundPlaneMesh(QelErrorCode* error, const QelBoundingBox9& box, uint32_t upAxis,
+                                  float sizeFactor, int32_t materialIndex, bool square);

@@ -1,0 +1,180 @@
+#include "scene/operations/QelSceneTransforms.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/QelAssert.h"
+#include "math/QelMatrix.h"
+#include "math/QelSSEMatrix.h"
+#include "scene/animation/QelAnimationFrames.h"
+#include "scene/lights/QelLights.h"
+#include "scene/lists/QelRecordList.h"
+
+namespace {
+
+constexpr float kSmallestDeterminant = 1e-16f;
+constexpr int kPlacingTracks = 3; // position, rotation and scale come first
+
+int CountKeys(const QelAnimation& node) {
+    int count = 0;
+    for (int i = 0; i < kPlacingTracks; ++i) {
+        const QelAnimationTrack* track = node.tracks[i];
+        if (track && track->keys) count = std::max(count, track->keyCount);
+    }
+    return count;
+}
+
+bool IsAnimated(const QelScene& scene) {
+    for (const QelAnimation* node = scene.animationList; node; node = node->next) {
+        const QelAnimationTrack* track = node->tracks[0];
+        if (node->hasPlacement || (track && track->keyCount > 0)) return true;
+    }
+    return false;
+}
+
+void MoveVertices(QelMesh* mesh, const QelMatrix& transform) {
+    QelMatrix local = transform;
+    if (mesh->hasObjectMatrix) {
+        QelSSEMatrix inverse;
+        const bool invertOK =
+            QelSSEMatrixInvert(mesh->objectMatrix, &inverse, kSmallestDeterminant);
+        QEL_ASSERT(invertOK, "Could not invert mesh matrix");
+        if (!invertOK) return;
+        QelMatrix fromScene;
+        QelSSEMatrixToMatrix(&fromScene, inverse);
+        QelMatrixMultiplyList(&local, fromScene, transform, mesh->objectMatrix);
+    }
+    for (int i = 0; mesh->vertex && i < mesh->vertices; ++i)
+        QelTransformPointInPlace(local, &mesh->vertex[i]);
+}
+
+// The positions hold the whole placement now.
+void ResetPlacement(QelAnimation* node) {
+    if (!node || (node->secondName[0] && strncmp(node->secondName, node->name, kQelNameLength)))
+        return;
+    node->placement = kQelIdentity;
+    node->hasPlacement = 0;
+}
+
+// Only a root carries its mesh by itself; what hangs below another node moves with that one.
+void MoveAnimatedMesh(QelMesh* mesh, QelAnimation* node, const QelMatrix& transform) {
+    if (node && (node->parentId != kQelNoAnimationParent || !mesh->hasObjectMatrix)) return;
+    if (!mesh->hasObjectMatrix) mesh->objectMatrix = kQelIdentity;
+    mesh->hasObjectMatrix = 1;
+    QelMatrixMultiplyInPlace(&mesh->objectMatrix, transform);
+    if (!node) return;
+    if (node->hasPlacement && QelMatrixIsZero(node->restMatrix)) node->restMatrix = kQelIdentity;
+    node->placement = mesh->objectMatrix;
+    node->hasPlacement = 1;
+}
+
+void MoveMeshes(QelScene* scene, const QelMatrix& transform, bool isAnimated,
+                bool withGroundPlane) {
+    for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
+        if (mesh->isInstance) continue;
+        QelAnimation* node = QelFindRecordByName(&scene->animationList, mesh->name);
+        const bool isGroundPlane = mesh->meshKind == kQelMeshGroundPlane;
+        if (isAnimated && !isGroundPlane) {
+            MoveAnimatedMesh(mesh, node, transform);
+            continue;
+        }
+        if (!isGroundPlane || withGroundPlane) MoveVertices(mesh, transform);
+        ResetPlacement(node);
+    }
+}
+
+void MoveCameras(QelScene* scene, const QelMatrix& transform) {
+    for (QelCamera* camera = scene->cameraList; camera; camera = camera->next) {
+        QelTransformPointInPlace(transform, &camera->position);
+        QelTransformPointInPlace(transform, &camera->target);
+    }
+}
+
+// No mesh carries the root of a skeleton, so that it has to be moved by itself.
+void MoveSkeletonRoot(QelAnimation* node, const QelMatrix& transform) {
+    if (node->hasPlacement && node->isSkeletonRoot)
+        QelMatrixMultiplyInPlace(&node->placement, transform);
+}
+
+void MoveKeys(QelAnimation* node, const QelMatrix& transform, bool skipIdentity) {
+    const int keys = CountKeys(*node);
+    for (int frame = 0; frame < keys; ++frame) {
+        QelMatrix matrix;
+        QelAnimationEvaluateFrame(*node, frame, {}, &matrix);
+        if (skipIdentity && QelMatrixIsIdentity(matrix)) continue;
+        QelMatrixMultiplyInPlace(&matrix, transform);
+        QelAnimationSetKeyFromMatrix(matrix, frame, node);
+    }
+}
+
+void MoveLights(QelScene* scene, const QelMatrix& transform, float scale) {
+    for (QelLight* light = scene->lightList; light; light = light->next) {
+        if (light->type != kQelLightImageBased) {
+            QelVector3 position, target;
+            QelMatrixTransformPoint(transform, light->position, &position);
+            QelMatrixTransformPoint(transform, light->target, &target);
+            QelLightSetPositionAndTarget(light, &position, &target);
+        }
+        for (float* radius : {&light->attenuationOuter, &light->attenuationInner})
+            *radius = std::isfinite(*radius) ? *radius * scale : 0;
+    }
+}
+
+float HeightOf(const QelBoundingBox9& box, uint32_t upAxis) {
+    if (upAxis == kQelYUp) return box.yMax - box.yMin;
+    return upAxis == kQelZUp ? box.zMax - box.zMin : 0;
+}
+
+} // namespace
+
+void QelSceneTransform(QelScene* scene, const QelSSEMatrix& transform) {
+    if (!scene) return;
+    QelMatrix matrix;
+    QelSSEMatrixToMatrix(&matrix, transform);
+    const bool isAnimated = IsAnimated(*scene);
+    MoveMeshes(scene, matrix, isAnimated, false);
+    MoveCameras(scene, matrix);
+
+    for (QelAnimation* node = scene->animationList; node; node = node->next) {
+        if (QelMatrixIsZero(node->restMatrix)) continue;
+        QelSSEMatrix inverse;
+        const bool invertOK = QelSSEMatrixInvert(node->restMatrix, &inverse, kSmallestDeterminant);
+        QEL_ASSERT(invertOK, "Could not invert keyframe matrix");
+        if (!invertOK) continue;
+        const bool canBePlaced = node->nodeType == 1 || node->nodeType == 7;
+        if (node->hasPlacement) {
+            MoveSkeletonRoot(node, matrix);
+        } else if (canBePlaced && QelMatrixIsZero(node->placement)) {
+            node->placement = matrix;
+            node->hasPlacement = 1;
+        }
+        MoveKeys(node, matrix, false);
+    }
+}
+
+float QelSceneFitToSize(float targetSize, QelScene* scene, float factor,
+                        const QelBoundingBox9* box) {
+    if (!scene) return 1;
+    const QelBoundingBox9 measured = box ? *box : scene->globalBoundingBox;
+    float height = HeightOf(measured, scene->upAxis);
+    if (height < 1e-12f) height = targetSize / 2;
+    const float scale = targetSize / height * 0.5f * (box ? factor : 1);
+    if (!std::isfinite(scale)) return 1;
+    QelMatrix fit;
+    QelMatrixScaling(&fit, scale, scale, scale);
+    fit[12] = -measured.xMin * scale;
+    fit[13] = -measured.yMin * scale;
+    fit[14] = -measured.zCentre * scale;
+
+    MoveMeshes(scene, fit, IsAnimated(*scene), true);
+    MoveCameras(scene, fit);
+    for (QelCamera* camera = scene->cameraList; camera; camera = camera->next)
+        camera->hostScale *= scale;
+    MoveLights(scene, fit, scale);
+    for (QelAnimation* node = scene->animationList; node; node = node->next) {
+        MoveSkeletonRoot(node, fit);
+        if (node->hasPivot) QelTransformPointInPlace(fit, &node->pivot);
+        MoveKeys(node, fit, true);
+    }
+    return scale;
+}

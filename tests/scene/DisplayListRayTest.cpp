@@ -1,0 +1,119 @@
+#include <gtest/gtest.h>
+
+#include "HostDisplayList.h"
+#include "scene/displaylist/QelDLRays.h"
+#include "scene/displaylist/QelDLSceneBounds.h"
+
+namespace {
+
+// Two triangles facing the z axis, at z = 2 and z = 5, and a light at the origin.
+class DisplayListRayTest : public testing::Test {
+protected:
+    DisplayListRayTest() {
+        for (float z : {5.0f, 2.0f}) {
+            QelDLNode* node = fList.AddMesh(fList.Root(), 1);
+            QelMesh* mesh = node->mesh;
+            mesh->vertices = 3;
+            mesh->vertex = fPositions;
+            mesh->triangles = 1;
+            mesh->triangle = fCorners;
+            mesh->untransformedBBox = {-1, 1, 0, -1, 1, 0, 0, 0, 0};
+            mesh->face[0].numPoints = 3;
+            mesh->face[0].points = fCorners;
+            node->matrix[14] = z;
+        }
+        fLight = fList.AddLight(fList.Root(), kQelLightPoint)->light;
+    }
+
+    HostDisplayList fList;
+    QelVector3 fPositions[3] = {{-1, -1, 0}, {1, -1, 0}, {0, 1, 0}};
+    uint32_t fCorners[3] = {0, 1, 2};
+    QelLight* fLight;
+    const QelBoundingBox9 fSceneBox = {-1, 1, 0, -1, 1, 0, 0, 5, 2.5f};
+};
+
+TEST_F(DisplayListRayTest, HitsTheNearestMesh) {
+    const int context = 0;
+    const float4 origin(0, 0, 0, 1);
+    float4 hit;
+    ASSERT_TRUE(QelDLIntersectRayNearest(fList.Root(), &context, origin, float4(0, 0, 1, 0), &hit));
+    EXPECT_FLOAT_EQ(hit.z, 2);
+    EXPECT_FALSE(
+        QelDLIntersectRayNearest(fList.Root(), &context, origin, float4(1, 0, 0.1f, 0), &hit));
+    EXPECT_FALSE(QelDLIntersectRayNearest(fList.Root(), nullptr, origin, float4(0, 0, 1, 0), &hit));
+}
+
+TEST_F(DisplayListRayTest, LightsReachOnlyWhatStandsFree) {
+    const int context = 0;
+    std::vector<QelLight*> lights;
+    const auto shadowing = [&](float z) {
+        QelDLCollectShadowingLights(float4(0, 0, z, 1), *fList.Get(), &context, fSceneBox, &lights);
+        return lights.size();
+    };
+    EXPECT_EQ(shadowing(5), 1u);
+    EXPECT_EQ(shadowing(2), 0u) << "a surface doesn't shadow itself";
+    EXPECT_EQ(shadowing(1), 0u);
+}
+
+TEST_F(DisplayListRayTest, WhatLiesBehindALightThrowsNoShadow) {
+    const int context = 0;
+    const float4 light(0, 0, 4, 1), toPoint(0, 0, 1, 0);
+    float4 hit;
+    EXPECT_TRUE(QelDLIntersectRayNearest(fList.Root(), &context, light, toPoint, &hit));
+    fList.Root()->firstChild->matrix[14] = 20;
+    EXPECT_FALSE(QelDLFindOccluder(float4(0, 0, 9, 1), light, toPoint, fList.Root(), &context, &hit,
+                                   fSceneBox));
+    fList.Root()->firstChild->matrix[14] = 8;
+    EXPECT_TRUE(QelDLFindOccluder(float4(0, 0, 9, 1), light, toPoint, fList.Root(), &context, &hit,
+                                  fSceneBox));
+    EXPECT_FLOAT_EQ(hit.z, 8);
+}
+
+TEST_F(DisplayListRayTest, SkinnedMeshesAreHitInTheirPose) {
+    // One bone takes the nearer triangle 100 units along x, far out of its own box.
+    QelMeshBone bone = {};
+    QelMatrix pose;
+    QelMatrixMakeTranslation({100, 0, 0}, &pose);
+    QelDLBoneInformation information = {&pose};
+    QelDLNode* node = fList.Root()->firstChild->nextSibling;
+    node->mesh->numBones = 1;
+    node->mesh->bones = &bone;
+    node->boneInformation = &information;
+
+    const int context = 0;
+    const float4 forward(0, 0, 1, 0);
+    float4 hit;
+    ASSERT_TRUE(
+        QelDLIntersectRayNearest(fList.Root(), &context, float4(100, 0, 0, 1), forward, &hit));
+    EXPECT_FLOAT_EQ(hit.z, 2);
+    ASSERT_TRUE(
+        QelDLIntersectRayNearest(fList.Root(), &context, float4(0, 0, 0, 1), forward, &hit));
+    EXPECT_FLOAT_EQ(hit.z, 5) << "where the triangle was";
+
+    QelScene scene = {};
+    QelDLComputeSceneBoundingBox(fList.Root(), &scene);
+    EXPECT_EQ(scene.globalBoundingBox.xMin, -1);
+    EXPECT_EQ(scene.globalBoundingBox.xMax, 101);
+}
+
+TEST_F(DisplayListRayTest, SceneBoxHoldsAllMeshes) {
+    QelScene scene = {};
+    QelDLComputeSceneBoundingBox(fList.Root(), &scene);
+    EXPECT_EQ(scene.globalBoundingBox.zMin, 2);
+    EXPECT_EQ(scene.globalBoundingBox.zMax, 5);
+    EXPECT_EQ(scene.globalBoundingBox.zCentre, 3.5f);
+
+    QelMatrix doubled;
+    QelMatrixScaling(&doubled, 2, 2, 2);
+    QelBoundingBox9 box;
+    QelDLComputeWorldBoundingBox(fList.Root(), &scene, doubled, &box);
+    EXPECT_EQ(box.zMax, 10);
+
+    QelSSEBoundingBox around;
+    QelDLComputeNodesBoundingBox(&around, {fList.Root(), fList.Root()->firstChild},
+                                 QelSSEMatrix::Scaling(3, 3, 3));
+    EXPECT_EQ(around.min.z, 15);
+    EXPECT_EQ(around.max.x, 3);
+}
+
+} // namespace

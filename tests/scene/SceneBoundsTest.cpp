@@ -1,0 +1,85 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "HostScene.h"
+#include "LogCapture.h"
+#include "scene/operations/QelSceneBounds.h"
+
+namespace {
+
+struct Planes {
+    float nearPlane, farPlane, distance, radius;
+};
+
+// Seen from (0, 0, 10) by a camera of 42 degrees.
+Planes Compute(HostScene* scene, bool orthographic, bool withGroundPlane, float z = 10) {
+    Planes planes;
+    const QelBoundingBox9& box = (*scene)->globalBoundingBox;
+    QelSceneComputeNearFarPlanes(kQelIdentity, *scene->Get(), box, 1, 1, 1, box, {0, 0, z, 0, 0, 0},
+                                 orthographic, 42, withGroundPlane, &planes.nearPlane,
+                                 &planes.farPlane, &planes.distance, &planes.radius);
+    return planes;
+}
+
+TEST(SceneBounds, ClipPlanesHoldTheScene) {
+    HostScene scene;
+    scene.AddBox("box", -1, 1);
+    QelErrorCode error;
+    QelSceneComputeBoundingBox(&error, scene.Get());
+    EXPECT_EQ(error, QEL_ERROR_NONE);
+
+    const float reach = 1.6f * std::sqrt(3.0f);
+    Planes planes = Compute(&scene, false, false);
+    EXPECT_FLOAT_EQ(planes.distance, 10);
+    EXPECT_FLOAT_EQ(planes.farPlane, 10 + reach);
+    EXPECT_FLOAT_EQ(planes.nearPlane,
+                    std::cos(21 * std::numbers::pi_v<float> / 180) * (10 - reach));
+
+    planes = Compute(&scene, true, false, 1);
+    EXPECT_FLOAT_EQ(planes.nearPlane, 1 - reach) << "an orthographic plane may lie behind the eye";
+    planes = Compute(&scene, false, false, 1);
+    EXPECT_FLOAT_EQ(planes.nearPlane, 0.001f);
+    planes = Compute(&scene, false, false, 1e5f);
+    EXPECT_GT(planes.nearPlane, 9e4f);
+
+    // The ground reaches 13 times the box's half width, at the bottom.
+    planes = Compute(&scene, false, true);
+    EXPECT_FLOAT_EQ(planes.radius, std::sqrt(13.0f * 13 + 13 * 13 + 1));
+    EXPECT_FLOAT_EQ(planes.farPlane, 10 + 3.2f * planes.radius);
+    EXPECT_FLOAT_EQ(planes.nearPlane, planes.farPlane / 16000);
+}
+
+TEST(SceneBounds, BadCamerasAreReported) {
+    HostScene scene;
+    scene.AddBox("box", -1, 1);
+    LogCapture log;
+    Compute(&scene, false, false, NAN);
+    EXPECT_TRUE(log.Contains("Bad Camera Position inside near/far plane calculation!! -Vosk"));
+    EXPECT_TRUE(log.Contains("Bad Near-Far Plane(s)! -Vosk"));
+}
+
+TEST(SceneBounds, GroundPlanesDontCount) {
+    HostScene scene;
+    scene.AddBox("ground", -100, 100)->meshKind = kQelMeshGroundPlane;
+    QelErrorCode error;
+    QelSceneComputeBoundingBox(&error, scene.Get());
+    EXPECT_EQ(error, QEL_ERROR_BAD_DATA);
+
+    scene.AddBox("box", 0, 2);
+    QelAppendRecord(&scene->meshList, QelCreateMesh("empty", 0, 0, 0, 0, 0, 0));
+    QelAnimation* node = scene.AddNode("box", 1);
+    node->hasPivot = 1;
+    node->pivot = {5, 0, 0};
+    QelSceneComputeBoundingBox(&error, scene.Get());
+    EXPECT_EQ(error, QEL_ERROR_NONE);
+    EXPECT_EQ(scene->globalBoundingBox.xMin, -5);
+    EXPECT_EQ(scene->globalBoundingBox.yCentre, 1);
+    node->pivot.x = 0;
+    QelSceneComputeBoundingBox(&error, scene.Get());
+    EXPECT_FALSE(node->hasPivot);
+    EXPECT_EQ(scene->globalBoundingBox.xMin, 0);
+}
+
+} // namespace

@@ -1,0 +1,192 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <string>
+
+#include "HostScene.h"
+#include "scene/camera/QelCameras.h"
+#include "scene/lights/QelLights.h"
+#include "scene/lists/QelSceneQueries.h"
+#include "scene/operations/QelDefaultContents.h"
+#include "scene/operations/QelGroundPlaneMesh.h"
+#include "scene/operations/QelScenePreparation.h"
+
+namespace {
+
+constexpr uint32_t kAllLights = 99999;
+
+TEST(ScenePreparation, CompletesWhatTheHostLeftOut) {
+    HostScene scene;
+    QelMesh* mesh = scene.AddBox("", 0, 1, 7);
+    for (const char* name : {"", "named", "", ""}) {
+        QelCamera* camera = QelCreateCamera();
+        strcpy(camera->name, name);
+        QelAppendRecord(&scene->cameraList, camera);
+    }
+    for (int i = 0; i < 5; ++i) {
+        QelLight* light = QelAddPointLight(&scene->lightList, 0, 0, 0, 1, 1, 1, false);
+        light->name[0] = 0;
+        light->specularOn = i != 1;
+    }
+    QelErrorCode error;
+    uint32_t switchedOff = 9;
+    QelPrepareScene(&error, scene.Get(), 2, &switchedOff, true, true, true);
+    ASSERT_EQ(error, QEL_ERROR_NONE);
+    EXPECT_STREQ(mesh->name, "Quillmere Mesh 0");
+    EXPECT_STREQ(scene->cameraList->next->next->next->name, "Quillmere Camera 2");
+    EXPECT_STREQ(scene->lightList->next->name, "Quillmere Light 1");
+    EXPECT_EQ(switchedOff, 2u);
+    EXPECT_TRUE(scene->lightList->next->next->specularOn);
+    EXPECT_FALSE(scene->lightList->next->next->next->specularOn);
+    ASSERT_EQ(QelSceneGetMaterialCount(*scene.Get()), 1);
+    EXPECT_STREQ(scene->matPropList.first[0]->name, "__QM_3D_Default");
+    EXPECT_EQ(mesh->face[0].materialID, 0);
+    EXPECT_EQ(mesh->triangles, 12);
+    EXPECT_EQ(mesh->numEdges, 18);
+    EXPECT_EQ(scene->totalFaceCount, 12u);
+
+    // A scene with edges is ready.
+    scene->cameraList->name[0] = 0;
+    QelPrepareScene(&error, scene.Get(), kAllLights, nullptr, true, true, true);
+    EXPECT_EQ(error, QEL_ERROR_NONE);
+    EXPECT_FALSE(scene->cameraList->name[0]);
+    QelPrepareScene(&error, nullptr, kAllLights, nullptr, true, true, true);
+    EXPECT_EQ(error, QEL_ERROR_RENDER_ABORTED);
+}
+
+TEST(ScenePreparation, StopsAtTheFirstError) {
+    HostScene scene;
+    QelAppendRecord(&scene->meshList, QelCreateMesh("no positions", 0, 2, 0, 0, 0, 0));
+    scene.AddMaterial("");
+    QelErrorCode error;
+    QelPrepareScene(&error, scene.Get(), kAllLights, nullptr, true, true, false);
+    EXPECT_EQ(error, QEL_ERROR_BAD_DATA);
+    EXPECT_FALSE(scene->matPropList.first[0]->name[0]);
+}
+
+TEST(ScenePreparation, CopiesArePreparedOnRequest) {
+    HostScene scene;
+    scene.AddMaterial("one");
+    QelMesh* mesh = scene.AddBox("box", 0, 1, 5);
+    QelMesh* copy = QelSceneCopyMesh(*mesh, *scene.Get(), false, true);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->triangles, 12);
+    EXPECT_EQ(copy->face[0].materialID, 0);
+    EXPECT_EQ(mesh->faces, 6);
+    QelReleaseRecord(copy);
+
+    QelMesh* empty = QelCreateMesh("empty", 0, 0, 0, 0, 0, 0);
+    EXPECT_THROW(QelSceneCopyMesh(*empty, *scene.Get(), false, true), QelErrorCode);
+    QelReleaseRecord(empty);
+}
+
+TEST(DefaultContents, LightsComeOnlyWithoutOthers) {
+    HostScene scene;
+    QelAppendRecord(&scene->lightList, QelCreateLight()); // of no type yet
+    QelSceneAddDefaultLights(scene.Get());
+    const QelLight* sun = scene->lightList->next;
+    ASSERT_TRUE(sun && sun->next);
+    EXPECT_STREQ(sun->name, "Infinite Light 1");
+    EXPECT_EQ(sun->intensity, 0.9f);
+    EXPECT_EQ(sun->next->type, uint32_t(kQelLightImageBased));
+    QelSceneAddDefaultLights(scene.Get());
+    EXPECT_EQ(sun->next->next, nullptr);
+}
+
+TEST(DefaultContents, GroundPlaneBringsMaterialAndNode) {
+    HostScene scene;
+    scene.AddMaterial("first");
+    scene.AddNode("other", 4);
+    const QelBoundingBox9 box = {0, 1, 0.5f, 0, 1, 0.5f, 0, 1, 0.5f};
+    ASSERT_EQ(QelSceneAddGroundPlane(scene.Get(), box), QEL_ERROR_NONE);
+    QelMesh* plane = QelSceneFindGroundPlane(*scene.Get());
+    ASSERT_TRUE(plane);
+    EXPECT_EQ(plane->face[0].materialID, 1);
+    EXPECT_EQ(QelSceneGetGroundPlaneMaterial(*scene.Get()), scene->matPropList.first[1]);
+    EXPECT_EQ(QelSceneFindGroundPlaneMaterial(scene.Get())->transparency, 0.4f);
+    EXPECT_STREQ(scene->animationList->next->name, "Ground Plane");
+    EXPECT_EQ(scene->animationList->next->nodeId, 5u);
+
+    scene.Memory().FailAfter(3);
+    EXPECT_EQ(QelSceneAddGroundPlane(scene.Get(), box), QEL_ERROR_MEMORY);
+    scene.Memory().FailAfter(-1);
+    EXPECT_EQ(plane->next, nullptr);
+}
+
+struct Extent {
+    QelVector3 minimum, maximum;
+};
+
+Extent Measure(const QelMesh& mesh) {
+    return {
+        {mesh.untransformedBBox.xMin, mesh.untransformedBBox.yMin, mesh.untransformedBBox.zMin},
+        {mesh.untransformedBBox.xMax, mesh.untransformedBBox.yMax, mesh.untransformedBBox.zMax}};
+}
+
+TEST(GroundPlaneMesh, LiesUnderTheBox) {
+    const QelBoundingBox9 unit = {0, 1, 0.5f, 0, 1, 0.5f, 0, 1, 0.5f};
+    const QelBoundingBox9 flat = {0, 4, 2, 0, 3, 1.5f, 0, 0, 0};
+    const float half = std::sqrt(1.5f), lift = std::sqrt(3.0f) * 0.0001f;
+    const float thin = 5 / std::sqrt(2.0f) * 0.05f;
+    const struct {
+        const char* what;
+        QelBoundingBox9 box;
+        QelUpAxis up;
+        bool square;
+        Extent extent;
+    } cases[] = {
+        {"square",
+         unit,
+         kQelYUp,
+         true,
+         {{0.5f - half, 0, 0.5f - half}, {0.5f + half, 0, 0.5f + half}}},
+        {"square, z up",
+         unit,
+         kQelZUp,
+         true,
+         {{0.5f - half, 0.5f - half, 0}, {0.5f + half, 0.5f + half, 0}}},
+        {"outline", unit, kQelYUp, false, {{0, lift, 0}, {1, lift, 1}}},
+        {"outline of a flat box", flat, kQelYUp, false, {{0, 0.0005f, -thin}, {4, 0.0005f, thin}}},
+    };
+    for (const auto& c : cases) {
+        QelErrorCode error;
+        QelMesh* mesh = QelCreateGroundPlaneMesh(&error, c.box, c.up, 1, 3, c.square);
+        ASSERT_TRUE(mesh) << c.what;
+        const Extent extent = Measure(*mesh);
+        for (int axis = 0; axis < 3; ++axis) {
+            EXPECT_NEAR(extent.minimum[axis], c.extent.minimum[axis], 1e-6f) << c.what;
+            EXPECT_NEAR(extent.maximum[axis], c.extent.maximum[axis], 1e-6f) << c.what;
+        }
+        const QelVector3 up = c.up == kQelYUp ? QelVector3{0, 1, 0} : QelVector3{0, 0, 1};
+        ASSERT_EQ(mesh->faces, 2);
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_EQ(mesh->face[i].materialID, 3);
+            EXPECT_EQ(mesh->face[i].flags, kQelFaceShown);
+            EXPECT_FLOAT_EQ(mesh->face[i].faceNormal.y, up.y) << c.what;
+            EXPECT_FLOAT_EQ(mesh->face[i].faceNormal.z, up.z) << c.what;
+        }
+        EXPECT_TRUE(mesh->receiveShadows && !mesh->castShadows && mesh->shadowCatcher);
+        EXPECT_EQ(mesh->tangents, 4);
+        EXPECT_EQ(mesh->numEdges, 5);
+        QelReleaseRecord(mesh);
+    }
+}
+
+TEST(GroundPlaneMesh, NeedsMemoryButNoExtent) {
+    HostMemory memory;
+    QelErrorCode error;
+    QelMesh* point = QelCreateGroundPlaneMesh(&error, {}, kQelYUp, 16, 0, true);
+    EXPECT_TRUE(point);
+    QelReleaseRecord(point);
+    int allocations = 0;
+    for (QelMesh* mesh = nullptr; !mesh; ++allocations) {
+        memory.FailAfter(allocations);
+        mesh = QelCreateGroundPlaneMesh(&error, {0, 1, 0, 0, 1, 0, 0, 1, 0}, kQelYUp, 16, 0, true);
+        if (mesh) QelReleaseRecord(mesh);
+        EXPECT_EQ(error, mesh ? QEL_ERROR_NONE : QEL_ERROR_MEMORY);
+        EXPECT_EQ(memory.BlocksOut(), 0u) << allocations;
+    }
+    EXPECT_GT(allocations, 10);
+}
+
+} // namespace
