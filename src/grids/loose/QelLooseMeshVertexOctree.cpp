@@ -17,12 +17,13 @@ bool IsFinite(const QelVector3& v) {
 constexpr int kSortLevels = 5;
 constexpr uint32_t kSortCells = 1 << (3 * kSortLevels);
 
+// The first cell for what isn't a number: max() takes its first argument then.
 uint16_t SortCell(const QelVector3& gridPoint) {
     constexpr float kCells = 1 << kSortLevels;
     uint32_t cell = 0;
     for (int axis = 0; axis < 3; ++axis) {
         const auto place =
-            static_cast<uint32_t>(std::clamp(gridPoint[axis] * kCells, 0.0f, kCells - 1));
+            static_cast<uint32_t>(std::min(std::max(0.0f, gridPoint[axis] * kCells), kCells - 1));
         for (int level = 0; level < kSortLevels; ++level)
             cell |= (place >> level & 1) << (3 * level + axis);
     }

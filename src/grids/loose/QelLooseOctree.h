@@ -24,7 +24,7 @@ public:
     // coordinates. False without memory; the element is then missing, all others stay.
     bool Insert(uint32_t id, const QelVector3& point, const QelVector3& extent);
 
-    // Appends every element whose point lies in the sphere, and others nearby. In world units.
+    // Appends every element whose box reaches into the sphere, and others nearby. In world units.
     void Find(const QelVector3& point, float radius, std::vector<uint32_t>* out) const;
 
     uint32_t CountElements(GRZ::TreeNodeId node) const;

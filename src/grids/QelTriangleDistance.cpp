@@ -1,0 +1,103 @@
+#include "grids/QelTriangleDistance.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+template <typename Vector>
+Vector Difference(const Vector& a, const Vector& b) {
+    return {a.x - b.x, a.y - b.y, a.z - b.z};
+}
+
+template <typename Vector>
+auto Dot(const Vector& a, const Vector& b) {
+    return a.x * b.x + a.y * b.y + a.z * b.z;
+}
+
+// The squared distance from p to a + s E0 + t E1 is a quadratic in s and t. These are its terms.
+template <typename Real>
+struct Quadratic {
+    Real e0e0, e0e1, e1e1; // the edges b - a and c - a
+    Real e0d, e1d;         // with d = a - p
+};
+
+template <typename Real>
+struct Weights {
+    Real s, t;
+};
+
+// Where n / d lies on an edge that runs from 0 to 1.
+template <typename Real>
+Real Along(Real n, Real d) {
+    if (n <= 0) return 0;
+    return n >= d ? 1 : n / d;
+}
+
+template <typename Real>
+Weights<Real> NearestOnEdgeBC(const Quadratic<Real>& q) {
+    const Real s = Along((q.e1e1 + q.e1d) - (q.e0e1 + q.e0d), q.e0e0 - 2 * q.e0e1 + q.e1e1);
+    return {s, 1 - s};
+}
+
+template <typename Real>
+Weights<Real> NearestOnLongestEdge(const Quadratic<Real>& q) {
+    const Real bc = q.e0e0 - 2 * q.e0e1 + q.e1e1;
+    if (bc > std::max(q.e0e0, q.e1e1)) return NearestOnEdgeBC(q);
+    if (q.e0e0 >= q.e1e1) return {Along(-q.e0d, q.e0e0), 0};
+    return {0, Along(-q.e1d, q.e1e1)};
+}
+
+// The lines through the edges part the triangle's plane into seven regions; the signs of s, t and
+// 1 - s - t tell them apart.
+template <typename Real>
+Weights<Real> Nearest(const Quadratic<Real>& q) {
+    const Real determinant = q.e0e0 * q.e1e1 - q.e0e1 * q.e0e1;
+    if (!(determinant > 0)) return NearestOnLongestEdge(q);
+    const Real s = q.e0e1 * q.e1d - q.e1e1 * q.e0d;
+    const Real t = q.e0e1 * q.e0d - q.e0e0 * q.e1d;
+    if (s + t > determinant) {
+        if (s < 0) return {0, 1};
+        if (t < 0) return {1, 0};
+        return NearestOnEdgeBC(q);
+    }
+    if (s < 0) return {0, t < 0 ? 0 : Along(-q.e1d, q.e1e1)};
+    if (t < 0) return {Along(-q.e0d, q.e0e0), 0};
+    return {s / determinant, t / determinant};
+}
+
+} // namespace
+
+template <typename Vector>
+void QelClosestPointOnTriangle(Vector* out, const Vector& p, const Vector& a, const Vector& b,
+                               const Vector& c, QelTriangleClosestPointResult<Vector>* result) {
+    using Real = decltype(Vector::x);
+    const Vector e0 = Difference(b, a), e1 = Difference(c, a), d = Difference(a, p);
+    const auto [s, t] =
+        Nearest(Quadratic<Real>{Dot(e0, e0), Dot(e0, e1), Dot(e1, e1), Dot(e0, d), Dot(e1, d)});
+    *out = {a.x + e0.x * s + e1.x * t, a.y + e0.y * s + e1.y * t, a.z + e0.z * s + e1.z * t};
+    if (result) *result = {s, t, *out};
+}
+
+template void QelClosestPointOnTriangle(QelVector3*, const QelVector3&, const QelVector3&,
+                                        const QelVector3&, const QelVector3&,
+                                        QelTriangleClosestPointResult<QelVector3>*);
+template void QelClosestPointOnTriangle(QelDoubleVector3*, const QelDoubleVector3&,
+                                        const QelDoubleVector3&, const QelDoubleVector3&,
+                                        const QelDoubleVector3&,
+                                        QelTriangleClosestPointResult<QelDoubleVector3>*);
+
+float QelPointTriangleDistance(const QelVector3& p, const QelVector3& a, const QelVector3& b,
+                               const QelVector3& c,
+                               QelTriangleClosestPointResult<QelVector3>* result) {
+    return std::sqrt(QelPointTriangleDistanceSquared(p, a, b, c, result));
+}
+
+float QelPointTriangleDistanceSquared(const QelVector3& p, const QelVector3& a, const QelVector3& b,
+                                      const QelVector3& c,
+                                      QelTriangleClosestPointResult<QelVector3>* result) {
+    QelVector3 nearest;
+    QelClosestPointOnTriangle(&nearest, p, a, b, c, result);
+    const QelVector3 difference = Difference(nearest, p);
+    return Dot(difference, difference);
+}
