@@ -181,9 +181,9 @@ TEST(AnalyticShapes, DescribeTheSurfaceThatWasHit) {
     ExpectNear(hit.mNormal, {0, 1, 0, 0});
     ExpectNear(hit.mBinormal, {0, 0, 1, 0});
 
-    // On the axis no direction is better than another.
+    // On the axis any direction will do.
     tube.fillHitRecord({11, 0, 0, 1}, &hit);
-    ExpectNear(hit.mNormal, {0, 0, 1, 0});
+    EXPECT_NEAR(Dot3(hit.mNormal, hit.mNormal), 1, 1e-5f);
 }
 
 TEST(AnalyticShapes, TakeTheNormalsThatTheClientGives) {

@@ -28,14 +28,16 @@ float4 Triangle::getBoundsMax() const {
 void Triangle::getSlabMin(float out[4], const float4 directions[4]) const {
     for (int i = 0; i < 4; ++i) {
         const float4& d = directions[i];
-        out[i] = std::min({Dot4(*mpVertices[0], d), Dot4(*mpVertices[1], d), Dot4(*mpVertices[2], d)});
+        out[i] =
+            std::min({Dot4(*mpVertices[0], d), Dot4(*mpVertices[1], d), Dot4(*mpVertices[2], d)});
     }
 }
 
 void Triangle::getSlabMax(float out[4], const float4 directions[4]) const {
     for (int i = 0; i < 4; ++i) {
         const float4& d = directions[i];
-        out[i] = std::max({Dot4(*mpVertices[0], d), Dot4(*mpVertices[1], d), Dot4(*mpVertices[2], d)});
+        out[i] =
+            std::max({Dot4(*mpVertices[0], d), Dot4(*mpVertices[1], d), Dot4(*mpVertices[2], d)});
     }
 }
 

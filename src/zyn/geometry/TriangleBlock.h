@@ -5,7 +5,7 @@
 // area, and are compared with that instead of being divided.
 #pragma once
 
-#include <cmath>
+#include <type_traits>
 
 #include "zyn/core/Trace.h"
 #include "zyn/geometry/Triangle.h"
@@ -17,14 +17,14 @@ namespace ZYN {
 
 // What the test reads of a triangle: one cache line. The leaves of a tree hold these side by side.
 struct alignas(64) TriangleBlock {
-    float mfNormalU, mfNormalV;   // the normal, divided by its component along the axis
-    float mfVertexK;              // the first vertex along the axis
-    float mfSide;                 // +1 or -1: the sign of the normal's component along the axis
-    float mEdges[4];              // second vertex's weight: U, V; third vertex's: U, V
-    float mfVertexU, mfVertexV;   // the first vertex across the axis
-    float mfArea, mfInvArea;      // doubled, in the projection; positive
-    uint32_t mFlags;              // FACE_FLAG
-    int32_t mnAxis;               // 0 to 2
+    float mfNormalU, mfNormalV; // the normal, divided by its component along the axis
+    float mfVertexK;            // the first vertex along the axis
+    float mfSide;               // +1 or -1: the sign of the normal's component along the axis
+    float mEdges[4];            // second vertex's weight: U, V; third vertex's: U, V
+    float mfVertexU, mfVertexV; // the first vertex across the axis
+    float mfArea, mfInvArea;    // doubled, in the projection; positive
+    uint32_t mFlags;            // FACE_FLAG
+    int32_t mnAxis;             // 0 to 2
     const Triangle* mpTriangle;
 
     TriangleBlock() = default;
@@ -38,8 +38,8 @@ enum CULLING { CULL_NONE, CULL_BACK, CULL_FRONT };
 // The axes that follow the projection axis.
 constexpr int32_t TRI_INTERSECT_TABLE[5] = {0, 1, 2, 0, 1};
 
-// The faces that a kind of ray meets: those whose flags, with the wanted ones inverted, have none of
-// the tested.
+// The faces that a kind of ray meets: those whose flags, with the wanted ones inverted, have none
+// of the tested.
 struct FaceVisibility {
     uint32_t mnWanted;
     uint32_t mnTested;
@@ -118,9 +118,9 @@ inline TriangleHit<T> intersectTriangleLines(const TriangleBlock& triangle, cons
     const T hitV = hit.mDistance * directionV - offsetV;
     hit.mU = hitU * triangle.mEdges[0] + hitV * triangle.mEdges[1];
     hit.mV = hitU * triangle.mEdges[2] + hitV * triangle.mEdges[3];
-    const T lowest(-tolerance * triangle.mfArea);
-    hit.mnMask &= maskLessEqual(lowest, hit.mU) & maskLessEqual(lowest, hit.mV) &
-                  maskLessEqual(hit.mU + hit.mV, T(triangle.mfArea - lowest));
+    const float margin = tolerance * triangle.mfArea;
+    hit.mnMask &= maskLessEqual(T(-margin), hit.mU) & maskLessEqual(T(-margin), hit.mV) &
+                  maskLessEqual(hit.mU + hit.mV, T(triangle.mfArea + margin));
     return hit;
 }
 

@@ -27,7 +27,8 @@ struct Packer {
             int largest = -1;
             for (int i = 0; i < count; ++i) {
                 if (!children[i]->mpChildren) continue;
-                if (largest < 0 || surface(children[i]->mBounds) > surface(children[largest]->mBounds))
+                if (largest < 0 ||
+                    surface(children[i]->mBounds) > surface(children[largest]->mBounds))
                     largest = i;
             }
             if (largest < 0) break;
@@ -44,7 +45,8 @@ struct Packer {
         const BuildNode* children[4];
         const int count = gather(from, children);
         RayQueryNode* node = addNode();
-        for (int i = 0; i < count; ++i) setChild(node, i, children[i]->mBounds, pack(*children[i]));
+        for (int i = 0; i < count; ++i)
+            setChild(node, i, children[i]->mBounds, pack(*children[i]));
         return RayQueryRef(node);
     }
 
@@ -60,22 +62,26 @@ struct Packer {
             return RayQueryRef(node);
         }
 
-        TriangleBlock* first = mpTriangles + mnTriangles;
+        const size_t place = mnTriangles;
         mnTriangles += count;
-        if (mpTriangles)
-            for (uint32_t i = 0; i < count; ++i) first[i] = TriangleBlock(*triangles[i]);
+        if (!mpTriangles) return {};
+        TriangleBlock* first = mpTriangles + place;
+        for (uint32_t i = 0; i < count; ++i)
+            first[i] = TriangleBlock(*triangles[i]);
         return RayQueryRef(first, count);
     }
 
     RayQueryNode* addNode() {
-        RayQueryNode* node = mpNodes + mnNodes++;
-        if (mpNodes)
-            for (int i = 0; i < 4; ++i) node->clearChild(i);
+        const size_t place = mnNodes++;
+        if (!mpNodes) return nullptr;
+        RayQueryNode* node = mpNodes + place;
+        for (int i = 0; i < 4; ++i)
+            node->clearChild(i);
         return node;
     }
 
     void setChild(RayQueryNode* node, int place, const BBox& box, RayQueryRef child) {
-        if (mpNodes && !child.isNull()) node->setChild(place, box, child);
+        if (node && !child.isNull()) node->setChild(place, box, child);
     }
 };
 
@@ -91,7 +97,8 @@ void RayQueryNode::setChild(int place, const BBox& box, RayQueryRef child) {
 
 void RayQueryNode::clearChild(int place) {
     const float nowhere = std::numeric_limits<float>::infinity();
-    for (auto& ends : mBounds) ends[0][place] = ends[1][place] = nowhere;
+    for (auto& ends : mBounds)
+        ends[0][place] = ends[1][place] = nowhere;
     mChildren[place] = {};
 }
 

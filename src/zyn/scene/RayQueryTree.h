@@ -30,7 +30,8 @@ public:
     }
     const TriangleBlock* end() const { return begin() + (mnWord >> 1 & kMaxTriangles); }
 
-    // Fetches what lies there ahead of the visit: most of a random ray's time is waiting for memory.
+    // Fetches what lies there ahead of the visit: most of a random ray's time is waiting for
+    // memory.
     void prefetch() const {
         const char* address = reinterpret_cast<const char*>(mnWord & ~uint64_t(63));
         _mm_prefetch(address, _MM_HINT_T0);
@@ -54,8 +55,8 @@ struct alignas(64) RayQueryNode {
 };
 static_assert(sizeof(RayQueryNode) == 128);
 
-// A node of the binary tree that a build comes up with. `mBounds` holds what is inside: of a triangle
-// that was cut only the part that belongs here.
+// A node of the binary tree that a build comes up with. `mBounds` holds what is inside: of a
+// triangle that was cut only the part that belongs here.
 struct BuildNode {
     BBox mBounds;
     const BuildNode* mpChildren = nullptr; // two, next to each other; null for a leaf
@@ -82,8 +83,8 @@ public:
     const BBox& getBounds() const { return mBBox; }
     RayQueryRef getRoot() const { return mRoot; } // null when there are no triangles
 
-    // The instance that the tree was built for; null when there is no tree. Holding it keeps another
-    // instance from getting the same address.
+    // The instance that the tree was built for; null when there is no tree. Holding it keeps
+    // another instance from getting the same address.
     Ref<RefCountedObject> mpRootInstance;
 
 private:

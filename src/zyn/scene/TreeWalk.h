@@ -1,9 +1,9 @@
-// The walk through the tree over a scene's triangles, and what rays ask it: the nearest hit, any hit,
-// and the nearest hits of four camera rays at once.
+// The walk through the tree over a scene's triangles, and what rays ask it: the nearest hit, any
+// hit, and the nearest hits of four camera rays at once.
 //
 // A node holds four boxes. A single ray is tested against all four with the same instructions that
-// test four rays against one box; everything else is common. What a ray reaches is visited from near
-// to far, and what waits is dropped once a nearer hit is found.
+// test four rays against one box; everything else is common. What a ray reaches is visited from
+// near to far, and what waits is dropped once a nearer hit is found.
 #pragma once
 
 #include <algorithm>
@@ -34,12 +34,12 @@ public:
         const auto distanceTo = [&](int axis, int end) {
             return _mm_mul_ps(_mm_sub_ps(node.mBounds[axis][end], mOrigin[axis]), mInverse[axis]);
         };
-        const __m128 enter = _mm_max_ps(
-            _mm_max_ps(distanceTo(0, mnNearEnd[0]), distanceTo(1, mnNearEnd[1])),
-            _mm_max_ps(distanceTo(2, mnNearEnd[2]), mNear));
-        const __m128 leave = _mm_min_ps(
-            _mm_min_ps(distanceTo(0, mnNearEnd[0] ^ 1), distanceTo(1, mnNearEnd[1] ^ 1)),
-            _mm_min_ps(distanceTo(2, mnNearEnd[2] ^ 1), mFar));
+        const __m128 enter =
+            _mm_max_ps(_mm_max_ps(distanceTo(0, mnNearEnd[0]), distanceTo(1, mnNearEnd[1])),
+                       _mm_max_ps(distanceTo(2, mnNearEnd[2]), mNear));
+        const __m128 leave =
+            _mm_min_ps(_mm_min_ps(distanceTo(0, mnNearEnd[0] ^ 1), distanceTo(1, mnNearEnd[1] ^ 1)),
+                       _mm_min_ps(distanceTo(2, mnNearEnd[2] ^ 1), mFar));
         _mm_storeu_ps(distances, enter);
         return _mm_movemask_ps(_mm_cmple_ps(enter, _mm_mul_ps(leave, _mm_set1_ps(kFarRounding))));
     }
@@ -76,23 +76,29 @@ public:
                 enter = _mm_max_ps(enter, _mm_min_ps(lower, upper));
                 leave = _mm_min_ps(leave, _mm_max_ps(lower, upper));
             }
-            const int rays =
-                _mm_movemask_ps(_mm_cmple_ps(enter, _mm_mul_ps(leave, _mm_set1_ps(kFarRounding))));
-            if (!rays) continue;
+            const __m128 meets = _mm_cmple_ps(enter, _mm_mul_ps(leave, _mm_set1_ps(kFarRounding)));
+            if (!_mm_movemask_ps(meets)) continue;
             reached |= 1 << child;
-            distances[child] = float4(enter)[__builtin_ctz(rays)];
+            const __m128 elsewhere = _mm_andnot_ps(meets, _mm_set1_ps(kBigValuef));
+            distances[child] = lowest(_mm_or_ps(_mm_and_ps(meets, enter), elsewhere));
         }
         return reached;
     }
 
     // Of the ray that still has the farthest to go.
-    float getFar() const {
-        const __m128 pairs = _mm_max_ps(mFar, _mm_movehl_ps(mFar, mFar));
-        return _mm_cvtss_f32(_mm_max_ss(pairs, _mm_shuffle_ps(pairs, pairs, 1)));
-    }
+    float getFar() const { return highest(mFar); }
     void setFar(const float4& distances) { mFar = distances; }
 
 private:
+    static float lowest(__m128 v) {
+        const __m128 pairs = _mm_min_ps(v, _mm_movehl_ps(v, v));
+        return _mm_cvtss_f32(_mm_min_ss(pairs, _mm_shuffle_ps(pairs, pairs, 1)));
+    }
+    static float highest(__m128 v) {
+        const __m128 pairs = _mm_max_ps(v, _mm_movehl_ps(v, v));
+        return _mm_cvtss_f32(_mm_max_ss(pairs, _mm_shuffle_ps(pairs, pairs, 1)));
+    }
+
     __m128 mOrigin[3], mInverse[3], mNear, mFar;
 };
 
@@ -157,9 +163,9 @@ inline float exitDistance(const BBox& box, const Ray& ray) {
     return exit;
 }
 
-// The nearest triangle in the ray's interval goes to ray->mpHit, and the far end moves to it. Without
-// a hit the far end is where the ray leaves the tree's box. A ray that runs away from the box stays
-// as it is.
+// The nearest triangle in the ray's interval goes to ray->mpHit, and the far end moves to it.
+// Without a hit the far end is where the ray leaves the tree's box. A ray that runs away from the
+// box stays as it is.
 template <CULLING kCulling>
 inline void traceTreeClosest(const RayQueryTree& tree, Ray* ray) {
     const float exit = exitDistance(tree.getBounds(), *ray);
@@ -180,8 +186,8 @@ inline void traceTreeClosest(const RayQueryTree& tree, Ray* ray) {
 
 // Any triangle in the ray's interval, or null. The ray isn't changed.
 template <CULLING kCulling>
-inline const Triangle* traceTreeAny(const RayQueryTree& tree, const Ray& ray,
-                                    FaceVisibility visibility = {0, FACE_HIDDEN}) {
+inline const Triangle* traceTreeAny(const RayQueryTree& tree, const Ray& ray) {
+    const FaceVisibility visibility = FaceVisibility::forRay(ray);
     const RayLines<float> line(ray);
     const Triangle* blocker = nullptr;
     walkTree(tree.getRoot(), RayInTree(ray), [&](RayQueryRef leaf) {
@@ -198,8 +204,8 @@ inline const Triangle* traceTreeAny(const RayQueryTree& tree, const Ray& ray,
 }
 
 // The nearest triangle of each ray between its minimum and its maximum distance. The caller clears
-// mnHitMask and mpHit, and leaves no direction with a zero. A hit lies strictly inside the interval;
-// it may lie beside its triangle by a hair, so that no gap shows between neighbours.
+// mnHitMask and mpHit, and leaves no direction with a zero. A hit lies strictly inside the
+// interval; it may lie beside its triangle by a hair, so that no gap shows between neighbours.
 // Without a hit mClosestDistance is where the ray leaves the tree's box, if it meets that.
 template <CULLING kCulling>
 inline void traceTreePacket4(const RayQueryTree& tree, RayPacket4* packet) {

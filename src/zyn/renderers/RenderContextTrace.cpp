@@ -1,0 +1,40 @@
+// Which surface a ray meets: triangles first, then the analytic primitives.
+#include "zyn/renderers/RenderContext.h"
+#include "zyn/scene/PrimitiveCollection.h"
+#include "zyn/scene/TreeWalk.h"
+
+namespace ZYN {
+namespace {
+
+// Where the interval ends for what comes after the triangles, when none was hit.
+constexpr float kNothingHit = 1e12f;
+
+} // namespace
+
+void RenderContext::traceClosest(Ray* ray) const {
+    if (mpRayQuery && mbBackfaceCulling) traceTreeClosest<CULL_BACK>(*mpRayQuery, ray);
+    if (mpRayQuery && !mbBackfaceCulling) traceTreeClosest<CULL_NONE>(*mpRayQuery, ray);
+
+    ray->mfTMin = 0;
+    if (!ray->mpHit) ray->mfTMax = kNothingHit;
+    if (!mpPrimitives || mpPrimitives->isEmpty()) return;
+    const Primitive* nearer = mSettings.mbUseStack ? mpPrimitives->traceClosestStack(ray)
+                                                   : mpPrimitives->traceClosestRecursive(ray);
+    if (nearer) ray->mpHit = nearer;
+}
+
+const Primitive* RenderContext::traceAny(Ray* ray) const {
+    const Primitive* blocker = nullptr;
+    if (mpRayQuery)
+        // Seen from a surface towards a light, culling leaves out the sides that face the surface.
+        blocker = mbBackfaceCulling ? traceTreeAny<CULL_FRONT>(*mpRayQuery, *ray)
+                                    : traceTreeAny<CULL_NONE>(*mpRayQuery, *ray);
+
+    ray->mfTMin = 0;
+    ray->mfTMax = kNothingHit;
+    if (blocker || !mpPrimitives || mpPrimitives->isEmpty()) return blocker;
+    return mSettings.mbUseStack ? mpPrimitives->traceAnyStack(ray)
+                                : mpPrimitives->traceAnyRecursive(ray);
+}
+
+} // namespace ZYN

@@ -1,0 +1,72 @@
+// A tree over loose triangles, split in halves: good enough to walk.
+#pragma once
+
+#include <algorithm>
+#include <deque>
+#include <vector>
+
+#include "zyn/scene/RayQueryTree.h"
+
+class MedianTree {
+public:
+    // Three corners for each triangle.
+    explicit MedianTree(std::vector<float4> corners, uint32_t leafSize = 4)
+        : fCorners(std::move(corners)), fTriangles(fCorners.size() / 3), fLeafSize(leafSize) {
+        for (size_t i = 0; i < fTriangles.size(); ++i) {
+            ZYN::Triangle& triangle = fTriangles[i];
+            triangle.mFlags = ZYN::kDefaultFaceFlags;
+            triangle.mIndex = static_cast<uint32_t>(i);
+            for (int k = 0; k < 3; ++k)
+                triangle.mpVertices[k] = &fCorners[3 * i + k];
+            fOrder.push_back(&triangle);
+        }
+    }
+
+    // Valid while this object lives; call again after changing the triangles.
+    const ZYN::RayQueryTree& Build() {
+        fNodes.clear();
+        ZYN::BuildNode root;
+        Split(&root, 0, fOrder.size());
+        fTree.assign(root);
+        return fTree;
+    }
+
+    std::vector<ZYN::Triangle>& Triangles() { return fTriangles; }
+
+private:
+    void Split(ZYN::BuildNode* node, size_t first, size_t end) {
+        for (size_t i = first; i < end; ++i) {
+            node->mBounds.extend(fOrder[i]->getBoundsMin());
+            node->mBounds.extend(fOrder[i]->getBoundsMax());
+        }
+        if (end - first <= fLeafSize) {
+            node->mpTriangles = fOrder.data() + first;
+            node->mnCount = static_cast<uint32_t>(end - first);
+            return;
+        }
+        const float4 e = node->mBounds.extent();
+        const int axis = e.x > e.y && e.x > e.z ? 0 : e.y > e.z ? 1 : 2;
+        const size_t middle = (first + end) / 2;
+        std::nth_element(fOrder.begin() + first, fOrder.begin() + middle, fOrder.begin() + end,
+                         [axis](const ZYN::Triangle* a, const ZYN::Triangle* b) {
+                             return a->getCentre()[axis] < b->getCentre()[axis];
+                         });
+        fNodes.push_back({});
+        auto& children = fNodes.back();
+        node->mpChildren = children;
+        Split(&children[0], first, middle);
+        Split(&children[1], middle, end);
+    }
+
+    struct Pair {
+        ZYN::BuildNode nodes[2];
+        operator ZYN::BuildNode*() { return nodes; }
+    };
+
+    std::vector<float4> fCorners;
+    std::vector<ZYN::Triangle> fTriangles;
+    std::vector<const ZYN::Triangle*> fOrder;
+    std::deque<Pair> fNodes;
+    ZYN::RayQueryTree fTree;
+    uint32_t fLeafSize;
+};

@@ -1,0 +1,174 @@
+#include "zyn/scene/TreeWalk.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "MedianTree.h"
+
+using namespace ZYN;
+
+namespace {
+
+struct Random {
+    std::mt19937 engine{7};
+    float operator()(float low, float high) {
+        return std::uniform_real_distribution<float>(low, high)(engine);
+    }
+    float4 Point(float reach) {
+        return {(*this)(-reach, reach), (*this)(-reach, reach), (*this)(-reach, reach), 1};
+    }
+};
+
+std::vector<float4> LooseTriangles(int count) {
+    Random random;
+    std::vector<float4> corners;
+    for (int i = 0; i < count; ++i) {
+        const float4 centre = random.Point(10);
+        for (int k = 0; k < 3; ++k) {
+            const float4 offset = random.Point(1);
+            corners.push_back({centre.x + offset.x, centre.y + offset.y, centre.z + offset.z, 1});
+        }
+    }
+    return corners;
+}
+
+// Every triangle, one after the other.
+template <CULLING kCulling>
+void TraceAll(const std::vector<Triangle>& triangles, Ray* ray) {
+    const RayLines<float> line(*ray);
+    for (const Triangle& triangle : triangles) {
+        if (!FaceVisibility::forRay(*ray).sees(triangle.mFlags) || &triangle == ray->mpSkip)
+            continue;
+        intersectTriangle<kCulling>(TriangleBlock(triangle), line, ray);
+    }
+}
+
+} // namespace
+
+TEST(TreeWalk, FindsWhatATestOfAllTrianglesFinds) {
+    MedianTree built(LooseTriangles(3000));
+    for (Triangle& triangle : built.Triangles())
+        if (triangle.mIndex % 5 == 0) triangle.mFlags = FACE_HIDDEN | FACE_CASTS_SHADOWS;
+    const RayQueryTree& tree = built.Build();
+
+    Random random;
+    int hits = 0;
+    const Primitive* last = nullptr;
+    for (int i = 0; i < 3000; ++i) {
+        Ray ray(random.Point(15), random.Point(1));
+        ray.mDirection.w = 0;
+        if (i % 7 == 0) ray.setLine(ray.mOrigin, {0, 0, 1, 0});
+        if (i % 3 == 0) ray.setKind(RAY_SHADOW);
+        if (i % 4 == 0) ray.mfTMax = random(0, 10);
+        ray.mpSkip = last;
+
+        Ray expected = ray, any = ray;
+        TraceAll<CULL_BACK>(built.Triangles(), &expected);
+        traceTreeClosest<CULL_BACK>(tree, &ray);
+        ASSERT_EQ(ray.mpHit, expected.mpHit) << i;
+        if (ray.mpHit) {
+            ++hits;
+            EXPECT_FLOAT_EQ(ray.mfTMax, expected.mfTMax);
+            EXPECT_FLOAT_EQ(ray.mBarycentric.y, expected.mBarycentric.y);
+            last = ray.mpHit;
+        }
+        EXPECT_EQ(traceTreeAny<CULL_BACK>(tree, any) != nullptr, expected.mpHit != nullptr) << i;
+    }
+    EXPECT_GT(hits, 300);
+}
+
+TEST(TreeWalk, FourRaysFindWhatEachFindsAlone) {
+    MedianTree built(LooseTriangles(3000));
+    const RayQueryTree& tree = built.Build();
+    Random random;
+    int hits = 0, differ = 0;
+    for (int i = 0; i < 1000; ++i) {
+        // Half of the packets run in all directions, the others like a camera's.
+        const float4 origin = random.Point(15), direction = random.Point(1);
+        RayPacket4 packet;
+        packet.mMinDistance = float4(0.0f);
+        packet.mMaxDistance = float4(kBigValuef);
+        packet.mnHitMask = 0;
+        float4 directions[4];
+        for (int ray = 0; ray < 4; ++ray) {
+            const float4 spread = random.Point(i % 2 ? 1.0f : 0.02f);
+            directions[ray] = direction + spread;
+            directions[ray].w = 0;
+            packet.mpHit[ray] = nullptr;
+            for (int axis = 0; axis < 3; ++axis) {
+                packet.mOrigin[axis][ray] = origin[axis];
+                packet.mDirection[axis][ray] = directions[ray][axis];
+            }
+        }
+        for (int axis = 0; axis < 3; ++axis)
+            packet.mInverseDirection[axis] = reciprocal(packet.mDirection[axis]);
+
+        traceTreePacket4<CULL_NONE>(tree, &packet);
+        for (int i = 0; i < 4; ++i) {
+            Ray alone(origin, directions[i]);
+            traceTreeClosest<CULL_NONE>(tree, &alone);
+            EXPECT_EQ(packet.mpHit[i] != nullptr, (packet.mnHitMask >> i & 1) != 0);
+            differ += packet.mpHit[i] != alone.mpHit;
+            if (!alone.mpHit || packet.mpHit[i] != alone.mpHit) continue;
+            ++hits;
+            EXPECT_NEAR(packet.mClosestDistance[i], alone.mfTMax, 1e-3f);
+            EXPECT_NEAR(packet.mBarycentricU[i], alone.mBarycentric.y, 1e-3f);
+        }
+    }
+    EXPECT_GT(hits, 500);
+    EXPECT_LT(differ, 10); // packets accept hits that lie just beside a triangle
+}
+
+TEST(TreeWalk, StandsEmptyTreesAndLeavesOfAnySize) {
+    MedianTree empty({});
+    Ray ray({0, 0, 5, 1}, {0, 0, -1, 0});
+    traceTreeClosest<CULL_NONE>(empty.Build(), &ray);
+    EXPECT_EQ(ray.mpHit, nullptr);
+
+    // A thousand triangles in the same place, which no build can tell apart.
+    std::vector<float4> corners;
+    for (int i = 0; i < 1000; ++i)
+        for (const float4& corner : {float4(0, 0, 0, 1), float4(1, 0, 0, 1), float4(0, 1, 0, 1)})
+            corners.push_back(corner);
+    MedianTree pile(corners, 1000);
+    for (Triangle& triangle : pile.Triangles())
+        triangle.mFlags = triangle.mIndex == 777 ? kDefaultFaceFlags : uint32_t(FACE_HIDDEN);
+    Ray through({0.2f, 0.2f, 5, 1}, {0, 0, -1, 0});
+    traceTreeClosest<CULL_BACK>(pile.Build(), &through);
+    ASSERT_NE(through.mpHit, nullptr);
+    EXPECT_EQ(through.mpHit->mIndex, 777u);
+    EXPECT_FLOAT_EQ(through.mfTMax, 5);
+}
+
+// Rays along the seams of a closed surface find it everywhere.
+TEST(TreeWalk, LetsNoPacketThroughTheSeamsOfAPlane) {
+    std::vector<float4> corners;
+    for (int y = 0; y < 20; ++y) {
+        for (int x = 0; x < 20; ++x) {
+            const float4 a(x * 0.1f, y * 0.1f, 0, 1), b(x * 0.1f + 0.1f, y * 0.1f, 0, 1);
+            const float4 c(x * 0.1f, y * 0.1f + 0.1f, 0, 1), d(b.x, c.y, 0, 1);
+            for (const float4& corner : {a, b, c, b, d, c})
+                corners.push_back(corner);
+        }
+    }
+    MedianTree plane(corners);
+    const RayQueryTree& tree = plane.Build();
+    for (int i = 1; i < 200; ++i) {
+        RayPacket4 packet;
+        packet.mMinDistance = float4(0.0f);
+        packet.mMaxDistance = float4(1e16f);
+        packet.mnHitMask = 0;
+        for (int ray = 0; ray < 4; ++ray) {
+            packet.mOrigin[0][ray] = i * 0.01f;
+            packet.mOrigin[1][ray] = 0.5f + 0.1f * ray;
+            packet.mOrigin[2][ray] = 3;
+        }
+        packet.mDirection[0] = packet.mDirection[1] = float4(1e-16f);
+        packet.mDirection[2] = float4(-1.0f);
+        for (int axis = 0; axis < 3; ++axis)
+            packet.mInverseDirection[axis] = reciprocal(packet.mDirection[axis]);
+        traceTreePacket4<CULL_BACK>(tree, &packet);
+        EXPECT_EQ(packet.mnHitMask, 0xFu) << i;
+    }
+}

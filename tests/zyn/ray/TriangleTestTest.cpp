@@ -1,0 +1,105 @@
+#include <gtest/gtest.h>
+
+#include "zyn/geometry/TriangleBlock.h"
+
+using namespace ZYN;
+
+namespace {
+
+struct Face {
+    float4 corners[3];
+    Triangle triangle;
+
+    Face(float4 a, float4 b, float4 c) : corners{a, b, c} {
+        triangle.mFlags = kDefaultFaceFlags;
+        for (int i = 0; i < 3; ++i)
+            triangle.mpVertices[i] = &corners[i];
+    }
+};
+
+template <CULLING kCulling>
+bool Hit(const Face& face, Ray* ray) {
+    return intersectTriangle<kCulling>(TriangleBlock(face.triangle), RayLines<float>(*ray), ray);
+}
+
+} // namespace
+
+TEST(TriangleTest, HitsTheFrontAndPassesTheBack) {
+    const Face face({0, 0, 0, 1}, {1, 0, 0, 1}, {0, 1, 0, 1});
+    Ray front({0.25f, 0.25f, 1, 1}, {0, 0, -1, 0});
+    ASSERT_TRUE(Hit<CULL_BACK>(face, &front));
+    EXPECT_FLOAT_EQ(front.mfTMax, 1);
+    EXPECT_FLOAT_EQ(front.mBarycentric.y, 0.25f);
+    EXPECT_FLOAT_EQ(front.mBarycentric.z, 0.25f);
+    EXPECT_EQ(front.mpHit, &face.triangle);
+
+    Ray back({0.25f, 0.25f, -1, 1}, {0, 0, 1, 0});
+    EXPECT_FALSE(Hit<CULL_BACK>(face, &back));
+    EXPECT_TRUE(Hit<CULL_FRONT>(face, &back));
+    back.mfTMax = kBigValuef;
+    EXPECT_TRUE(Hit<CULL_NONE>(face, &back));
+    EXPECT_FLOAT_EQ(back.mBarycentric.y, 0.25f);
+}
+
+TEST(TriangleTest, CountsEdgesAndBothEndsOfTheInterval) {
+    const Face face({0, 0, 0, 1}, {1, 0, 0, 1}, {0, 1, 0, 1});
+    const struct {
+        float x, y, tMin, tMax;
+        bool hit;
+    } kCases[] = {
+        {0, 0.5f, 0, 10, true},         {0.5f, 0.5f, 0, 10, true},     {0, 0, 0, 10, true},
+        {-0.001f, 0.5f, 0, 10, false},  {0.51f, 0.5f, 0, 10, false},   {0.2f, 0.2f, 1, 1, true},
+        {0.2f, 0.2f, 1.01f, 10, false}, {0.2f, 0.2f, 0, 0.99f, false},
+    };
+    for (const auto& c : kCases) {
+        Ray ray({c.x, c.y, 1, 1}, {0, 0, -1, 0});
+        ray.mfTMin = c.tMin;
+        ray.mfTMax = c.tMax;
+        EXPECT_EQ(Hit<CULL_BACK>(face, &ray), c.hit) << c.x << ", " << c.y << ", " << c.tMin;
+    }
+    Ray inPlane({-1, 0.2f, 0, 1}, {1, 0, 0, 0});
+    EXPECT_FALSE(Hit<CULL_NONE>(face, &inPlane));
+}
+
+// The weights must not depend on the axis along which the triangle is projected.
+TEST(TriangleTest, FindsTheSameWeightsInEveryDirection) {
+    for (int axis = 0; axis < 3; ++axis) {
+        for (const float side : {-1.0f, 1.0f}) {
+            const auto turned = [axis](float a, float b, float c, float w) {
+                float4 v(0, 0, 0, w);
+                v[axis] = a;
+                v[(axis + 1) % 3] = b;
+                v[(axis + 2) % 3] = c;
+                return v;
+            };
+            const Face face(turned(5, 1, 1, 1), turned(5.2f, 3, 1, 1), turned(4.9f, 1, 5, 1));
+            const float4 inside =
+                face.corners[0] * 0.5f + face.corners[1] * 0.3f + face.corners[2] * 0.2f;
+            const float4 direction = turned(side, 0.1f, -0.2f, 0);
+            Ray ray(inside - direction * 4, direction);
+            ASSERT_TRUE(Hit<CULL_NONE>(face, &ray)) << axis;
+            EXPECT_NEAR(ray.mfTMax, 4, 1e-5f);
+            EXPECT_NEAR(ray.mBarycentric.y, 0.3f, 1e-5f);
+            EXPECT_NEAR(ray.mBarycentric.z, 0.2f, 1e-5f);
+        }
+    }
+}
+
+TEST(TriangleTest, ShadowRaysAskForCastersAndOthersForVisibleFaces) {
+    Ray sees, shadow;
+    shadow.setKind(RAY_SHADOW);
+    const struct {
+        uint32_t flags;
+        bool seen, casts;
+    } kCases[] = {
+        {0, true, false},
+        {FACE_CASTS_SHADOWS, true, true},
+        {FACE_HIDDEN, false, false},
+        {FACE_HIDDEN | FACE_CASTS_SHADOWS, false, true},
+        {kDefaultFaceFlags, true, true},
+    };
+    for (const auto& c : kCases) {
+        EXPECT_EQ(FaceVisibility::forRay(sees).sees(c.flags), c.seen) << c.flags;
+        EXPECT_EQ(FaceVisibility::forRay(shadow).sees(c.flags), c.casts) << c.flags;
+    }
+}
