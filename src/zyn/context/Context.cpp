@@ -82,9 +82,18 @@ Ref<IScene> Context::createScene() {
     return scene;
 }
 
-Ref<IGeometryInst> Context::createGeometryInst() { return new GeometryInst; }
+// An instance is of no use without its render-tree node.
+template <class Instance>
+static Ref<Instance> createInstance() {
+    const Ref<Instance> instance(new Instance);
+    return instance && instance->getFirstNode() ? instance : nullptr;
+}
 
-Ref<IGeometryGroupInst> Context::createGeometryGroupInst() { return new GeometryGroupInst; }
+Ref<IGeometryInst> Context::createGeometryInst() { return createInstance<GeometryInst>(); }
+
+Ref<IGeometryGroupInst> Context::createGeometryGroupInst() {
+    return createInstance<GeometryGroupInst>();
+}
 
 Ref<ILightCollection> Context::createLightCollection() { return new LightCollection; }
 

@@ -25,7 +25,8 @@ TransformedTriMesh::TransformedTriMesh(const TriangleMesh& source, const Matrix4
     : mSource(source), mOwner(owner) {
     const bool hasInverse = setMatrix(matrix);
     mMatrix = matrix;
-    if (!build()) clear();
+    mbComplete = build();
+    if (mnElementCount == 0) clear();
 
     // A volume without surface can't be left again, and a flat one has no inside.
     if (hasInverse && mnElementCount > 0 && getGeometryUserRef()) RegisterTransformedMesh(this);
@@ -34,13 +35,19 @@ TransformedTriMesh::TransformedTriMesh(const TriangleMesh& source, const Matrix4
 // The source may be gone by now.
 TransformedTriMesh::~TransformedTriMesh() { UnregisterTransformedMesh(this); }
 
+// False when there is no memory.
 bool TransformedTriMesh::build() {
-    if (mSource.getFaceCount() <= 0 || !mVertices.build(mSource, mMatrix) || !addElements())
-        return false;
+    const int32_t faces = mSource.getFaceCount();
+    if (faces <= 0 || !(mSource.getFaceMask() & FACE_INDICES)) return true;
+    if (mSource.getVertexCount() <= 0 || !(mSource.getVertexMask() & VERTEX_POSITION)) return true;
 
-    const int32_t filtered = mSource.getFaceCount() - mElements.getSize();
-    if (filtered > 0)
+    // Elements have to stay where they are.
+    if (!mVertices.build(mSource, mMatrix) || !mElements.setCapacity(faces, false)) return false;
+    if (!addElements()) return true;
+
+    if (const int32_t filtered = faces - mElements.getSize(); filtered > 0)
         GlobalLog()->log(SEVERITY_INFO, "Filtered Tris: " + std::to_string(filtered));
+    if (mElements.isEmpty()) return true;
 
     const TriTreeNode* root = mTreeBuilder.build(mElements.getSize(), mElements.begin());
     if (!root) return false;
@@ -50,15 +57,12 @@ bool TransformedTriMesh::build() {
     return true;
 }
 
-// False when a face has no shader or there is no memory.
+// False when a face has no shader.
 bool TransformedTriMesh::addElements() {
-    const int32_t faces = mSource.getFaceCount();
-    if (!mElements.setCapacity(faces, false)) return false; // elements have to stay in place
-
     const StreamDesc& flags = mSource.getFaceStream(FACE_FLAGS);
     Triangle triangle;
     triangle.mpMesh = this;
-    for (int32_t i = 0; i < faces; ++i) {
+    for (int32_t i = 0; i < mSource.getFaceCount(); ++i) {
         triangle.mpPreShader = getFaceShader(i).mpPreShader.get();
         if (!triangle.mpPreShader) return false;
 
@@ -86,8 +90,8 @@ void TransformedTriMesh::clear() {
 
 const TransformedTriMesh::FaceShader& TransformedTriMesh::getFaceShader(int32_t face) {
     const StreamDesc& shaders = mSource.getFaceStream(FACE_SHADER);
-    IShader* shader = shaders.isValid() ? *static_cast<IShader* const*>(shaders.at(face))
-                                        : mOwner.getShader();
+    IShader* shader =
+        shaders.isValid() ? *static_cast<IShader* const*>(shaders.at(face)) : mOwner.getShader();
     const auto [place, isNew] = mShaders.try_emplace(shader);
     FaceShader& found = place->second;
     if (isNew) {

@@ -19,10 +19,10 @@ class GeometryInst;
 class IShader;
 class Shader;
 
-// A triangle mesh as it stands in the world at one place of an instance: its vertices, a Triangle for
-// every face that has an area, and the pre-shaders of the faces. It is complete once it is
+// A triangle mesh as it stands in the world at one place of an instance: its vertices, a Triangle
+// for every face that has an area, and the pre-shaders of the faces. It is complete once it is
 // constructed, and the node of the render tree that asked for it drops it when anything changes.
-// A mesh that can't be built, for want of a shader or of memory, is empty.
+// A mesh that can't be built is empty: one that lacks data or a shader, and one without memory.
 class TransformedTriMesh final : public TransformedGeometry, public LibraryAllocated {
 public:
     // The owner keeps the source and its shader alive.
@@ -43,6 +43,9 @@ public:
     RefCountedObject* getGeometryUserRef() const override { return mSource.getUserObject(); }
     const LightCollection* getLightCollection() const override;
     const LightCollection* getSecondLightCollection() const override;
+
+    // False when there was no memory for it.
+    bool isComplete() const { return mbComplete; }
 
     // The tree over the triangles; a leaf without any for an empty mesh.
     const TriTreeNode* getTree() const { return mpRoot; }
@@ -73,6 +76,7 @@ private:
     // no shader.
     const FaceShader& getFaceShader(int32_t face);
 
+    bool mbComplete;
     const TriangleMesh& mSource;
     const GeometryInst& mOwner;
     VertexRecords mVertices;

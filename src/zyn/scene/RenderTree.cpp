@@ -45,13 +45,17 @@ uint32_t RenderTree::getPrimitiveCount() {
 
 void RenderTree::updateBounds() {
     mpBaseGeomInst->ensureLoaded();
-    mnGeometryStamp = stampOf(mpBaseGeomInst->getGeometry());
+    const Geometry* geometry = mpBaseGeomInst->getGeometry();
+    mnGeometryStamp = stampOf(geometry);
     mpLeafGeometry = mpBaseGeomInst->createTransformedGeometry(mMatrix);
+    mbComplete = mpLeafGeometry ? mpLeafGeometry->isComplete()
+                                : !dynamic_cast<const TriangleMesh*>(geometry);
     mBounds = mpLeafGeometry ? mpLeafGeometry->mBounds : BBox();
     mnPrimitiveCount = mpLeafGeometry ? mpLeafGeometry->mnElementCount : 0;
     for (const Ref<RenderTree>& child : mChildren) {
         mBounds.extend(child->getBounds());
         mnPrimitiveCount += child->getPrimitiveCount();
+        mbComplete &= child->isComplete();
     }
     mbValid = true;
 }
@@ -81,7 +85,7 @@ void RenderTree::invalidate() {
 void RenderTree::refresh() {
     if (stampOf(mpBaseGeomInst->getOwnTransformer()) != mnTransformerStamp)
         updateTransforms();
-    else if (mbValid && stampOf(mpBaseGeomInst->getGeometry()) != mnGeometryStamp)
+    else if (!mbComplete || stampOf(mpBaseGeomInst->getGeometry()) != mnGeometryStamp)
         invalidate();
     for (const Ref<RenderTree>& child : mChildren)
         child->refresh();

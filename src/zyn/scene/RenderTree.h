@@ -26,6 +26,9 @@ public:
     const BBox& getBounds();
     uint32_t getPrimitiveCount();
 
+    // False when there was no memory for a mesh below. refresh() lets it be tried again.
+    bool isComplete() const { return mbComplete; }
+
     // Recomputes the matrices from here on down, and forgets what depends on them.
     void updateTransforms();
 
@@ -59,6 +62,7 @@ private:
     Matrix4 mMatrix = Matrix4::identity(); // object space to the world
     uint32_t mnPrimitiveCount = 0;
     bool mbValid = false; // box, count and mesh are up to date
+    bool mbComplete = true;
     uint32_t mnChangeStamp = NextChangeStamp();
     uint32_t mnTransformerStamp = 0; // what the matrix was computed from
     uint32_t mnGeometryStamp = 0;    // what the mesh was made from

@@ -115,7 +115,8 @@ const RayQueryTree* Scene::prepareRayQuery() {
     if (!findChanges()) return mpRayQueryTree.get();
     clearMeshLight();
     if (!mpRayQueryTree) mpRayQueryTree.reset(new RayQueryTree);
-    if (!mpRayQueryTree || !RayQueryRebuild(mpRayQueryTree.get(), mpRoot, true)) {
+    if (!mpRayQueryTree || !mpRoot->getFirstNode()->isComplete() ||
+        !RayQueryRebuild(mpRayQueryTree.get(), mpRoot, true)) {
         mpRayQueryTree = nullptr;
         return nullptr;
     }
