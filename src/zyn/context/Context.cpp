@@ -4,7 +4,7 @@
 #include "zyn/cameras/Camera.h"
 #include "zyn/context/ProcessorRecord.h"
 #include "zyn/film/Film.h"
-#include "zyn/framebuffer/IFramebuffer.h"
+#include "zyn/framebuffer/Framebuffer.h"
 #include "zyn/geometry/Geometry.h"
 #include "zyn/lights/Light.h"
 #include "zyn/renderers/Renderer.h"
@@ -99,8 +99,7 @@ Ref<ILightCollection> Context::createLightCollection() { return new LightCollect
 
 Ref<IPrimitiveCollection> Context::createPrimitiveCollection() { return new PrimitiveCollection; }
 
-// Null, as long as the library only declares the class.
-Ref<IFramebuffer> Context::createFramebuffer() { return nullptr; }
+Ref<IFramebuffer> Context::createFramebuffer() { return new Framebuffer; }
 
 // No texture class can be made yet, so there are no texels to keep or to drop.
 void Context::setTextureCacheBudget(uint64_t) {}

@@ -2,6 +2,12 @@
 
 #include "zyn/backgrounds/BackgroundShader.h"
 #include "zyn/backgrounds/ConstantColorBackground.h"
+#include "zyn/film/FilmBoxFilter1x1.h"
+#include "zyn/film/FilmBoxFilter1x1Inc.h"
+#include "zyn/film/FilmBoxFilter2Nx2N.h"
+#include "zyn/film/FilmBoxFilter2x2.h"
+#include "zyn/film/FilmMitchellFilter8x.h"
+#include "zyn/film/FilmMitchellFilterNxM.h"
 #include "zyn/geometry/TriangleMesh.h"
 #include "zyn/transformers/ConstVelocityTransformer.h"
 #include "zyn/transformers/QuantumTransformer.h"
@@ -15,6 +21,12 @@ ObjectFactory::ObjectFactory() {
              &ConstantColorBackground::staticType(),
              &ConstTransformer::staticType(),
              &ConstVelocityTransformer::staticType(),
+             &FilmBoxFilter1x1::staticType(),
+             &FilmBoxFilter1x1Inc::staticType(),
+             &FilmBoxFilter2Nx2N::staticType(),
+             &FilmBoxFilter2x2::staticType(),
+             &FilmMitchellFilter8x::staticType(),
+             &FilmMitchellFilterNxM::staticType(),
              &QuantumTransformer::staticType(),
              &TriangleMesh::staticType(),
          })

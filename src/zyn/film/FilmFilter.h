@@ -1,25 +1,30 @@
 #pragma once
 
+#include "zyn/core/Memory.h"
 #include "zyn/film/IRect2D.h"
 #include "zyn/ray/RayPacket4.h"
 
 namespace ZYN {
 
 // One worker's hands at the film: it says where in a tile the samples lie, and gathers what they
-// saw into the tile's pixels. The worker owns it for the time of a render. For each tile and view:
+// saw into the tile's pixels. The worker owns it for the time of a render. For each tile and eye:
 //
 //     if (filter.clipToRegionA(tile).isEmpty()) return;
-//     filter.beginTile(x, y);
+//     filter.beginTile(x0, y0);
 //     filter.clearPlane(eye);                      // when passes are blended
 //     filter.getPacketPixel(&x, &y);
-//     while (filter.nextPacket(&packet, x, y, view)) {
+//     while (filter.nextPacket(&packet, x, y, view)) { // for each of the interleaved views
 //         if (filter.packetInView(x, y, view)) { trace it; filter.addPacket4(...); }
 //         filter.getPacketPixel(&x, &y);
 //     }
 //     filter.normalise();
 //     write filter.getPixels(eye)
-class FilmFilter {
+//
+// Each filter has cache lines of its own, since its worker writes to it all the time.
+class alignas(64) FilmFilter : public LibraryAllocated {
 public:
+    static constexpr int32_t kTileSize = 16;
+
     virtual ~FilmFilter() = default;
 
     // The frame, and how its interleaved views lie in it.
@@ -31,13 +36,13 @@ public:
     // Whether one of the packet's two pixel columns belongs to the view.
     virtual bool packetInView(int32_t /*x*/, int32_t /*y*/, int /*view*/) const { return true; }
 
-    // Writes the film positions of the tile's next packet, and moves on after the last view.
-    // False, with nothing written, when the tile has no packet left.
+    // Writes the film positions of the tile's next packet. Filters that know of views stay at the
+    // packet until the last view had it. False, with nothing written, when the tile has no packet
+    // left.
     virtual bool nextPacket(RayPacket4* packet, int32_t x, int32_t y, int view) = 0;
 
-    // Adds the packet's four results, which it may change, at the film positions that nextPacket
-    // wrote.
-    virtual void addPacket4(int32_t x, int32_t y, RayPacket4* packet, int view, int eye) = 0;
+    // Adds the packet's four results at the film positions that nextPacket wrote.
+    virtual void addPacket4(int32_t x, int32_t y, const RayPacket4& packet, int view, int eye) = 0;
 
     // Turns sums into pixels; called once after the tile's last packet.
     virtual void normalise() {}
@@ -57,10 +62,10 @@ public:
 
     // Region A is the part of the frame that is rendered, region B the part that the image window
     // covers: film positions run from 0 to 1 across it.
-    virtual void setRegionA(const IRect2D& region) { mRegionA = region; }
+    void setRegionA(const IRect2D& region) { mRegionA = region; }
     const IRect2D& getRegionA() const { return mRegionA; }
-    virtual void setRegionB(const IRect2D& region) { mRegionB = region; }
-    virtual IRect2D clipToRegionA(const IRect2D& rect) const { return mRegionA.intersect(rect); }
+    void setRegionB(const IRect2D& region) { mRegionB = region; }
+    IRect2D clipToRegionA(const IRect2D& rect) const { return mRegionA.intersect(rect); }
 
     // Set by the film. The pass's result is blended in with the weight 1 / (pass + 1).
     uint32_t mnBlendIteration = 0;

@@ -19,6 +19,9 @@ struct IRect2D {
     int32_t right() const { return mnX + mnWidth; }
     int32_t bottom() const { return mnY + mnHeight; }
     bool isEmpty() const { return mnWidth < 1 || mnHeight < 1; }
+    bool contains(int32_t x, int32_t y) const {
+        return x >= mnX && x < right() && y >= mnY && y < bottom();
+    }
 
     // Width or height is 0 or negative when the two don't meet.
     IRect2D intersect(const IRect2D& other) const {

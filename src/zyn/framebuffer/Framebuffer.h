@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "zyn/core/Memory.h"
 #include "zyn/core/TimeStampedObject.h"
 #include "zyn/framebuffer/IFramebuffer.h"
@@ -61,6 +63,9 @@ public:
     void noteProgress();
 
 private:
+    void freePixels();
+    void freeTileStats();
+    std::span<TileStats> tiles() const { return {mpTileStats, static_cast<size_t>(mnTileCount)}; }
     void accumulateTileTimes();
 
     int32_t mnWidth = 0;
@@ -79,10 +84,9 @@ private:
     int32_t mnFirstTileColumn = 0;
     int32_t mnFirstTileRow = 0;
 
+    // The point in time from which the remaining time is estimated.
     bool mbProgressNoted = false;
-    bool mbAllTilesPastMax = false;
     float mfNotedPercent = 100;
-    double mdResetTime = 0;
     double mdNotedTime = 0;
 };
 

@@ -11,9 +11,9 @@ enum PIXEL_LAYOUT : int32_t { LAYOUT_RGBA = 5, LAYOUT_BGRA = 6 };
 // What a render writes to: pixels, and how far each tile of them has come.
 class IFramebuffer : public virtual RefCountedObject {
 public:
-    // UCHAR or FLOAT channels. With `pixels`, which must be 16-byte aligned for floats, it renders
-    // straight into the caller's memory. False, with no pixels left, when the request is invalid or
-    // there is no memory.
+    // UCHAR or FLOAT channels. With `pixels` it renders straight into the caller's memory: for
+    // floats, its rows must be 16-byte aligned. `rowBytes` of 0 says that no gaps lie between them.
+    // False, with no pixels left, when the request is invalid or there is no memory.
     virtual bool setSizeAndFormat(int32_t width, int32_t height, int32_t layout, DATA_TYPE type,
                                   void* pixels = nullptr, int32_t rowBytes = 0) = 0;
 

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "zyn/film/FilmOf.h"
+#include "zyn/film/filters/BoxFilter1x1.h"
+
+namespace ZYN {
+
+// The renderer's film unless another is set: one sample for each pixel.
+class FilmBoxFilter1x1 final : public FilmOf<BoxFilter1x1> {
+    ZYN_ASSET_TYPE(FilmBoxFilter1x1, Film)
+};
+
+} // namespace ZYN

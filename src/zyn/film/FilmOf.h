@@ -1,0 +1,54 @@
+#pragma once
+
+#include <memory>
+#include <span>
+
+#include "zyn/film/Film.h"
+
+namespace ZYN {
+
+// A film whose threads get filters of one class.
+template <class Filter>
+class FilmOf : public Film {
+public:
+    // Keeps the filters while the number of threads stays the same.
+    void prepare(int32_t threads, int32_t width, int32_t height, int32_t views,
+                 bool sideBySide) final {
+        if (threads != mnThreads) {
+            std::unique_ptr<Filter[]> filters(new Filter[threads]);
+            if (!filters) throw kNoMemory;
+            mpFilters = std::move(filters);
+            mnThreads = threads;
+        }
+        setRegion(0, 0, width, height);
+        setRegion2(0, 0, width, height);
+        for (Filter& filter : filters()) {
+            filter.setSize(width, height, views, sideBySide);
+            filter.setRegionA(mRegion2);
+            filter.setRegionB(mRegion);
+            applySettings(&filter);
+        }
+    }
+
+    // Regions that are set after prepare() reach only films that say so here.
+    FilmFilter* filterForThread(int32_t thread) override { return &mpFilters[thread]; }
+
+    void parameterChanged(int) override {
+        for (Filter& filter : filters())
+            applySettings(&filter);
+    }
+
+protected:
+    // Hands the film's own parameters to a filter.
+    virtual void applySettings(Filter* /*filter*/) const {}
+
+private:
+    static constexpr int kNoMemory = 3;
+
+    std::span<Filter> filters() { return {mpFilters.get(), static_cast<size_t>(mnThreads)}; }
+
+    std::unique_ptr<Filter[]> mpFilters;
+    int32_t mnThreads = 0;
+};
+
+} // namespace ZYN

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "zyn/film/FilmFilter.h"
+#include "zyn/samplers/Scrambler.h"
+
+namespace ZYN {
+
+// One sample in each pixel and pass. Its place changes from pass to pass, so that blended passes
+// give smooth edges. Knows the views of a lenticular image, and both eyes of an anaglyph.
+class BoxFilter1x1Inc final : public FilmFilter {
+public:
+    BoxFilter1x1Inc();
+
+    // Sets both regions to the whole frame.
+    void setSize(int32_t width, int32_t height, int32_t views, bool sideBySide) override;
+
+    void clearPlane(int eye) override;
+    void beginTile(int32_t x0, int32_t y0) override;
+    bool packetInView(int32_t x, int32_t y, int view) const override;
+    bool nextPacket(RayPacket4* packet, int32_t x, int32_t y, int view) override;
+    void addPacket4(int32_t x, int32_t y, const RayPacket4& packet, int view, int eye) override;
+    const float4* getPixels(int eye) override { return getPlane(eye); }
+    int32_t getPixelStride() const override { return kTileSize * sizeof(float4); }
+    int32_t getTileBounds(int32_t x0, int32_t y0, float4* filmX, float4* filmY) const override;
+    void getPacketPixel(int32_t* x, int32_t* y) const override;
+
+    // Whether a column of pixels belongs to the view.
+    bool pixelInView(int32_t x, int view) const;
+
+private:
+    using Plane = float4[kTileSize * kTileSize];
+
+    float4* getPlane(int eye);
+    float2 pixelSize() const; // in the image window
+    float columnPosition(int32_t x, int view) const;
+    float4 sampleOffsets(int32_t x, int32_t y, uint32_t axis) const;
+    void spread(float4* plane, const IRect2D& window, int32_t x, int32_t y, const float4& value);
+
+    int32_t mnWidth = 0;
+    int32_t mnViews = 1;
+    bool mbSideBySide = false;
+
+    // The tile, and its next packet's place in it.
+    int32_t mnTileX = 0;
+    int32_t mnTileY = 0;
+    int32_t mnTileWidth = 0;
+    int32_t mnTileHeight = 0;
+    int32_t mnPacketX = 0;
+    int32_t mnPacketY = 0;
+
+    Plane mPlanes[2];         // one for each eye
+    bool mbTileBegan = false; // and which eye it is for is not known yet
+
+    Scrambler mScrambler;
+};
+
+} // namespace ZYN

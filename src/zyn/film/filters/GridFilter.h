@@ -1,0 +1,66 @@
+#pragma once
+
+#include "zyn/film/FilmFilter.h"
+
+namespace ZYN {
+
+// The base of the filters whose packets lie on a regular grid, which they walk row by row. They
+// take no notice of interleaved views or stereo eyes.
+class GridFilter : public FilmFilter {
+public:
+    void setSize(int32_t width, int32_t height, int32_t views, bool sideBySide) override;
+    void beginTile(int32_t x0, int32_t y0) override;
+    bool nextPacket(RayPacket4* packet, int32_t x, int32_t y, int view) override;
+    const float4* getPixels(int) override { return &mPixels[indexOf(mnTileX, mnTileY)]; }
+    int32_t getPixelStride() const override { return kRowPixels * sizeof(float4); }
+    int32_t getTileBounds(int32_t x0, int32_t y0, float4* filmX, float4* filmY) const override;
+
+protected:
+    // Lengths are in pixels.
+    struct Grid {
+        float4 mSampleX = float4(0.0f); // the four samples of a packet, from its cell's corner
+        float4 mSampleY = float4(0.0f);
+        int32_t mnSpan = 1;   // the side of a block of pixels, which holds
+        int32_t mnAcross = 1; // so many packets in a row
+        int32_t mnDown = 1;   // and so many rows
+        int32_t mnMargin = 0; // around the tile, where samples are taken as well
+    };
+
+    explicit GridFilter(const Grid& grid) : mGrid(grid) {}
+
+    // The buffer holds the tile and the pixels around it that its samples reach.
+    static constexpr int32_t kBorder = 4;
+    static constexpr int32_t kRowPixels = kBorder + kTileSize + kBorder;
+    static constexpr int32_t kBufferPixels = kRowPixels * kRowPixels;
+
+    // The place in the buffer of a pixel of the frame.
+    int32_t indexOf(int32_t x, int32_t y) const {
+        return (y - mnTileY + kBorder) * kRowPixels + x - mnTileX + kBorder;
+    }
+    // That of the pixel in which a packet's first sample lies.
+    int32_t indexOf(const RayPacket4& packet) const {
+        return indexOf(static_cast<int32_t>(packet.mFilmX.x * static_cast<float>(mnWidth)),
+                       static_cast<int32_t>(packet.mFilmY.x * static_cast<float>(mnHeight)));
+    }
+
+    // The mean of a packet's results, in which colours count as much as they are opaque.
+    static float4 meanRGBA(const RayPacket4& packet);
+
+    Grid mGrid;
+    int32_t mnWidth = 0;
+    int32_t mnHeight = 0;
+    int32_t mnTileX = 0;
+    int32_t mnTileY = 0;
+    int32_t mnTileWidth = 0;
+    int32_t mnTileHeight = 0;
+    float4 mPixels[kBufferPixels];
+
+private:
+    // Of packets.
+    int32_t mnColumns = 0;
+    int32_t mnRows = 0;
+    int32_t mnColumn = 0;
+    int32_t mnRow = 0;
+};
+
+} // namespace ZYN

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "zyn/film/filters/GridFilter.h"
+
+namespace ZYN {
+
+// Spreads each sample over the 4 x 4 pixels around it, with the weights of Mitchell and Netravali's
+// cubic. Its parameters B and C keep to the line B + 2C = 1.
+class MitchellFilter : public GridFilter {
+public:
+    void setSharpness(float sharpness); // B
+
+    void beginTile(int32_t x0, int32_t y0) override;
+    void addPacket4(int32_t x, int32_t y, const RayPacket4& packet, int view, int eye) override;
+    void normalise() override;
+    float getSampleWeight() const override { return 1.0f / (mGrid.mnAcross * mGrid.mnDown); }
+
+protected:
+    static constexpr int32_t kRadius = 2;
+
+    explicit MitchellFilter(const Grid& grid) : GridFilter(grid) { setSharpness(0.2f); }
+
+private:
+    float4 weigh(const float4& distance) const;
+
+    float mWeights[kBufferPixels]; // the sum for each pixel, whose colours are sums too
+
+    // Of t^3, t^2, t and 1, for distances from 1 to 2 pixels and for those up to 1.
+    float4 mOuter, mInner;
+};
+
+} // namespace ZYN

@@ -1,0 +1,194 @@
+#include "zyn/framebuffer/Framebuffer.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "zyn/core/Time.h"
+#include "zyn/core/Trace.h"
+
+namespace ZYN {
+
+Framebuffer::~Framebuffer() {
+    freePixels();
+    freeTileStats();
+}
+
+void Framebuffer::freePixels() {
+    if (mbOwnsPixels) AlignedFree(mpPixels);
+    mpPixels = nullptr;
+    mbOwnsPixels = false;
+    mnWidth = mnHeight = mnRowBytes = 0;
+}
+
+bool Framebuffer::setSizeAndFormat(int32_t width, int32_t height, int32_t layout, DATA_TYPE type,
+                                   void* pixels, int32_t rowBytes) {
+    const bool same =
+        width == mnWidth && height == mnHeight && layout == mnLayout && type == mDataType;
+    if (same && !pixels && mbOwnsPixels) return true;
+
+    freePixels();
+    const int32_t bytesPerPixel = type == FLOAT ? sizeof(float4) : 4;
+    if (width < 0 || width > INT32_MAX / bytesPerPixel || height < 0) return false;
+    if (layout != LAYOUT_RGBA && layout != LAYOUT_BGRA) return false;
+    if (type != UCHAR && type != FLOAT) return false;
+
+    if (!pixels || rowBytes == 0) rowBytes = width * bytesPerPixel;
+    if (pixels) {
+        const uintptr_t address = reinterpret_cast<uintptr_t>(pixels);
+        ZYN_QEL_ASSERT(address % alignof(float4) == 0);
+        // Float pixels are read and written as whole vectors.
+        if (type == FLOAT && (address | rowBytes) % alignof(float4) != 0) return false;
+        mpPixels = pixels;
+    } else {
+        mpPixels = AlignedAlloc(static_cast<uint64_t>(rowBytes) * height, alignof(float4));
+        if (!mpPixels) return false;
+        mbOwnsPixels = true;
+    }
+    mnWidth = width;
+    mnHeight = height;
+    mnLayout = layout;
+    mDataType = type;
+    mnRowBytes = rowBytes;
+    mnBytesPerPixel = bytesPerPixel;
+    return true;
+}
+
+// Calls `change` with each pixel as a pointer to Pixel.
+template <class Pixel, class Change>
+static void ForEachPixel(const Framebuffer& framebuffer, Change change) {
+    for (int32_t y = 0; y < framebuffer.getHeight(); ++y) {
+        auto* pixel = reinterpret_cast<Pixel*>(framebuffer.getPixel(0, y));
+        for (int32_t x = 0; x < framebuffer.getWidth(); ++x)
+            change(&pixel[x]);
+    }
+}
+
+using BytePixel = uint8_t[4];
+
+void Framebuffer::premultiplyAlpha() {
+    if (mDataType == FLOAT) {
+        ForEachPixel<float4>(*this, [](float4* pixel) {
+            const float a = pixel->w;
+            *pixel *= float4(a, a, a, 1);
+        });
+    } else {
+        ForEachPixel<BytePixel>(*this, [](BytePixel* pixel) {
+            for (int i = 0; i < 3; ++i)
+                (*pixel)[i] = (*pixel)[i] * (*pixel)[3] / 255;
+        });
+    }
+}
+
+void Framebuffer::unpremultiplyAlpha() {
+    if (mDataType == FLOAT) {
+        ForEachPixel<float4>(*this, [](float4* pixel) {
+            const float a = pixel->w;
+            if (a > 0) *pixel = *pixel / float4(a, a, a, 1);
+        });
+    } else {
+        ForEachPixel<BytePixel>(*this, [](BytePixel* pixel) {
+            const int a = (*pixel)[3];
+            for (int i = 0; i < 3 && a != 0; ++i)
+                (*pixel)[i] = std::min((*pixel)[i] * 255 / a, 255);
+        });
+    }
+}
+
+void Framebuffer::freeTileStats() {
+    if (mpTileStats) AlignedFree(mpTileStats);
+    mpTileStats = nullptr;
+    mnTileCount = mnTilesAcross = mnTilesDown = 0;
+}
+
+bool Framebuffer::setTileGrid(int32_t columns, int32_t rows, int32_t firstColumn,
+                              int32_t firstRow) {
+    mnFirstTileColumn = firstColumn;
+    mnFirstTileRow = firstRow;
+    if (mpTileStats && columns == mnTilesAcross && rows == mnTilesDown) return true;
+
+    freeTileStats();
+    if (columns < 1 || rows < 1 || rows > INT32_MAX / columns) return false;
+    const int32_t count = columns * rows;
+    mpTileStats = static_cast<TileStats*>(AlignedAlloc(count * sizeof(TileStats)));
+    if (!mpTileStats) return false;
+    std::uninitialized_default_construct_n(mpTileStats, count);
+    mnTileCount = count;
+    mnTilesAcross = columns;
+    mnTilesDown = rows;
+    resetTileStats();
+    return true;
+}
+
+void Framebuffer::resetTileStats() {
+    std::ranges::fill(tiles(), TileStats());
+    mbProgressNoted = false;
+    mfNotedPercent = 100;
+}
+
+bool Framebuffer::hasActiveTiles() const {
+    return std::ranges::any_of(tiles(), &TileStats::mbActive);
+}
+
+bool Framebuffer::isTileActive(int32_t column, int32_t row) const {
+    if (column < 0 || column >= mnTilesAcross || row < 0 || row >= mnTilesDown) return false;
+    return mpTileStats[row * mnTilesAcross + column].mbActive;
+}
+
+void Framebuffer::accumulateTileTimes() {
+    for (TileStats& tile : tiles()) {
+        if (tile.mdEndTime > tile.mdStartTime)
+            tile.mdAccumulatedTime += tile.mdEndTime - tile.mdStartTime;
+        tile.mdStartTime = tile.mdEndTime = 0;
+    }
+}
+
+float Framebuffer::getElapsedSeconds() {
+    accumulateTileTimes();
+    double seconds = 0;
+    for (const TileStats& tile : tiles())
+        seconds += tile.mdAccumulatedTime;
+    return static_cast<float>(seconds);
+}
+
+float Framebuffer::getEstimatedTotalSeconds() {
+    accumulateTileTimes();
+    double seconds = 0;
+    for (const TileStats& tile : tiles()) {
+        if (tile.mnLastPass <= 0) continue;
+        const double share = static_cast<double>(tile.mnTargetPasses) / tile.mnLastPass;
+        seconds += tile.mdAccumulatedTime * std::max(share, 1.0);
+    }
+    return static_cast<float>(seconds);
+}
+
+float Framebuffer::getPercentDone() {
+    const float total = getEstimatedTotalSeconds();
+    if (total > 0) return getElapsedSeconds() * 100 / total;
+
+    double done = 0, needed = 0;
+    for (const TileStats& tile : tiles()) {
+        done += tile.mnLastPass;
+        needed += tile.mnTargetPasses;
+    }
+    return needed > 0 ? static_cast<float>(done * 100 / needed) : 0;
+}
+
+void Framebuffer::noteProgress() {
+    // So far on, what is left depends on few tiles: only the latest pass tells how fast they are.
+    const bool allPastMax = std::ranges::all_of(tiles(), [](const TileStats& tile) {
+        return !tile.mbActive || tile.mnLastPass > kMaxTilePasses;
+    });
+    if (mbProgressNoted && !allPastMax) return;
+    mbProgressNoted = true;
+    mfNotedPercent = getPercentDone();
+    mdNotedTime = GetTime();
+}
+
+float Framebuffer::getRemainingSeconds() {
+    const float percent = getPercentDone();
+    const float gained = percent - mfNotedPercent;
+    if (!(gained > 0.1f)) return 0;
+    return static_cast<float>((GetTime() - mdNotedTime) / gained * (100 - percent));
+}
+
+} // namespace ZYN
