@@ -1,23 +1,32 @@
-// Loads the engine and sends it the selectors of the command line, one after the other.
+// Loads the engine and sends it the selectors of the command line, one after the other; or prepares
+// a model and tells what it consists of.
 #include <cstdio>
 #include <cstdlib>
-#include <exception>
+#include <stdexcept>
 #include <string>
 
+#include "host/BentModel.h"
 #include "host/Editor.h"
+#include "host/ModelReport.h"
+#include "host/ObjModel.h"
 
 namespace {
 
 constexpr char kUsage[] =
     "quillmere-host [--size WIDTHxHEIGHT] [--png FILE] SELECTOR...\n"
     "  --png writes the image after the last selector.\n"
-    "  123 comes first, 101 renders, 102 ends. 0 shows the about box.\n";
+    "  123 comes first, 101 renders, 102 ends. 0 shows the about box.\n"
+    "quillmere-host [--atlas FILE] [--bent FILE] MODEL.obj\n"
+    "  Prepares the model and prints what it consists of.\n"
+    "  --atlas lays it flat in texture space, --bent bends it with bones, each as a picture.\n";
 
 struct Options {
     int width = 640;
     int height = 480;
     std::string picture;
-    int firstSelector = 1; // among the arguments
+    std::string atlas;
+    std::string bent;
+    int firstSelector = 1; // among the arguments; the model stands there too
 };
 
 bool ReadOptions(int count, char** arguments, Options* options) {
@@ -27,11 +36,27 @@ bool ReadOptions(int count, char** arguments, Options* options) {
         const char* value = arguments[i + 1];
         if (name == "--png")
             options->picture = value;
+        else if (name == "--atlas")
+            options->atlas = value;
+        else if (name == "--bent")
+            options->bent = value;
         else if (name != "--size" ||
                  std::sscanf(value, "%5dx%5d", &options->width, &options->height) != 2)
             return false;
     }
     return i < count && options->width > 0 && options->height > 0;
+}
+
+void Check(bool isWritten, const std::string& path) {
+    if (!isWritten) throw std::runtime_error("Could not write " + path);
+}
+
+void ReportModel(const Options& options, const std::string& path) {
+    const ScenePtr scene = LoadObjModel(path);
+    PrepareModel(scene.get(), !options.atlas.empty());
+    PrintModelReport(scene.get());
+    if (!options.atlas.empty()) Check(SaveTextureLayout(*scene, options.atlas), options.atlas);
+    if (!options.bent.empty()) Check(SaveBentModel(scene.get(), options.bent), options.bent);
 }
 
 } // namespace
@@ -42,6 +67,10 @@ int main(int count, char** arguments) try {
         std::fputs(kUsage, stderr);
         return 2;
     }
+    if (const std::string first = arguments[options.firstSelector]; first.ends_with(".obj")) {
+        ReportModel(options, first);
+        return 0;
+    }
     const EngineLibrary library;
     Editor editor(library, options.width, options.height);
     for (int i = options.firstSelector; i < count; i++) {
@@ -51,9 +80,8 @@ int main(int count, char** arguments) try {
         else
             std::printf("selector %d: no answer\n", selector);
     }
-    if (options.picture.empty() || editor.SavePicture(options.picture)) return 0;
-    std::fprintf(stderr, "Could not write %s\n", options.picture.c_str());
-    return 1;
+    if (!options.picture.empty()) Check(editor.SavePicture(options.picture), options.picture);
+    return 0;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 1;

@@ -157,7 +157,11 @@ void QelMeshFlagUVSeamEdges(QelErrorCode* error, QelMesh* mesh) {
     *error = QEL_ERROR_NONE;
     // Merging the mesh's streams takes the host's edges away.
     if (!mesh->edgesSupplied || !mesh->edge) QelBuildMeshEdges(mesh, error);
-    if (*error || !mesh->edge || !mesh->face || !mesh->texture || mesh->textures < 1) return;
+    if (!*error) QelMeshMarkUVSeams(mesh);
+}
+
+void QelMeshMarkUVSeams(QelMesh* mesh) {
+    if (!mesh->edge || !mesh->face || !mesh->texture || mesh->textures < 1) return;
     for (int32_t i = 0; i < mesh->numEdges; ++i)
         mesh->edge[i].uvSeam = IsSeam(*mesh, uint32_t(i));
 }

@@ -16,6 +16,9 @@ void QelBuildMeshEdges(QelMesh* mesh, QelErrorCode* error);
 // Leaves no edges after an error.
 void QelMeshFlagUVSeamEdges(QelErrorCode* error, QelMesh* mesh);
 
+// Only marks them, on the edges that the mesh has.
+void QelMeshMarkUVSeams(QelMesh* mesh);
+
 // Null for no half-edge and for a side that doesn't exist.
 const QelMeshHalfEdge* QelMeshGetHalfEdge(const QelMesh& mesh, uint32_t halfEdge);
 const QelMeshHalfEdge* QelMeshGetOppositeHalfEdge(const QelMesh& mesh, uint32_t halfEdge);

@@ -8,10 +8,9 @@
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneQueries.h"
 #include "scene/mesh/QelMeshCopy.h"
-#include "scene/mesh/QelMeshEdges.h"
-#include "scene/mesh/QelMeshNormals.h"
 #include "scene/mesh/QelMeshPreparation.h"
 #include "scene/operations/QelSceneMaterials.h"
+#include "scene/uv/QelUVParameterization.h"
 
 namespace {
 
@@ -50,15 +49,9 @@ void PrepareMeshes(QelErrorCode* error, QelScene* scene, bool triangulate) {
 }
 
 void CompleteTextureSpace(QelErrorCode* error, QelScene* scene) {
-    for (QelMesh* mesh = scene->meshList; mesh && !*error; mesh = mesh->next) {
-        if (mesh->vertices < 1 || mesh->faces < 1) continue;
-        if (!mesh->streamsUnified) {
-            QelMeshUnifyStreams(error, mesh);
-            if (!*error) QelMeshFlagUVSeamEdges(error, mesh);
-        }
-        if (!*error) QelMeshComputeTangents(error, mesh, true);
-    }
-    if (!*error) QelSceneValidate(error, *scene);
+    constexpr float kChartAngle = 0.7f;
+    QelComputeOldUVParameterization(error, scene, kChartAngle, false, nullptr);
+    if (!*error) QelSceneCompleteTextureSpace(error, scene);
 }
 
 void CleanMaterials(QelScene* scene) {

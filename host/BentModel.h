@@ -1,0 +1,10 @@
+#pragma once
+
+#include <string>
+
+#include "records/QelScene.h"
+
+// A picture of the prepared model, bent by a row of bones along its longest side. The meshes keep
+// the bones; the scene's box must be measured. False when the file can't be written; throws
+// std::runtime_error when the engine can't bend the model.
+bool SaveBentModel(QelScene* scene, const std::string& path);

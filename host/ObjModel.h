@@ -1,0 +1,20 @@
+// Models from OBJ files, as scenes that the engine can work on.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "records/QelScene.h"
+
+struct SceneDeleter {
+    void operator()(QelScene* scene) const;
+};
+using ScenePtr = std::unique_ptr<QelScene, SceneDeleter>;
+
+// One mesh for each object or group of the file, with its materials. Faces without three corners
+// that exist are left out. Throws std::runtime_error when the file can't be read or has no faces.
+ScenePtr LoadObjModel(const std::string& path);
+
+// Triangles, normals, edges and all else that the engine makes before it draws. With `unroll`,
+// meshes without texture coordinates get some. Throws std::runtime_error when the engine refuses.
+void PrepareModel(QelScene* scene, bool unroll);

@@ -1,0 +1,229 @@
+#include "scene/uv/QelUVParameterization.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <map>
+#include <new>
+#include <set>
+#include <span>
+
+#include "base/QelPaths.h"
+#include "math/QelMatrix.h"
+#include "records/QelMarkerFiles.h"
+#include "scene/lists/QelSceneMemory.h"
+#include "scene/lists/QelSceneQueries.h"
+#include "scene/mesh/QelMeshBounds.h"
+#include "scene/mesh/QelMeshEdges.h"
+#include "scene/mesh/QelMeshNormals.h"
+#include "scene/mesh/QelMeshStreams.h"
+#include "scene/uv/QelUVPacking.h"
+
+namespace {
+
+// The face that reaches down furthest.
+uint32_t FindLowestFace(const QelMesh& mesh) {
+    uint32_t lowest = 0;
+    float y = INFINITY;
+    for (int32_t i = 0; i < mesh.faces; ++i) {
+        const QelMeshFace& face = mesh.face[i];
+        for (int corner = 0; face.points && corner < face.numPoints; ++corner) {
+            const uint32_t vertex = face.points[corner];
+            if (vertex >= uint32_t(mesh.vertices) || !(mesh.vertex[vertex].y < y)) continue;
+            y = mesh.vertex[vertex].y;
+            lowest = uint32_t(i);
+        }
+    }
+    return lowest;
+}
+
+// Cuts one mesh into charts and packs those of each material.
+class Unroller {
+public:
+    Unroller(QelMesh* mesh, float angle) : fLayout(*mesh), fThreshold(std::cos(angle)) {
+        constexpr uint32_t kMaxLevel = 10;
+        QelSetUpUVQuadtreeFrame(mesh, kMaxLevel, &fFrame);
+    }
+
+    QelUVLayout Run() {
+        const uint32_t start = FindLowestFace(fLayout.mesh);
+        for (;;) {
+            std::vector<QelUVChart> charts = GrowNextMaterial(start);
+            if (charts.empty()) return std::move(fLayout);
+            const size_t first = fLayout.texCoords.size();
+            fLayout.texCoords.resize(charts.back().endTexCoord);
+            for (QelUVChart& chart : charts)
+                QelUVChartFinalize(&chart, &fLayout);
+            Pack(&charts, first);
+        }
+    }
+
+private:
+    // Every free face of the material that the first of them has.
+    std::vector<QelUVChart> GrowNextMaterial(uint32_t start) {
+        const QelMesh& mesh = fLayout.mesh;
+        std::vector<QelUVChart> charts;
+        const auto visit = [&](uint32_t face) {
+            if (fLayout.corners[face]) return;
+            if (!charts.empty() && charts[0].material != mesh.face[face].materialID) return;
+            const uint32_t end =
+                charts.empty() ? uint32_t(fLayout.texCoords.size()) : charts.back().endTexCoord;
+            charts.push_back(Grow(face, end));
+        };
+        visit(start);
+        for (uint32_t face = 0; face < uint32_t(mesh.faces); ++face)
+            visit(face);
+        return charts;
+    }
+
+    QelUVChart Grow(uint32_t face, uint32_t firstTexCoord) {
+        if (!fQuadtree.InitFromFrame(fFrame)) QelThrowMemoryError();
+        QelUVChart chart;
+        QelUVChartGrow(&chart, &fLayout, face, fThreshold, &fQuadtree);
+        constexpr size_t kMost = std::numeric_limits<int32_t>::max();
+        if (chart.vertices.size() > kMost - firstTexCoord) QelThrowMemoryError();
+        chart.firstTexCoord = firstTexCoord;
+        chart.endTexCoord = firstTexCoord + uint32_t(chart.vertices.size());
+        return chart;
+    }
+
+    void Pack(std::vector<QelUVChart>* charts, size_t first) {
+        constexpr float kSmallestArea = 1e-12f;
+        const std::span texCoords(fLayout.texCoords);
+        std::erase_if(*charts, [&](const QelUVChart& chart) {
+            if (chart.width * chart.height >= kSmallestArea) return false;
+            const uint32_t count = chart.endTexCoord - chart.firstTexCoord;
+            std::ranges::fill(texCoords.subspan(chart.firstTexCoord, count), QelVector2{0, 0});
+            return true;
+        });
+        float largest = 0;
+        for (const QelUVChart& chart : *charts)
+            largest = std::max({largest, chart.width, chart.height});
+        std::ranges::sort(*charts, QelUVChartAreaGreater);
+        for (QelUVChart& chart : *charts)
+            QelUVChartNormalize(&chart, texCoords, largest);
+
+        const QelVector2 size = QelPackUVCharts(*charts, texCoords);
+        const float scale = charts->empty() ? 1 : 1 / std::max(size.x, size.y);
+        for (QelVector2& point : texCoords.subspan(first))
+            point = {scale * point.x, 1 - scale * point.y};
+    }
+
+    QelUVLayout fLayout;
+    const float fThreshold;
+    GRZ::QelGridFrame2D fFrame;
+    QelLooseGeomElementQuadtree fQuadtree;
+};
+
+// Everything that needs memory happens before the mesh changes.
+void Install(QelUVLayout layout, QelMesh* mesh) {
+    auto* texture = QelAllocateArray<QelVector2>(layout.texCoords.size());
+    std::ranges::copy(layout.texCoords, texture);
+    QelRelease(&mesh->texture);
+    mesh->texture = texture;
+    mesh->textures = int32_t(layout.texCoords.size());
+    for (int32_t i = 0; i < mesh->faces; ++i) {
+        QelMeshFace& face = mesh->face[i];
+        if (face.textures != face.points) QelRelease(&face.textures);
+        face.textures = layout.corners[i].release();
+    }
+    mesh->streamsUnified = 0;
+}
+
+bool NeedsTexCoords(const QelMesh& mesh, bool replace) {
+    if (!mesh.face || mesh.faces < 1 || !mesh.vertex || mesh.vertices < 1) return false;
+    return replace || !mesh.texture || mesh.textures <= 1; // one alone is as good as none
+}
+
+// The meshes that were given texture coordinates, with what they share a texture with.
+class SharedTextures {
+public:
+    void Add(QelMesh* mesh) {
+        std::set<int32_t> materials;
+        for (const QelMeshFace& face : std::span(mesh->face, mesh->faces))
+            materials.insert(face.materialID);
+        for (const int32_t material : materials)
+            ++fMeshCounts[material];
+        fMeshes.push_back(mesh);
+    }
+
+    // Meshes with the same material get a cell of its square each.
+    void LayOutCells() const {
+        std::map<int32_t, int> next;
+        for (QelMesh* mesh : fMeshes) {
+            const int32_t material = mesh->face[0].materialID;
+            const int meshes = fMeshCounts.at(material);
+            if (meshes < 2) continue;
+            const int perRow = int(std::ceil(std::sqrt(double(meshes))));
+            const int number = next[material]++;
+            const float cell = 1.0f / perRow;
+            for (QelVector2& point : std::span(mesh->texture, mesh->textures))
+                point = {cell * point.x + (number % perRow) * cell,
+                         cell * point.y + (number / perRow) * cell};
+        }
+    }
+
+private:
+    std::vector<QelMesh*> fMeshes;
+    std::map<int32_t, int> fMeshCounts; // by material
+};
+
+} // namespace
+
+void QelComputeOldUVParameterization(QelErrorCode* error, QelScene* scene, float angle,
+                                     bool replace, QelMesh* onlyMesh) {
+    if (QelMagicFileExists(kMarkerOldParameterization))
+        QelUnrollMeshes(error, scene, angle, replace, onlyMesh);
+}
+
+void QelUnrollMeshes(QelErrorCode* error, QelScene* scene, float angle, bool replace,
+                     QelMesh* onlyMesh) try {
+    *error = scene ? QEL_ERROR_NONE : QEL_ERROR_RENDER_ABORTED;
+    if (!scene) return;
+    SharedTextures shared;
+    const auto isMeant = [&](const QelMesh* mesh) { return !onlyMesh || mesh == onlyMesh; };
+    for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
+        if (!isMeant(mesh) || !NeedsTexCoords(*mesh, replace)) continue;
+        if (!mesh->edge) QelMeshFlagUVSeamEdges(error, mesh);
+        if (*error) return;
+        Install(Unroller(mesh, angle).Run(), mesh);
+        shared.Add(mesh);
+    }
+    for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
+        if (isMeant(mesh)) QelMeshMarkUVSeams(mesh);
+    }
+    shared.LayOutCells();
+} catch (const qel_exception& exception) {
+    *error = exception.code;
+} catch (const std::bad_alloc&) {
+    QelSetMemoryError(error);
+}
+
+void QelSceneParameterizeUVs(QelErrorCode* error, QelScene* scene, float angle) {
+    *error = scene ? QEL_ERROR_NONE : QEL_ERROR_RENDER_ABORTED;
+    if (!*error) QelComputeOldUVParameterization(error, scene, angle, true, nullptr);
+    if (!*error) QelSceneCompleteTextureSpace(error, scene);
+}
+
+void QelSceneCompleteTextureSpace(QelErrorCode* error, QelScene* scene) {
+    *error = QEL_ERROR_NONE;
+    for (QelMesh* mesh = scene->meshList; mesh && !*error; mesh = mesh->next) {
+        if (mesh->vertices < 1 || mesh->faces < 1) continue;
+        if (!mesh->streamsUnified) {
+            QelMeshUnifyStreams(error, mesh);
+            if (!*error) QelMeshFlagUVSeamEdges(error, mesh);
+        }
+        if (!*error) QelMeshComputeTangents(error, mesh, true);
+    }
+    if (!*error) QelSceneValidate(error, *scene);
+}
+
+void QelSetUpUVQuadtreeFrame(QelMesh* mesh, uint32_t maxLevel, GRZ::QelGridFrame2D* frame) {
+    constexpr float kReach = 3.1f;          // to both sides of a chart's first point
+    constexpr float kSmallestSide = 0.002f; // frames can't be much smaller
+    QelBoundingBox9 box = {};
+    QelMeshComputeBoundingBox(mesh, &kQelIdentity, nullptr, &box);
+    const float extent = std::max({box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin});
+    const float side = std::max(kReach * extent, kSmallestSide);
+    frame->SetFrame({side, side}, {0, 0}, maxLevel, 1, 1, 1);
+}

@@ -1,0 +1,99 @@
+#include "host/ObjModel.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <numbers>
+#include <span>
+#include <sstream>
+#include <stdexcept>
+
+#include "host/BentModel.h"
+#include "host/ModelReport.h"
+
+namespace {
+
+class ObjModel : public testing::Test {
+protected:
+    ObjModel() { std::filesystem::create_directory(fFolder); }
+    ~ObjModel() { std::filesystem::remove_all(fFolder); }
+
+    std::string Write(const std::string& name, const std::string& text) const {
+        std::ofstream(fFolder / name) << text;
+        return fFolder / name;
+    }
+
+    const std::filesystem::path fFolder =
+        std::filesystem::temp_directory_path() / ("objmodel" + std::to_string(getpid()));
+};
+
+constexpr char kSquare[] = "v 0 0 0\nv 2 0 0\nv 2 2 0\nv 0 2 0\n";
+
+TEST_F(ObjModel, KeepsObjectsMaterialsAndStreams) {
+    Write("m.mtl", "newmtl red\nKd 1 0 0\nnewmtl glass\nd 0.25\nmap_Kd pane.png\n");
+    const ScenePtr scene = LoadObjModel(
+        Write("m.obj", std::string("mtllib m.mtl\n") + kSquare +
+                           "vt 0.5 1\nvn 0 0 1\no first\nusemtl red\nf 1//1 2//1 3//1 4//1\n"
+                           "o second\nusemtl glass\nf 1/1/1 3/1/1 4/1/1\nf 2 3 4\n"));
+    const std::span materials(scene->matPropList.begin(), scene->matPropList.end());
+    ASSERT_EQ(materials.size(), 2u);
+    EXPECT_EQ(materials[0]->diffuse.y, 0);
+    EXPECT_EQ(materials[1]->transparency, 0.75f);
+    EXPECT_STREQ(materials[1]->maps[QelDiffuseMap].map, "pane.png");
+
+    const QelMesh* first = scene->meshList;
+    EXPECT_STREQ(first->name, "first");
+    EXPECT_EQ(first->face[0].numPoints, 4);
+    EXPECT_EQ(first->face[0].flags, kQelFaceShown);
+    EXPECT_EQ(first->normals, 1);
+    EXPECT_EQ(first->textures, 0);
+    const QelMesh* second = first->next;
+    ASSERT_TRUE(second);
+    EXPECT_EQ(second->face[0].materialID, 1);
+    EXPECT_EQ(second->vertices, 4);
+    EXPECT_EQ(second->normals, 0) << "the second face has none: the engine makes them all";
+    ASSERT_EQ(second->textures, 2);
+    EXPECT_EQ(second->texture[second->face[0].textures[2]].x, 0.5f);
+    EXPECT_EQ(second->texture[second->face[1].textures[0]].x, 0);
+}
+
+TEST_F(ObjModel, LeavesOutFacesWithoutPositions) {
+    const ScenePtr scene =
+        LoadObjModel(Write("m.obj", std::string(kSquare) + "f 1 2 99\nf 1 2\nf 1 2 3\n"));
+    EXPECT_EQ(scene->meshList->faces, 1);
+    EXPECT_THROW(LoadObjModel(Write("none.obj", std::string(kSquare) + "f 7 8 9\n")),
+                 std::runtime_error);
+    EXPECT_THROW(LoadObjModel(fFolder / "missing.obj"), std::runtime_error);
+}
+
+TEST_F(ObjModel, LongPolygonsAreWhole) {
+    constexpr int kCorners = 300;
+    std::ostringstream text, polygon;
+    for (int i = 0; i < kCorners; i++) {
+        const double angle = 2 * std::numbers::pi * i / kCorners;
+        text << "v " << std::cos(angle) << " " << std::sin(angle) << " 0\n";
+        polygon << " " << i + 1;
+    }
+    text << "f" << polygon.str() << "\nf 1 100 200\n";
+    const ScenePtr scene = LoadObjModel(Write("m.obj", text.str()));
+    PrepareModel(scene.get(), false);
+    EXPECT_EQ(scene->meshList->triangles, kCorners - 2 + 1);
+}
+
+TEST_F(ObjModel, ComesOutAsPictures) {
+    const ScenePtr scene = LoadObjModel(
+        Write("m.obj", std::string(kSquare) + "v 0 0 9\nf 1 2 3 4\nf 1 2 5\nf 3 4 5\n"));
+    PrepareModel(scene.get(), true);
+    EXPECT_GT(scene->meshList->textures, 0);
+    testing::internal::CaptureStdout();
+    PrintModelReport(scene.get());
+    EXPECT_NE(testing::internal::GetCapturedStdout().find("z 0 to 9"), std::string::npos);
+    EXPECT_TRUE(SaveTextureLayout(*scene, fFolder / "atlas.png"));
+    EXPECT_TRUE(SaveBentModel(scene.get(), fFolder / "bent.png"));
+    EXPECT_FALSE(SaveTextureLayout(*scene, fFolder / "missing" / "atlas.png"));
+}
+
+} // namespace
