@@ -9,6 +9,11 @@
 #include "zyn/film/FilmMitchellFilter8x.h"
 #include "zyn/film/FilmMitchellFilterNxM.h"
 #include "zyn/geometry/TriangleMesh.h"
+#include "zyn/shaders/CompleteOpenGL.h"
+#include "zyn/shaders/CompleteOpenGLTextured.h"
+#include "zyn/shaders/CompleteOpenGLTexturedBumped.h"
+#include "zyn/shaders/QuillmereFaceIDShader.h"
+#include "zyn/shaders/QuillmereUnshadedColorShader.h"
 #include "zyn/transformers/ConstVelocityTransformer.h"
 #include "zyn/transformers/QuantumTransformer.h"
 
@@ -19,6 +24,9 @@ ObjectFactory::ObjectFactory() {
     for (const AssetType* type : {
              &BackgroundShader::staticType(), // known by name, but abstract
              &ConstantColorBackground::staticType(),
+             &CompleteOpenGL::staticType(),
+             &CompleteOpenGLTextured::staticType(),
+             &CompleteOpenGLTexturedBumped::staticType(),
              &ConstTransformer::staticType(),
              &ConstVelocityTransformer::staticType(),
              &FilmBoxFilter1x1::staticType(),
@@ -28,6 +36,8 @@ ObjectFactory::ObjectFactory() {
              &FilmMitchellFilter8x::staticType(),
              &FilmMitchellFilterNxM::staticType(),
              &QuantumTransformer::staticType(),
+             &QuillmereFaceIDShader::staticType(),
+             &QuillmereUnshadedColorShader::staticType(),
              &TriangleMesh::staticType(),
          })
         registerType(*type);

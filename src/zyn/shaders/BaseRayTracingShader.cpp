@@ -1,0 +1,43 @@
+#include "zyn/shaders/BaseRayTracingShader.h"
+
+#include "zyn/ray/HitAttributes.h"
+#include "zyn/renderers/RenderContext.h"
+#include "zyn/scene/PrimitiveCollection.h"
+#include "zyn/shaders/PhongBRDF.h"
+
+namespace ZYN {
+
+ShadedColor BaseRayTracingShader::shadePrintPreviewPrimitives(const ShadedColor& surface, Ray& ray,
+                                                              const HitAttributes& hit,
+                                                              RenderContext& context) const {
+    if (!context.mpPrimitives || context.mpPrimitives->isEmpty()) return surface;
+    const Primitive* nearer = context.mpPrimitives->traceClosestStack(&ray);
+    if (!nearer) return surface;
+
+    HitAttributes shape;
+    shape.mColor0 = {1, 1, 1, 1}; // for the shapes that have no colour of their own
+    const float4 position = ray.hitPoint();
+    nearer->fillHitRecord(position, &shape);
+
+    PhongBRDF brdf;
+    brdf.mDiffuse = {shape.mColor0.x, shape.mColor0.y, shape.mColor0.z, 1};
+    brdf.mSpecular = {0.5f, 0.5f, 0.5f, 1};
+    brdf.mfShininess = 60;
+
+    // The view stays the ray's own direction, so that highlights appear opposite the light.
+    const ShadingPoint point = {position, shape.mNormal, shape.mNormal, ray.mDirection,
+                                ray,      shape,         context};
+    ShadowOrigin origin = {position, true};
+    float4 sum(0.0f);
+    if (hit.mpLightCollection) {
+        for (const Light* light : *hit.mpLightCollection) {
+            context.nextRandomU();
+            context.nextRandomV();
+            if (light->getLightKind() == LIGHT_MESH) continue;
+            light->addContribution(point, &origin, brdf, LightTerms(), &sum);
+        }
+    }
+    return {{sum.x, sum.y, sum.z, 0}, {1, 1, 1, 0}, surface.mbDispersive};
+}
+
+} // namespace ZYN

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "zyn/geometry/VertexAttribute.h"
+#include "zyn/shaders/BaseRayTracingShader.h"
+
+namespace ZYN {
+
+// One colour, or the mesh's vertex colours, without any lighting. The colour's alpha is the
+// opacity. The record's parent is Shader: clients that ask for ray-tracing shaders don't get this
+// one.
+class QuillmereUnshadedColorShader final : public BaseRayTracingShader {
+    ZYN_ASSET_TYPE(QuillmereUnshadedColorShader, Shader)
+
+public:
+    QuillmereUnshadedColorShader();
+
+    ShadedColor shade(const Ray& ray, const HitAttributes& hit,
+                      RenderContext& context) const override;
+    uint32_t getRequiredAttributes() const override {
+        return VERTEX_NORMAL | VERTEX_TANGENT | VERTEX_BINORMAL | VERTEX_TEXCOORD0;
+    }
+
+private:
+    float4 mColor = {1, 1, 1, 1};
+    bool mbUseVertexColor = false;
+};
+
+} // namespace ZYN

@@ -1,0 +1,44 @@
+#include "zyn/shaders/ShadeHit.h"
+
+#include "zyn/ray/HitAttributes.h"
+#include "zyn/ray/PreShader.h"
+#include "zyn/ray/Primitive.h"
+#include "zyn/ray/Ray.h"
+#include "zyn/ray/TransformedGeometry.h"
+#include "zyn/shaders/Shader.h"
+
+namespace ZYN {
+namespace {
+
+const float4 kMissingShader(0, 1, 0, 1);
+
+// Rays that go on from this hit need to know which volumes they are in.
+void noteVolume(const HitAttributes& hit, Ray* ray) {
+    if (!hit.mpGeometry || !hit.mpGeometry->getGeometryUserRef()) return;
+    const bool enters = Dot4(ray->mDirection, hit.mGeometricNormal) < 0;
+    (enters ? ray->mpEntered : ray->mpLeft) = hit.mpGeometry;
+}
+
+} // namespace
+
+void ShadeHitPrimitive(const Primitive& hit, Ray& ray, RenderContext& context) {
+    if (hit.mpPreShader)
+        ShadeHitWithPreShader(*hit.mpPreShader, hit.mIndex, ray, context);
+    else
+        ray.mShaded.setFromRGBA(kMissingShader);
+}
+
+void ShadeHitWithPreShader(const PreShader& preShader, uint32_t index, Ray& ray,
+                           RenderContext& context) {
+    if (!preShader.mpShader) {
+        ray.mShaded.setFromRGBA(kMissingShader);
+        return;
+    }
+    ray.mBarycentric.x = 1 - (ray.mBarycentric.y + ray.mBarycentric.z);
+    HitAttributes hit;
+    preShader.preShade(index, ray.mBarycentric, ray.hitPoint(), &hit);
+    if (ray.getKind() != RAY_SHADOW) noteVolume(hit, &ray);
+    ray.mShaded = preShader.mpShader->shade(ray, hit, context);
+}
+
+} // namespace ZYN

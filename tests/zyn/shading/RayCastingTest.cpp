@@ -1,0 +1,128 @@
+// One ray and what it sees: surfaces, and the background that answers a miss.
+#include <gtest/gtest.h>
+
+#include "ShadingParts.h"
+#include "zyn/backgrounds/ConstantColorBackground.h"
+#include "zyn/scene/Clipper.h"
+#include "zyn/shaders/QuillmereUnshadedColorShader.h"
+
+namespace {
+
+using namespace ZYN;
+
+// Its red channel names it; green is 1 for a ray that wants the raw colour.
+class NamedBackground : public BackgroundShader {
+public:
+    explicit NamedBackground(float name) : mfName(name) {}
+    ShadedColor shadeDirection(const Ray& ray) const override {
+        return {mfName, ray.mbRawBackground ? 1.0f : 0.0f, 0, 1, 1, 1};
+    }
+    ShadedColor shadeReflection(const float4&, bool) const override { return {}; }
+
+private:
+    const float mfName;
+};
+
+TEST(RayCasting, TheOperationChoosesTheBackground) {
+    const Ref<NamedBackground> backgrounds[] = {new NamedBackground(0), new NamedBackground(1),
+                                                new NamedBackground(2), new NamedBackground(3)};
+    const BackgroundShader* given = backgrounds[3].get();
+    RenderContext context;
+    const auto expectSeen = [&](const Ray& ray, float name, bool raw) {
+        EXPECT_EQ(ray.mShaded.mColor.x, name);
+        EXPECT_EQ(ray.mShaded.mColor.y, raw ? 1 : 0);
+        EXPECT_FALSE(ray.mbRawBackground);
+    };
+    // First without any background in the context, where there is nothing to see.
+    for (const bool exist : {false, true}) {
+        for (int i = 0; exist && i < 3; ++i)
+            context.mpBackground[i] = backgrounds[i].get();
+        Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
+        EXPECT_FALSE(context.traceAndShade(&ray, nullptr));
+        EXPECT_TRUE(ray.mShaded.isTransparent());
+        EXPECT_FALSE(context.traceAndShade(&ray, given));
+        expectSeen(ray, 3, false);
+        EXPECT_FALSE(context.traceAndShadeFirstBackground(&ray));
+        expectSeen(ray, 0, false);
+        EXPECT_EQ(ray.mShaded.isOpaque(), exist);
+        EXPECT_FALSE(context.traceAndShadeSecondary(&ray, given));
+        expectSeen(ray, 3, false);
+        EXPECT_FALSE(context.traceAndShadeSecondary(&ray, nullptr));
+        expectSeen(ray, exist, exist);
+        EXPECT_FALSE(context.traceRay(&ray));
+        expectSeen(ray, exist ? 2 : 0, false);
+        context.shadeBackground(&ray, nullptr);
+        expectSeen(ray, exist, false);
+        context.shadeBackground(&ray, given);
+        expectSeen(ray, 3, false);
+        EXPECT_EQ(ray.mfTMin, 0);
+        EXPECT_EQ(ray.mfTMax, 1e12f);
+    }
+}
+
+TEST(RayCasting, NearestSurfaceWinsAndIsPassedOverAfterwards) {
+    const Ref<QuillmereUnshadedColorShader> red(new QuillmereUnshadedColorShader),
+        blue(new QuillmereUnshadedColorShader);
+    red->setParameter("ConstantColor", 1.0f, 0.0f, 0.0f, 1.0f);
+    blue->setParameter("ConstantColor", 0.0f, 0.0f, 1.0f, 1.0f);
+    LitSquare square(red);
+    RenderContext& context = square.prepare();
+
+    Ray ray = LitSquare::rayFrom(1);
+    EXPECT_TRUE(context.traceAndShadeSecondary(&ray, nullptr));
+    EXPECT_FALSE(ray.mbRawBackground);
+    EXPECT_EQ(ray.mShaded.mColor.x, 1);
+    EXPECT_FLOAT_EQ(ray.mfTMax, 1);
+    EXPECT_EQ(ray.mfTMin, 0);
+    const Ray onwards(ray, ray.hitPoint() + float4(0, 0, 1e-3f, 0), ray.mDirection);
+    Ray child = onwards;
+    EXPECT_FALSE(context.traceAndShade(&child, nullptr));
+
+    // A sphere behind the square doesn't change the picture, and one in front of it does.
+    for (const float height : {-0.5f, 0.5f}) {
+        const Ref<PrimitiveCollection> spheres(new PrimitiveCollection);
+        spheres->beginPrimitives();
+        spheres->registerShader(7, blue);
+        spheres->setCurrentShaderID(7);
+        PathPoint point;
+        point.mPosition[0] = 0.25f;
+        point.mPosition[1] = 0.5f;
+        point.mPosition[2] = height;
+        point.mfRadius = 0.25f;
+        spheres->addSphere(point);
+        spheres->endPrimitives();
+        context.mpPrimitives = spheres.get();
+        ray = LitSquare::rayFrom(1);
+        EXPECT_TRUE(context.traceAndShade(&ray, nullptr));
+        EXPECT_EQ(ray.mShaded.mColor.z, height > 0 ? 1 : 0);
+        EXPECT_FLOAT_EQ(ray.mfTMax, height > 0 ? 0.25f : 1);
+    }
+}
+
+// Cuts away what is nearer than 2.
+class NearCut : public Clipper {
+public:
+    bool clipRay(Ray* ray) const override {
+        ray->mfTMin = 2;
+        return false;
+    }
+    void clipRayPacket4(RayPacket4*) const override {}
+    bool isInside(const float4&) const override { return true; }
+    uint32_t classifyTriangle(const float4&, const float4&, const float4&) const override {
+        return 7;
+    }
+};
+
+TEST(RayCasting, ClippedSurfacesAreNotSeen) {
+    LitSquare square(new QuillmereUnshadedColorShader);
+    RenderContext& context = square.prepare();
+    const Ref<NearCut> clipper(new NearCut);
+    context.mpClipper = clipper.get();
+    Ray ray = LitSquare::rayFrom(1);
+    EXPECT_FALSE(context.traceAndShade(&ray, nullptr));
+    ray = LitSquare::rayFrom(3);
+    ray.setLine(ray.mOrigin, {0, 0, -1, 0});
+    EXPECT_TRUE(context.traceAndShade(&ray, nullptr));
+}
+
+} // namespace
