@@ -18,6 +18,7 @@
 #include "zyn/lights/ISphericalEnvIBLLight.h"
 #include "zyn/lights/ISpotLight.h"
 #include "zyn/log/ILog.h"
+#include "zyn/ray/FaceFlag.h"
 #include "zyn/renderers/IProgressCallback.h"
 #include "zyn/renderers/IRenderer.h"
 #include "zyn/scene/IClipper.h"

@@ -1,0 +1,211 @@
+#include "host/samples/SampleScenes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "host/ObjModel.h"
+#include "math/QelVector.h"
+
+namespace {
+
+constexpr float kPi = std::numbers::pi_v<float>;
+constexpr Colour kWhite = {0.85f, 0.85f, 0.83f, 1};
+
+bool IsOnDarkField(float u, float v, int fields) { return (int(u * fields) + int(v * fields)) % 2; }
+
+Colour Mix(const Colour& a, const Colour& b, float t) {
+    Colour mixed;
+    for (int i = 0; i < 4; i++)
+        mixed[i] = a[i] + (b[i] - a[i]) * t;
+    return mixed;
+}
+
+// A clear afternoon: the sky above, a low sun, sand below.
+Colour PaintSky(float u, float v) {
+    constexpr Colour kZenith = {0.16f, 0.3f, 0.62f, 1}, kHorizon = {0.85f, 0.87f, 0.9f, 1};
+    constexpr Colour kGround = {0.33f, 0.28f, 0.22f, 1}, kSun = {60, 52, 40, 1};
+    constexpr float kSunU = 0.62f, kSunV = 0.3f, kSunSize = 0.025f;
+    const float height = 1 - 2 * v; // 1 above, 0 at the horizon
+    Colour colour = height > 0 ? Mix(kHorizon, kZenith, std::sqrt(height))
+                               : Mix(kHorizon, kGround, std::min(1.0f, -height * 12));
+    const float across = (u - kSunU) * 2 * std::sin(kPi * kSunV);
+    const float distance = std::hypot(across, v - kSunV);
+    return Mix(colour, kSun, std::clamp(2 - 2 * distance / kSunSize, 0.0f, 1.0f));
+}
+
+void AddTwoLamps(Studio* studio) {
+    studio->AddLamp({-4, 7, 5}, 0.8f, {0.95f, 0.9f, 0.82f, 1});
+    studio->AddLamp({6, 4, 4}, 1.5f, {0.25f, 0.3f, 0.4f, 1});
+}
+
+void BuildKnot(Studio* studio) {
+    const auto material = studio->MakeMaterial({0.85f, 0.33f, 0.16f, 1});
+    material->setParameter("Specular", 0.7f, 0.7f, 0.7f, 1.0f);
+    material->setParameter("Shininess", 60.0f);
+    studio->Place(MakeKnot(3), material, {0, 1.72f, 0}, 20);
+    studio->Place(MakeFloor(40), studio->MakeMaterial(kWhite));
+    AddTwoLamps(studio);
+    studio->SetBackground({0.75f, 0.8f, 0.86f, 1});
+    studio->LookFrom({0, 3.4f, 9}, {0, 1.5f, 0}, 28);
+}
+
+void BuildSoftShadows(Studio* studio) {
+    constexpr Colour kColours[] = {{0.8f, 0.25f, 0.2f, 1},
+                                   {0.9f, 0.7f, 0.25f, 1},
+                                   {0.3f, 0.6f, 0.35f, 1},
+                                   {0.25f, 0.45f, 0.75f, 1},
+                                   {0.55f, 0.35f, 0.65f, 1}};
+    for (int i = 0; i < 5; i++) {
+        const float x = 1.5f * (i - 2), height = 0.8f + 0.45f * i;
+        studio->Place(MakeBox({0.6f, height, 0.6f}), studio->MakeMaterial(kColours[i]), {x, 0, 0},
+                      15.0f * i);
+        studio->Place(MakeBall(0.35f), studio->MakeMaterial(kWhite), {x, 0.35f, 1.5f});
+    }
+    studio->Place(MakeFloor(60), studio->MakeMaterial(kWhite));
+    studio->AddLamp({-5, 6, -1}, 1.2f, {1, 0.96f, 0.9f, 1});
+    studio->SetBackground({0.1f, 0.1f, 0.12f, 1});
+    studio->LookFrom({1, 5, 10}, {0, 0.7f, 0}, 30);
+}
+
+void BuildGlassBall(Studio* studio) {
+    const auto glass = studio->MakeMaterial({0, 0, 0, 1});
+    glass->setParameter("Transparency", 0.97f, 0.98f, 0.97f, 1.0f);
+    glass->setParameter("TrueRefractions", true);
+    glass->setParameter("TrueReflections", true);
+    glass->setParameter("Reflection", 1.0f, 1.0f, 1.0f, 1.0f);
+    glass->setParameter("IOR", 1.5f);
+    glass->setParameter("Specular", 1.0f, 1.0f, 1.0f, 1.0f);
+    glass->setParameter("Shininess", 120.0f);
+    studio->Place(MakeBall(1.2f), glass, {0, 1.25f, 0});
+
+    const auto red = studio->MakeMaterial({0.8f, 0.12f, 0.1f, 1});
+    studio->Place(MakeBall(0.5f), red, {-2.2f, 0.5f, -1.8f});
+    const auto blue = studio->MakeMaterial({0.1f, 0.25f, 0.7f, 1});
+    studio->Place(MakeBox({0.9f, 0.9f, 0.9f}), blue, {2.2f, 0, -2}, 30);
+
+    const auto checker = studio->MakeMaterial(kWhite);
+    checker->setParameter("DiffuseTexture", studio->Paint(1024, 1024, [](float u, float v) {
+        return IsOnDarkField(u, v, 32) ? Colour{0.07f, 0.08f, 0.1f, 1}
+                                       : Colour{0.9f, 0.88f, 0.84f, 1};
+    }));
+    studio->Place(MakeFloor(32), checker);
+    studio->AddLamp({-4, 7, 4}, 0.7f, {1, 0.97f, 0.92f, 1});
+    studio->SetBackground({0.55f, 0.7f, 0.9f, 1});
+    studio->LookFrom({0, 2.6f, 7.5f}, {0, 1.0f, 0}, 30);
+}
+
+void BuildUnderTheSky(Studio* studio) {
+    const auto sky = studio->Paint(2048, 1024, PaintSky);
+    const auto gold = studio->MakeMaterial({0.25f, 0.17f, 0.05f, 1});
+    gold->setParameter("Reflection", 0.9f, 0.68f, 0.3f, 1.0f);
+    const auto chalk = studio->MakeMaterial(kWhite);
+    const auto lacquer = studio->MakeMaterial({0.5f, 0.04f, 0.05f, 1});
+    lacquer->setParameter("Reflection", 0.12f, 0.12f, 0.12f, 1.0f);
+    lacquer->setParameter("Specular", 0.5f, 0.5f, 0.5f, 1.0f);
+    lacquer->setParameter("Shininess", 100.0f);
+    const Studio::Material materials[] = {chalk, lacquer, gold};
+    for (int i = 0; i < 3; i++) {
+        materials[i]->setParameter("EnvironmentTexture", sky);
+        materials[i]->setParameter("TrueReflections", true);
+        studio->Place(MakeBall(0.95f), materials[i], {2.1f * (i - 1), 0.95f, 0});
+    }
+    studio->Place(MakeFloor(60), studio->MakeMaterial({0.6f, 0.56f, 0.5f, 1}));
+    studio->AddSurroundings(sky, true);
+    studio->LookFrom({0, 2.0f, 8}, {0, 0.95f, 0}, 28);
+}
+
+void BuildGlowingRoom(Studio* studio) {
+    constexpr float kWidth = 5, kHeight = 4, kDepth = 6;
+    const auto makeWall = [&](const Colour& colour) {
+        const auto wall = studio->MakeMaterial(colour);
+        wall->setParameter("Diffuse Inter-reflection", true);
+        return wall;
+    };
+    const auto white = makeWall(kWhite);
+    const auto place = [&](const Studio::Material& material, const Surface& surface) {
+        studio->Place(MakeSurface(surface, 1, 1), material);
+    };
+    const float x = kWidth / 2, z = kDepth / 2;
+    place(white, [&](float u, float v) { return QelVector3{x - kWidth * u, 0, kDepth * v - z}; });
+    place(white, [&](float u, float v) {
+        return QelVector3{kWidth * u - x, kHeight, kDepth * v - z};
+    });
+    place(white, [&](float u, float v) { return QelVector3{kWidth * u - x, kHeight * v, -z}; });
+    place(makeWall({0.75f, 0.16f, 0.12f, 1}), [&](float u, float v) {
+        return QelVector3{-x, kHeight * v, z - kDepth * u};
+    });
+    place(makeWall({0.15f, 0.5f, 0.2f, 1}), [&](float u, float v) {
+        return QelVector3{x, kHeight * v, kDepth * u - z};
+    });
+
+    const auto panel = studio->MakeMaterial({0, 0, 0, 1});
+    panel->setParameter("Emissive", 6.0f, 5.4f, 4.4f, 1.0f);
+    place(panel, [&](float u, float v) {
+        return QelVector3{1.8f * (u - 0.5f), kHeight - 0.02f, 1.8f * (v - 0.5f)};
+    });
+    studio->Place(MakeBox({1.2f, 2.2f, 1.2f}), white, {-0.9f, 0, -0.9f}, 20);
+    studio->Place(MakeBall(0.7f), white, {1, 0.7f, 0.6f});
+    studio->AddGlowingSurfaces();
+    studio->LookFrom({0, 2, 9.5f}, {0, 2, 0}, 34);
+}
+
+void BuildShadowCatcher(Studio* studio) {
+    const auto material = studio->MakeMaterial({0.2f, 0.45f, 0.75f, 1});
+    material->setParameter("Specular", 0.6f, 0.6f, 0.6f, 1.0f);
+    material->setParameter("Shininess", 50.0f);
+    studio->Place(MakeKnot(2.6f), material, {0, 1.5f, 0}, -25);
+    studio->PlaceShadowCatcher(MakeFloor(40), studio->MakeMaterial(kWhite));
+    AddTwoLamps(studio);
+    studio->LookFrom({0, 4.5f, 8.5f}, {0, 1.1f, 0}, 28);
+}
+
+constexpr SampleScene kScenes[] = {
+    {"model", BuildKnot, 64},
+    {"soft-shadows", BuildSoftShadows, 64},
+    {"glass-ball", BuildGlassBall, 64},
+    {"under-the-sky", BuildUnderTheSky, 64},
+    {"glowing-panel", BuildGlowingRoom, 128},
+    {"shadow-catcher", BuildShadowCatcher, 64},
+};
+
+Shape CopyMesh(const QelMesh& mesh) {
+    Shape shape;
+    const auto copy = [](const auto* from, int count, auto* to) {
+        if (from) to->assign(from, from + count);
+    };
+    copy(mesh.vertex, mesh.vertices, &shape.positions);
+    copy(mesh.normal, mesh.normals, &shape.normals);
+    copy(mesh.triangle, 3 * mesh.triangles, &shape.triangles);
+    return shape;
+}
+
+} // namespace
+
+std::span<const SampleScene> SampleScenes() { return kScenes; }
+
+void BuildModelScene(const std::string& path, Studio* studio) {
+    constexpr float kSize = 3;
+    const ScenePtr model = LoadObjModel(path);
+    PrepareModel(model.get(), false);
+    const QelBoundingBox9& box = model->globalBoundingBox;
+    const QelVector3 extent = {box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin};
+    const float scale = kSize / std::max({extent.x, extent.y, extent.z});
+
+    const auto material = studio->MakeMaterial({0.75f, 0.72f, 0.68f, 1});
+    material->setParameter("Specular", 0.35f, 0.35f, 0.35f, 1.0f);
+    material->setParameter("Shininess", 40.0f);
+    for (const QelMesh* mesh = model->meshList; mesh; mesh = mesh->next) {
+        Shape shape = CopyMesh(*mesh);
+        for (QelVector3& p : shape.positions) {
+            p = {(p.x - box.xCentre) * scale, (p.y - box.yMin) * scale,
+                 (p.z - box.zCentre) * scale};
+        }
+        studio->Place(std::move(shape), material);
+    }
+    studio->Place(MakeFloor(40), studio->MakeMaterial(kWhite));
+    AddTwoLamps(studio);
+    studio->SetBackground({0.75f, 0.8f, 0.86f, 1});
+    const float middle = extent.y * scale / 2;
+    studio->LookFrom({2, middle + 2, 9}, {0, middle, 0}, 28);
+}

@@ -1,0 +1,127 @@
+#include "host/samples/Shape.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <span>
+
+#include "math/QelVector.h"
+
+namespace {
+
+constexpr float kPi = std::numbers::pi_v<float>;
+
+// The directions of a surface, from points a little beside the one asked for.
+void AddFrame(const Surface& surface, float u, float v, Shape* shape) {
+    constexpr float kStep = 1e-3f;
+    u = std::clamp(u, kStep, 1 - kStep); // a ball has no directions at its very poles
+    v = std::clamp(v, kStep, 1 - kStep);
+    QelVector3 tangent, binormal, normal;
+    QelVectorSubtract(surface(u + kStep, v), surface(u - kStep, v), &tangent);
+    QelVectorSubtract(surface(u, v + kStep), surface(u, v - kStep), &binormal);
+    QelVectorCross(tangent, binormal, &normal);
+    for (QelVector3* direction : {&tangent, &binormal, &normal})
+        QelVectorNormalizeSafe(direction);
+    shape->tangents.push_back(tangent);
+    shape->binormals.push_back(binormal);
+    shape->normals.push_back(normal);
+}
+
+void Append(const Shape& part, Shape* shape) {
+    const uint32_t first = uint32_t(shape->positions.size());
+    const auto append = [](const auto& from, auto* to) {
+        to->insert(to->end(), from.begin(), from.end());
+    };
+    append(part.positions, &shape->positions);
+    append(part.normals, &shape->normals);
+    append(part.tangents, &shape->tangents);
+    append(part.binormals, &shape->binormals);
+    append(part.texCoords, &shape->texCoords);
+    for (const uint32_t corner : part.triangles)
+        shape->triangles.push_back(first + corner);
+}
+
+} // namespace
+
+Shape MakeSurface(const Surface& surface, int across, int up) {
+    Shape shape;
+    for (int row = 0; row <= up; row++) {
+        for (int column = 0; column <= across; column++) {
+            const float u = float(column) / across, v = float(row) / up;
+            shape.positions.push_back(surface(u, v));
+            shape.texCoords.push_back({u, v});
+            AddFrame(surface, u, v, &shape);
+            if (row == up || column == across) continue;
+            const uint32_t a = row * (across + 1) + column, b = a + 1;
+            const uint32_t d = a + across + 1, c = d + 1;
+            shape.triangles.insert(shape.triangles.end(), {a, b, c, a, c, d});
+        }
+    }
+    return shape;
+}
+
+Shape MakeBall(float radius) {
+    const auto surface = [radius](float u, float v) {
+        const float around = 2 * kPi * u, height = kPi * (v - 0.5f);
+        return QelVector3{radius * std::cos(height) * std::sin(around), radius * std::sin(height),
+                          radius * std::cos(height) * std::cos(around)};
+    };
+    return MakeSurface(surface, 128, 64);
+}
+
+Shape MakeFloor(float size) {
+    return MakeSurface(
+        [size](float u, float v) {
+            return QelVector3{size * (u - 0.5f), 0, size * (0.5f - v)};
+        },
+        1, 1);
+}
+
+Shape MakeBox(const QelVector3& size) {
+    Shape box;
+    for (int axis = 0; axis < 3; axis++) {
+        for (const float side : {-0.5f, 0.5f}) {
+            const auto surface = [&](float u, float v) {
+                QelVector3 p;
+                p[axis] = side;
+                p[(axis + 1) % 3] = side < 0 ? 0.5f - u : u - 0.5f;
+                p[(axis + 2) % 3] = v - 0.5f;
+                return QelVector3{p.x * size.x, (p.y + 0.5f) * size.y, p.z * size.z};
+            };
+            Append(MakeSurface(surface, 1, 1), &box);
+        }
+    }
+    return box;
+}
+
+Shape MakeKnot(float size) {
+    const auto centre = [](float u) {
+        const float t = 2 * kPi * u;
+        const float radius = 2 + std::cos(3 * t);
+        return QelVector3{radius * std::cos(2 * t), radius * std::sin(2 * t), std::sin(3 * t)};
+    };
+    const auto surface = [&](float u, float v) {
+        constexpr float kStep = 1e-3f, kThickness = 0.42f;
+        QelVector3 along, side, up;
+        QelVectorSubtract(centre(u + kStep), centre(u - kStep), &along);
+        QelVectorNormalizeSafe(&along);
+        QelVectorCross(along, {0, 0, 1}, &side);
+        QelVectorNormalizeSafe(&side);
+        QelVectorCross(side, along, &up);
+        const float angle = 2 * kPi * v;
+        const QelVector3 middle = centre(u);
+        QelVector3 p;
+        QelVectorWeightedSum(side, up, &p, kThickness * std::cos(angle),
+                             kThickness * std::sin(angle));
+        QelVectorWeightedSum(middle, p, &p, size / 6, size / 6);
+        return p;
+    };
+    return MakeSurface(surface, 512, 48);
+}
+
+void TurnInsideOut(Shape* shape) {
+    for (size_t i = 0; i < shape->triangles.size(); i += 3)
+        std::swap(shape->triangles[i + 1], shape->triangles[i + 2]);
+    for (QelVector3& normal : shape->normals)
+        QelVectorNegate(&normal);
+}

@@ -1,0 +1,211 @@
+#include "host/samples/Studio.h"
+
+#include <cmath>
+#include <cstdlib>
+#include <stdexcept>
+#include <utility>
+
+#include "math/QelVector.h"
+
+struct Studio::Model {
+    Shape shape;
+    std::vector<uint32_t> faceFlags;
+};
+
+namespace {
+
+using ZYN::Ref;
+
+class HeapAllocator : public ZYN::IAllocator {
+public:
+    void* allocate(uint64_t size) override { return std::malloc(size); }
+    void deallocate(void* block) override { std::free(block); }
+};
+
+// Paints the texels that the library asks for.
+class Painter : public ZYN::ITexture2D::ICallback {
+public:
+    Painter(int width, int height, Painting painting)
+        : fWidth(width), fHeight(height), fPainting(std::move(painting)) {}
+
+    bool loadRegion(const ZYN::TextureRequest& request, ZYN::ITexture2D::ICallbackHandler* handler,
+                    bool) override {
+        std::vector<Colour> texels;
+        for (int y = request.mnY; y < request.mnY + request.mnHeight; y++) {
+            for (int x = request.mnX; x < request.mnX + request.mnWidth; x++)
+                texels.push_back(fPainting((x + 0.5f) / fWidth, (y + 0.5f) / fHeight));
+        }
+        handler->setPixels(sizeof(Colour), request.mnWidth * int(sizeof(Colour)), texels.data());
+        return true;
+    }
+
+private:
+    const int fWidth;
+    const int fHeight;
+    const Painting fPainting;
+};
+
+Ref<ZYN::IContext> NewContext() {
+    static HeapAllocator allocator; // the library keeps it
+    return ZYN::CreateContext(&allocator);
+}
+
+// A camera's own axes as rows, then its place. It looks along its negative z axis.
+void PlaceCamera(const QelVector3& eye, const QelVector3& at, ZYN::IConstTransformer* transformer) {
+    QelVector3 right, up, back;
+    QelVectorSubtract(eye, at, &back);
+    QelVectorNormalizeSafe(&back);
+    QelVectorCross({0, 1, 0}, back, &right);
+    QelVectorNormalizeSafe(&right);
+    QelVectorCross(back, right, &up);
+    const float rows[16] = {right.x, right.y, right.z, 0, up.x,  up.y,  up.z,  0,
+                            back.x,  back.y,  back.z,  0, eye.x, eye.y, eye.z, 1};
+    transformer->setMatrix(rows, false);
+}
+
+} // namespace
+
+template <class Interface>
+Ref<Interface> Studio::Make(Ref<Interface> object, const char* what) const {
+    if (!object) throw std::runtime_error(std::string("The ray tracer can't make a ") + what);
+    return object;
+}
+
+Studio::Studio()
+    : fContext(Make(NewContext(), "context")),
+      fScene(Make(fContext->createScene(), "scene")),
+      fRoot(Make(fContext->createGeometryGroupInst(), "group")),
+      fLights(Make(fContext->createLightCollection(), "light collection")) {
+    fScene->setRoot(fRoot);
+    SetBackground({0, 0, 0, 0});
+}
+
+Studio::Material Studio::MakeMaterial(const Colour& diffuse) {
+    Material material = Make(fContext->createShader("QuillmereUberShader"), "material");
+    material->setParameter("Diffuse", diffuse.data(), 4);
+    material->setParameter("Specular", 0.0f, 0.0f, 0.0f, 1.0f);
+    material->setParameter("Reflection", 0.0f, 0.0f, 0.0f, 0.0f);
+    return material;
+}
+
+Ref<ZYN::ITexture2D> Studio::Paint(int width, int height, Painting painting) {
+    const Ref<ZYN::ITexture2D> texture(Make(fContext->createTexture("Texture2D4f"), "texture"));
+    texture->setSize(width, height);
+    texture->setCallback(new Painter(width, height, std::move(painting)));
+    return texture;
+}
+
+Ref<ZYN::IGeometryInst> Studio::AddInstance(Shape shape, const Material& material,
+                                            uint32_t faceFlags) {
+    const auto& model = fModels.emplace_back(std::make_shared<Model>());
+    model->shape = std::move(shape);
+    const Shape& arrays = model->shape;
+    const size_t faces = arrays.triangles.size() / 3;
+    model->faceFlags.assign(faces, faceFlags);
+
+    const Ref<ZYN::ITriangleMesh> mesh(Make(fContext->createGeometry("TriangleMesh"), "mesh"));
+    mesh->setCounts(int32_t(arrays.positions.size()), int32_t(faces));
+    const auto setStream = [&](ZYN::VERTEX_ATTRIBUTE attribute, int components, const auto& array) {
+        if (!array.empty()) mesh->setVertexStream(attribute, components, ZYN::FLOAT, array.data());
+    };
+    setStream(ZYN::VERTEX_POSITION, 3, arrays.positions);
+    setStream(ZYN::VERTEX_NORMAL, 3, arrays.normals);
+    setStream(ZYN::VERTEX_TANGENT, 3, arrays.tangents);
+    setStream(ZYN::VERTEX_BINORMAL, 3, arrays.binormals);
+    setStream(ZYN::VERTEX_TEXCOORD0, 2, arrays.texCoords);
+    mesh->setFaceStream(ZYN::FACE_INDICES, 3, ZYN::UINT, arrays.triangles.data());
+    mesh->setFaceStream(ZYN::FACE_FLAGS, 1, ZYN::UINT, model->faceFlags.data());
+
+    const auto instance = Make(fContext->createGeometryInst(), "model");
+    instance->setGeometry(mesh);
+    instance->setShader(material);
+    instance->setLightCollection(fLights);
+    fRoot->addChild(instance);
+    return instance;
+}
+
+void Studio::Place(Shape shape, const Material& material, const QelVector3& at, float turnDegrees) {
+    const Ref<ZYN::IConstTransformer> transformer(
+        Make(fContext->createTransformer("ConstTransformer"), "transformer"));
+    transformer->translate(at.x, at.y, at.z);
+    transformer->rotate(turnDegrees, 0, 1, 0);
+    AddInstance(std::move(shape), material, ZYN::FACE_CASTS_SHADOWS | ZYN::FACE_RECEIVES_SHADOWS)
+        ->setTransformer(transformer);
+}
+
+void Studio::PlaceShadowCatcher(Shape shape, const Material& material) {
+    AddInstance(std::move(shape), material, ZYN::FACE_RECEIVES_SHADOWS | ZYN::FACE_SHADOW_CATCHER);
+}
+
+void Studio::AddLamp(const QelVector3& position, float radius, const Colour& colour) {
+    const Ref<ZYN::IPointLight> lamp(Make(fContext->createLight("PointLight"), "lamp"));
+    lamp->setPosition(position.x, position.y, position.z);
+    lamp->setColor(colour[0], colour[1], colour[2]);
+    lamp->setRadius(radius);
+    lamp->setCastsShadows(true);
+    lamp->setTransparentShadows(true);
+    fLights->addLight(lamp);
+}
+
+void Studio::AddSurroundings(const Ref<ZYN::ITexture2D>& image, bool isSeen) {
+    const auto background =
+        Make(fContext->createBackgroundShader("SphereMapBackground"), "background");
+    background->setParameter("Environment Map", image);
+    background->setParameter("Use Constant Color", false);
+    if (isSeen) fScene->setBackground0(background);
+    fScene->setBackground1(background);
+    fScene->setBackground2(background);
+
+    const Ref<ZYN::ISphericalEnvIBLLight> light(
+        Make(fContext->createLight("SphericalEnvIBLLight"), "environment light"));
+    light->setBackground(background);
+    fLights->addLight(light);
+}
+
+void Studio::AddGlowingSurfaces() { fLights->addLight(fScene->getMeshLight()); }
+
+void Studio::SetBackground(const Colour& colour) {
+    const auto background =
+        Make(fContext->createBackgroundShader("ConstantColorBackground"), "background");
+    background->setParameter("Background Color", colour.data(), 4);
+    fScene->setBackground0(background);
+    fScene->setBackground1(background);
+    fScene->setBackground2(background);
+}
+
+void Studio::LookFrom(const QelVector3& eye, const QelVector3& at, float fieldOfView) {
+    fEye = eye;
+    fAt = at;
+    fFieldOfView = fieldOfView;
+}
+
+std::vector<float> Studio::Photograph(int width, int height, int passes) {
+    const Ref<ZYN::IConstTransformer> place(
+        Make(fContext->createTransformer("ConstTransformer"), "transformer"));
+    PlaceCamera(fEye, fAt, place.get());
+    const Ref<ZYN::IPerspectiveCamera> camera(
+        Make(fContext->createCamera("PerspectiveCamera"), "camera"));
+    // The image's first row is the window's bottom, so the window stands on its head.
+    camera->set(fFieldOfView, -float(width) / height, 0.01f, 1000, 0, 0);
+    camera->setTransformer(place);
+    fScene->setCamera(camera);
+
+    std::vector<float> pixels(size_t(width) * height * 4);
+    const auto framebuffer = Make(fContext->createFramebuffer(), "framebuffer");
+    if (!framebuffer->setSizeAndFormat(width, height, ZYN::LAYOUT_RGBA, ZYN::FLOAT, nullptr, 0))
+        throw std::runtime_error("No memory for the picture");
+    const auto film = Make(fContext->createFilm("FilmBoxFilter1x1Inc"), "film");
+    const auto renderer = Make(fContext->createRenderer("DefaultRayTracer"), "renderer");
+    renderer->setFilm(film);
+    renderer->setFramebuffer(framebuffer);
+    // Each pass adds a sample to every pixel.
+    for (int pass = 0; pass < passes; pass++) {
+        film->setBlending(pass > 0);
+        film->setBlendIteration(pass);
+        if (!renderer->render(fScene, 0, 0, width, height, 0, 0, width, height))
+            throw std::runtime_error("The ray tracer can't render the scene");
+    }
+    framebuffer->unpremultiplyAlpha();
+    std::copy_n(static_cast<const float*>(framebuffer->getPixels()), pixels.size(), pixels.begin());
+    return pixels;
+}
