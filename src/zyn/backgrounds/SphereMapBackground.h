@@ -1,0 +1,88 @@
+#pragma once
+
+#include "zyn/backgrounds/BackgroundShader.h"
+#include "zyn/math/Matrix4.h"
+#include "zyn/samplers/SphericalHarmonics9.h"
+
+namespace ZYN {
+
+class PreparedEnvironment;
+
+// The surroundings as an image: what lies behind the scene, what reflections pick up from there,
+// and light that is sampled where the image is bright.
+// The image is a latitude-longitude map unless a parameter says that it is a photograph of a mirror
+// ball, a light probe, or a plain picture that is pinned to the screen.
+class SphereMapBackground final : public BackgroundShader {
+    ZYN_ASSET_TYPE(SphereMapBackground, BackgroundShader)
+
+public:
+    // Takes directions from the scene, where z is up, into the map, where y is.
+    static constexpr Matrix4 kDefaultTransform = {
+        {{-1, 0, 0, 0}, {0, 0, -1, 0}, {0, -1, 0, 0}, {0, 0, 0, 1}}};
+
+    SphereMapBackground();
+    ~SphereMapBackground() override;
+
+    bool supportsImportanceSampling() const override;
+    bool isConstant() const override { return mbUseConstantColor || !mpEnvironmentMap; }
+    bool useConstantColor() const override { return mbUseConstantColor; }
+
+    ShadedColor shadeDirection(const Ray& ray) const override;
+    ShadedColor shadeReflection(const float4& direction, bool unscaled) const override;
+    ShadedColor getDiffuseColor(const float4& normal) const override;
+
+    bool sampleDiffuse(float u, float v, const float4& normal, float4* direction,
+                       float* weight) const override;
+    bool samplePhong(float u, float v, const float4& axis, float exponent, float4* direction,
+                     float* weight) const override;
+    void sampleRadiance(float u, float v, const float4& normal, float4* direction,
+                        float* weight) const override;
+    bool sampleMaterial(float u, float v, const float4& normal, const float4& axis, float exponent,
+                        float diffuse, float specular, float4* direction,
+                        float* weight) const override;
+
+    // Binding another map takes a while: what is derived from it is built here, unless another
+    // background has the same map. Throws -1 when there is no memory for it.
+    void parameterChanged(int index) override;
+
+private:
+    // A direction that was drawn from the map's brightness, and the weight that makes up for it.
+    struct EnvironmentSample {
+        float4 mDirection;
+        float mfWeight;
+    };
+
+    EnvironmentSample toSample(float2 uv, float density, float smallestDensity, float scale) const;
+    EnvironmentSample importanceSample(float u, float v, const float4& normal) const;
+    EnvironmentSample importanceSamplePhong(float u, float v, const float4& axis,
+                                            float exponent) const;
+    EnvironmentSample importanceSampleMaterial(float u, float v, const float4& normal,
+                                               const float4& axis, float exponent, float diffuse,
+                                               float specular) const;
+
+    void registerParameters();
+    void bindEnvironmentMap();
+    void deriveSphericalHarmonics();
+
+    float2 mirrorBallTexCoord(const float4& direction) const;
+    const Texture& mapForView(const Ray& ray) const;
+    ShadedColor shadeTexel(const float4& texel, bool unscaled) const;
+
+    static constexpr int kMultiMaps = 256;
+
+    Ref<Texture> mpEnvironmentMap;
+    Ref<Texture> mpBoundMap;                   // what mpPrepared was made from
+    Ref<const PreparedEnvironment> mpPrepared; // null without a map, or when it can't be read
+    Matrix4 mEnvironmentTransform = kDefaultTransform; // from the scene into the map
+    Matrix4 mInverseTransform = kDefaultTransform;
+    ShadedColor mColorOffset;
+    bool mbMirrorBall = false;
+    bool mbLightProbe = false; // a mirror ball that was unrolled: the rim shows what lies behind
+    Ref<SphericalHarmonics9> mpDiffuseLight; // null until a map or matrices give some
+    bool mbRegularImage = false;
+    float2 mCornerUVs[4] = {{0, 1}, {0, 0}, {1, 0}, {1, 1}};
+    Ref<Texture> mpMultiMaps[kMultiMaps]; // one for each view of a multi-view camera
+    int32_t mnMultiMapCount = 0;          // for the client's own use
+};
+
+} // namespace ZYN

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "zyn/core/Memory.h"
+#include "zyn/core/RefCountedObject.h"
+#include "zyn/math/Vector.h"
+
+namespace ZYN {
+
+// The light around a point, smoothed to nine numbers for each channel. That is all that the
+// brightness of a diffuse surface depends on, whichever way it faces.
+//
+// The method is Ramamoorthi and Hanrahan's "An efficient representation for irradiance environment
+// maps": the light on a surface is a quadratic form of its normal.
+class SphericalHarmonics9 : public RefCountedObject, public LibraryAllocated {
+public:
+    void clear(); // the coefficients; the matrix stays
+
+    // Light of a colour from a unit direction. The caller weights it with its solid angle.
+    void addSample(const float4& color, const float4& direction, float weight);
+
+    // Adds the coefficients of another one, channel by channel.
+    void add(const SphericalHarmonics9& other, const float4& scale);
+
+    // What falls on a surface with this unit normal, straight from the coefficients.
+    float4 evaluateIrradiance(const float4& normal) const;
+
+    // The same from the matrix, which is faster. Built from the coefficients, or set. The answer's
+    // w is 1.
+    void buildIrradianceMatrix();
+    void setIrradianceMatrix(const float red[16], const float green[16], const float blue[16]);
+    float4 evaluateIrradianceMatrix(const float4& normal) const;
+
+private:
+    // The terms of the basis, named L(degree)(order).
+    enum TERM { L00, L1_1, L10, L11, L2_2, L2_1, L20, L21, L22, TERM_COUNT };
+
+    float4 mCoefficients[TERM_COUNT] = {float4(0.0f), float4(0.0f), float4(0.0f),
+                                        float4(0.0f), float4(0.0f), float4(0.0f),
+                                        float4(0.0f), float4(0.0f), float4(0.0f)};
+    float4 mMatrix[4][4] = {};
+};
+
+} // namespace ZYN
