@@ -1,0 +1,145 @@
+#include "zyn/lights/Light.h"
+
+#include "zyn/ray/HitAttributes.h"
+#include "zyn/ray/Ray.h"
+#include "zyn/ray/TransformedGeometry.h"
+#include "zyn/renderers/RenderContext.h"
+#include "zyn/samplers/UtilsSampling.h"
+#include "zyn/scene/Clipper.h"
+#include "zyn/shaders/MaterialBRDF.h"
+
+namespace ZYN {
+namespace {
+
+// Shadow rays start this far off the surface, in scene units, or the surface would shade itself.
+constexpr float kSurfaceDistance = 0.001f;
+
+// The start of shadow rays on a surface whose flat faces stand in for a smooth one.
+float4 liftedOrigin(const ShadingPoint& point) {
+    const HitAttributes& hit = point.mHit;
+    if (!hit.mpGeometry) return point.mPosition;
+    const float height = hit.mpGeometry->getSmoothSurfaceOffset(
+        hit.mnFace, hit.mBarycentric, hit.mGeometricNormal, point.mbBackfacing);
+    return point.mPosition + point.mNormal * height;
+}
+
+} // namespace
+
+Light::Light() = default;
+
+void Light::setCastsShadows(bool casts) {
+    mbCastsShadows = casts;
+    markChanged();
+}
+
+void Light::setTransparentShadows(bool transparent) {
+    mbTransparentShadows = transparent;
+    markChanged();
+}
+
+void Light::setRadius(float radius) {
+    mfRadius = radius;
+    markChanged();
+    parameterChanged(0);
+}
+
+void Light::setSamples(int32_t samples) {
+    mnSamples = samples;
+    markChanged();
+    parameterChanged(0);
+}
+
+void Light::parameterChanged(int /*index*/) {
+    mProgressiveIntegrator.setSamples(mnSamples);
+    mIntegrator.setSamples(mnSamples);
+    mnSamples = mIntegrator.getSamples();
+}
+
+LightSample Light::illuminate(float, float, const ShadingPoint&, int) const { return {}; }
+
+void Light::addSampleContribution(float u, float v, const ShadingPoint& point,
+                                  const MaterialBRDF& brdf, const LightTerms& terms,
+                                  float4* sum) const {
+    LightSample sample = illuminate(u, v, point, 0);
+    if (Dot4(point.mNormal, sample.mDirection) <= 0) return;
+    if (terms.mbShadows)
+        sample.mColor *= traceShadowRay(point, sample.mDirection, sample.mfDistance);
+    if (isBlack(sample.mColor)) return;
+    *sum += getAttenuation(point.mPosition, sample.mDirection, sample.mfDistance) *
+            brdf.evaluate(point.mNormal, point.mView, sample.mDirection, sample.mColor);
+}
+
+void Light::addUnorientedSampleContribution(float u, float v, const ShadingPoint& point,
+                                            const MaterialBRDF& brdf, bool shadows,
+                                            float4* sum) const {
+    LightSample sample = illuminate(u, v, point, 0);
+    const float4& direction = sample.mDirection;
+    if (shadows) sample.mColor *= traceShadowRay(point, direction, sample.mfDistance);
+    if (isBlack(sample.mColor)) return;
+    *sum += getAttenuation(point.mPosition, direction, sample.mfDistance) *
+            brdf.evaluate(direction, direction, direction, sample.mColor);
+}
+
+bool Light::getDiffuseSample(float u, float v, const ShadingPoint& point, int index,
+                             LightSample* out) const {
+    *out = illuminate(u, v, point, index);
+    const float cosine = Dot4(out->mDirection, point.mNormal);
+    if (cosine < 0) {
+        out->mColor = {0, 0, 0, 1};
+        return false;
+    }
+    out->mColor *= cosine;
+    return true;
+}
+
+bool Light::getSpecularSample(float u, float v, const ShadingPoint& point, const float4& axis,
+                              float exponent, int /*index*/, LightSample* out) const {
+    *out = radianceFromDirection(
+        point.mPosition, PointOnHemispherePhongWeighted(u, v, axis, exponent, point.mNormal));
+    return true;
+}
+
+void Light::addContribution(const ShadingPoint& point, ShadowOrigin* origin,
+                            const MaterialBRDF& brdf, const LightTerms& terms, float4* sum) const {
+    if (isCulled(point)) return;
+    if (!terms.mbShadows || !mbCastsShadows) {
+        addUnshadowedContribution(point, brdf, terms, sum);
+        return;
+    }
+    float4 start = point.mPosition;
+    if (needsTerminatorOffset(point)) {
+        if (!origin->mbValid) *origin = {liftedOrigin(point), true};
+        start = origin->mPosition;
+    }
+    mProgressiveIntegrator.integrateSamples(
+        *this, point.movedTo(start + point.mNormal * kSurfaceDistance), brdf, terms, sum);
+}
+
+void Light::addUnshadowedContribution(const ShadingPoint& point, const MaterialBRDF& brdf,
+                                      const LightTerms& terms, float4* sum) const {
+    mProgressiveIntegrator.integrateSamples(*this, point, brdf,
+                                            {false, terms.mbDiffuse, terms.mbSpecular}, sum);
+}
+
+void Light::integrate(const ShadingPoint& point, const MaterialBRDF& brdf, bool shadows,
+                      float4* sum) const {
+    mIntegrator.integrateUnorientedSamples(*this, point, brdf, shadows && mbCastsShadows, sum);
+}
+
+float4 Light::traceShadowRay(const ShadingPoint& point, const float4& direction,
+                             float distance) const {
+    const float4 visible(1, 1, 1, 0);
+    if (!mbCastsShadows) return visible;
+
+    Ray ray(point.mRay, point.mPosition, direction);
+    ray.mfTMax = distance;
+    RenderContext& context = point.mContext;
+    if (mbTransparentShadows) {
+        const float4 share = context.traceTransparentShadowRay(ray);
+        return {share.x, share.y, share.z, 1};
+    }
+    if (context.mpClipper) context.mpClipper->clipRay(&ray);
+    return context.traceAny(&ray) ? float4(0.0f) : visible;
+}
+
+} // namespace ZYN

@@ -1,0 +1,105 @@
+// What all lights have in common: strata, shadows, and how they reach a surface.
+#include <gtest/gtest.h>
+
+#include "../shading/ShadingParts.h"
+#include "zyn/lights/OrthonormalFrame.h"
+#include "zyn/samplers/UtilsSampling.h"
+#include "zyn/scene/PrimitiveCollection.h"
+#include "zyn/shaders/PhongBRDF.h"
+
+namespace {
+
+using namespace ZYN;
+
+const float4 kUp(0, 0, 1, 0);
+
+void ExpectNear(const float4& actual, const float4& expected, float tolerance = 1e-5f) {
+    for (int i = 0; i < 4; ++i)
+        EXPECT_NEAR(actual[i], expected[i], tolerance) << "lane " << i;
+}
+
+TEST(OrthonormalFrame, TurnsDirectionsIntoTheWorld) {
+    const struct {
+        float4 mNormal, mX, mY, mZ;
+    } cases[] = {
+        {{0, 0, 1, 0}, {0, 1, 0, 0}, {-1, 0, 0, 0}, {0, 0, 1, 0}},
+        {{3, 0, 0, 0}, {0, 0, -1, 0}, {0, 1, 0, 0}, {1, 0, 0, 0}},
+        {{0, 1, 0, 0}, {0, 0, -1, 0}, {-1, 0, 0, 0}, {0, 1, 0, 0}},
+        {{0, 0, 1, 1}, {0, 1, 0, 0}, {-1, 0, 0, 0}, {0, 0, std::sqrt(0.5f), 0}},
+    };
+    for (const auto& test : cases) {
+        OrthonormalFrame frame;
+        frame.setFromNormal(test.mNormal);
+        const Matrix4 matrix = frame.toMatrix();
+        ExpectNear(matrix[0], test.mX);
+        ExpectNear(matrix[1], test.mY);
+        ExpectNear(matrix[2], test.mZ);
+    }
+}
+
+TEST(HemisphereSampling, FollowsItsDensity) {
+    const float4 normal = normalize(float4(1, -2, 0.5f, 0));
+    const int n = 64;
+    float even = 0, cosine = 0, lobe = 0;
+    for (int i = 0; i < n * n; ++i) {
+        const float u = (i % n + 0.5f) / n, v = (i / n + 0.5f) / n;
+        even += Dot4(normal, PointOnHemisphere(u, v, normal));
+        cosine += Dot4(normal, PointOnHemisphereCosineWeighted(u, v, normal));
+        lobe += Dot4(normal, PointOnHemispherePhongWeighted(u, v, normal, 8, normal));
+    }
+    EXPECT_NEAR(even / (n * n), 1 / 2.0f, 1e-3f);
+    EXPECT_NEAR(cosine / (n * n), 2 / 3.0f, 1e-3f);
+    EXPECT_NEAR(lobe / (n * n), 9 / 10.0f, 1e-3f);
+
+    // A highlight that leans into the surface stays above it.
+    const float4 low = normalize(float4(1, 0, 0.1f, 0));
+    for (int i = 0; i <= 16; ++i)
+        EXPECT_GE(PointOnHemispherePhongWeighted(i / 16.0f, 0, low, 2, kUp).z, 0);
+    EXPECT_TRUE(isFinite4(PointOnHemispherePhongWeighted(0.5f, 0.5f, kUp, -1, kUp)));
+}
+
+TEST(LightSamples, AreRowsTimesColumns) {
+    const struct {
+        int32_t mnAsked, mnTaken;
+    } cases[] = {{64, 64}, {10, 9}, {2, 2}, {3, 3}, {5, 4}, {65, 64}, {1, 1}, {0, 1}, {-3, 1}};
+    const Ref<StraightLight> light = new StraightLight;
+    for (const auto& test : cases) {
+        light->setSamples(test.mnAsked);
+        EXPECT_EQ(light->getSamples(), test.mnTaken) << test.mnAsked;
+    }
+}
+
+// A light straight above the unit square; the shaded point lies below it.
+class LightShadows : public testing::Test {
+protected:
+    float4 shadowAt(float x, float distance) {
+        const Ray ray;
+        const HitAttributes hit;
+        const ShadingPoint point = {{x, 0.5f, -1, 1}, kUp, kUp, kUp, ray, hit, mSquare.prepare()};
+        return mSquare.mpLight->traceShadowRay(point, kUp, distance);
+    }
+
+    LitSquare mSquare{Ref<IShader>(new PlainShader)};
+};
+
+TEST_F(LightShadows, FallBehindWhatStandsInTheWay) {
+    const float4 visible(1, 1, 1, 0);
+    ExpectNear(shadowAt(0.25f, 2), visible); // lights cast none at first
+    mSquare.mpLight->setCastsShadows(true);
+    ExpectNear(shadowAt(0.25f, 2), float4(0.0f));
+    ExpectNear(shadowAt(0.25f, 0.5f), visible); // the light is nearer than the square
+    ExpectNear(shadowAt(1.5f, 2), visible);
+}
+
+TEST_F(LightShadows, AnalyticPrimitivesCountWhateverTheirDistance) {
+    mSquare.mpLight->setCastsShadows(true);
+    const Ref<PrimitiveCollection> primitives = new PrimitiveCollection;
+    primitives->beginPrimitives();
+    primitives->addSphere({.mPosition = {1.5f, 0.5f, 10}, .mfRadius = 0.5f});
+    primitives->endPrimitives();
+    mSquare.mContext.mpPrimitives = primitives.get();
+    ExpectNear(shadowAt(1.5f, 2), float4(0.0f));
+    ExpectNear(shadowAt(3, 2), {1, 1, 1, 0});
+}
+
+} // namespace
