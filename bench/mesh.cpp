@@ -1,0 +1,103 @@
+// Preparing and skinning a mesh of a million triangles. The goals: merging its streams with the
+// edges takes less than half a second; skinning on all cores is at least 5 times as fast as on one
+// ("speedup", measured in turns).
+#include <benchmark/benchmark.h>
+#include <tbb/global_control.h>
+
+#include <chrono>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "math/QelMatrix.h"
+#include "scene/lists/QelRecordList.h"
+#include "scene/lists/QelSceneMemory.h"
+#include "scene/mesh/QelMeshArrays.h"
+#include "scene/mesh/QelMeshEdges.h"
+#include "scene/mesh/QelMeshStreams.h"
+#include "scene/skin/QelSkinTransformer.h"
+
+namespace {
+
+double Seconds(auto work) {
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+// A wavy sheet of two triangles for each cell, with separate indices for texture coordinates.
+QelMesh* MakeSheet(int cells) {
+    const int across = cells + 1, vertices = across * across;
+    QelMesh* mesh = QelCreateMesh("sheet", vertices, 2 * cells * cells, vertices, vertices, 0, 0);
+    for (int i = 0; i < vertices; i++) {
+        const float x = float(i % across) / cells, y = float(i / across) / cells;
+        mesh->vertex[i] = {x, y, 0.1f * std::sin(20 * x) * std::cos(20 * y)};
+        mesh->normal[i] = {0, 0, 1};
+        mesh->texture[i] = {x, y};
+    }
+    for (int i = 0; i < mesh->faces; i++) {
+        const uint32_t a = i / 2 / cells * across + i / 2 % cells, b = a + 1, d = a + across;
+        QelMeshFace& face = mesh->face[i];
+        face.numPoints = 3;
+        face.faceNormal = {0, 0, 1};
+        for (uint32_t** indices : {&face.points, &face.normals, &face.textures}) {
+            *indices = QelAllocateArray<uint32_t>(3);
+            (*indices)[0] = a;
+            (*indices)[1] = i % 2 ? d + 1 : b;
+            (*indices)[2] = i % 2 ? d : d + 1;
+        }
+    }
+    return mesh;
+}
+
+void MergeMillionTriangles(benchmark::State& state) {
+    constexpr int kCells = 707;
+    for (auto _ : state) {
+        QelMesh* mesh = MakeSheet(kCells);
+        QelErrorCode error;
+        state.SetIterationTime(Seconds([&] {
+            QelMeshUnifyStreams(&error, mesh);
+            if (!error) QelBuildMeshEdges(mesh, &error);
+        }));
+        if (error) state.SkipWithError("the mesh can't be merged");
+        QelReleaseRecord(mesh);
+    }
+}
+
+void SkinMillionVertices(benchmark::State& state) {
+    constexpr int kCells = 1000, kBones = 8;
+    QelMesh* mesh = MakeSheet(kCells);
+    mesh->bones = QelAllocateZeroed<QelMeshBone>(kBones);
+    mesh->numBones = kBones;
+    for (int bone = 0; bone < kBones; bone++) {
+        std::vector<QelMeshBoneWeight> weights;
+        for (int i = 0; i < mesh->vertices; i++) {
+            const float weight = 1 - std::fabs(mesh->vertex[i].x * (kBones - 1) - bone);
+            if (weight > 0) weights.push_back({i, weight});
+        }
+        mesh->bones[bone].weightCount = int(weights.size());
+        mesh->bones[bone].weights = QelAllocateArray<QelMeshBoneWeight>(weights.size());
+        std::copy(weights.begin(), weights.end(), mesh->bones[bone].weights);
+    }
+    std::vector<QelMatrix> pose(kBones, kQelIdentity);
+    QelDLBoneInformation bones = {pose.data()};
+    QelDLNode node = {};
+    node.boneInformation = &bones;
+    QelSkinTransformer skin(mesh, &node, 0);
+
+    double all = 0, single = 0;
+    for (auto _ : state) {
+        const double time = Seconds([&] { skin.BuildSkinnedStreams(); });
+        state.SetIterationTime(time);
+        all += time;
+        const tbb::global_control oneThread(tbb::global_control::max_allowed_parallelism, 1);
+        single += Seconds([&] { skin.BuildSkinnedStreams(); });
+    }
+    state.counters["speedup"] = single / all;
+    QelReleaseRecord(mesh);
+}
+
+BENCHMARK(MergeMillionTriangles)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(SkinMillionVertices)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+} // namespace
