@@ -14,6 +14,9 @@ namespace ZYN {
 // computeIntegralTables, computeSampleTable. Sampling then only reads it.
 class AreaSampler : public virtual RefCountedObject, public LibraryAllocated {
 public:
+    AreaSampler();
+    ~AreaSampler() override;
+
     // The weight function; this one reads the grid.
     virtual float getValue(float u, float v) const;
 
@@ -36,7 +39,8 @@ public:
     virtual float getIntegralU(int32_t index, int32_t row) const;
     virtual float getIntegralV(int32_t index) const;
 
-    // x is the share of the total, 0 to 1. The find forms answer bin + 1.
+    // The searches of ImportanceSampler1D, where x is the share of the total, 0 to 1. The find
+    // forms stay within the total also for x = 1.
     virtual int32_t findIndexU(float x, int32_t row) const;
     virtual int32_t findIndexV(float x) const;
     virtual int32_t sampleIndexU(float x, int32_t row) const;
@@ -45,6 +49,12 @@ public:
     // The point for two random numbers, and how probable its cell was.
     virtual float2 sampleWithProbability(float u, float v, float* probability) const;
     virtual float2 sample(float u, float v) const;
+
+    // One of the points that were drawn in advance, from -1 to 1. A quarter of the table belongs to
+    // each quarter of the random numbers' square; indices wrap around.
+    const float4& getPresampled(uint32_t index) const {
+        return mSampleTable[index & (mSampleTable.size() - 1)];
+    }
 
     int32_t getWidth() const { return mnWidth; }
     int32_t getHeight() const { return mnHeight; }
@@ -59,6 +69,15 @@ protected:
     float mfDensityScale = 0;              // weight times this is the density
 
 private:
+    struct Place {
+        float2 mPoint;
+        size_t mnCell;
+    };
+    Place findPlace(float u, float v) const;
+    float getWeight(int32_t x, int32_t y) const {
+        return mValues[static_cast<size_t>(y) * mnWidth + x];
+    }
+
     ImportanceSampler1D mRows;                 // picks a row
     std::vector<ImportanceSampler1D> mColumns; // one for each row: picks the cell
     std::vector<float4> mSampleTable;          // points that were drawn in advance

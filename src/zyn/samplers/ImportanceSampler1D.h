@@ -12,6 +12,8 @@ public:
     ImportanceSampler1D() = default;
     ImportanceSampler1D(float* values, float* integralValues, int32_t size)
         : mnSize(size), mpValues(values), mpIntegralValues(integralValues) {}
+    ImportanceSampler1D(ImportanceSampler1D&&) = default; // a copy would share the arrays
+    ImportanceSampler1D& operator=(ImportanceSampler1D&&) = default;
     virtual ~ImportanceSampler1D() = default;
 
     // Makes arrays of its own.
@@ -20,7 +22,8 @@ public:
     // Sums up the weights. Called before anything below.
     void computeIntegral();
 
-    // The bin that x, in the units of the sums, falls into. findIndex answers bin + 1.
+    // The first running sum that isn't below x: for an x inside bin i that is i + 1. sampleIndex
+    // stays below the size.
     virtual int32_t sampleIndex(float x) const;
     virtual int32_t findIndex(float x) const;
 

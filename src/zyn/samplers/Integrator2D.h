@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "zyn/samplers/StrataCount.h"
 #include "zyn/shaders/ShadingPoint.h"
 
 namespace ZYN {
@@ -29,12 +30,18 @@ public:
     // only.
     virtual void setSamples(int32_t samples);
 
-    int32_t getSamples() const { return mnSamples; }
+    int32_t getSamples() const { return static_cast<int32_t>(mSamples.value()); }
 
 protected:
-    int32_t mnSamples = 1;
-    int32_t mnUStrata = 1;
-    int32_t mnVStrata = 1;
+    StrataCount mSamples; // columns times rows
+    StrataCount mUStrata;
+    StrataCount mVStrata;
+
+private:
+    // Calls addSample(u, v) once in each cell. Each cell is halved both ways, and `series` says
+    // which of the quarters is sampled: four successive ones cover all of it.
+    template <class AddSample>
+    void forEachCell(uint32_t series, RenderContext& context, AddSample addSample) const;
 };
 
 } // namespace ZYN

@@ -8,9 +8,6 @@
 
 namespace ZYN {
 
-// Enough for any count of samples that a render finishes with.
-static constexpr int32_t kMaxSize = 1024;
-
 // The remainder; a division is spared where n is a power of two, as it mostly is.
 static uint32_t Wrap(uint32_t value, uint32_t n) {
     return (n & (n - 1)) == 0 ? value & (n - 1) : value % n;

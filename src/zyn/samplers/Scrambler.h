@@ -9,6 +9,9 @@ namespace ZYN {
 // that differs from pixel to pixel. Read-only once init ran.
 class Scrambler {
 public:
+    // Enough for any count of samples that a render finishes with.
+    static constexpr int32_t kMaxSize = 1024;
+
     // n elements, m tables. Keeps the tables when both are as before. n is limited, since n * n
     // entries are made.
     void init(int32_t n, int32_t m);

@@ -1,0 +1,65 @@
+#include "zyn/samplers/ImportanceSampler1D.h"
+
+#include <algorithm>
+
+#include "zyn/core/Trace.h"
+
+namespace ZYN {
+
+// Keeps a search for the whole total inside the last bin that has a weight.
+static constexpr float kBelowOne = 0.999999f;
+
+void ImportanceSampler1D::createIntegralTable(int32_t size) {
+    ZYN_QEL_ASSERT(size > 0, "Zero size passed to createIntegralTable!");
+    if (size <= 0 || size == mnSize) return;
+    mOwnedValues.assign(size, 0.0f);
+    mOwnedIntegralValues.assign(size + size_t{1}, 0.0f);
+    mpValues = mOwnedValues.data();
+    mpIntegralValues = mOwnedIntegralValues.data();
+    mnSize = size;
+}
+
+void ImportanceSampler1D::computeIntegral() {
+    ZYN_QEL_ASSERT(mpIntegralValues, "mpIntegralValues is NULL");
+    ZYN_QEL_ASSERT(mpValues, "mpValues is NULL");
+    if (!mpIntegralValues || !mpValues) return;
+    float sum = 0;
+    for (int32_t i = 0; i < mnSize; ++i) {
+        mpIntegralValues[i] = sum;
+        sum += mpValues[i];
+    }
+    mpIntegralValues[mnSize] = sum == 0 ? 1e-8f : sum;
+}
+
+int32_t ImportanceSampler1D::sampleIndex(float x) const {
+    return std::min(findIndex(x), mnSize - 1);
+}
+
+int32_t ImportanceSampler1D::findIndex(float x) const {
+    ZYN_QEL_ASSERT(mpIntegralValues != nullptr);
+    if (!mpIntegralValues) return 0;
+    const float* sums = mpIntegralValues;
+    return static_cast<int32_t>(std::lower_bound(sums, sums + mnSize, x) - sums);
+}
+
+float ImportanceSampler1D::sampleContinuous(float x, int32_t* bin, float* fraction) const {
+    *bin = 0;
+    *fraction = 0;
+    ZYN_QEL_ASSERT(mpIntegralValues, "NULL mpIntegralValues!");
+    if (!mpIntegralValues) return 0;
+
+    *bin = std::max(findIndex(x * getTotal() * kBelowOne) - 1, 0);
+    const float total = std::max(getTotal(), 1e-12f);
+    const float below = mpIntegralValues[*bin] / total;
+    const float above = mpIntegralValues[*bin + 1] / total;
+    // The search went for a little less than x, which may lie beyond a narrow bin.
+    if (below < above) *fraction = std::clamp((x - below) / (above - below), 0.0f, 1.0f);
+    return (static_cast<float>(*bin) + *fraction) / static_cast<float>(mnSize);
+}
+
+float ImportanceSampler1D::getIntegral(int32_t index) const {
+    ZYN_QEL_ASSERT(mpIntegralValues, "NULL mpIntegralValues!");
+    return mpIntegralValues ? mpIntegralValues[index] : 0;
+}
+
+} // namespace ZYN
