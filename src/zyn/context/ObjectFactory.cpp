@@ -14,6 +14,7 @@
 #include "zyn/shaders/CompleteOpenGLTexturedBumped.h"
 #include "zyn/shaders/QuillmereFaceIDShader.h"
 #include "zyn/shaders/QuillmereUnshadedColorShader.h"
+#include "zyn/shaders/uber/QuillmereUberShader.h"
 #include "zyn/transformers/ConstVelocityTransformer.h"
 #include "zyn/transformers/QuantumTransformer.h"
 
@@ -37,6 +38,7 @@ ObjectFactory::ObjectFactory() {
              &FilmMitchellFilterNxM::staticType(),
              &QuantumTransformer::staticType(),
              &QuillmereFaceIDShader::staticType(),
+             &QuillmereUberShader::staticType(),
              &QuillmereUnshadedColorShader::staticType(),
              &TriangleMesh::staticType(),
          })

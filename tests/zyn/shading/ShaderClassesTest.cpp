@@ -22,13 +22,15 @@ std::string ListParameters(const IParameterCollection& object) {
         int count;
         object.getParameterInfo(i, &name, &hint, &type, &count);
         list << name << " (" << hint << ")";
-        float numbers[16];
+        float numbers[64];
+        int whole;
         bool flag;
         char text[64];
         Ref<ITexture> texture;
         if (object.getParameter(i, numbers))
             for (int k = 0; k < count; ++k)
                 list << ' ' << numbers[k];
+        if (object.getParameter(i, &whole)) list << ' ' << whole;
         if (object.getParameter(i, &flag)) list << (flag ? " on" : " off");
         if (object.getParameter(i, text)) list << ' ' << text;
         if (object.getParameter(i, &texture)) list << (texture ? " set" : " null");
@@ -79,6 +81,69 @@ const ShaderClass kShaders[] = {
     {"QuillmereUnshadedColorShader", 78, "Shader",
      "ConstantColor (33) 1 1 1 1\n"
      "UseVertexColor (0) off\n"},
+    {"QuillmereUberShader", 78, "Shader",
+     "TrueReflections (0) off\n"
+     "TrueRefractions (0) off\n"
+     "Diffuse (33) 1 1 1 1\n"
+     "Specular (33) 0.2 0.2 0.2 1\n"
+     "Ambient (33) 0 0 0 0\n"
+     "Shininess (0) 25\n"
+     "Reflection (33) 0.2 0.2 0.2 0\n"
+     "Emissive (33) 0 0 0 0\n"
+     "Diffuse Inter-reflection (0) off\n"
+     "Fast Diffuse Inter-reflection (0) off\n"
+     "Phong Inter-reflection (0) off\n"
+     "BlendUnlitWithBaseValue (0) off\n"
+     "DiffuseTexture (50) null\n"
+     "SpecularTexture (50) null\n"
+     "ShininessTexture (50) null\n"
+     "BumpTexture (50) null\n"
+     "RoughnessTexture (50) null\n"
+     "EnvironmentTexture (50) null\n"
+     "ReflectionTexture (50) null\n"
+     "EmissiveTexture (50) null\n"
+     "OpacityTexture (50) null\n"
+     "UnlitDiffuseTexture (50) null\n"
+     "NormalTexture (50) null\n"
+     "IOR (0) 1\n"
+     "Dispersion (0) 0\n"
+     "Transparency (33) 0 0 0 0\n"
+     "Bump Strength (0) 1\n"
+     "Roughness Strength (0) 0\n"
+     "RenderFaceIDs (0) off\n"
+     "IncludeFaceRepairType (0) off\n"
+     "Irradiance Samples (0) 2\n"
+     "Irradiance Max Bounces (0) 1\n"
+     "EnvironmentTransform (12) -1 8.74228e-08 0 0 -8.74228e-08 -1 0 0 0 0 1 0 0 0 0 1\n"
+     "EnvironmentTransformLinearArray (0) -1 8.74228e-08 0 0 -8.74228e-08 -1 0 0 0 0 "
+     "1 0 0 0 0 1\n"
+     "RepairTypeColorLUT (0) 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 "
+     "0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0\n"
+     "DiffuseTextureScale (0) 1 1\n"
+     "SpecularTextureScale (0) 1 1\n"
+     "ShininessTextureScale (0) 1 1\n"
+     "BumpTextureScale (0) 1 1\n"
+     "RoughnessTextureScale (0) 1 1\n"
+     "EnvironmentTextureScale (0) 1 1\n"
+     "ReflectionTextureScale (0) 1 1\n"
+     "EmissiveTextureScale (0) 1 1\n"
+     "OpacityTextureScale (0) 1 1\n"
+     "NormalTextureScale (0) 1 1\n"
+     "DiffuseTextureOffset (0) 0 0\n"
+     "SpecularTextureOffset (0) 0 0\n"
+     "ShininessTextureOffset (0) 0 0\n"
+     "BumpTextureOffset (0) 0 0\n"
+     "RoughnessTextureOffset (0) 0 0\n"
+     "EnvironmentTextureOffset (0) 0 0\n"
+     "ReflectionTextureOffset (0) 0 0\n"
+     "EmissiveTextureOffset (0) 0 0\n"
+     "OpacityTextureOffset (0) 0 0\n"
+     "NormalTextureOffset (0) 0 0\n"
+     "Render SDM (0) off\n"
+     "EmissiveTextureRange (0) 0 1\n"
+     "VolumeNoiseParameters (0) 0 0 0 0\n"
+     "WorldToNormalizedUnitBBOXMatrix (12) 1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 1\n"
+     "FlatShading (0) off\n"},
     {"QuillmereFaceIDShader", 0, "Shader", ""},
 };
 

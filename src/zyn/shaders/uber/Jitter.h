@@ -1,0 +1,28 @@
+// Rough surfaces: directions that are bent a little, at random.
+#pragma once
+
+#include <algorithm>
+#include <numbers>
+
+#include "zyn/renderers/RenderContext.h"
+
+namespace ZYN {
+
+// Two independent numbers with a normal distribution around 0, from two even ones (0 to 1).
+inline float2 gaussianPair(float sigma, float u1, float u2) {
+    constexpr float kSmallestDraw = 1.0f / 16777215; // a generator's next number above 0
+    const float radius = std::sqrt(-2 * std::log(std::max(u1, kSmallestDraw))) * sigma;
+    const float angle = 2 * std::numbers::pi_v<float> * u2;
+    return {radius * std::cos(angle), radius * std::sin(angle)};
+}
+
+// The unit direction, bent along `side` and along what is perpendicular to both.
+inline float4 jitterDirection(RenderContext& context, const float4& direction, const float4& side,
+                              float roughness) {
+    const float u1 = context.nextRandom(), u2 = context.nextRandom();
+    const float2 bend = gaussianPair(roughness * 0.5f, u1, u2);
+    const float4 otherSide = normalize(Cross(direction, side));
+    return normalize(direction + side * bend.x + otherSide * bend.y);
+}
+
+} // namespace ZYN

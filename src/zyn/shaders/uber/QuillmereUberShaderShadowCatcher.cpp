@@ -1,0 +1,86 @@
+// The invisible ground: models throw their shadows and mirror images on it, over the photograph
+// that lies behind.
+#include <algorithm>
+
+#include "zyn/ray/FaceFlag.h"
+#include "zyn/renderers/RenderContext.h"
+#include "zyn/scene/LightCollection.h"
+#include "zyn/shaders/PhongBRDF.h"
+#include "zyn/shaders/uber/QuillmereUberShader.h"
+
+namespace ZYN {
+namespace {
+
+float sumOf(const float4& color) { return color.x + color.y + color.z; }
+bool anyPositive(const float4& color) { return color.x > 0 || color.y > 0 || color.z > 0; }
+
+// What the ray would see without the surface.
+float4 lookBehind(const ShadingFrame& frame) {
+    const Ray& ray = frame.mRay;
+    Ray behind(ray, frame.mPosition, -frame.mView);
+    if (ray.getCounter(COUNT_REFLECTION) > 0)
+        frame.mContext.traceAndShadeSecondary(&behind, ray.mpBackground);
+    else
+        frame.mContext.traceAndShadeFirstBackground(&behind);
+    return behind.mShaded.toRGBA();
+}
+
+// A white surface shows all the light that arrives.
+PhongBRDF white() {
+    PhongBRDF brdf;
+    brdf.mSpecular = brdf.mAmbient = float4(0.0f);
+    brdf.mfShininess = brdf.mfCutoff = 0;
+    return brdf;
+}
+
+} // namespace
+
+float4 QuillmereUberShader::shadeShadowCatcher(const Ray& ray, const HitAttributes& hit,
+                                               RenderContext& context) const {
+    ShadingFrame frame = computeShadingFrame(ray, hit, context, false, false);
+    if (frame.diffuseDepth() > 0) return lookBehind(frame); // other surfaces take no light from it
+
+    const uint32_t flags = hit.getFaceFlags();
+    if (!(flags & FACE_RECEIVES_SHADOWS)) return float4(0.0f);
+    frame.liftPosition();
+    frame.mbPerturbed = true;
+    ShadowOrigin mirrorOrigin = {frame.mPosition, true};
+
+    const float4 shadow = getShadowTint(&frame);
+    float4 mirrored(0.0f);
+    if (anyPositive(mSpecular)) mirrored = addReflection(frame, &mirrorOrigin, true) * mSpecular;
+
+    float4 front = mirrored * mirrored.w + shadow * (1 - mirrored.w);
+    front.w = 1 - (1 - shadow.w) * (1 - mirrored.w);
+    if (front.w >= 0.999f || (flags & FACE_CATCHER_OPAQUE)) return front;
+    return overRGBA(front, lookBehind(frame));
+}
+
+// Compares the light that arrives with what would arrive if nothing stood in the way.
+float4 QuillmereUberShader::getShadowTint(ShadingFrame* frame) const {
+    const float strength = 1 - sumOf(mTransparency) / 3;
+    if (strength == 0 || !frame->mHit.mpLightCollection) return float4(0.0f);
+
+    const PhongBRDF brdf = white();
+    const LightTerms shadowed = {true, true, false}, open = {false, true, false};
+    ShadowOrigin origin = {frame->mPosition};
+    float4 arriving(0.0f), unshadowed(0.0f);
+    for (const Light* light : *frame->mHit.mpLightCollection) {
+        frame->mContext.nextRandomU();
+        frame->mContext.nextRandomV();
+        light->addContribution(*frame, &origin, brdf, shadowed, &arriving);
+        // The lift that a low light asks for moves the point itself, for all that follows.
+        frame->mPosition = origin.mPosition;
+        light->addContribution(*frame, &origin, brdf, open, &unshadowed);
+    }
+
+    if (!anyPositive(unshadowed)) return float4(0.0f);
+    const float ambient = sumOf(mAmbient);
+    const float all = sumOf(unshadowed) + ambient;
+    if (all <= 1e-6f) return float4(0.0f);
+    const float lit = std::clamp((sumOf(arriving) + ambient) / all, 0.0f, 1.0f);
+    if (!(lit < 1)) return float4(0.0f);
+    return {mDiffuse.x, mDiffuse.y, mDiffuse.z, (1 - lit) * strength};
+}
+
+} // namespace ZYN

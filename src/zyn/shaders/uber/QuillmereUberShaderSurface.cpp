@@ -1,0 +1,176 @@
+// From a hit to a colour.
+#include "zyn/ray/FaceFlag.h"
+#include "zyn/ray/TransformedGeometry.h"
+#include "zyn/renderers/RenderContext.h"
+#include "zyn/scene/LightCollection.h"
+#include "zyn/shaders/PhongBRDF.h"
+#include "zyn/shaders/QuillmereFaceIDShader.h"
+#include "zyn/shaders/uber/QuillmereUberShader.h"
+
+namespace ZYN {
+namespace {
+
+constexpr int kDeepestRay = 50;
+
+// Highlights show finer detail than the colours under them.
+constexpr float kHighlightFootprint = 0.125f;
+
+bool anyBelow(const float4& color, float limit) {
+    return color.x < limit || color.y < limit || color.z < limit;
+}
+bool allBelow(const float4& color, float limit) {
+    return color.x < limit && color.y < limit && color.z < limit;
+}
+
+bool hasVolume(const HitAttributes& hit) {
+    return hit.mpGeometry && hit.mpGeometry->getGeometryUserRef();
+}
+
+// Mixes a face's repair colour into the surface's; the alpha stays.
+float4 tintRepairType(const float4& color, const ShadedColor& repair, float share) {
+    const float4 mixed = color * (1 - share) + repair.mColor * share;
+    return {mixed.x, mixed.y, mixed.z, color.w};
+}
+
+void addLights(const LightCollection* lights, const ShadingFrame& frame, ShadowOrigin* origin,
+               const PhongBRDF& brdf, const LightTerms& terms, bool meshLight, float4* sum) {
+    if (!lights) return;
+    for (const Light* light : *lights) {
+        frame.mContext.nextRandomU();
+        frame.mContext.nextRandomV();
+        if (!meshLight && light->getLightKind() == LIGHT_MESH) continue;
+        light->addContribution(frame, origin, brdf, terms, sum);
+    }
+}
+
+} // namespace
+
+ShadedColor QuillmereUberShader::shade(const Ray& ray, const HitAttributes& hit,
+                                       RenderContext& context) const {
+    if (hit.getFaceFlags() & FACE_NOT_RENDERED) return {};
+    // The bits of an id aren't a number: nothing below may touch them.
+    if (mbRenderFaceIDs) return {getFaceIDColor(hit), {1, 1, 1, 0}};
+
+    ShadedColor result = shadeSurface(ray, hit, context);
+    if (!isFinite4(result.mColor)) {
+        // Most often an unlucky random number. Else black, as the image would never get rid of it.
+        result = shadeSurface(ray, hit, context);
+        if (!isFinite4(result.mColor)) result.mColor = float4(0.0f);
+    }
+    if (!mbIncludeFaceRepairType) return result;
+
+    const ShadedColor repair = getRepairTypeColor(hit);
+    const float share = repair.meanOpacity();
+    if (!(share < 0)) return result; // the surface's own colour has it already
+    const float opacity = result.meanOpacity();
+    return {tintRepairType(result.mColor, repair, -share), {opacity, opacity, opacity, 0}};
+}
+
+ShadedColor QuillmereUberShader::shadeSurface(const Ray& ray, const HitAttributes& hit,
+                                              RenderContext& context) const {
+    if (ray.mnDepth > kDeepestRay) return {};
+    const uint32_t kind = ray.getKind();
+    const float footprint = textureFootprint(ray, hit);
+    if (mpUnlitDiffuseTexture)
+        return ShadedColor::fromRGBA(getUnlitColor(hit.texCoord(), footprint));
+    if (kind == RAY_EMISSION)
+        return ShadedColor::fromRGBA(isEmissive()
+                                         ? getEmission(hit.texCoord(), footprint, hit, context)
+                                         : float4(0, 0, 0, 1));
+    if (kind == RAY_SEES && (hit.getFaceFlags() & FACE_SHADOW_CATCHER))
+        return ShadedColor::fromRGBA(shadeShadowCatcher(ray, hit, context));
+
+    if (kind == RAY_SHADOW && !hasVolume(hit)) return shadeShadowRay(ray, hit);
+
+    ShadingFrame frame = computeShadingFrame(ray, hit, context, true, mbFlatShading);
+    frame.mbPerturbed = true;
+    bool transparent = mTransparency.x > 0 || mTransparency.y > 0 || mTransparency.z > 0;
+    if (kind != RAY_SHADOW && hasVolume(hit)) {
+        const ShadedColor behind = addTransmission({}, frame, transparent, float4(0.0f));
+        return shadeVolumes(behind, ray, hit, context);
+    }
+
+    const float4 opacity = mOpacityMap ? sampleOpacity(hit.texCoord(), footprint, frame.filter())
+                                       : float4(1.0f) - mTransparency;
+    transparent = transparent || anyBelow(opacity, 0.999f);
+    if (isClear(frame, opacity)) {
+        ShadedColor behind = ShadedColor::fromRGBA(traceTransmission(frame));
+        behind.mbDispersive = mfDispersion > 0;
+        return shadeVolumes(behind, ray, hit, context);
+    }
+
+    PhongBRDF brdf;
+    brdf.mDiffuse = getSurfaceColor(ray, hit);
+    fillHighlight(frame, &brdf);
+    const float4 light = gatherLight(&frame, &brdf);
+    const ShadedColor surface = {{light.x, light.y, light.z, 0},
+                                 {opacity.x, opacity.y, opacity.z, 0}};
+    if (transparent) return addTransmission(surface, frame, true, surface.mOpacity);
+    return {surface.mColor, {1, 1, 1, 0}};
+}
+
+// Light that passes a coloured glass takes on its colour, the more so the less passes.
+ShadedColor QuillmereUberShader::shadeShadowRay(const Ray& ray, const HitAttributes& hit) const {
+    if (isBlack(mTransparency) && !mOpacityMap) return {float4(0.0f), {1, 1, 1, 0}};
+    const float4 all(1.0f);
+    const float4 color = getSurfaceColor(ray, hit);
+    const float4 passes = all - getOpacity(hit.texCoord(), textureFootprint(ray, hit));
+    const float4 blocked = all - passes * (color + passes * (all - color));
+    return {float4(0.0f), {blocked.x, blocked.y, blocked.z, 0}};
+}
+
+float4 QuillmereUberShader::getSurfaceColor(const Ray& ray, const HitAttributes& hit) const {
+    const float4 color =
+        mDiffuseMap ? sampleDiffuse(hit.texCoord(), textureFootprint(ray, hit), texelFilter(ray))
+                    : mDiffuse;
+    if (!mbIncludeFaceRepairType) return color;
+    const ShadedColor repair = getRepairTypeColor(hit);
+    const float share = repair.meanOpacity();
+    return share > 0 ? tintRepairType(color, repair, share) : color;
+}
+
+// Whether there is nothing to see but what lies behind the surface. A path that matters little gets
+// the full treatment now and then.
+bool QuillmereUberShader::isClear(const ShadingFrame& frame, const float4& opacity) const {
+    const Ray& ray = frame.mRay;
+    return allBelow(opacity, 0.001f) && ray.getCounter(COUNT_TRANSMISSION) <= kMaxTransmissions &&
+           frame.diffuseDepth() == 0 && ray.mfWeight > frame.mContext.sample1DForRay(ray);
+}
+
+void QuillmereUberShader::fillHighlight(const ShadingFrame& frame, PhongBRDF* brdf) const {
+    const float2 uv = frame.mHit.texCoord();
+    const float footprint = frame.footprint() * kHighlightFootprint;
+    brdf->mSpecular = mSpecularMap ? sampleSpecular(uv, footprint, frame.filter()) : mSpecular;
+    brdf->mfShininess =
+        mShininessMap ? sampleShininess(uv, footprint, frame.filter()) : mfShininess;
+    brdf->mfCutoff = mShininessMap ? 0 : mfCutoff;
+}
+
+// All light that leaves the surface towards the viewer.
+float4 QuillmereUberShader::gatherLight(ShadingFrame* frame, PhongBRDF* brdf) const {
+    const HitAttributes& hit = frame->mHit;
+    const Ray& ray = frame->mRay;
+    const bool primary = frame->diffuseDepth() == 0;
+    frame->liftPosition();
+    ShadowOrigin origin = {frame->mPosition, true};
+    LightTerms terms;
+    terms.mbShadows = hit.getFaceFlags() & FACE_RECEIVES_SHADOWS;
+
+    float4 sum(0.0f);
+    addLights(hit.mpLightCollection, *frame, &origin, *brdf, terms, primary, &sum);
+    if (static_cast<int>(frame->diffuseDepth()) < mnIrradianceMaxBounces &&
+        ray.mfWeight > frame->mContext.sample1DForRay(ray)) {
+        frame->mContext.nextRandomU();
+        frame->mContext.nextRandomV();
+        sum += addInterreflection(*frame, *brdf);
+    }
+    if (primary) addLights(hit.mpSecondLightCollection, *frame, &origin, *brdf, terms, true, &sum);
+    sum += addReflection(*frame, &origin, false);
+
+    brdf->mAmbient = mAmbient;
+    if (primary)
+        brdf->mEmissive = getEmission(hit.texCoord(), frame->footprint(), hit, frame->mContext);
+    return sum + brdf->evaluateAmbient();
+}
+
+} // namespace ZYN

@@ -1,0 +1,96 @@
+// The invisible ground shows what it stands before, with shadows and mirror images on it.
+#include <gtest/gtest.h>
+
+#include "ShadingParts.h"
+#include "zyn/backgrounds/ConstantColorBackground.h"
+#include "zyn/ray/FaceFlag.h"
+#include "zyn/shaders/uber/QuillmereUberShader.h"
+
+namespace {
+
+using namespace ZYN;
+
+// A white light of which obstacles let only a share through.
+class ShadedLight : public Light {
+    ZYN_ASSET_TYPE(ShadedLight, Light)
+
+public:
+    void addContribution(const ShadingPoint&, ShadowOrigin*, const MaterialBRDF&,
+                         const LightTerms& terms, float4* sum) const override {
+        ++mnAsked;
+        *sum += float4(1, 1, 1, 0) * (terms.mbShadows ? mfShare : 1);
+    }
+    float mfShare = 1;
+    mutable int mnAsked = 0;
+};
+
+class ShadowCatcher : public testing::Test {
+protected:
+    ShadowCatcher() {
+        setFlags(FACE_SHADOW_CATCHER | FACE_RECEIVES_SHADOWS);
+        mSquare.mpMesh->setFaceStream(FACE_FLAGS, 1, UINT, mFlags);
+        mSquare.mpLights->clearLights();
+        mSquare.mpLights->addLight(mpLight);
+        mpBackground->setParameter("Background Color", 0.0f, 0.0f, 1.0f, 1.0f);
+        mpMaterial->setParameter("Diffuse", 1.0f, 0.0f, 0.0f, 1.0f);
+        mpMaterial->setParameter("Specular", 0.0f, 0.0f, 0.0f, 1.0f);
+        mSquare.mContext.mpBackground[0] = mpBackground.get();
+    }
+
+    void setFlags(uint32_t flags) { mFlags[0] = mFlags[1] = flags; }
+
+    void expectSeen(const float4& rgba, Ray ray = LitSquare::rayFrom(1)) {
+        mSquare.prepare().traceAndShade(&ray, nullptr);
+        const float4 seen = ray.mShaded.toRGBA();
+        for (int i = 0; i < 4; ++i)
+            EXPECT_NEAR(seen[i], rgba[i], 1e-5f) << "lane " << i;
+    }
+
+    const Ref<QuillmereUberShader> mpMaterial = new QuillmereUberShader;
+    const Ref<ShadedLight> mpLight = new ShadedLight;
+    const Ref<BackgroundShader> mpBackground = new ConstantColorBackground;
+    uint32_t mFlags[2];
+    LitSquare mSquare{mpMaterial};
+};
+
+TEST_F(ShadowCatcher, ShowsWhereLightIsMissing) {
+    expectSeen({0, 0, 1, 1});
+    mpLight->mfShare = 0.5f;
+    expectSeen({0.5f, 0, 0.5f, 1});
+    mpLight->mfShare = 0;
+    expectSeen({1, 0, 0, 1});
+
+    mpMaterial->setParameter("Ambient", 1.0f, 1.0f, 1.0f, 0.0f); // brightens the shadow
+    expectSeen({0.5f, 0, 0.5f, 1});
+    mpMaterial->setParameter("Transparency", 0.5f, 0.5f, 0.5f, 0.0f);
+    expectSeen({0.25f, 0, 0.75f, 1});
+}
+
+TEST_F(ShadowCatcher, AsksNoLightForAShadowThatWouldNotShow) {
+    mpMaterial->setParameter("Transparency", 1.0f, 1.0f, 1.0f, 0.0f);
+    mpLight->mfShare = 0;
+    expectSeen({0, 0, 1, 1});
+    EXPECT_EQ(mpLight->mnAsked, 0);
+}
+
+TEST_F(ShadowCatcher, IsInvisibleToGatheredLight) {
+    mpLight->mfShare = 0;
+    Ray gathered = LitSquare::rayFrom(1);
+    gathered.incrementCounter(COUNT_DIFFUSE);
+    expectSeen({0, 0, 1, 1}, gathered);
+}
+
+TEST_F(ShadowCatcher, CanHideWhatLiesBehind) {
+    mpLight->mfShare = 0.5f;
+    setFlags(FACE_SHADOW_CATCHER | FACE_RECEIVES_SHADOWS | FACE_CATCHER_OPAQUE);
+    expectSeen({1, 0, 0, 0.5f});
+    setFlags(FACE_SHADOW_CATCHER);
+    expectSeen({0, 0, 0, 0});
+}
+
+TEST_F(ShadowCatcher, WithoutLightHasNoShadow) {
+    mSquare.mpLights->clearLights();
+    expectSeen({0, 0, 1, 1});
+}
+
+} // namespace

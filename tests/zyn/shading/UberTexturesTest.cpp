@@ -1,0 +1,122 @@
+// What the host's material makes of its images.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "PaintedTexture.h"
+#include "ShadingParts.h"
+#include "zyn/shaders/uber/QuillmereUberShader.h"
+
+namespace {
+
+using namespace ZYN;
+
+class UberTextures : public testing::Test {
+protected:
+    static void expectColor(const float4& actual, const float4& expected) {
+        for (int i = 0; i < 4; ++i)
+            EXPECT_NEAR(actual[i], expected[i], 1e-4f) << "lane " << i;
+    }
+
+    void setTexture(const char* name, const float4& color) {
+        mpMaterial->setParameter(name, mPaints.fill(color));
+    }
+
+    // The normal of a surface that faces up, after the material's images.
+    ShadingFrame frameAt(float u, float v, float side = 1) {
+        mHit.mNormal = mHit.mGeometricNormal = {0, 0, 1, 0};
+        mHit.mTangent = {1, 0, 0, 0};
+        mHit.mBinormal = {0, 1, 0, 0};
+        mHit.mTexCoords[0] = {u, v, 0, 0};
+        mRay = LitSquare::rayFrom(side);
+        return mpMaterial->computeShadingFrame(mRay, mHit, mContext, true, false);
+    }
+
+    const PaintBox mPaints;
+    const Ref<QuillmereUberShader> mpMaterial = new QuillmereUberShader;
+    RenderContext mContext;
+    HitAttributes mHit;
+    Ray mRay;
+    const float2 mUV = {0.3f, 0.6f};
+};
+
+TEST_F(UberTextures, LieOverTheMaterialsColorsWithTheirAlpha) {
+    mpMaterial->setParameter("Diffuse", 0.0f, 1.0f, 1.0f, 1.0f);
+    mpMaterial->setParameter("Reflection", 0.0f, 0.0f, 1.0f, 0.0f);
+    mpMaterial->setParameter("Emissive", 0.0f, 0.0f, 0.0f, 7.0f);
+    struct {
+        float mfAlpha, mfShare;
+    } const cases[] = {{0, 0}, {0.5f, 0.5f}, {1.1f, 1.1f}, {51, 0.2f}, {255, 1}};
+    for (const auto [alpha, share] : cases) {
+        SCOPED_TRACE(alpha);
+        for (const char* map : {"DiffuseTexture", "ReflectionTexture", "EmissiveTexture"})
+            setTexture(map, {1, 0, 0, alpha});
+        expectColor(mpMaterial->sampleDiffuse(mUV, 0, FILTER_BILINEAR),
+                    {share, 1 - share, 1 - share, 1});
+        expectColor(mpMaterial->sampleReflection(mUV, 0, FILTER_NEAREST), {share, 0, 1 - share, 0});
+        expectColor(mpMaterial->getEmission(mUV, 0, mHit, mContext), {share, 0, 0, 1});
+    }
+    mpMaterial->setParameter("EmissiveTexture", Ref<ITexture2D>());
+    expectColor(mpMaterial->getEmission(mUV, 0, mHit, mContext), {0, 0, 0, 7});
+}
+
+TEST_F(UberTextures, OpacityComesFromBrightnessOrFromTheDiffuseAlpha) {
+    mpMaterial->setParameter("Transparency", 0.25f, 0.5f, 1.5f, 0.0f);
+    expectColor(mpMaterial->getOpacity(mUV, 0), {0.75f, 0.5f, -0.5f, 1});
+
+    setTexture("OpacityTexture", {0.25f, 0.5f, 0, 1});
+    expectColor(mpMaterial->getOpacity(mUV, 0), {0.5f, 0.5f, 0.5f, 0});
+
+    const Ref<ITexture2D> cutOut = mPaints.fill({0.2f, 0.4f, 0.6f, 0.5f});
+    mpMaterial->setParameter("OpacityTexture", cutOut);
+    mpMaterial->setParameter("DiffuseTexture", cutOut);
+    expectColor(mpMaterial->sampleDiffuse(mUV, 0, FILTER_BILINEAR), {0.2f, 0.4f, 0.6f, 1});
+    expectColor(mpMaterial->getOpacity(mUV, 0), {0.375f, 0.25f, 0, 0});
+}
+
+TEST_F(UberTextures, ShininessStaysInItsTable) {
+    struct {
+        float mfRed, mfExponent;
+    } const cases[] = {{0, 2}, {0.5f, 64}, {1, 128}, {7, 128}, {-1, 2}, {NAN, 2}};
+    for (const auto [red, exponent] : cases) {
+        setTexture("ShininessTexture", {red, 0, 0, 1});
+        EXPECT_NEAR(mpMaterial->sampleShininess(mUV, 0, FILTER_NEAREST), exponent, 0.2f) << red;
+    }
+}
+
+TEST_F(UberTextures, UnlitImagesMayBlendWithTheDiffuseColor) {
+    mpMaterial->setParameter("Diffuse", 0.0f, 1.0f, 0.0f, 1.0f);
+    setTexture("UnlitDiffuseTexture", {1, 0, 0, 0.25f});
+    expectColor(mpMaterial->getUnlitColor(mUV, 0), {1, 0, 0, 0.25f});
+    mpMaterial->setParameter("BlendUnlitWithBaseValue", true);
+    expectColor(mpMaterial->getUnlitColor(mUV, 0), {0.25f, 0.75f, 0, 1});
+}
+
+TEST_F(UberTextures, NormalMapsReplaceTheNormalWhereTheyArePainted) {
+    setTexture("NormalTexture", {0.8f, 0.5f, 0.9f, 1});
+    expectColor(frameAt(0.5f, 0.5f).mNormal, {0.6f, 0, 0.8f, 0});
+    for (const float blank : {0.0f, 1.0f}) {
+        setTexture("NormalTexture", {blank, blank, blank, 1});
+        const ShadingFrame frame = frameAt(0.5f, 0.5f);
+        expectColor(frame.mNormal, {0, 0, 1, 0});
+        EXPECT_TRUE(frame.mbNormalMapped);
+    }
+}
+
+// A slope that rises with u tilts the normal back towards smaller u, seen from either side.
+TEST_F(UberTextures, BumpMapsTiltTheNormalAwayFromTheSlope) {
+    constexpr int kSize = 64;
+    mpMaterial->setParameter(
+        "BumpTexture", mPaints.paint(kSize, [](float u, float) { return float4(8 * u, 0, 0, 1); }));
+    // Two texels' difference, twice.
+    const float slope = 2 * 8 * 2.0f / kSize, unit = std::sqrt(1 + slope * slope);
+    expectColor(frameAt(0.5f, 0.5f).mNormal, {-slope / unit, 0, 1 / unit, 0});
+    expectColor(frameAt(0.5f, 0.5f, -1).mNormal, {slope / unit, 0, -1 / unit, 0});
+
+    mpMaterial->setParameter("BumpTextureScale", 0.0f, 1.0f);
+    const ShadingFrame frame = frameAt(0.5f, 0.5f);
+    expectColor(frame.mNormal, {0, 0, 1, 0});
+    EXPECT_TRUE(frame.mbPerturbed);
+}
+
+} // namespace
