@@ -9,6 +9,7 @@
 #include "zyn/film/FilmMitchellFilter8x.h"
 #include "zyn/film/FilmMitchellFilterNxM.h"
 #include "zyn/geometry/TriangleMesh.h"
+#include "zyn/renderers/DefaultRayTracer.h"
 #include "zyn/shaders/CompleteOpenGL.h"
 #include "zyn/shaders/CompleteOpenGLTextured.h"
 #include "zyn/shaders/CompleteOpenGLTexturedBumped.h"
@@ -30,6 +31,7 @@ ObjectFactory::ObjectFactory() {
              &CompleteOpenGLTexturedBumped::staticType(),
              &ConstTransformer::staticType(),
              &ConstVelocityTransformer::staticType(),
+             &DefaultRayTracer::staticType(),
              &FilmBoxFilter1x1::staticType(),
              &FilmBoxFilter1x1Inc::staticType(),
              &FilmBoxFilter2Nx2N::staticType(),

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <memory>
 
+#include "zyn/core/Memory.h"
 #include "zyn/ray/Ray.h"
 #include "zyn/renderers/IOROrderedList.h"
 #include "zyn/renderers/MersenneTwister.h"
@@ -29,7 +30,7 @@ struct RenderSettings {
 // code hands it on from call to call. The calling thread prepares all contexts before the workers
 // start; from then on each belongs to its worker alone.
 // What it points at belongs to the scene, and isn't counted.
-class alignas(64) RenderContext {
+class alignas(64) RenderContext : public LibraryAllocated {
 public:
     RenderContext();
     ~RenderContext();

@@ -1,0 +1,142 @@
+#include "zyn/renderers/DefaultRayTracer.h"
+
+#include <algorithm>
+
+#include "zyn/cameras/Camera.h"
+#include "zyn/cameras/IOrthographicCamera.h"
+#include "zyn/cameras/IPerspectiveCamera.h"
+#include "zyn/core/Trace.h"
+#include "zyn/log/ILog.h"
+#include "zyn/renderers/pool/LoopGroup.h"
+#include "zyn/renderers/tiles/RenderTile.h"
+#include "zyn/scene/Scene.h"
+
+namespace ZYN {
+namespace {
+
+constexpr int kConstructionFailed = 3;
+constexpr int kGeneratorSamples = 64;
+
+class TileLoop final : public LoopThreadFunction {
+public:
+    TileLoop(const Camera& camera, Film* film, RenderContext* contexts)
+        : mCamera(camera), mpFilm(film), mpContexts(contexts) {}
+
+    void runIndex(int thread, int tile) override {
+        renderTile(mpContexts[thread], tile, *mpFilm->filterForThread(thread), mCamera);
+    }
+
+private:
+    const Camera& mCamera;
+    Film* const mpFilm;
+    RenderContext* const mpContexts;
+};
+
+} // namespace
+
+DefaultRayTracer::DefaultRayTracer() {
+    try {
+        mnContexts = mnMaxThreads = LoopGroup::instance().getProcessorCount();
+        for (ProgressiveIntegrator2D& integrator : mIntegrators)
+            integrator.setSamples(kGeneratorSamples);
+        TracePrint("\tZYNLOG: Allocating Render Contexts for %d threads...\n", mnContexts);
+        mpContexts.reset(new RenderContext[mnContexts]);
+    } catch (...) {
+        throw kConstructionFailed;
+    }
+    if (!mpContexts) {
+        TracePrint(
+            "\tZYNLOG: ERROR (will throw): Failed to allocate Render Contexts for %d threads...\n",
+            mnContexts);
+        throw kConstructionFailed;
+    }
+    const ProgressiveIntegrator2D* integrators[kIntegrators];
+    for (int i = 0; i < kIntegrators; ++i)
+        integrators[i] = &mIntegrators[i];
+    for (int i = 0; i < mnContexts; ++i)
+        mpContexts[i].setIntegrators(integrators);
+    TracePrint("\tZYNLOG: Setup Render Contexts for %d threads complete.\n", mnContexts);
+
+    addIntParameter("max number of threads", &mnMaxThreads);
+    addBoolParameter("force tree rebuild", &mbForceTreeRebuild);
+    addBoolParameter("show adaptive tiling", &mbShowAdaptiveTiling);
+    addFloatParameter("adaptive tiling threshold", &mfAdaptiveThreshold);
+    addBoolParameter("use stack for recursion", &mbUseStack);
+    parameterChanged(0);
+}
+
+void DefaultRayTracer::parameterChanged(int) {
+    constexpr double kPassesAtOne = 8192;
+    const double threshold = std::max(0.25f, mfAdaptiveThreshold);
+    mfErrorThreshold = std::min(mfAdaptiveThreshold, 1.0f);
+    mnPassBudget = std::max(static_cast<int32_t>(kPassesAtOne / (threshold * threshold)), 1);
+}
+
+bool DefaultRayTracer::renderScene(const RenderRequest& request) {
+    if (!request.mpScene->prepareCamera(request.mnFrameWidth, request.mnFrameHeight)) return false;
+    const Ref<Camera> camera = request.mpScene->getActiveCamera(); // a callback may set another
+    const int threads = std::clamp(mnMaxThreads, 1, mnContexts);
+    if (!prepareContexts(request, threads)) return false;
+    prepareFilm(request, threads, *camera);
+
+    if (Ref<IPerspectiveCamera>(camera))
+        TracePrint("\tZYNLOG: Rendering with Perspective Camera...\n");
+    else if (Ref<IOrthographicCamera>(camera))
+        TracePrint("\tZYNLOG: Rendering with Orthographic Camera...\n");
+    return renderTiles(request, threads, *camera);
+}
+
+bool DefaultRayTracer::prepareContexts(const RenderRequest& request, int threads) {
+    // The threshold is a change as it shows on a screen; errors are shares of a pixel's value.
+    constexpr float kErrorScale = 25.6f;
+    const RenderSettings settings = {mbUseStack, mbShowAdaptiveTiling,
+                                     mfErrorThreshold / kErrorScale, mnPassBudget};
+    for (int i = 0; i < threads; ++i) {
+        TracePrint("\tZYNLOG: Preparing Thread %d...\n", i);
+        if (mpContexts[i].prepare(request, mpFramebuffer.get(), settings)) continue;
+        TracePrint("\tZYNLOG: ERROR: Thread #%d Failed To Prepare Render, ABORTING!\n", i);
+        return false;
+    }
+    return true;
+}
+
+void DefaultRayTracer::prepareFilm(const RenderRequest& request, int threads,
+                                   const Camera& camera) {
+    TracePrint("\tZYNLOG: Initializing Film class for rendering...\n");
+    const int views = camera.interleavedViewCount();
+    mpFilm->prepare(threads, request.mnFrameWidth, request.mnFrameHeight, views,
+                    camera.isSideBySide());
+    if (const IRect2D* region = request.mpRegion)
+        mpFilm->setRegion(region->mnX, region->mnY, region->right(), region->bottom());
+    if (const IRect2D* region = request.mpRegion2)
+        mpFilm->setRegion2(region->mnX, region->mnY, region->right(), region->bottom());
+    TracePrint("\tZYNLOG: Lenticular views - %d\n", views);
+}
+
+bool DefaultRayTracer::renderTiles(const RenderRequest& request, int threads,
+                                   const Camera& camera) {
+    const RenderContext& first = mpContexts[0];
+    const int tiles = first.mnRegionTilesX * first.mnRegionTilesY;
+    mpFramebuffer->noteProgress();
+    GlobalLog(); // the threads find it ready
+    TracePrint("\tZYNLOG: Launching RENDER Threads (Backface culling - %d, Clipping - %d) ... \n",
+               first.mbBackfaceCulling, first.mpClipper != nullptr);
+    TracePrint("\tZYNLOG: Tiles to process %d\n", tiles);
+
+    TileLoop loop(camera, mpFilm.get(), mpContexts.get());
+    LoopGroup& group = LoopGroup::instance();
+    group.setThreadCount(threads);
+    const bool done = group.run(&loop, 0, tiles, request.mpProgress, this);
+
+    TracePrint("\tZYNLOG: Threads are done\n");
+    if (!done) TracePrint("\tZYNLOG: ERROR: A render thread failed with an exception\n");
+    markChanged();
+    return done;
+}
+
+void DefaultRayTracer::onAbort() {
+    for (int i = 0; i < mnContexts; ++i)
+        mpContexts[i].mbAbort.store(true, std::memory_order_relaxed);
+}
+
+} // namespace ZYN

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <memory>
+
+#include "zyn/renderers/OnAbortFunction.h"
+#include "zyn/renderers/RenderContext.h"
+#include "zyn/renderers/Renderer.h"
+
+namespace ZYN {
+
+// The renderer that clients create: it cuts the image into tiles, which the threads of the process
+// take one after another.
+class DefaultRayTracer final : public Renderer, private OnAbortFunction {
+    ZYN_ASSET_TYPE(DefaultRayTracer, Renderer)
+
+public:
+    DefaultRayTracer(); // throws an int when there is no memory or no thread
+
+    void parameterChanged(int index) override;
+
+private:
+    static constexpr int kIntegrators = 5;
+
+    bool renderScene(const RenderRequest& request) override;
+    bool prepareContexts(const RenderRequest& request, int threads);
+    void prepareFilm(const RenderRequest& request, int threads, const Camera& camera);
+    bool renderTiles(const RenderRequest& request, int threads, const Camera& camera);
+    void onAbort() override;
+
+    int mnContexts = 0; // one for each thread
+    std::unique_ptr<RenderContext[]> mpContexts;
+    ProgressiveIntegrator2D mIntegrators[kIntegrators]; // all threads share them
+
+    int mnMaxThreads = 0;
+    bool mbForceTreeRebuild = false; // has no effect: the scene knows what changed
+    bool mbShowAdaptiveTiling = false;
+    bool mbUseStack = false;
+    float mfAdaptiveThreshold = 1; // above 1 it also limits the passes
+
+    // What follows from the threshold.
+    float mfErrorThreshold = 1;
+    int32_t mnPassBudget = 0;
+};
+
+} // namespace ZYN

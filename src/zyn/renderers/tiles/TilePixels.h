@@ -1,0 +1,40 @@
+// How the pixels of a finished tile get into the framebuffer.
+#pragma once
+
+#include "zyn/film/IRect2D.h"
+#include "zyn/framebuffer/ChannelWriteMode.h"
+#include "zyn/math/Vector.h"
+
+namespace ZYN {
+
+class Framebuffer;
+
+// A block of RGBA pixels.
+struct TilePixels {
+    const float4* mpFirst;
+    int32_t mnStride; // in bytes, from one row to the next
+
+    const float4* row(int32_t y) const {
+        return reinterpret_cast<const float4*>(reinterpret_cast<const char*>(mpFirst) +
+                                               int64_t(y) * mnStride);
+    }
+};
+
+// How a pass goes together with what the framebuffer holds.
+struct TileBlend {
+    bool mbBlending = false;         // else it replaces that
+    float mfWeight = 1;              // the pass's share
+    bool mbGradientWeighted = false; // changes count less where the image has edges
+};
+
+// Writes the part of the tile that lies inside `clip`; both rectangles are in the framebuffer,
+// which must contain the tile. A blended pass also notes the largest change in the tile's record.
+// Pixels that aren't blended are moved as they are: they may hold bits that are no numbers.
+void writeTilePixels(Framebuffer* framebuffer, const IRect2D& rect, int32_t tile,
+                     const TilePixels& source, const IRect2D& clip, const TileBlend& blend,
+                     CHANNEL_WRITE_MODE mode);
+
+// Fills a rectangle that lies inside the framebuffer.
+void fillFramebufferRect(Framebuffer* framebuffer, const IRect2D& rect, const float4& color);
+
+} // namespace ZYN

@@ -1,0 +1,130 @@
+#include "zyn/renderers/tiles/TracePacket.h"
+
+#include <algorithm>
+
+#include "zyn/backgrounds/BackgroundShader.h"
+#include "zyn/geometry/TransformedMeshes.h"
+#include "zyn/renderers/RenderContext.h"
+#include "zyn/scene/Clipper.h"
+#include "zyn/scene/PrimitiveCollection.h"
+#include "zyn/scene/TreeWalk.h"
+#include "zyn/shaders/ShadeHit.h"
+
+namespace ZYN {
+namespace {
+
+constexpr float kFarthestClosest = 1e14f; // of a ray that meets nothing at all
+constexpr float kFarthestPrimitive = 1e12f;
+constexpr float kSmallestDirection = 1e-16f;
+constexpr float kCameraRayStart = 1e-9f;
+constexpr float kOutside = 1; // the index of refraction around every camera
+
+const float4 kMissingHit(1, 0, 0, 1);
+
+void traceTriangles(const RenderContext& context, RayPacket4* packet) {
+    if (!context.mpRayQuery) return;
+    if (context.mbBackfaceCulling)
+        traceTreePacket4<CULL_BACK>(*context.mpRayQuery, packet);
+    else
+        traceTreePacket4<CULL_NONE>(*context.mpRayQuery, packet);
+}
+
+void tracePrimitives(const RenderContext& context, RayPacket4* packet) {
+    const PrimitiveCollection* const primitives = context.mpPrimitives;
+    if (!primitives || primitives->isEmpty()) return;
+    for (int i = 0; i < 4; ++i) {
+        Ray ray(packet->origin(i), packet->direction(i));
+        ray.mfTMax = packet->mpHit[i] ? packet->mClosestDistance[i] : kFarthestPrimitive;
+        const Primitive* const hit = context.mSettings.mbUseStack
+                                         ? primitives->traceClosestStack(&ray)
+                                         : primitives->traceClosestRecursive(&ray);
+        if (!hit) continue;
+        packet->mEntryDistance[i] = ray.mfTMin;
+        packet->mClosestDistance[i] = ray.mfTMax;
+        packet->mnActiveMask |= 1 << i;
+        packet->mnHitMask |= 1 << i;
+        packet->mpHit[i] = hit;
+    }
+}
+
+// Directions without zeros, their reciprocals, and the interval that a clipper leaves.
+void prepareRays(const RenderContext& context, RayPacket4* packet) {
+    const __m128 smallest = _mm_set1_ps(kSmallestDirection);
+    const __m128 sign = _mm_set1_ps(-0.0f);
+    for (int axis = 0; axis < 3; ++axis) {
+        const __m128 d = packet->mDirection[axis];
+        const __m128 tiny = _mm_cmplt_ps(_mm_andnot_ps(sign, d), smallest);
+        const __m128 negative = _mm_and_ps(_mm_cmplt_ps(d, _mm_setzero_ps()), sign);
+        packet->mDirection[axis] =
+            _mm_or_ps(_mm_and_ps(tiny, _mm_or_ps(smallest, negative)), _mm_andnot_ps(tiny, d));
+        packet->mInverseDirection[axis] = reciprocal(packet->mDirection[axis]);
+    }
+    packet->mMinDistance = float4(0.0f);
+    packet->mMaxDistance = float4(kBigValuef);
+    if (context.mpClipper) context.mpClipper->clipRayPacket4(packet);
+}
+
+Ray makeRay(const RayPacket4& packet, int lane, float sampleWeight) {
+    Ray ray(packet.origin(lane), packet.direction(lane));
+    ray.mFilmPosition = {packet.mFilmX[lane], packet.mFilmY[lane], 0, 0};
+    ray.mnViewCount = packet.mnViewCount;
+    ray.mnView = packet.mnViews[lane];
+    ray.mfDispersionSample = packet.mSampleValues[lane];
+    ray.mnLane = lane;
+    ray.mnPass = packet.mnPass;
+    ray.mnPixelX = packet.mnBlockX;
+    ray.mnPixelY = packet.mnBlockY;
+    ray.mfWeight = sampleWeight;
+    ray.mfTMin = kCameraRayStart;
+    ray.mfTMax = packet.mClosestDistance[lane];
+    ray.mfFootprintBase = packet.mFootprintBase[lane];
+    ray.mfFootprintSpread = packet.mFootprintSpread[lane];
+    return ray;
+}
+
+void shadeMiss(RenderContext& context, Ray* ray) {
+    context.nextRandomU();
+    context.nextRandomV();
+    if (context.mpBackground[0]) ray->mShaded = context.mpBackground[0]->shadeDirection(*ray);
+}
+
+void shadeHit(RenderContext& context, const Primitive* hit, Ray* ray) {
+    if (!hit) {
+        ray->mShaded.setFromRGBA(kMissingHit);
+        return;
+    }
+    CollectMeshesContainingPoint(ray->mOrigin, &ray->mContaining);
+    context.mIORList.resetTo(kOutside);
+    ray->mpHit = hit;
+    ShadeHitPrimitive(*hit, *ray, context);
+}
+
+} // namespace
+
+void traceClosestPacket4(const RenderContext& context, RayPacket4* packet) {
+    packet->mClosestDistance = float4(kFarthestClosest);
+    packet->mBarycentricU = packet->mBarycentricV = float4(0.0f);
+    packet->mnActiveMask = 0;
+    std::fill_n(packet->mpHit, 4, nullptr);
+    traceTriangles(context, packet);
+    tracePrimitives(context, packet);
+}
+
+void traceAndShadePacket(RenderContext& context, RayPacket4* packet, float sampleWeight) {
+    packet->mnHitMask = 0;
+    prepareRays(context, packet);
+    traceClosestPacket4(context, packet);
+    for (int lane = 0; lane < 4; ++lane) {
+        Ray ray = makeRay(*packet, lane, sampleWeight);
+        if (packet->mnHitMask >> lane & 1) {
+            ray.mBarycentric.y = packet->mBarycentricU[lane];
+            ray.mBarycentric.z = packet->mBarycentricV[lane];
+            shadeHit(context, packet->mpHit[lane], &ray);
+        } else {
+            shadeMiss(context, &ray);
+        }
+        packet->mResults[lane] = ray.mShaded;
+    }
+}
+
+} // namespace ZYN

@@ -1,0 +1,17 @@
+// What the four camera rays of a packet see.
+#pragma once
+
+#include "zyn/ray/RayPacket4.h"
+
+namespace ZYN {
+
+class RenderContext;
+
+// The nearest hit of each ray among triangles and analytic primitives. The caller has filled the
+// rays and their intervals, and cleared mnHitMask. Analytic primitives ignore the intervals.
+void traceClosestPacket4(const RenderContext& context, RayPacket4* packet);
+
+// Traces the rays that a camera made, and leaves what they see in packet->mResults.
+void traceAndShadePacket(RenderContext& context, RayPacket4* packet, float sampleWeight);
+
+} // namespace ZYN
