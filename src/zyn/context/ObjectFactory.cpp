@@ -9,6 +9,11 @@
 #include "zyn/film/FilmMitchellFilter8x.h"
 #include "zyn/film/FilmMitchellFilterNxM.h"
 #include "zyn/geometry/TriangleMesh.h"
+#include "zyn/lights/BounceLight.h"
+#include "zyn/lights/DirectionalLight.h"
+#include "zyn/lights/MeshLight.h"
+#include "zyn/lights/PointLight.h"
+#include "zyn/lights/SpotLight.h"
 #include "zyn/renderers/DefaultRayTracer.h"
 #include "zyn/shaders/CompleteOpenGL.h"
 #include "zyn/shaders/CompleteOpenGLTextured.h"
@@ -26,22 +31,27 @@ ObjectFactory::ObjectFactory() {
     for (const AssetType* type : {
              &BackgroundShader::staticType(), // known by name, but abstract
              &ConstantColorBackground::staticType(),
+             &BounceLight::staticType(),
              &CompleteOpenGL::staticType(),
              &CompleteOpenGLTextured::staticType(),
              &CompleteOpenGLTexturedBumped::staticType(),
              &ConstTransformer::staticType(),
              &ConstVelocityTransformer::staticType(),
              &DefaultRayTracer::staticType(),
+             &DirectionalLight::staticType(),
              &FilmBoxFilter1x1::staticType(),
              &FilmBoxFilter1x1Inc::staticType(),
              &FilmBoxFilter2Nx2N::staticType(),
              &FilmBoxFilter2x2::staticType(),
              &FilmMitchellFilter8x::staticType(),
              &FilmMitchellFilterNxM::staticType(),
+             &MeshLight::staticType(),
+             &PointLight::staticType(),
              &QuantumTransformer::staticType(),
              &QuillmereFaceIDShader::staticType(),
              &QuillmereUberShader::staticType(),
              &QuillmereUnshadedColorShader::staticType(),
+             &SpotLight::staticType(),
              &TriangleMesh::staticType(),
          })
         registerType(*type);

@@ -8,8 +8,9 @@ namespace ZYN {
 
 class PreShader;
 
-// Takes the glowing triangles of a scene while the scene is prepared: the mesh light. The scene calls
-// clear, has the meshes add their triangles, and then calls rebuildIfDirty and setSceneBounds.
+// Takes the glowing triangles of a scene while the scene is prepared: the mesh light. The scene
+// calls clear, has the meshes add their triangles, and then calls rebuildIfDirty and
+// setSceneBounds.
 class EmissiveTriangles {
 public:
     // Returns the triangle's id, counting from 0. The positions and the pre-shader stay the mesh's

@@ -25,8 +25,6 @@ float4 liftedOrigin(const ShadingPoint& point) {
 
 } // namespace
 
-Light::Light() = default;
-
 void Light::setCastsShadows(bool casts) {
     mbCastsShadows = casts;
     markChanged();
@@ -53,6 +51,27 @@ void Light::parameterChanged(int /*index*/) {
     mProgressiveIntegrator.setSamples(mnSamples);
     mIntegrator.setSamples(mnSamples);
     mnSamples = mIntegrator.getSamples();
+    mPremultipliedColor = mColor * mfIntensity;
+}
+
+void Light::addShadowParameters() {
+    addBoolParameter("Casts Shadows", &mbCastsShadows);
+    addBoolParameter("Transparent Shadows", &mbTransparentShadows);
+}
+
+void Light::addExtentParameters() {
+    addFloatParameter("Radius", &mfRadius);
+    addIntParameter("Samples", &mnSamples);
+}
+
+void Light::addColorParameters() {
+    addFloatParameter("Intensity", &mfIntensity);
+    addFloatParameter("Color", &mColor.x, 4, HINT_COLOR_RGBA);
+}
+
+void Light::storeColor(float r, float g, float b) {
+    mColor = mPremultipliedColor = {r, g, b, 0};
+    mfIntensity = 1;
 }
 
 LightSample Light::illuminate(float, float, const ShadingPoint&, int) const { return {}; }
@@ -89,7 +108,7 @@ bool Light::getDiffuseSample(float u, float v, const ShadingPoint& point, int in
         return false;
     }
     out->mColor *= cosine;
-    return true;
+    return !isBlack(out->mColor); // or a shadow ray would be traced for nothing
 }
 
 bool Light::getSpecularSample(float u, float v, const ShadingPoint& point, const float4& axis,

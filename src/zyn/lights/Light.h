@@ -95,11 +95,21 @@ public:
     // The share of a sample's light, for each channel, that gets from it to the point.
     float4 traceShadowRay(const ShadingPoint& point, const float4& direction, float distance) const;
 
-    // Derives the strata from "Samples"; a kind's own handler calls it first.
+    // Derives the strata from "Samples" and the emitted colour from "Intensity" and "Color". A
+    // kind's own handler calls it first.
     void parameterChanged(int index) override;
 
 protected:
-    Light();
+    Light() = default;
+
+    // Parameters that several kinds have. Clients may count on their order, which is that of the
+    // calls. A kind's constructor ends with parameterChanged.
+    void addShadowParameters(); // "Casts Shadows", "Transparent Shadows"
+    void addExtentParameters(); // "Radius", "Samples"
+    void addColorParameters();  // "Intensity", "Color"
+
+    // For the kinds' setColor: the intensity is in the colour.
+    void storeColor(float r, float g, float b);
 
     float4 mColor = float4(1.0f);
     float mfIntensity = 1;

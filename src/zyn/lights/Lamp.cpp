@@ -1,0 +1,66 @@
+#include "zyn/lights/Lamp.h"
+
+#include <cmath>
+
+#include "zyn/lights/IPointLight.h"
+#include "zyn/lights/ISpotLight.h"
+#include "zyn/lights/OrthonormalFrame.h"
+
+namespace ZYN {
+namespace {
+
+constexpr float kQuarterPi = 0.7853982f;
+
+// Maps the unit square to a disk so that neighbours stay neighbours: squares around the centre
+// become rings.
+float4 pointOnDisk(float u, float v, float radius) {
+    const float a = 2 * u - 1, b = 2 * v - 1;
+    // A hard light takes this place too. It keeps clear of the centre whatever the radius is.
+    if (std::fabs(a) < 0.1f && std::fabs(b) < 0.1f) return {0.01f, 0.02f, 0, 0};
+
+    float r, phi;
+    if (a > -b && a > b) {
+        r = a * radius;
+        phi = kQuarterPi * (b / a);
+    } else if (a < -b && a < b) {
+        r = -a * radius;
+        phi = kQuarterPi * (4 + b / a);
+    } else { // above the centre both signs turn round, which gives the same place
+        r = -b * radius;
+        phi = kQuarterPi * (6 - a / b);
+    }
+    return {r * std::cos(phi), r * std::sin(phi), 0, 0};
+}
+
+} // namespace
+
+float smoothStep(float low, float high, float x) {
+    if (x <= low) return 0;
+    if (x >= high) return 1;
+    const float t = (x - low) / (high - low);
+    return t * t * (3 - 2 * t);
+}
+
+template <class Interface>
+LightSample Lamp<Interface>::illuminate(float u, float v, const ShadingPoint& point, int) const {
+    const float4 axis = directionFrom(point.mPosition);
+    if (Dot4(axis, axis) == 0) return {axis, 0, float4(0.0f)};
+
+    OrthonormalFrame frame;
+    frame.setFromNormal(axis);
+    const float4 place =
+        mPosition + transformDirection(pointOnDisk(u, v, mfRadius), frame.toMatrix());
+    const float4 toPlace = place - point.mPosition;
+    return {normalize(toPlace), length(toPlace), mPremultipliedColor};
+}
+
+template <class Interface>
+float Lamp<Interface>::getDistanceFalloff(float distance) const {
+    if (!(mAttenuation.x > 0)) return 1;
+    return 1 - smoothStep(mAttenuation.y, mAttenuation.z, distance);
+}
+
+template class Lamp<IPointLight>;
+template class Lamp<ISpotLight>;
+
+} // namespace ZYN

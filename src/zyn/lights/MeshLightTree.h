@@ -1,0 +1,57 @@
+#pragma once
+
+#include "zyn/core/GrowableArray.h"
+#include "zyn/math/Vector.h"
+
+namespace ZYN {
+
+class PreShader;
+class RenderContext;
+
+// One glowing triangle of a scene. The positions and the pre-shader are the mesh's.
+struct MeshLightNode {
+    const float4* mpPosition[3];
+    const PreShader* mpPreShader;
+    uint32_t mnFace;
+    int32_t mnId = 0;    // counts from 0 in the order of registration
+    int32_t mnLeaf = -1; // in the tree
+
+    float getArea() const;
+
+    // What the triangle emits at a place, given by the weights of its first two vertices.
+    float4 getEmission(float2 weights, float footprint, const float4& place,
+                       RenderContext& context) const;
+};
+
+// The glowing triangles of a scene as the leaves of a binary tree. A branch holds neighbours, and
+// the children of branch i are 2i + 1 and 2i + 2.
+class MeshLightTree {
+public:
+    static constexpr int32_t kRoot = 0;
+
+    // Answers the triangle's id, or -1 when there is no memory for it.
+    int32_t addTriangle(MeshLightNode triangle);
+
+    void clear();
+
+    // Makes the tree when triangles came since the last time.
+    void rebuildIfDirty();
+
+    bool isEmpty() const { return mBVH.isEmpty(); }
+    int32_t getBranchCount() const { return mBVH.getSize(); } // with gaps in the numbers
+    bool isLeaf(int32_t branch) const { return mBVH[branch] >= 0; }
+    const MeshLightNode& getTriangle(int32_t leaf) const { return mMeshLightNodes[mBVH[leaf]]; }
+
+    // Null for an id that no triangle has.
+    const MeshLightNode* findTriangle(int32_t id) const;
+
+private:
+    void build(int32_t branch, int32_t begin, int32_t end);
+
+    GrowableArray<MeshLightNode> mMeshLightNodes; // sorted by the build
+    GrowableArray<int32_t> mNodeOfId;
+    GrowableArray<int32_t> mBVH; // the triangle of a leaf, else -1
+    bool mbDirty = false;
+};
+
+} // namespace ZYN

@@ -1,0 +1,29 @@
+#include "zyn/lights/PointLight.h"
+
+#include <cmath>
+
+namespace ZYN {
+
+PointLight::PointLight() {
+    addShadowParameters();
+    addExtentParameters();
+    addFloatParameter("Position", &mPosition.x, 3);
+    addColorParameters();
+    addFloatParameter("Attenuation", &mAttenuation.x, 4);
+    parameterChanged(0);
+}
+
+bool PointLight::needsTerminatorOffset(const ShadingPoint& point) const {
+    constexpr float kLowestCosine = 0.05f;
+    return Dot4(directionFrom(point.mPosition), point.mGeometricNormal) <= kLowestCosine;
+}
+
+// Culled when the whole disk lies below the surface.
+bool PointLight::isCulled(const ShadingPoint& point) const {
+    if (mfIntensity <= 0) return true;
+    const float4 toLight = mPosition - point.mPosition;
+    const float reach = std::sqrt(mfRadius * mfRadius + Dot4(toLight, toLight));
+    return -mfRadius > reach * Dot4(normalize(toLight), point.mNormal);
+}
+
+} // namespace ZYN

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "zyn/lights/ISpotLight.h"
+#include "zyn/lights/Lamp.h"
+
+namespace ZYN {
+
+// Shines from one place into a cone.
+class SpotLight : public Lamp<ISpotLight> {
+    ZYN_ASSET_TYPE(SpotLight, Light)
+
+public:
+    SpotLight();
+
+    int32_t getLightKind() const override { return LIGHT_SPOT; }
+    void setDirection(float x, float y, float z) override;
+    void setConeAngles(float outer, float inner, float exponent) override;
+
+    bool needsTerminatorOffset(const ShadingPoint& point) const override;
+    bool isCulled(const ShadingPoint& point) const override;
+    float4 getAttenuation(const float4& position, const float4& direction,
+                          float distance) const override;
+
+    void parameterChanged(int index) override;
+
+private:
+    float getConeFactor(float cosine) const;
+
+    float4 mDirection = {-1, -1, -1, 0}; // unit, from what is lit back to the light
+
+    // x and y: the cosines of the outer and the inner half angle, with a smooth step between them.
+    // z above 0 replaces the step by a falloff with that exponent, which w scales.
+    float4 mFalloff = {0.9f, 0.96f, 0, 1};
+};
+
+} // namespace ZYN

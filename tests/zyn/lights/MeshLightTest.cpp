@@ -1,0 +1,199 @@
+// Glowing surfaces as lights: how triangles are found and drawn, and how much light arrives.
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <thread>
+
+#include "../shading/ShadingParts.h"
+#include "zyn/context/ObjectFactory.h"
+#include "zyn/lights/MeshLight.h"
+#include "zyn/samplers/SphericalTriangle.h"
+#include "zyn/shaders/PhongBRDF.h"
+
+namespace {
+
+using namespace ZYN;
+
+const float4 kUp(0, 0, 1, 0);
+constexpr float kGlow = 3;
+
+class GlowingShader : public PlainShader {
+public:
+    GlowingShader() : PlainShader(true) {}
+
+    ShadedColor shade(const Ray& ray, const HitAttributes&, RenderContext&) const override {
+        EXPECT_EQ(ray.getKind(), RAY_EMISSION);
+        return {{kGlow, kGlow, kGlow, 0}, {1, 1, 1, 0}};
+    }
+    float4 getEmission(float2, float, const HitAttributes&, RenderContext&) const override {
+        ++mnEvaluations;
+        return {kGlow, kGlow, kGlow, 1};
+    }
+
+    mutable std::atomic<int> mnEvaluations = 0;
+};
+
+// A glowing unit square one unit above the place that is lit, whose corner stands right over it.
+class GlowingPanel : public testing::Test {
+protected:
+    GlowingPanel() {
+        const Ref<GeometryInst> panel = Place(MakeSquare(2), mpShader);
+        panel->setTransformer(MoveBy(0, 0, 1));
+        mpScene->setRoot(panel);
+        mpScene->setMeshLight(mpLight);
+        mContext.mpRayQuery = mpScene->prepareRayQuery();
+    }
+
+    float4 meanLight(const PhongBRDF& brdf, bool gather, bool virtualLights) {
+        mpLight->setParameter("Use Gather", gather);
+        mpLight->setParameter("Use Virtual Lights", virtualLights);
+        constexpr int kSamples = 40000;
+        float4 sum(0.0f);
+        for (int i = 0; i < kSamples; ++i) {
+            const float u = mContext.nextRandom(), v = mContext.nextRandom();
+            mpLight->addSampleContribution(u, v, mPoint, brdf, {}, &sum);
+        }
+        return sum * (1.0f / kSamples);
+    }
+
+    const Ref<GlowingShader> mpShader = new GlowingShader;
+    const Ref<MeshLight> mpLight = new MeshLight;
+    const Ref<Scene> mpScene = new Scene;
+    RenderContext mContext;
+    const Ray mRay;
+    const HitAttributes mHit;
+    const ShadingPoint mPoint = {{0, 0, 0, 1}, kUp, kUp, kUp, mRay, mHit, mContext};
+};
+
+TEST_F(GlowingPanel, LightsAMattSurfaceByItsViewFactor) {
+    PhongBRDF brdf;
+    brdf.mSpecular = float4(0.0f);
+    // Of a unit square that is parallel to the surface, one unit above it, with a corner over it.
+    const float viewFactor = std::atan(std::sqrt(0.5f)) * std::sqrt(0.5f) / M_PI;
+    for (const auto& [gather, virtualLights] :
+         {std::pair{true, false}, {false, true}, {true, true}})
+        EXPECT_NEAR(meanLight(brdf, gather, virtualLights).x, kGlow * viewFactor, 0.03f)
+            << gather << virtualLights;
+    EXPECT_EQ(meanLight(brdf, false, false).x, 0);
+}
+
+TEST_F(GlowingPanel, ShowsInHighlights) {
+    PhongBRDF brdf;
+    brdf.mDiffuse = float4(0.0f);
+    brdf.mSpecular = float4(1.0f);
+    brdf.mfShininess = 10;
+    // A quarter of a highlight that points at a corner.
+    for (const auto& [gather, virtualLights] :
+         {std::pair{true, false}, {false, true}, {true, true}}) {
+        const float light = meanLight(brdf, gather, virtualLights).x;
+        EXPECT_GT(light, 0.1f * kGlow) << gather << virtualLights;
+        EXPECT_LT(light, 0.25f * kGlow) << gather << virtualLights;
+    }
+    mpLight->setParameter("Evaluate Highlights", false);
+    EXPECT_EQ(meanLight(brdf, true, true).x, 0);
+}
+
+TEST_F(GlowingPanel, IsEvaluatedOnceForAllThreads) {
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 8; ++i)
+        threads.emplace_back([this] {
+            RenderContext context;
+            const ShadingPoint point = {mPoint.mPosition, kUp, kUp, kUp, mRay, mHit, context};
+            mpLight->illuminate(0, 0, point, 1);
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    EXPECT_LE(mpShader->mnEvaluations, 8 * 100 + 8); // 8 triangles, and a sample for each thread
+}
+
+TEST_F(GlowingPanel, GivesNoLightOnceItIsGone) {
+    EXPECT_FALSE(mpLight->isCulled(mPoint));
+    mpScene->setRoot(Place(MakeSquare(), Ref<IShader>(new PlainShader)));
+    mContext.mpRayQuery = mpScene->prepareRayQuery();
+    EXPECT_TRUE(mpLight->isCulled(mPoint));
+    for (int index : {0, 1})
+        EXPECT_EQ(mpLight->illuminate(0, 0, mPoint, index).mColor.x, 0);
+}
+
+TEST(MeshLightTree, FindsTrianglesByTheirIdsAfterSorting) {
+    float4 corners[7];
+    for (int i = 0; i < 7; ++i)
+        corners[i] = {i % 2 ? 5.0f - i : 5.0f + i, i % 3 * 0.1f, 0, 1};
+    MeshLightTree tree;
+    for (uint32_t i = 0; i < 5; ++i)
+        EXPECT_EQ(tree.addTriangle({{&corners[i], &corners[i + 1], &corners[i + 2]}, nullptr, i}),
+                  int32_t(i));
+    tree.rebuildIfDirty();
+    for (int32_t id = 0; id < 5; ++id) {
+        const MeshLightNode* triangle = tree.findTriangle(id);
+        ASSERT_TRUE(triangle);
+        EXPECT_EQ(triangle->mnFace, uint32_t(id));
+        EXPECT_EQ(&tree.getTriangle(triangle->mnLeaf), triangle);
+    }
+    // Three of the five lie under the first child.
+    for (int32_t leaf : {4, 7, 8, 5, 6})
+        EXPECT_TRUE(tree.isLeaf(leaf)) << leaf;
+    EXPECT_FALSE(tree.findTriangle(-1));
+    EXPECT_FALSE(tree.findTriangle(5));
+    tree.clear();
+    EXPECT_FALSE(tree.findTriangle(0));
+}
+
+TEST(MeshLightGrid, DrawsTrianglesByTheirShareOfTheLight) {
+    const GlowingShader shader;
+    class FlatPreShader : public PreShader {
+        using PreShader::PreShader;
+        void preShade(uint32_t, const float4&, const float4&, HitAttributes*) const override {}
+    };
+    const FlatPreShader preShader(&shader, nullptr);
+    const float4 origin(0, 0, 0, 1), x(1, 0, 0, 1),
+        ends[] = {{0, 1, 0, 1}, {0, 2, 0, 1}, {0, 5, 0, 1}};
+    MeshLightTree tree;
+    for (const float4& end : ends)
+        tree.addTriangle({{&origin, &x, &end}, &preShader, 0});
+    tree.rebuildIfDirty();
+
+    MeshLightGrid grid(tree);
+    grid.setSceneBounds({{0, 0, 0, 1}, {1, 5, 0, 1}}); // flat
+    grid.setGridResolution(2, 2, 1);
+    RenderContext context;
+    for (const float4& position : {origin, float4(1, 5, 0, 1), float4(9, 9, 9, 1)}) {
+        int counts[3] = {};
+        for (int i = 0; i < 8000; ++i) {
+            float probability;
+            const MeshLightNode* triangle = grid.chooseTriangle(position, context, &probability);
+            ASSERT_TRUE(triangle);
+            ASSERT_EQ(probability, grid.getProbability(*triangle, position, context));
+            ASSERT_NEAR(probability, triangle->getArea() / 4, 1e-5f);
+            ++counts[triangle->mnId];
+        }
+        EXPECT_NEAR(counts[0], 1000, 150);
+        EXPECT_NEAR(counts[1], 2000, 200);
+        EXPECT_NEAR(counts[2], 5000, 200);
+    }
+}
+
+TEST(SphericalTriangle, IsSampledEvenly) {
+    const float4 x(10, 0, 0, 1), y(0, 2, 0, 1), z(0, 0, 0.1f, 1), centre(0, 0, 0, 1);
+    const float4* octant[] = {&x, &y, &z};
+    float4 sum(0.0f);
+    constexpr int kSteps = 100;
+    for (int i = 0; i < kSteps * kSteps; ++i) {
+        TrianglePlace place;
+        const float u = (i % kSteps + 0.5f) / kSteps, v = (i / kSteps + 0.5f) / kSteps;
+        ASSERT_NEAR(SampleSphericalTriangle(octant, centre, u, v, &place), 0.25f, 1e-6f);
+        const float4 expected = x * place.mWeights.x + y * place.mWeights.y +
+                                z * (1 - place.mWeights.x - place.mWeights.y);
+        ASSERT_NEAR(length(centre + place.mDirection * place.mfDistance - expected), 0, 1e-5f);
+        sum += place.mDirection;
+    }
+    for (int axis = 0; axis < 3; ++axis) // an octant's mean direction
+        EXPECT_NEAR(sum[axis] / (kSteps * kSteps), 0.5f, 1e-3f);
+
+    TrianglePlace place;
+    const float4 inPlane(3, 3, 0, 1);
+    const float4* flat[] = {&x, &y, &inPlane};
+    EXPECT_EQ(SampleSphericalTriangle(flat, centre, 0.5f, 0.5f, &place), 0);
+}
+
+} // namespace
