@@ -15,7 +15,7 @@
 #include "zyn/scene/PrimitiveCollection.h"
 #include "zyn/scene/Scene.h"
 #include "zyn/shaders/Shader.h"
-#include "zyn/textures/Texture.h"
+#include "zyn/textures/Texture2D.h"
 #include "zyn/transformers/Transformer.h"
 
 namespace ZYN {
@@ -65,7 +65,9 @@ Ref<IFilm> Context::createFilm(const char* className) {
 }
 
 Ref<ITexture> Context::createTexture(const char* className) {
-    return createAsset<Texture, ITexture>(className);
+    const Ref<Texture2D> texture(mObjectFactory.createOfType(className, Texture2D::staticType()));
+    if (texture) texture->setTextureCache(mpTextureCache);
+    return texture;
 }
 
 Ref<IClipper> Context::createClipper(const char* className) {
@@ -101,9 +103,8 @@ Ref<IPrimitiveCollection> Context::createPrimitiveCollection() { return new Prim
 
 Ref<IFramebuffer> Context::createFramebuffer() { return new Framebuffer; }
 
-// No texture class can be made yet, so there are no texels to keep or to drop.
-void Context::setTextureCacheBudget(uint64_t) {}
+void Context::setTextureCacheBudget(uint64_t budget) { mpTextureCache->setBudget(budget); }
 
-void Context::flushTextureCache() {}
+void Context::flushTextureCache() { mpTextureCache->flush(); }
 
 } // namespace ZYN

@@ -2,6 +2,7 @@
 
 #include "zyn/context/IContext.h"
 #include "zyn/context/ObjectFactory.h"
+#include "zyn/textures/TextureCache.h"
 
 namespace ZYN {
 
@@ -32,6 +33,7 @@ private:
     Ref<Interface> createAsset(const char* className) const;
 
     const ObjectFactory mObjectFactory;
+    const Ref<TextureCache> mpTextureCache{new TextureCache};
 };
 
 } // namespace ZYN

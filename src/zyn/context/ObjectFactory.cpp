@@ -21,6 +21,7 @@
 #include "zyn/shaders/QuillmereFaceIDShader.h"
 #include "zyn/shaders/QuillmereUnshadedColorShader.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
+#include "zyn/textures/Texture2DFormats.h"
 #include "zyn/transformers/ConstVelocityTransformer.h"
 #include "zyn/transformers/QuantumTransformer.h"
 
@@ -52,6 +53,12 @@ ObjectFactory::ObjectFactory() {
              &QuillmereUberShader::staticType(),
              &QuillmereUnshadedColorShader::staticType(),
              &SpotLight::staticType(),
+             &Texture2D1f::staticType(),
+             &Texture2D1ub::staticType(),
+             &Texture2D2f::staticType(),
+             &Texture2D2ub::staticType(),
+             &Texture2D4f::staticType(),
+             &Texture2D4ub::staticType(),
              &TriangleMesh::staticType(),
          })
         registerType(*type);

@@ -1,12 +1,17 @@
 #pragma once
 
+#include <memory>
+
 #include "zyn/math/Vector.h"
 #include "zyn/textures/ITexture2D.h"
 #include "zyn/textures/Texture.h"
 
 namespace ZYN {
 
+class BaseTextureBlockCache;
 class TextureCache;
+class TextureLevel;
+class TextureTile2D;
 
 // What happens to coordinates outside 0 to 1. Clamping stays one texel away from the edge.
 enum FETCH_MODE { WRAP_UV, WRAP_U_CLAMP_V, CLAMP_UV };
@@ -14,28 +19,62 @@ enum FETCH_MODE { WRAP_UV, WRAP_U_CLAMP_V, CLAMP_UV };
 enum TEXEL_FILTER { FILTER_BILINEAR, FILTER_NEAREST };
 
 // The base of the image textures, which differ in the channels they keep.
+//
+// An image is cut into tiles, which the client delivers when a ray needs them. Its coarser levels
+// are computed from the finer ones, tile by tile as well. All tiles live in the texture cache,
+// which may give them to other places at any time.
 class Texture2D : public Texture, public virtual ITexture2D, public ITexture2D::ICallbackHandler {
     ZYN_ASSET_TYPE(Texture2D, Texture)
 
 public:
+    ~Texture2D() override;
+
     int32_t getWidth() const override { return mnWidth; }
     int32_t getHeight() const override { return mnHeight; }
     int32_t getMipLevelCount() const override { return mnLevelCount; }
+    void setSize(int32_t width, int32_t height) override;
+    void clearCachedTiles(int32_t x, int32_t y, int32_t width, int32_t height) override;
+    void setCallback(const Ref<ICallback>& callback) override;
+    void setPixels(int32_t bytesPerPixel, int32_t rowStride, const void* firstPixel) override;
+    void parameterChanged(int index) override;
 
-    // Binds the texture to the cache that its tiles live in. The cache must outlive it.
-    void setTextureCache(TextureCache* cache);
+    // Binds the texture to the cache that its tiles live in, and which it keeps alive.
+    void setTextureCache(const Ref<TextureCache>& cache);
 
     // The colour at a point of the image, for all render threads at the same time. It may call the
     // client for the texels, so it takes a lock when they aren't there yet.
     // Any number is a legal coordinate; a level outside the texture's, or a texture without levels,
-    // is answered too.
+    // is answered too. Texels that can't be had read as the class's placeholder.
     float4 fetchTexel(float2 uv, int32_t level, FETCH_MODE mode = WRAP_UV,
                       TEXEL_FILTER filter = FILTER_BILINEAR) const;
 
 protected:
+    // `pool` is the TILE_POOL that keeps the class's texels.
+    Texture2D(int32_t pool, const float4& placeholder);
+
     int32_t mnWidth = 0;
     int32_t mnHeight = 0;
     int32_t mnLevelCount = 0;
+
+private:
+    struct TileLoad;
+
+    void rebuildLevels();
+    void releaseAllTiles();
+    void clearTile(int32_t level, int32_t tileX, int32_t tileY);
+
+    // All of these need the load lock. They answer null when the texels can't be had.
+    const TextureTile2D* prepareTile(int32_t level, int32_t tileX, int32_t tileY);
+    TextureTile2D* loadBaseTile(int32_t tileX, int32_t tileY);
+    TextureTile2D* buildCoarseTile(int32_t level, int32_t tileX, int32_t tileY);
+
+    const int32_t mnPoolIndex;
+    const float4 mvPlaceholder;
+    std::unique_ptr<TextureLevel[]> mpLevels; // the finest first
+    Ref<TextureCache> mpCache;
+    BaseTextureBlockCache* mpPool = nullptr; // of mpCache
+    Ref<ICallback> mpCallback;
+    TileLoad* mpLoad = nullptr; // while the client is asked for a tile
 };
 
 } // namespace ZYN

@@ -1,0 +1,71 @@
+#include "zyn/textures/TextureSampling.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <numbers>
+
+#include "zyn/core/Trace.h"
+
+namespace ZYN {
+
+int32_t mipLevelForFootprint(const Texture& texture, float footprint) {
+    const Texture2D& image = asTexture2D(texture);
+    // A map with a negative scale is mirrored, not coarser.
+    const float texels = std::fabs(static_cast<float>(image.getWidth()) * footprint);
+    constexpr float kTooMany = 4294967296.0f;
+    if (!(texels >= 4 && texels < kTooMany)) return 0;
+    const int32_t level = std::bit_width(static_cast<uint32_t>(texels)) - 2;
+    return std::max(0, std::min(level, image.getMipLevelCount() - 1));
+}
+
+float4 sampleTextureLevel(const Texture& texture, float2 uv, int32_t level, TEXEL_FILTER filter) {
+    const Texture2D& image = asTexture2D(texture);
+    if (image.getMipLevelCount() == 0) return float4(0.0f);
+    return image.fetchTexel(uv, level, WRAP_UV, filter);
+}
+
+float4 sampleTextureFootprint(const Texture& texture, float2 uv, float footprint,
+                              TEXEL_FILTER filter) {
+    return sampleTextureLevel(texture, uv, mipLevelForFootprint(texture, footprint), filter);
+}
+
+float4 sampleTextureLevelScaled(const Texture& texture, float2 uv, float2 scale, float2 offset,
+                                int32_t level, TEXEL_FILTER filter) {
+    return sampleTextureLevel(texture, scaledTexCoord(uv, scale, offset), level, filter);
+}
+
+float4 sampleTextureScaled(const Texture& texture, float2 uv, float footprint, float2 scale,
+                           float2 offset, TEXEL_FILTER filter) {
+    return sampleTextureFootprint(texture, scaledTexCoord(uv, scale, offset),
+                                  scaledFootprint(footprint, scale), filter);
+}
+
+float2 directionToTexCoord(const float4& direction) {
+    constexpr float kSmallestSquare = 1e-11f;
+    constexpr float kLow = 1e-6f, kHigh = 0.999999f; // keeps blends off the image's edges
+    constexpr float kInvPi = std::numbers::inv_pi_v<float>;
+    constexpr float kPi = std::numbers::pi_v<float>;
+
+    const float square = Dot4(direction, direction);
+    ZYN_QEL_ASSERT(square >= kSmallestSquare, "Bad Ray Direction");
+    if (!(square >= kSmallestSquare)) return {0, 0};
+    const float4 d = normalize(direction);
+
+    const bool down = d.y < 0;
+    const float height = std::fabs(d.y);
+    if (height >= kHigh) return {kLow, down ? kHigh : kLow};
+    const float fromPole = std::acos(height) * kInvPi;
+    const float v = std::clamp(down ? 1 - fromPole : fromPole, kLow, kHigh);
+    if (d.x == 0 && d.z == 0) return {0, v};
+    return {std::clamp((std::atan2(d.x, d.z) + kPi) * (kInvPi * 0.5f), kLow, kHigh), v};
+}
+
+float4 lookupEnvironment(const Texture& texture, const Matrix4& transform, float2 scale,
+                         float2 offset, const float4& direction, float footprint,
+                         const float4& color, TEXEL_FILTER filter) {
+    const float2 uv = directionToTexCoord(ZYN::transform(direction, transform));
+    return sampleTextureScaled(texture, uv, footprint, scale, offset, filter) * color;
+}
+
+} // namespace ZYN

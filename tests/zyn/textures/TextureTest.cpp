@@ -1,0 +1,258 @@
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cmath>
+#include <limits>
+#include <thread>
+
+#include "../CountingAllocator.h"
+#include "../TraceRecorder.h"
+#include "TestImage.h"
+#include "zyn/textures/TextureCache.h"
+#include "zyn/textures/TextureSampling.h"
+
+namespace {
+
+using namespace ZYN;
+
+constexpr float kInf = std::numeric_limits<float>::infinity();
+constexpr float kNaN = std::numeric_limits<float>::quiet_NaN();
+
+void ExpectColor(const float4& actual, const float4& expected, const char* what = "") {
+    for (int i = 0; i < 4; ++i)
+        EXPECT_NEAR(actual[i], expected[i], 1e-5f) << what << " channel " << i;
+}
+
+class Textures : public testing::Test {
+protected:
+    // Every texel tells where it lies.
+    static Ref<TestImage<float4>> positions(int32_t width, int32_t height) {
+        return new TestImage<float4>(
+            width, height, [](int32_t x, int32_t y) { return float4(float(x), float(y), 0, 1); });
+    }
+
+    // The texel at a position of level 0, which isn't blended with its neighbours.
+    static float4 texelAt(const Texture2D& texture, float x, float y, FETCH_MODE mode = WRAP_UV) {
+        return texture.fetchTexel(
+            {(x + 0.5f) / texture.getWidth(), (y + 0.5f) / texture.getHeight()}, 0, mode);
+    }
+
+    CountingAllocator mAllocator;
+    const Ref<IContext> mpContext = CreateContext(&mAllocator);
+};
+
+TEST_F(Textures, EachClassKeepsItsChannels) {
+    using Bytes1 = std::array<uint8_t, 1>;
+    using Bytes2 = std::array<uint8_t, 2>;
+    using Bytes4 = std::array<uint8_t, 4>;
+    using Floats2 = std::array<float, 2>;
+    const auto check = [&](const char* name, const auto& pixel, const float4& expected,
+                           const float4& converted) {
+        using Pixel = std::decay_t<decltype(pixel)>;
+        const Ref<TestImage<Pixel>> image(
+            new TestImage<Pixel>(3, 3, [&](int32_t, int32_t) { return pixel; }));
+        const Ref<Texture2D> texture = CreateTexture(*mpContext, name, image);
+        for (const TEXEL_FILTER filter : {FILTER_BILINEAR, FILTER_NEAREST})
+            for (int32_t level = 0; level < 2; ++level)
+                ExpectColor(texture->fetchTexel({0.4f, 0.7f}, level, WRAP_UV, filter), expected,
+                            name);
+        float4 out;
+        texture->convertPixel(&pixel, &out.x);
+        ExpectColor(out, converted, name);
+    };
+    check("Texture2D1ub", Bytes1{51}, {0.2f, 0.2f, 0.2f, 1}, {0.2f, 0.2f, 0.2f, 1});
+    check("Texture2D2ub", Bytes2{51, 255}, {0.2f, 0.2f, 0.2f, 1}, {0.2f, 1, 0, 1});
+    check("Texture2D4ub", Bytes4{51, 102, 153, 204}, {0.2f, 0.4f, 0.6f, 0.8f},
+          {0.2f, 0.4f, 0.6f, 0.8f});
+    check("Texture2D1f", 7.5f, {7.5f, 7.5f, 7.5f, 1}, {7.5f, 7.5f, 7.5f, 1});
+    check("Texture2D2f", Floats2{7.5f, 3}, {7.5f, 7.5f, 7.5f, 1}, {7.5f, 3, 0, 0});
+    check("Texture2D4f", float4(7.5f, -3, 0, 2), {7.5f, -3, 0, 2}, {7.5f, -3, 0, 2});
+}
+
+TEST_F(Textures, EveryTexelIsFoundAcrossTiles) {
+    const Ref<Texture2D> texture = CreateTexture(*mpContext, "Texture2D4f", positions(600, 300));
+    for (const float y : {0, 1, 253, 254, 255, 299})
+        for (const float x : {0, 1, 253, 254, 255, 507, 508, 599}) {
+            const float4 texel = texelAt(*texture, x, y);
+            EXPECT_NEAR(texel.x, x, 1e-3f);
+            EXPECT_NEAR(texel.y, y, 1e-3f);
+        }
+    // Half-way between two texels, on both sides of a tile's edge and round the image's.
+    EXPECT_NEAR(texelAt(*texture, 253.5f, 9).x, 253.5f, 1e-3f);
+    EXPECT_NEAR(texelAt(*texture, 599.5f, 9).x, 599 / 2.0f, 0.1f);
+    EXPECT_NEAR(texelAt(*texture, 9, -0.5f).y, 299 / 2.0f, 0.1f);
+}
+
+TEST_F(Textures, AddressingOutsideTheImage) {
+    const Ref<Texture2D> texture = CreateTexture(*mpContext, "Texture2D4f", positions(100, 100));
+    struct Case {
+        FETCH_MODE mode;
+        float2 uv, same;
+    };
+    for (const Case& c : {Case{WRAP_UV, {1.25f, -0.75f}, {0.25f, 0.25f}},
+                          Case{CLAMP_UV, {1.25f, -3}, {0.99f, 0.01f}},
+                          Case{WRAP_U_CLAMP_V, {1.25f, 0}, {0.25f, 0.01f}}})
+        ExpectColor(texture->fetchTexel(c.uv, 0, c.mode), texture->fetchTexel(c.same, 0));
+}
+
+TEST_F(Textures, AnyCoordinateAndLevelIsAnswered) {
+    for (const int32_t size : {1, 2, 254, 255, 508}) {
+        const Ref<Texture2D> texture =
+            CreateTexture(*mpContext, "Texture2D4f", positions(size, size));
+        for (const float u : {-1e-9f, 1.0f, 0.99999994f, 1e30f, -8388609.0f, kInf, -kInf, kNaN})
+            for (const FETCH_MODE mode : {WRAP_UV, WRAP_U_CLAMP_V, CLAMP_UV})
+                for (const TEXEL_FILTER filter : {FILTER_BILINEAR, FILTER_NEAREST})
+                    for (const int32_t level : {-1, 0, 1, 99}) {
+                        const float4 texel = texture->fetchTexel({u, u}, level, mode, filter);
+                        EXPECT_TRUE(texel.x >= 0 && texel.x < size && texel.w == 1) << u;
+                    }
+        ExpectColor(texture->fetchTexel({kNaN, kInf}, 0), texture->fetchTexel({0, 0}, 0));
+    }
+}
+
+TEST_F(Textures, LevelsHalveDownToTwoTexels) {
+    const Ref<ITexture2D> texture(mpContext->createTexture("Texture2D1ub"));
+    for (const auto& [width, height, levels] :
+         {std::array{256, 256, 8}, {257, 1, 9}, {2, 2, 1}, {1, 1, 1}, {0, 0, 0}, {-5, 10, 0}}) {
+        texture->setSize(width, height);
+        EXPECT_EQ(texture->getMipLevelCount(), levels) << width;
+    }
+    EXPECT_TRUE(texture->setParameter("height", 10) && texture->setParameter("width", 1024));
+    EXPECT_EQ(texture->getMipLevelCount(), 10);
+}
+
+TEST_F(Textures, CoarseTexelsAreTheAverageOfTheirFour) {
+    const Ref<Texture2D> texture = CreateTexture(*mpContext, "Texture2D4f", positions(1024, 1024));
+    for (int32_t level = 1; level < 9; ++level) {
+        const int32_t size = 1024 >> level;
+        for (const int32_t x : {0, size / 2, size - 1}) {
+            const float at = (x + 0.5f) / size;
+            EXPECT_NEAR(texture->fetchTexel({at, 0.5f / size}, level).x, at * 1024 - 0.5f, 0.01f)
+                << level;
+        }
+    }
+}
+
+TEST_F(Textures, AFlatColorStaysTheSameAtAllLevels) {
+    for (const int value : {1, 77, 200, 254, 255}) {
+        const Ref<TestImage<uint8_t>> image(new TestImage<uint8_t>(
+            300, 277, [&](int32_t, int32_t) { return static_cast<uint8_t>(value); }));
+        const Ref<Texture2D> texture = CreateTexture(*mpContext, "Texture2D1ub", image);
+        EXPECT_NEAR(texture->fetchTexel({0.3f, 0.6f}, 8).x * 255, value, 0.001f);
+    }
+}
+
+TEST_F(Textures, TheClientIsAskedOnceForEachPieceOfATile) {
+    const Ref<TestImage<float4>> image = positions(100, 100);
+    const Ref<Texture2D> texture = CreateTexture(*mpContext, "Texture2D4f", image);
+    EXPECT_TRUE(image->mRequests.empty());
+    for (int i = 0; i < 3; ++i)
+        texture->fetchTexel({0.2f * i, 0.5f}, 0);
+    std::string asked;
+    for (const TextureRequest& r : image->mRequests)
+        asked += std::to_string(r.mnWidth) + "x" + std::to_string(r.mnHeight) + " at " +
+                 std::to_string(r.mnX) + "," + std::to_string(r.mnY) + "\n";
+    EXPECT_EQ(asked,
+              "1x1 at 99,99\n1x100 at 99,0\n1x1 at 99,0\n"
+              "100x1 at 0,99\n100x100 at 0,0\n100x1 at 0,0\n"
+              "1x1 at 0,99\n1x100 at 0,0\n1x1 at 0,0\n");
+}
+
+TEST_F(Textures, ChangedRegionsAreLoadedAgainAtAllLevels) {
+    const Ref<TestImage<float4>> image = positions(1024, 1024);
+    const Ref<Texture2D> texture = CreateTexture(*mpContext, "Texture2D4f", image);
+    const auto readAll = [&] {
+        float sum = 0;
+        for (int32_t level = 0; level < 4; ++level)
+            for (int32_t y = 0; y < 1024 >> level; y += 127 >> level)
+                for (int32_t x = 0; x < 1024 >> level; ++x)
+                    sum += texture
+                               ->fetchTexel({(x + 0.5f) * (1 << level) / 1024,
+                                             (y + 0.5f) * (1 << level) / 1024},
+                                            level)
+                               .z;
+        return sum;
+    };
+    EXPECT_EQ(readAll(), 0);
+    // Next to a tile's edge: the neighbour shows these texels in its border.
+    for (const int32_t x : {0, 253, 254, 509, 1016, 1023}) {
+        for (int32_t y = 0; y < 1024; ++y)
+            image->at(x, y).z = 64;
+        image->mRequests.clear();
+        texture->clearCachedTiles(x, 0, 1, 1024);
+        const float changed = readAll();
+        EXPECT_LT(image->mRequests.size(), 60u); // not the whole image
+        mpContext->flushTextureCache();
+        EXPECT_EQ(readAll(), changed) << x;
+    }
+}
+
+TEST_F(Textures, MissingTexelsReadAsAPlaceholder) {
+    const float grey = 128 / 255.0f;
+    const std::pair<const char*, float4> placeholders[] = {
+        {"Texture2D1ub", {grey, grey, grey, 1}}, {"Texture2D2ub", {grey, grey, grey, 1}},
+        {"Texture2D4ub", {1, 1, 1, 1}},          {"Texture2D1f", {0.5f, 0.5f, 0.5f, 1}},
+        {"Texture2D2f", {0.5f, 0.5f, 0.5f, 1}},  {"Texture2D4f", {0, 1, 0, 1}},
+    };
+    for (const auto& [name, color] : placeholders) {
+        const Ref<Texture2D> texture(mpContext->createTexture(name));
+        ExpectColor(texture->fetchTexel({0.5f, 0.5f}, 0), color, "no size");
+        ExpectColor(sampleTextureLevel(*texture, {0.5f, 0.5f}, 0), float4(0.0f), "no size");
+        texture->setSize(1000, 10);
+        ExpectColor(texture->fetchTexel({0.5f, 0.5f}, 3), color, "no client");
+
+        const Ref<TestImage<float4>> image = positions(1000, 10);
+        image->mbDelivers = false;
+        texture->setCallback(image);
+        ExpectColor(texture->fetchTexel({0.5f, 0.5f}, 3), color, "no delivery");
+        image->mbDelivers = true;
+        EXPECT_NE(texture->fetchTexel({0.5f, 0.5f}, 3).x, color.x) << "delivery";
+
+        const Ref<Texture2D> alone(Ref<Asset>(texture->getType().create()));
+        alone->setSize(10, 10);
+        alone->setCallback(image);
+        ExpectColor(alone->fetchTexel({0.5f, 0.5f}, 0), color, "no cache");
+    }
+}
+
+TEST_F(Textures, NoMemoryReadsAsAPlaceholder) {
+    const Ref<TestImage<float4>> image = positions(600, 600);
+    for (int64_t refuseAfter = 0; refuseAfter < 14; ++refuseAfter) {
+        const Ref<Texture2D> texture(mpContext->createTexture("Texture2D4f"));
+        mAllocator.mnRefuseAfter = refuseAfter;
+        texture->setSize(600, 600);
+        texture->setCallback(image);
+        const float4 texel = texture->fetchTexel({0.5f, 0.5f}, 2);
+        mAllocator.mnRefuseAfter = -1;
+        EXPECT_TRUE(texel.y == 1 || std::fabs(texel.x - 299.5f) < 1) << refuseAfter;
+        mpContext->flushTextureCache();
+    }
+}
+
+// A client that reads other places of a texture while it delivers one.
+class NestedReader final : public ITexture2D::ICallback {
+public:
+    bool loadRegion(const TextureRequest& request, ITexture2D::ICallbackHandler* handler,
+                    bool) override {
+        if (++mnDepth == 1) mpTexture->fetchTexel({0.9f, 0.5f}, 1);
+        --mnDepth;
+        const std::vector<float> row(request.mnWidth, float(request.mnX));
+        handler->setPixels(sizeof(float), 0, row.data());
+        return true;
+    }
+    const Texture2D* mpTexture = nullptr;
+    int mnDepth = 0;
+};
+
+TEST_F(Textures, AClientMayReadTheTextureWhileItDelivers) {
+    const Ref<NestedReader> client(new NestedReader);
+    const Ref<Texture2D> texture(mpContext->createTexture("Texture2D1f"));
+    client->mpTexture = texture.get();
+    texture->setSize(1000, 100);
+    texture->setCallback(client);
+    EXPECT_EQ(texture->fetchTexel({0.1f, 0.5f}, 0).x, 0);
+    EXPECT_EQ(texture->fetchTexel({0.3f, 0.5f}, 0).x, 253);
+    texture->fetchTexel({0.9f, 0.5f}, 1);
+}
+
+} // namespace
