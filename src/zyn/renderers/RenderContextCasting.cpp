@@ -33,6 +33,15 @@ bool RenderContext::traceAndShadeSecondary(Ray* ray, const BackgroundShader* bac
 
 bool RenderContext::traceRay(Ray* ray) { return traceAndShade(ray, mpBackground[2]); }
 
+void RenderContext::traceChildRay(const Ray& parent, Ray* child) {
+    if (parent.getCounter(COUNT_REFLECTION) == 0) {
+        traceAndShadeFirstBackground(child);
+        return;
+    }
+    child->incrementCounter(COUNT_REFLECTION);
+    traceAndShadeSecondary(child, parent.mpBackground);
+}
+
 void RenderContext::shadeBackground(Ray* ray, const BackgroundShader* background) const {
     if (!background) background = mpBackground[1];
     ray->mShaded = background ? background->shadeDirection(*ray) : ShadedColor();

@@ -120,6 +120,9 @@ private:
     float4 traceReflection(const ShadingFrame& frame, const float4& direction,
                            const float4& origin) const;
 
+    // How much of each channel the surface mirrors.
+    float4 getReflectivity(const ShadingFrame& frame) const;
+
     // Colours.
     float4 mDiffuse = {1, 1, 1, 1};
     float4 mSpecular = {0.2f, 0.2f, 0.2f, 1};

@@ -1,0 +1,133 @@
+// What the surface mirrors, and the light that arrives from other surfaces.
+//
+// A material with an environment image of its own mirrors that; others mirror the scene when
+// "TrueReflections" asks for it, and the scene's background alone otherwise.
+#include <algorithm>
+
+#include "zyn/lights/Light.h"
+#include "zyn/renderers/RenderContext.h"
+#include "zyn/shaders/PhongBRDF.h"
+#include "zyn/shaders/ReflectRefract.h"
+#include "zyn/shaders/uber/QuillmereUberShader.h"
+
+namespace ZYN {
+namespace {
+
+constexpr uint32_t kMaxReflections = 2;  // on a path before a traced one
+constexpr int kEnvironmentOnlyDepth = 2; // from here on the image is all that is mirrored
+
+// Weaker mirrors aren't looked at, and aren't traced.
+constexpr float kWeakestMirror = 0.0002f;
+constexpr double kWeakestTracedMirror = 0.001;
+
+// Mirrored rays that run this flat along the face might hit its neighbours.
+constexpr float kGrazing = 0.01f;
+
+float largest(const float4& color) { return std::max({color.x, color.y, color.z}); }
+
+float smoothSurfaceOffset(const ShadingFrame& frame) {
+    const HitAttributes& hit = frame.mHit;
+    if (!hit.mpGeometry) return 0;
+    return hit.mpGeometry->getSmoothSurfaceOffset(hit.mnFace, hit.mBarycentric,
+                                                  hit.mGeometricNormal, frame.mbBackfacing);
+}
+
+float4 mirrorDirection(const ShadingFrame& frame) {
+    const HitAttributes& hit = frame.mHit;
+    float4 normal = frame.mNormal;
+    if (hit.mpGeometry)
+        hit.mpGeometry->correctShadingNormal(hit.mnFace, hit.mBarycentric, frame.mbBackfacing,
+                                             frame.mView, &normal);
+    return reflect(frame.mView, normal);
+}
+
+// Where a mirrored ray starts: on the surface, or lifted along `lift` when it runs along or into
+// the face.
+float4 mirrorOrigin(const ShadingFrame& frame, const float4& direction, const float4& lift,
+                    ShadowOrigin* origin) {
+    if (frame.mbPerturbed || Dot4(direction, frame.mHit.mGeometricNormal) > kGrazing)
+        return frame.mPosition;
+    if (!origin->mbValid) {
+        origin->mPosition += lift * smoothSurfaceOffset(frame);
+        origin->mbValid = true;
+    }
+    return origin->mPosition;
+}
+
+} // namespace
+
+float4 QuillmereUberShader::addReflection(const ShadingFrame& frame, ShadowOrigin* origin,
+                                          bool weightOnly) const {
+    const Ray& ray = frame.mRay;
+    RenderContext& context = frame.mContext;
+    const float4 direction = mirrorDirection(frame);
+    if (mEnvironmentMap)
+        return traceReflection(frame, direction,
+                               mirrorOrigin(frame, direction, frame.mNormal, origin));
+
+    const bool traced = mbTrueReflections && ray.getCounter(COUNT_REFLECTION) <= kMaxReflections;
+    weightOnly = weightOnly && traced;
+    const float4 reflectivity = getReflectivity(frame);
+    const float strength = largest(reflectivity);
+    if (frame.diffuseDepth() != 0 || !(strength > kWeakestMirror)) return float4(0.0f);
+    if (traced && (frame.mbNormalMapped || !(weightOnly || strength > kWeakestTracedMirror)))
+        return float4(0.0f);
+
+    const float4& lift = traced ? frame.mGeometricNormal : frame.mNormal;
+    Ray mirrored(ray, mirrorOrigin(frame, direction, lift, origin), direction,
+                 weightOnly ? ray.mfWeight : ray.mfWeight * strength);
+    mirrored.mpBackground = mpActiveEnvironment;
+    if (weightOnly) {
+        context.traceAndShade(&mirrored, nullptr);
+        return mirrored.mShaded.toRGBA() * float4(1, 1, 1, strength);
+    }
+
+    mirrored.incrementCounter(COUNT_REFLECTION);
+    if (traced)
+        context.traceAndShadeSecondary(&mirrored, mpActiveEnvironment);
+    else
+        context.shadeBackground(&mirrored, mpActiveEnvironment);
+    mirrored.mShaded.mColor *= mirrored.mShaded.mOpacity;
+    return mirrored.mShaded.toRGBA() * reflectivity;
+}
+
+// A mirrored ray that leaves the scene sees the image too, not a background.
+float4 QuillmereUberShader::traceReflection(const ShadingFrame& frame, const float4& direction,
+                                            const float4& origin) const {
+    float4 reflectivity = getReflectivity(frame);
+    if (mReflectionMap) reflectivity.w = 1;
+
+    if (mbTrueReflections && frame.mRay.mnDepth < kEnvironmentOnlyDepth) {
+        Ray mirrored(frame.mRay, origin, direction);
+        mirrored.incrementCounter(COUNT_REFLECTION);
+        mirrored.mpBackground = mpActiveEnvironment;
+        if (frame.mContext.traceAndShade(&mirrored, nullptr))
+            return mirrored.mShaded.toRGBA() * reflectivity;
+    }
+    return lookupEnvironment(*mEnvironmentMap.mpTexture, mEnvironmentTransform,
+                             mEnvironmentMap.mScale, mEnvironmentMap.mOffset, direction,
+                             frame.footprint(), reflectivity, frame.filter());
+}
+
+float4 QuillmereUberShader::getReflectivity(const ShadingFrame& frame) const {
+    if (!mReflectionMap) return mReflection;
+    return sampleReflection(frame.mHit.texCoord(), frame.footprint(), frame.filter());
+}
+
+float4 QuillmereUberShader::addInterreflection(const ShadingFrame& frame,
+                                               const PhongBRDF& brdf) const {
+    float4 sum(0.0f);
+    if (mbDiffuseInterreflection && !isBlack(brdf.mDiffuse))
+        sum += brdf.mDiffuse *
+               frame.mContext.gatherDiffuseInterreflection(
+                   frame.mRay, frame.mPosition, frame.mNormal, mbFastDiffuseInterreflection, false);
+    if (!mbPhongInterreflection || isBlack(brdf.mSpecular)) return sum;
+
+    float4 origin = frame.mPosition;
+    if (!frame.mbPerturbed) origin += frame.mPlainNormal * smoothSurfaceOffset(frame);
+    return sum + brdf.mSpecular * frame.mContext.gatherPhongReflection(
+                                      frame.mRay, origin, frame.mNormal,
+                                      reflect(frame.mView, frame.mNormal), brdf.mfShininess, false);
+}
+
+} // namespace ZYN

@@ -1,0 +1,225 @@
+// What rays see behind a transparent surface, what light gets through, and what a point gathers
+// from around it.
+#include <gtest/gtest.h>
+
+#include "ShadingParts.h"
+#include "zyn/backgrounds/ConstantColorBackground.h"
+#include "zyn/ray/FaceFlag.h"
+
+namespace {
+
+using namespace ZYN;
+
+// The same colour and opacity everywhere. It remembers the rays that it shaded.
+class PaneShader : public PlainShader {
+public:
+    PaneShader(const float4& color, float opacity) : mColor(color), mfOpacity(opacity) {}
+    ShadedColor shade(const Ray& ray, const HitAttributes&, RenderContext&) const override {
+        mRays.push_back(ray);
+        return {mColor, {mfOpacity, mfOpacity, mfOpacity, 0}};
+    }
+    bool isTransparent() const override { return mfOpacity < 1; }
+
+    mutable std::vector<Ray> mRays;
+
+private:
+    const float4 mColor;
+    const float mfOpacity;
+};
+
+Ref<PaneShader> glass(float opacity) { return new PaneShader({1, 1, 1, 0}, opacity); }
+
+struct Pane {
+    float mfX;
+    Ref<PaneShader> mpShader;
+    uint32_t mnFlags = kDefaultFaceFlags;
+    float mfUserOpacity = 1;
+};
+
+// Large triangles that stand across the x axis, before three backgrounds: red, green and blue.
+class Panes {
+public:
+    explicit Panes(const std::vector<Pane>& panes) {
+        const Ref<GeometryGroupInst> group(new GeometryGroupInst);
+        mFlags.reserve(panes.size());
+        for (const Pane& pane : panes) {
+            const float x = pane.mfX;
+            const Ref<OwnedMesh> mesh(
+                new OwnedMesh({x, -10, -10, x, 30, -10, x, -10, 30}, {0, 1, 2}));
+            mFlags.push_back(pane.mnFlags);
+            mesh->setFaceStream(FACE_FLAGS, 1, UINT, &mFlags.back());
+            mesh->setUserScalar(pane.mfUserOpacity);
+            group->addChild(Place(mesh, pane.mpShader));
+        }
+        mpScene->setRoot(group);
+        mContext.mpRayQuery = mpScene->prepareRayQuery();
+        for (int i = 0; i < 3; ++i) {
+            float color[4] = {0, 0, 0, 1};
+            color[i] = 1;
+            mBackgrounds[i]->setParameter("Background Color", color[0], color[1], color[2], 1.0f);
+            mContext.mpBackground[i] = mBackgrounds[i].get();
+        }
+    }
+
+    // From x = 0 along the axis.
+    ShadedColor look(const Ray& parent = Ray()) {
+        return mContext.traceTransmittedRay(parent, {0, 0, 0, 1}, {1, 0, 0, 0});
+    }
+    float lightFrom(float distance) {
+        Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
+        ray.mfTMax = distance;
+        return mContext.traceTransparentShadowRay(ray).x;
+    }
+
+    std::vector<uint32_t> mFlags;
+    const Ref<Scene> mpScene = new Scene;
+    const Ref<ConstantColorBackground> mBackgrounds[3] = {
+        new ConstantColorBackground, new ConstantColorBackground, new ConstantColorBackground};
+    RenderContext mContext;
+};
+
+Ray gathered() {
+    Ray ray;
+    ray.incrementCounter(COUNT_DIFFUSE);
+    return ray;
+}
+
+TEST(TransmittedRays, SurfacesLieOverEachOtherAndTheBackground) {
+    const ShadedColor empty = Panes({}).look();
+    EXPECT_EQ(empty.mColor.x, 1);
+    EXPECT_EQ(Panes({}).look(gathered()).mColor.z, 1);
+
+    const Ref<PaneShader> green(new PaneShader({0, 1, 0, 0}, 0.5f));
+    Panes panes({{1, green}, {2, glass(0.5f)}});
+    const ShadedColor seen = panes.look();
+    EXPECT_TRUE(seen.isOpaque());
+    EXPECT_NEAR(seen.mColor.x, 0.5f, 1e-5f); // a quarter each of the second pane and the background
+    EXPECT_NEAR(seen.mColor.y, 0.75f, 1e-5f);
+    EXPECT_EQ(green->mRays.size(), 1);
+    EXPECT_EQ(green->mRays[0].getKind(), RAY_SHADOW);
+
+    // Nothing is traced behind an opaque surface, or one that covers nearly everything.
+    for (const float opacity : {0.991f, 1.0f}) {
+        const Ref<PaneShader> hidden = glass(1);
+        EXPECT_NEAR(Panes({{1, glass(opacity)}, {2, hidden}}).look().meanOpacity(), opacity, 1e-6f);
+        EXPECT_TRUE(hidden->mRays.empty());
+    }
+}
+
+TEST(TransmittedRays, FacesAndGeometriesMayHideFromThem) {
+    // A shadow catcher is looked through; one that hides what is behind it shows the background.
+    const Ref<PaneShader> white = glass(1), catcher = glass(1);
+    EXPECT_EQ(Panes({{1, catcher, FACE_SHADOW_CATCHER}, {2, white}}).look().mColor.z, 1);
+    EXPECT_EQ(Panes({{1, catcher, FACE_CATCHER_OPAQUE}, {2, white}}).look().mColor.z, 0);
+    EXPECT_TRUE(catcher->mRays.empty());
+
+    // Gathered light sees a client's opacity in place of an opaque surface's own.
+    Panes half({{1, white, kDefaultFaceFlags, 0.25f}});
+    EXPECT_EQ(half.look().mColor.x, 1);
+    EXPECT_NEAR(half.look(gathered()).mColor.x, 0.25f, 1e-6f);
+}
+
+TEST(TransmittedRays, FarFromTheOriginEachSurfaceCountsOnce) {
+    for (const float x : {100.3f, 12345.6f}) {
+        const Ref<PaneShader> first = glass(0.1f), second = glass(0.1f);
+        Panes panes({{x, first}, {x * 1.5f, second}});
+        for (int i = 0; i < 50; ++i)
+            panes.mContext.traceTransmittedRay(Ray(), {0, 0, 0, 1}, {1, i * 1e-5f, i * 1e-5f, 0});
+        EXPECT_EQ(first->mRays.size(), 50);
+        EXPECT_EQ(second->mRays.size(), 50);
+    }
+}
+
+TEST(TransparentShadows, LightIsFilteredByWhatItPasses) {
+    Panes panes({{1, glass(0.5f)}, {2, glass(0.25f), FACE_CASTS_SHADOWS, 0.5f}, {3, glass(1)}});
+    EXPECT_EQ(panes.lightFrom(1e-12f), 1);
+    EXPECT_EQ(panes.lightFrom(0.9f), 1);
+    EXPECT_FLOAT_EQ(panes.lightFrom(1.5f), 0.5f);
+    EXPECT_FLOAT_EQ(panes.lightFrom(2.5f), 0.5f * (1 - 0.25f * 0.5f));
+    EXPECT_EQ(panes.lightFrom(3.5f), 0);
+    EXPECT_EQ(Panes({{1, glass(1), FACE_RECEIVES_SHADOWS}}).lightFrom(5), 1);
+}
+
+TEST(TransparentShadows, CoincidentSurfacesFarAwayLetTheRayPass) {
+    Panes panes({{1e4f, glass(0.5f)}, {1e4f, glass(0.5f)}});
+    const float light = panes.lightFrom(1e16f);
+    EXPECT_TRUE(light == 0.5f || light == 0.25f) << light;
+}
+
+TEST(OpaqueShadows, AnySurfaceBlocks) {
+    Panes panes({{1, glass(0.5f)}});
+    Ray towards({0, 0, 0, 1}, {1, 0, 0, 0}), away({0, 0, 0, 1}, {-1, 0, 0, 0});
+    EXPECT_TRUE(panes.mContext.traceShadowRay(&towards));
+    EXPECT_FALSE(panes.mContext.traceShadowRay(&away));
+}
+
+TEST(BackgroundVisibility, ABlackBackgroundGivesNoLight) {
+    Panes panes({{1, glass(0.5f)}});
+    RenderContext& context = panes.mContext;
+    const Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
+    float4 visible;
+    EXPECT_TRUE(context.traceBackgroundVisibility(ray, &visible));
+    EXPECT_EQ(visible.x, 0.5f);
+    panes.mBackgrounds[2]->setParameter("Background Color", 0.0f, 0.0f, 0.0f, 0.0f);
+    EXPECT_FALSE(context.traceBackgroundVisibility(ray, &visible));
+    EXPECT_EQ(visible.x, 0);
+    context.mpBackground[2] = nullptr;
+    EXPECT_TRUE(context.traceBackgroundVisibility(ray, &visible));
+    EXPECT_EQ(visible.x, 0);
+}
+
+class Gathers : public testing::Test {
+protected:
+    Gathers() {
+        const ProgressiveIntegrator2D* const integrators[5] = {&mSamples, &mSamples, &mSamples,
+                                                               &mSamples, &mSamples};
+        mPanes.mContext.setIntegrators(integrators);
+    }
+
+    static constexpr float4 kPoint = {0, 0, 0, 1}, kTowards = {1, 0, 0, 0}, kAway = {-1, 0, 0, 0};
+    const Ref<PaneShader> mpWall = new PaneShader({0.5f, 0.5f, 0.5f, 0}, 1);
+    ProgressiveIntegrator2D mSamples;
+    Panes mPanes{{{0.01f, mpWall}}};
+    RenderContext& mContext = mPanes.mContext;
+};
+
+TEST_F(Gathers, ARayThatEscapesBringsTheBackgroundOnlyWithoutTheOcclusionTest) {
+    for (const bool skipTest : {false, true}) {
+        const auto diffuse = [&](const float4& normal) {
+            return mContext.gatherDiffuseInterreflection(Ray(), kPoint, normal, false, skipTest);
+        };
+        const auto phong = [&](const float4& mirror) {
+            return mContext.gatherPhongReflection(Ray(), kPoint, mirror, mirror * 3, 50, skipTest);
+        };
+        EXPECT_EQ(diffuse(kTowards).x, 0.5f);
+        EXPECT_EQ(diffuse(kAway).z, skipTest ? 1 : 0);
+        EXPECT_EQ(phong(kTowards).x, 0.5f);
+        EXPECT_EQ(phong(kAway).z, skipTest ? 1 : 0);
+    }
+    for (const Ray& ray : mpWall->mRays) {
+        EXPECT_EQ(ray.getCounter(COUNT_DIFFUSE), 1);
+        EXPECT_EQ(ray.mnDepth, 1);
+    }
+}
+
+TEST_F(Gathers, TheFastFormAsksTheBackgroundAlone) {
+    const auto fast = [&] {
+        return mContext.gatherDiffuseInterreflection(Ray(), kPoint, kTowards, true, false);
+    };
+    EXPECT_EQ(fast().z, 1);
+    mContext.mpBackground[2] = nullptr;
+    EXPECT_EQ(fast().z, 0);
+    EXPECT_TRUE(mpWall->mRays.empty());
+}
+
+TEST_F(Gathers, IrradianceIsTheMeanOverItsStrata) {
+    for (const uint32_t strata : {1, 2}) {
+        mpWall->mRays.clear();
+        EXPECT_NEAR(mContext.gatherIrradiance(Ray(), strata, kPoint, kTowards).x, 0.5f, 1e-6f);
+        EXPECT_EQ(mpWall->mRays.size(), strata == 1 ? 3 : 12);
+    }
+    EXPECT_EQ(mContext.gatherIrradiance(Ray(), 1, kPoint, kAway).z, 0);
+    EXPECT_EQ(mContext.gatherIrradiance(Ray(), 0, kPoint, kTowards).x, 0);
+}
+
+} // namespace
