@@ -1,12 +1,12 @@
 #pragma once
 
+#include <optional>
+
 #include "zyn/backgrounds/BackgroundShader.h"
+#include "zyn/backgrounds/PreparedEnvironment.h"
 #include "zyn/math/Matrix4.h"
-#include "zyn/samplers/SphericalHarmonics9.h"
 
 namespace ZYN {
-
-class PreparedEnvironment;
 
 // The surroundings as an image: what lies behind the scene, what reflections pick up from there,
 // and light that is sampled where the image is bright.
@@ -16,7 +16,8 @@ class SphereMapBackground final : public BackgroundShader {
     ZYN_ASSET_TYPE(SphereMapBackground, BackgroundShader)
 
 public:
-    // Takes directions from the scene, where z is up, into the map, where y is.
+    // From the scene, where z is up, into the map, whose first row lies below: clients deliver
+    // their images bottom up.
     static constexpr Matrix4 kDefaultTransform = {
         {{-1, 0, 0, 0}, {0, 0, -1, 0}, {0, -1, 0, 0}, {0, 0, 0, 1}}};
 
@@ -46,39 +47,37 @@ public:
     void parameterChanged(int index) override;
 
 private:
-    // A direction that was drawn from the map's brightness, and the weight that makes up for it.
-    struct EnvironmentSample {
+    struct DrawnDirection {
         float4 mDirection;
         float mfWeight;
     };
-
-    EnvironmentSample toSample(float2 uv, float density, float smallestDensity, float scale) const;
-    EnvironmentSample importanceSample(float u, float v, const float4& normal) const;
-    EnvironmentSample importanceSamplePhong(float u, float v, const float4& axis,
-                                            float exponent) const;
-    EnvironmentSample importanceSampleMaterial(float u, float v, const float4& normal,
-                                               const float4& axis, float exponent, float diffuse,
-                                               float specular) const;
 
     void registerParameters();
     void bindEnvironmentMap();
     void deriveSphericalHarmonics();
 
+    bool showsImage() const { return !mbUseConstantColor && mpPrepared; }
+    float2 latLongTexCoord(const float4& direction) const;
     float2 mirrorBallTexCoord(const float4& direction) const;
     const Texture& mapForView(const Ray& ray) const;
     ShadedColor shadeTexel(const float4& texel, bool unscaled) const;
 
+    // The scene's direction to a point that was drawn on the map. Points that are less probable
+    // than `smallestDensity` don't count.
+    DrawnDirection towards(const TiledEnvTexture2DSampler::Sample& sample, float smallestDensity,
+                           float scale) const;
+
     static constexpr int kMultiMaps = 256;
 
     Ref<Texture> mpEnvironmentMap;
-    Ref<Texture> mpBoundMap;                   // what mpPrepared was made from
-    Ref<const PreparedEnvironment> mpPrepared; // null without a map, or when it can't be read
+    Ref<Texture> mpBoundMap;             // what mpPrepared was made from
+    Ref<PreparedEnvironment> mpPrepared; // null without a map, or when it can't be read
     Matrix4 mEnvironmentTransform = kDefaultTransform; // from the scene into the map
     Matrix4 mInverseTransform = kDefaultTransform;
-    ShadedColor mColorOffset;
+    float4 mColorOffset = float4(0.0f); // added to all texels
     bool mbMirrorBall = false;
     bool mbLightProbe = false; // a mirror ball that was unrolled: the rim shows what lies behind
-    Ref<SphericalHarmonics9> mpDiffuseLight; // null until a map or matrices give some
+    std::optional<SphericalHarmonics9> mDiffuseLight; // once a map or matrices gave some
     bool mbRegularImage = false;
     float2 mCornerUVs[4] = {{0, 1}, {0, 0}, {1, 0}, {1, 1}};
     Ref<Texture> mpMultiMaps[kMultiMaps]; // one for each view of a multi-view camera

@@ -2,6 +2,8 @@
 
 #include "zyn/backgrounds/BackgroundShader.h"
 #include "zyn/backgrounds/ConstantColorBackground.h"
+#include "zyn/backgrounds/EnvironmentMapBackground.h"
+#include "zyn/backgrounds/SphereMapBackground.h"
 #include "zyn/film/FilmBoxFilter1x1.h"
 #include "zyn/film/FilmBoxFilter1x1Inc.h"
 #include "zyn/film/FilmBoxFilter2Nx2N.h"
@@ -14,6 +16,7 @@
 #include "zyn/lights/MeshLight.h"
 #include "zyn/lights/PointLight.h"
 #include "zyn/lights/SpotLight.h"
+#include "zyn/lights/SphericalEnvIBLLight.h"
 #include "zyn/renderers/DefaultRayTracer.h"
 #include "zyn/shaders/CompleteOpenGL.h"
 #include "zyn/shaders/CompleteOpenGLTextured.h"
@@ -38,6 +41,7 @@ ObjectFactory::ObjectFactory() {
              &CompleteOpenGLTexturedBumped::staticType(),
              &ConstTransformer::staticType(),
              &ConstVelocityTransformer::staticType(),
+             &EnvironmentMapBackground::staticType(),
              &DefaultRayTracer::staticType(),
              &DirectionalLight::staticType(),
              &FilmBoxFilter1x1::staticType(),
@@ -59,6 +63,8 @@ ObjectFactory::ObjectFactory() {
              &Texture2D2ub::staticType(),
              &Texture2D4f::staticType(),
              &Texture2D4ub::staticType(),
+             &SphereMapBackground::staticType(),
+             &SphericalEnvIBLLight::staticType(),
              &TriangleMesh::staticType(),
          })
         registerType(*type);

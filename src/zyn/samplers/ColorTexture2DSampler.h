@@ -7,11 +7,9 @@ namespace ZYN {
 // Keeps the colours of the level that it samples.
 class ColorTexture2DSampler : public Texture2DSampler {
 public:
-    float getValue(float u, float v) const override;
     void release() override;
     void setTextureRegion(const Texture2D* texture, int32_t x0, int32_t x1, int32_t y0, int32_t y1,
                           uint32_t mipLevel) override;
-    void setTexture(const Texture2D* texture, uint32_t mipLevel) override;
 
     virtual float4 getColor(float u, float v) const; // of level 0
     virtual float getCellWeight(int32_t x, int32_t y) const;
@@ -23,6 +21,8 @@ public:
     virtual float4 getCellColor(float2 uv) const;
 
 protected:
+    static float luminance(const float4& color);
+
     std::vector<float4> mColors; // mnWidth x mnHeight
 };
 

@@ -28,8 +28,8 @@ public:
     virtual float4 angularMapToDirection(float u, float v) const;
     virtual float2 remapToTexture(float u, float v) const;
 
-    // Where a unit direction lies in a latitude-longitude image.
-    static float2 directionToTexCoord(const float4& direction);
+    // Where a unit direction lies in an angular map.
+    static float2 directionToAngularMap(const float4& direction);
 
 protected:
     uint32_t mnTextureMapping = MAPPING_LATLONG;

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "zyn/core/Memory.h"
-#include "zyn/core/RefCountedObject.h"
 #include "zyn/math/Vector.h"
 
 namespace ZYN {
@@ -11,15 +9,19 @@ namespace ZYN {
 //
 // The method is Ramamoorthi and Hanrahan's "An efficient representation for irradiance environment
 // maps": the light on a surface is a quadratic form of its normal.
-class SphericalHarmonics9 : public RefCountedObject, public LibraryAllocated {
+class SphericalHarmonics9 {
 public:
     void clear(); // the coefficients; the matrix stays
 
     // Light of a colour from a unit direction. The caller weights it with its solid angle.
     void addSample(const float4& color, const float4& direction, float weight);
 
-    // Adds the coefficients of another one, channel by channel.
-    void add(const SphericalHarmonics9& other, const float4& scale);
+    // The same for light of one colour from all directions; the weight is that of all together.
+    void addUniform(const float4& color, float weight) {
+        mCoefficients[L00] += color * (0.282095f * weight);
+    }
+
+    void add(const SphericalHarmonics9& other, float weight);
 
     // What falls on a surface with this unit normal, straight from the coefficients.
     float4 evaluateIrradiance(const float4& normal) const;

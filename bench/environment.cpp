@@ -1,0 +1,116 @@
+// How long an environment map takes before the first render: the sampler alone (the goal is 0.3 s),
+// with the diffuse light of a map of 4096 x 2048 texels (0.5 s), and once more for each further
+// material that uses the same map. Then what a light sample costs, next to a lookup.
+//
+// The client delivers the texels from a finished image, so its part is a copy.
+#include <benchmark/benchmark.h>
+
+#include "../tests/zyn/environment/PaintedMap.h"
+#include "zyn/backgrounds/SphereMapBackground.h"
+
+namespace {
+
+using namespace ZYN;
+
+class ImageServer final : public ITexture2D::ICallback {
+public:
+    ImageServer(int width, int height) : mnWidth(width), mTexels(size_t(width) * height) {
+        for (int i = 0; i < width * height; ++i)
+            mTexels[i] = PaintSky((i % width + 0.5f) / width, (i / width + 0.5f) / height);
+    }
+
+    bool loadRegion(const TextureRequest& request, ITexture2D::ICallbackHandler* handler,
+                    bool) override {
+        handler->setPixels(sizeof(float4), mnWidth * sizeof(float4),
+                           &mTexels[size_t(request.mnY) * mnWidth + request.mnX]);
+        return false;
+    }
+
+private:
+    const int mnWidth;
+    std::vector<float4> mTexels;
+};
+
+struct Sky {
+    Sky(int width, int height) {
+        mpMap->setSize(width, height);
+        mpMap->setCallback(new ImageServer(width, height));
+    }
+
+    // What the client does for each material.
+    Ref<SphereMapBackground> bind(bool diffuseLight) const {
+        const Ref<SphereMapBackground> background(new SphereMapBackground);
+        const bool constant = false;
+        background->setParameter(background->findParameter("Use Constant Color"), &constant, 1);
+        background->setParameter(background->findParameter("Derive Spherical Harmonics From Image"),
+                                 &diffuseLight, 1);
+        background->setParameter(background->findParameter("Environment Map"), mpMap);
+        return background;
+    }
+
+    const MapMaker mMaps;
+    const Ref<ITexture2D> mpMap{mMaps.mpContext->createTexture("Texture2D4f")};
+};
+
+void SetUp(benchmark::State& state, bool diffuseLight) {
+    const Sky sky(static_cast<int>(state.range(0)), static_cast<int>(state.range(0) / 2));
+    for (auto _ : state) {
+        sky.bind(diffuseLight);
+        state.PauseTiming();
+        sky.mMaps.mpContext->flushTextureCache();
+        state.ResumeTiming();
+    }
+}
+
+void BindAgain(benchmark::State& state) {
+    const Sky sky(4096, 2048);
+    const Ref<SphereMapBackground> first = sky.bind(true);
+    for (auto _ : state)
+        benchmark::DoNotOptimize(sky.bind(true));
+}
+
+void Lookup(benchmark::State& state) {
+    const Sky sky(2048, 1024);
+    const Ref<SphereMapBackground> background = sky.bind(false);
+    float angle = 0;
+    for (auto _ : state) {
+        angle += 0.1f;
+        benchmark::DoNotOptimize(
+            background->shadeReflection({std::sin(angle), std::cos(angle), 0.3f, 0}, false));
+    }
+}
+
+template <class Draw>
+void Sample(benchmark::State& state, Draw draw) {
+    const Sky sky(2048, 1024);
+    const Ref<SphereMapBackground> background = sky.bind(false);
+    float u = 0, v = 0, weight = 0, angle = 0;
+    float4 direction;
+    for (auto _ : state) {
+        u = std::fmod(u + 0.618034f, 1.0f);
+        v = std::fmod(v + 0.754878f, 1.0f);
+        angle += 0.1f;
+        draw(*background, u, v, float4(std::sin(angle), std::cos(angle), 0, 0), &direction,
+             &weight);
+        benchmark::DoNotOptimize(weight);
+    }
+}
+
+void DrawDiffuse(const SphereMapBackground& background, float u, float v, const float4& normal,
+                 float4* direction, float* weight) {
+    background.sampleDiffuse(u, v, normal, direction, weight);
+}
+
+void DrawHighlight(const SphereMapBackground& background, float u, float v, const float4& axis,
+                   float4* direction, float* weight) {
+    background.samplePhong(u, v, axis, 25, direction, weight);
+}
+
+BENCHMARK_CAPTURE(SetUp, sampler, false)->Arg(1024)->Arg(4096)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(SetUp, sampler_and_diffuse_light, true)->Arg(4096)->Unit(benchmark::kMillisecond);
+BENCHMARK(BindAgain)->Unit(benchmark::kMillisecond);
+BENCHMARK(Lookup);
+BENCHMARK_CAPTURE(Sample, diffuse, DrawDiffuse);
+BENCHMARK_CAPTURE(Sample, highlight, DrawHighlight);
+
+} // namespace

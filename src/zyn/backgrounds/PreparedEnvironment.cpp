@@ -1,0 +1,84 @@
+#include "zyn/backgrounds/PreparedEnvironment.h"
+
+#include <mutex>
+#include <utility>
+#include <vector>
+
+#include "zyn/core/Trace.h"
+#include "zyn/textures/TextureSampling.h"
+
+namespace ZYN {
+namespace {
+
+constexpr int kOutOfMemory = -1; // what is thrown
+constexpr float kPi = 3.1415927f;
+
+// All that exist. Contexts of several clients may be at work at the same time.
+std::mutex gListMutex;
+PreparedEnvironment* gNewest = nullptr;
+
+} // namespace
+
+Ref<PreparedEnvironment> PreparedEnvironment::get(const Ref<Texture>& map) {
+    const Texture2D& image = asTexture2D(*map);
+    if (image.getWidth() <= 0 || image.getHeight() <= 0) return nullptr;
+
+    if (PreparedEnvironment* known = find(*map)) return known;
+    const Ref<PreparedEnvironment> made(new PreparedEnvironment(map));
+    if (!made) throw kOutOfMemory;
+    made->mSampler.setEnvironmentTexture(&image);
+    return made;
+}
+
+PreparedEnvironment* PreparedEnvironment::find(const Texture& map) {
+    const std::lock_guard lock(gListMutex);
+    for (PreparedEnvironment* known = gNewest; known; known = known->mpNext)
+        if (known->mpMap == &map && known->mnMapStamp == map.getChangeStamp()) return known;
+    return nullptr;
+}
+
+PreparedEnvironment::PreparedEnvironment(const Ref<Texture>& map)
+    : mpMap(map), mnMapStamp(map->getChangeStamp()) {
+    const std::lock_guard lock(gListMutex);
+    mpNext = std::exchange(gNewest, this);
+}
+
+PreparedEnvironment::~PreparedEnvironment() {
+    const std::lock_guard lock(gListMutex);
+    PreparedEnvironment** link = &gNewest;
+    while (*link != this)
+        link = &(*link)->mpNext;
+    *link = mpNext;
+}
+
+const SphericalHarmonics9& PreparedEnvironment::getLight() {
+    if (!mLight) mLight = projectLight();
+    return *mLight;
+}
+
+SphericalHarmonics9 PreparedEnvironment::projectLight() const {
+    TracePrint("\tZYNLOG: Computing diffuse spherical harmonics.\n");
+    const Texture2D& image = asTexture2D(*mpMap);
+    const int32_t width = image.getWidth(), height = image.getHeight();
+    std::vector<float2> azimuths(width);
+    for (int32_t x = 0; x < width; ++x) {
+        const float phi = ((x + 0.5f) / width - 0.5f) * 2 * kPi;
+        azimuths[x] = {std::sin(phi), std::cos(phi)};
+    }
+
+    SphericalHarmonics9 light;
+    for (int32_t y = 0; y < height; ++y) {
+        const float v = (y + 0.5f) / height;
+        const float sine = std::sin(v * kPi), cosine = std::cos(v * kPi);
+        // Each row has a sum of its own: in single precision, one texel would be lost in the sum of
+        // millions.
+        SphericalHarmonics9 row;
+        for (int32_t x = 0; x < width; ++x)
+            row.addSample(image.fetchTexel({(x + 0.5f) / width, v}, 0, WRAP_U_CLAMP_V),
+                          {azimuths[x].x * sine, cosine, azimuths[x].y * sine, 0}, 1);
+        light.add(row, sine * 2 * kPi / (static_cast<float>(width) * height));
+    }
+    return light;
+}
+
+} // namespace ZYN

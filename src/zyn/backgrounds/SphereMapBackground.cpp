@@ -1,0 +1,169 @@
+#include "zyn/backgrounds/SphereMapBackground.h"
+
+#include <cmath>
+#include <cstdio>
+
+#include "math/QelSSEMatrixInvert.h"
+#include "zyn/core/Trace.h"
+#include "zyn/ray/Ray.h"
+#include "zyn/textures/TextureSampling.h"
+
+namespace ZYN {
+namespace {
+
+// What a surface shows where the map can't be looked up, so that nobody overlooks it.
+const ShadedColor kErrorColor({1, 20 / 255.0f, 147 / 255.0f, 0}, {1, 1, 1, 0});
+
+// The weights of all texels together, over the sphere: 4 pi, divided by the pi that diffuse light
+// is counted in.
+constexpr float kWholeSphere = 4;
+
+bool isFinite2(float2 v) { return std::isfinite(v.x) && std::isfinite(v.y); }
+
+} // namespace
+
+SphereMapBackground::SphereMapBackground() {
+    mbImportanceSampling = true;
+    registerParameters();
+    SphereMapBackground::parameterChanged(0);
+}
+
+SphereMapBackground::~SphereMapBackground() = default;
+
+void SphereMapBackground::registerParameters() {
+    addRefParameter("Environment Map", &mpEnvironmentMap);
+    addBoolParameter("Use Constant Color", &mbUseConstantColor);
+    addBoolParameter("Use importance sampling", &mbImportanceSampling);
+    addBoolParameter("Is a Mirror Ball", &mbMirrorBall);
+    addBoolParameter("Mirror Ball is a Light Probe", &mbLightProbe);
+    addFloatParameter("EnvironmentTransform", &mEnvironmentTransform[0].x, 16, HINT_MATRIX4X4);
+    addFloatParameter("EnvironmentTransform Inv", &mInverseTransform[0].x, 16, HINT_MATRIX4X4);
+    addBoolParameter("Derive Spherical Harmonics From Image", &mbDeriveHarmonics);
+    addFloatParameter("Diffuse Spherical Harmonic Matrix Red", mHarmonics[0], 16);
+    addFloatParameter("Diffuse Spherical Harmonic Matrix Green", mHarmonics[1], 16);
+    addFloatParameter("Diffuse Spherical Harmonic Matrix Blue", mHarmonics[2], 16);
+    addFloatParameter("ColorAdd", &mColorOffset.x, 4, HINT_COLOR_RGBA);
+    addBoolParameter("Is a Regular Image", &mbRegularImage);
+    addFloatParameter("Corner UVs", &mCornerUVs[0].x, 8);
+    for (int i = 0; i < kMultiMaps; ++i) {
+        char name[32];
+        std::snprintf(name, sizeof name, "Environment Map %d", i);
+        addRefParameter(name, &mpMultiMaps[i]);
+    }
+    addIntParameter("Multi Map Count", &mnMultiMapCount);
+}
+
+void SphereMapBackground::parameterChanged(int index) {
+    BackgroundShader::parameterChanged(index);
+
+    // A client may read the result of a transform that has no inverse, so it is stored as it comes.
+    QelSSEMatrix inverse;
+    QelSSEMatrixInvert(&mEnvironmentTransform[0].x, &inverse, 1e-6f);
+    mInverseTransform = Matrix4::fromArray(inverse.Data());
+
+    if (mpEnvironmentMap != mpBoundMap) bindEnvironmentMap();
+    if (mbDeriveHarmonics) return;
+    mDiffuseLight.emplace();
+    mDiffuseLight->setIrradianceMatrix(mHarmonics[0], mHarmonics[1], mHarmonics[2]);
+}
+
+// The map counts as bound only when all went well, so that the next change tries again.
+void SphereMapBackground::bindEnvironmentMap() {
+    mpBoundMap = nullptr;
+    mpPrepared = nullptr;
+    if (!mpEnvironmentMap) return;
+    if (mbDeriveHarmonics) mDiffuseLight.reset();
+    try {
+        mpPrepared = PreparedEnvironment::get(mpEnvironmentMap);
+        if (!mpPrepared) return;
+        if (mbDeriveHarmonics) deriveSphericalHarmonics();
+        mpBoundMap = mpEnvironmentMap;
+    } catch (int) { // no memory
+        mpPrepared = nullptr;
+        throw;
+    } catch (...) { // from the client, who delivers the texels
+        ZYN_QEL_ASSERT(false, "Sampler Initialization Threw!");
+        mpPrepared = nullptr;
+    }
+}
+
+void SphereMapBackground::deriveSphericalHarmonics() {
+    mDiffuseLight = mpPrepared->getLight();
+    mDiffuseLight->addUniform(mColorOffset, kWholeSphere);
+    mDiffuseLight->buildIrradianceMatrix();
+}
+
+ShadedColor SphereMapBackground::shadeDirection(const Ray& ray) const {
+    if (!showsImage()) return mConstantColor;
+
+    float2 uv;
+    if (mbMirrorBall) {
+        uv = mirrorBallTexCoord(ray.mDirection);
+    } else if (mbRegularImage) {
+        if (ray.getCounter(COUNT_DIFFUSE) != 0) return {}; // the picture sheds no light
+        const float2 film = {ray.mFilmPosition.x, ray.mFilmPosition.y};
+        const float2 first = mCornerUVs[0], last = mCornerUVs[2];
+        uv = first * float2{1 - film.x, 1 - film.y} + last * film;
+        if (uv.x < 0 || uv.x > 1 || uv.y < 0 || uv.y > 1) return {};
+    } else {
+        uv = latLongTexCoord(ray.mDirection);
+    }
+    if (!isFinite2(uv)) {
+        ZYN_QEL_ASSERT(false, "Bad UVs in background sampler!");
+        return kErrorColor;
+    }
+    const float4 texel = asTexture2D(mapForView(ray)).fetchTexel(uv, 0, WRAP_U_CLAMP_V);
+    return shadeTexel(texel + mColorOffset, ray.mbRawBackground);
+}
+
+ShadedColor SphereMapBackground::shadeReflection(const float4& direction, bool unscaled) const {
+    if (!showsImage()) return mConstantColor;
+
+    const float2 uv = mbMirrorBall ? mirrorBallTexCoord(direction) : latLongTexCoord(direction);
+    if (!isFinite2(uv)) {
+        ZYN_QEL_ASSERT(false, "Bad UVs in background sampler!");
+        return kErrorColor;
+    }
+    // The offset's alpha counts only where the image itself is seen.
+    const float4 offset = {mColorOffset.x, mColorOffset.y, mColorOffset.z, 0};
+    return shadeTexel(mpPrepared->getSampler().getCellColor(uv) + offset, unscaled);
+}
+
+ShadedColor SphereMapBackground::getDiffuseColor(const float4& normal) const {
+    if (!mDiffuseLight) return mConstantColor;
+    const float4 mapNormal = normalize(transformDirection(normal, mEnvironmentTransform));
+    const float4 light = mDiffuseLight->evaluateIrradianceMatrix(mapNormal);
+    return ShadedColor::fromRGBA(light * mTint.toRGBA() * mfBrightness);
+}
+
+float2 SphereMapBackground::latLongTexCoord(const float4& direction) const {
+    const float4 unit = normalize(direction, 1e-20f, direction);
+    return directionToTexCoord(normalize(transform(unit, mEnvironmentTransform)));
+}
+
+float2 SphereMapBackground::mirrorBallTexCoord(const float4& direction) const {
+    const float4 unit = normalize(direction, 1e-20f, direction);
+    const float4 turned = transform(-unit, mEnvironmentTransform);
+    const float4 mapDirection = normalize(turned, FLT_MIN, turned);
+    if (mbLightProbe) return EnvTexture2DSampler::directionToAngularMap(mapDirection);
+
+    // The ball's surface faces half-way between the camera, which is far away, and what it shows.
+    const float4 halfway = mapDirection + float4(0, 0, 1, 0);
+    const float4 normal = normalize(halfway, 1e-11f, halfway);
+    return {0.5f * normal.x + 0.5f, 0.5f * normal.y + 0.5f};
+}
+
+const Texture& SphereMapBackground::mapForView(const Ray& ray) const {
+    constexpr int kMapsInUse = 16; // of those that can be set
+    const bool hasMap = ray.mnViewCount > 0 && ray.mnView >= 0 && ray.mnView < kMapsInUse &&
+                        mpMultiMaps[ray.mnView];
+    return hasMap ? *mpMultiMaps[ray.mnView] : *mpEnvironmentMap;
+}
+
+ShadedColor SphereMapBackground::shadeTexel(const float4& texel, bool unscaled) const {
+    float4 color = texel * texel.w + mBackdropColor.toRGBA() * (1 - texel.w);
+    if (!unscaled) color *= mTint.mColor * mfBrightness;
+    return {{color.x, color.y, color.z, 0}, {1, 1, 1, 0}};
+}
+
+} // namespace ZYN

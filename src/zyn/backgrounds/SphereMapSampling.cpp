@@ -1,0 +1,103 @@
+// The sphere map as a light source: directions drawn from the map's brightness, and their weights.
+#include <algorithm>
+#include <cmath>
+
+#include "zyn/backgrounds/PreparedEnvironment.h"
+#include "zyn/backgrounds/SphereMapBackground.h"
+
+namespace ZYN {
+namespace {
+
+// The solid angle of the map's unit square at its horizon, 2 pi^2, divided by the pi that diffuse
+// light is counted in.
+constexpr float kSphere = 2 * 3.1415927f;
+
+// Materials that sample both of their lobes at once come out brighter; pictures rely on it.
+constexpr float kSphereForMaterials = 3 * 3.1415927f;
+
+// Directions that graze a surface or leave a highlight bring nothing.
+constexpr float kSmallestCosine = 1e-6f;
+
+// A highlight's brightness at a cosine to its axis. The factor keeps the light of all directions
+// together about the same, whatever the exponent.
+float phongLobe(float cosine, float exponent) {
+    return std::pow(cosine, exponent) * (exponent + 2) * 0.5f;
+}
+
+} // namespace
+
+bool SphereMapBackground::supportsImportanceSampling() const {
+    if (!mbImportanceSampling) return false;
+    return mpPrepared ? mpPrepared->getSampler().hasTiles() : !mpEnvironmentMap;
+}
+
+SphereMapBackground::DrawnDirection SphereMapBackground::towards(
+    const TiledEnvTexture2DSampler::Sample& sample, float smallestDensity, float scale) const {
+    const TiledEnvTexture2DSampler& sampler = mpPrepared->getSampler();
+    const float u = sample.mTexCoord.x, v = sample.mTexCoord.y;
+    const float4 direction = normalize(transform(sampler.uvToDirection(u, v), mInverseTransform));
+    if (!(sample.mfDensity > smallestDensity)) return {direction, 0};
+    return {direction, scale * sampler.getSolidAngleFactor(u, v) / sample.mfDensity};
+}
+
+bool SphereMapBackground::sampleDiffuse(float u, float v, const float4& normal, float4* direction,
+                                        float* weight) const {
+    sampleRadiance(u, v, normal, direction, weight);
+    *weight *= std::max(Dot4(normal, *direction), 0.0f);
+    return *weight > 0;
+}
+
+void SphereMapBackground::sampleRadiance(float u, float v, const float4& normal, float4* direction,
+                                         float* weight) const {
+    *direction = normal;
+    *weight = 0;
+    if (!mpPrepared) return;
+    const float4 mapNormal = transform(normal, mEnvironmentTransform);
+    const DrawnDirection drawn =
+        towards(mpPrepared->getSampler().sampleDiffuse(u, v, mapNormal), 1e-8f, kSphere);
+    *direction = drawn.mDirection;
+    if (Dot4(normal, drawn.mDirection) >= 0) *weight = drawn.mfWeight;
+}
+
+bool SphereMapBackground::samplePhong(float u, float v, const float4& axis, float exponent,
+                                      float4* direction, float* weight) const {
+    *direction = axis;
+    *weight = 0;
+    if (!mpPrepared) return false;
+    const float4 mapAxis = transform(axis, mEnvironmentTransform);
+    const DrawnDirection drawn =
+        towards(mpPrepared->getSampler().sampleGlossy(u, v, mapAxis, exponent), 1e-20f, kSphere);
+    *direction = drawn.mDirection;
+    const float cosine = Dot4(axis, drawn.mDirection);
+    if (!(cosine > kSmallestCosine)) return false;
+    *weight = drawn.mfWeight * phongLobe(cosine, exponent);
+    return true;
+}
+
+bool SphereMapBackground::sampleMaterial(float u, float v, const float4& normal, const float4& axis,
+                                         float exponent, float diffuse, float specular,
+                                         float4* direction, float* weight) const {
+    *direction = normal;
+    *weight = 0;
+    if (!mpPrepared) return false;
+    const float4 mapNormal = transform(normal, mEnvironmentTransform);
+    const float4 mapAxis = transform(axis, mEnvironmentTransform);
+    const DrawnDirection drawn = towards(mpPrepared->getSampler().sampleCombined(
+                                             u, v, mapNormal, mapAxis, exponent, diffuse, specular),
+                                         1e-20f, kSphereForMaterials);
+    *direction = drawn.mDirection;
+
+    const float cosine = Dot4(normal, drawn.mDirection);
+    if (!(cosine >= kSmallestCosine)) return false;
+    float reflected = cosine * diffuse;
+    const float highlight = Dot4(axis, drawn.mDirection);
+    if (highlight >= kSmallestCosine) {
+        const float lobe = phongLobe(highlight, exponent);
+        if (lobe > 1e-6f) reflected += lobe * specular;
+    }
+    if (!(reflected > 0)) return false;
+    *weight = drawn.mfWeight * reflected;
+    return true;
+}
+
+} // namespace ZYN

@@ -1,0 +1,106 @@
+#include "zyn/lights/SphericalEnvIBLLight.h"
+
+#include "zyn/samplers/UtilsSampling.h"
+#include "zyn/shaders/MaterialBRDF.h"
+
+namespace ZYN {
+namespace {
+
+constexpr float kInfinitelyFar = 1e8f;
+
+// Sharper highlights than this are narrower than what the background's samples can tell apart.
+constexpr float kLargestSampledExponent = 50;
+
+constexpr LightSample kNoLight = {{1, 0, 0, 0}, kInfinitelyFar, {0, 0, 0, 0}};
+
+} // namespace
+
+SphericalEnvIBLLight::SphericalEnvIBLLight() {
+    mbCastsShadows = mbTransparentShadows = mbEvaluateHighlights = true;
+    addBoolParameter("Casts Shadows", &mbCastsShadows);
+    addBoolParameter("Transparent Shadows", &mbTransparentShadows);
+    addBoolParameter("Evaluate Highlights", &mbEvaluateHighlights);
+    addIntParameter("Samples", &mnSamples);
+    addFloatParameter("Color", &mParameterColor.x, 4, HINT_COLOR_RGBA);
+    parameterChanged(0);
+}
+
+void SphericalEnvIBLLight::setColor(float r, float g, float b) {
+    mParameterColor = mColor = {r, g, b, 0};
+    mfIntensity = 1;
+    markChanged();
+}
+
+void SphericalEnvIBLLight::setBackground(const Ref<IBackgroundShader>& background) {
+    mpBackground = Ref<BackgroundShader>(background);
+    markChanged();
+}
+
+bool SphericalEnvIBLLight::usesEnvironmentSampling() const {
+    return mpBackground && mpBackground->supportsImportanceSampling() &&
+           !mpBackground->isConstant();
+}
+
+LightSample SphericalEnvIBLLight::lightFrom(const float4& direction, float weight) const {
+    return {direction, kInfinitelyFar,
+            mpBackground->shadeReflection(direction, false).mColor * weight};
+}
+
+void SphericalEnvIBLLight::addSampleContribution(float u, float v, const ShadingPoint& point,
+                                                 const MaterialBRDF& brdf, const LightTerms& terms,
+                                                 float4* sum) const {
+    if (!mpBackground) return;
+    const LightTerms wanted = {terms.mbShadows, terms.mbDiffuse,
+                               terms.mbSpecular && mbEvaluateHighlights};
+    *sum += brdf.illuminate(*this, u, v, point, wanted);
+}
+
+LightSample SphericalEnvIBLLight::illuminate(float u, float v, const ShadingPoint& point,
+                                             int /*index*/) const {
+    if (!mpBackground) return kNoLight;
+    if (!usesEnvironmentSampling()) return lightFrom(PointOnHemisphere(u, v, point.mNormal), 2);
+    float4 direction;
+    float weight;
+    mpBackground->sampleRadiance(u, v, point.mNormal, &direction, &weight);
+    return lightFrom(direction, weight);
+}
+
+bool SphericalEnvIBLLight::getDiffuseSample(float u, float v, const ShadingPoint& point,
+                                            int /*index*/, LightSample* out) const {
+    *out = kNoLight;
+    if (!mpBackground) return false;
+    if (!usesEnvironmentSampling()) {
+        *out = lightFrom(PointOnHemisphereCosineWeighted(u, v, point.mNormal), 1);
+        return true;
+    }
+    float4 direction;
+    float weight;
+    if (!mpBackground->sampleDiffuse(u, v, point.mNormal, &direction, &weight)) return false;
+    *out = lightFrom(direction, weight);
+    return true;
+}
+
+bool SphericalEnvIBLLight::getSpecularSample(float u, float v, const ShadingPoint& point,
+                                             const float4& axis, float exponent, int /*index*/,
+                                             LightSample* out) const {
+    *out = kNoLight;
+    if (!mpBackground) return false;
+    if (!(exponent < kLargestSampledExponent) || !usesEnvironmentSampling()) {
+        *out = lightFrom(PointOnHemispherePhongWeighted(u, v, axis, exponent, point.mNormal), 1);
+        return true;
+    }
+    float4 direction;
+    float weight;
+    if (!mpBackground->samplePhong(u, v, axis, exponent, &direction, &weight)) return false;
+    *out = lightFrom(direction, weight);
+    return true;
+}
+
+void SphericalEnvIBLLight::addUnshadowedContribution(const ShadingPoint& point,
+                                                     const MaterialBRDF& brdf,
+                                                     const LightTerms& terms, float4* sum) const {
+    if (!mpBackground) return;
+    Light::addUnshadowedContribution(point, brdf, {terms.mbShadows, terms.mbDiffuse, false}, sum);
+}
+
+} // namespace ZYN

@@ -1,0 +1,285 @@
+#include "zyn/samplers/TiledEnvTexture2DSampler.h"
+
+#include <algorithm>
+#include <new>
+
+#include "zyn/core/Trace.h"
+#include "zyn/textures/TextureSampling.h"
+
+namespace ZYN {
+namespace {
+
+constexpr int kOutOfMemory = -1; // what is thrown
+
+constexpr float kPi = 3.1415927f;
+constexpr float k60Degrees = kPi / 3; // where a cosine falls to one half
+
+// The image is read at the first mip level that isn't larger than this, unless it is very narrow.
+constexpr int32_t kLargestSide = 256;
+constexpr int32_t kSmallestSide = 2;
+
+// The directions that have tables lie on bands around the y axis, about equally dense everywhere.
+constexpr int32_t kBands = 32;
+
+struct Bands {
+    int32_t mnFirst[kBands + 1]; // index of each band's first direction; the last is the count
+
+    Bands() {
+        mnFirst[0] = 0;
+        for (int32_t i = 0; i < kBands; ++i) {
+            const float sine = std::sin((i + 0.5f) * kPi / kBands);
+            mnFirst[i + 1] = mnFirst[i] + 2 + static_cast<int32_t>(std::ceil(sine * 62));
+        }
+    }
+};
+
+const Bands& directionBands() {
+    static const Bands bands;
+    return bands;
+}
+
+// A direction's tables also count the tiles that lie this little below its horizon: one band.
+const float kHorizon = -std::sin(2 * kPi / kBands);
+
+// What a surface makes of the light that lies at right angles or behind it, in the tables: a tile
+// is large, so some of it may still be in front.
+constexpr float kSmallestDiffuseWeight = 0.15f;
+
+// One bin out of `count`, whose running sums are those of two lists, weighted.
+struct Bin {
+    int32_t mnIndex;
+    float mfFraction; // where in the bin the random number fell
+    float mfProbability;
+};
+
+Bin drawBin(const float* a, float weightA, const float* b, float weightB, int32_t count, float x) {
+    const auto sum = [&](int32_t i) { return weightA * a[i] + weightB * b[i]; };
+    const float total = sum(count);
+    if (!(total > 0)) return {0, 0, 0};
+
+    const float target = std::clamp(x, 0.0f, 0.999999f) * total;
+    int32_t low = 0, high = count; // sum(low) <= target < sum(high)
+    while (high - low > 1) {
+        const int32_t middle = (low + high) / 2;
+        (sum(middle) <= target ? low : high) = middle;
+    }
+    const float begin = sum(low), end = sum(high);
+    if (!(end > begin)) return {low, 0, 0};
+    return {low, std::clamp((target - begin) / (end - begin), 0.0f, 1.0f), (end - begin) / total};
+}
+
+} // namespace
+
+struct TiledEnvTexture2DSampler::TileLight {
+    float4 mDirection;
+    float mfTotal;
+};
+
+// The glossy lobes as functions of how far a tile is above the horizon of the lobe's axis, from 0
+// to 1. Tabulated because a power for each lobe, tile and direction would take longer than all the
+// rest.
+struct TiledEnvTexture2DSampler::LobeShapes {
+    static constexpr int32_t kSteps = 2048;
+
+    LobeShapes() : mValues((kSteps + 1) * kLobes) {
+        for (int32_t lobe = 0; lobe < kLobes; ++lobe) {
+            // The angle at which the lobe falls to one half. It is never below the distance of two
+            // bands, or the lobe would fall between the tiles.
+            const float halfAngle =
+                std::max(2 * kPi / kBands, k60Degrees * (lobe + 0.99999f) / kLobes);
+            const float exponent = std::log(0.5f) / std::log(std::cos(halfAngle));
+            for (int32_t step = 1; step <= kSteps; ++step)
+                mValues[step * kLobes + lobe] =
+                    std::pow(static_cast<float>(step) / kSteps, exponent);
+        }
+    }
+
+    // All lobes' values at x, times `scale`.
+    void evaluate(float x, float scale, float out[kLobes]) const {
+        const float position = std::clamp(x, 0.0f, 1.0f) * kSteps;
+        const int32_t step = std::min(static_cast<int32_t>(position), kSteps - 1);
+        const float upper = (position - step) * scale, lower = scale - upper;
+        const float* values = &mValues[step * kLobes];
+        for (int32_t lobe = 0; lobe < kLobes; ++lobe)
+            out[lobe] = values[lobe] * lower + values[lobe + kLobes] * upper;
+    }
+
+    std::vector<float> mValues; // kLobes for each step
+};
+
+void TiledEnvTexture2DSampler::setEnvironmentTexture(const Texture2D* texture) {
+    if (!texture) {
+        ZYN_QEL_ASSERT(false, "Bad Texture Pointer");
+        return;
+    }
+    if (texture == mpTexture && !mTables.empty()) return;
+    release();
+    try {
+        build(texture);
+    } catch (const std::bad_alloc&) {
+        release();
+        throw kOutOfMemory;
+    } catch (...) {
+        release();
+        throw;
+    }
+}
+
+void TiledEnvTexture2DSampler::build(const Texture2D* texture) {
+    const int32_t width = texture->getWidth(), height = texture->getHeight();
+    if (width <= 0 || height <= 0) return;
+    mpTexture = texture;
+    mnMipLevel = 0;
+    while (std::max(width, height) >> mnMipLevel > kLargestSide &&
+           std::min(width, height) >> mnMipLevel > kSmallestSide)
+        ++mnMipLevel;
+    setRegion(0, width >> mnMipLevel, 0, height >> mnMipLevel);
+    fetchColors();
+    computeWeights(true, false, true);
+    buildTiles();
+    buildTables();
+}
+
+void TiledEnvTexture2DSampler::buildTiles() {
+    mnTileColumns = std::min(kTileColumns, mnWidth);
+    mnTileRows = std::min(kTileRows, mnHeight);
+    for (int32_t row = 0; row < mnTileRows; ++row)
+        for (int32_t column = 0; column < mnTileColumns; ++column) {
+            std::unique_ptr<ColorTexture2DSampler> tile(new ColorTexture2DSampler);
+            if (!tile) throw kOutOfMemory;
+            tile->setTextureRegion(
+                mpTexture, mnWidth * column / mnTileColumns, mnWidth * (column + 1) / mnTileColumns,
+                mnHeight * row / mnTileRows, mnHeight * (row + 1) / mnTileRows, mnMipLevel);
+            mTiles.push_back(std::move(tile));
+        }
+}
+
+void TiledEnvTexture2DSampler::buildTables() {
+    std::vector<TileLight> tiles;
+    for (int32_t i = 0; i < mnTileColumns * mnTileRows; ++i) {
+        const float u = (i % mnTileColumns + 0.5f) / mnTileColumns;
+        const float v = (i / mnTileColumns + 0.5f) / mnTileRows;
+        tiles.push_back({uvToDirection(u, v), mTiles[i]->getIntegralV(mTiles[i]->getHeight())});
+    }
+
+    const LobeShapes shapes;
+    const Bands& bands = directionBands();
+    const size_t tablesSize = static_cast<size_t>(kTables) * tableSize();
+    mTables.resize(bands.mnFirst[kBands] * tablesSize);
+    float* tables = mTables.data();
+    for (int32_t band = 0; band < kBands; ++band) {
+        const int32_t count = bands.mnFirst[band + 1] - bands.mnFirst[band];
+        for (int32_t i = 0; i < count; ++i, tables += tablesSize)
+            fillTables(uvToDirection((i + 0.5f) / count, (band + 0.5f) / kBands), tiles, shapes,
+                       tables);
+    }
+}
+
+void TiledEnvTexture2DSampler::fillTables(const float4& direction,
+                                          const std::vector<TileLight>& tiles,
+                                          const LobeShapes& shapes, float* tables) const {
+    const int32_t size = tableSize();
+    float rowSums[kTables] = {};
+    const TileLight* tile = tiles.data();
+    for (int32_t row = 0; row < mnTileRows; ++row) {
+        float sums[kTables] = {};
+        float* columnSums = tables + columnSumsOf(row) + 1;
+        for (int32_t column = 0; column < mnTileColumns; ++column, ++tile) {
+            const float height = Dot4(direction, tile->mDirection);
+            if (height >= kHorizon) {
+                const float x = (height - kHorizon) / (1 - kHorizon);
+                float weights[kTables];
+                shapes.evaluate(x, tile->mfTotal, weights);
+                weights[kLobes] = std::max(x, kSmallestDiffuseWeight) * tile->mfTotal;
+                for (int32_t i = 0; i < kTables; ++i)
+                    sums[i] += weights[i];
+            }
+            for (int32_t i = 0; i < kTables; ++i)
+                columnSums[i * size + column] = sums[i];
+        }
+        for (int32_t i = 0; i < kTables; ++i)
+            tables[i * size + row + 1] = rowSums[i] += sums[i];
+    }
+}
+
+const float* TiledEnvTexture2DSampler::tablesFor(const float4& direction) const {
+    const float2 uv = directionToTexCoord(direction);
+    const Bands& bands = directionBands();
+    const int32_t band = std::clamp(static_cast<int32_t>(uv.y * kBands), 0, kBands - 1);
+    const int32_t first = bands.mnFirst[band], count = bands.mnFirst[band + 1] - first;
+    const int32_t index = first + std::clamp(static_cast<int32_t>(uv.x * count), 0, count - 1);
+    return &mTables[static_cast<size_t>(index) * kTables * tableSize()];
+}
+
+TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleDiffuse(
+    float u, float v, const float4& normal) const {
+    if (mTables.empty()) return {};
+    const float* table = tablesFor(normal) + kLobes * tableSize();
+    return sampleTiles({{table, table}, {1, 0}}, u, v);
+}
+
+// The lobe whose half width is that of a cosine to the power of `exponent`, as a number from 0 to
+// kLobes that may lie between two lobes.
+static float lobeFor(float exponent) {
+    return std::acos(std::pow(0.5f, 1 / std::max(exponent, 1.0f))) * (16 / k60Degrees);
+}
+
+TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleGlossy(float u, float v,
+                                                                        const float4& axis,
+                                                                        float exponent) const {
+    if (mTables.empty()) return {};
+    const float position = lobeFor(exponent);
+    const int32_t lobe = std::min(static_cast<int32_t>(position), kLobes - 1);
+    const int32_t next = std::min(lobe + 1, kLobes - 1);
+    const float share = position - std::floor(position);
+    const float* tables = tablesFor(axis);
+    return sampleTiles(
+        {{tables + lobe * tableSize(), tables + next * tableSize()}, {1 - share, share}}, u, v);
+}
+
+TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleCombined(
+    float u, float v, const float4& normal, const float4& axis, float exponent, float diffuseWeight,
+    float glossyWeight) const {
+    if (mTables.empty()) return {};
+    const int32_t lobe = std::min(static_cast<int32_t>(lobeFor(exponent) + 0.5f), kLobes - 1);
+    return sampleTiles(
+        {{tablesFor(normal) + kLobes * tableSize(), tablesFor(axis) + lobe * tableSize()},
+         {diffuseWeight, glossyWeight}},
+        u, v);
+}
+
+TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleTiles(const Blend& blend, float u,
+                                                                       float v) const {
+    const auto [a, b] = blend.mpTables;
+    const auto [weightA, weightB] = blend.mfWeights;
+    const Bin row = drawBin(a, weightA, b, weightB, mnTileRows, v);
+    const int32_t sums = columnSumsOf(row.mnIndex);
+    const Bin column = drawBin(a + sums, weightA, b + sums, weightB, mnTileColumns, u);
+
+    // What is left of the two random numbers draws the texel.
+    const ColorTexture2DSampler& tile = *mTiles[row.mnIndex * mnTileColumns + column.mnIndex];
+    float texelProbability = 0;
+    const float2 inTile =
+        tile.sampleWithProbability(column.mfFraction, row.mfFraction, &texelProbability);
+    const int32_t x = mnWidth * column.mnIndex / mnTileColumns;
+    const int32_t y = mnHeight * row.mnIndex / mnTileRows;
+    return {
+        {(x + tile.getWidth() * inTile.x) / mnWidth, (y + tile.getHeight() * inTile.y) / mnHeight},
+        row.mfProbability * column.mfProbability * texelProbability * mnWidth * mnHeight};
+}
+
+float4 TiledEnvTexture2DSampler::getCellColor(float2 uv) const {
+    const int32_t column = std::clamp(static_cast<int32_t>(mnWidth * uv.x), 0, mnWidth - 1);
+    const int32_t row = std::clamp(static_cast<int32_t>(mnHeight * uv.y), 0, mnHeight - 1);
+    return mColors[row * mnWidth + column];
+}
+
+void TiledEnvTexture2DSampler::release() {
+    mnTileColumns = mnTileRows = 0;
+    mTiles.clear();
+    std::vector<float>().swap(mTables);
+    mpTexture = nullptr;
+    EnvTexture2DSampler::release();
+}
+
+} // namespace ZYN

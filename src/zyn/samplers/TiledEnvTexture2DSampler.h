@@ -1,0 +1,76 @@
+#pragma once
+
+#include <memory>
+
+#include "zyn/samplers/EnvTexture2DSampler.h"
+
+namespace ZYN {
+
+// Draws directions towards the light of a latitude-longitude image, as seen by a surface: bright
+// places are likely, and so are those that the surface's reflection favours.
+//
+// The image is cut into tiles. For many directions, and for lobes of several widths around each, a
+// table says how much light each tile sends there. A request draws a tile from the table of its
+// direction and lobe, then a texel from the tile.
+class TiledEnvTexture2DSampler final : public EnvTexture2DSampler {
+public:
+    // A point of the image, and its density over the unit square: 0 when nothing can be drawn.
+    struct Sample {
+        float2 mTexCoord;
+        float mfDensity;
+    };
+
+    // Builds everything below. When it throws, the sampler is empty: -1 is thrown when there is no
+    // memory, and what the texture's client throws passes through.
+    void setEnvironmentTexture(const Texture2D* texture);
+
+    // False for images that are too small to be worth it.
+    bool hasTiles() const { return mnTileColumns == kTileColumns && mnTileRows == kTileRows; }
+
+    // u and v are uniform numbers from 0 to 1; directions are those of the map.
+    Sample sampleDiffuse(float u, float v, const float4& normal) const;
+    Sample sampleGlossy(float u, float v, const float4& axis, float exponent) const;
+    Sample sampleCombined(float u, float v, const float4& normal, const float4& axis,
+                          float exponent, float diffuseWeight, float glossyWeight) const;
+
+    // The mean colour around a point of the image. There must be a texture with a size.
+    float4 getCellColor(float2 uv) const override;
+
+    void release() override;
+
+private:
+    static constexpr int32_t kTileColumns = 32;
+    static constexpr int32_t kTileRows = 16;
+    static constexpr int32_t kLobes = 16;          // glossy ones, from narrow to wide
+    static constexpr int32_t kTables = kLobes + 1; // for each direction; the last is diffuse
+
+    struct LobeShapes;
+    struct TileLight; // where a tile lies and how much light it sends
+
+    // Two tables and how much each counts.
+    struct Blend {
+        const float* mpTables[2];
+        float mfWeights[2];
+    };
+
+    void build(const Texture2D* texture);
+    void buildTiles();
+    void buildTables();
+    void fillTables(const float4& direction, const std::vector<TileLight>& tiles,
+                    const LobeShapes& shapes, float* tables) const;
+
+    // A table holds running sums: mnTileRows + 1 numbers over the rows, then mnTileColumns + 1
+    // inside each row. Each list begins with 0.
+    int32_t columnSumsOf(int32_t row) const { return mnTileRows + 1 + row * (mnTileColumns + 1); }
+    int32_t tableSize() const { return columnSumsOf(mnTileRows); }
+    const float* tablesFor(const float4& direction) const;
+
+    Sample sampleTiles(const Blend& blend, float u, float v) const;
+
+    int32_t mnTileColumns = 0;
+    int32_t mnTileRows = 0;
+    std::vector<std::unique_ptr<ColorTexture2DSampler>> mTiles; // row by row
+    std::vector<float> mTables; // kTables for each of the directions
+};
+
+} // namespace ZYN

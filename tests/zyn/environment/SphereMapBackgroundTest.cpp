@@ -1,0 +1,300 @@
+#include "zyn/backgrounds/SphereMapBackground.h"
+
+#include <gtest/gtest.h>
+
+#include "../CountingAllocator.h"
+#include "../TraceRecorder.h"
+#include "PaintedMap.h"
+#include "zyn/backgrounds/EnvironmentMapBackground.h"
+#include "zyn/ray/Ray.h"
+
+namespace {
+
+using namespace ZYN;
+
+constexpr float kIdentity[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+
+// Red and green are the coordinate in the map, blue stays 0.
+float4 PaintCoordinates(float u, float v) { return {u, v, 0, 1}; }
+
+void ExpectColor(const ShadedColor& seen, float r, float g, float b, float tolerance = 1e-3f) {
+    EXPECT_NEAR(seen.mColor.x, r, tolerance);
+    EXPECT_NEAR(seen.mColor.y, g, tolerance);
+    EXPECT_NEAR(seen.mColor.z, b, tolerance);
+    EXPECT_EQ(seen.mColor.w, 0);
+    EXPECT_TRUE(seen.isOpaque());
+}
+
+class SphereMap : public testing::Test {
+protected:
+    // A background whose map isn't turned.
+    void show(const Ref<ITexture2D>& map) {
+        set("EnvironmentTransform", kIdentity, 16);
+        set("Use Constant Color", false);
+        set("Environment Map", map);
+    }
+    void set(const char* name, bool value) {
+        EXPECT_TRUE(mpBackground->setParameter(mpBackground->findParameter(name), &value, 1));
+    }
+    void set(const char* name, const Ref<ITexture2D>& map) {
+        EXPECT_TRUE(mpBackground->setParameter(mpBackground->findParameter(name), map));
+    }
+    void set(const char* name, const float* values, int count) {
+        EXPECT_TRUE(mpBackground->setParameter(mpBackground->findParameter(name), values, count));
+    }
+    ShadedColor look(float x, float y, float z) const {
+        return mpBackground->shadeDirection(Ray({0, 0, 0, 1}, {x, y, z, 0}));
+    }
+
+    MapMaker mMaps;
+    Ref<SphereMapBackground> mpBackground = new SphereMapBackground;
+};
+
+TEST_F(SphereMap, IsGreyUntilItMayShowItsMap) {
+    EXPECT_EQ(mpBackground->getParameterCount(), 273);
+    EXPECT_EQ(mpBackground->findParameter("Environment Map 255"), 271);
+    EXPECT_TRUE(mpBackground->supportsImportanceSampling());
+    set("Environment Map", mMaps.make(256, 128, PaintCoordinates));
+    EXPECT_TRUE(mpBackground->isConstant());
+    ExpectColor(look(0, 0, 1), 0.7f, 0.7f, 0.7f);
+    set("Use Constant Color", false);
+    EXPECT_FALSE(mpBackground->isConstant());
+    EXPECT_GT(look(0, 0, 1).mColor.y, 0.98f); // up is the last row
+}
+
+// Each way to hold the surroundings in an image, and where it shows some directions.
+TEST_F(SphereMap, Mappings) {
+    show(mMaps.make(256, 128, PaintCoordinates));
+    const struct {
+        bool ball, probe;
+        float4 direction;
+        float u, v;
+    } cases[] = {
+        {false, false, {0, 0, 5, 0}, 0.5f, 0.5f},     {false, false, {1, 0, 0, 0}, 0.75f, 0.5f},
+        {false, false, {0, 0.8f, -0.6f, 0}, 0, 0.2f}, {true, false, {0, 0, -1, 0}, 0.5f, 0.5f},
+        {true, false, {-1, 0, 0, 0}, 0.854f, 0.5f},   {true, true, {0, 0, -3, 0}, 0.5f, 0.5f},
+        {true, true, {-1, 0, 0, 0}, 0.75f, 0.5f},     {true, true, {0, 1, 0, 0}, 0.5f, 0.25f},
+    };
+    for (const auto& c : cases) {
+        set("Is a Mirror Ball", c.ball);
+        set("Mirror Ball is a Light Probe", c.probe);
+        const ShadedColor seen = look(c.direction.x, c.direction.y, c.direction.z);
+        // Next to the seam the colours of both edges mix.
+        if (c.u > 0) {
+            EXPECT_NEAR(seen.mColor.x, c.u, 0.01);
+        }
+        EXPECT_NEAR(seen.mColor.y, c.v, 0.01);
+        const ShadedColor reflected = mpBackground->shadeReflection(c.direction, false);
+        EXPECT_NEAR(reflected.mColor.y, c.v, 0.01);
+    }
+}
+
+TEST_F(SphereMap, NothingIsPinkAroundTheCentreOfAProbe) {
+    show(mMaps.make(256, 128, PaintCoordinates));
+    set("Is a Mirror Ball", true);
+    set("Mirror Ball is a Light Probe", true);
+    for (int i = 0; i < 1000; ++i) {
+        const float x = std::sin(i * 0.37f) * 1e-3f, y = std::cos(i * 0.61f) * 1e-3f;
+        ASSERT_LT(look(x, y, -1).mColor.x, 0.6f);
+    }
+}
+
+TEST_F(SphereMap, PicturesArePinnedToTheScreen) {
+    show(mMaps.make(256, 128, PaintCoordinates));
+    set("Is a Regular Image", true);
+    Ray ray({0, 0, 0, 1}, {0, 0, 1, 0});
+    ray.mFilmPosition = {0.25f, 0.25f, 0, 0};
+    ExpectColor(mpBackground->shadeDirection(ray), 0.25f, 0.75f, 0, 0.01f);
+    ray.incrementCounter(COUNT_DIFFUSE);
+    EXPECT_TRUE(mpBackground->shadeDirection(ray).isTransparent());
+
+    ray.setCounter(COUNT_DIFFUSE, 0);
+    const float corners[] = {-1, 1, 0, 0, 1, 0};
+    set("Corner UVs", corners, 6);
+    EXPECT_TRUE(mpBackground->shadeDirection(ray).isTransparent());
+}
+
+TEST_F(SphereMap, ColoursOfTheParameters) {
+    show(mMaps.make(256, 128, [](float, float v) { return float4(0.2f, 0.4f, 0.6f, v > 0.5f); }));
+    const float backdrop[] = {1, 0, 0, 1}, add[] = {0.1f, 0, 0, 0}, brightness[] = {2};
+    set("Background Color", backdrop, 4);
+    set("Brightness", brightness, 1);
+    set("ColorAdd", add, 4);
+    mpBackground->setTint({1, 0.5f, 1, 1, 1, 1});
+    ExpectColor(look(0, -1, 1), 0.6f, 0.4f, 1.2f);
+    ExpectColor(look(0, 1, 1), 2, 0, 0); // behind a texel without opacity
+    ExpectColor(mpBackground->shadeReflection({0, -1, 1, 0}, true), 0.3f, 0.4f, 0.6f);
+
+    Ray ray({0, 0, 0, 1}, {0, -1, 1, 0});
+    ray.mbRawBackground = true;
+    ExpectColor(mpBackground->shadeDirection(ray), 0.3f, 0.4f, 0.6f);
+}
+
+TEST_F(SphereMap, ViewsWithMapsOfTheirOwn) {
+    const auto plain = [](float r) { return [r](float, float) { return float4(r, 0, 0, 1); }; };
+    show(mMaps.make(64, 32, plain(0.25f)));
+    set("Environment Map 3", mMaps.make(64, 32, plain(0.5f)));
+    set("Environment Map 16", mMaps.make(64, 32, plain(0.75f)));
+    const struct {
+        int view;
+        float red;
+    } cases[] = {{-1, 0.25f}, {0, 0.25f}, {3, 0.5f}, {16, 0.25f}};
+    for (const auto& c : cases) {
+        Ray ray({0, 0, 0, 1}, {0, 0, 1, 0});
+        ray.mnView = c.view;
+        EXPECT_NEAR(mpBackground->shadeDirection(ray).mColor.x, c.red, 1e-3) << c.view;
+    }
+}
+
+TEST_F(SphereMap, DirectionsThatAreNone) {
+    show(mMaps.make(64, 32, PaintCoordinates));
+    TraceRecorder trace;
+    mpBackground->shadeReflection(float4(0.0f), false);
+    EXPECT_NE(trace.text().find("Bad Ray Direction"), std::string::npos);
+    set("Is a Mirror Ball", true);
+    ExpectColor(mpBackground->shadeReflection({NAN, 0, 0, 0}, false), 1, 20 / 255.0f, 147 / 255.0f);
+    EXPECT_NE(trace.text().find("Bad UVs in background sampler!"), std::string::npos);
+}
+
+// Every kind of sample, averaged, must give the integral of the light that it stands for.
+TEST_F(SphereMap, SampleWeightsMakeUpForTheChoice) {
+    constexpr int kWidth = 256, kHeight = 128, kSide = 96;
+    show(mMaps.make(kWidth, kHeight, PaintSky));
+    const float turned[] = {0, 1, 0, 0, 0, 0, 1, 0, 1, 0, 0, 0, 0, 0, 0, 1};
+    set("EnvironmentTransform", turned, 16);
+    ASSERT_TRUE(mpBackground->supportsImportanceSampling());
+
+    const float4 normals[] = {{1, 0, 0, 0}, {0, -0.6f, 0.8f, 0}};
+    const float4 axis = {0.6f, 0, 0.8f, 0};
+    constexpr float kExponent = 12;
+    for (const float4& normal : normals) {
+        double exact[4] = {}, estimate[4] = {};
+        for (int i = 0; i < kWidth * kHeight; ++i) {
+            const float u = (i % kWidth + 0.5f) / kWidth, v = (i / kWidth + 0.5f) / kHeight;
+            const float4 inMap = MapDirection(u, v);
+            const float4 direction = {inMap.y, inMap.z, inMap.x, 0};
+            const double light = PaintSky(u, v).x * 2 * M_PI * std::sin(v * M_PI);
+            const double cosine = std::max(Dot3(direction, normal), 0.0f);
+            const double highlight =
+                std::pow(std::max(Dot3(direction, axis), 0.0f), kExponent) * (kExponent + 2) / 2;
+            exact[0] += light * cosine;
+            exact[1] += cosine > 0 ? light : 0;
+            exact[2] += light * highlight;
+            exact[3] += cosine > 0 ? 1.5 * light * (0.7 * cosine + 0.3 * highlight) : 0;
+        }
+        for (int i = 0; i < kSide * kSide; ++i) {
+            const float u = (i % kSide + 0.5f) / kSide, v = (i / kSide + 0.5f) / kSide;
+            float4 direction;
+            float weight;
+            const auto add = [&](int kind) {
+                EXPECT_NEAR(length(direction), 1, 1e-4);
+                estimate[kind] += weight * mpBackground->shadeReflection(direction, false).mColor.x;
+            };
+            if (mpBackground->sampleDiffuse(u, v, normal, &direction, &weight)) add(0);
+            mpBackground->sampleRadiance(u, v, normal, &direction, &weight);
+            add(1);
+            if (mpBackground->samplePhong(u, v, axis, kExponent, &direction, &weight)) add(2);
+            if (mpBackground->sampleMaterial(u, v, normal, axis, kExponent, 0.7f, 0.3f, &direction,
+                                             &weight))
+                add(3);
+        }
+        for (int kind = 0; kind < 4; ++kind) {
+            exact[kind] /= kWidth * kHeight;
+            EXPECT_NEAR(estimate[kind] / (kSide * kSide), exact[kind], 0.05 * exact[kind]) << kind;
+        }
+    }
+}
+
+TEST_F(SphereMap, DiffuseLightComesFromTheMapOrFromMatrices) {
+    const float4 up = {0, 1, 0, 0};
+    EXPECT_FLOAT_EQ(mpBackground->getDiffuseColor(up).mColor.x, 0.7f);
+    show(mMaps.make(512, 256,
+                    [](float u, float v) { return float4(1 + MapDirection(u, v).y, 1, 0, 1); }));
+    // The light of an even environment is its colour; a gradient counts for two thirds.
+    const ShadedColor light = mpBackground->getDiffuseColor(up);
+    EXPECT_NEAR(light.mColor.x, 1 + 2 / 3.0, 0.01);
+    EXPECT_NEAR(light.mColor.y, 1, 0.01);
+    EXPECT_NEAR(light.mColor.z, 0, 0.01);
+
+    set("Derive Spherical Harmonics From Image", false);
+    ExpectColor(mpBackground->getDiffuseColor(up), 0, 0, 0);
+    float even[16] = {};
+    even[15] = 0.25f;
+    set("Diffuse Spherical Harmonic Matrix Green", even, 16);
+    ExpectColor(mpBackground->getDiffuseColor(up), 0, 0.25f, 0);
+}
+
+TEST_F(SphereMap, TheSameMapIsPreparedOnce) {
+    const auto map = mMaps.make(128, 64, PaintSky);
+    const auto countPreparations = [&] {
+        const TraceRecorder trace;
+        const Ref<SphereMapBackground> other(new SphereMapBackground);
+        other->setParameter(other->findParameter("Environment Map"), map);
+        return trace.text().find("Computing diffuse spherical harmonics.") != std::string::npos;
+    };
+    EXPECT_TRUE(countPreparations());
+    EXPECT_TRUE(countPreparations()); // the first one is gone by now
+    show(map);
+    EXPECT_FALSE(countPreparations());
+    map->clearCachedTiles(0, 0, 128, 64); // the client has painted something new
+    EXPECT_TRUE(countPreparations());
+}
+
+// A map that can't be read leaves the constant colour, and is tried again with the next change.
+TEST_F(SphereMap, MapsThatCannotBeRead) {
+    show(mMaps.make(0, 0, PaintSky));
+    ExpectColor(look(0, 0, 1), 0.7f, 0.7f, 0.7f);
+    EXPECT_FALSE(mpBackground->supportsImportanceSampling());
+
+    bool broken = true;
+    const auto moody = mMaps.make(64, 32, [&](float, float) {
+        if (broken) throw std::runtime_error("no image");
+        return float4(0.25f, 0.25f, 0.25f, 1);
+    });
+    const TraceRecorder trace;
+    set("Environment Map", moody);
+    EXPECT_NE(trace.text().find("Sampler Initialization Threw!"), std::string::npos);
+    ExpectColor(look(0, 0, 1), 0.7f, 0.7f, 0.7f);
+    ExpectColor(mpBackground->shadeReflection({0, 0, 1, 0}, false), 0.7f, 0.7f, 0.7f);
+    float4 direction;
+    float weight = 1;
+    EXPECT_FALSE(mpBackground->sampleDiffuse(0.5f, 0.5f, {0, 0, 1, 0}, &direction, &weight));
+    EXPECT_EQ(weight, 0);
+
+    broken = false;
+    set("Use importance sampling", true);
+    ExpectColor(look(0, 0, 1), 0.25f, 0.25f, 0.25f);
+}
+
+TEST_F(SphereMap, NoMemoryForTheSampler) {
+    const auto map = mMaps.make(64, 32, PaintSky);
+    const int index = mpBackground->findParameter("Environment Map");
+    CountingAllocator allocator;
+    allocator.mnRefuseAfter = 0;
+    EXPECT_THROW(mpBackground->setParameter(index, map), int);
+    allocator.mnRefuseAfter = -1;
+    set("Use Constant Color", false);
+    EXPECT_LT(look(0, 0, -1).mColor.x, 0.6f);
+    mpBackground = nullptr;
+}
+
+TEST(EnvironmentMap, ShowsTheImageToCameraRaysOnly) {
+    const MapMaker maps;
+    const Ref<EnvironmentMapBackground> background(new EnvironmentMapBackground);
+    const Ray up({0, 0, 0, 1}, {0, 2, 0, 0}), back({0, 0, 0, 1}, {0, 0, -1, 0});
+    ExpectColor(background->shadeDirection(up), 0.7f, 0.7f, 0.7f);
+
+    const int constant = background->findParameter("Use Constant Color");
+    const bool off = false;
+    background->setParameter(constant, &off, 1);
+    ExpectColor(background->shadeDirection(up), 0.7f, 0.7f, 0.7f); // there is no map
+
+    background->setParameter(background->findParameter("Environment Map"),
+                             maps.make(256, 128, PaintCoordinates));
+    EXPECT_GT(background->shadeDirection(up).mColor.y, 0.98f);
+    ExpectColor(background->shadeDirection(back), 0.5f, 0.5f, 0, 0.01f);
+    ExpectColor(background->shadeReflection({0, 1, 0, 0}, false), 1, 0, 0);
+    EXPECT_TRUE(background->isConstant());
+}
+
+} // namespace

@@ -1,0 +1,79 @@
+#include "zyn/lights/SphericalEnvIBLLight.h"
+
+#include <gtest/gtest.h>
+
+#include "../shading/ShadingParts.h"
+#include "PaintedMap.h"
+#include "zyn/backgrounds/ConstantColorBackground.h"
+#include "zyn/backgrounds/SphereMapBackground.h"
+#include "zyn/context/ObjectFactory.h"
+#include "zyn/shaders/PhongBRDF.h"
+
+namespace {
+
+using namespace ZYN;
+
+class EnvironmentLight : public testing::Test {
+protected:
+    MapMaker mMaps;
+    const Ref<SphericalEnvIBLLight> mpLight = new SphericalEnvIBLLight;
+    const Ray mRay{{0, 0, 1, 1}, {0, 0, -1, 0}};
+    const HitAttributes mHit{};
+    RenderContext mContext;
+    const ShadingPoint mPoint = {{0, 0, 0, 1}, {0, 0, 1, 0}, {0, 0, 1, 0}, {0, 0, 1, 0},
+                                 mRay,         mHit,         mContext};
+};
+
+TEST_F(EnvironmentLight, Parameters) {
+    EXPECT_EQ(mpLight->getParameterCount(), 5);
+    EXPECT_TRUE(mpLight->getCastsShadows() && mpLight->getTransparentShadows());
+    EXPECT_EQ(mpLight->getSamples(), 64);
+    const int samples = 50;
+    mpLight->setParameter(mpLight->findParameter("Samples"), &samples, 1);
+    EXPECT_EQ(mpLight->getSamples(), 49);
+}
+
+TEST_F(EnvironmentLight, GivesNothingWithoutABackground) {
+    LightSample sample;
+    EXPECT_FALSE(mpLight->getDiffuseSample(0.5f, 0.5f, mPoint, 0, &sample));
+    EXPECT_FALSE(mpLight->getSpecularSample(0.5f, 0.5f, mPoint, mPoint.mNormal, 5, 0, &sample));
+    EXPECT_EQ(mpLight->illuminate(0.5f, 0.5f, mPoint, 0).mColor.x, 0);
+    EXPECT_FALSE(mpLight->usesEnvironmentSampling());
+    float4 sum(0.0f);
+    const PhongBRDF brdf;
+    mpLight->addSampleContribution(0.5f, 0.5f, mPoint, brdf, {}, &sum);
+    mpLight->addUnshadowedContribution(mPoint, brdf, {}, &sum);
+    EXPECT_EQ(sum.x, 0);
+}
+
+TEST_F(EnvironmentLight, EvenSurroundingsAreSampledAllAround) {
+    mpLight->setBackground(Ref<IBackgroundShader>(new ConstantColorBackground));
+    LightSample sample;
+    ASSERT_TRUE(mpLight->getDiffuseSample(0.25f, 0.25f, mPoint, 0, &sample));
+    EXPECT_FLOAT_EQ(sample.mColor.x, 0.7f);
+    EXPECT_NEAR(sample.mDirection.z, 0.5, 1e-4);
+    EXPECT_EQ(sample.mfDistance, 1e8f);
+    sample = mpLight->illuminate(0.25f, 0.25f, mPoint, 0);
+    EXPECT_FLOAT_EQ(sample.mColor.x, 1.4f);
+    EXPECT_NEAR(sample.mDirection.z, 0.25, 1e-4);
+}
+
+// Narrow highlights look into their own direction, wide ones towards the sun.
+TEST_F(EnvironmentLight, HighlightsAskTheMapUnlessTheyAreNarrow) {
+    const Ref<SphereMapBackground> background(new SphereMapBackground);
+    const bool off = false;
+    background->setParameter(background->findParameter("Use Constant Color"), &off, 1);
+    background->setParameter(background->findParameter("Environment Map"),
+                             mMaps.make(256, 128, PaintSky));
+    mpLight->setBackground(background);
+    EXPECT_TRUE(mpLight->usesEnvironmentSampling());
+
+    LightSample wide, narrow;
+    ASSERT_TRUE(mpLight->getSpecularSample(0.5f, 0.5f, mPoint, mPoint.mNormal, 2, 0, &wide));
+    ASSERT_TRUE(mpLight->getSpecularSample(0.5f, 0.5f, mPoint, mPoint.mNormal, 500, 0, &narrow));
+    EXPECT_GT(wide.mColor.x, 10);
+    EXPECT_GT(narrow.mDirection.z, 0.99f);
+    EXPECT_LT(narrow.mColor.x, 1);
+}
+
+} // namespace
