@@ -1,0 +1,216 @@
+// Rays against triangles next to Embree: closest hit and any hit of single rays on one thread, on
+// the same mesh with the same rays, by turns, so that a busy machine slows both. The column "rate"
+// is our rays per second divided by Embree's; the goal is 1, and never less than a half. Preparing
+// a scene of 200,000 triangles has to take less than a second, of two million less than ten, and a
+// flat plane no longer than anything else.
+#include <benchmark/benchmark.h>
+#include <embree3/rtcore.h>
+
+#include <chrono>
+#include <cmath>
+#include <random>
+
+#include "../tests/zyn/SceneParts.h"
+#include "zyn/scene/Scene.h"
+#include "zyn/scene/TreeWalk.h"
+
+namespace {
+
+using namespace ZYN;
+
+constexpr int kImageSize = 512;
+
+double Seconds(std::chrono::steady_clock::time_point since) {
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - since).count();
+}
+
+// A ball with bumps of all sizes, about as many triangles as asked for.
+Ref<OwnedMesh> MakeBall(int triangles) {
+    const int rings = static_cast<int>(std::sqrt(triangles / 4.0)), sides = 2 * rings;
+    std::vector<float> positions;
+    std::vector<uint32_t> indices;
+    for (int ring = 0; ring <= rings; ++ring)
+        for (int side = 0; side <= sides; ++side) {
+            const double polar = M_PI * ring / rings, azimuth = 2 * M_PI * side / sides;
+            const double x = std::sin(polar) * std::cos(azimuth);
+            const double y = std::sin(polar) * std::sin(azimuth), z = std::cos(polar);
+            double radius = 1;
+            for (double frequency = 3; frequency < 200; frequency *= 2.3)
+                radius += 0.3 / frequency * std::sin(frequency * x + 1) *
+                          std::sin(frequency * y + 2) * std::sin(frequency * z + 3);
+            for (const double coordinate : {x, y, z})
+                positions.push_back(static_cast<float>(coordinate * radius));
+            if (ring == rings || side == sides) continue;
+            const uint32_t a = ring * (sides + 1) + side, b = a + 1, c = a + sides + 1, d = c + 1;
+            indices.insert(indices.end(), {a, c, b, b, c, d});
+        }
+    return new OwnedMesh(positions, indices);
+}
+
+Ref<Scene> MakeScene(const Ref<OwnedMesh>& mesh) {
+    const Ref<Scene> scene(new Scene);
+    scene->setRoot(Place(mesh, Ref<IShader>(new PlainShader)));
+    return scene;
+}
+
+void Prepare(benchmark::State& state, const Ref<OwnedMesh>& mesh) {
+    for (auto _ : state) {
+        const Ref<Scene> scene = MakeScene(mesh);
+        if (!scene->prepareRayQuery()) state.SkipWithError("no memory");
+    }
+    state.counters["triangles"] = mesh->getFaceCount();
+}
+
+void PrepareBall(benchmark::State& state) { Prepare(state, MakeBall(state.range(0))); }
+void PreparePlane(benchmark::State& state) {
+    Prepare(state, MakeSquare(static_cast<uint32_t>(std::sqrt(state.range(0) / 2.0))));
+}
+
+class EmbreeScene {
+public:
+    explicit EmbreeScene(const OwnedMesh& mesh) {
+        RTCGeometry geometry = rtcNewGeometry(mDevice, RTC_GEOMETRY_TYPE_TRIANGLE);
+        fill(geometry, RTC_BUFFER_TYPE_VERTEX, RTC_FORMAT_FLOAT3, mesh.mPositions);
+        fill(geometry, RTC_BUFFER_TYPE_INDEX, RTC_FORMAT_UINT3, mesh.mIndices);
+        rtcCommitGeometry(geometry);
+        rtcAttachGeometry(mScene, geometry);
+        rtcReleaseGeometry(geometry);
+        rtcCommitScene(mScene);
+    }
+    ~EmbreeScene() {
+        rtcReleaseScene(mScene);
+        rtcReleaseDevice(mDevice);
+    }
+
+    float closest(const float4& origin, const float4& direction) const {
+        RTCIntersectContext context;
+        rtcInitIntersectContext(&context);
+        RTCRayHit hit;
+        hit.ray = makeRay(origin, direction);
+        hit.hit.geomID = RTC_INVALID_GEOMETRY_ID;
+        rtcIntersect1(mScene, &context, &hit);
+        return hit.hit.geomID == RTC_INVALID_GEOMETRY_ID ? -1 : hit.ray.tfar;
+    }
+    float any(const float4& origin, const float4& direction) const {
+        RTCIntersectContext context;
+        rtcInitIntersectContext(&context);
+        RTCRay ray = makeRay(origin, direction);
+        rtcOccluded1(mScene, &context, &ray);
+        return ray.tfar < 0;
+    }
+
+private:
+    static RTCRay makeRay(const float4& o, const float4& d) {
+        return {o.x, o.y, o.z, 0, d.x, d.y, d.z, 0, kBigValuef, ~0u, 0, 0};
+    }
+
+    template <class T>
+    void fill(RTCGeometry geometry, RTCBufferType type, RTCFormat format,
+              const std::vector<T>& from) {
+        void* buffer =
+            rtcSetNewGeometryBuffer(geometry, type, 0, format, 3 * sizeof(T), from.size() / 3);
+        std::copy(from.begin(), from.end(), static_cast<T*>(buffer));
+    }
+
+    RTCDevice mDevice = rtcNewDevice(nullptr);
+    RTCScene mScene = rtcNewScene(mDevice);
+};
+
+struct Line {
+    float4 mOrigin, mDirection;
+};
+
+// Rows of an image that the ball fills, or from everywhere around the ball to anywhere inside.
+std::vector<Line> MakeLines(bool coherent) {
+    std::mt19937 engine;
+    std::uniform_real_distribution<float> unit(-1, 1);
+    const auto anywhere = [&] { return float4(unit(engine), unit(engine), unit(engine), 0); };
+    std::vector<Line> lines;
+    for (int i = 0; i < kImageSize * kImageSize; ++i) {
+        const float x = (i % kImageSize + 0.5f) / kImageSize * 2 - 1;
+        const float z = (i / kImageSize + 0.5f) / kImageSize * 2 - 1;
+        const float4 from = coherent ? float4(0.3f, -3, 0.2f, 0) : normalize(anywhere()) * 2;
+        const float4 to = coherent ? float4(x, 0, z, 0) : anywhere();
+        lines.push_back({from + float4(0, 0, 0, 1), normalize(to - from)});
+    }
+    return lines;
+}
+
+template <class Ours, class Theirs>
+void Compare(benchmark::State& state, const std::vector<Line>& lines, Ours&& ours,
+             Theirs&& theirs) {
+    std::vector<float> answers(lines.size());
+    double ourTime = 0, theirTime = 0;
+    int hits = 0, different = 0;
+    for (auto _ : state) {
+        const auto start = std::chrono::steady_clock::now();
+        for (size_t i = 0; i < lines.size(); ++i)
+            answers[i] = ours(lines[i]);
+        const double time = Seconds(start);
+        ourTime += time;
+        state.SetIterationTime(time);
+
+        hits = different = 0;
+        const auto theirStart = std::chrono::steady_clock::now();
+        for (size_t i = 0; i < lines.size(); ++i) {
+            const float answer = theirs(lines[i]);
+            hits += answer > 0;
+            different += std::abs(answer - answers[i]) > 1e-4f;
+        }
+        theirTime += Seconds(theirStart);
+    }
+    const double traced = static_cast<double>(state.iterations()) * lines.size();
+    state.counters["rate"] = theirTime / ourTime;
+    state.counters["ns_ray"] = ourTime * 1e9 / traced;
+    state.counters["ns_embree"] = theirTime * 1e9 / traced;
+    state.counters["hits"] = hits;
+    state.counters["different"] = different;
+}
+
+void ClosestHit(benchmark::State& state) {
+    const Ref<OwnedMesh> mesh = MakeBall(state.range(0));
+    const EmbreeScene embree(*mesh);
+    const Ref<Scene> scene = MakeScene(mesh);
+    const RayQueryTree& tree = *scene->prepareRayQuery();
+    Ray ray;
+    Compare(
+        state, MakeLines(state.range(1)),
+        [&](const Line& line) {
+            ray.setLine(line.mOrigin, line.mDirection);
+            ray.mfTMax = kBigValuef;
+            ray.mpHit = nullptr;
+            traceTreeClosest<CULL_NONE>(tree, &ray);
+            return ray.mpHit ? ray.mfTMax : -1;
+        },
+        [&](const Line& line) { return embree.closest(line.mOrigin, line.mDirection); });
+}
+
+void AnyHit(benchmark::State& state) {
+    const Ref<OwnedMesh> mesh = MakeBall(state.range(0));
+    const EmbreeScene embree(*mesh);
+    const Ref<Scene> scene = MakeScene(mesh);
+    const RayQueryTree& tree = *scene->prepareRayQuery();
+    Ray ray;
+    Compare(
+        state, MakeLines(state.range(1)),
+        [&](const Line& line) {
+            ray.setLine(line.mOrigin, line.mDirection);
+            return traceTreeAny<CULL_NONE>(tree, ray) != nullptr;
+        },
+        [&](const Line& line) { return embree.any(line.mOrigin, line.mDirection); });
+}
+
+BENCHMARK(PrepareBall)->Arg(200'000)->Arg(2'000'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(PreparePlane)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(ClosestHit)
+    ->ArgNames({"triangles", "coherent"})
+    ->ArgsProduct({{20'000, 200'000, 2'000'000}, {1, 0}})
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK(AnyHit)
+    ->ArgNames({"triangles", "coherent"})
+    ->ArgsProduct({{20'000, 200'000, 2'000'000}, {1, 0}})
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
+
+} // namespace
