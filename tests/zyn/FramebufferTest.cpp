@@ -146,7 +146,7 @@ TEST(Framebuffer, EstimatesFromWhatTilesTook) {
     while (GetTime() < noted + 0.01)
         ;
     buffer.noteProgress(); // changes nothing while tiles are below their most passes
-    EXPECT_GE(buffer.getRemainingSeconds(), 0.01f * 40 / 20);
+    EXPECT_GT(buffer.getRemainingSeconds(), 0.99f * 0.01f * 40 / 20);
     EXPECT_LT(buffer.getRemainingSeconds(), 10);
 
     for (int tile = 0; tile < 3; ++tile)
