@@ -71,6 +71,9 @@ protected:
     Matrix4 getMatrix() const {
         return mpTransformer ? mpTransformer->getMatrix(0) : Matrix4::identity();
     }
+    Matrix4 getInverse() const {
+        return mpTransformer ? mpTransformer->getInverse(0) : Matrix4::identity();
+    }
 
     Ref<Transformer> mpTransformer;
     bool mbAnaglyph = false;

@@ -16,6 +16,10 @@ public:
     void addPlane(const float4& point, const float4& normal);
     void setRaySignMask(int32_t mask);
 
+    // Bits 0 to 2 for negative x, y, z; for several directions INCOHERENT when they differ.
+    static int32_t signsOf(const float4& direction) { return _mm_movemask_ps(direction) & 7; }
+    static int32_t sharedSigns(const float4 directions[4]);
+
     // Four side planes and four that cut the corners; the corners are directions from the apex.
     void build(const float4& apex, const float4 corners[4]);
 
@@ -24,7 +28,6 @@ public:
     float4 mApex = {0, 0, 0, 1};
     int32_t mnPlanes = 0;
 
-    // Bits 0 to 2: the rays run towards negative x, y, z.
     int32_t mnRaySignMask = INCOHERENT;
 };
 

@@ -4,6 +4,10 @@
 #include "zyn/backgrounds/ConstantColorBackground.h"
 #include "zyn/backgrounds/EnvironmentMapBackground.h"
 #include "zyn/backgrounds/SphereMapBackground.h"
+#include "zyn/cameras/CylindricalEnvCamera.h"
+#include "zyn/cameras/OrthographicCamera.h"
+#include "zyn/cameras/PerspectiveCamera.h"
+#include "zyn/cameras/SphericalEnvCamera.h"
 #include "zyn/film/FilmBoxFilter1x1.h"
 #include "zyn/film/FilmBoxFilter1x1Inc.h"
 #include "zyn/film/FilmBoxFilter2Nx2N.h"
@@ -17,6 +21,7 @@
 #include "zyn/lights/PointLight.h"
 #include "zyn/lights/SpotLight.h"
 #include "zyn/lights/SphericalEnvIBLLight.h"
+#include "zyn/scene/ClippingPlane.h"
 #include "zyn/renderers/DefaultRayTracer.h"
 #include "zyn/shaders/CompleteOpenGL.h"
 #include "zyn/shaders/CompleteOpenGLTextured.h"
@@ -36,12 +41,14 @@ ObjectFactory::ObjectFactory() {
              &BackgroundShader::staticType(), // known by name, but abstract
              &ConstantColorBackground::staticType(),
              &BounceLight::staticType(),
+             &ClippingPlane::staticType(),
              &CompleteOpenGL::staticType(),
              &CompleteOpenGLTextured::staticType(),
              &CompleteOpenGLTexturedBumped::staticType(),
              &ConstTransformer::staticType(),
              &ConstVelocityTransformer::staticType(),
              &EnvironmentMapBackground::staticType(),
+             &CylindricalEnvCamera::staticType(),
              &DefaultRayTracer::staticType(),
              &DirectionalLight::staticType(),
              &FilmBoxFilter1x1::staticType(),
@@ -52,6 +59,8 @@ ObjectFactory::ObjectFactory() {
              &FilmMitchellFilterNxM::staticType(),
              &MeshLight::staticType(),
              &PointLight::staticType(),
+             &OrthographicCamera::staticType(),
+             &PerspectiveCamera::staticType(),
              &QuantumTransformer::staticType(),
              &QuillmereFaceIDShader::staticType(),
              &QuillmereUberShader::staticType(),
@@ -65,6 +74,7 @@ ObjectFactory::ObjectFactory() {
              &Texture2D4ub::staticType(),
              &SphereMapBackground::staticType(),
              &SphericalEnvIBLLight::staticType(),
+             &SphericalEnvCamera::staticType(),
              &TriangleMesh::staticType(),
          })
         registerType(*type);

@@ -36,8 +36,10 @@ int32_t ImportanceSampler1D::sampleIndex(float x) const {
 }
 
 int32_t ImportanceSampler1D::findIndex(float x) const {
-    ZYN_QEL_ASSERT(mpIntegralValues != nullptr);
-    if (!mpIntegralValues) return 0;
+    if (!mpIntegralValues) {
+        ReportFailedAssertion(__FILE_NAME__, __LINE__, "[ mpIntegralValues!=0 ]");
+        return 0;
+    }
     const float* sums = mpIntegralValues;
     return static_cast<int32_t>(std::lower_bound(sums, sums + mnSize, x) - sums);
 }
