@@ -245,6 +245,20 @@ TEST(Cameras, FrustaHoldTheRaysOfTheirRegion) {
     }
 }
 
+TEST(EnvironmentCameras, FrustaHoldTheDirectionsOfTheirRegion) {
+    const float4 x(0, 0.25f, 0.25f, 0);
+    const float4 y(0.5f, 0.5f, 0.6f, 0.6f);
+    const Ref<SphericalEnvCamera> sphere(new SphericalEnvCamera);
+    const Ref<CylindricalEnvCamera> cylinder(new CylindricalEnvCamera);
+    PacketFrustum4 frustum;
+    sphere->buildPacketFrustum(x, y, &frustum);
+    EXPECT_TRUE(IsInside(frustum, {1, 0.2f, 1, 1}));
+    EXPECT_FALSE(IsInside(frustum, {1, 0.2f, -1, 1}));
+    cylinder->buildPacketFrustum(x, y, &frustum);
+    EXPECT_TRUE(IsInside(frustum, {1, -1, 0.1f, 1}));
+    EXPECT_FALSE(IsInside(frustum, {1, 1, 0.1f, 1}));
+}
+
 TEST(Frustum, TellsWhereAllRaysHeadAndLimitsItsPlanes) {
     float4 corners[] = {
         {0.1f, 0.1f, -1, 0}, {0.5f, 0.1f, -1, 0}, {0.5f, 0.5f, -1, 0}, {0.1f, 0.5f, -1, 0}};

@@ -1,6 +1,7 @@
 #include "zyn/cameras/PerspectiveCamera.h"
 
 #include <algorithm>
+#include <new>
 
 #include "zyn/ray/RayPacket4.h"
 
@@ -68,8 +69,10 @@ void PerspectiveCamera::update(int32_t width, int32_t) {
     mfLensRadius = mfFocusRatio > 0 ? mfFocusDistance * 0.5f * mfFocalBlur : 0;
     mfFixedShift = mfFocusRatio > 0 ? convergingShift(mfRelativeEyeDisplacement) : 0;
     if (mfLensRadius == 0 || mpIris) return;
-    mpIris = new ProceduralIrisSampler;
-    mpIris->prepare();
+    const Ref<ProceduralIrisSampler> iris(new ProceduralIrisSampler);
+    if (!iris) throw std::bad_alloc();
+    iris->prepare();
+    mpIris = iris;
 }
 
 float4 PerspectiveCamera::viewDirection(const float4&) const { return mPlaced.at(0.5f, 0.5f); }

@@ -115,22 +115,25 @@ float2 AreaSampler::sampleWithProbability(float u, float v, float* probability) 
     return place.mPoint;
 }
 
+// An empty sampler, which answers 0 to everything, for a row that doesn't exist.
+const ImportanceSampler1D& AreaSampler::getColumns(int32_t row) const {
+    static const ImportanceSampler1D kNone;
+    return static_cast<size_t>(row) < mColumns.size() ? mColumns[row] : kNone;
+}
+
 float AreaSampler::getIntegralU(int32_t index, int32_t row) const {
-    return mColumns[row].getIntegral(index);
+    return getColumns(row).getIntegral(index);
 }
 
 float AreaSampler::getIntegralV(int32_t index) const { return mRows.getIntegral(index); }
 
-int32_t AreaSampler::findIndexU(float x, int32_t row) const {
-    return mColumns[row].findIndex(x * mColumns[row].getTotal() * 0.999999f);
-}
+int32_t AreaSampler::findIndexU(float x, int32_t row) const { return getColumns(row).findShare(x); }
 
-int32_t AreaSampler::findIndexV(float x) const {
-    return mRows.findIndex(x * mRows.getTotal() * 0.999999f);
-}
+int32_t AreaSampler::findIndexV(float x) const { return mRows.findShare(x); }
 
 int32_t AreaSampler::sampleIndexU(float x, int32_t row) const {
-    return mColumns[row].sampleIndex(x * mColumns[row].getTotal());
+    const ImportanceSampler1D& columns = getColumns(row);
+    return columns.sampleIndex(x * columns.getTotal());
 }
 
 int32_t AreaSampler::sampleIndexV(float x) const { return mRows.sampleIndex(x * mRows.getTotal()); }

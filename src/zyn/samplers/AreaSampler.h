@@ -74,6 +74,7 @@ private:
         size_t mnCell;
     };
     Place findPlace(float u, float v) const;
+    const ImportanceSampler1D& getColumns(int32_t row) const;
     float getWeight(int32_t x, int32_t y) const {
         return mValues[static_cast<size_t>(y) * mnWidth + x];
     }

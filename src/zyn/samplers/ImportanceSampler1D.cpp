@@ -6,9 +6,6 @@
 
 namespace ZYN {
 
-// Keeps a search for the whole total inside the last bin that has a weight.
-static constexpr float kBelowOne = 0.999999f;
-
 void ImportanceSampler1D::createIntegralTable(int32_t size) {
     ZYN_QEL_ASSERT(size > 0, "Zero size passed to createIntegralTable!");
     if (size <= 0 || size == mnSize) return;
@@ -32,7 +29,7 @@ void ImportanceSampler1D::computeIntegral() {
 }
 
 int32_t ImportanceSampler1D::sampleIndex(float x) const {
-    return std::min(findIndex(x), mnSize - 1);
+    return std::max(std::min(findIndex(x), mnSize - 1), 0);
 }
 
 int32_t ImportanceSampler1D::findIndex(float x) const {
@@ -40,8 +37,15 @@ int32_t ImportanceSampler1D::findIndex(float x) const {
         ReportFailedAssertion(__FILE_NAME__, __LINE__, "[ mpIntegralValues!=0 ]");
         return 0;
     }
-    const float* sums = mpIntegralValues;
-    return static_cast<int32_t>(std::lower_bound(sums, sums + mnSize, x) - sums);
+    // A lower bound without branches: the random x of a sample can't be predicted.
+    const float* first = mpIntegralValues;
+    for (uint32_t left = mnSize; left > 0; left /= 2)
+        first += (left + 1) / 2 * (first[(left - 1) / 2] < x);
+    return static_cast<int32_t>(first - mpIntegralValues);
+}
+
+int32_t ImportanceSampler1D::findShare(float share) const {
+    return findIndex(share * getTotal() * 0.999999f);
 }
 
 float ImportanceSampler1D::sampleContinuous(float x, int32_t* bin, float* fraction) const {
@@ -50,7 +54,7 @@ float ImportanceSampler1D::sampleContinuous(float x, int32_t* bin, float* fracti
     ZYN_QEL_ASSERT(mpIntegralValues, "NULL mpIntegralValues!");
     if (!mpIntegralValues) return 0;
 
-    *bin = std::max(findIndex(x * getTotal() * kBelowOne) - 1, 0);
+    *bin = std::max(findShare(x) - 1, 0);
     const float total = std::max(getTotal(), 1e-12f);
     const float below = mpIntegralValues[*bin] / total;
     const float above = mpIntegralValues[*bin + 1] / total;

@@ -27,6 +27,9 @@ public:
     virtual int32_t sampleIndex(float x) const;
     virtual int32_t findIndex(float x) const;
 
+    // findIndex for a share of the total, 0 to 1. Also 1 leads to a bin that has a weight.
+    int32_t findShare(float share) const;
+
     // The place from 0 to 1 whose running weight is the share x of the total, with its bin and its
     // place inside the bin.
     float sampleContinuous(float x, int32_t* bin, float* fraction) const;

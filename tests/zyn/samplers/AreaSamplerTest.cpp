@@ -117,6 +117,8 @@ TEST(AreaSampler, WithoutWeightsOrCellsStillAnswers) {
     float probability = 1;
     EXPECT_EQ(empty->sampleWithProbability(0.5f, 0.5f, &probability).x, 0);
     EXPECT_EQ(probability, 0);
+    EXPECT_EQ(empty->findIndexU(0.5f, 0) + empty->sampleIndexU(0.5f, 0) + empty->findIndexV(1), 0);
+    EXPECT_EQ(empty->getIntegralU(0, 0), 0);
 
     empty->setSize(2, 2); // usable again, and after a release as well
     empty->release();

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "../shading/ShadingParts.h"
 #include "zyn/ray/Ray.h"
 #include "zyn/renderers/RenderContext.h"
 #include "zyn/samplers/ProgressiveIntegrator2D.h"
@@ -74,6 +75,61 @@ TEST(SamplePatterns, DifferFromPixelToPixelAndFromBounceToBounce) {
     EXPECT_NE(sequence(1, 0), first);
     EXPECT_NE(sequence(2, 0), first);
     EXPECT_NE(sequence(0, 1), first);
+}
+
+// Remembers where it was sampled.
+class SampledLight : public StraightLight {
+public:
+    void addSampleContribution(float u, float v, const ShadingPoint&, const MaterialBRDF&,
+                               const LightTerms&, float4* sum) const override {
+        mSamples.push_back({u, v});
+        *sum += float4(2.0f);
+    }
+    void addUnorientedSampleContribution(float u, float v, const ShadingPoint&, const MaterialBRDF&,
+                                         bool, float4* sum) const override {
+        mSamples.push_back({u, v});
+        *sum += float4(2.0f);
+    }
+    mutable std::vector<float2> mSamples;
+};
+
+TEST(SamplePatterns, IntegrateALightWithOneSampleInEachCell) {
+    const Ref<SampledLight> light(new SampledLight);
+    const MaterialBRDF brdf;
+    const HitAttributes hit{};
+    RenderContext context;
+    Ray ray;
+    const ShadingPoint point = {{}, {}, {}, {}, ray, hit, context};
+    Integrator2D all;
+    all.setSamples(6); // 3 x 2
+    std::set<std::pair<int, int>> quarters;
+    for (ray.mnPass = 0; ray.mnPass < 4; ++ray.mnPass) {
+        for (const bool oriented : {true, false}) {
+            light->mSamples.clear();
+            float4 sum(1.0f);
+            if (oriented)
+                all.integrateSamples(*light, point, brdf, {}, &sum);
+            else
+                all.integrateUnorientedSamples(*light, point, brdf, true, &sum);
+            EXPECT_FLOAT_EQ(sum.x, 3); // the mean is added
+            ASSERT_EQ(light->mSamples.size(), 6u);
+            for (int i = 0; i < 6; ++i) {
+                const float2 uv = light->mSamples[i];
+                EXPECT_EQ(static_cast<int>(uv.x * 3), i / 2);
+                EXPECT_EQ(static_cast<int>(uv.y * 2), i % 2);
+                quarters.insert({static_cast<int>(uv.x * 6) % 2, static_cast<int>(uv.y * 4) % 2});
+            }
+            EXPECT_EQ(quarters.size(), ray.mnPass + 1);
+        }
+    }
+
+    ProgressiveIntegrator2D one;
+    one.setSamples(6);
+    light->mSamples.clear();
+    float4 sum(1.0f);
+    one.integrateSamples(*light, point, brdf, {}, &sum);
+    EXPECT_EQ(sum.x, 3);
+    EXPECT_EQ(light->mSamples.size(), 1u);
 }
 
 } // namespace
