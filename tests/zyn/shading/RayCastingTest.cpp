@@ -60,6 +60,30 @@ TEST(RayCasting, TheOperationChoosesTheBackground) {
     }
 }
 
+TEST(RayCasting, OnlyAMirroredPathSeesItsOwnBackground) {
+    const Ref<NamedBackground> backgrounds[] = {new NamedBackground(0), new NamedBackground(1),
+                                                new NamedBackground(3)};
+    RenderContext context;
+    context.mpBackground[0] = backgrounds[0].get();
+    context.mpBackground[1] = backgrounds[1].get();
+    const struct {
+        uint32_t mnReflections;
+        const BackgroundShader* mpOwn;
+        float mfSeen, mfRaw;
+    } cases[] = {
+        {0, backgrounds[2].get(), 0, 0}, {1, backgrounds[2].get(), 3, 0}, {1, nullptr, 1, 1}};
+    for (const auto& [reflections, own, seen, raw] : cases) {
+        Ray parent({0, 0, 0, 1}, {1, 0, 0, 0});
+        parent.setCounter(COUNT_REFLECTION, reflections);
+        parent.mpBackground = own;
+        Ray child(parent, parent.mOrigin, parent.mDirection);
+        context.traceChildRay(parent, &child);
+        EXPECT_EQ(child.mShaded.mColor.x, seen);
+        EXPECT_EQ(child.mShaded.mColor.y, raw);
+        EXPECT_EQ(child.getCounter(COUNT_REFLECTION), 2 * reflections);
+    }
+}
+
 TEST(RayCasting, NearestSurfaceWinsAndIsPassedOverAfterwards) {
     const Ref<QuillmereUnshadedColorShader> red(new QuillmereUnshadedColorShader),
         blue(new QuillmereUnshadedColorShader);

@@ -2,81 +2,11 @@
 // from around it.
 #include <gtest/gtest.h>
 
-#include "ShadingParts.h"
-#include "zyn/backgrounds/ConstantColorBackground.h"
-#include "zyn/ray/FaceFlag.h"
+#include "Panes.h"
 
 namespace {
 
 using namespace ZYN;
-
-// The same colour and opacity everywhere. It remembers the rays that it shaded.
-class PaneShader : public PlainShader {
-public:
-    PaneShader(const float4& color, float opacity) : mColor(color), mfOpacity(opacity) {}
-    ShadedColor shade(const Ray& ray, const HitAttributes&, RenderContext&) const override {
-        mRays.push_back(ray);
-        return {mColor, {mfOpacity, mfOpacity, mfOpacity, 0}};
-    }
-    bool isTransparent() const override { return mfOpacity < 1; }
-
-    mutable std::vector<Ray> mRays;
-
-private:
-    const float4 mColor;
-    const float mfOpacity;
-};
-
-Ref<PaneShader> glass(float opacity) { return new PaneShader({1, 1, 1, 0}, opacity); }
-
-struct Pane {
-    float mfX;
-    Ref<PaneShader> mpShader;
-    uint32_t mnFlags = kDefaultFaceFlags;
-    float mfUserOpacity = 1;
-};
-
-// Large triangles that stand across the x axis, before three backgrounds: red, green and blue.
-class Panes {
-public:
-    explicit Panes(const std::vector<Pane>& panes) {
-        const Ref<GeometryGroupInst> group(new GeometryGroupInst);
-        mFlags.reserve(panes.size());
-        for (const Pane& pane : panes) {
-            const float x = pane.mfX;
-            const Ref<OwnedMesh> mesh(
-                new OwnedMesh({x, -10, -10, x, 30, -10, x, -10, 30}, {0, 1, 2}));
-            mFlags.push_back(pane.mnFlags);
-            mesh->setFaceStream(FACE_FLAGS, 1, UINT, &mFlags.back());
-            mesh->setUserScalar(pane.mfUserOpacity);
-            group->addChild(Place(mesh, pane.mpShader));
-        }
-        mpScene->setRoot(group);
-        mContext.mpRayQuery = mpScene->prepareRayQuery();
-        for (int i = 0; i < 3; ++i) {
-            float color[4] = {0, 0, 0, 1};
-            color[i] = 1;
-            mBackgrounds[i]->setParameter("Background Color", color[0], color[1], color[2], 1.0f);
-            mContext.mpBackground[i] = mBackgrounds[i].get();
-        }
-    }
-
-    // From x = 0 along the axis.
-    ShadedColor look(const Ray& parent = Ray()) {
-        return mContext.traceTransmittedRay(parent, {0, 0, 0, 1}, {1, 0, 0, 0});
-    }
-    float lightFrom(float distance) {
-        Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
-        ray.mfTMax = distance;
-        return mContext.traceTransparentShadowRay(ray).x;
-    }
-
-    std::vector<uint32_t> mFlags;
-    const Ref<Scene> mpScene = new Scene;
-    const Ref<ConstantColorBackground> mBackgrounds[3] = {
-        new ConstantColorBackground, new ConstantColorBackground, new ConstantColorBackground};
-    RenderContext mContext;
-};
 
 Ray gathered() {
     Ray ray;

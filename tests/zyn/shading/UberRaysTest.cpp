@@ -1,0 +1,334 @@
+// The rays that go on from a surface of the host's material: through it, off it and around it.
+#include <gtest/gtest.h>
+
+#include "PaintedTexture.h"
+#include "Panes.h"
+#include "zyn/geometry/Volume.h"
+#include "zyn/shaders/PhongBRDF.h"
+#include "zyn/shaders/uber/QuillmereUberShader.h"
+
+namespace {
+
+using namespace ZYN;
+
+// The material at x = 0 between a blue wall at 5, behind the viewer, and a red one at -5.
+class Hall {
+public:
+    explicit Hall(float thickness = 0, bool blueWall = true)
+        : mPanes(makePanes(thickness, blueWall)) {
+        for (const char* name : {"Diffuse", "Specular", "Reflection"})
+            mpMaterial->setParameter(name, 0.0f, 0.0f, 0.0f, 0.0f);
+        mPanes.mContext.setIntegrators(mIntegrators);
+        mPanes.mContext.mIORList.resetTo(1);
+    }
+
+    // A hit of the material, as its operations take it.
+    struct Hit {
+        Hit(const Hall& hall, const Ray& from) : mRay(from) {
+            RenderContext& context = hall.mPanes.mContext;
+            context.traceClosest(&mRay);
+            mRay.mBarycentric.x = 1 - mRay.mBarycentric.y - mRay.mBarycentric.z;
+            mRay.mpHit->mpPreShader->preShade(mRay.mpHit->mIndex, mRay.mBarycentric,
+                                              mRay.hitPoint(), &mAttributes);
+        }
+        Ray mRay;
+        HitAttributes mAttributes;
+    };
+    ShadingFrame frame(const Hit& hit) const {
+        ShadingFrame frame = mpMaterial->computeShadingFrame(hit.mRay, hit.mAttributes,
+                                                             mPanes.mContext, true, false);
+        frame.mbPerturbed = true;
+        return frame;
+    }
+
+    const Ref<QuillmereUberShader> mpMaterial = new QuillmereUberShader;
+    const Ref<PaneShader> mpBlue = new PaneShader({0, 0, 1, 0}, 1);
+    const Ref<PaneShader> mpRed = new PaneShader({1, 0, 0, 0}, 1);
+    mutable Panes mPanes;
+
+private:
+    std::vector<Pane> makePanes(float thickness, bool blueWall) const {
+        std::vector<Pane> panes = {{0, mpMaterial, kDefaultFaceFlags, 1, thickness}, {-5, mpRed}};
+        if (blueWall) panes.push_back({5, mpBlue});
+        return panes;
+    }
+
+    const ProgressiveIntegrator2D mIntegrator;
+    const ProgressiveIntegrator2D* const mIntegrators[5] = {
+        &mIntegrator, &mIntegrator, &mIntegrator, &mIntegrator, &mIntegrator};
+};
+
+// Towards the material's front, at an angle to its normal.
+Ray arriving(float degrees = 0, int transmissions = 0) {
+    const float angle = degrees * static_cast<float>(M_PI) / 180;
+    Ray ray({1, 0, 0, 1}, {-std::cos(angle), std::sin(angle), 0, 0});
+    ray.setCounter(COUNT_TRANSMISSION, transmissions);
+    return ray;
+}
+
+void ExpectColor(const float4& actual, const float4& expected, float tolerance = 1e-5f) {
+    for (int i = 0; i < 4; ++i)
+        EXPECT_NEAR(actual[i], expected[i], tolerance) << "lane " << i;
+}
+
+void makeGlass(QuillmereUberShader* material, float ior = 1.5f) {
+    material->setParameter("Transparency", 1.0f, 1.0f, 1.0f, 0.0f);
+    material->setParameter("TrueRefractions", true);
+    material->setParameter("IOR", ior);
+}
+
+TEST(Transmission, APaneOfGlassShiftsWhatLiesBehindIt) {
+    const struct {
+        float mfIOR, mfDispersion;
+        bool mbTrueRefractions;
+        double mInside; // the index that the ray meets
+    } cases[] = {{1.5f, 0, true, 1.5},
+                 {1.5f, 0, false, 1},
+                 {1, 0, true, 1},
+                 {0.8f, 0, true, 1},
+                 {1.5f, 0.4f, true, 1.6}};
+    for (const auto& [ior, dispersion, refractions, inside] : cases) {
+        Hall hall(1);
+        makeGlass(hall.mpMaterial.get(), ior);
+        hall.mpMaterial->setParameter("TrueRefractions", refractions);
+        hall.mpMaterial->setParameter("Dispersion", dispersion);
+        Ray ray = arriving(45, 1);
+        ray.mfDispersionSample = 0.5f;
+        EXPECT_TRUE(hall.mPanes.mContext.traceAndShade(&ray, nullptr));
+        ExpectColor(ray.mShaded.mColor, {1, 0, 0, 0});
+        EXPECT_EQ(ray.mShaded.mbDispersive, dispersion > 0);
+
+        ASSERT_EQ(hall.mpRed->mRays.size(), 1);
+        const Ray& behind = hall.mpRed->mRays[0];
+        EXPECT_NEAR(behind.mDirection.y, M_SQRT1_2, 1e-5);
+        EXPECT_NEAR(behind.hitPoint().y, 5 + std::tan(std::asin(M_SQRT1_2 / inside)), 1e-4);
+        EXPECT_EQ(behind.getCounter(COUNT_TRANSMISSION), 3);
+        EXPECT_EQ(hall.mPanes.mContext.mIORList.size(), 1);
+    }
+}
+
+TEST(Transmission, OnlyTheFirstSurfaceOfAPathMirrorsToo) {
+    const float share = 0.04f; // at normal incidence on glass
+    for (const int transmissions : {0, 1}) {
+        Hall hall;
+        makeGlass(hall.mpMaterial.get());
+        const Hall::Hit hit(hall, arriving(0, transmissions));
+        const float4 seen = hall.mpMaterial->traceTransmission(hall.frame(hit));
+        ASSERT_EQ(hall.mpRed->mRays.size(), 1);
+        if (transmissions > 0) {
+            ExpectColor(seen, {1, 0, 0, 1});
+            EXPECT_EQ(hall.mpRed->mRays[0].mfWeight, 1);
+            EXPECT_TRUE(hall.mpBlue->mRays.empty());
+            continue;
+        }
+        ExpectColor(seen, {1 - share, 0, share, 1});
+        EXPECT_NEAR(hall.mpRed->mRays[0].mfWeight, 1 - share, 1e-5f);
+        ASSERT_EQ(hall.mpBlue->mRays.size(), 1);
+        EXPECT_NEAR(hall.mpBlue->mRays[0].mfWeight, share, 1e-5f);
+        EXPECT_EQ(hall.mpBlue->mRays[0].getCounter(COUNT_REFLECTION), 1);
+    }
+}
+
+TEST(Transmission, LightIsThrownBackInsideAFewTimes) {
+    for (const int transmissions : {2, 5}) {
+        Hall hall(1);
+        makeGlass(hall.mpMaterial.get());
+        Ray ray({-0.5f, 0, 0, 1}, {0.5f, std::sqrt(0.75f), 0, 0}); // towards the front, from inside
+        ray.setCounter(COUNT_TRANSMISSION, transmissions);
+        hall.mPanes.mContext.traceAndShade(&ray, nullptr);
+        // Three times back and forth, then out at the other side; or straight out at once.
+        const Ref<PaneShader> wall = transmissions == 2 ? hall.mpRed : hall.mpBlue;
+        ASSERT_EQ(wall->mRays.size(), 1);
+        EXPECT_EQ(wall->mRays[0].getCounter(COUNT_TRANSMISSION), 6);
+        EXPECT_NEAR(wall->mRays[0].mDirection.y, ray.mDirection.y, 1e-5f);
+    }
+}
+
+TEST(Transmission, PathsThatMatterLittleAreSeldomBent) {
+    Hall hall;
+    makeGlass(hall.mpMaterial.get());
+    Ray ray = arriving(45, 1);
+    ray.mfWeight = 0.25f;
+    const Hall::Hit hit(hall, ray);
+    const ShadingFrame frame = hall.frame(hit);
+    constexpr int kRays = 2000;
+    for (int i = 0; i < kRays; ++i)
+        hall.mpMaterial->traceTransmission(frame);
+    int bent = 0;
+    for (const Ray& behind : hall.mpRed->mRays)
+        bent += behind.mDirection.y < 0.6f;
+    EXPECT_NEAR(bent, kRays / 4, 80); // four standard deviations
+}
+
+TEST(Transmission, TheSurfaceLiesOverWhatIsBehindIt) {
+    const ShadedColor surface({0, 1, 0, 0}, {0.25f, 0.25f, 0.25f, 0});
+    const float4 opacity(0.5f);
+    const struct {
+        int mnGathers, mnTransmissions;
+        bool mbTransparent;
+        float mfOpacity; // with which the surface shows
+        size_t mnRays;
+    } cases[] = {
+        {0, 0, false, 0.5f, 1}, {0, 8, true, 0.25f, 1}, {1, 0, true, 0.5f, 1}, {1, 0, false, 1, 0}};
+    for (const auto& [gathers, transmissions, transparent, shown, rays] : cases) {
+        Hall hall;
+        Ray ray = arriving(0, transmissions);
+        ray.setCounter(COUNT_DIFFUSE, gathers);
+        const Hall::Hit hit(hall, ray);
+        const ShadedColor seen =
+            hall.mpMaterial->addTransmission(surface, hall.frame(hit), transparent, opacity);
+        ExpectColor(seen.mColor, {1 - shown, shown, 0, 0});
+        ExpectColor(seen.mOpacity, {1, 1, 1, 0});
+        EXPECT_EQ(hall.mpRed->mRays.size(), rays);
+    }
+}
+
+TEST(Reflection, IsTracedOrLookedUpInTheBackground) {
+    const float4 nothing(0.0f), wall(0, 0, 0.5f, 0), background(0, 0.5f, 0, 0);
+    const struct {
+        bool mbTrueReflections;
+        float mfReflection;
+        int mnGathers, mnReflections;
+        float4 mExpected;
+    } cases[] = {{true, 0.5f, 0, 0, wall},        {true, 0.5f, 0, 2, wall},
+                 {true, 0.5f, 0, 3, background},  {true, 0.5f, 1, 0, nothing},
+                 {false, 0.5f, 0, 0, background}, {false, 0.5f, 1, 0, nothing},
+                 {false, 0.0001f, 0, 0, nothing}};
+    for (const auto& [traced, reflection, gathers, reflections, expected] : cases) {
+        Hall hall;
+        hall.mpMaterial->setParameter("TrueReflections", traced);
+        hall.mpMaterial->setParameter("Reflection", reflection, reflection, reflection, 0.0f);
+        Ray ray = arriving(30);
+        ray.setCounter(COUNT_DIFFUSE, gathers);
+        ray.setCounter(COUNT_REFLECTION, reflections);
+        const Hall::Hit hit(hall, ray);
+        ShadowOrigin origin;
+        ExpectColor(hall.mpMaterial->addReflection(hall.frame(hit), &origin, false), expected);
+        for (const Ray& mirrored : hall.mpBlue->mRays) {
+            EXPECT_NEAR(mirrored.mDirection.x, -ray.mDirection.x, 1e-5f);
+            EXPECT_EQ(mirrored.getCounter(COUNT_REFLECTION), reflections + 1);
+            EXPECT_EQ(mirrored.mfWeight, 0.5f);
+        }
+    }
+}
+
+TEST(Reflection, AShadowCatcherTakesTheMirrorImageAlone) {
+    for (const bool blueWall : {true, false}) {
+        Hall hall(0, blueWall);
+        hall.mpMaterial->setParameter("TrueReflections", true);
+        hall.mpMaterial->setParameter("Reflection", 0.1f, 0.5f, 0.1f, 0.0f);
+        const Hall::Hit hit(hall, arriving());
+        ShadowOrigin origin;
+        const float4 seen = hall.mpMaterial->addReflection(hall.frame(hit), &origin, true);
+        ExpectColor(seen, blueWall ? float4(0, 0, 1, 0.5f) : float4(0.0f));
+    }
+}
+
+TEST(Reflection, TheMaterialsOwnSurroundingsComeBeforeTheScenes) {
+    const PaintBox paints;
+    const struct {
+        bool mbBlueWall, mbTrueReflections;
+        int mnDepth;
+        float4 mExpected;
+    } cases[] = {{true, true, 1, {0, 0, 0.5f, 0}},
+                 {true, true, 2, {0.5f, 0.25f, 0, 0}},
+                 {true, false, 0, {0.5f, 0.25f, 0, 0}},
+                 {false, true, 0, {0.5f, 0.25f, 0, 0}}};
+    for (const auto& [blueWall, traced, depth, expected] : cases) {
+        Hall hall(0, blueWall);
+        hall.mpMaterial->setParameter("EnvironmentTexture", paints.fill({1, 0.5f, 0, 1}));
+        hall.mpMaterial->setParameter("TrueReflections", traced);
+        hall.mpMaterial->setParameter("Reflection", 0.5f, 0.5f, 0.5f, 0.0f);
+        Ray ray = arriving();
+        ray.mnDepth = depth;
+        const Hall::Hit hit(hall, ray);
+        ShadowOrigin origin;
+        ExpectColor(hall.mpMaterial->addReflection(hall.frame(hit), &origin, false), expected);
+    }
+}
+
+TEST(Interreflection, TakesWhatTheMaterialAsksFor) {
+    Hall hall;
+    PhongBRDF brdf;
+    brdf.mDiffuse = brdf.mSpecular = {0.5f, 0.5f, 0.5f, 1};
+    brdf.mfShininess = 1000;
+    const Hall::Hit hit(hall, arriving());
+    const ShadingFrame frame = hall.frame(hit);
+    const auto gather = [&] { return hall.mpMaterial->addInterreflection(frame, brdf); };
+    MersenneTwister before = hall.mPanes.mContext.mRandom;
+    ExpectColor(gather(), float4(0.0f));
+    EXPECT_EQ(before.nextFloat(), hall.mPanes.mContext.mRandom.nextFloat());
+
+    hall.mpMaterial->setParameter("Phong Inter-reflection", true);
+    ExpectColor(gather(), {0, 0, 0.5f, 0}); // from the wall
+    hall.mpMaterial->setParameter("Diffuse Inter-reflection", true);
+    hall.mpMaterial->setParameter("Fast Diffuse Inter-reflection", true);
+    ExpectColor(gather(), {0, 0, 1, 0}); // and from the background
+    brdf.mDiffuse = brdf.mSpecular = {0, 0, 0, 1};
+    ExpectColor(gather(), float4(0.0f));
+}
+
+// The same everywhere.
+class Fog : public Volume {
+public:
+    Fog(const float4& colorAndDensity, bool unlit) : mSample(colorAndDensity), mbUnlit(unlit) {}
+    float4 sample(const float4& point) const override {
+        ++mnSamples;
+        mLastPoint = point;
+        return mSample;
+    }
+    bool isUnlit() const override { return mbUnlit; }
+
+    mutable int64_t mnSamples = 0;
+    mutable float4 mLastPoint;
+
+private:
+    const float4 mSample;
+    const bool mbUnlit;
+};
+
+class Volumes : public testing::Test {
+protected:
+    // A grey surface, through a stretch of fog.
+    ShadedColor lookThrough(const Ref<Fog>& fog, float distance = 1) {
+        mSquare.mpMesh->setUserRef(fog);
+        mSquare.mpInstance->setTransformer(MoveBy(0, 0, 2));
+        RenderContext& context = mSquare.prepare();
+        Ray ray({0.25f, 0.5f, 2 + distance, 1}, {0, 0, -1, 0});
+        context.traceAndShade(&ray, nullptr);
+        HitAttributes hit;
+        hit.mPosition = {0.25f, 0.5f, 2, 1};
+        hit.mpLightCollection = mSquare.mpLights.get();
+        if (ray.mpEntered) ray.mContaining.insert(ray.mpEntered);
+        return mpMaterial->shadeVolumes({{0.5f, 0.5f, 0.5f, 0}, {1, 1, 1, 0}}, ray, hit, context);
+    }
+
+    const Ref<QuillmereUberShader> mpMaterial = new QuillmereUberShader;
+    LitSquare mSquare{Ref<IShader>(new PlainShader)};
+};
+
+TEST_F(Volumes, FogAddsUpAlongTheWay) {
+    const Ref<Fog> glowing(new Fog({0.5f, 0, 0, 0.2f}, true));
+    ExpectColor(lookThrough(glowing).mColor, {0.6f, 0.5f, 0.5f, 0}, 1e-3f);
+    EXPECT_NEAR(glowing->mnSamples, 2000, 1);
+    ExpectColor(glowing->mLastPoint, {0.25f, 0.5f, 1, 1}, 1e-3f); // in the mesh's own space
+
+    ExpectColor(lookThrough(new Fog({1, 1, 1, 0.0009f}, true)).mColor, {0.5f, 0.5f, 0.5f, 0});
+    ExpectColor(lookThrough(nullptr).mColor, {0.5f, 0.5f, 0.5f, 0});
+}
+
+TEST_F(Volumes, SmokeShowsTheLightThatItScatters) {
+    // So dense that each step hides what is behind it.
+    const Ref<Fog> smoke(new Fog({1, 0.5f, 0, 5000}, false));
+    const ShadedColor seen = lookThrough(smoke, 0.01f);
+    ExpectColor(seen.mColor, {0.5f, 0.25f, 0, 0}); // the light fades to a half
+    ExpectColor(seen.mOpacity, {1, 1, 1, 0});
+}
+
+TEST_F(Volumes, LongWaysEnd) {
+    const Ref<Fog> thin(new Fog({0, 0, 0, 0}, true));
+    lookThrough(thin, 20000);
+    EXPECT_LE(thin->mnSamples, 1 << 24);
+}
+
+} // namespace
