@@ -1,9 +1,10 @@
 #include "platform/QelThreads.h"
 
-#include <sys/resource.h>
 #include <unistd.h>
 
-// In steps of `nice`, which count for each thread on its own.
+// How far the thread stands back from where it was. Here each thread has a niceness of its own.
 static constexpr int kBelowNormal = 5;
 
-void QelLowerThreadPriority() { setpriority(PRIO_PROCESS, gettid(), kBelowNormal); }
+void QelLowerThreadPriority() {
+    if (nice(kBelowNormal) == -1) return; // the answer, or a refusal: the thread runs either way
+}

@@ -99,7 +99,7 @@ void RayQueryNode::clearChild(int place) {
     const float nowhere = std::numeric_limits<float>::infinity();
     for (auto& ends : mBounds)
         ends[0][place] = ends[1][place] = nowhere;
-    mChildren[place] = {};
+    mChildren[place] = RayQueryRef(nullptr, 0); // an endless ray gets there after all
 }
 
 bool RayQueryTree::assign(const BuildNode& root) {

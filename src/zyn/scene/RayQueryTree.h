@@ -49,7 +49,7 @@ struct alignas(64) RayQueryNode {
     float4 mBounds[3][2]; // for x, y and z: the lower and the upper ends
     RayQueryRef mChildren[4];
 
-    // A place without a child has its box where no ray gets to.
+    // A place without a child has an empty leaf, and its box where hardly any ray gets to.
     void setChild(int place, const BBox& box, RayQueryRef child);
     void clearChild(int place);
 };

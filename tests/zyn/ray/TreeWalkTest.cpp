@@ -141,6 +141,22 @@ TEST(TreeWalk, StandsEmptyTreesAndLeavesOfAnySize) {
     EXPECT_FLOAT_EQ(through.mfTMax, 5);
 }
 
+// Lights may be endlessly far away, and a broken normal gives directions that are no numbers.
+TEST(TreeWalk, StandsEndlessRaysAndRaysWithoutDirection) {
+    MedianTree built(LooseTriangles(37)); // leaves gaps in the nodes
+    const RayQueryTree& tree = built.Build();
+    for (int octant = 0; octant < 9; ++octant) {
+        const float4 direction =
+            octant < 8 ? float4(octant & 1 ? -1 : 1, octant & 2 ? -1 : 1, octant & 4 ? -1 : 1, 0)
+                       : float4(NAN);
+        Ray ray({50, 50, 50, 1}, direction);
+        ray.mfTMax = INFINITY;
+        EXPECT_EQ(traceTreeAny<CULL_NONE>(tree, ray), nullptr);
+        traceTreeClosest<CULL_NONE>(tree, &ray);
+        EXPECT_EQ(ray.mpHit, nullptr);
+    }
+}
+
 // Rays along the seams of a closed surface find it everywhere.
 TEST(TreeWalk, LetsNoPacketThroughTheSeamsOfAPlane) {
     std::vector<float4> corners;

@@ -1,0 +1,66 @@
+// Whole renders through the renderer's interface: samples a second on a lit picture, and how much
+// faster all threads are than one. The goal for 8 threads is at least 6 times.
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+
+#include "../tests/zyn/renderers/RenderParts.h"
+#include "../tests/zyn/renderers/Ring.h"
+#include "zyn/scene/LightCollection.h"
+
+namespace {
+
+using namespace ZYN;
+
+constexpr int kSide = 1024;
+
+class Sun : public Light {
+    ZYN_ASSET_TYPE(Sun, Light)
+
+public:
+    LightSample illuminate(float, float, const ShadingPoint&, int) const override {
+        return {{-0.5f, 0.5f, 0.70710678f, 0}, 1e6f, {1, 1, 1, 0}};
+    }
+};
+
+double RenderSeconds(RenderParts* parts, int threads) {
+    parts->mpRenderer->setParameter("max number of threads", &threads, 1);
+    const auto start = std::chrono::steady_clock::now();
+    if (!parts->renderPass(0)) throw std::runtime_error("render failed");
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+void LitPicture(benchmark::State& state) {
+    RenderParts parts(kSide, kSide);
+    const Ref<GeometryInst> ring = Place(MakeRing(100'000), new PlainShader);
+    const Ref<Light> sun(new Sun);
+    const Ref<LightCollection> lights(new LightCollection);
+    sun->setCastsShadows(true);
+    lights->addLight(sun);
+    ring->setShader(Ref<IShader>(ObjectFactory().create("CompleteOpenGL")));
+    ring->setLightCollection(lights);
+    parts.mpScene->setRoot(ring);
+    parts.render(); // builds the tree
+
+    const int threads = static_cast<int>(state.range(0));
+    double one = 0, all = 0;
+    for (auto _ : state) {
+        const double time = RenderSeconds(&parts, threads);
+        state.SetIterationTime(time);
+        all += time;
+        one += RenderSeconds(&parts, 1);
+    }
+    state.counters["speedup"] = one / all;
+    state.counters["Msamples_s"] =
+        static_cast<double>(state.iterations()) * kSide * kSide / all / 1e6;
+}
+
+BENCHMARK(LitPicture)
+    ->ArgName("threads")
+    ->Arg(2)
+    ->Arg(4)
+    ->Arg(8)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
+
+} // namespace
