@@ -24,7 +24,7 @@ Colour Mix(const Colour& a, const Colour& b, float t) {
 // A clear afternoon: the sky above, a low sun, sand below.
 Colour PaintSky(float u, float v) {
     constexpr Colour kZenith = {0.16f, 0.3f, 0.62f, 1}, kHorizon = {0.85f, 0.87f, 0.9f, 1};
-    constexpr Colour kGround = {0.33f, 0.28f, 0.22f, 1}, kSun = {60, 52, 40, 1};
+    constexpr Colour kGround = {0.33f, 0.28f, 0.22f, 1}, kSun = {260, 225, 175, 1};
     constexpr float kSunU = 0.62f, kSunV = 0.3f, kSunSize = 0.025f;
     const float height = 1 - 2 * v; // 1 above, 0 at the horizon
     Colour colour = height > 0 ? Mix(kHorizon, kZenith, std::sqrt(height))
@@ -34,18 +34,22 @@ Colour PaintSky(float u, float v) {
     return Mix(colour, kSun, std::clamp(2 - 2 * distance / kSunSize, 0.0f, 1.0f));
 }
 
-void AddTwoLamps(Studio* studio) {
-    studio->AddLamp({-4, 7, 5}, 0.8f, {0.95f, 0.9f, 0.82f, 1});
-    studio->AddLamp({6, 4, 4}, 1.5f, {0.25f, 0.3f, 0.4f, 1});
+// One strong lamp, and a bright room around the scene that leaves no corner black.
+void LightAsInAStudio(Studio* studio) {
+    studio->AddLamp({-4, 7, 5}, 0.8f, {0.55f, 0.52f, 0.47f, 1});
+    const auto room = studio->Paint(256, 128, [](float, float v) {
+        return Mix({0.4f, 0.42f, 0.46f, 1}, {0.12f, 0.11f, 0.1f, 1}, v);
+    });
+    studio->AddSurroundings(room, false);
 }
 
 void BuildKnot(Studio* studio) {
     const auto material = studio->MakeMaterial({0.85f, 0.33f, 0.16f, 1});
-    material->setParameter("Specular", 0.7f, 0.7f, 0.7f, 1.0f);
+    material->setParameter("Specular", 1.0f, 1.0f, 1.0f, 1.0f);
     material->setParameter("Shininess", 60.0f);
     studio->Place(MakeKnot(3), material, {0, 1.72f, 0}, 20);
     studio->Place(MakeFloor(40), studio->MakeMaterial(kWhite));
-    AddTwoLamps(studio);
+    LightAsInAStudio(studio);
     studio->SetBackground({0.75f, 0.8f, 0.86f, 1});
     studio->LookFrom({0, 3.4f, 9}, {0, 1.5f, 0}, 28);
 }
@@ -63,8 +67,8 @@ void BuildSoftShadows(Studio* studio) {
         studio->Place(MakeBall(0.35f), studio->MakeMaterial(kWhite), {x, 0.35f, 1.5f});
     }
     studio->Place(MakeFloor(60), studio->MakeMaterial(kWhite));
-    studio->AddLamp({-5, 6, -1}, 1.2f, {1, 0.96f, 0.9f, 1});
-    studio->SetBackground({0.1f, 0.1f, 0.12f, 1});
+    LightAsInAStudio(studio);
+    studio->AddLamp({-5, 5, -2}, 1.0f, {0.25f, 0.24f, 0.22f, 1});
     studio->LookFrom({1, 5, 10}, {0, 0.7f, 0}, 30);
 }
 
@@ -90,9 +94,9 @@ void BuildGlassBall(Studio* studio) {
                                        : Colour{0.9f, 0.88f, 0.84f, 1};
     }));
     studio->Place(MakeFloor(32), checker);
-    studio->AddLamp({-4, 7, 4}, 0.7f, {1, 0.97f, 0.92f, 1});
+    LightAsInAStudio(studio);
     studio->SetBackground({0.55f, 0.7f, 0.9f, 1});
-    studio->LookFrom({0, 2.6f, 7.5f}, {0, 1.0f, 0}, 30);
+    studio->LookFrom({0.6f, 2.6f, 7.5f}, {0, 1.0f, 0}, 30);
 }
 
 void BuildUnderTheSky(Studio* studio) {
@@ -106,13 +110,13 @@ void BuildUnderTheSky(Studio* studio) {
     lacquer->setParameter("Shininess", 100.0f);
     const Studio::Material materials[] = {chalk, lacquer, gold};
     for (int i = 0; i < 3; i++) {
-        materials[i]->setParameter("EnvironmentTexture", sky);
+        studio->SetReflectedSurroundings(materials[i], sky);
         materials[i]->setParameter("TrueReflections", true);
         studio->Place(MakeBall(0.95f), materials[i], {2.1f * (i - 1), 0.95f, 0});
     }
     studio->Place(MakeFloor(60), studio->MakeMaterial({0.6f, 0.56f, 0.5f, 1}));
     studio->AddSurroundings(sky, true);
-    studio->LookFrom({0, 2.0f, 8}, {0, 0.95f, 0}, 28);
+    studio->LookFrom({0, 2.2f, 10}, {0, 0.95f, 0}, 27);
 }
 
 void BuildGlowingRoom(Studio* studio) {
@@ -140,13 +144,15 @@ void BuildGlowingRoom(Studio* studio) {
     });
 
     const auto panel = studio->MakeMaterial({0, 0, 0, 1});
-    panel->setParameter("Emissive", 6.0f, 5.4f, 4.4f, 1.0f);
+    panel->setParameter("Emissive", 9.0f, 8.2f, 7.0f, 1.0f);
     place(panel, [&](float u, float v) {
         return QelVector3{1.8f * (u - 0.5f), kHeight - 0.02f, 1.8f * (v - 0.5f)};
     });
     studio->Place(MakeBox({1.2f, 2.2f, 1.2f}), white, {-0.9f, 0, -0.9f}, 20);
     studio->Place(MakeBall(0.7f), white, {1, 0.7f, 0.6f});
     studio->AddGlowingSurfaces();
+    // The panel's own light isn't thrown back by the walls. This is.
+    studio->AddLamp({0, kHeight - 0.8f, 0}, 0.6f, {0.45f, 0.41f, 0.35f, 1});
     studio->LookFrom({0, 2, 9.5f}, {0, 2, 0}, 34);
 }
 
@@ -155,8 +161,8 @@ void BuildShadowCatcher(Studio* studio) {
     material->setParameter("Specular", 0.6f, 0.6f, 0.6f, 1.0f);
     material->setParameter("Shininess", 50.0f);
     studio->Place(MakeKnot(2.6f), material, {0, 1.5f, 0}, -25);
-    studio->PlaceShadowCatcher(MakeFloor(40), studio->MakeMaterial(kWhite));
-    AddTwoLamps(studio);
+    studio->PlaceShadowCatcher(MakeFloor(40), studio->MakeMaterial({0, 0, 0, 1}));
+    LightAsInAStudio(studio);
     studio->LookFrom({0, 4.5f, 8.5f}, {0, 1.1f, 0}, 28);
 }
 
@@ -204,7 +210,7 @@ void BuildModelScene(const std::string& path, Studio* studio) {
         studio->Place(std::move(shape), material);
     }
     studio->Place(MakeFloor(40), studio->MakeMaterial(kWhite));
-    AddTwoLamps(studio);
+    LightAsInAStudio(studio);
     studio->SetBackground({0.75f, 0.8f, 0.86f, 1});
     const float middle = extent.y * scale / 2;
     studio->LookFrom({2, middle + 2, 9}, {0, middle, 0}, 28);

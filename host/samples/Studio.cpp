@@ -22,6 +22,9 @@ public:
     void deallocate(void* block) override { std::free(block); }
 };
 
+// Takes directions of the scene to those of an image whose upper edge shows the zenith.
+constexpr float kUpright[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+
 // Paints the texels that the library asks for.
 class Painter : public ZYN::ITexture2D::ICallback {
 public:
@@ -78,6 +81,12 @@ Studio::Studio()
       fLights(Make(fContext->createLightCollection(), "light collection")) {
     fScene->setRoot(fRoot);
     SetBackground({0, 0, 0, 0});
+}
+
+// What shiny surfaces reflect where a ray leaves the scene.
+void Studio::SetReflectedSurroundings(const Material& material, const Ref<ZYN::ITexture2D>& image) {
+    material->setParameter("EnvironmentTransformLinearArray", kUpright, 16);
+    material->setParameter("EnvironmentTexture", image);
 }
 
 Studio::Material Studio::MakeMaterial(const Colour& diffuse) {
@@ -152,6 +161,7 @@ void Studio::AddSurroundings(const Ref<ZYN::ITexture2D>& image, bool isSeen) {
         Make(fContext->createBackgroundShader("SphereMapBackground"), "background");
     background->setParameter("Environment Map", image);
     background->setParameter("Use Constant Color", false);
+    background->setParameter("EnvironmentTransform", kUpright, 16);
     if (isSeen) fScene->setBackground0(background);
     fScene->setBackground1(background);
     fScene->setBackground2(background);
@@ -159,6 +169,7 @@ void Studio::AddSurroundings(const Ref<ZYN::ITexture2D>& image, bool isSeen) {
     const Ref<ZYN::ISphericalEnvIBLLight> light(
         Make(fContext->createLight("SphericalEnvIBLLight"), "environment light"));
     light->setBackground(background);
+    light->setParameter("Evaluate Highlights", isSeen); // of something that isn't there they puzzle
     fLights->addLight(light);
 }
 

@@ -23,6 +23,7 @@ public:
 
     using Material = ZYN::Ref<ZYN::IShader>;
     Material MakeMaterial(const Colour& diffuse);
+    void SetReflectedSurroundings(const Material& material, const ZYN::Ref<ZYN::ITexture2D>& image);
     ZYN::Ref<ZYN::ITexture2D> Paint(int width, int height, Painting painting);
 
     void Place(Shape shape, const Material& material, const QelVector3& at = {0, 0, 0},
