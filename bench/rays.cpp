@@ -4,13 +4,13 @@
 // a scene of 200,000 triangles has to take less than a second, of two million less than ten, and a
 // flat plane no longer than anything else.
 #include <benchmark/benchmark.h>
-#include <embree3/rtcore.h>
 
 #include <chrono>
 #include <cmath>
 #include <random>
 
-#include "../tests/zyn/SceneParts.h"
+#include "BumpyBall.h"
+#include "EmbreeScene.h"
 #include "zyn/scene/Scene.h"
 #include "zyn/scene/TreeWalk.h"
 
@@ -22,29 +22,6 @@ constexpr int kImageSize = 512;
 
 double Seconds(std::chrono::steady_clock::time_point since) {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - since).count();
-}
-
-// A ball with bumps of all sizes, about as many triangles as asked for.
-Ref<OwnedMesh> MakeBall(int triangles) {
-    const int rings = static_cast<int>(std::sqrt(triangles / 4.0)), sides = 2 * rings;
-    std::vector<float> positions;
-    std::vector<uint32_t> indices;
-    for (int ring = 0; ring <= rings; ++ring)
-        for (int side = 0; side <= sides; ++side) {
-            const double polar = M_PI * ring / rings, azimuth = 2 * M_PI * side / sides;
-            const double x = std::sin(polar) * std::cos(azimuth);
-            const double y = std::sin(polar) * std::sin(azimuth), z = std::cos(polar);
-            double radius = 1;
-            for (double frequency = 3; frequency < 200; frequency *= 2.3)
-                radius += 0.3 / frequency * std::sin(frequency * x + 1) *
-                          std::sin(frequency * y + 2) * std::sin(frequency * z + 3);
-            for (const double coordinate : {x, y, z})
-                positions.push_back(static_cast<float>(coordinate * radius));
-            if (ring == rings || side == sides) continue;
-            const uint32_t a = ring * (sides + 1) + side, b = a + 1, c = a + sides + 1, d = c + 1;
-            indices.insert(indices.end(), {a, c, b, b, c, d});
-        }
-    return new OwnedMesh(positions, indices);
 }
 
 Ref<Scene> MakeScene(const Ref<OwnedMesh>& mesh) {
@@ -65,56 +42,6 @@ void PrepareBall(benchmark::State& state) { Prepare(state, MakeBall(state.range(
 void PreparePlane(benchmark::State& state) {
     Prepare(state, MakeSquare(static_cast<uint32_t>(std::sqrt(state.range(0) / 2.0))));
 }
-
-class EmbreeScene {
-public:
-    explicit EmbreeScene(const OwnedMesh& mesh) {
-        RTCGeometry geometry = rtcNewGeometry(mDevice, RTC_GEOMETRY_TYPE_TRIANGLE);
-        fill(geometry, RTC_BUFFER_TYPE_VERTEX, RTC_FORMAT_FLOAT3, mesh.mPositions);
-        fill(geometry, RTC_BUFFER_TYPE_INDEX, RTC_FORMAT_UINT3, mesh.mIndices);
-        rtcCommitGeometry(geometry);
-        rtcAttachGeometry(mScene, geometry);
-        rtcReleaseGeometry(geometry);
-        rtcCommitScene(mScene);
-    }
-    ~EmbreeScene() {
-        rtcReleaseScene(mScene);
-        rtcReleaseDevice(mDevice);
-    }
-
-    float closest(const float4& origin, const float4& direction) const {
-        RTCIntersectContext context;
-        rtcInitIntersectContext(&context);
-        RTCRayHit hit;
-        hit.ray = makeRay(origin, direction);
-        hit.hit.geomID = RTC_INVALID_GEOMETRY_ID;
-        rtcIntersect1(mScene, &context, &hit);
-        return hit.hit.geomID == RTC_INVALID_GEOMETRY_ID ? -1 : hit.ray.tfar;
-    }
-    float any(const float4& origin, const float4& direction) const {
-        RTCIntersectContext context;
-        rtcInitIntersectContext(&context);
-        RTCRay ray = makeRay(origin, direction);
-        rtcOccluded1(mScene, &context, &ray);
-        return ray.tfar < 0;
-    }
-
-private:
-    static RTCRay makeRay(const float4& o, const float4& d) {
-        return {o.x, o.y, o.z, 0, d.x, d.y, d.z, 0, kBigValuef, ~0u, 0, 0};
-    }
-
-    template <class T>
-    void fill(RTCGeometry geometry, RTCBufferType type, RTCFormat format,
-              const std::vector<T>& from) {
-        void* buffer =
-            rtcSetNewGeometryBuffer(geometry, type, 0, format, 3 * sizeof(T), from.size() / 3);
-        std::copy(from.begin(), from.end(), static_cast<T*>(buffer));
-    }
-
-    RTCDevice mDevice = rtcNewDevice(nullptr);
-    RTCScene mScene = rtcNewScene(mDevice);
-};
 
 struct Line {
     float4 mOrigin, mDirection;

@@ -5,7 +5,7 @@
 #include <chrono>
 
 #include "../tests/zyn/renderers/RenderParts.h"
-#include "../tests/zyn/renderers/Ring.h"
+#include "BumpyBall.h"
 #include "zyn/scene/LightCollection.h"
 
 namespace {
@@ -30,16 +30,25 @@ double RenderSeconds(RenderParts* parts, int threads) {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
+// A ball that fills the picture, under a light that throws shadows.
+Ref<GeometryInst> MakeLitBall() {
+    const Ref<GeometryInst> ball =
+        Place(MakeBall(200'000), Ref<IShader>(ObjectFactory().create("CompleteOpenGL")));
+    const Ref<ConstTransformer> place = MoveBy(0.5f, 0.5f, 0.4f);
+    place->scale(0.5f, 0.5f, 0.5f);
+    ball->setTransformer(place);
+
+    const Ref<Light> sun(new Sun);
+    sun->setCastsShadows(true);
+    const Ref<LightCollection> lights(new LightCollection);
+    lights->addLight(sun);
+    ball->setLightCollection(lights);
+    return ball;
+}
+
 void LitPicture(benchmark::State& state) {
     RenderParts parts(kSide, kSide);
-    const Ref<GeometryInst> ring = Place(MakeRing(100'000), new PlainShader);
-    const Ref<Light> sun(new Sun);
-    const Ref<LightCollection> lights(new LightCollection);
-    sun->setCastsShadows(true);
-    lights->addLight(sun);
-    ring->setShader(Ref<IShader>(ObjectFactory().create("CompleteOpenGL")));
-    ring->setLightCollection(lights);
-    parts.mpScene->setRoot(ring);
+    parts.mpScene->setRoot(MakeLitBall());
     parts.render(); // builds the tree
 
     const int threads = static_cast<int>(state.range(0));

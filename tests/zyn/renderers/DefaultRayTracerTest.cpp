@@ -178,6 +178,27 @@ TEST(DefaultRayTracer, EachEyeOfAnAnaglyphWritesItsColors) {
     }
 }
 
+// Each column of pixels belongs to one view of a lenticular print.
+TEST(DefaultRayTracer, InterleavedViewsTakeTurns) {
+    class EyeCamera : public MapCamera {
+    public:
+        EyeCamera() { mnHorizontalViews = 2; }
+        void generatePacket(RayPacket4* packet, RenderContext& context,
+                            float offset) const override {
+            MapCamera::generatePacket(packet, context, offset);
+            packet->mOrigin[1] = float4(0.5f + 0.25f * offset);
+        }
+    };
+    RenderParts parts(37, 21);
+    parts.mpScene->setRoot(Place(MakeSquare(), new PlaceShader));
+    parts.setBackground(0, 0, 0, 0);
+    parts.mpScene->setCamera(new EyeCamera);
+    ASSERT_TRUE(parts.renderPass(0));
+    for (int y = 0; y < 21; ++y)
+        for (int x = 2; x < 35; ++x)
+            ASSERT_EQ(parts.pixel(x, y).y, x % 2 == 0 ? 0.75f : 0.25f) << x << ", " << y;
+}
+
 TEST(DefaultRayTracer, FinishedTilesAreLeftAloneOrMarked) {
     RenderParts parts(20, 20);
     const float coarse = 100; // one pass is enough
