@@ -58,8 +58,14 @@ const SphericalHarmonics9& PreparedEnvironment::getLight() {
 
 SphericalHarmonics9 PreparedEnvironment::projectLight() const {
     TracePrint("\tZYNLOG: Computing diffuse spherical harmonics.\n");
+    // What nine terms can hold varies so slowly that finer texels make no difference.
+    constexpr int32_t kLargestWidth = 1024;
     const Texture2D& image = asTexture2D(*mpMap);
-    const int32_t width = image.getWidth(), height = image.getHeight();
+    int32_t level = 0;
+    while (image.getWidth() >> level > kLargestWidth && image.getHeight() >> level > 1)
+        ++level;
+    const int32_t width = image.getWidth() >> level, height = image.getHeight() >> level;
+
     std::vector<float2> azimuths(width);
     for (int32_t x = 0; x < width; ++x) {
         const float phi = ((x + 0.5f) / width - 0.5f) * 2 * kPi;
@@ -70,11 +76,10 @@ SphericalHarmonics9 PreparedEnvironment::projectLight() const {
     for (int32_t y = 0; y < height; ++y) {
         const float v = (y + 0.5f) / height;
         const float sine = std::sin(v * kPi), cosine = std::cos(v * kPi);
-        // Each row has a sum of its own: in single precision, one texel would be lost in the sum of
-        // millions.
+        // Each row has a sum of its own, or the single texels would be lost in the rounding.
         SphericalHarmonics9 row;
         for (int32_t x = 0; x < width; ++x)
-            row.addSample(image.fetchTexel({(x + 0.5f) / width, v}, 0, WRAP_U_CLAMP_V),
+            row.addSample(image.fetchTexel({(x + 0.5f) / width, v}, level, WRAP_U_CLAMP_V),
                           {azimuths[x].x * sine, cosine, azimuths[x].y * sine, 0}, 1);
         light.add(row, sine * 2 * kPi / (static_cast<float>(width) * height));
     }

@@ -2,11 +2,16 @@
 
 #include <cstdlib>
 
+#include "platform/QelLargePages.h"
+
 namespace ZYN {
 
 constinit std::atomic<IAllocator*> gAllocator = nullptr;
 
 static constinit Allocator gDefaultAllocator;
+
+// Texels and tables come in blocks of this size and more, in bytes.
+constexpr uint64_t kLargeBlock = 4 << 20;
 
 void* Allocator::allocate(uint64_t size) { return std::malloc(size); }
 
@@ -24,6 +29,7 @@ void* AlignedAlloc(uint64_t size, uint8_t alignment) {
     if (size > UINT64_MAX - alignment) return nullptr;
     auto* raw = static_cast<uint8_t*>(CurrentAllocator().allocate(size + alignment));
     if (!raw) return nullptr;
+    if (size >= kLargeBlock) QelPreferLargePages(raw, size);
     const auto pad = alignment - 1 - reinterpret_cast<uintptr_t>(raw) % alignment;
     raw[pad] = static_cast<uint8_t>(pad);
     return raw + pad + 1;

@@ -14,6 +14,11 @@ constexpr int kOutOfMemory = -1; // what is thrown
 constexpr float kPi = 3.1415927f;
 constexpr float k60Degrees = kPi / 3; // where a cosine falls to one half
 
+// The lobes fall to one half at multiples of this angle. The narrowest one is as wide as two bands:
+// narrower ones would fall between the tiles.
+constexpr float kLobeStep = k60Degrees / 16;
+constexpr int32_t kNarrowestLobe = 2;
+
 // The image is read at the first mip level that isn't larger than this, unless it is very narrow.
 constexpr int32_t kLargestSide = 256;
 constexpr int32_t kSmallestSide = 2;
@@ -75,36 +80,43 @@ struct TiledEnvTexture2DSampler::TileLight {
     float mfTotal;
 };
 
-// The glossy lobes as functions of how far a tile is above the horizon of the lobe's axis, from 0
-// to 1. Tabulated because a power for each lobe, tile and direction would take longer than all the
-// rest.
+// The lobes as functions of how far a tile is above the horizon of the lobe's axis, from 0 to 1.
+// Tabulated because a power for each lobe, tile and direction would take longer than all the rest.
 struct TiledEnvTexture2DSampler::LobeShapes {
     static constexpr int32_t kSteps = 2048;
+    static constexpr int32_t kVectors = (kTables + 3) / 4;
 
-    LobeShapes() : mValues((kSteps + 1) * kLobes) {
+    // The lobes of a tile, four to a vector.
+    struct Weights {
+        float4 mLobes[kVectors];
+
+        const float& operator[](int32_t lobe) const { return mLobes[lobe / 4][lobe % 4]; }
+        float& operator[](int32_t lobe) { return mLobes[lobe / 4][lobe % 4]; }
+    };
+
+    LobeShapes() : mValues(kSteps + 1) {
         for (int32_t lobe = 0; lobe < kLobes; ++lobe) {
-            // The angle at which the lobe falls to one half. It is never below the distance of two
-            // bands, or the lobe would fall between the tiles.
-            const float halfAngle =
-                std::max(2 * kPi / kBands, k60Degrees * (lobe + 0.99999f) / kLobes);
+            const float halfAngle = kLobeStep * (lobe + kNarrowestLobe + 1);
             const float exponent = std::log(0.5f) / std::log(std::cos(halfAngle));
-            for (int32_t step = 1; step <= kSteps; ++step)
-                mValues[step * kLobes + lobe] =
-                    std::pow(static_cast<float>(step) / kSteps, exponent);
+            for (int32_t step = 0; step <= kSteps; ++step)
+                mValues[step][lobe] = std::pow(static_cast<float>(step) / kSteps, exponent);
         }
+        for (int32_t step = 0; step <= kSteps; ++step)
+            mValues[step][kLobes] =
+                std::max(static_cast<float>(step) / kSteps, kSmallestDiffuseWeight);
     }
 
-    // All lobes' values at x, times `scale`.
-    void evaluate(float x, float scale, float out[kLobes]) const {
+    // Adds the values at x, times `scale`.
+    void add(float x, float scale, Weights* sums) const {
         const float position = std::clamp(x, 0.0f, 1.0f) * kSteps;
         const int32_t step = std::min(static_cast<int32_t>(position), kSteps - 1);
         const float upper = (position - step) * scale, lower = scale - upper;
-        const float* values = &mValues[step * kLobes];
-        for (int32_t lobe = 0; lobe < kLobes; ++lobe)
-            out[lobe] = values[lobe] * lower + values[lobe + kLobes] * upper;
+        for (int32_t i = 0; i < kVectors; ++i)
+            sums->mLobes[i] +=
+                mValues[step].mLobes[i] * lower + mValues[step + 1].mLobes[i] * upper;
     }
 
-    std::vector<float> mValues; // kLobes for each step
+    std::vector<Weights> mValues;
 };
 
 void TiledEnvTexture2DSampler::setEnvironmentTexture(const Texture2D* texture) {
@@ -112,7 +124,7 @@ void TiledEnvTexture2DSampler::setEnvironmentTexture(const Texture2D* texture) {
         ZYN_QEL_ASSERT(false, "Bad Texture Pointer");
         return;
     }
-    if (texture == mpTexture && !mTables.empty()) return;
+    if (texture == mpTexture && hasTables()) return;
     release();
     try {
         build(texture);
@@ -164,9 +176,9 @@ void TiledEnvTexture2DSampler::buildTables() {
 
     const LobeShapes shapes;
     const Bands& bands = directionBands();
-    const size_t tablesSize = static_cast<size_t>(kTables) * tableSize();
-    mTables.resize(bands.mnFirst[kBands] * tablesSize);
-    float* tables = mTables.data();
+    const int32_t tablesSize = kTables * tableSize();
+    if (!mTables.resize(bands.mnFirst[kBands] * tablesSize, false)) throw kOutOfMemory;
+    float* tables = mTables.begin();
     for (int32_t band = 0; band < kBands; ++band) {
         const int32_t count = bands.mnFirst[band + 1] - bands.mnFirst[band];
         for (int32_t i = 0; i < count; ++i, tables += tablesSize)
@@ -179,27 +191,26 @@ void TiledEnvTexture2DSampler::fillTables(const float4& direction,
                                           const std::vector<TileLight>& tiles,
                                           const LobeShapes& shapes, float* tables) const {
     const int32_t size = tableSize();
-    float rowSums[kTables] = {};
     const TileLight* tile = tiles.data();
+    LobeShapes::Weights sums[kTileColumns + 1] = {};
+    float rowSums[kTables] = {};
     for (int32_t row = 0; row < mnTileRows; ++row) {
-        float sums[kTables] = {};
-        float* columnSums = tables + columnSumsOf(row) + 1;
         for (int32_t column = 0; column < mnTileColumns; ++column, ++tile) {
+            sums[column + 1] = sums[column];
             const float height = Dot4(direction, tile->mDirection);
-            if (height >= kHorizon) {
-                const float x = (height - kHorizon) / (1 - kHorizon);
-                float weights[kTables];
-                shapes.evaluate(x, tile->mfTotal, weights);
-                weights[kLobes] = std::max(x, kSmallestDiffuseWeight) * tile->mfTotal;
-                for (int32_t i = 0; i < kTables; ++i)
-                    sums[i] += weights[i];
-            }
-            for (int32_t i = 0; i < kTables; ++i)
-                columnSums[i * size + column] = sums[i];
+            if (height >= kHorizon)
+                shapes.add((height - kHorizon) / (1 - kHorizon), tile->mfTotal, &sums[column + 1]);
         }
-        for (int32_t i = 0; i < kTables; ++i)
-            tables[i * size + row + 1] = rowSums[i] += sums[i];
+        for (int32_t i = 0; i < kTables; ++i) {
+            float* table = tables + i * size;
+            table[row] = rowSums[i];
+            rowSums[i] += sums[mnTileColumns][i];
+            for (int32_t column = 0; column <= mnTileColumns; ++column)
+                table[columnSumsOf(row) + column] = sums[column][i];
+        }
     }
+    for (int32_t i = 0; i < kTables; ++i)
+        tables[i * size + mnTileRows] = rowSums[i];
 }
 
 const float* TiledEnvTexture2DSampler::tablesFor(const float4& direction) const {
@@ -208,26 +219,27 @@ const float* TiledEnvTexture2DSampler::tablesFor(const float4& direction) const 
     const int32_t band = std::clamp(static_cast<int32_t>(uv.y * kBands), 0, kBands - 1);
     const int32_t first = bands.mnFirst[band], count = bands.mnFirst[band + 1] - first;
     const int32_t index = first + std::clamp(static_cast<int32_t>(uv.x * count), 0, count - 1);
-    return &mTables[static_cast<size_t>(index) * kTables * tableSize()];
+    return mTables.begin() + index * kTables * tableSize();
 }
 
 TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleDiffuse(
     float u, float v, const float4& normal) const {
-    if (mTables.empty()) return {};
+    if (!hasTables()) return {};
     const float* table = tablesFor(normal) + kLobes * tableSize();
     return sampleTiles({{table, table}, {1, 0}}, u, v);
 }
 
-// The lobe whose half width is that of a cosine to the power of `exponent`, as a number from 0 to
-// kLobes that may lie between two lobes.
+// The lobe that is as wide as a cosine to the power of `exponent`: a number that may lie between
+// two lobes, or beyond the widest.
 static float lobeFor(float exponent) {
-    return std::acos(std::pow(0.5f, 1 / std::max(exponent, 1.0f))) * (16 / k60Degrees);
+    const float halfAngle = std::acos(std::pow(0.5f, 1 / std::max(exponent, 1.0f)));
+    return std::max(halfAngle / kLobeStep - kNarrowestLobe, 0.0f);
 }
 
 TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleGlossy(float u, float v,
                                                                         const float4& axis,
                                                                         float exponent) const {
-    if (mTables.empty()) return {};
+    if (!hasTables()) return {};
     const float position = lobeFor(exponent);
     const int32_t lobe = std::min(static_cast<int32_t>(position), kLobes - 1);
     const int32_t next = std::min(lobe + 1, kLobes - 1);
@@ -240,7 +252,7 @@ TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleGlossy(float u,
 TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleCombined(
     float u, float v, const float4& normal, const float4& axis, float exponent, float diffuseWeight,
     float glossyWeight) const {
-    if (mTables.empty()) return {};
+    if (!hasTables()) return {};
     const int32_t lobe = std::min(static_cast<int32_t>(lobeFor(exponent) + 0.5f), kLobes - 1);
     return sampleTiles(
         {{tablesFor(normal) + kLobes * tableSize(), tablesFor(axis) + lobe * tableSize()},
@@ -277,7 +289,7 @@ float4 TiledEnvTexture2DSampler::getCellColor(float2 uv) const {
 void TiledEnvTexture2DSampler::release() {
     mnTileColumns = mnTileRows = 0;
     mTiles.clear();
-    std::vector<float>().swap(mTables);
+    mTables.clear();
     mpTexture = nullptr;
     EnvTexture2DSampler::release();
 }

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "zyn/core/Array1D.h"
 #include "zyn/samplers/EnvTexture2DSampler.h"
 
 namespace ZYN {
@@ -41,7 +42,7 @@ public:
 private:
     static constexpr int32_t kTileColumns = 32;
     static constexpr int32_t kTileRows = 16;
-    static constexpr int32_t kLobes = 16;          // glossy ones, from narrow to wide
+    static constexpr int32_t kLobes = 14;          // glossy ones, from narrow to wide
     static constexpr int32_t kTables = kLobes + 1; // for each direction; the last is diffuse
 
     struct LobeShapes;
@@ -62,6 +63,7 @@ private:
     // A table holds running sums: mnTileRows + 1 numbers over the rows, then mnTileColumns + 1
     // inside each row. Each list begins with 0.
     int32_t columnSumsOf(int32_t row) const { return mnTileRows + 1 + row * (mnTileColumns + 1); }
+    bool hasTables() const { return mTables.getSize() > 0; }
     int32_t tableSize() const { return columnSumsOf(mnTileRows); }
     const float* tablesFor(const float4& direction) const;
 
@@ -70,7 +72,7 @@ private:
     int32_t mnTileColumns = 0;
     int32_t mnTileRows = 0;
     std::vector<std::unique_ptr<ColorTexture2DSampler>> mTiles; // row by row
-    std::vector<float> mTables; // kTables for each of the directions
+    Array1D<float> mTables; // kTables for each of the directions; empty until they are built
 };
 
 } // namespace ZYN

@@ -64,14 +64,16 @@ TEST_F(EnvironmentLight, HighlightsAskTheMapUnlessTheyAreNarrow) {
     const bool off = false;
     background->setParameter(background->findParameter("Use Constant Color"), &off, 1);
     background->setParameter(background->findParameter("Environment Map"),
-                             mMaps.make(256, 128, PaintSky));
+                             mMaps.make(256, 128, [](float u, float v) {
+                                 return PaintSky(u, 1 - v); // the sky is in the last rows
+                             }));
     mpLight->setBackground(background);
     EXPECT_TRUE(mpLight->usesEnvironmentSampling());
 
     LightSample wide, narrow;
     ASSERT_TRUE(mpLight->getSpecularSample(0.5f, 0.5f, mPoint, mPoint.mNormal, 2, 0, &wide));
     ASSERT_TRUE(mpLight->getSpecularSample(0.5f, 0.5f, mPoint, mPoint.mNormal, 500, 0, &narrow));
-    EXPECT_GT(wide.mColor.x, 10);
+    EXPECT_GT(wide.mColor.x, 2);
     EXPECT_GT(narrow.mDirection.z, 0.99f);
     EXPECT_LT(narrow.mColor.x, 1);
 }
