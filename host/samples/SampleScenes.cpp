@@ -3,14 +3,17 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <stdexcept>
 
 #include "host/ObjModel.h"
 #include "math/QelVector.h"
+#include "scene/operations/QelSceneBounds.h"
 
 namespace {
 
 constexpr float kPi = std::numbers::pi_v<float>;
 constexpr Colour kWhite = {0.85f, 0.85f, 0.83f, 1};
+constexpr float kEndless = 4000; // a floor whose edges nobody sees
 
 bool IsOnDarkField(float u, float v, int fields) { return (int(u * fields) + int(v * fields)) % 2; }
 
@@ -48,7 +51,7 @@ void BuildKnot(Studio* studio) {
     material->setParameter("Specular", 1.0f, 1.0f, 1.0f, 1.0f);
     material->setParameter("Shininess", 60.0f);
     studio->Place(MakeKnot(3), material, {0, 1.72f, 0}, 20);
-    studio->Place(MakeFloor(40), studio->MakeMaterial(kWhite));
+    studio->Place(MakeFloor(kEndless), studio->MakeMaterial(kWhite));
     LightAsInAStudio(studio);
     studio->SetBackground({0.75f, 0.8f, 0.86f, 1});
     studio->LookFrom({0, 3.4f, 9}, {0, 1.5f, 0}, 28);
@@ -66,7 +69,7 @@ void BuildSoftShadows(Studio* studio) {
                       15.0f * i);
         studio->Place(MakeBall(0.35f), studio->MakeMaterial(kWhite), {x, 0.35f, 1.5f});
     }
-    studio->Place(MakeFloor(60), studio->MakeMaterial(kWhite));
+    studio->Place(MakeFloor(kEndless), studio->MakeMaterial(kWhite));
     LightAsInAStudio(studio);
     studio->AddLamp({-5, 5, -2}, 1.0f, {0.25f, 0.24f, 0.22f, 1});
     studio->LookFrom({1, 5, 10}, {0, 0.7f, 0}, 30);
@@ -89,11 +92,11 @@ void BuildGlassBall(Studio* studio) {
     studio->Place(MakeBox({0.9f, 0.9f, 0.9f}), blue, {2.2f, 0, -2}, 30);
 
     const auto checker = studio->MakeMaterial(kWhite);
-    checker->setParameter("DiffuseTexture", studio->Paint(1024, 1024, [](float u, float v) {
-        return IsOnDarkField(u, v, 32) ? Colour{0.07f, 0.08f, 0.1f, 1}
-                                       : Colour{0.9f, 0.88f, 0.84f, 1};
+    checker->setParameter("DiffuseTexture", studio->Paint(4096, 4096, [](float u, float v) {
+        return IsOnDarkField(u, v, 128) ? Colour{0.07f, 0.08f, 0.1f, 1}
+                                        : Colour{0.9f, 0.88f, 0.84f, 1};
     }));
-    studio->Place(MakeFloor(32), checker);
+    studio->Place(MakeFloor(128), checker);
     LightAsInAStudio(studio);
     studio->SetBackground({0.55f, 0.7f, 0.9f, 1});
     studio->LookFrom({0.6f, 2.6f, 7.5f}, {0, 1.0f, 0}, 30);
@@ -114,7 +117,7 @@ void BuildUnderTheSky(Studio* studio) {
         materials[i]->setParameter("TrueReflections", true);
         studio->Place(MakeBall(0.95f), materials[i], {2.1f * (i - 1), 0.95f, 0});
     }
-    studio->Place(MakeFloor(60), studio->MakeMaterial({0.6f, 0.56f, 0.5f, 1}));
+    studio->Place(MakeFloor(kEndless), studio->MakeMaterial({0.6f, 0.56f, 0.5f, 1}));
     studio->AddSurroundings(sky, true);
     studio->LookFrom({0, 2.2f, 10}, {0, 0.95f, 0}, 27);
 }
@@ -161,7 +164,7 @@ void BuildShadowCatcher(Studio* studio) {
     material->setParameter("Specular", 0.6f, 0.6f, 0.6f, 1.0f);
     material->setParameter("Shininess", 50.0f);
     studio->Place(MakeKnot(2.6f), material, {0, 1.5f, 0}, -25);
-    studio->PlaceShadowCatcher(MakeFloor(40), studio->MakeMaterial({0, 0, 0, 1}));
+    studio->PlaceShadowCatcher(MakeFloor(kEndless), studio->MakeMaterial({0, 0, 0, 1}));
     LightAsInAStudio(studio);
     studio->LookFrom({0, 4.5f, 8.5f}, {0, 1.1f, 0}, 28);
 }
@@ -194,11 +197,15 @@ void BuildModelScene(const std::string& path, Studio* studio) {
     constexpr float kSize = 3;
     const ScenePtr model = LoadObjModel(path);
     PrepareModel(model.get(), false);
+    QelErrorCode flat;
+    QelSceneComputeBoundingBox(&flat, model.get());
     const QelBoundingBox9& box = model->globalBoundingBox;
     const QelVector3 extent = {box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin};
-    const float scale = kSize / std::max({extent.x, extent.y, extent.z});
+    const float size = std::max({extent.x, extent.y, extent.z});
+    if (!(size > 0)) throw std::runtime_error(path + " has no extent");
+    const float scale = kSize / size;
 
-    const auto material = studio->MakeMaterial({0.75f, 0.72f, 0.68f, 1});
+    const auto material = studio->MakeMaterial({0.85f, 0.8f, 0.74f, 1});
     material->setParameter("Specular", 0.35f, 0.35f, 0.35f, 1.0f);
     material->setParameter("Shininess", 40.0f);
     for (const QelMesh* mesh = model->meshList; mesh; mesh = mesh->next) {
@@ -209,7 +216,7 @@ void BuildModelScene(const std::string& path, Studio* studio) {
         }
         studio->Place(std::move(shape), material);
     }
-    studio->Place(MakeFloor(40), studio->MakeMaterial(kWhite));
+    studio->Place(MakeFloor(kEndless), studio->MakeMaterial(kWhite));
     LightAsInAStudio(studio);
     studio->SetBackground({0.75f, 0.8f, 0.86f, 1});
     const float middle = extent.y * scale / 2;
