@@ -51,12 +51,15 @@ bool DirectionalLight::isCulled(const ShadingPoint& point) const {
 }
 
 LightSample DirectionalLight::illuminate(float u, float v, const ShadingPoint&, int) const {
-    const float phi = k2Pi * u;
-    const float cosine = 1 - (1 - mfConeCosine) * v;
-    const float sine = std::sqrt(std::max(1 - cosine * cosine, 0.0f));
-    const float4 local(std::cos(phi) * sine, std::sin(phi) * sine, cosine, 0);
-    return {normalize(transformDirection(local, mFrameMatrix)),
-            std::numeric_limits<float>::infinity(), mPremultipliedColor};
+    float4 direction = mFrameMatrix[2];
+    if (!isPointLike()) {
+        const float phi = k2Pi * u;
+        const float cosine = 1 - (1 - mfConeCosine) * v;
+        const float sine = std::sqrt(std::max(1 - cosine * cosine, 0.0f));
+        direction = transformDirection({std::cos(phi) * sine, std::sin(phi) * sine, cosine, 0},
+                                       mFrameMatrix);
+    }
+    return {normalize(direction), std::numeric_limits<float>::infinity(), mPremultipliedColor};
 }
 
 } // namespace ZYN

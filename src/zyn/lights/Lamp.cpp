@@ -46,10 +46,13 @@ LightSample Lamp<Interface>::illuminate(float u, float v, const ShadingPoint& po
     const float4 axis = directionFrom(point.mPosition);
     if (Dot4(axis, axis) == 0) return {axis, 0, float4(0.0f)};
 
-    OrthonormalFrame frame;
-    frame.setFromNormal(axis);
-    const float4 place =
-        mPosition + transformDirection(pointOnDisk(u, v, mfRadius), frame.toMatrix());
+    float4 place = mPosition;
+    const float4 onDisk = pointOnDisk(u, v, mfRadius);
+    if (onDisk.x != 0 || onDisk.y != 0) { // most samples of a hard light lie at its centre
+        OrthonormalFrame frame;
+        frame.setFromNormal(axis);
+        place += frame.mX * onDisk.x + frame.mY * onDisk.y;
+    }
     const float4 toPlace = place - point.mPosition;
     return {normalize(toPlace), length(toPlace), mPremultipliedColor};
 }

@@ -49,8 +49,8 @@ void Light::setSamples(int32_t samples) {
 
 void Light::parameterChanged(int /*index*/) {
     mProgressiveIntegrator.setSamples(mnSamples);
+    mnSamples = mProgressiveIntegrator.getSamples(); // as many as its tables allow
     mIntegrator.setSamples(mnSamples);
-    mnSamples = mIntegrator.getSamples();
     mPremultipliedColor = mColor * mfIntensity;
 }
 

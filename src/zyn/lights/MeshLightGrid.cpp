@@ -11,19 +11,25 @@ namespace {
 
 constexpr float kLeastProbability = 1e-12f; // it is divided by
 
-// The mean over a triangle, from places that are spread evenly over it.
-float4 averageEmission(const MeshLightNode& triangle, RenderContext& context) {
-    constexpr int kStrata = 10; // in each direction
+// The mean over a triangle, from strata * strata places that are spread evenly over it.
+float4 averageEmission(const MeshLightNode& triangle, int strata, RenderContext& context) {
     constexpr float kFootprint = 0.1f;
     float4 sum(0.0f);
-    for (int a = 0; a < kStrata; ++a) {
-        for (int b = 0; b < kStrata; ++b) {
-            const float fromFirst = std::sqrt((b + RandomUnit()) / kStrata);
-            const float second = (a + RandomUnit()) / kStrata * fromFirst;
+    for (int a = 0; a < strata; ++a) {
+        for (int b = 0; b < strata; ++b) {
+            const float fromFirst = std::sqrt((b + RandomUnit()) / strata);
+            const float second = (a + RandomUnit()) / strata * fromFirst;
             sum += triangle.getEmission({1 - fromFirst, second}, kFootprint, float4(0.0f), context);
         }
     }
-    return sum * (1.0f / (kStrata * kStrata));
+    return sum * (1.0f / (strata * strata));
+}
+
+// All render threads wait for the evaluation. A single triangle of a large model matters little,
+// and the choice needs no more than a rough idea of it.
+int chooseStrata(int32_t triangles) {
+    constexpr float kMostPlaces = 1e6f;
+    return std::clamp(static_cast<int>(std::sqrt(kMostPlaces / triangles)), 2, 10);
 }
 
 } // namespace
@@ -78,7 +84,8 @@ float MeshLightGrid::evaluateEnergy(int32_t branch, RenderContext& context, Cell
     float energy;
     if (mTree.isLeaf(branch)) {
         const MeshLightNode& triangle = mTree.getTriangle(branch);
-        const float4 emission = averageEmission(triangle, context);
+        const float4 emission =
+            averageEmission(triangle, chooseStrata(mTree.getTriangleCount()), context);
         energy = (0.5f * emission.x + emission.y + 0.5f * emission.z) * 2 * triangle.getArea();
     } else {
         energy = evaluateEnergy(2 * branch + 1, context, cell);

@@ -38,6 +38,7 @@ public:
     void rebuildIfDirty();
 
     bool isEmpty() const { return mBVH.isEmpty(); }
+    int32_t getTriangleCount() const { return mMeshLightNodes.getSize(); }
     int32_t getBranchCount() const { return mBVH.getSize(); } // with gaps in the numbers
     bool isLeaf(int32_t branch) const { return mBVH[branch] >= 0; }
     const MeshLightNode& getTriangle(int32_t leaf) const { return mMeshLightNodes[mBVH[leaf]]; }

@@ -3,6 +3,7 @@
 
 #include "../shading/ShadingParts.h"
 #include "zyn/lights/OrthonormalFrame.h"
+#include "zyn/ray/TransformedGeometry.h"
 #include "zyn/samplers/UtilsSampling.h"
 #include "zyn/scene/PrimitiveCollection.h"
 #include "zyn/shaders/PhongBRDF.h"
@@ -100,6 +101,45 @@ TEST_F(LightShadows, AnalyticPrimitivesCountWhateverTheirDistance) {
     mSquare.mContext.mpPrimitives = primitives.get();
     ExpectNear(shadowAt(1.5f, 2), float4(0.0f));
     ExpectNear(shadowAt(3, 2), {1, 1, 1, 0});
+}
+
+// Two low lights on a face that stands in for a round surface.
+TEST(LowLights, ShareTheStartOfTheirShadowRays) {
+    class LowLight : public Light {
+    public:
+        bool needsTerminatorOffset(const ShadingPoint&) const override { return true; }
+        LightSample illuminate(float, float, const ShadingPoint& point, int) const override {
+            mfHeight = point.mPosition.z;
+            return {};
+        }
+        mutable float mfHeight = 0;
+    };
+    class RoundSurface : public TransformedGeometry {
+    public:
+        float getSmoothSurfaceOffset(uint32_t, const float4&, const float4&, bool) const override {
+            ++mnCalls;
+            return 0.25f;
+        }
+        mutable int mnCalls = 0;
+    };
+    const RoundSurface surface;
+    const Ray ray;
+    HitAttributes hit;
+    hit.mpGeometry = &surface;
+    RenderContext context;
+    const ShadingPoint point = {{0, 0, 1, 1}, kUp, kUp, kUp, ray, hit, context};
+
+    LowLight lights[2];
+    ShadowOrigin origin;
+    float4 sum(0.0f);
+    lights[0].addContribution(point, &origin, PhongBRDF(), {}, &sum);
+    EXPECT_EQ(lights[0].mfHeight, 1); // it casts no shadows
+    for (LowLight& light : lights) {
+        light.setCastsShadows(true);
+        light.addContribution(point, &origin, PhongBRDF(), {}, &sum);
+        EXPECT_FLOAT_EQ(light.mfHeight, 1.251f);
+    }
+    EXPECT_EQ(surface.mnCalls, 1);
 }
 
 } // namespace

@@ -67,6 +67,10 @@ TEST_F(PlacedLights, HaveTheirParametersInOrder) {
         {"BounceLight",
          LIGHT_BOUNCE,
          {"Casts Shadows", "Transparent Shadows", "Evaluate Highlights", "Samples", "Color"}},
+        {"MeshLight",
+         LIGHT_MESH,
+         {"Casts Shadows", "Transparent Shadows", "Evaluate Highlights", "Evaluate Diffuse",
+          "Use Gather", "Use Virtual Lights", "Radius", "Samples", "Position", "Intensity"}},
     };
     for (const auto& test : cases) {
         const Ref<ILight> light(ObjectFactory().create(test.mType));
