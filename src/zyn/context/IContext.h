@@ -26,7 +26,6 @@ class ITransformer;
 
 // Makes every object of the library. What can't be made is null: an unknown class name, one of
 // another kind, no memory.
-// Textures keep their texels in their context, so it has to outlive them.
 class IContext : public RefCountedObject {
 public:
     virtual Ref<IScene> createScene() = 0;

@@ -21,7 +21,7 @@ struct TexTileID : public LibraryAllocated {
 
     // Reads a texel without the load lock. False when the tile isn't there, or was taken away
     // meanwhile: what was read may then be a mixture, and *out holds nothing of use.
-    bool read(const float4& local, TEXEL_FILTER filter, float4* out) const {
+    bool read(float2 local, TEXEL_FILTER filter, float4* out) const {
         const uint32_t id = mnID.load(std::memory_order_acquire);
         if (id == 0) return false;
         const TextureTile2D* tile = mpTile.load(std::memory_order_relaxed);

@@ -62,22 +62,26 @@ float4 Texture2D::fetchTexel(float2 uv, int32_t level, FETCH_MODE mode, TEXEL_FI
     if (mnLevelCount == 0) return mvPlaceholder;
     level = std::clamp(level, 0, mnLevelCount - 1);
     const TextureLevel& from = mpLevels[level];
-    const TextureLevel::Position at = from.locate(uv, mode);
+    const auto x =
+        mode == CLAMP_UV ? from.getX().locateClamped(uv.x) : from.getX().locateWrapped(uv.x);
+    const auto y =
+        mode == WRAP_UV ? from.getY().locateWrapped(uv.y) : from.getY().locateClamped(uv.y);
+    const float2 local{x.mfLocal, y.mfLocal};
     float4 texel;
-    if (from.getEntry(at.mnTileX, at.mnTileY).read(at.mvLocal, filter, &texel)) return texel;
+    if (from.getEntry(x.mnTile, y.mnTile).read(local, filter, &texel)) return texel;
     if (!mpPool) return mvPlaceholder;
 
     const std::lock_guard lock(mpPool->getLoadLock());
     // The image stays the same; only what is cached of it changes.
     const TextureTile2D* tile =
-        const_cast<Texture2D*>(this)->prepareTile(level, at.mnTileX, at.mnTileY);
-    return tile ? tile->read(at.mvLocal, filter) : mvPlaceholder;
+        const_cast<Texture2D*>(this)->prepareTile(level, x.mnTile, y.mnTile);
+    return tile ? tile->read(local, filter) : mvPlaceholder;
 }
 
 void Texture2D::releaseAllTiles() {
     for (int32_t level = 0; level < mnLevelCount; ++level)
-        for (int32_t y = 0; y < mpLevels[level].getTilesDown(); ++y)
-            for (int32_t x = 0; x < mpLevels[level].getTilesAcross(); ++x) {
+        for (int32_t y = 0; y < mpLevels[level].getY().getTiles(); ++y)
+            for (int32_t x = 0; x < mpLevels[level].getX().getTiles(); ++x) {
                 TexTileID& entry = mpLevels[level].getEntry(x, y);
                 if (entry.isValid()) mpPool->releaseTile(entry.mpTile);
             }
@@ -92,15 +96,18 @@ struct TileRange {
 };
 
 // The tiles of a level that depend on `count` texels of the finest level from `start` on.
-TileRange TilesThatShow(int32_t start, int32_t count, double texelsPerTexel, int32_t reach,
-                        int32_t tiles) {
-    const double begin = start * texelsPerTexel - reach;
-    const double end = (static_cast<double>(start) + count) * texelsPerTexel + reach;
+TileRange TilesThatShow(int32_t start, int32_t count, const TextureAxis& finest,
+                        const TextureAxis& axis) {
+    // A tile shows one texel around it. Coarse texels also mix in what lies next to them.
+    const int32_t reach = &axis == &finest ? 1 : 2;
+    const double scale = static_cast<double>(axis.getTexels()) / finest.getTexels();
+    const double begin = start * scale - reach;
+    const double end = (static_cast<double>(start) + count) * scale + reach;
     const double first = std::floor(begin / TextureTile2D::kInterior);
     const double last = std::ceil(end / TextureTile2D::kInterior);
-    const double wrapped = first - std::floor(first / tiles) * tiles;
-    return {static_cast<int32_t>(wrapped),
-            static_cast<int32_t>(std::clamp(last - first, 0.0, static_cast<double>(tiles)))};
+    const double tiles = axis.getTiles();
+    return {static_cast<int32_t>(first - std::floor(first / tiles) * tiles),
+            static_cast<int32_t>(std::clamp(last - first, 0.0, tiles))};
 }
 
 } // namespace
@@ -112,16 +119,12 @@ void Texture2D::clearCachedTiles(int32_t x, int32_t y, int32_t width, int32_t he
     for (int32_t level = 0; level < mnLevelCount; ++level) {
         TracePrint("\t\t\tZYNLOG:Level %d\n", level);
         const TextureLevel& from = mpLevels[level];
-        // A tile shows one texel around it. Coarse texels also mix in what lies next to them.
-        const int32_t reach = level == 0 ? 1 : 2;
-        const int32_t across = from.getTilesAcross(), down = from.getTilesDown();
-        const TileRange columns =
-            TilesThatShow(x, width, double(from.getWidth()) / mnWidth, reach, across);
-        const TileRange rows =
-            TilesThatShow(y, height, double(from.getHeight()) / mnHeight, reach, down);
+        const TileRange columns = TilesThatShow(x, width, mpLevels[0].getX(), from.getX());
+        const TileRange rows = TilesThatShow(y, height, mpLevels[0].getY(), from.getY());
         for (int32_t j = 0; j < rows.count; ++j)
             for (int32_t i = 0; i < columns.count; ++i)
-                clearTile(level, (columns.first + i) % across, (rows.first + j) % down);
+                clearTile(level, (columns.first + i) % from.getX().getTiles(),
+                          (rows.first + j) % from.getY().getTiles());
         TracePrint("\t\t\tZYNLOG:Done with Level %d\n", level);
     }
     TracePrint("\t\t\tZYNLOG:Done with clearCachedTiles!\n");

@@ -11,6 +11,10 @@ namespace ZYN {
 
 static constexpr int32_t kInterior = TextureTile2D::kInterior;
 
+// The tiles that have to be loaded for one of a level: up to 4 x 4 of the next finer one, and so
+// on. From the third level on the number makes no difference.
+static constexpr int32_t kFillCost[] = {1, 16, 256};
+
 // A tile on its way in. The client delivers it in up to nine pieces.
 struct Texture2D::TileLoad {
     TextureTile2D* mpTile = nullptr;
@@ -28,7 +32,7 @@ const TextureTile2D* Texture2D::prepareTile(int32_t level, int32_t tileX, int32_
     if (!mpCallback) return nullptr;
     TextureTile2D* tile =
         level == 0 ? loadBaseTile(tileX, tileY) : buildCoarseTile(level, tileX, tileY);
-    if (tile) mpPool->linkTile(tile, &entry);
+    if (tile) mpPool->linkTile(tile, &entry, kFillCost[std::min(level, 2)]);
     return tile;
 }
 
@@ -85,18 +89,18 @@ namespace {
 // Where a coarse tile's texels lie in the next finer level, along one axis.
 class FinerPositions {
 public:
-    FinerPositions(int32_t tile, int32_t size, int32_t finerSize) {
+    FinerPositions(int32_t tile, const TextureAxis& axis, const TextureAxis& finer) {
+        const int32_t size = axis.getTexels(), finerSize = finer.getTexels();
         const int64_t first = int64_t(tile) * kInterior - 1;
         mnCount = static_cast<int32_t>(
             std::min<int64_t>(TextureTile2D::kSize, int64_t(size) + 1 - first));
-        const int32_t lastTile = (finerSize - 1) / kInterior;
         for (int32_t i = 0; i < mnCount; ++i) {
             // In double precision: between levels of exactly twice the size, the four texels must
             // get equal weights.
             double position = (static_cast<double>(first + i) + 0.5) * finerSize / size;
             if (position < 0) position += finerSize;
             if (position >= finerSize) position -= finerSize;
-            mTiles[i] = std::min(static_cast<int32_t>(position / kInterior), lastTile);
+            mTiles[i] = std::min(static_cast<int32_t>(position / kInterior), finer.getTiles() - 1);
             mLocals[i] = static_cast<float>(position - double(mTiles[i]) * kInterior);
         }
     }
@@ -126,8 +130,8 @@ private:
 TextureTile2D* Texture2D::buildCoarseTile(int32_t level, int32_t tileX, int32_t tileY) {
     const TextureLevel& to = mpLevels[level];
     const TextureLevel& from = mpLevels[level - 1];
-    const FinerPositions x(tileX, to.getWidth(), from.getWidth());
-    const FinerPositions y(tileY, to.getHeight(), from.getHeight());
+    const FinerPositions x(tileX, to.getX(), from.getX());
+    const FinerPositions y(tileY, to.getY(), from.getY());
 
     TextureTile2D* tile = mpPool->getTile();
     if (!tile) return nullptr;
@@ -142,7 +146,7 @@ TextureTile2D* Texture2D::buildCoarseTile(int32_t level, int32_t tileX, int32_t 
             }
             for (int32_t j = top; j < bottom; ++j)
                 for (int32_t i = left; i < right; ++i)
-                    tile->set(i, j, finer->getBilinear({x.getLocal(i), y.getLocal(j), 0, 0}));
+                    tile->set(i, j, finer->getBilinear({x.getLocal(i), y.getLocal(j)}));
         }
     }
     return tile;

@@ -42,35 +42,46 @@ void BaseTextureBlockCache::ensureFreeTile() {
     addBlock();
 }
 
+// A tile that took many others to fill is passed over as many times. Otherwise a small cache would
+// drop the coarse levels while it loads the fine ones for them, and begin again for each texel.
 TextureTile2D* BaseTextureBlockCache::findReusableTile() {
-    for (LinkedListItem* item = mList.mpNext; item != &mList; item = item->mpNext) {
+    for (;;) {
+        LinkedListItem* item = mList.mpNext;
+        while (item != &mList && static_cast<TextureTile2D*>(item)->mbFilling)
+            item = item->mpNext;
+        if (item == &mList) return nullptr;
         auto* tile = static_cast<TextureTile2D*>(item);
-        if (!tile->mbFilling) return tile;
+        if (tile->mnSpared == 0) return tile;
+        --tile->mnSpared;
+        touchTile(tile);
     }
-    return nullptr;
+}
+
+void BaseTextureBlockCache::unlinkTile(TextureTile2D* tile) {
+    if (!tile->mpOwner) return;
+    tile->mpOwner->mnID.store(0, std::memory_order_relaxed);
+    tile->mpOwner = nullptr;
+    tile->mnID.store(mnNextTileID++, std::memory_order_relaxed);
 }
 
 TextureTile2D* BaseTextureBlockCache::getTile() {
     ensureFreeTile();
     TextureTile2D* tile = findReusableTile();
     if (!tile) return nullptr;
-    if (tile->mpOwner) {
-        tile->mpOwner->mnID.store(0, std::memory_order_relaxed);
-        tile->mpOwner = nullptr;
-        // Whoever reads the tile at this moment must see the new identifier if it sees any texel
-        // that is written from now on.
-        tile->mnID.store(mnNextTileID++, std::memory_order_relaxed);
-        std::atomic_thread_fence(std::memory_order_release);
-    }
+    unlinkTile(tile);
+    // Whoever is reading the tile at this moment must see the new identifier if it sees any texel
+    // that is written from now on.
+    std::atomic_thread_fence(std::memory_order_release);
     tile->mbFilling = true;
     touchTile(tile);
     return tile;
 }
 
-void BaseTextureBlockCache::linkTile(TextureTile2D* pTile, TexTileID* entry) {
+void BaseTextureBlockCache::linkTile(TextureTile2D* pTile, TexTileID* entry, int32_t cost) {
     // A client that reads the texture while it delivers texels can have filled the entry already.
     if (entry->isValid()) releaseTile(entry->mpTile);
     pTile->mpOwner = entry;
+    pTile->mnSpared = cost - 1;
     pTile->mbFilling = false;
     entry->mpTile.store(pTile, std::memory_order_relaxed);
     entry->mnID.store(pTile->mnID, std::memory_order_release);
@@ -87,9 +98,9 @@ void BaseTextureBlockCache::touchTile(TextureTile2D* pTile) {
 void BaseTextureBlockCache::releaseTile(TextureTile2D* pTile) {
     ZYN_QEL_ASSERT(pTile);
     if (!pTile) return;
-    if (pTile->mpOwner) pTile->mpOwner->mnID = 0;
-    pTile->mpOwner = nullptr;
+    unlinkTile(pTile);
     pTile->mbFilling = false;
+    pTile->mnSpared = 0;
     Remove(pTile);
     InsertAfter(&mList, pTile);
 }

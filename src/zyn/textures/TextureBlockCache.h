@@ -29,8 +29,9 @@ public:
     // memory.
     TextureTile2D* getTile();
 
-    // The tile is filled: from now on the entry refers to it.
-    void linkTile(TextureTile2D* pTile, TexTileID* entry);
+    // The tile is filled: from now on the entry refers to it. `cost` is the number of tiles that it
+    // takes to do that again.
+    void linkTile(TextureTile2D* pTile, TexTileID* entry, int32_t cost);
 
     void touchTile(TextureTile2D* pTile);   // to be reused last
     void releaseTile(TextureTile2D* pTile); // holds nothing any more: to be reused first
@@ -54,6 +55,7 @@ protected:
 private:
     void ensureFreeTile();
     TextureTile2D* findReusableTile();
+    void unlinkTile(TextureTile2D* tile);
 
     TextureCache* const mpOwner;
     uint32_t mnNextTileID = 1;

@@ -1,66 +1,82 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <memory>
 
 #include "zyn/textures/TexTileID.h"
 
 namespace ZYN {
 
-// One mip level of a texture: its size, and its table of tiles.
-class TextureLevel : public LibraryAllocated {
+// One side of a mip level, cut into tiles.
+class TextureAxis {
 public:
     struct Position {
-        int32_t mnTileX;
-        int32_t mnTileY;
-        float4 mvLocal; // inside the tile; only x and y count
+        int32_t mnTile;
+        float mfLocal; // inside the tile, in texels
     };
 
-    // In texels. False when there is no memory for the table.
-    bool setSize(int32_t width, int32_t height);
+    TextureAxis() = default;
+    explicit TextureAxis(int32_t texels)
+        : mnTexels(texels),
+          mnLastTile((texels - 1) / TextureTile2D::kInterior),
+          mfTexels(static_cast<float>(texels)) {}
 
-    int32_t getWidth() const { return mnWidth; }
-    int32_t getHeight() const { return mnHeight; }
-    int32_t getTilesAcross() const { return mnTilesAcross; }
-    int32_t getTilesDown() const { return mnTilesDown; }
-    TexTileID& getEntry(int32_t tileX, int32_t tileY) const {
-        return mpEntries[int64_t(tileY) * mnTilesAcross + tileX];
+    int32_t getTexels() const { return mnTexels; }
+    int32_t getTiles() const { return mnLastTile + 1; }
+
+    // Coordinates run from 0 to 1. Any number is good; what isn't finite counts as 0.
+    Position locateWrapped(float coordinate) const {
+        constexpr float kWhole = 8388608; // floats from here on have no fraction
+        if (!(std::fabs(coordinate) < kWhole)) return {0, 0};
+        const float truncated = static_cast<float>(static_cast<int32_t>(coordinate));
+        const float floor = truncated > coordinate ? truncated - 1 : truncated;
+        return locate(coordinate - floor);
     }
 
-    // Where a coordinate lies, whatever numbers it holds.
-    Position locate(float2 uv, FETCH_MODE mode) const {
-        const float4 p = address({uv.x, uv.y, 0, 0}, mode);
-        const float4 texel = p * mvSize;
-        // Rounding can put a coordinate just below an edge on the edge or beyond it.
-        const __m128i tile =
-            _mm_cvttps_epi32(Min(texel * (1.0f / TextureTile2D::kInterior), mvLastTile));
-        const float4 local =
-            texel - float4(_mm_cvtepi32_ps(tile)) * float(TextureTile2D::kInterior);
-        return {_mm_cvtsi128_si32(tile), _mm_cvtsi128_si32(_mm_srli_si128(tile, 4)),
-                clamp4(local, float4(0.0f), float4(TextureTile2D::kInterior))};
+    // Stays one texel away from the edge.
+    Position locateClamped(float coordinate) const {
+        if (!std::isfinite(coordinate)) coordinate = 0;
+        const float margin = 1 / mfTexels;
+        return locate(std::min(std::max(coordinate, margin), 1 - margin));
     }
 
 private:
-    // The coordinate from 0 to 1; what isn't finite counts as 0.
-    float4 address(const float4& uv, FETCH_MODE mode) const {
-        const __m128 magnitude = _mm_andnot_ps(_mm_set1_ps(-0.0f), uv);
-        const float4 finite = _mm_and_ps(uv, _mm_cmple_ps(magnitude, _mm_set1_ps(FLT_MAX)));
-        const float4 wrapped = finite - floor4(finite);
-        if (mode == WRAP_UV) return wrapped;
-        const float4 clamped = clamp4(finite, mvMin, mvMax);
-        return mode == CLAMP_UV ? clamped : float4(wrapped.x, clamped.y, 0, 0);
+    // Rounding can put a coordinate just below an edge on the edge or beyond it.
+    Position locate(float coordinate) const {
+        constexpr float kInterior = TextureTile2D::kInterior;
+        const float texel = coordinate * mfTexels;
+        const int32_t tile = std::min(static_cast<int32_t>(texel * (1 / kInterior)), mnLastTile);
+        const float local = texel - static_cast<float>(tile) * kInterior;
+        return {tile, std::min(std::max(local, 0.0f), kInterior)};
     }
 
-    int32_t mnWidth = 0;
-    int32_t mnHeight = 0;
-    int32_t mnTilesAcross = 0;
-    int32_t mnTilesDown = 0;
-    std::unique_ptr<TexTileID[]> mpEntries; // row by row
+    int32_t mnTexels = 0;
+    int32_t mnLastTile = 0;
+    float mfTexels = 0;
+};
 
-    // The same as vectors, for x and y.
-    float4 mvSize{0.0f};
-    float4 mvLastTile{0.0f};
-    float4 mvMin{0.0f}; // clamped coordinates stay one texel away from the edge
-    float4 mvMax{0.0f};
+// One mip level of a texture: its size, and its table of tiles.
+class TextureLevel : public LibraryAllocated {
+public:
+    // In texels. False when there is no memory for the table.
+    bool setSize(int32_t width, int32_t height) {
+        mX = TextureAxis(width);
+        mY = TextureAxis(height);
+        mpEntries.reset(new TexTileID[static_cast<size_t>(mX.getTiles()) * mY.getTiles()]);
+        return mpEntries != nullptr;
+    }
+
+    const TextureAxis& getX() const { return mX; }
+    const TextureAxis& getY() const { return mY; }
+    TexTileID& getEntry(int32_t tileX, int32_t tileY) const {
+        return mpEntries[static_cast<int64_t>(tileY) * mX.getTiles() + tileX];
+    }
+
+private:
+    TextureAxis mX;
+    TextureAxis mY;
+    std::unique_ptr<TexTileID[]> mpEntries; // row by row
 };
 
 } // namespace ZYN

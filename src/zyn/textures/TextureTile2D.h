@@ -31,9 +31,9 @@ public:
     static constexpr int32_t kSize = 256;
     static constexpr int32_t kInterior = kSize - 2;
 
-    virtual float4 getNearest(const float4& local) const = 0;
-    virtual float4 getBilinear(const float4& local) const = 0; // texel centres lie at 0.5
-    float4 read(const float4& local, TEXEL_FILTER filter) const {
+    virtual float4 getNearest(float2 local) const = 0;
+    virtual float4 getBilinear(float2 local) const = 0; // texel centres lie at 0.5
+    float4 read(float2 local, TEXEL_FILTER filter) const {
         return filter == FILTER_NEAREST ? getNearest(local) : getBilinear(local);
     }
 
@@ -45,6 +45,7 @@ public:
 
     std::atomic<uint32_t> mnID = 0;
     TexTileID* mpOwner = nullptr; // the texture's entry that refers to this tile
+    int32_t mnSpared = 0;         // how often others go first when a tile is needed
     bool mbFilling = false;       // taken, but not yet linked to an entry
 
 protected:
@@ -88,20 +89,20 @@ private:
 template <class Format>
 class TextureTile2DOf final : public TextureTile2D {
 public:
-    float4 getNearest(const float4& local) const override {
+    float4 getNearest(float2 local) const override {
         const auto x = static_cast<int32_t>(local.x), y = static_cast<int32_t>(local.y);
         return Format::expand(Format::blendable(mGrid.get(x + 1, y + 1)));
     }
 
-    float4 getBilinear(const float4& local) const override {
+    float4 getBilinear(float2 local) const override {
         // Counted from the border's texel centres, the position is never negative.
         const float px = local.x + 0.5f, py = local.y + 0.5f;
         const auto x = static_cast<int32_t>(px), y = static_cast<int32_t>(py);
         const float wx = px - static_cast<float>(x), wy = py - static_cast<float>(y);
 
         const Texel& corner = mGrid.get(x, y);
-        ZYN_QEL_ASSERT(!Format::isSuspicious(corner),
-                       "Suspicious value in the grid, not initialized?");
+        if (Format::isSuspicious(corner))
+            ZYN_QEL_ASSERT(false, "Suspicious value in the grid, not initialized?");
         // In this form a blend of equal texels is exactly that texel.
         const auto mix = [](const Blend& a, const Blend& b, float w) { return a + (b - a) * w; };
         const Blend top =
@@ -118,7 +119,8 @@ public:
             for (int32_t i = 0; i < request.mnWidth; ++i, pixel += pixelStride) {
                 Texel texel;
                 std::memcpy(&texel, pixel, sizeof texel);
-                ZYN_QEL_ASSERT(!Format::isSuspicious(texel), "Suspicious value in the loadTile");
+                if (Format::isSuspicious(texel))
+                    ZYN_QEL_ASSERT(false, "Suspicious value in the loadTile");
                 mGrid.set(x0 + i, y0 + j, texel);
             }
         }
@@ -126,7 +128,7 @@ public:
 
     void set(int32_t x, int32_t y, const float4& value) override {
         const Texel texel = Format::pack(value);
-        ZYN_QEL_ASSERT(!Format::isSuspicious(texel), "Suspicious value in the set()");
+        if (Format::isSuspicious(texel)) ZYN_QEL_ASSERT(false, "Suspicious value in the set()");
         mGrid.set(x, y, texel);
     }
 

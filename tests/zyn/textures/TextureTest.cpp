@@ -6,9 +6,7 @@
 #include <thread>
 
 #include "../CountingAllocator.h"
-#include "../TraceRecorder.h"
 #include "TestImage.h"
-#include "zyn/textures/TextureCache.h"
 #include "zyn/textures/TextureSampling.h"
 
 namespace {
@@ -227,6 +225,86 @@ TEST_F(Textures, NoMemoryReadsAsAPlaceholder) {
         EXPECT_TRUE(texel.y == 1 || std::fabs(texel.x - 299.5f) < 1) << refuseAfter;
         mpContext->flushTextureCache();
     }
+}
+
+// Delivers an image of any size without holding it: texel (x, y) is x + y / 8192.
+class ComputedImage final : public ITexture2D::ICallback {
+public:
+    static float value(int32_t x, int32_t y) {
+        return static_cast<float>(x) + static_cast<float>(y) / 8192;
+    }
+    bool loadRegion(const TextureRequest& request, ITexture2D::ICallbackHandler* handler,
+                    bool) override {
+        float4* pixel = mPixels.data();
+        for (int32_t y = 0; y < request.mnHeight; ++y)
+            for (int32_t x = 0; x < request.mnWidth; ++x)
+                *pixel++ = float4(value(request.mnX + x, request.mnY + y));
+        handler->setPixels(sizeof(float4), request.mnWidth * sizeof(float4), mPixels.data());
+        ++mnRequests;
+        return true;
+    }
+    int mnRequests = 0;
+
+private:
+    std::vector<float4> mPixels = std::vector<float4>(256 * 256);
+};
+
+TEST_F(Textures, TheBudgetLimitsTheMemoryNotTheImage) {
+    constexpr int32_t kSize = 4096;
+    constexpr uint64_t kMiB = 1 << 20;
+    const Ref<ComputedImage> client(new ComputedImage);
+    const Ref<Texture2D> texture(mpContext->createTexture("Texture2D4f"));
+    texture->setSize(kSize, kSize);
+    texture->setCallback(client);
+    mpContext->setTextureCacheBudget(64 * kMiB);
+    for (int32_t level = texture->getMipLevelCount() - 1; level >= 0; --level) {
+        const int32_t size = kSize >> level;
+        for (int32_t i = 0; i < 8; ++i) {
+            const float at = (static_cast<float>(size * i / 8) + 0.5f) / static_cast<float>(size);
+            EXPECT_NEAR(texture->fetchTexel({at, at}, level).x, at * kSize - 0.5f, 1) << level;
+        }
+    }
+    uint64_t used = 0;
+    for (const auto& block : mAllocator.mBlocks)
+        used += block.second;
+    EXPECT_LT(used, 84 * kMiB);
+    // A fifth of the tiles fit, so some are loaded again, but not for each texel that needs them.
+    EXPECT_LT(client->mnRequests, 5000);
+}
+
+TEST_F(Textures, ThreadsThatFightForTilesReadTheRightTexels) {
+    constexpr int32_t kSize = 254 * 12; // 144 tiles, of which 64 fit
+    const Ref<Texture2D> texture(mpContext->createTexture("Texture2D4f"));
+    texture->setSize(kSize, kSize);
+    texture->setCallback(new ComputedImage);
+    mpContext->setTextureCacheBudget(0);
+    std::atomic<int> wrong = 0;
+    const auto read = [&](uint32_t seed) {
+        for (int i = 0; i < 100000; ++i) {
+            // Mostly where the last reads were, so that both ways of reading are in use.
+            if (i % 500 == 0) seed = seed * 1664525 + 1013904223;
+            const int32_t x = (seed >> 8) % 12 * 254 + i % 254,
+                          y = (seed >> 20) % 12 * 254 + i % 251;
+            const float4 texel = texture->fetchTexel(
+                {(static_cast<float>(x) + 0.5f) / kSize, (static_cast<float>(y) + 0.5f) / kSize}, 0,
+                WRAP_UV, FILTER_NEAREST);
+            const float value = ComputedImage::value(x, y);
+            if (texel.x != value || texel.w != value) ++wrong;
+        }
+    };
+    std::vector<std::jthread> threads;
+    for (uint32_t i = 0; i < 8; ++i)
+        threads.emplace_back(read, i + 1);
+    threads.clear();
+    EXPECT_EQ(wrong, 0);
+}
+
+TEST_F(Textures, ATextureMayOutliveItsContext) {
+    Ref<IContext> context = CreateContext(&mAllocator);
+    const Ref<Texture2D> texture = CreateTexture(*context, "Texture2D4f", positions(10, 10));
+    EXPECT_EQ(texelAt(*texture, 3, 0).x, 3);
+    context = nullptr;
+    EXPECT_EQ(texelAt(*texture, 3, 0).x, 3);
 }
 
 // A client that reads other places of a texture while it delivers one.
