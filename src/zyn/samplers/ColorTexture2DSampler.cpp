@@ -5,12 +5,6 @@
 #include "zyn/textures/Texture2D.h"
 
 namespace ZYN {
-namespace {
-
-// One texel that is no number, or infinite, must not spoil the sums of the whole image.
-float usableWeight(float weight) { return weight > 0 && weight <= FLT_MAX ? weight : 0; }
-
-} // namespace
 
 void ColorTexture2DSampler::release() {
     std::vector<float4>().swap(mColors);
@@ -53,6 +47,12 @@ float ColorTexture2DSampler::luminance(const float4& color) {
     return 0.299f * color.x + 0.587f * color.y + 0.114f * color.z;
 }
 
+// One texel that is no number, or infinite, must not spoil the sums of the whole image.
+float ColorTexture2DSampler::getCellLuminance(int32_t x, int32_t y) const {
+    const float value = luminance(mColors[mnWidth * y + x]);
+    return value > 0 && value <= FLT_MAX ? value : 0;
+}
+
 float ColorTexture2DSampler::getCellWeight(int32_t x, int32_t y) const {
     if (!mpTexture) return 0;
     const int32_t levelWidth = mpTexture->getWidth() >> mnMipLevel;
@@ -60,7 +60,7 @@ float ColorTexture2DSampler::getCellWeight(int32_t x, int32_t y) const {
     if (levelWidth == 0 || levelHeight == 0) return 0;
     return getSolidAngleFactor((mnOriginX + x + 0.5f) / levelWidth,
                                (mnOriginY + y + 0.5f) / levelHeight) *
-           luminance(mColors[mnWidth * y + x]);
+           getCellLuminance(x, y);
 }
 
 void ColorTexture2DSampler::computeWeights(bool wrapU, bool wrapV, bool average) {
@@ -76,7 +76,6 @@ void ColorTexture2DSampler::computeWeights(bool wrapU, bool wrapV, bool average)
                 weight = (getCellWeight(right, y) + weight + getCellWeight(x, below) +
                           getCellWeight(right, below)) *
                          0.25f;
-            weight = usableWeight(weight);
             mValues[mnWidth * y + x] = weight;
             sum += weight;
         }
@@ -85,6 +84,7 @@ void ColorTexture2DSampler::computeWeights(bool wrapU, bool wrapV, bool average)
 }
 
 float4 ColorTexture2DSampler::getCellColor(float2 uv) const {
+    if (mColors.empty()) return float4(0.0f);
     const int32_t column = static_cast<int32_t>(mnWidth * uv.x * 0.99999f);
     const int32_t row = static_cast<int32_t>(mnHeight * uv.y * 0.99999f);
     return mColors[std::clamp(row, 0, mnHeight - 1) * mnWidth + std::clamp(column, 0, mnWidth - 1)];

@@ -22,6 +22,7 @@ public:
 
 protected:
     static float luminance(const float4& color);
+    float getCellLuminance(int32_t x, int32_t y) const; // never negative, always a number
 
     std::vector<float4> mColors; // mnWidth x mnHeight
 };

@@ -50,29 +50,6 @@ const float kHorizon = -std::sin(2 * kPi / kBands);
 // is large, so some of it may still be in front.
 constexpr float kSmallestDiffuseWeight = 0.15f;
 
-// One bin out of `count`, whose running sums are those of two lists, weighted.
-struct Bin {
-    int32_t mnIndex;
-    float mfFraction; // where in the bin the random number fell
-    float mfProbability;
-};
-
-Bin drawBin(const float* a, float weightA, const float* b, float weightB, int32_t count, float x) {
-    const auto sum = [&](int32_t i) { return weightA * a[i] + weightB * b[i]; };
-    const float total = sum(count);
-    if (!(total > 0)) return {0, 0, 0};
-
-    const float target = std::clamp(x, 0.0f, 0.999999f) * total;
-    int32_t low = 0, high = count; // sum(low) <= target < sum(high)
-    while (high - low > 1) {
-        const int32_t middle = (low + high) / 2;
-        (sum(middle) <= target ? low : high) = middle;
-    }
-    const float begin = sum(low), end = sum(high);
-    if (!(end > begin)) return {low, 0, 0};
-    return {low, std::clamp((target - begin) / (end - begin), 0.0f, 1.0f), (end - begin) / total};
-}
-
 } // namespace
 
 struct TiledEnvTexture2DSampler::TileLight {
@@ -148,35 +125,58 @@ void TiledEnvTexture2DSampler::build(const Texture2D* texture) {
     setRegion(0, width >> mnMipLevel, 0, height >> mnMipLevel);
     fetchColors();
     computeWeights(true, false, true);
-    buildTiles();
-    buildTables();
+    mTiles = {std::min(kTileColumns, mnWidth), std::min(kTileRows, mnHeight)};
+    buildTables(buildTiles());
 }
 
-void TiledEnvTexture2DSampler::buildTiles() {
-    mnTileColumns = std::min(kTileColumns, mnWidth);
-    mnTileRows = std::min(kTileRows, mnHeight);
-    for (int32_t row = 0; row < mnTileRows; ++row)
-        for (int32_t column = 0; column < mnTileColumns; ++column) {
-            std::unique_ptr<ColorTexture2DSampler> tile(new ColorTexture2DSampler);
-            if (!tile) throw kOutOfMemory;
-            tile->setTextureRegion(
-                mpTexture, mnWidth * column / mnTileColumns, mnWidth * (column + 1) / mnTileColumns,
-                mnHeight * row / mnTileRows, mnHeight * (row + 1) / mnTileRows, mnMipLevel);
-            mTiles.push_back(std::move(tile));
-        }
+TiledEnvTexture2DSampler::TileRegion TiledEnvTexture2DSampler::regionOf(int32_t column,
+                                                                        int32_t row) const {
+    const int32_t x = mnWidth * column / mTiles.mnColumns;
+    const int32_t y = mnHeight * row / mTiles.mnRows;
+    return {
+        x,
+        y,
+        {mnWidth * (column + 1) / mTiles.mnColumns - x, mnHeight * (row + 1) / mTiles.mnRows - y}};
 }
 
-void TiledEnvTexture2DSampler::buildTables() {
+// The mean of the four corners, whose colours are known, as far as they lie in the tile.
+float TiledEnvTexture2DSampler::texelWeight(const TileRegion& tile, int32_t x, int32_t y) const {
+    const int32_t left = tile.x + x, right = tile.x + std::min(x + 1, tile.mTexels.mnColumns - 1);
+    const int32_t top = tile.y + y, bottom = tile.y + std::min(y + 1, tile.mTexels.mnRows - 1);
+    return 0.25f * (getCellLuminance(left, top) + getCellLuminance(right, top) +
+                    getCellLuminance(left, bottom) + getCellLuminance(right, bottom));
+}
+
+std::vector<TiledEnvTexture2DSampler::TileLight> TiledEnvTexture2DSampler::buildTiles() {
+    const GridSums largest = {mnWidth / mTiles.mnColumns + 1, mnHeight / mTiles.mnRows + 1};
+    mnTexelSumsSize = largest.size();
+    if (!mTexelSums.resize(mTiles.mnColumns * mTiles.mnRows * mnTexelSumsSize, false))
+        throw kOutOfMemory;
+
     std::vector<TileLight> tiles;
-    for (int32_t i = 0; i < mnTileColumns * mnTileRows; ++i) {
-        const float u = (i % mnTileColumns + 0.5f) / mnTileColumns;
-        const float v = (i / mnTileColumns + 0.5f) / mnTileRows;
-        tiles.push_back({uvToDirection(u, v), mTiles[i]->getIntegralV(mTiles[i]->getHeight())});
-    }
+    float* sums = mTexelSums.begin();
+    for (int32_t row = 0; row < mTiles.mnRows; ++row)
+        for (int32_t column = 0; column < mTiles.mnColumns; ++column, sums += mnTexelSumsSize) {
+            const TileRegion tile = regionOf(column, row);
+            float total = sums[0] = 0;
+            for (int32_t y = 0; y < tile.mTexels.mnRows; ++y) {
+                float* rowSums = sums + tile.mTexels.columnSumsOf(y);
+                rowSums[0] = 0;
+                for (int32_t x = 0; x < tile.mTexels.mnColumns; ++x)
+                    rowSums[x + 1] = rowSums[x] + texelWeight(tile, x, y);
+                sums[y + 1] = total += rowSums[tile.mTexels.mnColumns];
+            }
+            tiles.push_back(
+                {uvToDirection((column + 0.5f) / mTiles.mnColumns, (row + 0.5f) / mTiles.mnRows),
+                 total});
+        }
+    return tiles;
+}
 
+void TiledEnvTexture2DSampler::buildTables(const std::vector<TileLight>& tiles) {
     const LobeShapes shapes;
     const Bands& bands = directionBands();
-    const int32_t tablesSize = kTables * tableSize();
+    const int32_t tablesSize = kTables * mTiles.size();
     if (!mTables.resize(bands.mnFirst[kBands] * tablesSize, false)) throw kOutOfMemory;
     float* tables = mTables.begin();
     for (int32_t band = 0; band < kBands; ++band) {
@@ -190,12 +190,12 @@ void TiledEnvTexture2DSampler::buildTables() {
 void TiledEnvTexture2DSampler::fillTables(const float4& direction,
                                           const std::vector<TileLight>& tiles,
                                           const LobeShapes& shapes, float* tables) const {
-    const int32_t size = tableSize();
+    const int32_t size = mTiles.size();
     const TileLight* tile = tiles.data();
     LobeShapes::Weights sums[kTileColumns + 1] = {};
     float rowSums[kTables] = {};
-    for (int32_t row = 0; row < mnTileRows; ++row) {
-        for (int32_t column = 0; column < mnTileColumns; ++column, ++tile) {
+    for (int32_t row = 0; row < mTiles.mnRows; ++row) {
+        for (int32_t column = 0; column < mTiles.mnColumns; ++column, ++tile) {
             sums[column + 1] = sums[column];
             const float height = Dot4(direction, tile->mDirection);
             if (height >= kHorizon)
@@ -204,13 +204,13 @@ void TiledEnvTexture2DSampler::fillTables(const float4& direction,
         for (int32_t i = 0; i < kTables; ++i) {
             float* table = tables + i * size;
             table[row] = rowSums[i];
-            rowSums[i] += sums[mnTileColumns][i];
-            for (int32_t column = 0; column <= mnTileColumns; ++column)
-                table[columnSumsOf(row) + column] = sums[column][i];
+            rowSums[i] += sums[mTiles.mnColumns][i];
+            for (int32_t column = 0; column <= mTiles.mnColumns; ++column)
+                table[mTiles.columnSumsOf(row) + column] = sums[column][i];
         }
     }
     for (int32_t i = 0; i < kTables; ++i)
-        tables[i * size + mnTileRows] = rowSums[i];
+        tables[i * size + mTiles.mnRows] = rowSums[i];
 }
 
 const float* TiledEnvTexture2DSampler::tablesFor(const float4& direction) const {
@@ -219,14 +219,14 @@ const float* TiledEnvTexture2DSampler::tablesFor(const float4& direction) const 
     const int32_t band = std::clamp(static_cast<int32_t>(uv.y * kBands), 0, kBands - 1);
     const int32_t first = bands.mnFirst[band], count = bands.mnFirst[band + 1] - first;
     const int32_t index = first + std::clamp(static_cast<int32_t>(uv.x * count), 0, count - 1);
-    return mTables.begin() + index * kTables * tableSize();
+    return mTables.begin() + index * kTables * mTiles.size();
 }
 
 TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleDiffuse(
     float u, float v, const float4& normal) const {
     if (!hasTables()) return {};
-    const float* table = tablesFor(normal) + kLobes * tableSize();
-    return sampleTiles({{table, table}, {1, 0}}, u, v);
+    const float* table = tablesFor(normal) + kLobes * mTiles.size();
+    return sampleTiles({table, 1}, {table, 0}, u, v);
 }
 
 // The lobe that is as wide as a cosine to the power of `exponent`: a number that may lie between
@@ -245,8 +245,8 @@ TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleGlossy(float u,
     const int32_t next = std::min(lobe + 1, kLobes - 1);
     const float share = position - std::floor(position);
     const float* tables = tablesFor(axis);
-    return sampleTiles(
-        {{tables + lobe * tableSize(), tables + next * tableSize()}, {1 - share, share}}, u, v);
+    return sampleTiles({tables + lobe * mTiles.size(), 1 - share},
+                       {tables + next * mTiles.size(), share}, u, v);
 }
 
 TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleCombined(
@@ -254,30 +254,21 @@ TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleCombined(
     float glossyWeight) const {
     if (!hasTables()) return {};
     const int32_t lobe = std::min(static_cast<int32_t>(lobeFor(exponent) + 0.5f), kLobes - 1);
-    return sampleTiles(
-        {{tablesFor(normal) + kLobes * tableSize(), tablesFor(axis) + lobe * tableSize()},
-         {diffuseWeight, glossyWeight}},
-        u, v);
+    return sampleTiles({tablesFor(normal) + kLobes * mTiles.size(), diffuseWeight},
+                       {tablesFor(axis) + lobe * mTiles.size(), glossyWeight}, u, v);
 }
 
-TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleTiles(const Blend& blend, float u,
-                                                                       float v) const {
-    const auto [a, b] = blend.mpTables;
-    const auto [weightA, weightB] = blend.mfWeights;
-    const Bin row = drawBin(a, weightA, b, weightB, mnTileRows, v);
-    const int32_t sums = columnSumsOf(row.mnIndex);
-    const Bin column = drawBin(a + sums, weightA, b + sums, weightB, mnTileColumns, u);
-
-    // What is left of the two random numbers draws the texel.
-    const ColorTexture2DSampler& tile = *mTiles[row.mnIndex * mnTileColumns + column.mnIndex];
-    float texelProbability = 0;
-    const float2 inTile =
-        tile.sampleWithProbability(column.mfFraction, row.mfFraction, &texelProbability);
-    const int32_t x = mnWidth * column.mnIndex / mnTileColumns;
-    const int32_t y = mnHeight * row.mnIndex / mnTileRows;
-    return {
-        {(x + tile.getWidth() * inTile.x) / mnWidth, (y + tile.getHeight() * inTile.y) / mnHeight},
-        row.mfProbability * column.mfProbability * texelProbability * mnWidth * mnHeight};
+TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleTiles(const GridSums::Weighted& a,
+                                                                       const GridSums::Weighted& b,
+                                                                       float u, float v) const {
+    const GridSums::Cell tile = mTiles.draw(a, b, u, v);
+    const TileRegion region = regionOf(tile.mnColumn, tile.mnRow);
+    const int32_t index = tile.mnRow * mTiles.mnColumns + tile.mnColumn;
+    const GridSums::Cell texel = region.mTexels.draw(mTexelSums.begin() + index * mnTexelSumsSize,
+                                                     tile.mFraction.x, tile.mFraction.y);
+    return {{(region.x + texel.mnColumn + texel.mFraction.x) / mnWidth,
+             (region.y + texel.mnRow + texel.mFraction.y) / mnHeight},
+            tile.mfProbability * texel.mfProbability * mnWidth * mnHeight};
 }
 
 float4 TiledEnvTexture2DSampler::getCellColor(float2 uv) const {
@@ -287,8 +278,8 @@ float4 TiledEnvTexture2DSampler::getCellColor(float2 uv) const {
 }
 
 void TiledEnvTexture2DSampler::release() {
-    mnTileColumns = mnTileRows = 0;
-    mTiles.clear();
+    mTiles = {};
+    mTexelSums.clear();
     mTables.clear();
     mpTexture = nullptr;
     EnvTexture2DSampler::release();

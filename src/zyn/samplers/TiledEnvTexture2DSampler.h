@@ -1,9 +1,8 @@
 #pragma once
 
-#include <memory>
-
 #include "zyn/core/Array1D.h"
 #include "zyn/samplers/EnvTexture2DSampler.h"
+#include "zyn/samplers/GridSums.h"
 
 namespace ZYN {
 
@@ -26,7 +25,7 @@ public:
     void setEnvironmentTexture(const Texture2D* texture);
 
     // False for images that are too small to be worth it.
-    bool hasTiles() const { return mnTileColumns == kTileColumns && mnTileRows == kTileRows; }
+    bool hasTiles() const { return mTiles.mnColumns == kTileColumns && mTiles.mnRows == kTileRows; }
 
     // u and v are uniform numbers from 0 to 1; directions are those of the map.
     Sample sampleDiffuse(float u, float v, const float4& normal) const;
@@ -48,31 +47,29 @@ private:
     struct LobeShapes;
     struct TileLight; // where a tile lies and how much light it sends
 
-    // Two tables and how much each counts.
-    struct Blend {
-        const float* mpTables[2];
-        float mfWeights[2];
-    };
-
     void build(const Texture2D* texture);
-    void buildTiles();
-    void buildTables();
+    std::vector<TileLight> buildTiles();
+    void buildTables(const std::vector<TileLight>& tiles);
     void fillTables(const float4& direction, const std::vector<TileLight>& tiles,
                     const LobeShapes& shapes, float* tables) const;
 
-    // A table holds running sums: mnTileRows + 1 numbers over the rows, then mnTileColumns + 1
-    // inside each row. Each list begins with 0.
-    int32_t columnSumsOf(int32_t row) const { return mnTileRows + 1 + row * (mnTileColumns + 1); }
+    // The texels of a tile, in those of the level: it begins at x, y.
+    struct TileRegion {
+        int32_t x, y;
+        GridSums mTexels;
+    };
+    TileRegion regionOf(int32_t column, int32_t row) const;
+    float texelWeight(const TileRegion& tile, int32_t x, int32_t y) const;
+
     bool hasTables() const { return mTables.getSize() > 0; }
-    int32_t tableSize() const { return columnSumsOf(mnTileRows); }
     const float* tablesFor(const float4& direction) const;
+    Sample sampleTiles(const GridSums::Weighted& a, const GridSums::Weighted& b, float u,
+                       float v) const;
 
-    Sample sampleTiles(const Blend& blend, float u, float v) const;
-
-    int32_t mnTileColumns = 0;
-    int32_t mnTileRows = 0;
-    std::vector<std::unique_ptr<ColorTexture2DSampler>> mTiles; // row by row
-    Array1D<float> mTables; // kTables for each of the directions; empty until they are built
+    GridSums mTiles;             // the grid of tiles
+    int32_t mnTexelSumsSize = 0; // of one tile
+    Array1D<float> mTexelSums;   // for each tile, row by row: the brightness of its texels
+    Array1D<float> mTables;      // kTables for each direction: the light of the tiles
 };
 
 } // namespace ZYN

@@ -12,8 +12,10 @@ namespace {
 void addLights(const PhongBRDF& brdf, const ShadingPoint& point, float4* sum) {
     if (!point.mHit.mpLightCollection) return;
     ShadowOrigin origin = {point.mPosition};
+    const float opacity = sum->w;
     for (const Light* light : *point.mHit.mpLightCollection)
         light->addContribution(point, &origin, brdf, LightTerms(), sum);
+    sum->w = opacity; // some lights add to it, but light doesn't make a surface more opaque
 }
 
 // What the surface mirrors, with its opacity as alpha.

@@ -269,13 +269,13 @@ TEST_F(SphereMap, MapsThatCannotBeRead) {
 TEST_F(SphereMap, NoMemoryForTheSampler) {
     const auto map = mMaps.make(64, 32, PaintSky);
     const int index = mpBackground->findParameter("Environment Map");
-    CountingAllocator allocator;
-    allocator.mnRefuseAfter = 0;
-    EXPECT_THROW(mpBackground->setParameter(index, map), int);
-    allocator.mnRefuseAfter = -1;
+    {
+        CountingAllocator allocator;
+        allocator.mnRefuseAfter = 0;
+        EXPECT_THROW(mpBackground->setParameter(index, map), int);
+    }
     set("Use Constant Color", false);
     EXPECT_LT(look(0, 0, -1).mColor.x, 0.6f);
-    mpBackground = nullptr;
 }
 
 TEST(EnvironmentMap, ShowsTheImageToCameraRaysOnly) {

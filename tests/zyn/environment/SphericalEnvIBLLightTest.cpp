@@ -58,6 +58,21 @@ TEST_F(EnvironmentLight, EvenSurroundingsAreSampledAllAround) {
     EXPECT_NEAR(sample.mDirection.z, 0.25, 1e-4);
 }
 
+TEST_F(EnvironmentLight, LightsASurfaceWithoutMakingItMoreOpaque) {
+    mpLight->setBackground(Ref<IBackgroundShader>(new ConstantColorBackground));
+    const Ref<Shader> shader(ObjectFactory().create("CompleteOpenGL"));
+    const float diffuse[] = {0.5f, 0.5f, 0.5f, 1}, specular[] = {0, 0, 0, 1};
+    shader->setParameter(shader->findParameter("Diffuse"), diffuse, 4);
+    shader->setParameter(shader->findParameter("Specular"), specular, 4);
+    LitSquare square(shader);
+    square.mpLights->clearLights();
+    square.mpLights->addLight(mpLight);
+    Ray ray = LitSquare::rayFrom(1);
+    ASSERT_TRUE(square.prepare().traceAndShade(&ray, nullptr));
+    EXPECT_FLOAT_EQ(ray.mShaded.mColor.x, 0.35f);
+    EXPECT_TRUE(ray.mShaded.isOpaque());
+}
+
 // Narrow highlights look into their own direction, wide ones towards the sun.
 TEST_F(EnvironmentLight, HighlightsAskTheMapUnlessTheyAreNarrow) {
     const Ref<SphereMapBackground> background(new SphereMapBackground);
