@@ -5,6 +5,11 @@
 
 bool QelBoundingBox9IsSet(const QelBoundingBox9& box);
 
+// How long the box is along each axis.
+inline QelVector3 QelBoundingBox9Extent(const QelBoundingBox9& box) {
+    return {box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin};
+}
+
 // True, and one report for the first bad axis, when an axis isn't finite, is reversed or has its
 // centre outside.
 bool QelBoundingBoxIsBad(const QelBoundingBox9& box);

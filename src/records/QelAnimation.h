@@ -37,6 +37,7 @@ struct QelAnimation {
 };
 
 QEL_RECORD_SIZE(QelAnimation, 1120);
+QEL_RECORD_OFFSET(QelAnimation, name, 0);
 QEL_RECORD_OFFSET(QelAnimation, next, 256);
 QEL_RECORD_OFFSET(QelAnimation, secondName, 264);
 QEL_RECORD_OFFSET(QelAnimation, nodeId, 520);

@@ -13,6 +13,7 @@ struct QelAnimationTrack {
 };
 
 QEL_RECORD_SIZE(QelAnimationTrack, 792);
+QEL_RECORD_OFFSET(QelAnimationTrack, name, 0);
 QEL_RECORD_OFFSET(QelAnimationTrack, next, 256);
 QEL_RECORD_OFFSET(QelAnimationTrack, trackValue, 264);
 QEL_RECORD_OFFSET(QelAnimationTrack, keyCount, 268);

@@ -21,6 +21,7 @@ struct QelCamera {
 };
 
 QEL_RECORD_SIZE(QelCamera, 704);
+QEL_RECORD_OFFSET(QelCamera, name, 0);
 QEL_RECORD_OFFSET(QelCamera, next, 256);
 QEL_RECORD_OFFSET(QelCamera, position, 264);
 QEL_RECORD_OFFSET(QelCamera, target, 276);

@@ -42,6 +42,7 @@ struct QelDLVisibility {
 };
 
 QEL_RECORD_SIZE(QelDLVisibility, 16);
+QEL_RECORD_OFFSET(QelDLVisibility, kind, 0);
 QEL_RECORD_OFFSET(QelDLVisibility, visible, 4);
 QEL_RECORD_OFFSET(QelDLVisibility, hiddenFaces, 8);
 
@@ -55,6 +56,7 @@ struct QelDLShadowSettings {
 };
 
 QEL_RECORD_SIZE(QelDLShadowSettings, 8);
+QEL_RECORD_OFFSET(QelDLShadowSettings, receiveShadows, 0);
 QEL_RECORD_OFFSET(QelDLShadowSettings, castShadows, 1);
 QEL_RECORD_OFFSET(QelDLShadowSettings, shadowCatcher, 2);
 QEL_RECORD_OFFSET(QelDLShadowSettings, opacity, 4);

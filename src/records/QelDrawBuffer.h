@@ -27,6 +27,8 @@ struct QelDrawBuffer {
     uint8_t host90[782];
 };
 
+QEL_RECORD_SIZE(QelImageSize, 8);
+QEL_RECORD_OFFSET(QelImageSize, width, 4);
 QEL_RECORD_SIZE(QelDrawBuffer, 872);
 QEL_RECORD_OFFSET(QelDrawBuffer, pixels, 0);
 QEL_RECORD_OFFSET(QelDrawBuffer, rowBytes, 8);

@@ -17,8 +17,11 @@ struct QelExtensionBlock {
 };
 
 QEL_RECORD_SIZE(QelExtensionBlock, 64);
+QEL_RECORD_OFFSET(QelExtensionBlock, text0, 0);
+QEL_RECORD_OFFSET(QelExtensionBlock, text1, 8);
 QEL_RECORD_OFFSET(QelExtensionBlock, wideText2, 16);
 QEL_RECORD_OFFSET(QelExtensionBlock, text3, 24);
 QEL_RECORD_OFFSET(QelExtensionBlock, value4, 32);
 QEL_RECORD_OFFSET(QelExtensionBlock, text5, 40);
+QEL_RECORD_OFFSET(QelExtensionBlock, text6, 48);
 QEL_RECORD_OFFSET(QelExtensionBlock, text7, 56);

@@ -44,6 +44,7 @@ struct QelLight {
 };
 
 QEL_RECORD_SIZE(QelLight, 520);
+QEL_RECORD_OFFSET(QelLight, name, 0);
 QEL_RECORD_OFFSET(QelLight, next, 256);
 QEL_RECORD_OFFSET(QelLight, type, 264);
 QEL_RECORD_OFFSET(QelLight, position, 268);

@@ -39,6 +39,7 @@ struct QelMaterial {
 };
 
 QEL_RECORD_SIZE(QelMaterial, 94368);
+QEL_RECORD_OFFSET(QelMaterial, name, 0);
 QEL_RECORD_OFFSET(QelMaterial, ambient, 256);
 QEL_RECORD_OFFSET(QelMaterial, diffuse, 268);
 QEL_RECORD_OFFSET(QelMaterial, specular, 280);

@@ -16,3 +16,6 @@ struct QelMaterialList {
 };
 
 QEL_RECORD_SIZE(QelMaterialList, 24);
+QEL_RECORD_OFFSET(QelMaterialList, first, 0);
+QEL_RECORD_OFFSET(QelMaterialList, last, 8);
+QEL_RECORD_OFFSET(QelMaterialList, capacityEnd, 16);

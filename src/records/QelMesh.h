@@ -41,7 +41,7 @@ struct QelMesh {
     uint32_t* auxValues;
 
     uint32_t host352;
-    uint32_t hidden; // the whole mesh; the points style still draws its vertices
+    uint32_t hidden; // also called vertex-only: the points style still draws the vertices
     uint32_t host360;
     QelMatrix objectMatrix; // to scene space, when hasObjectMatrix is set
     uint8_t hasObjectMatrix;
@@ -71,7 +71,7 @@ struct QelMesh {
     uint8_t isVolume;                  // the mesh stands for a volume
     uint8_t receiveShadows;
     uint8_t castShadows;
-    uint8_t shadowCatcher; // invisible: only the shadows on it are seen
+    uint8_t shadowCatcher; // only the shadows on it are seen; also called invisible
     uint8_t pad653[3];
 
     int32_t numFaceMaterials; // runs of equal materialID along the faces
@@ -84,7 +84,8 @@ struct QelMesh {
     float opacity;
     char meshID[37]; // compared over 36 characters
     uint8_t pad737[7];
-    // A mesh with the same faces whose texture coordinates give the UV positions; not owned.
+    // A mesh with the same faces whose texture coordinates give the UV positions; not owned, also
+    // called uvSourceMesh.
     QelMesh* simplifiedVersion;
     uint8_t host752[36];
     uint32_t host788;
@@ -109,6 +110,7 @@ struct QelMesh {
 };
 
 QEL_RECORD_SIZE(QelMesh, 944);
+QEL_RECORD_OFFSET(QelMesh, name, 0);
 QEL_RECORD_OFFSET(QelMesh, next, 256);
 QEL_RECORD_OFFSET(QelMesh, vertices, 264);
 QEL_RECORD_OFFSET(QelMesh, vertex, 272);

@@ -18,7 +18,10 @@ struct QelMeshBone {
 };
 
 QEL_RECORD_SIZE(QelMeshBoneWeight, 8);
+QEL_RECORD_OFFSET(QelMeshBoneWeight, position, 0);
+QEL_RECORD_OFFSET(QelMeshBoneWeight, weight, 4);
 QEL_RECORD_SIZE(QelMeshBone, 400);
+QEL_RECORD_OFFSET(QelMeshBone, name, 0);
 QEL_RECORD_OFFSET(QelMeshBone, weightCount, 256);
 QEL_RECORD_OFFSET(QelMeshBone, weights, 264);
 QEL_RECORD_OFFSET(QelMeshBone, hostMatrix1, 272);

@@ -30,6 +30,7 @@ struct QelMeshEdge {
 };
 
 QEL_RECORD_SIZE(QelMeshHalfEdge, 28);
+QEL_RECORD_OFFSET(QelMeshHalfEdge, index, 0);
 QEL_RECORD_OFFSET(QelMeshHalfEdge, present, 4);
 QEL_RECORD_OFFSET(QelMeshHalfEdge, startVertex, 8);
 QEL_RECORD_OFFSET(QelMeshHalfEdge, endVertex, 12);
@@ -37,5 +38,6 @@ QEL_RECORD_OFFSET(QelMeshHalfEdge, face, 16);
 QEL_RECORD_OFFSET(QelMeshHalfEdge, next, 20);
 QEL_RECORD_OFFSET(QelMeshHalfEdge, previous, 24);
 QEL_RECORD_SIZE(QelMeshEdge, 64);
+QEL_RECORD_OFFSET(QelMeshEdge, side, 0);
 QEL_RECORD_OFFSET(QelMeshEdge, creaseCosine, 56);
 QEL_RECORD_OFFSET(QelMeshEdge, uvSeam, 60);

@@ -28,6 +28,7 @@ struct QelMeshFace {
 };
 
 QEL_RECORD_SIZE(QelMeshFace, 96);
+QEL_RECORD_OFFSET(QelMeshFace, numPoints, 0);
 QEL_RECORD_OFFSET(QelMeshFace, points, 8);
 QEL_RECORD_OFFSET(QelMeshFace, flags, 16);
 QEL_RECORD_OFFSET(QelMeshFace, host20, 20);

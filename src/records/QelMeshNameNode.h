@@ -9,4 +9,5 @@ struct QelMeshNameNode {
 };
 
 QEL_RECORD_SIZE(QelMeshNameNode, 264);
+QEL_RECORD_OFFSET(QelMeshNameNode, name, 0);
 QEL_RECORD_OFFSET(QelMeshNameNode, next, 256);

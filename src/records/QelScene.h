@@ -54,6 +54,7 @@ struct QelScene {
 };
 
 QEL_RECORD_SIZE(QelSceneAuxiliaryLists, 64);
+QEL_RECORD_OFFSET(QelSceneAuxiliaryLists, entry[3].list, 56);
 QEL_RECORD_SIZE(QelScene, 944);
 QEL_RECORD_OFFSET(QelScene, lightList, 0);
 QEL_RECORD_OFFSET(QelScene, cameraList, 8);

@@ -13,6 +13,7 @@ struct QelTextureKey {
 };
 
 QEL_RECORD_SIZE(QelTextureKey, 2072);
+QEL_RECORD_OFFSET(QelTextureKey, fQuillmereID, 0);
 QEL_RECORD_OFFSET(QelTextureKey, name, 4);
 QEL_RECORD_OFFSET(QelTextureKey, isSubRect, 2052);
 QEL_RECORD_OFFSET(QelTextureKey, uRange, 2056);

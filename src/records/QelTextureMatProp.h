@@ -33,6 +33,7 @@ struct QelTextureMatProp {
 using QelMaterialMap = QelTextureMatProp;
 
 QEL_RECORD_SIZE(QelTextureMatProp, 2916);
+QEL_RECORD_OFFSET(QelTextureMatProp, label, 0);
 QEL_RECORD_OFFSET(QelTextureMatProp, map, 256);
 QEL_RECORD_OFFSET(QelTextureMatProp, strength, 2304);
 QEL_RECORD_OFFSET(QelTextureMatProp, uScale, 2308);

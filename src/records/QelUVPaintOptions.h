@@ -21,6 +21,8 @@ struct QelUVPaintOptions {
     const QelTextureIDList* excludedTextureIDs; // not sampled; may be null
 };
 
+QEL_RECORD_SIZE(QelTextureIDList, 24);
+QEL_RECORD_OFFSET(QelTextureIDList, last, 8);
 QEL_RECORD_SIZE(QelUVPaintOptions, 40);
 QEL_RECORD_OFFSET(QelUVPaintOptions, bumpToNormalMap, 0);
 QEL_RECORD_OFFSET(QelUVPaintOptions, useNormalMap, 1);

@@ -156,6 +156,19 @@ TEST(MaterialUVRanges, RangeFollowsANewTransform) {
     EXPECT_EQ(bounds.repeats, 1);
     EXPECT_EQ(material->maps[0].uScale, 1);
 
+    // A flipped texture: the range stays a range, and an empty one stays empty.
+    transform.uScale = transform.vScale = -3;
+    transform.uOffset = 0;
+    bounds = {0, 0, 0, 0, 0, 0, 1, 1};
+    QelMaterialRemapUVBounds(material.get(), 0, transform);
+    EXPECT_EQ(bounds.uMin, -3);
+    EXPECT_EQ(bounds.uMax, 0);
+    EXPECT_EQ(bounds.repeats, 1);
+    SetMap(material.get(), 1, "a.png", 5);
+    QelMaterialRemapUVBounds(material.get(), 1, transform);
+    EXPECT_GT(material->uvBounds[1].vMin, material->uvBounds[1].vMax);
+    EXPECT_EQ(material->uvBounds[1].repeats, 0);
+
     LogCapture log;
     QelMaterialRemapUVBounds(material.get(), 32, transform);
     EXPECT_TRUE(log.Contains("Texture purpose index out of range. -Vosk"));

@@ -6,6 +6,7 @@
 
 #include "math/QelBoundingBox.h"
 #include "math/QelMatrix.h"
+#include "math/QelVector.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
 #include "scene/lights/QelLights.h"
@@ -107,9 +108,7 @@ bool QelDLFindOccluder(const float4& point, const float4& origin, const float4& 
     float4 nearest;
     if (!start || !context || !FindNearest(start, IntersectAhead, origin, direction, &nearest))
         return false;
-    const float4 diagonal(sceneBox.xMax - sceneBox.xMin, sceneBox.yMax - sceneBox.yMin,
-                          sceneBox.zMax - sceneBox.zMin, 0);
-    const float ownSurface = 1e-5f * std::sqrt(Dot3(diagonal, diagonal));
+    const float ownSurface = 1e-5f * QelVectorLength(QelBoundingBox9Extent(sceneBox));
     const bool isApart = std::sqrt(DistanceSquared(nearest, point)) > ownSurface;
     if (!isApart || DistanceSquared(origin, point) <= DistanceSquared(origin, nearest))
         return false;

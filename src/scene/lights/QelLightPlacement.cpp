@@ -17,10 +17,6 @@ constexpr float kSpotExponent = 3.0f;
 
 QelVector3 CentreOf(const QelBoundingBox9& box) { return {box.xCentre, box.yCentre, box.zCentre}; }
 
-QelVector3 ExtentOf(const QelBoundingBox9& box) {
-    return {box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin};
-}
-
 QelVector3 Sum(const QelVector3& a, const QelVector3& b) {
     return {a.x + b.x, a.y + b.y, a.z + b.z};
 }
@@ -84,7 +80,7 @@ void QelSpotLightFitToBox(QelLight* light, const QelBoundingBox9* box) {
 }
 
 bool QelPointLightPositionForFlatBox(QelVector3* position, const QelBoundingBox9& box) {
-    const QelVector3 extent = ExtentOf(box);
+    const QelVector3 extent = QelBoundingBox9Extent(box);
     const auto isFlat = [](float length) { return std::fabs(length) < 1e-12f; };
     if (isFlat(extent.x)) {
         *position = {box.xMin + extent.z / 4, box.yCentre, box.zCentre};
@@ -106,7 +102,7 @@ void QelLightPlaceOnBoundingSphere(QelLight* light, float directionX, float dire
     const float length = QelVectorLength(direction);
     if (length * length <= 1e-20f) return;
 
-    const QelVector3 extent = ExtentOf(box);
+    const QelVector3 extent = QelBoundingBox9Extent(box);
     const float radius =
         QelVectorLength({extent.x * scale.x, extent.y * scale.y, extent.z * scale.z}) / 2;
     QelVector3 position;
@@ -126,7 +122,7 @@ void QelLightPlaceBetweenEyeAndBox(QelLight* light, const QelPositionRecord& eye
     QelVectorSubtract(target, eyePoint, &toBox);
 
     const float distance = QelVectorLength(toBox);
-    const float radius = QelVectorLength(ExtentOf(box)) / 2;
+    const float radius = QelVectorLength(QelBoundingBox9Extent(box)) / 2;
     float share = (distance - radius) / distance * 0.5f;
     if (light->type == kQelLightInfinite) {
         share = radius >= distance / 2 ? 0.9f : 0.5f;

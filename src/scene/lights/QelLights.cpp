@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "math/QelBoundingBox.h"
 #include "math/QelMatrix.h"
 #include "math/QelSSEMatrix.h"
 #include "math/QelSSEVector.h"
@@ -184,8 +185,7 @@ void QelLightShadowRayOrigin(float4* out, const QelLight& light, const QelBoundi
     } else if (!reference) {
         *out = float4(0.0f);
     } else {
-        const QelVector3 diagonal = {box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin};
-        const float distance = kDiagonals * QelVectorLength(diagonal);
+        const float distance = kDiagonals * QelVectorLength(QelBoundingBox9Extent(box));
         *out = *reference - distance * QelSSENormalizedOrZero(target - position);
     }
 }

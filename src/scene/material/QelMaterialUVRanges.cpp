@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <initializer_list>
+#include <utility>
 
 #include "base/QelAssert.h"
 
@@ -27,6 +28,19 @@ void CopyTransform(const QelTextureMatProp& from, QelTextureMatProp* to) {
     to->vOffset = from.vOffset;
     to->hostFloat2 = from.hostFloat2;
     memcpy(to->range, from.range, sizeof(to->range));
+}
+
+// What a slot does to one axis of the texture coordinates.
+struct AxisTransform {
+    float scale, offset;
+};
+
+void RemapRange(float* minimum, float* maximum, const AxisTransform& from,
+                const AxisTransform& to) {
+    for (float* end : {minimum, maximum})
+        *end = (*end - from.offset) / from.scale * to.scale + to.offset;
+    // Flipping the texture exchanges the ends, also those of an empty range.
+    if ((from.scale < 0) != (to.scale < 0)) std::swap(*minimum, *maximum);
 }
 
 } // namespace
@@ -57,10 +71,10 @@ void QelMaterialRemapUVBounds(QelMaterial* material, int slot,
     }
 
     QelMaterialUVBounds& bounds = material->uvBounds[slot];
-    for (float* u : {&bounds.uMin, &bounds.uMax})
-        *u = (*u - old.uOffset) / old.uScale * newTransform.uScale + newTransform.uOffset;
-    for (float* v : {&bounds.vMin, &bounds.vMax})
-        *v = (*v - old.vOffset) / old.vScale * newTransform.vScale + newTransform.vOffset;
+    RemapRange(&bounds.uMin, &bounds.uMax, {old.uScale, old.uOffset},
+               {newTransform.uScale, newTransform.uOffset});
+    RemapRange(&bounds.vMin, &bounds.vMax, {old.vScale, old.vOffset},
+               {newTransform.vScale, newTransform.vOffset});
     if (bounds.uMax - bounds.uMin > kRepeatingExtent ||
         bounds.vMax - bounds.vMin > kRepeatingExtent) {
         bounds.repeats = 1;

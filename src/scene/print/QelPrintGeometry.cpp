@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "base/QelAssert.h"
+#include "math/QelBoundingBox.h"
 #include "math/QelScalar.h"
 #include "math/QelScenePlacement.h"
 #include "scene/print/QelPrintJob.h"
@@ -77,8 +78,8 @@ float QelPrintSettingsGetRepairVoxelSize(const QelPrintSettings& settings, int q
 
 bool QelPrintSettingsIsModelTooSmall(const QelBoundingBox9& box, float scale,
                                      const QelPrintSettings& settings) {
-    const float size =
-        std::max({box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin}) * scale;
+    const QelVector3 extent = QelBoundingBox9Extent(box);
+    const float size = std::max({extent.x, extent.y, extent.z}) * scale;
     if (settings.PrinterType == 0) {
         constexpr float kFewestNozzleWidths = 10;
         return size / (settings.NozzleThickness / kMicronsPerMM) < kFewestNozzleWidths;

@@ -1,9 +1,10 @@
 #include "scene/settings/QelRenderStateCamera.h"
 
 #include <cmath>
-#include <cstdio>
+#include <cstring>
 
 #include "base/QelAssert.h"
+#include "math/QelBoundingBox.h"
 #include "math/QelMatrix.h"
 #include "math/QelSSEMatrix.h"
 #include "math/QelScalar.h"
@@ -36,9 +37,7 @@ constexpr CameraCheck kCameraChecks[] = {
      "Suspicious (Bad?) Float Value in Camera Z Angle"},
 };
 
-float Diagonal(const QelBoundingBox9& box) {
-    return QelVectorLength({box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin});
-}
+float Diagonal(const QelBoundingBox9& box) { return QelVectorLength(QelBoundingBox9Extent(box)); }
 
 } // namespace
 
@@ -89,8 +88,8 @@ void QelRenderStateCreateSceneCamera(QelCamera** out, const QelRenderState& stat
     QelCamera* camera = QelCreateCamera();
     *out = camera;
     if (!camera) return;
-    if (name) std::snprintf(camera->name, sizeof camera->name, "%s", name);
-    if (id) std::snprintf(camera->id, sizeof camera->id, "%s", id);
+    if (name) strncpy(camera->name, name, sizeof camera->name - 1);
+    if (id) strncpy(camera->id, id, sizeof camera->id - 1);
 
     QelPositionRecord position = state.currentCameraPosition.position;
     QelPositionRecordTurnAround(&position);
