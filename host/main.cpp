@@ -1,9 +1,11 @@
 // Loads the engine and sends it the selectors of the command line, one after the other; or prepares
 // a model and tells what it consists of.
+#include <charconv>
 #include <cstdio>
-#include <cstdlib>
 #include <stdexcept>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "host/BentModel.h"
 #include "host/Editor.h"
@@ -26,11 +28,18 @@ struct Options {
     std::string picture;
     std::string atlas;
     std::string bent;
-    int firstSelector = 1; // among the arguments; the model stands there too
+    std::string model;
+    std::vector<int16_t> selectors; // when there is no model
 };
 
+bool ReadSelector(std::string_view text, int16_t* selector) {
+    const char* end = text.data() + text.size();
+    const auto [stop, error] = std::from_chars(text.data(), end, *selector);
+    return error == std::errc() && stop == end;
+}
+
 bool ReadOptions(int count, char** arguments, Options* options) {
-    int& i = options->firstSelector;
+    int i = 1;
     for (; i + 1 < count && arguments[i][0] == '-'; i += 2) {
         const std::string name = arguments[i];
         const char* value = arguments[i + 1];
@@ -44,15 +53,22 @@ bool ReadOptions(int count, char** arguments, Options* options) {
                  std::sscanf(value, "%5dx%5d", &options->width, &options->height) != 2)
             return false;
     }
-    return i < count && options->width > 0 && options->height > 0;
+    if (i == count || options->width <= 0 || options->height <= 0) return false;
+    if (std::string_view(arguments[i]).ends_with(".obj")) {
+        options->model = arguments[i];
+        return i + 1 == count;
+    }
+    for (; i < count; i++)
+        if (!ReadSelector(arguments[i], &options->selectors.emplace_back())) return false;
+    return true;
 }
 
 void Check(bool isWritten, const std::string& path) {
     if (!isWritten) throw std::runtime_error("Could not write " + path);
 }
 
-void ReportModel(const Options& options, const std::string& path) {
-    const ScenePtr scene = LoadObjModel(path);
+void ReportModel(const Options& options) {
+    const ScenePtr scene = LoadObjModel(options.model);
     PrepareModel(scene.get(), !options.atlas.empty());
     PrintModelReport(scene.get());
     if (!options.atlas.empty()) Check(SaveTextureLayout(*scene, options.atlas), options.atlas);
@@ -67,14 +83,13 @@ int main(int count, char** arguments) try {
         std::fputs(kUsage, stderr);
         return 2;
     }
-    if (const std::string first = arguments[options.firstSelector]; first.ends_with(".obj")) {
-        ReportModel(options, first);
+    if (!options.model.empty()) {
+        ReportModel(options);
         return 0;
     }
     const EngineLibrary library;
     Editor editor(library, options.width, options.height);
-    for (int i = options.firstSelector; i < count; i++) {
-        const int selector = std::atoi(arguments[i]);
+    for (int16_t selector : options.selectors) {
         if (const auto result = editor.Send(selector))
             std::printf("selector %d: result %d\n", selector, *result);
         else

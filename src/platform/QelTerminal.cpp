@@ -49,7 +49,10 @@ std::string ReadSequence() {
 } // namespace
 
 bool QelTerminal::IsAvailable() {
-    return fcntl(STDIN_FILENO, F_GETFD) != -1 && fcntl(STDOUT_FILENO, F_GETFD) != -1;
+    if (fcntl(STDIN_FILENO, F_GETFD) == -1 || fcntl(STDOUT_FILENO, F_GETFD) == -1) return false;
+    // A program in the background that reads from its terminal is stopped.
+    const pid_t inFront = tcgetpgrp(STDIN_FILENO);
+    return inFront == -1 || inFront == getpgrp();
 }
 
 QelTerminal::QelTerminal() {

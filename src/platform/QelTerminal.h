@@ -14,6 +14,7 @@ struct QelTerminalEvent {
 
 class QelTerminal {
 public:
+    // Whether the process may ask its user: it has input and output, and isn't in the background.
     static bool IsAvailable();
 
     // Takes the screen, and gives it back as it was.

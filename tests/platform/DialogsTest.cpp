@@ -2,12 +2,14 @@
 
 #include <gtest/gtest.h>
 #include <pty.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cstring>
 #include <string>
 
 #include "platform/QelDialogLayout.h"
+#include "platform/QelTerminal.h"
 
 namespace {
 
@@ -99,6 +101,7 @@ TEST(Dialogs, HaveNoTemplateWithoutAReadableLayout) {
     const uint8_t sound[] = {0xFD, 0xFF, 'd'}; // ends without a terminator
     const QelPluginResource resources[] = {
         {"EXVW", 1, broken}, {"EXVW", 2, sound}, {"PIPL", 3, sound}};
+    const Window window;
     int suite;
     EXPECT_FALSE(PIDMWinExpressDialog(resources, 2));
     ASSERT_EQ(InitializePIExpressDialogs(&suite), 0);
@@ -106,6 +109,27 @@ TEST(Dialogs, HaveNoTemplateWithoutAReadableLayout) {
     EXPECT_TRUE(PIDMWinExpressDialog(resources, 2));
     EXPECT_FALSE(PIDMWinExpressDialog(resources, 3));
     DeinitializePIExpressDialogs(&suite);
+}
+
+// Exit codes tell what a process of each kind found, for one terminal serves one group at a time.
+TEST(Terminal, IsOnlyForTheProgramInFront) {
+    const auto wait = [](pid_t process) {
+        int status = 0;
+        waitpid(process, &status, 0);
+        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    };
+    int window;
+    const pid_t front = forkpty(&window, nullptr, nullptr, nullptr);
+    if (front == 0) {
+        const pid_t behind = fork();
+        if (behind == 0) {
+            setpgid(0, 0);
+            _exit(QelTerminal::IsAvailable());
+        }
+        _exit(wait(behind) == 0 && QelTerminal::IsAvailable());
+    }
+    EXPECT_EQ(wait(front), 1);
+    close(window);
 }
 
 } // namespace
