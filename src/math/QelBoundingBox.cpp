@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <limits>
 
 #include "base/QelAssert.h"
 #include "math/QelSSEBoundingBox.h"
@@ -36,8 +37,9 @@ bool IsBad(const Range& range) {
 
 void InflateIfFlat(float* min, float* max, float centre) {
     if (std::fabs(*min - *max) >= kFlat || std::fabs(centre - *max) >= kFlat) return;
-    // Far from the origin the usual margin would be lost in rounding.
-    const float margin = std::max(0.0001f, std::fabs(centre) * 1e-6f);
+    // Far from the origin the usual margin would be lost in rounding; the next float is not.
+    const float margin =
+        std::max(0.0001f, std::fabs(centre) * std::numeric_limits<float>::epsilon());
     *min = centre - margin;
     *max = centre + margin;
 }

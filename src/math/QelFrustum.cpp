@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "base/QelAssert.h"
+#include "base/QelDumps.h"
 #include "base/QelLog.h"
 #include "math/QelPlaneIntersection.h"
 #include "math/QelTriangulator.h"
@@ -23,11 +24,6 @@ constexpr struct {
 } kSides[QelFrustum::kSideCount] = {
     {{0, 1, 2}, 4}, {{4, 5, 6}, 0}, {{2, 3, 6}, 0}, {{0, 1, 4}, 2}, {{0, 2, 4}, 1}, {{1, 3, 5}, 0},
 };
-
-void LogMatrix(const QelSSEMatrix& m) {
-    for (int row = 0; row < 4; ++row)
-        QelLogPrint("%f %f %f %f\n", m[row], m[row + 4], m[row + 8], m[row + 12]);
-}
 
 } // namespace
 
@@ -178,7 +174,7 @@ bool MakeFrustum(QelFrustum* frustum, const QelSSEMatrix& modelViewProjection,
     QelSSEMatrix fromUnitCube;
     if (!QelSSEMatrixInvert(toUnitCube * modelViewProjection, &fromUnitCube, 1e-12f)) {
         QelLogPrint("ERROR: MakeFrustum() MVP matrix is not invertable! MATRIX in question:\n");
-        LogMatrix(modelViewProjection);
+        QelLogMatrix(modelViewProjection.Data());
         return false;
     }
     for (int i = 0; i < 16; ++i)

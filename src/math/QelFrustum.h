@@ -33,7 +33,7 @@ public:
 
     // The section of the frustum as triangles of three points each; none when the plane misses it.
     // `capacity` counts points, at least 6. The centroid is only written when the section has more
-    // than three corners. False when the triangles don't fit.
+    // than three corners. False when the triangles don't fit, or when the section is a line.
     bool SliceWithPlane(const float4& planePoint, const float4& planeNormal, float4* triangles,
                         int* triangleCount, int capacity, float4* centroid = nullptr) const;
 

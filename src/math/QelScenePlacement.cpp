@@ -99,7 +99,8 @@ void QelComputeBuildVolumeBox(QelSSEMatrix* out, QelBoundingBox9* outBox,
         return;
     }
 
-    // Centred under the scene, standing on its lowest point.
+    // Centred under the scene, standing on its lowest point. Any unknown axis counts as z.
+    QEL_ASSERT(scene.upAxis == kQelYUp || scene.upAxis == kQelZUp, "Unrecognized Upness!!!");
     const int up = scene.upAxis == kQelYUp ? 1 : 2;
     const float4 extent = size * (1 / documentScale);
     QelSSEBoundingBox volume;

@@ -24,30 +24,22 @@ VadozadAllocator::VadozadAllocator(const char* name) {
 
 bool VadozadAllocator::EnsureCapacity(uint64_t byteCount) {
     if (byteCount <= fCapacity) return true;
-    const uint64_t rounded = (byteCount + kMebibyte - 1) / kMebibyte * kMebibyte;
-    if (!Reserve(rounded)) return false;
-    fCapacity = fBlockSize - static_cast<uint64_t>(fData - fBlock.get());
-    return true;
-}
-
-bool VadozadAllocator::Reserve(uint64_t byteCount) {
-    const uint64_t newSize = byteCount + kSlack;
-    if (newSize <= fBlockSize) return true;
-    std::unique_ptr<std::byte[]> block(new (std::nothrow) std::byte[newSize]);
+    const uint64_t blockSize = (byteCount + kMebibyte - 1) / kMebibyte * kMebibyte + kSlack;
+    std::unique_ptr<std::byte[]> block(new (std::nothrow) std::byte[blockSize]);
     if (!block) return false;
 
     std::byte* data = AlignToCacheLine(block.get());
     if (fCapacity > 0) std::memcpy(data, fData, fCapacity);
     fBlock = std::move(block);
     fData = data;
-    fBlockSize = newSize;
+    fCapacity = blockSize - static_cast<uint64_t>(data - fBlock.get());
     return true;
 }
 
 void VadozadAllocator::Release() {
     fBlock.reset();
     fData = nullptr;
-    fBlockSize = fCapacity = 0;
+    fCapacity = 0;
 }
 
 } // namespace GRZ

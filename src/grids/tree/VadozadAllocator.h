@@ -25,11 +25,8 @@ public:
     void Release();
 
 private:
-    bool Reserve(uint64_t byteCount);
-
     std::unique_ptr<std::byte[]> fBlock;
     std::byte* fData = nullptr; // the first cache line boundary in the block
-    uint64_t fBlockSize = 0;
     uint64_t fCapacity = 0;
     char fName[17] = {};
 };
