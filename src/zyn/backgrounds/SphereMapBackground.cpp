@@ -137,8 +137,7 @@ ShadedColor SphereMapBackground::getDiffuseColor(const float4& normal) const {
 }
 
 float2 SphereMapBackground::latLongTexCoord(const float4& direction) const {
-    const float4 unit = normalize(direction, 1e-20f, direction);
-    return directionToTexCoord(normalize(transform(unit, mEnvironmentTransform)));
+    return directionToTexCoord(normalize(transform(direction, mEnvironmentTransform)));
 }
 
 float2 SphereMapBackground::mirrorBallTexCoord(const float4& direction) const {

@@ -11,12 +11,9 @@ struct Bin {
     float mfProbability;
 };
 
-// One of `count` bins, by the share x of their total. The sums begin at `offset`.
-Bin drawBin(const GridSums::Weighted& a, const GridSums::Weighted& b, int32_t offset, int32_t count,
-            float x) {
-    const auto sum = [&](int32_t i) {
-        return a.mfWeight * a.mpSums[offset + i] + b.mfWeight * b.mpSums[offset + i];
-    };
+// One of `count` bins, by the share x of their total. `sum` gives the running sums.
+template <class Sum>
+Bin drawBin(const Sum& sum, int32_t count, float x) {
     const float total = sum(count);
     if (!(total > 0)) return {0, 0, 0};
 
@@ -31,15 +28,33 @@ Bin drawBin(const GridSums::Weighted& a, const GridSums::Weighted& b, int32_t of
     return {bin, std::clamp((target - begin) / (end - begin), 0.0f, 1.0f), (end - begin) / total};
 }
 
-} // namespace
-
-GridSums::Cell GridSums::draw(const Weighted& a, const Weighted& b, float u, float v) const {
-    const Bin row = drawBin(a, b, 0, mnRows, v);
-    const Bin column = drawBin(a, b, columnSumsOf(row.mnIndex), mnColumns, u);
+// `sumsAt` gives the running sums that begin at an index of the table.
+template <class SumsAt>
+GridSums::Cell drawCell(const GridSums& grid, const SumsAt& sumsAt, float u, float v) {
+    const Bin row = drawBin(sumsAt(0), grid.mnRows, v);
+    const Bin column = drawBin(sumsAt(grid.columnSumsOf(row.mnIndex)), grid.mnColumns, u);
     return {column.mnIndex,
             row.mnIndex,
             {column.mfFraction, row.mfFraction},
             column.mfProbability * row.mfProbability};
+}
+
+} // namespace
+
+GridSums::Cell GridSums::draw(const Weighted& a, const Weighted& b, float u, float v) const {
+    const auto blended = [&](int32_t first) {
+        return [&a, &b, first](int32_t i) {
+            return a.mfWeight * a.mpSums[first + i] + b.mfWeight * b.mpSums[first + i];
+        };
+    };
+    return drawCell(*this, blended, u, v);
+}
+
+GridSums::Cell GridSums::draw(const float* sums, float u, float v) const {
+    const auto plain = [&](int32_t first) {
+        return [own = sums + first](int32_t i) { return own[i]; };
+    };
+    return drawCell(*this, plain, u, v);
 }
 
 } // namespace ZYN

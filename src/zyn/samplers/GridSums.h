@@ -32,9 +32,7 @@ struct GridSums {
 
     // Draws from the weighted sum of two tables. The probability is 0 when there is no weight.
     Cell draw(const Weighted& a, const Weighted& b, float u, float v) const;
-    Cell draw(const float* sums, float u, float v) const {
-        return draw({sums, 1}, {sums, 0}, u, v);
-    }
+    Cell draw(const float* sums, float u, float v) const; // from one
 };
 
 } // namespace ZYN

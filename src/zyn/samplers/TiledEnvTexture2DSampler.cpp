@@ -226,13 +226,13 @@ TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleDiffuse(
     float u, float v, const float4& normal) const {
     if (!hasTables()) return {};
     const float* table = tablesFor(normal) + kLobes * mTiles.size();
-    return sampleTiles({table, 1}, {table, 0}, u, v);
+    return sampleTile(mTiles.draw(table, u, v));
 }
 
 // The lobe that is as wide as a cosine to the power of `exponent`: a number that may lie between
 // two lobes, or beyond the widest.
 static float lobeFor(float exponent) {
-    const float halfAngle = std::acos(std::pow(0.5f, 1 / std::max(exponent, 1.0f)));
+    const float halfAngle = std::acos(std::exp2(-1 / std::max(exponent, 1.0f)));
     return std::max(halfAngle / kLobeStep - kNarrowestLobe, 0.0f);
 }
 
@@ -245,8 +245,8 @@ TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleGlossy(float u,
     const int32_t next = std::min(lobe + 1, kLobes - 1);
     const float share = position - std::floor(position);
     const float* tables = tablesFor(axis);
-    return sampleTiles({tables + lobe * mTiles.size(), 1 - share},
-                       {tables + next * mTiles.size(), share}, u, v);
+    return sampleTile(mTiles.draw({tables + lobe * mTiles.size(), 1 - share},
+                                  {tables + next * mTiles.size(), share}, u, v));
 }
 
 TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleCombined(
@@ -254,14 +254,12 @@ TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleCombined(
     float glossyWeight) const {
     if (!hasTables()) return {};
     const int32_t lobe = std::min(static_cast<int32_t>(lobeFor(exponent) + 0.5f), kLobes - 1);
-    return sampleTiles({tablesFor(normal) + kLobes * mTiles.size(), diffuseWeight},
-                       {tablesFor(axis) + lobe * mTiles.size(), glossyWeight}, u, v);
+    return sampleTile(mTiles.draw({tablesFor(normal) + kLobes * mTiles.size(), diffuseWeight},
+                                  {tablesFor(axis) + lobe * mTiles.size(), glossyWeight}, u, v));
 }
 
-TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleTiles(const GridSums::Weighted& a,
-                                                                       const GridSums::Weighted& b,
-                                                                       float u, float v) const {
-    const GridSums::Cell tile = mTiles.draw(a, b, u, v);
+TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleTile(
+    const GridSums::Cell& tile) const {
     const TileRegion region = regionOf(tile.mnColumn, tile.mnRow);
     const int32_t index = tile.mnRow * mTiles.mnColumns + tile.mnColumn;
     const GridSums::Cell texel = region.mTexels.draw(mTexelSums.begin() + index * mnTexelSumsSize,

@@ -63,8 +63,7 @@ private:
 
     bool hasTables() const { return mTables.getSize() > 0; }
     const float* tablesFor(const float4& direction) const;
-    Sample sampleTiles(const GridSums::Weighted& a, const GridSums::Weighted& b, float u,
-                       float v) const;
+    Sample sampleTile(const GridSums::Cell& tile) const; // a texel of it
 
     GridSums mTiles;             // the grid of tiles
     int32_t mnTexelSumsSize = 0; // of one tile

@@ -50,7 +50,8 @@ float2 directionToTexCoord(const float4& direction) {
     const float square = Dot4(direction, direction);
     ZYN_QEL_ASSERT(square >= kSmallestSquare, "Bad Ray Direction");
     if (!(square >= kSmallestSquare)) return {0, 0};
-    const float4 d = normalize(direction);
+    // Most callers have a unit direction. To test is faster than to wait for a square root.
+    const float4 d = std::fabs(square - 1) < 1e-6f ? direction : normalize(direction);
 
     const bool down = d.y < 0;
     const float height = std::fabs(d.y);

@@ -42,6 +42,9 @@ public:
         map->setCallback(new Painter(width, height, std::move(paint)));
         return map;
     }
+    ZYN::Ref<ZYN::ITexture2D> fill(const ZYN::float4& color) const {
+        return make(4, 4, [color](float, float) { return color; });
+    }
 
 private:
     static inline ZYN::Allocator sAllocator;

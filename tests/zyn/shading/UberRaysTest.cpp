@@ -1,7 +1,7 @@
 // The rays that go on from a surface of the host's material: through it, off it and around it.
 #include <gtest/gtest.h>
 
-#include "PaintedTexture.h"
+#include "../environment/PaintedMap.h"
 #include "Panes.h"
 #include "zyn/geometry/Volume.h"
 #include "zyn/shaders/PhongBRDF.h"
@@ -225,7 +225,7 @@ TEST(Reflection, AShadowCatcherTakesTheMirrorImageAlone) {
 }
 
 TEST(Reflection, TheMaterialsOwnSurroundingsComeBeforeTheScenes) {
-    const PaintBox paints;
+    const MapMaker maps;
     const struct {
         bool mbBlueWall, mbTrueReflections;
         int mnDepth;
@@ -236,7 +236,7 @@ TEST(Reflection, TheMaterialsOwnSurroundingsComeBeforeTheScenes) {
                  {false, true, 0, {0.5f, 0.25f, 0, 0}}};
     for (const auto& [blueWall, traced, depth, expected] : cases) {
         Hall hall(0, blueWall);
-        hall.mpMaterial->setParameter("EnvironmentTexture", paints.fill({1, 0.5f, 0, 1}));
+        hall.mpMaterial->setParameter("EnvironmentTexture", maps.fill({1, 0.5f, 0, 1}));
         hall.mpMaterial->setParameter("TrueReflections", traced);
         hall.mpMaterial->setParameter("Reflection", 0.5f, 0.5f, 0.5f, 0.0f);
         Ray ray = arriving();

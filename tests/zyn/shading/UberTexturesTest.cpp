@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-#include "PaintedTexture.h"
+#include "../environment/PaintedMap.h"
 #include "ShadingParts.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
 
@@ -19,7 +19,7 @@ protected:
     }
 
     void setTexture(const char* name, const float4& color) {
-        mpMaterial->setParameter(name, mPaints.fill(color));
+        mpMaterial->setParameter(name, mMaps.fill(color));
     }
 
     // The normal of a surface that faces up, after the material's images.
@@ -32,7 +32,7 @@ protected:
         return mpMaterial->computeShadingFrame(mRay, mHit, mContext, true, false);
     }
 
-    const PaintBox mPaints;
+    const MapMaker mMaps;
     const Ref<QuillmereUberShader> mpMaterial = new QuillmereUberShader;
     RenderContext mContext;
     HitAttributes mHit;
@@ -67,7 +67,7 @@ TEST_F(UberTextures, OpacityComesFromBrightnessOrFromTheDiffuseAlpha) {
     setTexture("OpacityTexture", {0.25f, 0.5f, 0, 1});
     expectColor(mpMaterial->getOpacity(mUV, 0), {0.5f, 0.5f, 0.5f, 0});
 
-    const Ref<ITexture2D> cutOut = mPaints.fill({0.2f, 0.4f, 0.6f, 0.5f});
+    const Ref<ITexture2D> cutOut = mMaps.fill({0.2f, 0.4f, 0.6f, 0.5f});
     mpMaterial->setParameter("OpacityTexture", cutOut);
     mpMaterial->setParameter("DiffuseTexture", cutOut);
     expectColor(mpMaterial->sampleDiffuse(mUV, 0, FILTER_BILINEAR), {0.2f, 0.4f, 0.6f, 1});
@@ -106,8 +106,9 @@ TEST_F(UberTextures, NormalMapsReplaceTheNormalWhereTheyArePainted) {
 // A slope that rises with u tilts the normal back towards smaller u, seen from either side.
 TEST_F(UberTextures, BumpMapsTiltTheNormalAwayFromTheSlope) {
     constexpr int kSize = 64;
-    mpMaterial->setParameter(
-        "BumpTexture", mPaints.paint(kSize, [](float u, float) { return float4(8 * u, 0, 0, 1); }));
+    mpMaterial->setParameter("BumpTexture", mMaps.make(kSize, kSize, [](float u, float) {
+        return float4(8 * u, 0, 0, 1);
+    }));
     // Two texels' difference, twice.
     const float slope = 2 * 8 * 2.0f / kSize, unit = std::sqrt(1 + slope * slope);
     expectColor(frameAt(0.5f, 0.5f).mNormal, {-slope / unit, 0, 1 / unit, 0});

@@ -33,9 +33,11 @@ QuillmereUberShader::QuillmereUberShader()
     addFloatParameter("WorldToNormalizedUnitBBOXMatrix", &mWorldToUnitBox[0].x, 16, HINT_MATRIX4X4);
     addBoolParameter("FlatShading", &mbFlatShading);
 
-    mnBackgroundMapIndex = mpInternalBackground->findParameter("Environment Map");
-    mnBackgroundTransformIndex = mpInternalBackground->findParameter("EnvironmentTransform");
-    mpInternalBackground->setParameter("Use Constant Color", false);
+    if (mpInternalBackground) {
+        mnBackgroundMapIndex = mpInternalBackground->findParameter("Environment Map");
+        mnBackgroundTransformIndex = mpInternalBackground->findParameter("EnvironmentTransform");
+        mpInternalBackground->setParameter("Use Constant Color", false);
+    }
     QuillmereUberShader::parameterChanged(0);
 }
 
@@ -120,6 +122,15 @@ void QuillmereUberShader::parameterChanged(int) {
         mbWasEmissive = !mbWasEmissive;
         mbChanged = true;
     }
+}
+
+void QuillmereUberShader::updateEnvironment() {
+    if (!mpInternalBackground) return; // there was no memory for it
+    mpInternalBackground->setParameter(mnBackgroundMapIndex,
+                                       Ref<ITexture2D>(mEnvironmentMap.mpTexture));
+    mpInternalBackground->setParameter(mnBackgroundTransformIndex, mEnvironmentTransformLinearArray,
+                                       16);
+    mpActiveEnvironment = mEnvironmentMap ? mpInternalBackground.get() : nullptr;
 }
 
 } // namespace ZYN

@@ -95,6 +95,7 @@ private:
     void addTextureParameters();
     void addSurfaceParameters();
     void addTexturePlacementParameters();
+    void updateEnvironment();
 
     // The steps of shade.
     ShadedColor shadeSurface(const Ray& ray, const HitAttributes& hit,
@@ -152,8 +153,7 @@ private:
     bool mbDiffuseInterreflection = false;
     bool mbFastDiffuseInterreflection = false;
     bool mbPhongInterreflection = false;
-    int mnIrradianceSamples = 2;
-    int mnIrradianceMaxBounces = 1;
+    int mnIrradianceMaxBounces = 1; // 0 or 1
     float mfIOR = 1;
     float mfDispersion = 0;
     Matrix4 mEnvironmentTransform;
@@ -180,6 +180,7 @@ private:
     float4 mRepairTypeColors[16] = {};
 
     // Clients set these; nothing reads them.
+    int mnIrradianceSamples = 2;
     bool mbRenderSDM = false;
     float2 mEmissiveTextureRange = {0, 1};
 };
