@@ -31,7 +31,9 @@ TEST(EngineLibrary, ExportsItsInterfacesAndNothingElse) {
     std::string names = ListExports();
     for (const char* needed :
          {"PluginMain\n", "ZYN::GlobalLog()", "ZYN::CreateStreamLogPrinter(", "ZYN::Asset::mType\n",
-          "ZYN::Camera::mType\n", "ZYN::Camera::type_t::getName()", "ZYN::AssetFactory::create(",
+          "ZYN::Camera::mType\n", "ZYN::Camera::type_t::getName()",
+          "ZYN::Volume::type_t::getName()", "ZYN::Asset::getName()", "ZYN::AssetType::operator==(",
+          "ZYN::AssetType::operator!=(", "ZYN::AssetFactory::create(",
           "ZYN::AssetFactory::createOfType(", "ZYN::AssetFactory::findType(",
           "ZYN::AssetFactory::registerType(", "ZYN::AssetFactory::unRegisterType("})
         EXPECT_NE(names.find(std::string("\n") + needed), names.npos) << needed;

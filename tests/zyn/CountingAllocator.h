@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <map>
+#include <mutex>
 
 #include "zyn/core/Memory.h"
 
@@ -14,12 +15,14 @@ public:
     ~CountingAllocator() { ZYN::gAllocator = mpPrevious; }
 
     void* allocate(uint64_t size) override {
+        const std::lock_guard lock(mMutex);
         if (mnRefuseAfter-- == 0) return nullptr;
         auto* memory = static_cast<char*>(std::malloc(size + mOffset));
         mBlocks[memory + mOffset] = size;
         return memory + mOffset;
     }
     void deallocate(void* block) override {
+        const std::lock_guard lock(mMutex);
         if (mBlocks.erase(block))
             std::free(static_cast<char*>(block) - mOffset);
         else
@@ -31,6 +34,7 @@ public:
     int64_t mnRefuseAfter = -1;
 
 private:
+    std::mutex mMutex; // render threads need memory too
     const size_t mOffset;
     ZYN::IAllocator* const mpPrevious;
 };

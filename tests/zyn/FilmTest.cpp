@@ -280,6 +280,31 @@ TEST(Film, KeepsItsFiltersForTheSameThreads) {
     EXPECT_TRUE(allocator.mBlocks.empty());
 }
 
+TEST(Film, TellsWhatATileCoversAndWhatASampleWeighs) {
+    const struct {
+        const char* mpFilm;
+        float mfWeight;
+        int mnMargin; // around the tile, in pixels
+    } cases[] = {{"FilmBoxFilter1x1", 1, 0},
+                 {"FilmBoxFilter2x2", 0.25f, 0},
+                 {"FilmBoxFilter2Nx2N", 0.125f, 0},
+                 {"FilmMitchellFilter8x", 0.125f, 2},
+                 {"FilmMitchellFilterNxM", 1 / 32.0f, 2}};
+    for (const auto& test : cases) {
+        const Ref<Film> film = CreateFilm(test.mpFilm);
+        film->prepare(1, 64, 64, 1, false);
+        const FilmFilter& filter = *film->filterForThread(0);
+        EXPECT_EQ(filter.getSampleWeight(), test.mfWeight) << test.mpFilm;
+        const int margin = test.mnMargin;
+        float4 x, y;
+        EXPECT_EQ(filter.getTileBounds(32, 48, &x, &y), 64 + margin) << test.mpFilm;
+        const float left = 32 - margin, right = 48 + margin, top = 48 - margin,
+                    bottom = 64 + margin;
+        ExpectNear(x * 64.0f, {left, right, right, left}, 1e-4f, test.mpFilm);
+        ExpectNear(y * 64.0f, {top, top, bottom, bottom}, 1e-4f, test.mpFilm);
+    }
+}
+
 TEST(Film, IgnoresZoomFactorsOutside) {
     const Ref<Film> film = CreateFilm("FilmBoxFilter1x1Inc");
     for (const auto& [factor, expected] : {std::pair{0, 1}, {6, 6}, {7, 6}, {1, 1}}) {

@@ -76,7 +76,7 @@ TEST(Framebuffer, LaysItselfOverTheCallersPixels) {
     const TraceRecorder trace;
     EXPECT_TRUE(buffer.setSizeAndFormat(2, 2, LAYOUT_RGBA, UCHAR, memory + 8));
     EXPECT_EQ(buffer.getRowBytes(), 8);
-    EXPECT_NE(trace.text().find("FAILED ZYN_QEL_ASSERT"), std::string::npos);
+    EXPECT_NE(trace.text().find(", [ (*((int*)&pPixels) % nAlignment)==0 ]\n"), std::string::npos);
     EXPECT_FALSE(buffer.setSizeAndFormat(2, 2, LAYOUT_RGBA, FLOAT, memory + 8, 64));
     EXPECT_FALSE(buffer.setSizeAndFormat(2, 2, LAYOUT_RGBA, FLOAT, memory, 40));
 }

@@ -19,10 +19,10 @@
 #include "zyn/lights/DirectionalLight.h"
 #include "zyn/lights/MeshLight.h"
 #include "zyn/lights/PointLight.h"
-#include "zyn/lights/SpotLight.h"
 #include "zyn/lights/SphericalEnvIBLLight.h"
-#include "zyn/scene/ClippingPlane.h"
+#include "zyn/lights/SpotLight.h"
 #include "zyn/renderers/DefaultRayTracer.h"
+#include "zyn/scene/ClippingPlane.h"
 #include "zyn/shaders/CompleteOpenGL.h"
 #include "zyn/shaders/CompleteOpenGLTextured.h"
 #include "zyn/shaders/CompleteOpenGLTexturedBumped.h"
@@ -38,44 +38,44 @@ namespace ZYN {
 // The one list of the classes that clients create by name, a line each.
 ObjectFactory::ObjectFactory() {
     for (const AssetType* type : {
-             &BackgroundShader::staticType(), // known by name, but abstract
-             &ConstantColorBackground::staticType(),
-             &BounceLight::staticType(),
-             &ClippingPlane::staticType(),
+             &TriangleMesh::staticType(),
+             &Texture2D1ub::staticType(),
+             &Texture2D2ub::staticType(),
+             &Texture2D4ub::staticType(),
+             &Texture2D1f::staticType(),
+             &Texture2D2f::staticType(),
+             &Texture2D4f::staticType(),
              &CompleteOpenGL::staticType(),
              &CompleteOpenGLTextured::staticType(),
              &CompleteOpenGLTexturedBumped::staticType(),
-             &ConstTransformer::staticType(),
-             &ConstVelocityTransformer::staticType(),
-             &EnvironmentMapBackground::staticType(),
-             &CylindricalEnvCamera::staticType(),
-             &DefaultRayTracer::staticType(),
-             &DirectionalLight::staticType(),
-             &FilmBoxFilter1x1::staticType(),
-             &FilmBoxFilter1x1Inc::staticType(),
-             &FilmBoxFilter2Nx2N::staticType(),
-             &FilmBoxFilter2x2::staticType(),
-             &FilmMitchellFilter8x::staticType(),
-             &FilmMitchellFilterNxM::staticType(),
-             &MeshLight::staticType(),
-             &PointLight::staticType(),
-             &OrthographicCamera::staticType(),
-             &PerspectiveCamera::staticType(),
-             &QuantumTransformer::staticType(),
-             &QuillmereFaceIDShader::staticType(),
              &QuillmereUberShader::staticType(),
              &QuillmereUnshadedColorShader::staticType(),
-             &SpotLight::staticType(),
-             &Texture2D1f::staticType(),
-             &Texture2D1ub::staticType(),
-             &Texture2D2f::staticType(),
-             &Texture2D2ub::staticType(),
-             &Texture2D4f::staticType(),
-             &Texture2D4ub::staticType(),
+             &QuillmereFaceIDShader::staticType(),
+             &BackgroundShader::staticType(), // known by name, but abstract
+             &ConstantColorBackground::staticType(),
+             &EnvironmentMapBackground::staticType(),
              &SphereMapBackground::staticType(),
-             &SphericalEnvIBLLight::staticType(),
+             &PerspectiveCamera::staticType(),
+             &OrthographicCamera::staticType(),
              &SphericalEnvCamera::staticType(),
-             &TriangleMesh::staticType(),
+             &CylindricalEnvCamera::staticType(),
+             &MeshLight::staticType(),
+             &PointLight::staticType(),
+             &DirectionalLight::staticType(),
+             &SphericalEnvIBLLight::staticType(),
+             &BounceLight::staticType(),
+             &SpotLight::staticType(),
+             &ClippingPlane::staticType(),
+             &FilmBoxFilter1x1::staticType(),
+             &FilmBoxFilter1x1Inc::staticType(),
+             &FilmBoxFilter2x2::staticType(),
+             &FilmBoxFilter2Nx2N::staticType(),
+             &FilmMitchellFilter8x::staticType(),
+             &FilmMitchellFilterNxM::staticType(),
+             &DefaultRayTracer::staticType(),
+             &ConstTransformer::staticType(),
+             &ConstVelocityTransformer::staticType(),
+             &QuantumTransformer::staticType(),
          })
         registerType(*type);
 }

@@ -4,6 +4,13 @@ namespace ZYN {
 
 constinit const AssetType Asset::mType{};
 
+// The library exports these small functions too, so they aren't inline.
+const char* Asset::getName() const { return mName.c_str(); }
+
+bool AssetType::operator==(const AssetType& other) const { return this == &other; }
+
+bool AssetType::operator!=(const AssetType& other) const { return this != &other; }
+
 const char* AssetType::getName() const { return "Asset"; }
 
 const AssetType& AssetType::getParent() const { return Asset::staticType(); }

@@ -18,7 +18,7 @@ public:
     virtual const AssetType& getType() const = 0; // of the object's own class
     static const AssetType& staticType() { return mType; }
 
-    const char* getName() const { return mName.c_str(); }
+    const char* getName() const;
 
 protected:
     static const AssetType mType;

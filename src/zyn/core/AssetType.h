@@ -19,8 +19,8 @@ public:
     // Whether this is `base` or has it among its parents.
     bool isKindOf(const AssetType& base) const;
 
-    bool operator==(const AssetType& other) const { return this == &other; }
-    bool operator!=(const AssetType& other) const { return this != &other; }
+    bool operator==(const AssetType& other) const;
+    bool operator!=(const AssetType& other) const;
 };
 
 } // namespace ZYN

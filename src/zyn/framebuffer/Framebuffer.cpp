@@ -35,7 +35,9 @@ bool Framebuffer::setSizeAndFormat(int32_t width, int32_t height, int32_t layout
     if (!pixels || rowBytes == 0) rowBytes = width * bytesPerPixel;
     if (pixels) {
         const uintptr_t address = reinterpret_cast<uintptr_t>(pixels);
-        ZYN_QEL_ASSERT(address % alignof(float4) == 0);
+        if (address % alignof(float4) != 0)
+            ReportFailedAssertion(__FILE_NAME__, __LINE__,
+                                  "[ (*((int*)&pPixels) % nAlignment)==0 ]");
         // Float pixels are read and written as whole vectors.
         if (type == FLOAT && (address | rowBytes) % alignof(float4) != 0) return false;
         mpPixels = pixels;

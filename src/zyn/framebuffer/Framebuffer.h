@@ -41,7 +41,6 @@ public:
 
     int32_t getLayout() const { return mnLayout; }
     DATA_TYPE getDataType() const { return mDataType; }
-    int32_t getBytesPerPixel() const { return mnBytesPerPixel; }
     char* getPixel(int32_t x, int32_t y) const {
         return static_cast<char*>(mpPixels) + static_cast<int64_t>(y) * mnRowBytes +
                static_cast<int64_t>(x) * mnBytesPerPixel;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "zyn/core/AssetType.h"
 #include "zyn/core/RefCountedObject.h"
 #include "zyn/math/Vector.h"
 
@@ -9,6 +10,12 @@ namespace ZYN {
 // fog inside the unit cube of the geometry's space. Render threads sample it at the same time.
 class Volume : public virtual RefCountedObject {
 public:
+    // Only names the kind: clients make their media themselves, so there is no record to find.
+    class type_t : public AssetType {
+    public:
+        const char* getName() const override;
+    };
+
     // The colour at a point of the unit cube, and the density in w.
     virtual float4 sample(const float4& point) const = 0;
 

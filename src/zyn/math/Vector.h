@@ -48,8 +48,6 @@ inline float4 clamp4(const float4& v, const float4& low, const float4& high) {
     return Min(Max(v, low), high);
 }
 
-inline bool hasNaN4(const float4& v) { return _mm_movemask_ps(_mm_cmpunord_ps(v, v)) != 0; }
-
 inline bool isFinite4(const float4& v) {
     const __m128 magnitude = _mm_andnot_ps(_mm_set1_ps(-0.0f), v);
     return _mm_movemask_ps(_mm_cmple_ps(magnitude, _mm_set1_ps(FLT_MAX))) == 0xF;

@@ -79,9 +79,9 @@ float BoxFilter1x1Inc::columnPosition(int32_t x, int view) const {
     return (x - columnInLens + mnViews / 2 - mRegionB.mnX) * pixelSize().x;
 }
 
-// How far a packet's samples lie from their pixels' corners along one axis: up to a pixel to both
-// sides, and mostly near. The axes take the strata in orders of their own.
-float4 BoxFilter1x1Inc::sampleOffsets(int32_t x, int32_t y, uint32_t axis) const {
+// How far a packet's samples lie from their pixels' corners along one axis: up to `reach` pixels to
+// both sides, and mostly near. The axes take the strata in orders of their own.
+float4 BoxFilter1x1Inc::sampleOffsets(int32_t x, int32_t y, uint32_t axis, int32_t reach) const {
     const uint32_t pass = mnBlendIteration & kPassMask;
     float4 offsets;
     for (int i = 3; i >= 0; --i) {
@@ -93,7 +93,7 @@ float4 BoxFilter1x1Inc::sampleOffsets(int32_t x, int32_t y, uint32_t axis) const
         const float t = (stratum + RandomUnit()) / kStrata * 2 - 1;
         offsets[i] = std::asin(t) * (2 / std::numbers::pi_v<float>);
     }
-    return offsets * 0.999f + float4(0.0005f); // never on a border between pixels
+    return offsets * (0.999f * reach) + float4(0.0005f); // never on a border between pixels
 }
 
 bool BoxFilter1x1Inc::nextPacket(RayPacket4* packet, int32_t x, int32_t y, int view) {
@@ -101,11 +101,11 @@ bool BoxFilter1x1Inc::nextPacket(RayPacket4* packet, int32_t x, int32_t y, int v
     mnZoomFactor = 1; // every pixel gets a sample, so none has to serve its neighbours
 
     const float2 size = pixelSize();
-    const float4 offsetX = sampleOffsets(x, y, 0);
-    const float4 offsetY = sampleOffsets(x, y, 1);
+    const float4 offsetX = sampleOffsets(x, y, 0, mnViews); // across the whole lens
+    const float4 offsetY = sampleOffsets(x, y, 1, 1);
     const int32_t top = mbSideBySide ? 0 : mRegionB.mnY;
     for (int i = 0; i < 4; ++i) {
-        packet->mFilmX[i] = columnPosition(x + i % 2, view) + size.x * mnViews * offsetX[i];
+        packet->mFilmX[i] = columnPosition(x + i % 2, view) + size.x * offsetX[i];
         packet->mFilmY[i] = size.y * (y + i / 2 - top + offsetY[i]);
     }
 

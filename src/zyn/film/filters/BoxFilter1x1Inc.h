@@ -33,7 +33,7 @@ private:
     float4* getPlane(int eye);
     float2 pixelSize() const; // in the image window
     float columnPosition(int32_t x, int view) const;
-    float4 sampleOffsets(int32_t x, int32_t y, uint32_t axis) const;
+    float4 sampleOffsets(int32_t x, int32_t y, uint32_t axis, int32_t reach) const;
     void spread(float4* plane, const IRect2D& window, int32_t x, int32_t y, const float4& value);
 
     int32_t mnWidth = 0;

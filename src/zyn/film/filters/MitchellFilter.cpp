@@ -1,7 +1,6 @@
 #include "zyn/film/filters/MitchellFilter.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace ZYN {
 
@@ -35,8 +34,8 @@ void MitchellFilter::addPacket4(int32_t, int32_t, const RayPacket4& packet, int,
         // The sample, and the middle of the first of the 4 x 4 pixels.
         const float x = packet.mFilmX[i] * static_cast<float>(mnWidth);
         const float y = packet.mFilmY[i] * static_cast<float>(mnHeight);
-        const float left = std::nearbyint(x) - kRadius;
-        const float top = std::nearbyint(y) - kRadius;
+        const float4 nearest = round4({x, y, 0, 0});
+        const float left = nearest.x - kRadius, top = nearest.y - kRadius;
         const float4 steps(0.5f, 1.5f, 2.5f, 3.5f);
         const float4 weightsX = weigh(float4(left - x) + steps);
         const float4 weightsY = weigh(float4(top - y) + steps);

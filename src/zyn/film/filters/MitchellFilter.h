@@ -13,7 +13,6 @@ public:
     void beginTile(int32_t x0, int32_t y0) override;
     void addPacket4(int32_t x, int32_t y, const RayPacket4& packet, int view, int eye) override;
     void normalise() override;
-    float getSampleWeight() const override { return 1.0f / (mGrid.mnAcross * mGrid.mnDown); }
 
 protected:
     static constexpr int32_t kRadius = 2;

@@ -12,6 +12,8 @@ public:
                           .mSampleY = {0.01f, 0.25f, 0.5f, 0.75f},
                           .mnAcross = 2,
                           .mnMargin = kRadius}) {}
+
+    float getSampleWeight() const override { return 0.125f; }
 };
 
 } // namespace ZYN

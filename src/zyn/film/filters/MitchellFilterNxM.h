@@ -16,6 +16,8 @@ public:
         mGrid.mSampleX = float4(0.01f, 0.25f, 0.01f, 0.25f) / float4(across);
         mGrid.mSampleY = float4(0.01f, 0.25f, 0.5f, 0.75f) / float4(down);
     }
+
+    float getSampleWeight() const override { return 1.0f / (mGrid.mnAcross * mGrid.mnDown); }
 };
 
 } // namespace ZYN
