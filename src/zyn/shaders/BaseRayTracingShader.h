@@ -1,5 +1,6 @@
 #pragma once
 
+#include "zyn/geometry/VertexAttribute.h"
 #include "zyn/shaders/Shader.h"
 
 namespace ZYN {
@@ -12,7 +13,9 @@ public:
     ShadedColor shade(const Ray&, const HitAttributes&, RenderContext&) const override {
         return {};
     }
-    uint32_t getRequiredAttributes() const override { return 70; }
+    uint32_t getRequiredAttributes() const override {
+        return VERTEX_NORMAL | VERTEX_TANGENT | VERTEX_TEXCOORD0;
+    }
 
     // Lays the nearest analytic primitive in front of the surface over its colour. The ray's far
     // end moves to the primitive.

@@ -63,10 +63,10 @@ private:
     void releaseAllTiles();
     void clearTile(int32_t level, int32_t tileX, int32_t tileY);
 
-    // All of these need the load lock. They answer null when the texels can't be had.
+    // All of these need the load lock. They answer null or false when the texels can't be had.
     const TextureTile2D* prepareTile(int32_t level, int32_t tileX, int32_t tileY);
-    TextureTile2D* loadBaseTile(int32_t tileX, int32_t tileY);
-    TextureTile2D* buildCoarseTile(int32_t level, int32_t tileX, int32_t tileY);
+    bool loadBaseTile(TextureTile2D& tile, int32_t tileX, int32_t tileY);
+    bool buildCoarseTile(TextureTile2D& tile, int32_t level, int32_t tileX, int32_t tileY);
 
     const int32_t mnPoolIndex;
     const float4 mvPlaceholder;

@@ -15,12 +15,21 @@ static constexpr int32_t kInterior = TextureTile2D::kInterior;
 // on. From the third level on the number makes no difference.
 static constexpr int32_t kFillCost[] = {1, 16, 256};
 
-// A tile on its way in. The client delivers it in up to nine pieces.
+// A tile on its way in from the client, who delivers it in up to nine pieces.
 struct Texture2D::TileLoad {
-    TextureTile2D* mpTile = nullptr;
+    TileLoad(TextureTile2D& tile, TileLoad*& current)
+        : mTile(tile), mpCurrent(current), mpOuter(std::exchange(current, this)) {}
+    ~TileLoad() { mpCurrent = mpOuter; }
+
+    TextureTile2D& mTile;
     TextureRequest mRequest{};
     int32_t mnDstX = 0;
     int32_t mnDstY = 0;
+    bool mbDelivered = false;
+
+private:
+    TileLoad*& mpCurrent;
+    TileLoad* const mpOuter; // when the client reads this texture while it delivers texels
 };
 
 const TextureTile2D* Texture2D::prepareTile(int32_t level, int32_t tileX, int32_t tileY) {
@@ -30,10 +39,16 @@ const TextureTile2D* Texture2D::prepareTile(int32_t level, int32_t tileX, int32_
         return entry.mpTile;
     }
     if (!mpCallback) return nullptr;
-    TextureTile2D* tile =
-        level == 0 ? loadBaseTile(tileX, tileY) : buildCoarseTile(level, tileX, tileY);
-    if (tile) mpPool->linkTile(tile, &entry, kFillCost[std::min(level, 2)]);
-    return tile;
+
+    // The client may throw: the tile goes back to the pool unless it is filled.
+    const auto release = [this](TextureTile2D* tile) { mpPool->releaseTile(tile); };
+    std::unique_ptr<TextureTile2D, decltype(release)> tile(mpPool->getTile(), release);
+    if (!tile) return nullptr;
+    const bool filled = level == 0 ? loadBaseTile(*tile, tileX, tileY)
+                                   : buildCoarseTile(*tile, level, tileX, tileY);
+    if (!filled) return nullptr;
+    mpPool->linkTile(tile.get(), &entry, kFillCost[std::min(level, 2)]);
+    return tile.release();
 }
 
 namespace {
@@ -59,10 +74,8 @@ std::array<Span, 3> SpansOfTile(int32_t tile, int32_t imageSize) {
 
 } // namespace
 
-TextureTile2D* Texture2D::loadBaseTile(int32_t tileX, int32_t tileY) {
-    TileLoad load;
-    // Another load is under way when the client reads this texture while it delivers texels.
-    TileLoad* const outer = std::exchange(mpLoad, &load);
+bool Texture2D::loadBaseTile(TextureTile2D& tile, int32_t tileX, int32_t tileY) {
+    TileLoad load(tile, mpLoad);
     for (const Span& x : SpansOfTile(tileX, mnWidth)) {
         for (const Span& y : SpansOfTile(tileY, mnHeight)) {
             if (x.count == 0 || y.count == 0) continue;
@@ -72,16 +85,14 @@ TextureTile2D* Texture2D::loadBaseTile(int32_t tileX, int32_t tileY) {
             mpCallback->loadRegion(load.mRequest, this, false);
         }
     }
-    mpLoad = outer;
-    return load.mpTile;
+    return load.mbDelivered;
 }
 
 void Texture2D::setPixels(int32_t bytesPerPixel, int32_t rowStride, const void* firstPixel) {
     if (!mpLoad || !firstPixel) return;
-    if (!mpLoad->mpTile) mpLoad->mpTile = mpPool->getTile();
-    if (!mpLoad->mpTile) return;
-    mpLoad->mpTile->loadTile(mpLoad->mnDstX, mpLoad->mnDstY, mpLoad->mRequest, bytesPerPixel,
-                             rowStride, firstPixel);
+    mpLoad->mTile.loadTile(mpLoad->mnDstX, mpLoad->mnDstY, mpLoad->mRequest, bytesPerPixel,
+                           rowStride, firstPixel);
+    mpLoad->mbDelivered = true;
 }
 
 namespace {
@@ -127,29 +138,24 @@ private:
 
 // Goes by finer tiles, not by texels: each is needed once, so a small cache doesn't load it again
 // for every row.
-TextureTile2D* Texture2D::buildCoarseTile(int32_t level, int32_t tileX, int32_t tileY) {
+bool Texture2D::buildCoarseTile(TextureTile2D& tile, int32_t level, int32_t tileX, int32_t tileY) {
     const TextureLevel& to = mpLevels[level];
     const TextureLevel& from = mpLevels[level - 1];
     const FinerPositions x(tileX, to.getX(), from.getX());
     const FinerPositions y(tileY, to.getY(), from.getY());
 
-    TextureTile2D* tile = mpPool->getTile();
-    if (!tile) return nullptr;
     for (int32_t top = 0, bottom; top < y.getCount(); top = bottom) {
         bottom = y.endOfRun(top);
         for (int32_t left = 0, right; left < x.getCount(); left = right) {
             right = x.endOfRun(left);
             const TextureTile2D* finer = prepareTile(level - 1, x.getTile(left), y.getTile(top));
-            if (!finer) {
-                mpPool->releaseTile(tile);
-                return nullptr;
-            }
+            if (!finer) return false;
             for (int32_t j = top; j < bottom; ++j)
                 for (int32_t i = left; i < right; ++i)
-                    tile->set(i, j, finer->getBilinear({x.getLocal(i), y.getLocal(j)}));
+                    tile.set(i, j, finer->getBilinear({x.getLocal(i), y.getLocal(j)}));
         }
     }
-    return tile;
+    return true;
 }
 
 } // namespace ZYN

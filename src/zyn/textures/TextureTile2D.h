@@ -59,8 +59,10 @@ public:
     const Texel& get(uint32_t nX, uint32_t nY) const { return mTexels[indexOf(nX, nY)]; }
 
     void set(uint32_t nX, uint32_t nY, const Texel& texel) {
-        ZYN_QEL_ASSERT(nX < 256 && nY < 256);
-        if (nX < 256 && nY < 256) mTexels[indexOf(nX, nY)] = texel;
+        if (nX < 256 && nY < 256)
+            mTexels[indexOf(nX, nY)] = texel;
+        else
+            ReportFailedAssertion(__FILE_NAME__, __LINE__, "[ nX<256 && nY<256 ]");
     }
 
 private:

@@ -1,6 +1,9 @@
 // The Phong material: how it answers lights, and what the simple shaders make of it.
 #include <gtest/gtest.h>
 
+#include "../CountingAllocator.h"
+#include "../textures/TestImage.h"
+#include "Panes.h"
 #include "ShadingParts.h"
 #include "zyn/backgrounds/ConstantColorBackground.h"
 #include "zyn/context/ObjectFactory.h"
@@ -128,6 +131,60 @@ TEST(SimpleShaders, OnlyCameraRaysSeeReflections) {
             ExpectNear(ray.mShaded.toRGBA(),
                        depth == 0 ? float4(0.25f, 0, 1, 2) : float4(0, 0, 0, 1));
         }
+    }
+}
+
+TEST(SimpleShaders, OnlyCameraRaysGatherLightFromOtherSurfaces) {
+    Panes panes({{0.01f, new PaneShader({0.5f, 0.5f, 0.5f, 0}, 1)}});
+    HitAttributes hit; // in front of the pane
+    hit.mPosition = {0, 0, 0, 1};
+    hit.mNormal = hit.mGeometricNormal = {1, 0, 0, 0};
+    for (const char* name : kSimpleShaders) {
+        SCOPED_TRACE(name);
+        const Ref<Shader> shader(ObjectFactory().create(name));
+        shader->setParameter("Diffuse", 0.25f, 0.5f, 1.0f, 1.0f);
+        shader->setParameter("Diffuse Inter-reflection", true);
+        for (const int depth : {0, 1}) {
+            Ray ray({1, 0, 0, 1}, {-1, 0, 0, 0});
+            ray.mfTMax = 1;
+            ray.mnDepth = depth;
+            ExpectNear(shader->shade(ray, hit, panes.mContext).toRGBA(),
+                       depth == 0 ? float4(0.125f, 0.25f, 0.5f, 1) : float4(0, 0, 0, 1));
+        }
+    }
+}
+
+TEST(SimpleShaders, TheImageIsReadAtTheLevelOfTheFootprint) {
+    CountingAllocator allocator;
+    const Ref<IContext> context = CreateContext(&allocator);
+    // Black and white columns: grey from the second level on.
+    const Ref<TestImage<float4>> image(new TestImage<float4>(
+        8, 8, [](int32_t x, int32_t) { return float4(static_cast<float>(x % 2)); }));
+    const Ref<ITexture2D> stripes(CreateTexture(*context, "Texture2D4f", image));
+    const Ref<LightCollection> lights(new LightCollection);
+    lights->addLight(new StraightLight);
+    RenderContext renderContext;
+    HitAttributes hit;
+    hit.mNormal = hit.mGeometricNormal = kUp;
+    hit.mTexCoords[0] = {0.5f / 8, 0.5f / 8, 0, 0};
+    hit.mTexCoordScales[0] = 0.5f;
+    hit.mpLightCollection = lights.get();
+    Ray ray({0, 0, 1, 1}, -kUp);
+    ray.mfTMax = 1;
+    const struct {
+        const char* mName;
+        float mTexels, mSeen;
+    } cases[] = {{"CompleteOpenGLTextured", 4, 0}, // is half as wide on the image
+                 {"CompleteOpenGLTextured", 8, 0.5f},
+                 {"CompleteOpenGLTexturedBumped", 3, 0},
+                 {"CompleteOpenGLTexturedBumped", 4, 0.5f}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.mName);
+        const Ref<Shader> shader(ObjectFactory().create(c.mName));
+        shader->setParameter("Specular", 0.0f, 0.0f, 0.0f, 0.0f);
+        shader->setParameter("DiffuseTexture", stripes);
+        ray.mfFootprintSpread = c.mTexels / 8;
+        EXPECT_FLOAT_EQ(shader->shade(ray, hit, renderContext).mColor.x, c.mSeen);
     }
 }
 

@@ -168,6 +168,9 @@ TEST(ShaderClasses, BasesCannotBeCreatedByName) {
         EXPECT_FALSE(factory.create(name)) << name;
     EXPECT_FALSE(Ref<Asset>(Shader::staticType().create()));
     EXPECT_TRUE(Ref<Asset>(BaseOpenGL::staticType().create()));
+    const Ref<Shader> base(Ref<Asset>(BaseRayTracingShader::staticType().create()));
+    ASSERT_TRUE(base);
+    EXPECT_EQ(base->getRequiredAttributes(), 70u);
 }
 
 TEST(ShaderClasses, ConstantBackgroundFollowsItsColorBrightnessAndTint) {

@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <stdexcept>
 #include <thread>
 
 #include "../CountingAllocator.h"
@@ -225,6 +226,33 @@ TEST_F(Textures, NoMemoryReadsAsAPlaceholder) {
         EXPECT_TRUE(texel.y == 1 || std::fabs(texel.x - 299.5f) < 1) << refuseAfter;
         mpContext->flushTextureCache();
     }
+}
+
+// A client that gives up after the first pieces of a tile.
+class FailingClient final : public ITexture2D::ICallback {
+public:
+    bool loadRegion(const TextureRequest& request, ITexture2D::ICallbackHandler* handler,
+                    bool) override {
+        if (mbFails && request.mnX == 0) throw std::runtime_error("no image");
+        const std::vector<float> row(request.mnWidth, 7);
+        handler->setPixels(sizeof(float), 0, row.data());
+        return true;
+    }
+    bool mbFails = true;
+};
+
+TEST_F(Textures, AClientThatThrowsLeavesTheCacheIntact) {
+    const Ref<FailingClient> client(new FailingClient);
+    const Ref<Texture2D> texture(mpContext->createTexture("Texture2D1f"));
+    texture->setSize(100, 100);
+    texture->setCallback(client);
+    mpContext->setTextureCacheBudget(0);
+    for (int i = 0; i < 100; ++i) // more often than the cache has tiles
+        EXPECT_THROW(texture->fetchTexel({0.5f, 0.5f}, 2), std::runtime_error);
+    texture->setPixels(4, 0, nullptr); // outside a request
+    texture->setPixels(4, 0, &client->mbFails);
+    client->mbFails = false;
+    EXPECT_EQ(texture->fetchTexel({0.5f, 0.5f}, 2).x, 7);
 }
 
 // Delivers an image of any size without holding it: texel (x, y) is x + y / 8192.
