@@ -42,7 +42,9 @@ void Triangle::getSlabMax(float out[4], const float4 directions[4]) const {
 }
 
 bool Triangle::intersect(Ray& ray, bool) const {
-    return intersectTriangle<CULL_BACK>(TriangleBlock(*this), RayLines<float>(ray), &ray);
+    TriangleBlock block;
+    block.set(0, *this);
+    return intersectClosest<CULL_BACK>(block, RayLine(ray), kAnyFace, &ray);
 }
 
 } // namespace ZYN

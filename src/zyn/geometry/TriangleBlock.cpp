@@ -1,11 +1,10 @@
 #include "zyn/geometry/TriangleBlock.h"
 
-#include <algorithm>
+#include <cmath>
 
 namespace ZYN {
 
-TriangleBlock::TriangleBlock(const Triangle& triangle)
-    : mFlags(triangle.mFlags), mpTriangle(&triangle) {
+void TriangleBlock::set(int place, const Triangle& triangle) {
     const float4& a = *triangle.mpVertices[0];
     double e1[3], e2[3];
     for (int i = 0; i < 3; ++i) {
@@ -16,25 +15,27 @@ TriangleBlock::TriangleBlock(const Triangle& triangle)
                              e1[0] * e2[1] - e1[1] * e2[0]};
 
     const double x = std::abs(normal[0]), y = std::abs(normal[1]), z = std::abs(normal[2]);
-    mnAxis = x > y && x > z ? 0 : y > z ? 1 : 2;
-    const int u = TRI_INTERSECT_TABLE[mnAxis + 1], v = TRI_INTERSECT_TABLE[mnAxis + 2];
-    const double along = normal[mnAxis];
-
-    mfNormalU = static_cast<float>(normal[u] / along);
-    mfNormalV = static_cast<float>(normal[v] / along);
-    mfVertexK = a[mnAxis];
-    mfVertexU = a[u];
-    mfVertexV = a[v];
-    mfSide = along < 0 ? -1.0f : 1.0f;
+    const uint32_t k = x > y && x > z ? 0 : y > z ? 1 : 2;
+    const int u = TRI_INTERSECT_TABLE[k + 1], v = TRI_INTERSECT_TABLE[k + 2];
+    const double along = normal[k];
+    mNormalU[place] = static_cast<float>(normal[u] / along);
+    mNormalV[place] = static_cast<float>(normal[v] / along);
+    mVertexU[place] = a[u];
+    mVertexV[place] = a[v];
+    mVertexK[place] = a[k];
 
     // Turned so that the area and all weights of points inside are positive.
-    const double turn = along > 0 ? -1 : 1;
-    mEdges[0] = static_cast<float>(-e2[v] * turn);
-    mEdges[1] = static_cast<float>(e2[u] * turn);
-    mEdges[2] = static_cast<float>(e1[v] * turn);
-    mEdges[3] = static_cast<float>(-e1[u] * turn);
-    mfArea = static_cast<float>(std::abs(along));
-    mfInvArea = static_cast<float>(1 / std::abs(along));
+    const double turn = along > 0 ? 1 : -1;
+    mSecondU[place] = static_cast<float>(e2[v] * turn);
+    mSecondV[place] = static_cast<float>(-e2[u] * turn);
+    mThirdU[place] = static_cast<float>(-e1[v] * turn);
+    mThirdV[place] = static_cast<float>(e1[u] * turn);
+    mArea[place] = static_cast<float>(std::abs(along));
+
+    const uint64_t word = reinterpret_cast<uint64_t>(&triangle) << kAddressShift |
+                          (triangle.mFlags & 15) << kFlagShift | (along < 0) << kSignBit | k;
+    mnWords[0][place] = static_cast<uint32_t>(word);
+    mnWords[1][place] = word >> 32;
 }
 
 } // namespace ZYN

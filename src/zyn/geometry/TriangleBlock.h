@@ -1,13 +1,10 @@
-// The ray/triangle test, for single rays and for packets of four.
+// The ray/triangle test: one ray against four triangles, or four rays against one.
 //
 // A triangle is projected along the axis on which its normal is longest, and scaled so that one
 // division finds the ray's distance. Barycentric coordinates come out times the triangle's doubled
 // area, and are compared with that instead of being divided.
 #pragma once
 
-#include <type_traits>
-
-#include "zyn/core/Trace.h"
 #include "zyn/geometry/Triangle.h"
 #include "zyn/ray/FaceFlag.h"
 #include "zyn/ray/Ray.h"
@@ -15,28 +12,48 @@
 
 namespace ZYN {
 
-// What the test reads of a triangle: one cache line. The leaves of a tree hold these side by side.
-struct alignas(64) TriangleBlock {
-    float mfNormalU, mfNormalV; // the normal, divided by its component along the axis
-    float mfVertexK;            // the first vertex along the axis
-    float mfSide;               // +1 or -1: the sign of the normal's component along the axis
-    float mEdges[4];            // second vertex's weight: U, V; third vertex's: U, V
-    float mfVertexU, mfVertexV; // the first vertex across the axis
-    float mfArea, mfInvArea;    // doubled, in the projection; positive
-    uint32_t mFlags;            // FACE_FLAG
-    int32_t mnAxis;             // 0 to 2
-    const Triangle* mpTriangle;
-
-    TriangleBlock() = default;
-    explicit TriangleBlock(const Triangle& triangle);
-};
-
 // Which side of a triangle rays pass through. The front side is the one on which the vertices run
 // counter-clockwise.
 enum CULLING { CULL_NONE, CULL_BACK, CULL_FRONT };
 
 // The axes that follow the projection axis.
 constexpr int32_t TRI_INTERSECT_TABLE[5] = {0, 1, 2, 0, 1};
+
+// What the test reads of up to four triangles, side by side. No ray hits a place without one.
+// Components are those of the triangle's own frame: U and V lie across its axis, K along it.
+struct alignas(64) TriangleBlock {
+    static constexpr int kSize = 4;
+
+    float4 mNormalU = {}, mNormalV = {};                // the normal, divided by its component K
+    float4 mVertexU = {}, mVertexV = {}, mVertexK = {}; // the first vertex
+    // A point's products with these are the weights of the second and the third vertex.
+    float4 mSecondU = {}, mSecondV = {};
+    float4 mThirdU = {}, mThirdV = {};
+    float4 mArea = float4(-1.0f); // doubled, in the projection
+
+    // For each triangle a word of 64 bits, its lower half in the first row: the axis in two bits,
+    // the sign of the normal's K, four FACE_FLAGs, and the address, which has 57 bits at most.
+    uint32_t mnWords[2][kSize] = {};
+    static constexpr uint32_t kAxisMask = 3;
+    static constexpr int kSignBit = 2, kFlagShift = 3, kAddressShift = 7;
+
+    void set(int place, const Triangle& triangle);
+
+    int getAxis(int place) const { return mnWords[0][place] & kAxisMask; }
+    uint32_t getFlags(int place) const { return mnWords[0][place] >> kFlagShift & 15; }
+    const Triangle* getTriangle(int place) const {
+        const uint64_t word = uint64_t(mnWords[1][place]) << 32 | mnWords[0][place];
+        return reinterpret_cast<const Triangle*>(word >> kAddressShift);
+    }
+    // The axes in the two lowest bits of each lane, under other things.
+    __m128i getAxes() const { return _mm_load_si128(reinterpret_cast<const __m128i*>(mnWords[0])); }
+    // The sign bits as those of floats; all other bits are 0.
+    __m128 getSigns() const {
+        const __m128i signs = _mm_slli_epi32(getAxes(), 31 - kSignBit);
+        return _mm_and_ps(_mm_castsi128_ps(signs), _mm_set1_ps(-0.0f));
+    }
+};
+static_assert(sizeof(TriangleBlock) == 192);
 
 // The faces that a kind of ray meets: those whose flags, with the wanted ones inverted, have none
 // of the tested.
@@ -50,93 +67,180 @@ struct FaceVisibility {
     }
     bool sees(uint32_t flags) const { return ((flags ^ mnWanted) & mnTested) == 0; }
 };
+constexpr FaceVisibility kAnyFace = {0, 0};
 
-// A hit of one ray (T = float) or of four (T = float4), with a bit set for each ray that hits.
-template <class T>
-struct TriangleHit {
-    int mnMask;
-    T mDistance;
-    T mU, mV; // the weights of the second and the third vertex
+// The lines of four rays, in the frames of the triangles that they are tested against. The kernels
+// compute in registers (__m128), not in float4, which the compiler keeps in memory.
+struct TurnedLines {
+    __m128 mOriginU, mOriginV, mOriginK, mDirectionU, mDirectionV, mDirectionK;
 };
 
-// Rays as the test and the tree walks take them: single rays and packets run through the same code.
-template <class T>
-struct RayLines {
-    T mOrigin[3];
-    T mDirection[3];
+// One ray, which meets all triangles of a block at once.
+class RayLine {
+public:
+    static constexpr float kTolerance = 0;
+    static constexpr bool kIsOpen = false;
 
-    explicit RayLines(const Ray& ray)
-        : mOrigin{ray.mOrigin.x, ray.mOrigin.y, ray.mOrigin.z},
-          mDirection{ray.mDirection.x, ray.mDirection.y, ray.mDirection.z} {}
-    explicit RayLines(const RayPacket4& packet)
-        : mOrigin{packet.mOrigin[0], packet.mOrigin[1], packet.mOrigin[2]},
-          mDirection{packet.mDirection[0], packet.mDirection[1], packet.mDirection[2]} {}
-};
-
-inline int maskLessEqual(float a, float b) { return a <= b; }
-inline int maskLessEqual(const float4& a, const float4& b) {
-    return _mm_movemask_ps(_mm_cmple_ps(a, b));
-}
-inline int maskLess(float a, float b) { return a < b; }
-inline int maskLess(const float4& a, const float4& b) {
-    return _mm_movemask_ps(_mm_cmplt_ps(a, b));
-}
-
-// The test itself. `tolerance` widens the triangle by that share of itself, so that packets find no
-// gap between neighbours. Distances count from tNear to tFar: both ends included for a single ray,
-// both left out for packets.
-template <CULLING kCulling, class T>
-inline TriangleHit<T> intersectTriangleLines(const TriangleBlock& triangle, const RayLines<T>& rays,
-                                             const T& tNear, const T& tFar, float tolerance) {
-    const int k = triangle.mnAxis;
-    const int u = TRI_INTERSECT_TABLE[k + 1], v = TRI_INTERSECT_TABLE[k + 2];
-    const T& directionU = rays.mDirection[u];
-    const T& directionV = rays.mDirection[v];
-    const T offsetU = T(triangle.mfVertexU) - rays.mOrigin[u];
-    const T offsetV = T(triangle.mfVertexV) - rays.mOrigin[v];
-    const T offsetK = T(triangle.mfVertexK) - rays.mOrigin[k];
-
-    TriangleHit<T> hit;
-    hit.mnMask = ~0;
-    const T along =
-        triangle.mfNormalU * directionU + rays.mDirection[k] + triangle.mfNormalV * directionV;
-    if constexpr (kCulling == CULL_BACK) hit.mnMask = maskLess(along * triangle.mfSide, T(0.0f));
-    if constexpr (kCulling == CULL_FRONT) hit.mnMask = maskLess(T(0.0f), along * triangle.mfSide);
-    if (hit.mnMask == 0) return hit;
-
-    const T distanceTimes = offsetU * triangle.mfNormalU + offsetK + offsetV * triangle.mfNormalV;
-    if constexpr (std::is_same_v<T, float>) {
-        hit.mDistance = distanceTimes / along;
-        hit.mnMask = maskLessEqual(tNear, hit.mDistance) & maskLessEqual(hit.mDistance, tFar);
-    } else {
-        hit.mDistance = distanceTimes * reciprocal(along);
-        hit.mnMask &= maskLess(tNear, hit.mDistance) & maskLess(hit.mDistance, tFar);
+    explicit RayLine(const Ray& ray) {
+        for (int i = 0; i < 3; ++i) {
+            mOrigin[i] = _mm_set1_ps(ray.mOrigin[i]);
+            mDirection[i] = _mm_set1_ps(ray.mDirection[i]);
+        }
     }
-    if (hit.mnMask == 0) return hit;
+    TurnedLines turnTo(const TriangleBlock& block) const {
+        const __m128i axes =
+            _mm_and_si128(block.getAxes(), _mm_set1_epi32(TriangleBlock::kAxisMask));
+        const __m128 isX = _mm_castsi128_ps(_mm_cmpeq_epi32(axes, _mm_setzero_si128()));
+        const __m128 isY = _mm_castsi128_ps(_mm_cmpeq_epi32(axes, _mm_set1_epi32(1)));
+        const auto pick = [&](__m128 x, __m128 y, __m128 z) {
+            const __m128 yz = _mm_or_ps(_mm_and_ps(isY, y), _mm_andnot_ps(isY, z));
+            return _mm_or_ps(_mm_and_ps(isX, x), _mm_andnot_ps(isX, yz));
+        };
+        const __m128 *o = mOrigin, *d = mDirection;
+        return {pick(o[1], o[2], o[0]), pick(o[2], o[0], o[1]), pick(o[0], o[1], o[2]),
+                pick(d[1], d[2], d[0]), pick(d[2], d[0], d[1]), pick(d[0], d[1], d[2])};
+    }
+    __m128 operator()(const float4& row) const { return row; }
+    __m128 signs(const TriangleBlock& block) const { return block.getSigns(); }
 
-    const T hitU = hit.mDistance * directionU - offsetU;
-    const T hitV = hit.mDistance * directionV - offsetV;
-    hit.mU = hitU * triangle.mEdges[0] + hitV * triangle.mEdges[1];
-    hit.mV = hitU * triangle.mEdges[2] + hitV * triangle.mEdges[3];
-    const float margin = tolerance * triangle.mfArea;
-    hit.mnMask &= maskLessEqual(T(-margin), hit.mU) & maskLessEqual(T(-margin), hit.mV) &
-                  maskLessEqual(hit.mU + hit.mV, T(triangle.mfArea + margin));
-    return hit;
+private:
+    __m128 mOrigin[3], mDirection[3];
+};
+
+// Four rays, which meet one triangle of a block.
+struct PacketLines {
+    static constexpr float kTolerance = 0.0002f;
+    static constexpr bool kIsOpen = true;
+
+    const RayPacket4& mPacket;
+    int mnPlace;
+
+    TurnedLines turnTo(const TriangleBlock& block) const {
+        const int k = block.getAxis(mnPlace);
+        const int u = TRI_INTERSECT_TABLE[k + 1], v = TRI_INTERSECT_TABLE[k + 2];
+        return {mPacket.mOrigin[u],    mPacket.mOrigin[v],    mPacket.mOrigin[k],
+                mPacket.mDirection[u], mPacket.mDirection[v], mPacket.mDirection[k]};
+    }
+    __m128 operator()(const float4& row) const { return _mm_load1_ps(&row[mnPlace]); }
+    __m128 signs(const TriangleBlock& block) const {
+        const float4 signs = block.getSigns();
+        return _mm_set1_ps(signs[mnPlace]);
+    }
+};
+
+struct TriangleHits {
+    int mnMask; // a bit for each lane with a hit
+    __m128 mDistance;
+    __m128 mU, mV; // the weights of the second and the third vertex, times the area
+};
+
+// The test itself; all edges count as inside. Lines::kTolerance widens the triangle by that share
+// of itself. Distances count from tNear to tFar, without both when Lines::kIsOpen.
+template <CULLING kCulling, class Lines>
+inline TriangleHits intersectTriangles(const TriangleBlock& block, const Lines& lines, __m128 tNear,
+                                       __m128 tFar) {
+    const TurnedLines line = lines.turnTo(block);
+    const __m128 normalU = lines(block.mNormalU), normalV = lines(block.mNormalV);
+    const __m128 offsetU = _mm_sub_ps(lines(block.mVertexU), line.mOriginU);
+    const __m128 offsetV = _mm_sub_ps(lines(block.mVertexV), line.mOriginV);
+    const __m128 offsetK = _mm_sub_ps(lines(block.mVertexK), line.mOriginK);
+    const auto sum = [](__m128 a, __m128 b, __m128 c, __m128 d) {
+        return _mm_add_ps(_mm_mul_ps(a, b), _mm_mul_ps(c, d));
+    };
+    const __m128 along =
+        _mm_add_ps(sum(normalU, line.mDirectionU, normalV, line.mDirectionV), line.mDirectionK);
+    const __m128 distance =
+        _mm_div_ps(_mm_add_ps(sum(normalU, offsetU, normalV, offsetV), offsetK), along);
+    const __m128 hitU = _mm_sub_ps(_mm_mul_ps(distance, line.mDirectionU), offsetU);
+    const __m128 hitV = _mm_sub_ps(_mm_mul_ps(distance, line.mDirectionV), offsetV);
+
+    TriangleHits hits;
+    hits.mDistance = distance;
+    hits.mU = sum(hitU, lines(block.mSecondU), hitV, lines(block.mSecondV));
+    hits.mV = sum(hitU, lines(block.mThirdU), hitV, lines(block.mThirdV));
+
+    __m128 most = lines(block.mArea), least = _mm_setzero_ps();
+    if constexpr (Lines::kTolerance > 0) {
+        const __m128 margin = _mm_mul_ps(most, _mm_set1_ps(Lines::kTolerance));
+        most = _mm_add_ps(most, margin);
+        least = _mm_sub_ps(least, margin);
+    }
+    __m128 inside = Lines::kIsOpen
+                        ? _mm_and_ps(_mm_cmplt_ps(tNear, distance), _mm_cmplt_ps(distance, tFar))
+                        : _mm_and_ps(_mm_cmple_ps(tNear, distance), _mm_cmple_ps(distance, tFar));
+    inside = _mm_and_ps(inside, _mm_cmple_ps(least, _mm_min_ps(hits.mU, hits.mV)));
+    inside = _mm_and_ps(inside, _mm_cmple_ps(_mm_add_ps(hits.mU, hits.mV), most));
+    if constexpr (kCulling != CULL_NONE) {
+        const __m128 towards = _mm_xor_ps(along, lines.signs(block));
+        inside =
+            _mm_and_ps(inside, kCulling == CULL_BACK ? _mm_cmplt_ps(towards, _mm_setzero_ps())
+                                                     : _mm_cmplt_ps(_mm_setzero_ps(), towards));
+    }
+    hits.mnMask = _mm_movemask_ps(inside);
+    return hits;
 }
 
-// The test of one ray. A hit moves the ray's far end to itself, and notes the weights and the
-// triangle. Which faces the ray sees and which one it leaves is the caller's business.
+// The nearest triangle of the block in the ray's interval. A hit moves the ray's far end to itself,
+// and notes the weights and the triangle.
+template <CULLING kCulling, class Lines>
+inline bool intersectClosest(const TriangleBlock& block, const Lines& line,
+                             FaceVisibility visibility, Ray* ray) {
+    const TriangleHits hits = intersectTriangles<kCulling>(block, line, _mm_set1_ps(ray->mfTMin),
+                                                           _mm_set1_ps(ray->mfTMax));
+    if (!hits.mnMask) return false;
+
+    const float4 distances = hits.mDistance, us = hits.mU, vs = hits.mV;
+    bool isHit = false;
+    for (unsigned mask = hits.mnMask; mask; mask &= mask - 1) {
+        const int place = __builtin_ctz(mask);
+        if (distances[place] > ray->mfTMax || !visibility.sees(block.getFlags(place)) ||
+            block.getTriangle(place) == ray->mpSkip)
+            continue;
+        ray->mfTMax = distances[place];
+        ray->mBarycentric.y = us[place] / block.mArea[place];
+        ray->mBarycentric.z = vs[place] / block.mArea[place];
+        ray->mpHit = block.getTriangle(place);
+        isHit = true;
+    }
+    return isHit;
+}
+
+// Any triangle of the block in the ray's interval, or null.
+template <CULLING kCulling, class Lines>
+inline const Triangle* intersectAny(const TriangleBlock& block, const Lines& line,
+                                    FaceVisibility visibility, const Ray& ray) {
+    const TriangleHits hits =
+        intersectTriangles<kCulling>(block, line, _mm_set1_ps(ray.mfTMin), _mm_set1_ps(ray.mfTMax));
+    for (unsigned mask = hits.mnMask; mask; mask &= mask - 1) {
+        const int place = __builtin_ctz(mask);
+        const Triangle* triangle = block.getTriangle(place);
+        if (visibility.sees(block.getFlags(place)) && triangle != ray.mpSkip) return triangle;
+    }
+    return nullptr;
+}
+
+// The nearest triangle of the block for each ray of a packet, between where the ray enters the
+// searched part and its nearest hit so far. Answers whether any ray hits.
 template <CULLING kCulling>
-inline bool intersectTriangle(const TriangleBlock& triangle, const RayLines<float>& line,
-                              Ray* ray) {
-    const TriangleHit<float> hit =
-        intersectTriangleLines<kCulling>(triangle, line, ray->mfTMin, ray->mfTMax, 0);
-    if (!hit.mnMask) return false;
-    ray->mfTMax = hit.mDistance;
-    ray->mBarycentric.y = hit.mU * triangle.mfInvArea;
-    ray->mBarycentric.z = hit.mV * triangle.mfInvArea;
-    ray->mpHit = triangle.mpTriangle;
-    return true;
+inline bool intersectPacket(const TriangleBlock& block, RayPacket4* packet) {
+    int anyHit = 0;
+    for (int place = 0; place < TriangleBlock::kSize && block.getTriangle(place); ++place) {
+        if (block.getFlags(place) & FACE_HIDDEN) continue;
+        const TriangleHits hits = intersectTriangles<kCulling>(
+            block, PacketLines{*packet, place}, packet->mEntryDistance, packet->mClosestDistance);
+        if (!hits.mnMask) continue;
+        anyHit |= hits.mnMask;
+        const float4 distances = hits.mDistance, us = hits.mU, vs = hits.mV;
+        for (int ray = 0; ray < 4; ++ray) {
+            if (!(hits.mnMask >> ray & 1)) continue;
+            packet->mClosestDistance[ray] = distances[ray];
+            packet->mBarycentricU[ray] = us[ray] / block.mArea[place];
+            packet->mBarycentricV[ray] = vs[ray] / block.mArea[place];
+            packet->mpHit[ray] = block.getTriangle(place);
+        }
+    }
+    packet->mnHitMask |= anyHit;
+    return anyHit != 0;
 }
 
 } // namespace ZYN

@@ -25,7 +25,8 @@ public:
         mScale = reciprocal(extent) * float4(mnDim[0], mnDim[1], mnDim[2], 1);
     }
 
-    // Writes the triangles cell after cell, and counts the cells that hold any. False without memory.
+    // Writes the triangles cell after cell, and counts the cells that hold any. False without
+    // memory.
     bool distribute(const Triangle* triangles, const Array1D<float4>& centres,
                     const Triangle** byCell);
 
@@ -79,8 +80,7 @@ bool CellGrid::distribute(const Triangle* triangles, const Array1D<float4>& cent
     return true;
 }
 
-const TriTreeNode* CellGrid::buildCellTree(Range x, Range y, Range z,
-                                           const Triangle* const* byCell,
+const TriTreeNode* CellGrid::buildCellTree(Range x, Range y, Range z, const Triangle* const* byCell,
                                            TriTreeNode** nodes) const {
     Range* longest = x.size() >= y.size() && x.size() >= z.size() ? &x
                      : y.size() >= z.size()                       ? &y
@@ -111,7 +111,9 @@ void computeGridDimensions(const float4& extent, uint32_t count, uint32_t dimens
     const float density = std::pow(count / (extent.y * extent.x * extent.z), 0.33333334f);
     for (int i = 0; i < 3; ++i) {
         const float cells = std::ceil(density * extent[i]);
-        const uint32_t wanted = cells >= count ? count : cells > 1 ? static_cast<uint32_t>(cells) : 1;
+        const uint32_t wanted = cells >= count ? count
+                                : cells > 1    ? static_cast<uint32_t>(cells)
+                                               : 1;
         dimensions[i] = std::bit_ceil(wanted);
     }
 

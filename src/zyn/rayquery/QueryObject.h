@@ -47,7 +47,8 @@ struct QueryObject {
                 if (!addNode(*child)) return false;
             return true;
         }
-        if (!mpMeshNode->isLeaf()) return addNode(*mpMeshNode->mpLower) && addNode(*mpMeshNode->mpUpper);
+        if (!mpMeshNode->isLeaf())
+            return addNode(*mpMeshNode->mpLower) && addNode(*mpMeshNode->mpUpper);
         for (uint32_t i = 0; i < mnCount; ++i)
             if (!add(of(*mpMeshNode->mpTriangles[i]))) return false;
         return true;

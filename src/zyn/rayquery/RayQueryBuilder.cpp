@@ -9,7 +9,9 @@ namespace {
 constexpr uint32_t kSmallLeaf = 5; // as many triangles aren't divided
 constexpr float kMinExtent = 0.0001f;
 constexpr int32_t kMaxOpenObjects = 4096; // more aren't opened for a search
-constexpr float kBand = 0.15f; // of the node's extent: straddling a split by less is no reason to cut
+constexpr float kBand =
+    0.15f; // a share of the node's extent: reaching over less is no reason to cut
+constexpr float kUncut = 0.9f; // triangles stay whole when the split costs that much less then
 
 float surface(const BBox& box) {
     const float4 e = box.extent();
@@ -64,7 +66,8 @@ bool cutObject(int axis, float position, QueryObject* lower, QueryObject* upper)
     return true;
 }
 
-// Moves an end of the box to where the objects end, when at least a fifth of the box is empty there.
+// Moves an end of the box to where the objects end, when at least a fifth of the box is empty
+// there.
 bool cutEmptySpace(const BBox& objects, BBox* box) {
     const float4 most = box->extent() * 0.8f;
     for (int axis = 0; axis < 3; ++axis) {
@@ -80,7 +83,8 @@ bool cutEmptySpace(const BBox& objects, BBox* box) {
     return false;
 }
 
-// Objects may reach a little way across a split, and then belong to the side that holds more of them.
+// Objects may reach a little way across a split, and then belong to the side that holds more of
+// them.
 enum SIDE { SIDE_LEFT, SIDE_RIGHT, SIDE_BOTH };
 SIDE sideOf(const BBox& object, const BBox& node, const TreeSplit& split) {
     const int axis = split.mnAxis;
@@ -99,7 +103,14 @@ SIDE sideOf(const BBox& object, const BBox& node, const TreeSplit& split) {
     return high <= bandHigh ? SIDE_LEFT : SIDE_BOTH;
 }
 
+SIDE sideOfCentre(const BBox& object, const TreeSplit& split) {
+    const float low = object.mvMin[split.mnAxis], high = object.mvMax[split.mnAxis];
+    return low + high < 2 * split.mfSplitPos ? SIDE_LEFT : SIDE_RIGHT;
+}
+
 } // namespace
+
+float RayQueryBuilder::BuildTask::cost() const { return surface(mObjectBounds) * mnCount; }
 
 void RayQueryBuilder::BuildTask::add(const QueryObject& object) {
     mObjectBounds.extend(object.mBounds);
@@ -134,6 +145,8 @@ bool RayQueryBuilder::buildNode(BuildTask task, BuildNode* node) {
         const QueryObject* objects = mObjects.begin();
         if (!mSearch.findSplit(task.mBBox, objects + task.mnBegin, objects + task.mnEnd, &split))
             return makeLeaf(task, node);
+        ZYN_QEL_ASSERT(split.mfSplitPos >= task.mBBox.mvMin[split.mnAxis] &&
+                       split.mfSplitPos <= task.mBBox.mvMax[split.mnAxis]);
 
         BuildTask left, right;
         if (!divide(split, task, &left, &right)) return false;
@@ -188,7 +201,8 @@ bool RayQueryBuilder::openForSearch(BuildTask* task) {
     return mSearch.reserve(task->mnEnd - task->mnBegin);
 }
 
-// Opens what isn't a triangle, from `begin` to the end of the list, while there are at most so many.
+// Opens what isn't a triangle, from `begin` to the end of the list, while there are at most so
+// many.
 bool RayQueryBuilder::openObjects(int32_t begin, int32_t most) {
     for (int32_t i = begin; i < mObjects.getSize() && mObjects.getSize() - begin <= most;) {
         int32_t end = mObjects.getSize();
@@ -238,25 +252,38 @@ bool RayQueryBuilder::divide(const TreeSplit& split, const BuildTask& task, Buil
     const float most = task.mnCount * (task.mnCount <= 16 ? 1.0f : 1.5f);
     left->mbBadSplit = right->mbBadSplit =
         left->mnCount + right->mnCount > task.mnCount &&
-        surface(left->mObjectBounds) * left->mnCount + surface(right->mObjectBounds) * right->mnCount >
-            surface(task.mBBox) * most;
+        left->cost() + right->cost() > surface(task.mBBox) * most;
     return true;
+}
+
+// Every cut makes one triangle more, for which rays pay in time and memory.
+bool RayQueryBuilder::isWorthCutting(const TreeSplit& split, const BuildTask& task) const {
+    BuildTask left, right;
+    for (int32_t i = task.mnBegin; i < task.mnEnd; ++i) {
+        const QueryObject& object = mObjects.begin()[i];
+        (sideOfCentre(object.mBounds, split) == SIDE_LEFT ? left : right).add(object);
+    }
+    return !left.mnCount || !right.mnCount ||
+           left.cost() + right.cost() > kUncut * split.mfCost * surface(task.mBBox);
 }
 
 // Divides the objects by position: those of the left side come to stand first.
 bool RayQueryBuilder::partition(const TreeSplit& split, const BuildTask& task, BuildTask* left,
                                 BuildTask* right) {
+    const bool cuts = isWorthCutting(split, task);
     int32_t i = task.mnBegin, unseenEnd = task.mnEnd;
     while (i < unseenEnd) {
         QueryObject& object = mObjects.begin()[i];
-        const SIDE side = sideOf(object.mBounds, task.mBBox, split);
+        const bool isTriangle = object.mnKind == QueryObject::TRIANGLE;
+        SIDE side = sideOf(object.mBounds, task.mBBox, split);
+        if (side == SIDE_BOTH && isTriangle && !cuts) side = sideOfCentre(object.mBounds, split);
         if (side == SIDE_LEFT) {
             left->add(object);
             ++i;
         } else if (side == SIDE_RIGHT) {
             right->add(object);
             std::swap(object, mObjects.begin()[--unseenEnd]);
-        } else if (object.mnKind != QueryObject::TRIANGLE) {
+        } else if (!isTriangle) {
             if (!open(i, &unseenEnd)) return false;
         } else {
             // What takes the triangle's place is looked at once more.

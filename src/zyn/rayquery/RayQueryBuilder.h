@@ -12,8 +12,8 @@ namespace ZYN {
 
 class RayQueryBuilder {
 public:
-    // The tree over everything in the object; it lives as long as the builder. Null when there is no
-    // memory.
+    // The tree over everything in the object; it lives as long as the builder. Null when there is
+    // no memory.
     const BuildNode* build(const QueryObject& scene);
 
 private:
@@ -28,6 +28,7 @@ private:
         bool mbBadSplit = false; // the split above wasn't worth it
 
         bool isLeaf() const;
+        float cost() const; // of testing all of it, for rays that reach it
         void add(const QueryObject& object);
     };
 
@@ -42,6 +43,7 @@ private:
     bool partition(const TreeSplit& split, const BuildTask& task, BuildTask* left,
                    BuildTask* right);
 
+    bool isWorthCutting(const TreeSplit& split, const BuildTask& task) const;
     void partitionMedian(const BuildTask& task, BuildTask* left, BuildTask* right) const;
 
     GrowableArray<QueryObject> mObjects;

@@ -5,8 +5,8 @@
 
 namespace ZYN {
 
-// The bits of a float order like a whole number once negative ones are turned around. Adding 0 makes
-// both zeros the same.
+// The bits of a float order like a whole number once negative ones are turned around. Adding 0
+// makes both zeros the same.
 SplitSearch::SplitEvent::SplitEvent(float position, EVENT kind, uint32_t count) {
     const uint32_t bits = std::bit_cast<uint32_t>(position + 0.0f);
     const uint32_t ordered = bits ^ (bits >> 31 ? ~0u : 1u << 31);
@@ -36,7 +36,7 @@ bool SplitSearch::findSplit(const BBox& node, const QueryObject* begin, const Qu
         count = collectEvents(axis, begin, end);
         const Candidate best = sweepAxis(node, axis, count);
         if (best.mfCost < count) {
-            *split = {axis, best.mfPosition, best.mbPlanarLeft, false};
+            *split = {axis, best.mfPosition, best.mbPlanarLeft, false, best.mfCost};
             return true;
         }
         if (best.mfCost >= lowest) continue;
@@ -102,22 +102,22 @@ SplitSearch::Candidate SplitSearch::sweepAxis(const BBox& node, int axis, uint32
         };
 
         switch (first.kind()) {
-        case EVENT_END:
-            left += group;
-            open -= group;
-            if (position != high) evaluate(position, rightBegin(), false);
-            break;
-        case EVENT_PLANAR:
-            evaluate(position, position, false);
-            right -= group;
-            left += group;
-            evaluate(position, rightBegin(), true);
-            break;
-        case EVENT_START:
-            if (position != low) evaluate(position, position, true);
-            open += group;
-            right -= group;
-            break;
+            case EVENT_END:
+                left += group;
+                open -= group;
+                if (position != high) evaluate(position, rightBegin(), false);
+                break;
+            case EVENT_PLANAR:
+                evaluate(position, position, false);
+                right -= group;
+                left += group;
+                evaluate(position, rightBegin(), true);
+                break;
+            case EVENT_START:
+                if (position != low) evaluate(position, position, true);
+                open += group;
+                right -= group;
+                break;
         }
     }
     return best;

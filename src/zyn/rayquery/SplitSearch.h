@@ -7,13 +7,14 @@
 
 namespace ZYN {
 
-// A plane that divides a node's objects. With mbMedian it doesn't: the objects are then halved in the
-// order that they have.
+// A plane that divides a node's objects. With mbMedian it doesn't: the objects are then halved in
+// the order that they have.
 struct TreeSplit {
     int mnAxis;
     float mfSplitPos;
     bool mbPlanarLeft; // objects that lie in the plane go to the left
     bool mbMedian;
+    float mfCost; // of both sides, as a number of triangles that a ray tests
 };
 
 class SplitSearch {

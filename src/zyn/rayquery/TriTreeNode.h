@@ -11,8 +11,8 @@ class Triangle;
 // A node of the tree over one mesh's triangles: either two children or a list of triangles. No ray
 // walks it; the build of the scene's tree takes it apart.
 struct TriTreeNode {
-    BBox mBounds;         // of the triangles below; empty without any
-    uint32_t mnCount = 0; // of the triangles below
+    BBox mBounds;                         // of the triangles below; empty without any
+    uint32_t mnCount = 0;                 // of the triangles below
     const TriTreeNode* mpLower = nullptr; // null in a leaf, like mpUpper
     const TriTreeNode* mpUpper = nullptr;
     const Triangle* const* mpTriangles = nullptr; // the leaf's triangles, null in an inner node

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <memory>
 
 namespace ZYN {
 namespace {
@@ -11,19 +12,28 @@ float surface(const BBox& box) {
     return e.x * e.y + e.y * e.z + e.z * e.x;
 }
 
-// Turns the binary tree into nodes of four. Without memory to write to it only counts.
+// Turns the binary tree into nodes of eight. Without memory to write to it only counts.
 struct Packer {
-    RayQueryNode* mpNodes = nullptr;
-    TriangleBlock* mpTriangles = nullptr;
-    size_t mnNodes = 0;
-    size_t mnTriangles = 0;
+    char* mpMemory = nullptr;
+    size_t mnLines = 0;
 
-    // Opens the largest of up to four boxes until there are four, or only leaves.
-    static int gather(const BuildNode& parent, const BuildNode* children[4]) {
+    // Room for so many objects in a row. Their place goes to *place; null without memory.
+    template <class T>
+    T* add(uint32_t count, uint32_t* place) {
+        *place = static_cast<uint32_t>(mnLines);
+        mnLines += count * sizeof(T) / RayQueryTree::kLineSize;
+        if (!mpMemory) return nullptr;
+        T* objects = reinterpret_cast<T*>(mpMemory + size_t(*place) * RayQueryTree::kLineSize);
+        std::uninitialized_default_construct_n(objects, count);
+        return objects;
+    }
+
+    // Opens the largest box until there are eight, or only leaves.
+    static int gather(const BuildNode& parent, const BuildNode* children[RayQueryNode::kSize]) {
         children[0] = parent.mpChildren;
         children[1] = parent.mpChildren + 1;
         int count = 2;
-        while (count < 4) {
+        while (count < RayQueryNode::kSize) {
             int largest = -1;
             for (int i = 0; i < count; ++i) {
                 if (!children[i]->mpChildren) continue;
@@ -42,46 +52,45 @@ struct Packer {
     RayQueryRef pack(const BuildNode& from) {
         if (!from.mpChildren) return packLeaf(from.mBounds, from.mpTriangles, from.mnCount);
 
-        const BuildNode* children[4];
+        const BuildNode* children[RayQueryNode::kSize];
         const int count = gather(from, children);
-        RayQueryNode* node = addNode();
+        uint32_t place;
+        RayQueryNode* node = addNode(&place);
         for (int i = 0; i < count; ++i)
             setChild(node, i, children[i]->mBounds, pack(*children[i]));
-        return RayQueryRef(node);
+        return RayQueryRef::toNode(place);
     }
 
     // More triangles than a reference can count are spread over nodes whose boxes are all the same.
     RayQueryRef packLeaf(const BBox& box, const Triangle* const* triangles, uint32_t count) {
-        if (count == 0) return {};
-        if (count > RayQueryRef::kMaxTriangles) {
-            RayQueryNode* node = addNode();
-            for (uint32_t i = 0; i < 4; ++i) {
-                const uint32_t first = uint64_t(count) * i / 4, end = uint64_t(count) * (i + 1) / 4;
+        constexpr uint32_t kMost = RayQueryRef::kMaxBlocks * TriangleBlock::kSize;
+        uint32_t place;
+        if (count > kMost) {
+            RayQueryNode* node = addNode(&place);
+            for (uint32_t i = 0; i < RayQueryNode::kSize; ++i) {
+                const uint32_t first = uint64_t(count) * i / RayQueryNode::kSize;
+                const uint32_t end = uint64_t(count) * (i + 1) / RayQueryNode::kSize;
                 setChild(node, i, box, packLeaf(box, triangles + first, end - first));
             }
-            return RayQueryRef(node);
+            return RayQueryRef::toNode(place);
         }
 
-        const size_t place = mnTriangles;
-        mnTriangles += count;
-        if (!mpTriangles) return {};
-        TriangleBlock* first = mpTriangles + place;
-        for (uint32_t i = 0; i < count; ++i)
-            first[i] = TriangleBlock(*triangles[i]);
-        return RayQueryRef(first, count);
+        const uint32_t blocks = (count + TriangleBlock::kSize - 1) / TriangleBlock::kSize;
+        TriangleBlock* first = add<TriangleBlock>(blocks, &place);
+        for (uint32_t i = 0; first && i < count; ++i)
+            first[i / TriangleBlock::kSize].set(i % TriangleBlock::kSize, *triangles[i]);
+        return RayQueryRef::toLeaf(place, blocks);
     }
 
-    RayQueryNode* addNode() {
-        const size_t place = mnNodes++;
-        if (!mpNodes) return nullptr;
-        RayQueryNode* node = mpNodes + place;
-        for (int i = 0; i < 4; ++i)
+    RayQueryNode* addNode(uint32_t* place) {
+        RayQueryNode* node = add<RayQueryNode>(1, place);
+        for (int i = 0; node && i < RayQueryNode::kSize; ++i)
             node->clearChild(i);
         return node;
     }
 
-    void setChild(RayQueryNode* node, int place, const BBox& box, RayQueryRef child) {
-        if (node && !child.isNull()) node->setChild(place, box, child);
+    static void setChild(RayQueryNode* node, int place, const BBox& box, RayQueryRef child) {
+        if (node) node->setChild(place, box, child);
     }
 };
 
@@ -99,25 +108,19 @@ void RayQueryNode::clearChild(int place) {
     const float nowhere = std::numeric_limits<float>::infinity();
     for (auto& ends : mBounds)
         ends[0][place] = ends[1][place] = nowhere;
-    mChildren[place] = RayQueryRef(nullptr, 0); // an endless ray gets there after all
+    mChildren[place] = {}; // an empty leaf: an endless ray gets there after all
 }
 
 bool RayQueryTree::assign(const BuildNode& root) {
     clear();
     Packer counted;
     counted.pack(root);
+    if (counted.mnLines > RayQueryRef::kMaxPlace) return false;
 
     Packer packer;
-    packer.mpNodes = static_cast<RayQueryNode*>(
-        AlignedAlloc((counted.mnNodes + 1) * sizeof(RayQueryNode), alignof(RayQueryNode)));
-    packer.mpTriangles = static_cast<TriangleBlock*>(
-        AlignedAlloc((counted.mnTriangles + 1) * sizeof(TriangleBlock), alignof(TriangleBlock)));
-    mpNodes = packer.mpNodes;
-    mpTriangles = packer.mpTriangles;
-    if (!mpNodes || !mpTriangles) {
-        clear();
-        return false;
-    }
+    mpMemory = packer.mpMemory =
+        static_cast<char*>(AlignedAlloc((counted.mnLines + 1) * kLineSize, kLineSize));
+    if (!mpMemory) return false;
     mRoot = packer.pack(root);
 
     // A little wider than the content, so that rays enter it before they meet anything.
@@ -132,10 +135,8 @@ bool RayQueryTree::assign(const BuildNode& root) {
 }
 
 void RayQueryTree::clear() {
-    if (mpNodes) AlignedFree(mpNodes);
-    if (mpTriangles) AlignedFree(mpTriangles);
-    mpNodes = nullptr;
-    mpTriangles = nullptr;
+    if (mpMemory) AlignedFree(mpMemory);
+    mpMemory = nullptr;
     mRoot = {};
     mBBox = {};
 }

@@ -9,51 +9,47 @@
 
 namespace ZYN {
 
-// Refers to a node, or to a run of triangles: a leaf. Both lie at multiples of 64, which leaves six
-// bits of the address to spare. A mark of its own tells leaves, whatever the address is.
+// Refers to a node of a tree, or to a run of triangle blocks: a leaf. Places count cache lines from
+// the tree's start, so that eight references fit into half a line, and sort together with a
+// distance.
 class RayQueryRef {
 public:
-    static constexpr int kMaxTriangles = 31;
+    static constexpr uint32_t kMaxBlocks = 7;
+    static constexpr uint32_t kMaxPlace = (1u << 28) - 1;
 
-    RayQueryRef() = default; // undefined, as the walks' stacks need it; RayQueryRef{} is null
-    explicit RayQueryRef(const struct RayQueryNode* node)
-        : mnWord(reinterpret_cast<uintptr_t>(node)) {}
-    RayQueryRef(const TriangleBlock* triangles, int count)
-        : mnWord(reinterpret_cast<uintptr_t>(triangles) | count << 1 | kLeafMark) {}
-
-    bool isNull() const { return mnWord == 0; }
-    bool isLeaf() const { return mnWord & kLeafMark; }
-    const RayQueryNode& node() const { return *reinterpret_cast<const RayQueryNode*>(mnWord); }
-
-    const TriangleBlock* begin() const {
-        return reinterpret_cast<const TriangleBlock*>(mnWord & ~uint64_t(63));
+    RayQueryRef() = default; // undefined, as the walks' stacks need it; RayQueryRef{} is empty
+    static RayQueryRef toNode(uint32_t place) { return RayQueryRef(place << 4 | kNodeMark); }
+    static RayQueryRef toLeaf(uint32_t place, uint32_t blocks) {
+        return RayQueryRef(place << 4 | blocks);
     }
-    const TriangleBlock* end() const { return begin() + (mnWord >> 1 & kMaxTriangles); }
+    static RayQueryRef fromWord(uint32_t word) { return RayQueryRef(word); }
 
-    // Fetches what lies there ahead of the visit: most of a random ray's time is waiting for
-    // memory.
-    void prefetch() const {
-        const char* address = reinterpret_cast<const char*>(mnWord & ~uint64_t(63));
-        _mm_prefetch(address, _MM_HINT_T0);
-        _mm_prefetch(address + 64, _MM_HINT_T0);
-    }
+    bool isNode() const { return mnWord & kNodeMark; }
+    // In bytes from the tree's start.
+    size_t getOffset() const { return size_t(mnWord & ~15u) * 4; }
+    uint32_t getBlockCount() const { return mnWord & kMaxBlocks; } // of a leaf
+    uint32_t getWord() const { return mnWord; }
 
 private:
-    static constexpr uint64_t kLeafMark = 1;
+    static constexpr uint32_t kNodeMark = 8;
 
-    uint64_t mnWord;
+    explicit RayQueryRef(uint32_t word) : mnWord(word) {}
+
+    uint32_t mnWord;
 };
 
-// Up to four boxes side by side, so that a ray is tested against all of them at once.
+// Up to eight boxes side by side, so that a ray is tested against all of them at once.
 struct alignas(64) RayQueryNode {
-    float4 mBounds[3][2]; // for x, y and z: the lower and the upper ends
-    RayQueryRef mChildren[4];
+    static constexpr int kSize = 8;
+
+    float mBounds[3][2][kSize]; // for x, y and z: the lower and the upper ends
+    RayQueryRef mChildren[kSize];
 
     // A place without a child has an empty leaf, and its box where hardly any ray gets to.
     void setChild(int place, const BBox& box, RayQueryRef child);
     void clearChild(int place);
 };
-static_assert(sizeof(RayQueryNode) == 128);
+static_assert(sizeof(RayQueryNode) == 256);
 
 // A node of the binary tree that a build comes up with. `mBounds` holds what is inside: of a
 // triangle that was cut only the part that belongs here.
@@ -70,6 +66,7 @@ class RayQueryTree : public LibraryAllocated {
 public:
     // No path of the binary tree may be longer: the walks' stacks rely on it.
     static constexpr int kMaxBuildDepth = 60;
+    static constexpr int kLineSize = 64;
 
     RayQueryTree() = default;
     ~RayQueryTree() { clear(); }
@@ -81,17 +78,31 @@ public:
     void clear();
 
     const BBox& getBounds() const { return mBBox; }
-    RayQueryRef getRoot() const { return mRoot; } // null when there are no triangles
+    RayQueryRef getRoot() const { return mRoot; } // an empty leaf when there are no triangles
+
+    // What lies at a reference's place.
+    const RayQueryNode* getNode(RayQueryRef node) const {
+        return reinterpret_cast<const RayQueryNode*>(getAddress(node));
+    }
+    const TriangleBlock* getBlocks(RayQueryRef leaf) const {
+        return reinterpret_cast<const TriangleBlock*>(getAddress(leaf));
+    }
+    // Fetches it ahead of the visit: most of a random ray's time is waiting for memory.
+    void prefetch(RayQueryRef ref) const {
+        for (size_t line = 0; line < sizeof(RayQueryNode); line += kLineSize)
+            _mm_prefetch(getAddress(ref) + line, _MM_HINT_T0);
+    }
 
     // The instance that the tree was built for; null when there is no tree. Holding it keeps
     // another instance from getting the same address.
     Ref<RefCountedObject> mpRootInstance;
 
 private:
+    const char* getAddress(RayQueryRef ref) const { return mpMemory + ref.getOffset(); }
+
     BBox mBBox;
     RayQueryRef mRoot{};
-    RayQueryNode* mpNodes = nullptr;
-    TriangleBlock* mpTriangles = nullptr;
+    char* mpMemory = nullptr; // nodes and triangles, each node in front of what is below it
 };
 
 } // namespace ZYN

@@ -57,7 +57,6 @@ struct Built {
 
 // The nearest hit among all triangles of a mesh that stands where it was made.
 float DistanceByHand(const OwnedMesh& mesh, Ray ray) {
-    const RayLines<float> line(ray);
     for (size_t i = 0; i + 2 < mesh.mIndices.size(); i += 3) {
         float4 corners[3];
         Triangle triangle;
@@ -66,8 +65,10 @@ float DistanceByHand(const OwnedMesh& mesh, Ray ray) {
             corners[k] = {p[0], p[1], p[2], 1};
             triangle.mpVertices[k] = corners + k;
         }
-        if (!Triangle::isDegenerate(corners[0], corners[1], corners[2]))
-            intersectTriangle<CULL_NONE>(TriangleBlock(triangle), line, &ray);
+        if (Triangle::isDegenerate(corners[0], corners[1], corners[2])) continue;
+        TriangleBlock block;
+        block.set(0, triangle);
+        intersectClosest<CULL_NONE>(block, RayLine(ray), kAnyFace, &ray);
     }
     return ray.mfTMax;
 }

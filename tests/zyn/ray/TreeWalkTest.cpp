@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
 #include <random>
 
 #include "MedianTree.h"
@@ -36,11 +37,10 @@ std::vector<float4> LooseTriangles(int count) {
 // Every triangle, one after the other.
 template <CULLING kCulling>
 void TraceAll(const std::vector<Triangle>& triangles, Ray* ray) {
-    const RayLines<float> line(*ray);
     for (const Triangle& triangle : triangles) {
-        if (!FaceVisibility::forRay(*ray).sees(triangle.mFlags) || &triangle == ray->mpSkip)
-            continue;
-        intersectTriangle<kCulling>(TriangleBlock(triangle), line, ray);
+        TriangleBlock block;
+        block.set(0, triangle);
+        intersectClosest<kCulling>(block, RayLine(*ray), FaceVisibility::forRay(*ray), ray);
     }
 }
 
@@ -76,6 +76,43 @@ TEST(TreeWalk, FindsWhatATestOfAllTrianglesFinds) {
         EXPECT_EQ(traceTreeAny<CULL_BACK>(tree, any) != nullptr, expected.mpHit != nullptr) << i;
     }
     EXPECT_GT(hits, 300);
+}
+
+TEST(TreeWalk, EveryProcessorFindsTheSame) {
+    const bool hasAvx2 = gWalkWithAvx2;
+    if (!hasAvx2) GTEST_SKIP() << "has no AVX2";
+    MedianTree built(LooseTriangles(3000));
+    const RayQueryTree& tree = built.Build();
+    Random random;
+    for (int i = 0; i < 3000; ++i) {
+        const Ray ray(random.Point(15), random.Point(1));
+        Ray found[2] = {ray, ray};
+        for (const bool avx2 : {false, true}) {
+            gWalkWithAvx2 = avx2;
+            traceTreeClosest<CULL_BACK>(tree, &found[avx2]);
+            EXPECT_EQ(traceTreeAny<CULL_BACK>(tree, ray) != nullptr, found[avx2].mpHit != nullptr);
+        }
+        ASSERT_EQ(found[0].mpHit, found[1].mpHit);
+        ASSERT_EQ(found[0].mfTMax, found[1].mfTMax);
+        ASSERT_EQ(found[0].mBarycentric.y, found[1].mBarycentric.y);
+    }
+    gWalkWithAvx2 = hasAvx2;
+}
+
+// They would otherwise reach every box of a large scene.
+TEST(TreeWalk, RaysWithoutNumbersMeetNothing) {
+    MedianTree built(LooseTriangles(100));
+    const RayQueryTree& tree = built.Build();
+    const float nan = std::numeric_limits<float>::quiet_NaN();
+    for (int i = 0; i < 6; ++i) {
+        float4 origin(0, 0, -20, 1), direction(0, 0.01f, 1, 0);
+        (i < 3 ? origin : direction)[i % 3] = nan;
+        Ray ray(origin, direction);
+        traceTreeClosest<CULL_NONE>(tree, &ray);
+        EXPECT_FALSE(ray.mpHit);
+        EXPECT_EQ(ray.mfTMax, kBigValuef);
+        EXPECT_FALSE(traceTreeAny<CULL_NONE>(tree, ray));
+    }
 }
 
 TEST(TreeWalk, FourRaysFindWhatEachFindsAlone) {

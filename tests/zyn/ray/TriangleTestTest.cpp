@@ -19,7 +19,9 @@ struct Face {
 
 template <CULLING kCulling>
 bool Hit(const Face& face, Ray* ray) {
-    return intersectTriangle<kCulling>(TriangleBlock(face.triangle), RayLines<float>(*ray), ray);
+    TriangleBlock block;
+    block.set(2, face.triangle);
+    return intersectClosest<kCulling>(block, RayLine(*ray), kAnyFace, ray);
 }
 
 } // namespace
