@@ -85,6 +85,8 @@ Studio::Studio()
 
 // What shiny surfaces reflect where a ray leaves the scene.
 void Studio::SetReflectedSurroundings(const Material& material, const Ref<ZYN::ITexture2D>& image) {
+    // The first turns the image where it is looked up, the second where a ray ends in it.
+    material->setParameter("EnvironmentTransform", kUpright, 16);
     material->setParameter("EnvironmentTransformLinearArray", kUpright, 16);
     material->setParameter("EnvironmentTexture", image);
 }

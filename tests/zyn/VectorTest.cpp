@@ -4,6 +4,7 @@
 
 #include <limits>
 
+#include "zyn/math/HalfTurns.h"
 #include "zyn/math/Matrix4.h"
 
 namespace {
@@ -48,6 +49,24 @@ TEST(Vector, NormalsSurviveAFlatPlacement) {
     EXPECT_NEAR(normalize(normal).z, 1, 1e-6f);
     flat[2] = {0, 0, 0.5f, 0};
     EXPECT_NEAR(transformDirection({0, 0, 1, 0}, normalMatrix(flat)).z, 2, 1e-5f);
+}
+
+TEST(HalfTurns, AgreeWithTheAnglesOfTheLibrary) {
+    for (int i = -1000; i <= 1000; ++i) {
+        const double angle = i / 1000.0, radians = angle * M_PI;
+        const float4 sine = sineOfHalfTurns(float4(static_cast<float>(angle * 1.5)));
+        EXPECT_NEAR(sine.x, std::sin(radians * 1.5), 3e-7) << angle;
+        for (const double length : {1e-15, 1.0, 1e15}) {
+            const float y = length * std::sin(radians), x = length * std::cos(radians);
+            EXPECT_NEAR(angleInHalfTurns(float4(y), float4(x)).z, std::atan2(y, x) / M_PI, 2e-7);
+        }
+    }
+    // The sign of a zero says on which side of the axis the point lies.
+    const float4 onAxis = angleInHalfTurns({0, -0.0f, 0, 0}, {-1, -1, 1, 0});
+    EXPECT_EQ(onAxis.x, 1);
+    EXPECT_EQ(onAxis.y, -1);
+    EXPECT_EQ(onAxis.z, 0);
+    EXPECT_EQ(onAxis.w, 0);
 }
 
 } // namespace

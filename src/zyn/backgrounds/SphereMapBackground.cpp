@@ -137,7 +137,7 @@ ShadedColor SphereMapBackground::getDiffuseColor(const float4& normal) const {
 }
 
 float2 SphereMapBackground::latLongTexCoord(const float4& direction) const {
-    return directionToTexCoord(normalize(transform(direction, mEnvironmentTransform)));
+    return directionToTexCoord(transform(direction, mEnvironmentTransform));
 }
 
 float2 SphereMapBackground::mirrorBallTexCoord(const float4& direction) const {

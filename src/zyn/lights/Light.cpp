@@ -16,11 +16,7 @@ constexpr float kSurfaceDistance = 0.001f;
 
 // The start of shadow rays on a surface whose flat faces stand in for a smooth one.
 float4 liftedOrigin(const ShadingPoint& point) {
-    const HitAttributes& hit = point.mHit;
-    if (!hit.mpGeometry) return point.mPosition;
-    const float height = hit.mpGeometry->getSmoothSurfaceOffset(
-        hit.mnFace, hit.mBarycentric, hit.mGeometricNormal, point.mbBackfacing);
-    return point.mPosition + point.mNormal * height;
+    return point.mPosition + point.mNormal * point.mHit.getSmoothSurfaceOffset(point.mbBackfacing);
 }
 
 } // namespace

@@ -19,4 +19,9 @@ uint32_t HitAttributes::getFaceFlags() const {
     return flags ? *static_cast<const uint8_t*>(flags) : kDefaultFaceFlags;
 }
 
+float HitAttributes::getSmoothSurfaceOffset(bool backfacing) const {
+    if (!mpGeometry) return 0;
+    return mpGeometry->getSmoothSurfaceOffset(mnFace, mBarycentric, mGeometricNormal, backfacing);
+}
+
 } // namespace ZYN

@@ -38,6 +38,9 @@ struct alignas(16) HitAttributes {
 
     // The face's FACE_FLAG bits; kDefaultFaceFlags without such a stream.
     uint32_t getFaceFlags() const;
+
+    // How far above the flat face the smooth surface lies that its normals describe.
+    float getSmoothSurfaceOffset(bool backfacing) const;
 };
 
 } // namespace ZYN

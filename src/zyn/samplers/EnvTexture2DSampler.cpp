@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "zyn/math/HalfTurns.h"
 #include "zyn/textures/TextureSampling.h"
 
 namespace ZYN {
@@ -46,9 +47,11 @@ float EnvTexture2DSampler::getAngularMapFactor(float u, float v) const {
 float4 EnvTexture2DSampler::uvToDirection(float u, float v) const {
     if (mnSampleMapping == MAPPING_ANGULAR) return angularMapToDirection(u, v);
     if (mnSampleMapping != MAPPING_LATLONG) return {0, 0, 1, 0};
-    const float phi = (u - 0.5f) * 2 * kPi;
-    const float theta = v * kPi;
-    return {std::sin(phi) * std::sin(theta), std::cos(theta), std::cos(phi) * std::sin(theta), 0};
+    // Around the y axis, and down from its upper end.
+    const float around = 2 * u - 1;
+    const auto [aroundSine, aroundCosine, downSine, downCosine] =
+        sineOfHalfTurns(_mm_setr_ps(around, 0.5f - std::fabs(around), v, 0.5f - v));
+    return {aroundSine * downSine, downCosine, aroundCosine * downSine, 0};
 }
 
 float4 EnvTexture2DSampler::angularMapToDirection(float u, float v) const {

@@ -12,8 +12,10 @@ struct Bin {
 };
 
 // One of `count` bins, by the share x of their total. `sum` gives the running sums.
+// Always inline: as a result in registers, the bin would be put together in memory first, which
+// takes as long as the draw.
 template <class Sum>
-Bin drawBin(const Sum& sum, int32_t count, float x) {
+[[gnu::always_inline]] inline Bin drawBin(const Sum& sum, int32_t count, float x) {
     const float total = sum(count);
     if (!(total > 0)) return {0, 0, 0};
 
@@ -21,8 +23,9 @@ Bin drawBin(const Sum& sum, int32_t count, float x) {
     // can't foresee. Bins without weight are passed over.
     const float target = std::clamp(x, 0.0f, 0.999999f) * total;
     int32_t bin = 0;
-    for (int32_t i = 1; i < count; ++i)
+    for (int32_t i = 1; i <= count; ++i) // the total too, so that the sums fill whole vectors
         bin += sum(i) <= target;
+    bin = std::min(bin, count - 1);
     const float begin = sum(bin), end = sum(bin + 1);
     if (!(end > begin)) return {bin, 0, 0};
     return {bin, std::clamp((target - begin) / (end - begin), 0.0f, 1.0f), (end - begin) / total};

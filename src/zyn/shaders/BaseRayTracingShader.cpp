@@ -29,15 +29,20 @@ ShadedColor BaseRayTracingShader::shadePrintPreviewPrimitives(const ShadedColor&
                                 ray,      shape,         context};
     ShadowOrigin origin = {position, true};
     float4 sum(0.0f);
-    if (hit.mpLightCollection) {
-        for (const Light* light : *hit.mpLightCollection) {
-            context.nextRandomU();
-            context.nextRandomV();
-            if (light->getLightKind() == LIGHT_MESH) continue;
-            light->addContribution(point, &origin, brdf, LightTerms(), &sum);
-        }
-    }
+    addLights(hit.mpLightCollection, point, &origin, brdf, LightTerms(), false, &sum);
     return {{sum.x, sum.y, sum.z, 0}, {1, 1, 1, 0}, surface.mbDispersive};
+}
+
+void BaseRayTracingShader::addLights(const LightCollection* lights, const ShadingPoint& point,
+                                     ShadowOrigin* origin, const MaterialBRDF& brdf,
+                                     const LightTerms& terms, bool meshLights, float4* sum) {
+    if (!lights) return;
+    for (const Light* light : *lights) {
+        point.mContext.nextRandomU();
+        point.mContext.nextRandomV();
+        if (!meshLights && light->getLightKind() == LIGHT_MESH) continue;
+        light->addContribution(point, origin, brdf, terms, sum);
+    }
 }
 
 } // namespace ZYN

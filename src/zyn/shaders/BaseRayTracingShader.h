@@ -5,6 +5,12 @@
 
 namespace ZYN {
 
+class LightCollection;
+class MaterialBRDF;
+struct LightTerms;
+struct ShadingPoint;
+struct ShadowOrigin;
+
 // The base of the shaders that trace further rays. By itself it shades everything transparent.
 class BaseRayTracingShader : public Shader {
     ZYN_ASSET_TYPE(BaseRayTracingShader, Shader)
@@ -22,6 +28,13 @@ public:
     virtual ShadedColor shadePrintPreviewPrimitives(const ShadedColor& surface, Ray& ray,
                                                     const HitAttributes& hit,
                                                     RenderContext& context) const;
+
+protected:
+    // Adds what the lights of a collection contribute, each with random numbers of its own. There
+    // may be no collection.
+    static void addLights(const LightCollection* lights, const ShadingPoint& point,
+                          ShadowOrigin* origin, const MaterialBRDF& brdf, const LightTerms& terms,
+                          bool meshLights, float4* sum);
 };
 
 } // namespace ZYN

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
-#include <numbers>
 
 #include "zyn/core/Trace.h"
+#include "zyn/math/HalfTurns.h"
 
 namespace ZYN {
 
@@ -44,22 +44,19 @@ float4 sampleTextureScaled(const Texture& texture, float2 uv, float footprint, f
 float2 directionToTexCoord(const float4& direction) {
     constexpr float kSmallestSquare = 1e-11f;
     constexpr float kLow = 1e-6f, kHigh = 0.999999f; // keeps blends off the image's edges
-    constexpr float kInvPi = std::numbers::inv_pi_v<float>;
-    constexpr float kPi = std::numbers::pi_v<float>;
 
     const float square = Dot4(direction, direction);
     ZYN_QEL_ASSERT(square >= kSmallestSquare, "Bad Ray Direction");
     if (!(square >= kSmallestSquare)) return {0, 0};
-    // Most callers have a unit direction. To test is faster than to wait for a square root.
-    const float4 d = std::fabs(square - 1) < 1e-6f ? direction : normalize(direction);
 
-    const bool down = d.y < 0;
-    const float height = std::fabs(d.y);
-    if (height >= kHigh) return {kLow, down ? kHigh : kLow};
-    const float fromPole = std::acos(height) * kInvPi;
-    const float v = std::clamp(down ? 1 - fromPole : fromPole, kLow, kHigh);
-    if (d.x == 0 && d.z == 0) return {0, v};
-    return {std::clamp((std::atan2(d.x, d.z) + kPi) * (kInvPi * 0.5f), kLow, kHigh), v};
+    const auto [x, y, z, w] = direction;
+    if (y * y >= kHigh * kHigh * square) return {kLow, y < 0 ? kHigh : kLow};
+
+    // Two angles at once: around the y axis, and from its upper end.
+    const float fromAxis = std::sqrt(x * x + z * z + w * w);
+    const float4 angles = angleInHalfTurns(_mm_setr_ps(x, fromAxis, 0, 0), _mm_setr_ps(z, y, 0, 0));
+    const float u = x == 0 && z == 0 ? 0 : std::clamp(angles.x * 0.5f + 0.5f, kLow, kHigh);
+    return {u, std::clamp(angles.y, kLow, kHigh)};
 }
 
 float4 lookupEnvironment(const Texture& texture, const Matrix4& transform, float2 scale,

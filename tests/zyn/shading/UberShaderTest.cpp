@@ -4,6 +4,7 @@
 #include <cstring>
 #include <limits>
 
+#include "../CountingAllocator.h"
 #include "ShadingParts.h"
 #include "zyn/ray/FaceFlag.h"
 #include "zyn/shaders/uber/Jitter.h"
@@ -70,6 +71,16 @@ TEST(UberShader, WorksOutWhatFollowsFromEachParameter) {
     EXPECT_FALSE(shader->isTransparent());
     shader->setParameter("Transparency", 0.0f, 0.0f, -0.5f, 0.0f);
     EXPECT_TRUE(shader->isTransparent());
+}
+
+TEST(UberShader, WithoutMemoryForItsBackgroundKeepsItsParameters) {
+    CountingAllocator allocator;
+    allocator.mnRefuseAfter = 1;
+    const Ref<QuillmereUberShader> shader(new QuillmereUberShader);
+    ASSERT_TRUE(shader);
+    EXPECT_LT(allocator.mnRefuseAfter, 0);
+    shader->setParameter("Emissive", 0.0f, 0.5f, 0.0f, 0.0f);
+    EXPECT_TRUE(shader->checkAndClearChanged());
 }
 
 TEST(UberShader, LightsASurfaceWithItsColors) {

@@ -62,7 +62,7 @@ TEST_F(UberTextures, LieOverTheMaterialsColorsWithTheirAlpha) {
 
 TEST_F(UberTextures, OpacityComesFromBrightnessOrFromTheDiffuseAlpha) {
     mpMaterial->setParameter("Transparency", 0.25f, 0.5f, 1.5f, 0.0f);
-    expectColor(mpMaterial->getOpacity(mUV, 0), {0.75f, 0.5f, -0.5f, 1});
+    expectColor(mpMaterial->getOpacity(mUV, 0), {0.75f, 0.5f, -0.5f, -0.5f});
 
     setTexture("OpacityTexture", {0.25f, 0.5f, 0, 1});
     expectColor(mpMaterial->getOpacity(mUV, 0), {0.5f, 0.5f, 0.5f, 0});

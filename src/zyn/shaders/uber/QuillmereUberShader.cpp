@@ -110,13 +110,7 @@ void QuillmereUberShader::addTexturePlacementParameters() {
 
 void QuillmereUberShader::parameterChanged(int) {
     mfCutoff = std::pow(0.0001f, 1 / mfShininess);
-
-    mpInternalBackground->setParameter(mnBackgroundMapIndex,
-                                       Ref<ITexture2D>(mEnvironmentMap.mpTexture));
-    mpActiveEnvironment = mEnvironmentMap ? mpInternalBackground.get() : nullptr;
-    mpInternalBackground->setParameter(mnBackgroundTransformIndex, mEnvironmentTransformLinearArray,
-                                       16);
-
+    updateEnvironment();
     if (mnIrradianceMaxBounces > 1) mnIrradianceMaxBounces = 1;
     if (isEmissive() != mbWasEmissive) {
         mbWasEmissive = !mbWasEmissive;

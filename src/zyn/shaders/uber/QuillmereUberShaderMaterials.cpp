@@ -44,7 +44,8 @@ float4 QuillmereUberShader::getUnlitColor(float2 uv, float footprint) const {
 }
 
 float4 QuillmereUberShader::getOpacity(float2 uv, float footprint) const {
-    if (!mOpacityMap) return float4(1.0f) - mTransparency;
+    const float4 plain = float4(1.0f) - mTransparency;
+    if (!mOpacityMap) return {plain.x, plain.y, plain.z, plain.z};
     return clamp4(sampleOpacity(uv, footprint, FILTER_BILINEAR), float4(0.0f), float4(1.0f));
 }
 

@@ -25,13 +25,6 @@ constexpr float kGrazing = 0.01f;
 
 float largest(const float4& color) { return std::max({color.x, color.y, color.z}); }
 
-float smoothSurfaceOffset(const ShadingFrame& frame) {
-    const HitAttributes& hit = frame.mHit;
-    if (!hit.mpGeometry) return 0;
-    return hit.mpGeometry->getSmoothSurfaceOffset(hit.mnFace, hit.mBarycentric,
-                                                  hit.mGeometricNormal, frame.mbBackfacing);
-}
-
 float4 mirrorDirection(const ShadingFrame& frame) {
     const HitAttributes& hit = frame.mHit;
     float4 normal = frame.mNormal;
@@ -48,7 +41,7 @@ float4 mirrorOrigin(const ShadingFrame& frame, const float4& direction, const fl
     if (frame.mbPerturbed || Dot4(direction, frame.mHit.mGeometricNormal) > kGrazing)
         return frame.mPosition;
     if (!origin->mbValid) {
-        origin->mPosition += lift * smoothSurfaceOffset(frame);
+        origin->mPosition += lift * frame.mHit.getSmoothSurfaceOffset(frame.mbBackfacing);
         origin->mbValid = true;
     }
     return origin->mPosition;
@@ -124,7 +117,8 @@ float4 QuillmereUberShader::addInterreflection(const ShadingFrame& frame,
     if (!mbPhongInterreflection || isBlack(brdf.mSpecular)) return sum;
 
     float4 origin = frame.mPosition;
-    if (!frame.mbPerturbed) origin += frame.mPlainNormal * smoothSurfaceOffset(frame);
+    if (!frame.mbPerturbed)
+        origin += frame.mPlainNormal * frame.mHit.getSmoothSurfaceOffset(frame.mbBackfacing);
     return sum + brdf.mSpecular * frame.mContext.gatherPhongReflection(
                                       frame.mRay, origin, frame.mNormal,
                                       reflect(frame.mView, frame.mNormal), brdf.mfShininess, false);

@@ -32,17 +32,6 @@ float4 tintRepairType(const float4& color, const ShadedColor& repair, float shar
     return {mixed.x, mixed.y, mixed.z, color.w};
 }
 
-void addLights(const LightCollection* lights, const ShadingFrame& frame, ShadowOrigin* origin,
-               const PhongBRDF& brdf, const LightTerms& terms, bool meshLight, float4* sum) {
-    if (!lights) return;
-    for (const Light* light : *lights) {
-        frame.mContext.nextRandomU();
-        frame.mContext.nextRandomV();
-        if (!meshLight && light->getLightKind() == LIGHT_MESH) continue;
-        light->addContribution(frame, origin, brdf, terms, sum);
-    }
-}
-
 } // namespace
 
 ShadedColor QuillmereUberShader::shade(const Ray& ray, const HitAttributes& hit,

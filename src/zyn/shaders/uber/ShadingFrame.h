@@ -31,9 +31,7 @@ struct ShadingFrame : ShadingPoint {
     // Moves mPosition from the flat face to the smooth surface that its normals describe. The flat
     // faces next to it would throw shadows on it otherwise.
     void liftPosition() {
-        if (!mHit.mpGeometry) return;
-        const float height = mHit.mpGeometry->getSmoothSurfaceOffset(
-            mHit.mnFace, mHit.mBarycentric, mHit.mGeometricNormal, mbBackfacing);
+        const float height = mHit.getSmoothSurfaceOffset(mbBackfacing);
         mPosition += mHit.mNormal * (mbBackfacing ? -height : height);
     }
 
