@@ -25,6 +25,7 @@ void ShadePlane(benchmark::State& state, const char* shaderName, const char* lig
     plane.mpLights->addLight(light);
     RenderContext& context = plane.prepare();
 
+    _MM_SET_FLUSH_ZERO_MODE(_MM_FLUSH_ZERO_ON); // as in the render threads
     constexpr int kSide = 512;
     float brightness = 0;
     for (auto _ : state) {

@@ -64,15 +64,19 @@ void PerspectiveCamera::update(int32_t width, int32_t) {
     mUnitUp = normalize(mPlaced.mUp);
     mfPixelWidth = length(mPlaced.mRight) / static_cast<float>(std::max(width, 1));
 
-    // Without a distance there is nothing to focus on: the camera is a plain pinhole then.
-    mfFocusRatio = mfFocusDistance > 0 && mfNear > 0 ? mfFocusDistance / mfNear : 0;
-    mfLensRadius = mfFocusRatio > 0 ? mfFocusDistance * 0.5f * mfFocalBlur : 0;
-    mfFixedShift = mfFocusRatio > 0 ? convergingShift(mfRelativeEyeDisplacement) : 0;
+    updateLensTerms();
     if (mfLensRadius == 0 || mpIris) return;
     const Ref<ProceduralIrisSampler> iris(new ProceduralIrisSampler);
     if (!iris) throw std::bad_alloc();
     iris->prepare();
     mpIris = iris;
+}
+
+void PerspectiveCamera::updateLensTerms() {
+    // Without a distance there is nothing to focus on: the camera is a plain pinhole then.
+    mfFocusRatio = mfFocusDistance > 0 && mfNear > 0 ? mfFocusDistance / mfNear : 0;
+    mfLensRadius = mfFocusRatio > 0 ? mfFocusDistance * 0.5f * mfFocalBlur : 0;
+    mfFixedShift = mfFocusRatio > 0 ? convergingShift(mfRelativeEyeDisplacement) : 0;
 }
 
 float4 PerspectiveCamera::viewDirection(const float4&) const { return mPlaced.at(0.5f, 0.5f); }

@@ -35,6 +35,7 @@ public:
                       const BBox& sceneBounds) const override;
 
 private:
+    void updateLensTerms();
     float convergingShift(float eyeOffset) const;
     void generateLensRays(RayPacket4* packet, RenderContext& context, float shift) const;
 

@@ -17,6 +17,7 @@ float4 pointOnDisk(float u, float v, float radius) {
     const float a = 2 * u - 1, b = 2 * v - 1;
     // A hard light takes this place too. It keeps clear of the centre whatever the radius is.
     if (std::fabs(a) < 0.1f && std::fabs(b) < 0.1f) return {0.01f, 0.02f, 0, 0};
+    if (radius == 0) return float4(0.0f);
 
     float r, phi;
     if (a > -b && a > b) {
@@ -43,17 +44,15 @@ float smoothStep(float low, float high, float x) {
 
 template <class Interface>
 LightSample Lamp<Interface>::illuminate(float u, float v, const ShadingPoint& point, int) const {
-    const float4 axis = directionFrom(point.mPosition);
-    if (Dot4(axis, axis) == 0) return {axis, 0, float4(0.0f)};
+    float4 toPlace = mPosition - point.mPosition;
+    if (!(Dot4(toPlace, toPlace) > 0)) return {float4(0.0f), 0, float4(0.0f)};
 
-    float4 place = mPosition;
     const float4 onDisk = pointOnDisk(u, v, mfRadius);
     if (onDisk.x != 0 || onDisk.y != 0) { // most samples of a hard light lie at its centre
         OrthonormalFrame frame;
-        frame.setFromNormal(axis);
-        place += frame.mX * onDisk.x + frame.mY * onDisk.y;
+        frame.setFromNormal(toPlace);
+        toPlace += frame.mX * onDisk.x + frame.mY * onDisk.y;
     }
-    const float4 toPlace = place - point.mPosition;
     return {normalize(toPlace), length(toPlace), mPremultipliedColor};
 }
 

@@ -1,12 +1,16 @@
 #include "zyn/lights/Light.h"
 
+#include <algorithm>
+
+#include "zyn/core/Random.h"
 #include "zyn/ray/HitAttributes.h"
 #include "zyn/ray/Ray.h"
 #include "zyn/ray/TransformedGeometry.h"
 #include "zyn/renderers/RenderContext.h"
 #include "zyn/samplers/UtilsSampling.h"
 #include "zyn/scene/Clipper.h"
-#include "zyn/shaders/MaterialBRDF.h"
+#include "zyn/shaders/PhongBRDF.h"
+#include "zyn/shaders/ReflectRefract.h"
 
 namespace ZYN {
 namespace {
@@ -111,6 +115,26 @@ bool Light::getSpecularSample(float u, float v, const ShadingPoint& point, const
                               float exponent, int /*index*/, LightSample* out) const {
     *out = radianceFromDirection(
         point.mPosition, PointOnHemispherePhongWeighted(u, v, axis, exponent, point.mNormal));
+    return true;
+}
+
+bool Light::getBRDFSample(float u, float v, const ShadingPoint& point, const PhongBRDF& brdf,
+                          bool shadows, LightSample* out) const {
+    *out = {};
+    const float diffuse = brdf.mDiffuse.x + brdf.mDiffuse.y + brdf.mDiffuse.z;
+    const float specular = brdf.mSpecular.x + brdf.mSpecular.y + brdf.mSpecular.z;
+    if (!(diffuse + specular >= 1e-6f)) return false;
+
+    const float diffuseShare = std::clamp(diffuse / (diffuse + specular), 0.001f, 0.999f);
+    if (RandomUnit() >= diffuseShare) {
+        const float4 axis = highlightAxis(point.mView, point.mNormal);
+        if (!getSpecularSample(u, v, point, axis, brdf.mfShininess, 0, out)) return false;
+        out->mColor *= 1 / (1 - diffuseShare);
+    } else {
+        if (!getDiffuseSample(u, v, point, 0, out)) return false;
+        out->mColor *= 1 / diffuseShare;
+    }
+    if (shadows) out->mColor *= traceShadowRay(point, out->mDirection, out->mfDistance);
     return true;
 }
 

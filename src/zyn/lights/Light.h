@@ -7,6 +7,7 @@
 namespace ZYN {
 
 class MaterialBRDF;
+class PhongBRDF;
 
 // A shadow ray's start that was lifted off a surface. The lights of one point share it, so that the
 // surface is asked once.
@@ -68,6 +69,11 @@ public:
     // A direction in the highlight around `axis`, and what arrives from there.
     virtual bool getSpecularSample(float u, float v, const ShadingPoint& point, const float4& axis,
                                    float exponent, int index, LightSample* out) const;
+
+    // One of the two above, by chance: the larger share of the surface's colours is the likelier
+    // one. The colour makes up for the choice, and holds what shadows leave of it.
+    virtual bool getBRDFSample(float u, float v, const ShadingPoint& point, const PhongBRDF& brdf,
+                               bool shadows, LightSample* out) const;
 
     virtual float4 getAttenuation(const float4& /*position*/, const float4& /*direction*/,
                                   float /*distance*/) const {

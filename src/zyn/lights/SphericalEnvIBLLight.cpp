@@ -96,6 +96,11 @@ bool SphericalEnvIBLLight::getSpecularSample(float u, float v, const ShadingPoin
     return true;
 }
 
+LightSample SphericalEnvIBLLight::radianceFromDirection(const float4&,
+                                                        const float4& direction) const {
+    return mpBackground ? lightFrom(direction, 1) : kNoLight;
+}
+
 void SphericalEnvIBLLight::addUnshadowedContribution(const ShadingPoint& point,
                                                      const MaterialBRDF& brdf,
                                                      const LightTerms& terms, float4* sum) const {

@@ -31,6 +31,9 @@ public:
     bool getSpecularSample(float u, float v, const ShadingPoint& point, const float4& axis,
                            float exponent, int index, LightSample* out) const override;
 
+    LightSample radianceFromDirection(const float4& position,
+                                      const float4& direction) const override;
+
     // Leaves out highlights: without shadows they would show the sky through everything.
     void addUnshadowedContribution(const ShadingPoint& point, const MaterialBRDF& brdf,
                                    const LightTerms& terms, float4* sum) const override;

@@ -5,7 +5,6 @@ namespace ZYN {
 static constexpr float kTwoPi = 6.2831855f;
 static constexpr float kCornerRadius = 0.49f;
 static constexpr int32_t kGridSize = 512;
-static constexpr int32_t kSampleTableLog2 = 16;
 
 ProceduralIrisSampler::ProceduralIrisSampler(float falloffSigma, int32_t bladeCount,
                                              float bladeRotation)
@@ -20,10 +19,8 @@ ProceduralIrisSampler::ProceduralIrisSampler(float falloffSigma, int32_t bladeCo
 
 void ProceduralIrisSampler::prepare() {
     setSize(kGridSize, kGridSize);
-    allocateSampleTable(kSampleTableLog2);
     computeValues();
     computeIntegralTables();
-    computeSampleTable();
 }
 
 float ProceduralIrisSampler::getValue(float u, float v) const {

@@ -11,7 +11,7 @@ class RenderContext;
 
 // Gives one sample for each call instead of all at once. The successive samples of a pixel visit
 // every cell of the grid before any cell is visited again. Results can be exactly 1.
-class ProgressiveIntegrator2D : public Integrator2D {
+class ProgressiveIntegrator2D final : public Integrator2D {
 public:
     void integrateSamples(const Light& light, const ShadingPoint& point, const MaterialBRDF& brdf,
                           const LightTerms& terms, float4* sum) const override;

@@ -28,8 +28,7 @@ float4 PhongBRDF::illuminate(const Light& light, float u, float v, const Shading
                 sum += arrivingLight(light, point, terms, sample) * mDiffuse;
     }
     if (terms.mbSpecular && !isBlack(mSpecular)) {
-        const float4 mirrored = reflect(point.mView, point.mNormal);
-        const float4 axis = normalize(mirrored, 1e-6f, mirrored);
+        const float4 axis = highlightAxis(point.mView, point.mNormal);
         const int count = light.getSpecularSampleCount();
         for (int i = 0; i < count; ++i)
             if (light.getSpecularSample(u, v, point, axis, mfShininess, i, &sample))

@@ -10,6 +10,12 @@ inline float4 reflect(const float4& a, const float4& normal) {
     return normal * (2 * Dot4(a, normal)) - a;
 }
 
+// The direction in which a highlight is brightest, at unit length.
+inline float4 highlightAxis(const float4& view, const float4& normal) {
+    const float4 mirrored = reflect(view, normal);
+    return normalize(mirrored, 1e-6f, mirrored);
+}
+
 // Bends a unit direction that travels through a surface, from the index `from` into the index `to`.
 // The unit normal stands on the side that the direction comes from. False when everything is
 // reflected instead: then *direction stays.

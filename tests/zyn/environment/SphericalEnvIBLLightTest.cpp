@@ -56,6 +56,8 @@ TEST_F(EnvironmentLight, EvenSurroundingsAreSampledAllAround) {
     sample = mpLight->illuminate(0.25f, 0.25f, mPoint, 0);
     EXPECT_FLOAT_EQ(sample.mColor.x, 1.4f);
     EXPECT_NEAR(sample.mDirection.z, 0.25, 1e-4);
+    sample = mpLight->radianceFromDirection(mPoint.mPosition, mPoint.mNormal);
+    EXPECT_FLOAT_EQ(sample.mColor.x, 0.7f);
 }
 
 TEST_F(EnvironmentLight, LightsASurfaceWithoutMakingItMoreOpaque) {

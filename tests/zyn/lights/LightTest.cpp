@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "../shading/ShadingParts.h"
+#include "zyn/core/Random.h"
 #include "zyn/lights/OrthonormalFrame.h"
 #include "zyn/ray/TransformedGeometry.h"
 #include "zyn/samplers/UtilsSampling.h"
@@ -68,6 +69,42 @@ TEST(LightSamples, AreRowsTimesColumns) {
         light->setSamples(test.mnAsked);
         EXPECT_EQ(light->getSamples(), test.mnTaken) << test.mnAsked;
     }
+}
+
+// The estimate of the whole surface stays the same, whichever of its lobes is drawn.
+TEST(LightSamples, MakeUpForTheChoiceOfALobe) {
+    class EvenSky : public Light {
+    public:
+        LightSample illuminate(float, float, const ShadingPoint&, int) const override {
+            return {kUp, 1, float4(1.0f)};
+        }
+        LightSample radianceFromDirection(const float4&, const float4& direction) const override {
+            return {direction, 1, float4(1.0f)};
+        }
+    };
+    const EvenSky light{};
+    const Ray ray;
+    const HitAttributes hit;
+    RenderContext context;
+    const ShadingPoint point = {{0, 0, 0, 1}, kUp, kUp, kUp, ray, hit, context};
+    PhongBRDF brdf;
+    brdf.mDiffuse = {0.75f, 0.75f, 0.75f, 1};
+    brdf.mSpecular = {0.25f, 0.25f, 0.25f, 1};
+
+    SeedRandom15(1);
+    constexpr int kSamples = 4096;
+    int highlights = 0;
+    for (int i = 0; i < kSamples; ++i) {
+        LightSample sample;
+        ASSERT_TRUE(light.getBRDFSample(0.5f, 0.5f, point, brdf, false, &sample));
+        const bool isHighlight = sample.mDirection.z < 1; // the lobe's middle isn't its axis
+        highlights += isHighlight;
+        EXPECT_FLOAT_EQ(sample.mColor.x, isHighlight ? 4 : 4 / 3.0f);
+    }
+    EXPECT_NEAR(highlights, kSamples / 4, 100);
+    brdf.mDiffuse = brdf.mSpecular = float4(0.0f);
+    LightSample none;
+    EXPECT_FALSE(light.getBRDFSample(0.5f, 0.5f, point, brdf, false, &none));
 }
 
 // A light straight above the unit square; the shaded point lies below it.

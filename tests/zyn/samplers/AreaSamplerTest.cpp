@@ -138,9 +138,12 @@ TEST(IrisSampler, WeighsAPolygonThatDimsOutwards) {
 }
 
 TEST(IrisSampler, PresampledPointsBelongToTheQuartersOfTheSquare) {
+    constexpr int32_t kQuarterLog2 = 14;
+    constexpr uint32_t kQuarter = 1 << kQuarterLog2;
     const Ref<ProceduralIrisSampler> iris(new ProceduralIrisSampler);
     iris->prepare();
-    constexpr uint32_t kQuarter = 1 << 16;
+    iris->allocateSampleTable(kQuarterLog2);
+    iris->computeSampleTable();
     float mean[4] = {};
     uint32_t outside = 0; // a random number of exactly 0 leads to the square's edge
     for (uint32_t i = 0; i < 4 * kQuarter; ++i) {

@@ -1,5 +1,7 @@
 #include "zyn/renderers/pool/LoopGroup.h"
 
+#include <xmmintrin.h>
+
 #include <algorithm>
 #include <chrono>
 
@@ -46,6 +48,11 @@ void LoopGroup::setThreadCount(int threads) {
 
 void LoopGroup::workerMain(int thread) {
     QelLowerThreadPriority(); // the host stays responsive
+
+    // Directions along an axis hold tiny components, and products of those are no normal numbers.
+    // Rounding them to 0 spares the processor a long detour.
+    _MM_SET_FLUSH_ZERO_MODE(_MM_FLUSH_ZERO_ON);
+
     std::unique_lock lock(mMutex);
     for (;;) {
         mStart.wait(lock, [&] { return mbQuit || mWoken[thread]; });
