@@ -3,15 +3,18 @@
 #include <algorithm>
 #include <cfloat>
 
+#include "zyn/core/Trace.h"
+
 namespace ZYN {
 namespace {
 
 constexpr uint32_t kSmallLeaf = 5; // as many triangles aren't divided
 constexpr float kMinExtent = 0.0001f;
 constexpr int32_t kMaxOpenObjects = 4096; // more aren't opened for a search
-constexpr float kBand =
-    0.15f; // a share of the node's extent: reaching over less is no reason to cut
-constexpr float kUncut = 0.9f; // triangles stay whole when the split costs that much less then
+// Triangles that reach across a split by less than this share of the node aren't cut, nor are any
+// when the split costs so much less without.
+constexpr float kBand = 0.15f;
+constexpr float kUncut = 0.9f;
 
 float surface(const BBox& box) {
     const float4 e = box.extent();
@@ -124,12 +127,26 @@ bool RayQueryBuilder::BuildTask::isLeaf() const {
 }
 
 const BuildNode* RayQueryBuilder::build(const QueryObject& scene) {
+    clearTree();
     BuildTask task;
     task.add(scene);
     task.mBBox = scene.mBounds;
     task.mnEnd = 1;
     BuildNode* node = mTreeAlloc.allocate(1);
-    return node && mObjects.push(scene) && buildNode(task, node) ? node : nullptr;
+    if (node && mObjects.push(scene) && buildNode(task, node)) return node;
+
+    TracePrint("\t\t Clearing the tree... \n");
+    clearTree();
+    return nullptr;
+}
+
+void RayQueryBuilder::clearTree() {
+    mObjects.clear();
+    TracePrint("\t\t mTreeAlloc.clear()...\n");
+    mTreeAlloc.clear();
+    TracePrint("\t\t mLeafAlloc.clear() ...\n");
+    mLeafAlloc.clear();
+    TracePrint("\t\t clearTree done!..\n");
 }
 
 bool RayQueryBuilder::buildNode(BuildTask task, BuildNode* node) {
@@ -159,6 +176,7 @@ bool RayQueryBuilder::buildNode(BuildTask task, BuildNode* node) {
 bool RayQueryBuilder::buildChildren(const BuildTask& left, const BuildTask& right,
                                     BuildNode* node) {
     BuildNode* children = mTreeAlloc.allocate(2);
+    if (!children) TracePrint("\t\t ERROR!!!! Failed to allocate nChildOrLeafCount=%d \n", 2);
     if (!children || !buildNode(right, children + 1) || !buildNode(left, children)) return false;
     *node = {};
     node->mpChildren = children;

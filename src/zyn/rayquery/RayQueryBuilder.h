@@ -12,9 +12,10 @@ namespace ZYN {
 
 class RayQueryBuilder {
 public:
-    // The tree over everything in the object; it lives as long as the builder. Null when there is
-    // no memory.
+    // The tree over everything in the object; it lives until the next build, and as long as the
+    // builder. Null when there is no memory.
     const BuildNode* build(const QueryObject& scene);
+    void clearTree();
 
 private:
     // What becomes one node of the tree. Its objects are the last ones of the list when its turn
