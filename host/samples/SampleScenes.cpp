@@ -3,11 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <stdexcept>
 
-#include "host/ObjModel.h"
 #include "math/QelVector.h"
-#include "scene/operations/QelSceneBounds.h"
 
 namespace {
 
@@ -178,47 +175,23 @@ constexpr SampleScene kScenes[] = {
     {"shadow-catcher", BuildShadowCatcher, 64},
 };
 
-Shape CopyMesh(const QelMesh& mesh) {
-    Shape shape;
-    const auto copy = [](const auto* from, int count, auto* to) {
-        if (from) to->assign(from, from + count);
-    };
-    copy(mesh.vertex, mesh.vertices, &shape.positions);
-    copy(mesh.normal, mesh.normals, &shape.normals);
-    copy(mesh.triangle, 3 * mesh.triangles, &shape.triangles);
-    return shape;
-}
-
 } // namespace
 
 std::span<const SampleScene> SampleScenes() { return kScenes; }
 
 void BuildModelScene(const std::string& path, Studio* studio) {
-    constexpr float kSize = 3;
-    const ScenePtr model = LoadObjModel(path);
-    PrepareModel(model.get(), false);
-    QelErrorCode flat;
-    QelSceneComputeBoundingBox(&flat, model.get());
-    const QelBoundingBox9& box = model->globalBoundingBox;
-    const QelVector3 extent = {box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin};
-    const float size = std::max({extent.x, extent.y, extent.z});
-    if (!(size > 0)) throw std::runtime_error(path + " has no extent");
-    const float scale = kSize / size;
+    Shape model = LoadShape(path, 3);
+    float height = 0;
+    for (const QelVector3& p : model.positions)
+        height = std::max(height, p.y);
 
     const auto material = studio->MakeMaterial({0.85f, 0.8f, 0.74f, 1});
     material->setParameter("Specular", 0.35f, 0.35f, 0.35f, 1.0f);
     material->setParameter("Shininess", 40.0f);
-    for (const QelMesh* mesh = model->meshList; mesh; mesh = mesh->next) {
-        Shape shape = CopyMesh(*mesh);
-        for (QelVector3& p : shape.positions) {
-            p = {(p.x - box.xCentre) * scale, (p.y - box.yMin) * scale,
-                 (p.z - box.zCentre) * scale};
-        }
-        studio->Place(std::move(shape), material);
-    }
+    studio->Place(std::move(model), material);
     studio->Place(MakeFloor(kEndless), studio->MakeMaterial(kWhite));
     LightAsInAStudio(studio);
     studio->SetBackground({0.75f, 0.8f, 0.86f, 1});
-    const float middle = extent.y * scale / 2;
+    const float middle = height / 2;
     studio->LookFrom({2, middle + 2, 9}, {0, middle, 0}, 28);
 }

@@ -4,8 +4,11 @@
 #include <cmath>
 #include <numbers>
 #include <span>
+#include <stdexcept>
 
+#include "host/ObjModel.h"
 #include "math/QelVector.h"
+#include "scene/operations/QelSceneBounds.h"
 
 namespace {
 
@@ -39,6 +42,17 @@ void Append(const Shape& part, Shape* shape) {
     append(part.texCoords, &shape->texCoords);
     for (const uint32_t corner : part.triangles)
         shape->triangles.push_back(first + corner);
+}
+
+Shape CopyMesh(const QelMesh& mesh) {
+    Shape shape;
+    const auto copy = [](const auto* from, int count, auto* to) {
+        if (from) to->assign(from, from + count);
+    };
+    copy(mesh.vertex, mesh.vertices, &shape.positions);
+    copy(mesh.normal, mesh.normals, &shape.normals);
+    copy(mesh.triangle, 3 * mesh.triangles, &shape.triangles);
+    return shape;
 }
 
 } // namespace
@@ -117,6 +131,24 @@ Shape MakeKnot(float size) {
         return p;
     };
     return MakeSurface(surface, 512, 48);
+}
+
+Shape LoadShape(const std::string& path, float size) {
+    const ScenePtr model = LoadObjModel(path);
+    PrepareModel(model.get(), false);
+    QelErrorCode flat;
+    QelSceneComputeBoundingBox(&flat, model.get());
+    const QelBoundingBox9& box = model->globalBoundingBox;
+    const float extent = std::max({box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin});
+    if (!(extent > 0)) throw std::runtime_error(path + " has no extent");
+
+    Shape shape;
+    for (const QelMesh* mesh = model->meshList; mesh; mesh = mesh->next)
+        Append(CopyMesh(*mesh), &shape);
+    const float scale = size / extent;
+    for (QelVector3& p : shape.positions)
+        p = {(p.x - box.xCentre) * scale, (p.y - box.yMin) * scale, (p.z - box.zCentre) * scale};
+    return shape;
 }
 
 void TurnInsideOut(Shape* shape) {

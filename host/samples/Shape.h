@@ -1,8 +1,9 @@
-// Surfaces that are made by code: what the sample scenes consist of.
+// Surfaces that are made by code or come from a file: what the sample scenes consist of.
 #pragma once
 
 #include <cstdint>
 #include <functional>
+#include <string>
 #include <vector>
 
 #include "records/QelTypes.h"
@@ -26,6 +27,10 @@ Shape MakeBall(float radius);
 Shape MakeFloor(float size);           // at height 0
 Shape MakeBox(const QelVector3& size); // stands on height 0
 Shape MakeKnot(float size);            // a tube that is tied, around the origin
+
+// All meshes of an OBJ file, `size` large, standing on height 0 with the origin in their middle.
+// Throws std::runtime_error when the file can't be used.
+Shape LoadShape(const std::string& path, float size);
 
 // Turns the front to the back: a box becomes a room.
 void TurnInsideOut(Shape* shape);

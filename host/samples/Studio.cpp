@@ -7,7 +7,7 @@
 
 #include "math/QelVector.h"
 
-struct Studio::Model {
+struct Studio::Arrays {
     Shape shape;
     std::vector<uint32_t> faceFlags;
 };
@@ -106,46 +106,49 @@ Ref<ZYN::ITexture2D> Studio::Paint(int width, int height, Painting painting) {
     return texture;
 }
 
-Ref<ZYN::IGeometryInst> Studio::AddInstance(Shape shape, const Material& material,
-                                            uint32_t faceFlags) {
-    const auto& model = fModels.emplace_back(std::make_shared<Model>());
-    model->shape = std::move(shape);
-    const Shape& arrays = model->shape;
-    const size_t faces = arrays.triangles.size() / 3;
-    model->faceFlags.assign(faces, faceFlags);
+Studio::Model Studio::MakeModel(Shape shape, uint32_t faceFlags) {
+    Arrays& arrays = *fArrays.emplace_back(std::make_shared<Arrays>());
+    arrays.shape = std::move(shape);
+    const size_t faces = arrays.shape.triangles.size() / 3;
+    arrays.faceFlags.assign(faces, faceFlags);
 
     const Ref<ZYN::ITriangleMesh> mesh(Make(fContext->createGeometry("TriangleMesh"), "mesh"));
-    mesh->setCounts(int32_t(arrays.positions.size()), int32_t(faces));
+    mesh->setCounts(int32_t(arrays.shape.positions.size()), int32_t(faces));
     const auto setStream = [&](ZYN::VERTEX_ATTRIBUTE attribute, int components, const auto& array) {
         if (!array.empty()) mesh->setVertexStream(attribute, components, ZYN::FLOAT, array.data());
     };
-    setStream(ZYN::VERTEX_POSITION, 3, arrays.positions);
-    setStream(ZYN::VERTEX_NORMAL, 3, arrays.normals);
-    setStream(ZYN::VERTEX_TANGENT, 3, arrays.tangents);
-    setStream(ZYN::VERTEX_BINORMAL, 3, arrays.binormals);
-    setStream(ZYN::VERTEX_TEXCOORD0, 2, arrays.texCoords);
-    mesh->setFaceStream(ZYN::FACE_INDICES, 3, ZYN::UINT, arrays.triangles.data());
-    mesh->setFaceStream(ZYN::FACE_FLAGS, 1, ZYN::UINT, model->faceFlags.data());
+    setStream(ZYN::VERTEX_POSITION, 3, arrays.shape.positions);
+    setStream(ZYN::VERTEX_NORMAL, 3, arrays.shape.normals);
+    setStream(ZYN::VERTEX_TANGENT, 3, arrays.shape.tangents);
+    setStream(ZYN::VERTEX_BINORMAL, 3, arrays.shape.binormals);
+    setStream(ZYN::VERTEX_TEXCOORD0, 2, arrays.shape.texCoords);
+    mesh->setFaceStream(ZYN::FACE_INDICES, 3, ZYN::UINT, arrays.shape.triangles.data());
+    mesh->setFaceStream(ZYN::FACE_FLAGS, 1, ZYN::UINT, arrays.faceFlags.data());
+    return mesh;
+}
 
+Ref<ZYN::IGeometryInst> Studio::AddInstance(const Model& model, const Material& material) {
     const auto instance = Make(fContext->createGeometryInst(), "model");
-    instance->setGeometry(mesh);
+    instance->setGeometry(model);
     instance->setShader(material);
     instance->setLightCollection(fLights);
     fRoot->addChild(instance);
     return instance;
 }
 
-void Studio::Place(Shape shape, const Material& material, const QelVector3& at, float turnDegrees) {
+void Studio::Place(const Model& model, const Material& material, const QelVector3& at,
+                   float turnDegrees, float scale) {
     const Ref<ZYN::IConstTransformer> transformer(
         Make(fContext->createTransformer("ConstTransformer"), "transformer"));
     transformer->translate(at.x, at.y, at.z);
     transformer->rotate(turnDegrees, 0, 1, 0);
-    AddInstance(std::move(shape), material, ZYN::FACE_CASTS_SHADOWS | ZYN::FACE_RECEIVES_SHADOWS)
-        ->setTransformer(transformer);
+    transformer->scale(scale, scale, scale);
+    AddInstance(model, material)->setTransformer(transformer);
 }
 
 void Studio::PlaceShadowCatcher(Shape shape, const Material& material) {
-    AddInstance(std::move(shape), material, ZYN::FACE_RECEIVES_SHADOWS | ZYN::FACE_SHADOW_CATCHER);
+    AddInstance(MakeModel(std::move(shape), ZYN::FACE_RECEIVES_SHADOWS | ZYN::FACE_SHADOW_CATCHER),
+                material);
 }
 
 void Studio::AddLamp(const QelVector3& position, float radius, const Colour& colour) {

@@ -6,6 +6,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "host/samples/Shape.h"
@@ -26,8 +27,16 @@ public:
     void SetReflectedSurroundings(const Material& material, const ZYN::Ref<ZYN::ITexture2D>& image);
     ZYN::Ref<ZYN::ITexture2D> Paint(int width, int height, Painting painting);
 
+    // One model may stand in several places.
+    using Model = ZYN::Ref<ZYN::IGeometry>;
+    Model MakeModel(Shape shape) { return MakeModel(std::move(shape), kOrdinaryFaces); }
+
+    void Place(const Model& model, const Material& material, const QelVector3& at = {0, 0, 0},
+               float turnDegrees = 0, float scale = 1);
     void Place(Shape shape, const Material& material, const QelVector3& at = {0, 0, 0},
-               float turnDegrees = 0);
+               float turnDegrees = 0) {
+        Place(MakeModel(std::move(shape)), material, at, turnDegrees);
+    }
     // Not seen itself: only the shadows on it are.
     void PlaceShadowCatcher(Shape shape, const Material& material);
 
@@ -46,11 +55,13 @@ public:
 private:
     template <class Interface>
     ZYN::Ref<Interface> Make(ZYN::Ref<Interface> object, const char* what) const;
-    ZYN::Ref<ZYN::IGeometryInst> AddInstance(Shape shape, const Material& material,
-                                             uint32_t faceFlags);
+    Model MakeModel(Shape shape, uint32_t faceFlags);
+    ZYN::Ref<ZYN::IGeometryInst> AddInstance(const Model& model, const Material& material);
 
-    struct Model;
-    std::vector<std::shared_ptr<Model>> fModels; // the library points into their arrays
+    static constexpr uint32_t kOrdinaryFaces = ZYN::FACE_CASTS_SHADOWS | ZYN::FACE_RECEIVES_SHADOWS;
+
+    struct Arrays;
+    std::vector<std::shared_ptr<Arrays>> fArrays; // the library points into them
     ZYN::Ref<ZYN::IContext> fContext;
     ZYN::Ref<ZYN::IScene> fScene;
     ZYN::Ref<ZYN::IGeometryGroupInst> fRoot;

@@ -1,6 +1,7 @@
 // Instances, groups, and the render tree that they unfold into.
 #include <gtest/gtest.h>
 
+#include "CountingAllocator.h"
 #include "LogRecorder.h"
 #include "SceneParts.h"
 #include "TraceRecorder.h"
@@ -63,6 +64,7 @@ TEST(Instances, AMatrixActsBeforeThatOfTheGroup) {
     // An edited transformer needs no new setTransformer.
     turn->setIdentity();
     turn->translate(0, 2, 0);
+    ExpectBounds(*child, {1, 2, 0}, {2, 3, 0});
     ExpectBounds(*group, {1, 2, 0}, {2, 3, 0});
 
     // The scene is built for the place of rest.
@@ -130,6 +132,26 @@ TEST(Instances, AGroupCannotStandBelowItself) {
     inner->addChild(outer);
     EXPECT_TRUE(inner->getChildren().empty());
     EXPECT_NE(TraceRecorder::text().find("below itself"), std::string::npos);
+}
+
+TEST(Instances, AGroupTakesAChildEverywhereOrNotAtAll) {
+    CountingAllocator memory;
+    const Ref<GeometryInst> mesh = Place(MakeSquare(), new PlainShader);
+    const Ref<GeometryGroupInst> pair = GroupOf({mesh, mesh}), twice(new GeometryGroupInst);
+    const Ref<GeometryGroupInst> scene = GroupOf({twice, twice, pair});
+    int refused = 0;
+    for (int blocks = 0; blocks < 10 && twice->getChildren().empty(); ++blocks) {
+        memory.mnRefuseAfter = blocks;
+        try {
+            twice->addChild(pair);
+        } catch (const std::bad_alloc&) {
+            ++refused;
+        }
+        memory.mnRefuseAfter = -1;
+        EXPECT_EQ(scene->getFirstNode()->getPrimitiveCount(),
+                  twice->getChildren().empty() ? 4u : 12u);
+    }
+    EXPECT_EQ(refused, 6); // two places for the pair and what it holds
 }
 
 TEST(Instances, MissingObjectsAreIgnored) {

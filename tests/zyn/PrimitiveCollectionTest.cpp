@@ -271,23 +271,25 @@ TEST_F(PrimitiveCollectionTest, GivesPrimitivesTheCurrentShader) {
 
 TEST(PrimitiveCollectionMemory, IsGivenBackAndMayRunOut) {
     CountingAllocator allocator;
-    for (int refuseAfter = 1; refuseAfter < 20; ++refuseAfter) {
+    for (int refuseAfter = 1; refuseAfter < 8; ++refuseAfter) {
         const Ref<PrimitiveCollection> collection(new PrimitiveCollection);
         collection->beginPrimitives();
         collection->addSphere(At(0, 0, 0));
         allocator.mnRefuseAfter = refuseAfter;
         bool isComplete = false;
         try {
-            for (int i = 0; i < 5; ++i)
-                collection->addCylinderPathPoint(At(static_cast<float>(i) * 5, 0, 0));
-            collection->addCylinderPath();
+            for (int path = 0; path < 6; ++path) {
+                for (int i = 0; i < 8; ++i)
+                    collection->addCylinderPathPoint(At(static_cast<float>(i) * 5, 0, 0));
+                collection->addCylinderPath();
+            }
             collection->endPrimitives();
             isComplete = true;
         } catch (int error) {
             EXPECT_EQ(error, -1);
         }
         allocator.mnRefuseAfter = -1;
-        EXPECT_EQ(isComplete, refuseAfter >= 7) << refuseAfter; // points, 4 tubes, tree and sorting
+        EXPECT_EQ(isComplete, refuseAfter >= 4) << refuseAfter; // points, tubes, tree and sorting
         // With memory again, what was added before can still be built.
         collection->endPrimitives();
         Ray ray({0, 0, 9, 1}, {0, 0, -1, 0});

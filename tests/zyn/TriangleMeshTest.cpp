@@ -127,7 +127,9 @@ TEST_F(TriangleMeshTest, TheLoaderRunsOnce) {
     mpMesh->ensureLoaded();
     EXPECT_EQ(loader->mnLoads, 1);
     EXPECT_EQ(mpMesh->getFaceCount(), 2);
+    const uint32_t stamp = mpMesh->getChangeStamp();
     mpMesh->unload();
+    EXPECT_TRUE(IsLaterStamp(mpMesh->getChangeStamp(), stamp)) << "scenes still use the old data";
     mpMesh->ensureLoaded();
     EXPECT_EQ(loader->mnUnloads, 1);
     EXPECT_EQ(loader->mnLoads, 2);

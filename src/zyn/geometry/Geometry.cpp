@@ -21,6 +21,7 @@ void Geometry::unload() {
     ZYN_QEL_ASSERT(mbLoaded);
     if (mpLoader) mpLoader->unload(Ref<IGeometry>(this));
     mbLoaded = false;
+    touch(); // what scenes made from the data still points at them
 }
 
 } // namespace ZYN

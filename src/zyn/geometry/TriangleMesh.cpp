@@ -9,11 +9,6 @@
 namespace ZYN {
 namespace {
 
-void logRefusal(const std::string& reason) {
-    GlobalLog()->log(SEVERITY_ERROR, reason);
-    GlobalLog()->flush();
-}
-
 // What is wrong with a stream that a client hands over; null when it can be read.
 const char* findVertexStreamFault(int stream, uint32_t components, DATA_TYPE type,
                                   const void* data) {
@@ -50,11 +45,11 @@ const StreamDesc& findStream(const StreamDesc* streams, int count, uint32_t attr
 
 void TriangleMesh::setCounts(int32_t vertices, int32_t faces) {
     if (vertices < 0) {
-        logRefusal("vertex count" + std::to_string(vertices) + " is negative");
+        postLogEntry("vertex count" + std::to_string(vertices) + " is negative", SEVERITY_ERROR);
         ZYN_QEL_ASSERT(0);
     }
     if (faces < 0) {
-        logRefusal("face count" + std::to_string(faces) + " is negative");
+        postLogEntry("face count" + std::to_string(faces) + " is negative", SEVERITY_ERROR);
         ZYN_QEL_ASSERT(0);
     }
     if (vertices == mnVertexCount && faces == mnFaceCount) return;
@@ -68,7 +63,7 @@ void TriangleMesh::setVertexStream(uint32_t attribute, uint32_t components, DATA
     mbLoaded = true;
     const int stream = std::countr_zero(attribute);
     if (const char* fault = findVertexStreamFault(stream, components, type, data)) {
-        logRefusal(fault);
+        postLogEntry(fault, SEVERITY_ERROR);
         ZYN_QEL_ASSERT(0);
         return;
     }
@@ -85,7 +80,7 @@ void TriangleMesh::setFaceStream(uint32_t attribute, uint32_t components, DATA_T
                         : data                 ? findFaceStreamFault(1u << stream, components, type)
                                                : nullptr;
     if (fault) {
-        logRefusal(fault);
+        postLogEntry(fault, SEVERITY_ERROR);
         ZYN_QEL_ASSERT(0);
         return;
     }

@@ -23,4 +23,10 @@ public:
 // The log of the whole process. It is never destroyed.
 ILog* GlobalLog();
 
+// For what a person should read at once: refused input and the like.
+inline void postLogEntry(const std::string& message, LOG_ENTRY_SEVERITY severity) {
+    GlobalLog()->log(severity, message);
+    GlobalLog()->flush();
+}
+
 } // namespace ZYN

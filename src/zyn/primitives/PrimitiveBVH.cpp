@@ -149,7 +149,7 @@ bool PrimitiveBVH::build(Primitives* primitives) {
     Builder{*primitives, items.begin(), mNodes.begin()}.addNode(&all, 1, levels);
 
     for (const Item& item : items)
-        sorted.push_back(std::move((*primitives)[item.place()]));
+        sorted.push_back((*primitives)[item.place()]);
     primitives->swap(sorted);
     return true;
 }
@@ -218,7 +218,7 @@ const Primitive* PrimitiveBVH::trace(HIT wanted, const Primitives& primitives, R
             count += reach(mNodes.begin()[next.mChild], line, ray->mfTMax, pending + count);
             continue;
         }
-        const Primitive* primitive = primitives[~next.mChild].get();
+        const Primitive* primitive = primitives[~next.mChild];
         if (!primitive->intersect(*ray, false)) continue;
         hit = primitive;
         if (wanted == HIT::ANY) break;
@@ -229,7 +229,7 @@ const Primitive* PrimitiveBVH::trace(HIT wanted, const Primitives& primitives, R
 const Primitive* PrimitiveBVH::descend(HIT wanted, int32_t child, const Line& line,
                                        const Primitives& primitives, Ray* ray) const {
     if (child < 0) {
-        const Primitive* primitive = primitives[~child].get();
+        const Primitive* primitive = primitives[~child];
         return primitive->intersect(*ray, false) ? primitive : nullptr;
     }
     Pending children[kWidth];

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 #include <vector>
 
 #include "zyn/core/GrowableArray.h"
@@ -23,7 +22,7 @@ enum class HIT { CLOSEST, ANY };
 // binary tree at once: the bounds of four children, which are tested side by side.
 class PrimitiveBVH {
 public:
-    typedef std::vector<std::unique_ptr<Primitive>> Primitives;
+    typedef std::vector<Primitive*> Primitives;
 
     // Sorts the primitives into the order of the leaves; the tree knows them by their place there.
     // False when there is no memory: then there is no tree.

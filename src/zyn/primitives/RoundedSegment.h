@@ -1,6 +1,5 @@
 #pragma once
 
-#include "zyn/core/Memory.h"
 #include "zyn/ray/Primitive.h"
 #include "zyn/scene/PathPoint.h"
 
@@ -12,7 +11,7 @@ class TransformedGeometry;
 // with a ball; without one the tube is open there.
 //
 // A ray's test reads the first 64 bytes: one cache line.
-class alignas(64) RoundedSegment : public Primitive, public LibraryAllocated {
+class alignas(64) RoundedSegment : public Primitive {
 public:
     // Halfway between the ends.
     float4 getCentre() const override { return (mStart + mEnd) * 0.5f; }

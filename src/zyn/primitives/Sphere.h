@@ -1,6 +1,5 @@
 #pragma once
 
-#include "zyn/core/Memory.h"
 #include "zyn/ray/Primitive.h"
 #include "zyn/scene/PathPoint.h"
 
@@ -8,7 +7,7 @@ namespace ZYN {
 
 class TransformedGeometry;
 
-class alignas(64) Sphere final : public Primitive, public LibraryAllocated {
+class alignas(64) Sphere final : public Primitive {
 public:
     // Whether a sphere can be made from the point: all its numbers have to be finite.
     static bool isValid(const PathPoint& point);

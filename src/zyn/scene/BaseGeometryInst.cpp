@@ -1,6 +1,7 @@
 #include "zyn/scene/BaseGeometryInst.h"
 
 #include <algorithm>
+#include <new>
 
 namespace ZYN {
 
@@ -36,9 +37,9 @@ void BaseGeometryInst::addToMeshLight(EmissiveTriangles* light) {
 Ref<RenderTree> BaseGeometryInst::obtainNode() {
     if (!getFirstNode()->getParent()) return mNodes.front();
     const Ref<RenderTree> node(new RenderTree(this));
-    if (!node) return nullptr;
+    if (!node) throw std::bad_alloc();
+    addChildNodes(node.get()); // first: a node that lacks some must not be used later
     mNodes.push_back(node);
-    addChildNodes(node.get());
     return node;
 }
 

@@ -50,8 +50,8 @@ public:
     RenderTree* getFirstNode() const { return mNodes.front().get(); }
     const std::vector<Ref<RenderTree>>& getNodes() const { return mNodes; }
 
-    // A node for one more place in the scene, with nodes for everything below. Null when there is
-    // no memory.
+    // A node for one more place in the scene, with nodes for everything below. Throws
+    // std::bad_alloc.
     Ref<RenderTree> obtainNode();
 
     // The instance no longer stands at the node's place.

@@ -20,8 +20,13 @@ void GeometryGroupInst::addChild(const Ref<IBaseGeometryInst>& child) {
     }
     mbLoaded = true;
     mChildren.push_back(instance);
-    for (const Ref<RenderTree>& node : getNodes())
-        node->addChild(instance->obtainNode());
+    try {
+        for (const Ref<RenderTree>& node : getNodes())
+            node->addChild(instance->obtainNode());
+    } catch (...) {
+        removeChild(child); // or it would be missing at some places without anybody knowing
+        throw;
+    }
     markChanged();
 }
 

@@ -1,7 +1,5 @@
 #include "zyn/scene/GeometryInst.h"
 
-#include <string>
-
 #include "zyn/core/Trace.h"
 #include "zyn/geometry/TriangleMesh.h"
 #include "zyn/log/ILog.h"
@@ -45,8 +43,7 @@ bool GeometryInst::isModifiedSince(uint32_t stamp) const {
 Ref<TransformedTriMesh> GeometryInst::createTransformedGeometry(const Matrix4& matrix) {
     const Ref<TriangleMesh> mesh(mpGeometry);
     if (!mesh) {
-        GlobalLog()->log(SEVERITY_ERROR, std::string("Unsupported Geometry Type"));
-        GlobalLog()->flush();
+        postLogEntry("Unsupported Geometry Type", SEVERITY_ERROR);
         ZYN_QEL_ASSERT(0);
         return nullptr;
     }

@@ -10,6 +10,7 @@ class IGroupLoadCallback;
 // itself.
 class IGeometryGroupInst : public virtual IBaseGeometryInst {
 public:
+    // Throws std::bad_alloc when there is no memory, and then changes nothing.
     virtual void addChild(const Ref<IBaseGeometryInst>& child) = 0;
     virtual void removeChild(const Ref<IBaseGeometryInst>& child) = 0;
 

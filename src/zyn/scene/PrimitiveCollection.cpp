@@ -16,6 +16,9 @@ namespace ZYN {
 // Thrown when there is no memory for a primitive or for the tree.
 static constexpr int kOutOfMemory = -1;
 
+// The memory for primitives doubles between these sizes, in cache lines.
+static constexpr uint64_t kFirstChunk = 64, kLargestChunk = 1 << 17;
+
 // Rays end here at the latest.
 static constexpr float kFarthest = 1e12f;
 
@@ -26,7 +29,7 @@ struct PrimitiveCollection::BuildState {
     int32_t mnShaderID = 0;
 };
 
-PrimitiveCollection::PrimitiveCollection() = default;
+PrimitiveCollection::PrimitiveCollection() : mMemory(kFirstChunk) {}
 
 PrimitiveCollection::~PrimitiveCollection() = default;
 
@@ -43,6 +46,7 @@ void PrimitiveCollection::beginPrimitives() {
     mpBuild = std::make_unique<BuildState>();
     mTree.clear();
     mPrimitives.clear();
+    mMemory.clear();
     mPreShaders.clear();
 }
 
@@ -80,11 +84,14 @@ void PrimitiveCollection::setTubeRadius(float) {}
 
 template <class Shape, class... Points>
 void PrimitiveCollection::addPrimitive(const Points&... points) {
-    std::unique_ptr<Primitive> shape(new Shape(points..., *this));
-    if (!shape) throw kOutOfMemory;
+    static_assert(sizeof(Shape) % sizeof(CacheLine) == 0);
+    mMemory.setChunkSize(std::clamp(mMemory.getReserved(), kFirstChunk, kLargestChunk));
+    CacheLine* memory = mMemory.allocate(sizeof(Shape) / sizeof(CacheLine));
+    if (!memory) throw kOutOfMemory;
+    Primitive* shape = new (memory) Shape(points..., *this);
     const auto preShader = mPreShaders.find(mpBuild->mnShaderID);
     if (preShader != mPreShaders.end()) shape->mpPreShader = preShader->second.get();
-    mPrimitives.push_back(std::move(shape));
+    mPrimitives.push_back(shape);
 }
 
 void PrimitiveCollection::addSphere(const PathPoint& point) {

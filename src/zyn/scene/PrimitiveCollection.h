@@ -3,6 +3,7 @@
 #include <map>
 #include <memory>
 
+#include "zyn/core/ChunkAllocator.h"
 #include "zyn/core/Memory.h"
 #include "zyn/primitives/PrimitiveBVH.h"
 #include "zyn/ray/PreShader.h"
@@ -42,8 +43,8 @@ public:
 
     // Render threads ask only a collection that holds something.
     bool isEmpty() const { return mPrimitives.empty(); }
-    const Primitive* getPrimitive(uint32_t index) const { return mPrimitives[index].get(); }
-    const LightCollection* getLightCollection() const { return mpLightCollection.get(); }
+    const Primitive* getPrimitive(uint32_t index) const { return mPrimitives[index]; }
+    const LightCollection* getLightCollection() const override { return mpLightCollection.get(); }
     const LightCollection* getSecondLightCollection() const override {
         return mpSecondLightCollection.get();
     }
@@ -67,6 +68,10 @@ private:
     enum class WALK { RECURSION, ARRAY };
     const Primitive* trace(HIT wanted, WALK walk, Ray* ray) const;
 
+    struct alignas(64) CacheLine {
+        char mBytes[64];
+    };
+    ChunkAllocator<CacheLine> mMemory; // of the primitives, which own nothing themselves
     PrimitiveBVH::Primitives mPrimitives;
     PrimitiveBVH mTree; // while primitives are added there is none
     std::map<int32_t, std::unique_ptr<PreShader>> mPreShaders; // by the shaders' ids

@@ -83,12 +83,23 @@ void RenderTree::invalidate() {
 }
 
 void RenderTree::refresh() {
+    if (mpParent) mpParent->refreshPlace();
+    refreshContents();
+}
+
+// Edited transformers, from the root down to here.
+void RenderTree::refreshPlace() {
+    if (mpParent) mpParent->refreshPlace();
+    if (stampOf(mpBaseGeomInst->getOwnTransformer()) != mnTransformerStamp) updateTransforms();
+}
+
+void RenderTree::refreshContents() {
     if (stampOf(mpBaseGeomInst->getOwnTransformer()) != mnTransformerStamp)
         updateTransforms();
     else if (!mbComplete || stampOf(mpBaseGeomInst->getGeometry()) != mnGeometryStamp)
         invalidate();
     for (const Ref<RenderTree>& child : mChildren)
-        child->refresh();
+        child->refreshContents();
 }
 
 const TriTreeNode* RenderTree::getMeshTree() const {

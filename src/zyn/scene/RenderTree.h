@@ -35,8 +35,9 @@ public:
     // Forgets the mesh of this node, and boxes and counts from here up to the root.
     void invalidate();
 
-    // Forgets what came from geometries and transformers that were edited since. Called before the
-    // tree is used: those know nothing of the places at which they are used.
+    // Forgets what came from geometries and transformers that were edited since, here, below, and
+    // in the groups around it. Called before the node is used: what was edited knows nothing of the
+    // places at which it is used.
     void refresh();
 
     // Whether anything here or below was forgotten after the stamp.
@@ -57,6 +58,8 @@ public:
 
 private:
     void updateBounds();
+    void refreshPlace();
+    void refreshContents();
 
     BBox mBounds;
     Matrix4 mMatrix = Matrix4::identity(); // object space to the world
