@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "ExpectNear.h"
 #include "TraceRecorder.h"
 #include "zyn/primitives/RoundedCone.h"
 #include "zyn/primitives/RoundedCylinder.h"
@@ -24,11 +25,6 @@ PathPoint At(float x, float y, float z, float radius, bool cap = false) {
     point.mfRadius = radius;
     point.mbCap = cap;
     return point;
-}
-
-void ExpectNear(const float4& actual, const float4& expected) {
-    for (int i = 0; i < 4; ++i)
-        EXPECT_NEAR(actual[i], expected[i], 1e-5f) << "lane " << i;
 }
 
 // Unlike Ray::setLine this leaves zeros in the direction.
@@ -178,7 +174,7 @@ TEST(AnalyticShapes, DescribeTheSurfaceThatWasHit) {
     // Tubes of a small model are round as well.
     const RoundedCylinder thin(At(0, 0, 0, 1e-4f), At(1e-3f, 0, 0, 1), kUnmoved);
     thin.fillHitRecord({5e-4f, 1e-4f, 0, 1}, &hit);
-    ExpectNear(hit.mNormal, {0, 1, 0, 0});
+    ExpectNear(hit.mNormal, {0, 1, 0, 0}, 1e-5f);
     ExpectNear(hit.mBinormal, {0, 0, 1, 0});
 
     // On the axis any direction will do.
@@ -202,7 +198,7 @@ TEST(AnalyticShapes, TakeTheNormalsThatTheClientGives) {
     start.mTexCoord[1] = 0.25f;
     hit.mTangent = float4(7.0f);
     Sphere(start, stretched).fillHitRecord({11, 0, 0, 1}, &hit);
-    ExpectNear(hit.mNormal, {0, 1, 0, 0});
+    ExpectNear(hit.mNormal, {0, 1, 0, 0}, 1e-5f);
     ExpectNear(hit.mPosition, {10, 2, 0, 1});
     ExpectNear(hit.mColor0, {0.5f, 0, 0, 0});
     ExpectNear(hit.mTexCoords[0], {0, 0.25f, 0, 1});

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "ExpectNear.h"
 #include "TraceRecorder.h"
 #include "zyn/geometry/TriangleMesh.h"
 #include "zyn/geometry/VertexRecords.h"
@@ -14,11 +15,6 @@
 namespace {
 
 using namespace ZYN;
-
-void ExpectNear(const float4& actual, const float4& expected) {
-    for (int i = 0; i < 4; ++i)
-        EXPECT_NEAR(actual[i], expected[i], 1e-5f) << "lane " << i;
-}
 
 // Emits the first texture coordinates as a colour, times the footprint.
 class GlowingShader : public Shader {

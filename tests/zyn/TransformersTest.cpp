@@ -1,16 +1,12 @@
 #include <gtest/gtest.h>
 
+#include "ExpectNear.h"
 #include "zyn/transformers/ConstVelocityTransformer.h"
 #include "zyn/transformers/QuantumTransformer.h"
 
 namespace {
 
 using namespace ZYN;
-
-void ExpectNear(const float4& actual, const float4& expected) {
-    for (int i = 0; i < 4; ++i)
-        EXPECT_NEAR(actual[i], expected[i], 1e-5f) << "lane " << i;
-}
 
 void ExpectNear(const Matrix4& actual, const Matrix4& expected) {
     for (int i = 0; i < 4; ++i) {

@@ -5,17 +5,13 @@
 #include <vector>
 
 #include "CountingAllocator.h"
+#include "ExpectNear.h"
 #include "zyn/core/Ref.h"
 #include "zyn/geometry/TriangleMesh.h"
 
 namespace {
 
 using namespace ZYN;
-
-void ExpectNear(const float4& actual, const float4& expected) {
-    for (int i = 0; i < 4; ++i)
-        EXPECT_NEAR(actual[i], expected[i], 1e-6f) << "lane " << i;
-}
 
 TEST(VertexRecords, PositionsAndDirectionsMoveToTheWorld) {
     const float position[] = {1, 2, 3}, normal[] = {1, 1, 0};

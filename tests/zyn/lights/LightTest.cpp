@@ -1,6 +1,7 @@
 // What all lights have in common: strata, shadows, and how they reach a surface.
 #include <gtest/gtest.h>
 
+#include "../ExpectNear.h"
 #include "../shading/ShadingParts.h"
 #include "zyn/core/Random.h"
 #include "zyn/lights/OrthonormalFrame.h"
@@ -14,11 +15,6 @@ namespace {
 using namespace ZYN;
 
 const float4 kUp(0, 0, 1, 0);
-
-void ExpectNear(const float4& actual, const float4& expected, float tolerance = 1e-5f) {
-    for (int i = 0; i < 4; ++i)
-        EXPECT_NEAR(actual[i], expected[i], tolerance) << "lane " << i;
-}
 
 TEST(OrthonormalFrame, TurnsDirectionsIntoTheWorld) {
     const struct {

@@ -3,6 +3,7 @@
 
 #include <numeric>
 
+#include "../ExpectNear.h"
 #include "../shading/ShadingParts.h"
 #include "zyn/context/ObjectFactory.h"
 #include "zyn/lights/BounceLight.h"
@@ -16,11 +17,6 @@ namespace {
 using namespace ZYN;
 
 const float4 kUp(0, 0, 1, 0);
-
-void ExpectNear(const float4& actual, const float4& expected, float tolerance = 1e-5f) {
-    for (int i = 0; i < 4; ++i)
-        EXPECT_NEAR(actual[i], expected[i], tolerance) << "lane " << i;
-}
 
 // A point of a floor, seen from above.
 class PlacedLights : public testing::Test {

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "../ExpectNear.h"
 #include "zyn/core/Ref.h"
 #include "zyn/framebuffer/Framebuffer.h"
 
@@ -45,11 +46,6 @@ public:
     IRect2D mClip = mRect;
     const Ref<Framebuffer> mpFramebuffer = new Framebuffer;
 };
-
-void ExpectNear(const float4& actual, const float4& expected) {
-    for (int i = 0; i < 4; ++i)
-        EXPECT_NEAR(actual[i], expected[i], 1e-5f) << i;
-}
 
 TEST(TilePixels, AreConvertedToTheFramebuffersFormat) {
     const float4 color(1.5f, -0.2f, NAN, 0.5f);

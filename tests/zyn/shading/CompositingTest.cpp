@@ -3,6 +3,7 @@
 
 #include <limits>
 
+#include "../ExpectNear.h"
 #include "zyn/ray/ShadedColor.h"
 
 namespace {
@@ -10,11 +11,6 @@ namespace {
 using namespace ZYN;
 
 constexpr float kNaN = std::numeric_limits<float>::quiet_NaN();
-
-void ExpectNear(const float4& actual, const float4& expected) {
-    for (int i = 0; i < 4; ++i)
-        EXPECT_NEAR(actual[i], expected[i], 1e-6f) << "lane " << i;
-}
 
 TEST(Compositing, EachChannelIsBlendedWithItsOwnOpacity) {
     const float4 red(1, 0, 0, 0), green(0, 1, 0, 0), half(0.5f, 0.5f, 0.5f, 0), full(1, 1, 1, 0);

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "../CountingAllocator.h"
+#include "../ExpectNear.h"
 #include "../textures/TestImage.h"
 #include "Panes.h"
 #include "ShadingParts.h"
@@ -15,11 +16,6 @@ namespace {
 using namespace ZYN;
 
 const float4 kUp(0, 0, 1, 0), kWhite(1, 1, 1, 1);
-
-void ExpectNear(const float4& actual, const float4& expected) {
-    for (int i = 0; i < 4; ++i)
-        EXPECT_NEAR(actual[i], expected[i], 1e-5f) << "lane " << i;
-}
 
 // The unit direction that stands `degrees` away from up.
 float4 Tilted(float degrees) {
