@@ -82,4 +82,26 @@ TEST(Barycentric, TextureLeadsBackToTheSurface) {
     EXPECT_FALSE(QelMeshUVToXYZ(&xyz, *mesh, 1, {0.25f, 0.5f, 0, 1}, identity));
 }
 
+// Two squares, the front with material 4 and the back with material 0, share one texture.
+TEST(Barycentric, ExtrusionsAnswerWithTheirFront) {
+    PolygonMesh mesh(
+        {{0, 0, 1}, {2, 0, 1}, {2, 2, 1}, {0, 2, 1}, {0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}},
+        {{0, 1, 2}, {0, 2, 3}, {4, 5, 6}, {4, 6, 7}});
+    mesh.SetTexture({{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}, {1, 0}, {1, 1}, {0, 1}},
+                    {{0, 1, 2}, {0, 2, 3}, {4, 5, 6}, {4, 6, 7}});
+    mesh->face[0].materialID = mesh->face[1].materialID = 4;
+    ASSERT_EQ(mesh.Prepare(5), QEL_ERROR_NONE);
+    constexpr int32_t kFront[] = {4, 3};
+    for (const int32_t* materials : {kFront, static_cast<const int32_t*>(nullptr)}) {
+        float4 xyz;
+        ASSERT_TRUE(QelMeshDrevaneUVToXYZ(*mesh, {0.25f, 0.5f, 0, 1}, &xyz, materials, 1));
+        EXPECT_NEAR(xyz.x, 0.5f, 1e-5f);
+        EXPECT_NEAR(xyz.y, 1, 1e-5f);
+        EXPECT_EQ(xyz.z, materials ? 1 : 0);
+    }
+    mesh->face[2].materialID = mesh->face[3].materialID = 1;
+    float4 xyz;
+    EXPECT_FALSE(QelMeshDrevaneUVToXYZ(*mesh, {0.25f, 0.5f, 0, 1}, &xyz, nullptr, 0));
+}
+
 } // namespace

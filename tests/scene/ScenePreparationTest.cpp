@@ -7,6 +7,7 @@
 #include "scene/camera/QelCameras.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelSceneQueries.h"
+#include "scene/mesh/QelMeshBounds.h"
 #include "scene/operations/QelDefaultContents.h"
 #include "scene/operations/QelGroundPlaneMesh.h"
 #include "scene/operations/QelScenePreparation.h"
@@ -62,6 +63,26 @@ TEST(ScenePreparation, StopsAtTheFirstError) {
     QelPrepareScene(&error, scene.Get(), kAllLights, nullptr, true, true, false);
     EXPECT_EQ(error, QEL_ERROR_BAD_DATA);
     EXPECT_FALSE(scene->matPropList.first[0]->name[0]);
+}
+
+TEST(ScenePreparation, InstancesFollowTheirSource) {
+    HostScene scene;
+    QelMesh* source = scene.AddBox("source", 0, 1);
+    QelMesh* instance = QelCreateMesh("instance", 0, 0, 0, 0, 0, 0);
+    instance->isInstance = 1;
+    instance->instanceSource = source;
+    instance->vertices = source->vertices;
+    instance->faces = source->faces;
+    QelAppendRecord(&scene->meshList, instance);
+    scene.AddMaterial("unused");
+    scene.AddMaterial("unused too", 1);
+    QelErrorCode error;
+    QelPrepareScene(&error, scene.Get(), kAllLights, nullptr, true, true, true);
+    EXPECT_EQ(error, QEL_ERROR_NONE);
+    QelSceneRemoveUnusedMaterials(scene.Get());
+    EXPECT_EQ(QelSceneGetMaterialCount(*scene.Get()), 1);
+    QelMeshComputeBoundingBox(instance);
+    EXPECT_EQ(instance->bbox.zMax, 1);
 }
 
 TEST(ScenePreparation, CopiesArePreparedOnRequest) {

@@ -146,7 +146,22 @@ TEST(UVParameterization, AFlatSquareFillsTheTexture) {
     Unroll(&scene);
     EXPECT_EQ(mesh->textures, 4);
     ExpectBox(BoxOf(*mesh, 0), 0, 0.05f, 0.95f, 1);
+    for (const QelVector2& point : std::span(mesh->texture, 4)) // no diamond
+        EXPECT_NEAR(std::fabs(point.x - 0.475f) * std::fabs(point.y - 0.525f), 0.2256f, 1e-4f);
     EXPECT_EQ(CountSeams(*mesh), 4);
+}
+
+TEST(UVParameterization, OneTextureCoordinateIsNone) {
+    HostScene scene;
+    QelMesh* mesh = scene.AddBox("box", 0, 1);
+    mesh->texture = QelAllocateZeroed<QelVector2>(1);
+    mesh->textures = 1;
+    for (QelMeshFace& face : std::span(mesh->face, mesh->faces))
+        face.textures = QelAllocateZeroed<uint32_t>(4);
+    Prepare(&scene); // gives every vertex a copy
+    ASSERT_EQ(mesh->textures, mesh->vertices);
+    Unroll(&scene);
+    EXPECT_EQ(mesh->textures, 24);
 }
 
 // How many points of a fine grid over the texture lie in no, one, or more triangles.

@@ -52,8 +52,8 @@ private:
 std::span<const QelVector3> PositionsOf(const QelMesh& mesh) {
     const QelMesh* source = &mesh;
     if (!mesh.vertex && mesh.isInstance && mesh.instanceSource) source = mesh.instanceSource;
-    if (!source->vertex || mesh.vertices < 1) return {};
-    return {source->vertex, size_t(std::max(std::min(mesh.vertices, source->vertices), 0))};
+    if (!source->vertex || source->vertices < 1) return {};
+    return {source->vertex, size_t(source->vertices)};
 }
 
 } // namespace

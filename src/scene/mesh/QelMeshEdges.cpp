@@ -1,6 +1,9 @@
 #include "scene/mesh/QelMeshEdges.h"
 
+#include <tbb/parallel_for.h>
+
 #include <algorithm>
+#include <bit>
 #include <new>
 #include <vector>
 
@@ -15,36 +18,41 @@ constexpr uint32_t kNone = 0xFFFFFFFF;
 // Numbers the edges in the order in which the faces meet them, and finds the second side of each.
 class EdgePairing {
 public:
+    static constexpr int32_t kNoFace = -1;
+
     explicit EdgePairing(int32_t faces) {
-        size_t buckets = 16;
-        while (buckets < size_t(faces) * 3 / 2)
-            buckets *= 2;
-        fBuckets.resize(buckets, kNone);
-        fEdges.reserve(buckets);
+        // A closed mesh has three edges for two faces, and most find their second side soon.
+        fBuckets.resize(std::bit_ceil(size_t(faces)), kNone);
+        fEdges.reserve(size_t(faces) / 16 * 25 + 16);
     }
 
-    // The half-edge index of the side that runs from one position to another.
-    uint32_t Add(uint32_t from, uint32_t to) {
+    // The half-edge index of a face's side, which runs from one position to another.
+    uint32_t Add(uint32_t from, uint32_t to, int32_t face) {
         uint32_t* link = &fBuckets[BucketOf(from, to)];
         while (*link != kNone) {
             Edge& edge = fEdges[*link];
             if (edge.from == to && edge.to == from) {
                 const uint32_t number = *link;
                 *link = edge.next; // both sides are found
+                edge.secondFace = face;
                 return number | kQelHalfEdgeSideBit;
             }
             link = &edge.next;
         }
         *link = Count();
-        fEdges.push_back({from, to, kNone});
+        fEdges.push_back({from, to, kNone, kNoFace});
         return Count() - 1;
     }
 
     uint32_t Count() const { return uint32_t(fEdges.size()); }
 
+    // The face along side 1, or kNoFace at a border.
+    int32_t SecondFace(uint32_t edge) const { return fEdges[edge].secondFace; }
+
 private:
     struct Edge {
         uint32_t from, to, next;
+        int32_t secondFace;
     };
 
     // The same for both directions. Neighbouring vertices mostly have neighbouring numbers; they go
@@ -65,29 +73,40 @@ uint32_t PositionId(const QelMesh& mesh, uint32_t vertex) {
     return hasId ? mesh.positionIDs[vertex] : vertex;
 }
 
-void AddSides(const QelMesh& mesh, QelMeshFace* face, EdgePairing* pairing) {
-    if (face->numPoints != 3 || !face->points) return;
+void AddSides(QelMesh* mesh, int32_t faceIndex, EdgePairing* pairing) {
+    QelMeshFace& face = mesh->face[faceIndex];
+    std::fill_n(face.halfEdgeIndexes, 3, kQelNoHalfEdge);
+    if (face.numPoints != 3 || !face.points) return;
     uint32_t ids[3];
     for (int i = 0; i < 3; ++i)
-        ids[i] = PositionId(mesh, face->points[i]);
+        ids[i] = PositionId(*mesh, face.points[i]);
     if (ids[0] == ids[1] || ids[1] == ids[2] || ids[2] == ids[0]) return;
     for (int i = 0; i < 3; ++i)
-        face->halfEdgeIndexes[i] = pairing->Add(ids[i], ids[(i + 1) % 3]);
+        face.halfEdgeIndexes[i] = pairing->Add(ids[i], ids[(i + 1) % 3], faceIndex);
 }
 
-void FillSides(QelMesh* mesh, int32_t faceIndex) {
-    const QelMeshFace& face = mesh->face[faceIndex];
+QelMeshHalfEdge MakeHalfEdge(const QelMesh& mesh, int32_t faceIndex, uint32_t halfEdge) {
+    const QelMeshFace& face = mesh.face[faceIndex];
     const uint32_t* sides = face.halfEdgeIndexes;
-    if (sides[0] & kQelHalfEdgeNoneBit) return;
-    for (int i = 0; i < 3; ++i) {
-        const int next = (i + 1) % 3, previous = (i + 2) % 3;
-        QelMeshEdge& edge = mesh->edge[sides[i] & kQelHalfEdgeNumberMask];
-        const bool isSecond = sides[i] & kQelHalfEdgeSideBit;
-        edge.side[isSecond] = {sides[i],          1,         {},          face.points[i],
-                               face.points[next], faceIndex, sides[next], sides[previous]};
-        if (isSecond)
+    const int start = int(std::find(sides, sides + 2, halfEdge) - sides);
+    const int next = (start + 1) % 3, previous = (start + 2) % 3;
+    return {halfEdge,          1,         {},          face.points[start],
+            face.points[next], faceIndex, sides[next], sides[previous]};
+}
+
+// Makes the edges that the face met first.
+void MakeEdges(const QelMesh& mesh, int32_t face, const EdgePairing& pairing) {
+    for (const uint32_t number : mesh.face[face].halfEdgeIndexes) {
+        if (number & (kQelHalfEdgeSideBit | kQelHalfEdgeNoneBit)) continue;
+        QelMeshEdge edge = {};
+        edge.side[0] = MakeHalfEdge(mesh, face, number);
+        const int32_t second = pairing.SecondFace(number);
+        if (second != EdgePairing::kNoFace) {
+            edge.side[1] = MakeHalfEdge(mesh, second, number | kQelHalfEdgeSideBit);
             edge.creaseCosine =
-                QelVectorDotProduct(face.faceNormal, mesh->face[edge.side[0].face].faceNormal);
+                QelVectorDotProduct(mesh.face[second].faceNormal, mesh.face[face].faceNormal);
+        }
+        mesh.edge[number] = edge;
     }
 }
 
@@ -133,21 +152,18 @@ void QelBuildMeshEdges(QelMesh* mesh, QelErrorCode* error) try {
     QelMeshReleaseEdges(mesh);
     if (!mesh->face || mesh->faces < 1) return;
     EdgePairing pairing(mesh->faces);
-    for (int32_t i = 0; i < mesh->faces; ++i) {
-        std::fill_n(mesh->face[i].halfEdgeIndexes, 3, kQelNoHalfEdge);
-        AddSides(*mesh, &mesh->face[i], &pairing);
-    }
+    for (int32_t i = 0; i < mesh->faces; ++i)
+        AddSides(mesh, i, &pairing);
     if (!pairing.Count()) return;
     if (pairing.Count() >= kQelHalfEdgeNoneBit) {
         *error = QEL_ERROR_BAD_DATA;
-    } else if (!(mesh->edge = QelTryAllocateZeroed<QelMeshEdge>(pairing.Count()))) {
+    } else if (!(mesh->edge = QelTryAllocateArray<QelMeshEdge>(pairing.Count()))) {
         QelSetMemoryError(error);
     }
     if (*error) return QelMeshReleaseEdges(mesh);
 
     mesh->numEdges = int32_t(pairing.Count());
-    for (int32_t i = 0; i < mesh->faces; ++i)
-        FillSides(mesh, i);
+    tbb::parallel_for(0, mesh->faces, [&](int32_t face) { MakeEdges(*mesh, face, pairing); });
 } catch (const std::bad_alloc&) {
     QelMeshReleaseEdges(mesh);
     QelSetMemoryError(error);

@@ -60,6 +60,7 @@ void AddFaceNormal(QelMesh* mesh, QelMeshFace* face, bool isGoodNormal) {
 void PrepareFaces(QelMesh* mesh, int32_t materialCount) {
     const bool makeNormals = mesh->normals == 0;
     if (makeNormals) {
+        QelRelease(&mesh->normal);
         mesh->normal = QelAllocateZeroed<QelVector3>(mesh->vertices);
         mesh->normals = mesh->vertices;
     }
@@ -123,6 +124,7 @@ void QelPrepareMesh(QelErrorCode* error, QelMesh* mesh, int32_t* nameCounter,
     if (!mesh) return;
     if (!mesh->name[0])
         snprintf(mesh->name, sizeof mesh->name, "Quillmere Mesh %d", (*nameCounter)++);
+    if (mesh->isInstance && mesh->instanceSource && !mesh->vertex) return; // its source is prepared
     DropMissingStreams(mesh);
 
     if (!mesh->vertex || mesh->vertices < 1) {

@@ -76,7 +76,7 @@ void Replace(QelScene* scene, const std::vector<int>& successors) {
         return places[successor == kNone ? index : successor];
     };
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
-        for (int i = 0; i < mesh->faces; ++i)
+        for (int i = 0; mesh->face && i < mesh->faces; ++i)
             mesh->face[i].materialID = renumbered(mesh->face[i].materialID);
         for (int i = 0; mesh->faceMaterials && i < mesh->numFaceMaterials; ++i)
             mesh->faceMaterials[i] = uint32_t(renumbered(int(mesh->faceMaterials[i])));
@@ -162,7 +162,7 @@ void QelSceneRemoveUnusedMaterials(QelScene* scene) {
         if (!material || material->isGroundPlaneMaterial) successors[i] = i;
     }
     for (const QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
-        for (int i = 0; i < mesh->faces; ++i) {
+        for (int i = 0; mesh->face && i < mesh->faces; ++i) {
             const int used = mesh->face[i].materialID;
             if (used >= 0 && used < count) successors[used] = used;
         }

@@ -104,8 +104,21 @@ void ProjectFace(const QelUVChart& chart, const QelMesh& mesh, uint32_t face,
 
 // ---- Laying flat
 
-// The angle of the direction in which the points spread most, from 0 to pi.
-double FindPrincipalAngle(std::span<const QelVector2> points) {
+// The angle of the outline's shortest side: an edge of a square, not its diagonal.
+double FindSideAngle(std::span<const QelVector2> outline) {
+    QelVector2 shortest = {INFINITY, 0};
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const QelVector2 &a = outline[i], &b = outline[(i + 1) % outline.size()];
+        const QelVector2 side = {b.x - a.x, b.y - a.y};
+        if (std::hypot(side.x, side.y) < std::hypot(shortest.x, shortest.y)) shortest = side;
+    }
+    return std::atan2(shortest.y, shortest.x);
+}
+
+// The angle of the direction in which the points spread most, from 0 to pi. Squares and discs have
+// none; they are aligned with a side of their first face, so that a square fills its rectangle.
+double FindPrincipalAngle(std::span<const QelVector2> points,
+                          std::span<const QelVector2> firstFace) {
     double meanX = 0, meanY = 0;
     for (const QelVector2& p : points) {
         meanX += p.x / double(points.size());
@@ -118,6 +131,8 @@ double FindPrincipalAngle(std::span<const QelVector2> points) {
         yy += y * y;
         xy += x * y;
     }
+    constexpr double kRound = 1e-5;
+    if (std::hypot(2 * xy, xx - yy) <= kRound * (xx + yy)) return FindSideAngle(firstFace);
     constexpr double kRounding = 1e-8;
     const double angle = std::atan2(2 * xy, xx - yy) / 2;
     return angle < -kRounding ? angle + std::numbers::pi : angle;
@@ -227,7 +242,8 @@ void QelUVChartFinalize(QelUVChart* chart, QelUVLayout* layout) {
     }
     const std::span points(layout->texCoords.begin() + chart->firstTexCoord,
                            layout->texCoords.begin() + chart->endTexCoord);
-    Rotate(points, -FindPrincipalAngle(points));
+    if (!chart->faces.empty()) ProjectFace(*chart, mesh, chart->faces[0].face, &chart->outline);
+    Rotate(points, -FindPrincipalAngle(points, chart->outline));
     Measure(chart, points);
 
     for (const QelUVFaceRect& rect : chart->faces) {

@@ -132,7 +132,11 @@ void Install(QelUVLayout layout, QelMesh* mesh) {
 
 bool NeedsTexCoords(const QelMesh& mesh, bool replace) {
     if (!mesh.face || mesh.faces < 1 || !mesh.vertex || mesh.vertices < 1) return false;
-    return replace || !mesh.texture || mesh.textures <= 1; // one alone is as good as none
+    if (replace || !mesh.texture || mesh.textures < 1) return true;
+    // One alone is as good as none. Merging the streams has made copies of it.
+    return std::all_of(mesh.texture, mesh.texture + mesh.textures, [&](const QelVector2& point) {
+        return point.x == mesh.texture->x && point.y == mesh.texture->y;
+    });
 }
 
 // The meshes that were given texture coordinates, with what they share a texture with.

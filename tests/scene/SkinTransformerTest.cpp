@@ -1,0 +1,144 @@
+#include "scene/skin/QelSkinTransformer.h"
+
+#include <functional>
+
+#include "LogCapture.h"
+#include "PolygonMesh.h"
+#include "math/QelMatrix.h"
+#include "scene/mesh/QelMeshBarycentric.h"
+#include "scene/mesh/QelMeshQueries.h"
+#include "scene/skin/QelSkinTransformerScope.h"
+
+namespace {
+
+// A prepared triangle in the plane z = 0 with two bones. The first one turns it about the x axis,
+// so that its front looks along -y; no vertex follows the second.
+class SkinTransformerTest : public testing::Test {
+protected:
+    SkinTransformerTest() {
+        fTriangle.SetTexture({{0, 0}, {1, 0}, {0, 1}}, {{0, 1, 2}});
+        fTriangle->numBones = 2;
+        fTriangle->bones = QelAllocateZeroed<QelMeshBone>(2);
+        fTriangle->bones->weightCount = 3;
+        fTriangle->bones->weights =
+            PolygonMesh::NewArray<QelMeshBoneWeight>({{0, 1}, {1, 1}, {2, 1}});
+        EXPECT_EQ(fTriangle.Prepare(), QEL_ERROR_NONE);
+        fBones.boneMatrices = fPose;
+        fNode.boneInformation = &fBones;
+        fNode.timestamp = 5;
+    }
+
+    static void ExpectVector(const QelVector3& v, float x, float y, float z) {
+        EXPECT_NEAR(v.x, x, 1e-5f);
+        EXPECT_NEAR(v.y, y, 1e-5f);
+        EXPECT_NEAR(v.z, z, 1e-5f);
+    }
+
+    PolygonMesh fTriangle{{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}}};
+    QelMatrix fPose[2] = {{{1, 0, 0, 0, 0, 0, 1, 0, 0, -1, 0, 0, 0, 0, 7, 1}}, kQelIdentity};
+    QelDLBoneInformation fBones = {};
+    QelDLNode fNode = {};
+};
+
+TEST_F(SkinTransformerTest, StreamsHoldTheBentMesh) {
+    const QelSkinTransformer skin(fTriangle.Get(), &fNode, kQelSkinVertexStreams);
+    ASSERT_TRUE(skin.HasSkinnedStreams());
+    ExpectVector(skin.GetSkinnedVertices()[2], 0, 0, 8);
+    ExpectVector(skin.GetSkinnedNormals()[2], 0, -1, 0);
+    ExpectVector(skin.GetSkinnedTangents()[2], 1, 0, 0);
+    ExpectVector(skin.GetSkinnedBinormals()[2], 0, 0, 1);
+}
+
+TEST_F(SkinTransformerTest, AnswersForSinglePoints) {
+    QelSkinTransformer skin(fTriangle.Get(), &fNode, 0);
+    float4 computed, stored, outside;
+    skin.GetFaceNormal(&computed, 0);
+    ASSERT_TRUE(skin.BuildFaceNormalStream());
+    skin.GetFaceNormal(&stored, 0);
+    for (const float4& normal : {computed, stored})
+        ExpectVector({normal.x, normal.y, normal.z}, 0, -1, 0);
+
+    const struct {
+        std::function<void()> ask;
+        const char* report;
+        float4 answer;
+    } cases[] = {
+        {[&] {
+             skin.SkinPoint(&outside, {1, 1, 1, 1}, 3);
+         },
+         "Weights vector size",
+         {0, 0, 0, 1}},
+        {[&] {
+             skin.SkinNormal(&outside, {1, 1, 1, 0}, -1);
+         },
+         "Weights vector size", float4(0)},
+        {[&] { skin.GetFaceNormal(&outside, 1); }, "Bad Face Index!", {0, 0, 1, 0}},
+        {[&] { outside = float4(skin.GetSkinnedNormals() != nullptr); },
+         "No Skinned Vertices Stream, don't call for it", float4(0)},
+    };
+    for (const auto& c : cases) {
+        LogCapture log;
+        c.ask();
+        EXPECT_TRUE(log.Contains(c.report));
+        for (int i = 0; i < 4; ++i)
+            EXPECT_EQ(outside[i], c.answer[i]) << c.report;
+    }
+}
+
+TEST_F(SkinTransformerTest, TellsWhatChanged) {
+    const QelSkinTransformer skin(fTriangle.Get(), &fNode, kQelSkinVertexStreams);
+    const QelMesh other = {};
+    const auto changes = [&](const QelMesh* mesh, uint32_t streams) {
+        return skin.GetChangeFlags(mesh, &fNode, streams);
+    };
+    EXPECT_EQ(changes(fTriangle.Get(), kQelSkinVertexStreams), 0u);
+    EXPECT_EQ(changes(fTriangle.Get(), 0), kQelSkinOtherStreams);
+    fNode.timestamp = 6;
+    EXPECT_EQ(changes(fTriangle.Get(), kQelSkinVertexStreams), kQelSkinOtherPose);
+    EXPECT_EQ(changes(&other, kQelSkinVertexStreams), kQelSkinOtherPose | kQelSkinOtherMeshOrNode);
+
+    fPose[1] = {}; // can't be inverted
+    const QelSkinTransformer invalid(fTriangle.Get(), &fNode, kQelSkinVertexStreams);
+    EXPECT_FALSE(invalid.IsValid());
+    EXPECT_EQ(invalid.GetChangeFlags(fTriangle.Get(), &fNode, 0), 7u);
+}
+
+TEST_F(SkinTransformerTest, OneIsActiveAtATime) {
+    const QelSkinTransformer lent(fTriangle.Get(), &fNode, 0);
+    {
+        const QelSkinTransformerScope outer(fTriangle.Get(), &fNode, 0, true);
+        const QelSkinTransformer* active = QelGetActiveSkinTransformer();
+        ASSERT_TRUE(active);
+        for (const bool lends : {false, true}) {
+            LogCapture log;
+            if (lends) {
+                const QelSkinTransformerScope inner(&lent, true);
+            } else {
+                const QelSkinTransformerScope inner(fTriangle.Get(), &fNode, 0, true);
+            }
+            EXPECT_TRUE(log.Contains("Cannot install other skin transformer"));
+            EXPECT_EQ(QelGetActiveSkinTransformer(), active);
+        }
+    }
+    EXPECT_FALSE(QelGetActiveSkinTransformer());
+    const QelSkinTransformerScope scope(&lent, true);
+    EXPECT_EQ(QelGetActiveSkinTransformer(), &lent);
+}
+
+// Picking sees the mesh as it is drawn.
+TEST_F(SkinTransformerTest, QueriesSeeTheBentMesh) {
+    const float4 origin(0.25f, -5, 7.25f, 1), direction(0, 1, 0, 0);
+    float4 hit, weights;
+    EXPECT_FALSE(QelMeshIntersectRayNearest(*fTriangle, kQelIdentity, origin, direction, &hit));
+    const QelSkinTransformerScope scope(fTriangle.Get(), &fNode, 0, true);
+    ASSERT_TRUE(QelMeshIntersectRayNearest(*fTriangle, kQelIdentity, origin, direction, &hit));
+    ExpectVector({hit.x, hit.y, hit.z}, 0.25f, 0, 7.25f);
+
+    // A view along y, with z up, from -1 to 1 around the triangle's first corner.
+    const QelSSEMatrix view = {{{1, 0, 0, 0}, {0, 0, 1, 0}, {0, 1, 0, 0}, {0, -7, 0, 1}}};
+    ASSERT_TRUE(QelMeshComputeFaceBarycentric(&weights, QelSSEMatrix::Identity(), view, *fTriangle,
+                                              0, {0.625f, 0.25f, 0, 1}));
+    ExpectVector({weights.x, weights.y, weights.z}, 0.25f, 0.25f, 0.5f);
+}
+
+} // namespace
