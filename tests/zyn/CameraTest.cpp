@@ -42,6 +42,7 @@ TEST(Camera, EachViewHasItsEyeAndItsChannels) {
         {true, 0, 5, 0, 3, -1, WRITE_0},      {true, 0, 1, 1, 0, 1, WRITE_12},
         {true, 0, 1, 2, 0, 3, WRITE_3}, // only written, never traced
         {true, 1, 1, 0, 0, -1, WRITE_01},     {true, 1, 1, 1, 0, 1, WRITE_2},
+        {true, 1, 1, 2, 0, 3, WRITE_3},
     };
     for (const auto& c : cases) {
         const Ref<ViewCamera> camera(new ViewCamera(c.mbAnaglyph, c.mnScheme, c.mnHorizontalViews));

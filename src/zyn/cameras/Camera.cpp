@@ -11,7 +11,7 @@ Ref<ITransformer> Camera::getTransformer() const { return mpTransformer; }
 
 CHANNEL_WRITE_MODE Camera::viewChannelSelector(int view) const {
     static constexpr CHANNEL_WRITE_MODE kRedCyan[] = {WRITE_0, WRITE_12, WRITE_3};
-    static constexpr CHANNEL_WRITE_MODE kYellowBlue[] = {WRITE_01, WRITE_2, WRITE_ALL};
+    static constexpr CHANNEL_WRITE_MODE kYellowBlue[] = {WRITE_01, WRITE_2, WRITE_3};
     if (!mbAnaglyph || view < 0 || view > 2) return WRITE_ALL;
     return (mnAnaglyphScheme == 1 ? kYellowBlue : kRedCyan)[view];
 }

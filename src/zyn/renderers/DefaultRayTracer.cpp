@@ -77,6 +77,7 @@ bool DefaultRayTracer::renderScene(const RenderRequest& request) {
     const Ref<Camera> camera = request.mpScene->getActiveCamera(); // a callback may set another
     const int threads = std::clamp(mnMaxThreads, 1, mnContexts);
     if (!prepareContexts(request, threads)) return false;
+    TracePrint("\tZYNLOG: Preparing Loop Group of %d threads...\n", threads);
     prepareFilm(request, threads, *camera);
 
     if (Ref<IPerspectiveCamera>(camera))

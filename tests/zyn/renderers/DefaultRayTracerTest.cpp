@@ -178,17 +178,42 @@ TEST(DefaultRayTracer, EachEyeOfAnAnaglyphWritesItsColors) {
     }
 }
 
-// Each column of pixels belongs to one view of a lenticular print.
-TEST(DefaultRayTracer, InterleavedViewsTakeTurns) {
-    class EyeCamera : public MapCamera {
-    public:
-        EyeCamera() { mnHorizontalViews = 2; }
-        void generatePacket(RayPacket4* packet, RenderContext& context,
-                            float offset) const override {
-            MapCamera::generatePacket(packet, context, offset);
-            packet->mOrigin[1] = float4(0.5f + 0.25f * offset);
+// Its left eye sees the scene at y = 0.25, the right one at 0.75. Two views share the image unless
+// it is an anaglyph.
+class EyeCamera : public MapCamera {
+public:
+    explicit EyeCamera(bool anaglyph = false, int scheme = 0) {
+        mnHorizontalViews = 2;
+        mbAnaglyph = anaglyph;
+        mnAnaglyphScheme = scheme;
+    }
+    void generatePacket(RayPacket4* packet, RenderContext& context, float offset) const override {
+        MapCamera::generatePacket(packet, context, offset);
+        packet->mOrigin[1] = float4(0.5f + 0.25f * offset);
+    }
+};
+
+TEST(DefaultRayTracer, TheMergedAlphaOfAnAnaglyphLeavesBothEyesColors) {
+    struct GreyShader : PlainShader {
+        ShadedColor shade(const Ray& ray, const HitAttributes&, RenderContext&) const override {
+            return {float4(ray.hitPoint().y), {1, 1, 1, 0}};
         }
     };
+    RenderParts parts(8, 8);
+    parts.mpScene->setRoot(Place(MakeSquare(), new GreyShader));
+    for (const int scheme : {0, 1}) { // red and cyan, yellow and blue
+        parts.mpScene->setCamera(new EyeCamera(true, scheme));
+        ASSERT_TRUE(parts.renderPass(0));
+        const float4& pixel = parts.pixel(4, 4);
+        EXPECT_EQ(pixel.x, 0.25f);
+        EXPECT_EQ(pixel.y, scheme == 1 ? 0.25f : 0.75f);
+        EXPECT_EQ(pixel.z, 0.75f);
+        EXPECT_EQ(pixel.w, 1);
+    }
+}
+
+// Each column of pixels belongs to one view of a lenticular print.
+TEST(DefaultRayTracer, InterleavedViewsTakeTurns) {
     RenderParts parts(37, 21);
     parts.mpScene->setRoot(Place(MakeSquare(), new PlaceShader));
     parts.setBackground(0, 0, 0, 0);

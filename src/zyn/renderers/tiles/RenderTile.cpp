@@ -55,7 +55,8 @@ private:
         const Framebuffer& framebuffer = *mContext.mpFramebuffer;
         column += framebuffer.getFirstTileColumn();
         row += framebuffer.getFirstTileRow();
-        if (column < 0 || column >= framebuffer.getTilesAcross() || row < 0) return -1;
+        if (column < 0 || column >= framebuffer.getTilesAcross()) return -1;
+        if (row < 0 || row >= framebuffer.getTilesDown()) return -1;
         return row * framebuffer.getTilesAcross() + column;
     }
 
