@@ -8,7 +8,6 @@
 #include "zyn/ray/TransformedGeometry.h"
 #include "zyn/renderers/RenderContext.h"
 #include "zyn/samplers/UtilsSampling.h"
-#include "zyn/scene/Clipper.h"
 #include "zyn/shaders/PhongBRDF.h"
 #include "zyn/shaders/ReflectRefract.h"
 
@@ -177,8 +176,7 @@ float4 Light::traceShadowRay(const ShadingPoint& point, const float4& direction,
         const float4 share = context.traceTransparentShadowRay(ray);
         return {share.x, share.y, share.z, 1};
     }
-    if (context.mpClipper) context.mpClipper->clipRay(&ray);
-    return context.traceAny(&ray) ? float4(0.0f) : visible;
+    return context.traceShadowRay(&ray) ? float4(0.0f) : visible;
 }
 
 } // namespace ZYN

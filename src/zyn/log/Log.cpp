@@ -11,14 +11,17 @@ void Log::addPrinter(const Ref<ILogPrinter>& printer) {
     if (!printer) return;
     const std::lock_guard lock(mMutex);
     mPrinters.push_back(printer);
+    mbHasPrinters = true;
 }
 
 void Log::removeAllPrinters() {
     const std::lock_guard lock(mMutex);
     mPrinters.clear();
+    mbHasPrinters = false;
 }
 
 void Log::forEachPrinter(const std::function<void(ILogPrinter&)>& action) {
+    if (!mbHasPrinters) return;
     const std::lock_guard lock(mMutex);
     for (size_t i = 0; i < mPrinters.size(); ++i) {
         const Ref<ILogPrinter> printer = mPrinters[i]; // stays alive if it clears the list

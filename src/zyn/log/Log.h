@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <mutex>
 #include <vector>
@@ -23,6 +24,10 @@ private:
     // at a time. Recursive, since a printer may itself post an entry or clear the list.
     std::recursive_mutex mMutex;
     std::vector<Ref<ILogPrinter>> mPrinters;
+
+    // Read without the lock: render threads post entries too, mostly when nobody listens, and must
+    // not queue for that.
+    std::atomic<bool> mbHasPrinters = false;
 };
 
 } // namespace ZYN

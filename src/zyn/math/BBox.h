@@ -22,6 +22,12 @@ struct BBox {
 
     float4 extent() const { return mvMax - mvMin; }
 
+    // Half of what the six sides cover.
+    float halfSurface() const {
+        const float4 e = extent();
+        return e.x * e.y + e.y * e.z + e.z * e.x;
+    }
+
     // True when no point lies inside along some axis.
     bool isEmpty() const { return (_mm_movemask_ps(_mm_cmple_ps(mvMin, mvMax)) & 7) != 7; }
 

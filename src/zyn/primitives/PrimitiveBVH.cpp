@@ -219,7 +219,7 @@ const Primitive* PrimitiveBVH::trace(HIT wanted, const Primitives& primitives, R
             continue;
         }
         const Primitive* primitive = primitives[~next.mChild];
-        if (!primitive->intersect(*ray, false)) continue;
+        if (primitive == ray->mpSkip || !primitive->intersect(*ray, false)) continue;
         hit = primitive;
         if (wanted == HIT::ANY) break;
     }
@@ -230,7 +230,7 @@ const Primitive* PrimitiveBVH::descend(HIT wanted, int32_t child, const Line& li
                                        const Primitives& primitives, Ray* ray) const {
     if (child < 0) {
         const Primitive* primitive = primitives[~child];
-        return primitive->intersect(*ray, false) ? primitive : nullptr;
+        return primitive != ray->mpSkip && primitive->intersect(*ray, false) ? primitive : nullptr;
     }
     Pending children[kWidth];
     int count = reach(mNodes.begin()[child], line, ray->mfTMax, children);

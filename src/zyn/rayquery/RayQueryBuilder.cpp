@@ -15,11 +15,9 @@ constexpr int32_t kMaxOpenObjects = 4096; // more aren't opened for a search
 // when the split costs so much less without.
 constexpr float kBand = 0.15f;
 constexpr float kUncut = 0.9f;
-
-float surface(const BBox& box) {
-    const float4 e = box.extent();
-    return 2 * (e.x * e.y + e.y * e.z + e.z * e.x);
-}
+// Cuts for each triangle, on average. Where many long ones meet in a point, as in the middle of a
+// disc, cutting would hardly ever end.
+constexpr int64_t kMaxCuts = 8;
 
 BBox intersection(const BBox& a, const BBox& b) {
     return {Max(a.mvMin, b.mvMin), Min(a.mvMax, b.mvMax)};
@@ -113,7 +111,7 @@ SIDE sideOfCentre(const BBox& object, const TreeSplit& split) {
 
 } // namespace
 
-float RayQueryBuilder::BuildTask::cost() const { return surface(mObjectBounds) * mnCount; }
+float RayQueryBuilder::BuildTask::cost() const { return mObjectBounds.halfSurface() * mnCount; }
 
 void RayQueryBuilder::BuildTask::add(const QueryObject& object) {
     mObjectBounds.extend(object.mBounds);
@@ -132,6 +130,7 @@ const BuildNode* RayQueryBuilder::build(const QueryObject& scene) {
     task.add(scene);
     task.mBBox = scene.mBounds;
     task.mnEnd = 1;
+    task.mnCuts = kMaxCuts * task.mnCount;
     BuildNode* node = mTreeAlloc.allocate(1);
     if (node && mObjects.push(scene) && buildNode(task, node)) return node;
 
@@ -253,7 +252,7 @@ bool RayQueryBuilder::open(int32_t i, int32_t* unseenEnd) {
 bool RayQueryBuilder::divide(const TreeSplit& split, const BuildTask& task, BuildTask* left,
                              BuildTask* right) {
     left->mnBegin = task.mnBegin;
-    if (split.mbMedian)
+    if (split.mbMedian || (task.mnCuts == 0 && !dividesWithoutCuts(split, task)))
         partitionMedian(task, left, right);
     else if (!partition(split, task, left, right))
         return false;
@@ -266,12 +265,27 @@ bool RayQueryBuilder::divide(const TreeSplit& split, const BuildTask& task, Buil
     right->mBBox.mvMin[axis] = std::max(task.mBBox.mvMin[axis], right->mObjectBounds.mvMin[axis]);
     left->mnDepth = right->mnDepth = task.mnDepth + 1;
 
+    // Each cut has added a triangle; those that are left are shared out.
+    const int64_t count = int64_t(left->mnCount) + right->mnCount;
+    const int64_t cuts = task.mnCuts - (count - task.mnCount);
+    left->mnCuts = cuts * left->mnCount / count;
+    right->mnCuts = cuts - left->mnCuts;
+
     // Triangles that were listed on both sides may cost rays more than the split saves them.
     const float most = task.mnCount * (task.mnCount <= 16 ? 1.0f : 1.5f);
     left->mbBadSplit = right->mbBadSplit =
         left->mnCount + right->mnCount > task.mnCount &&
-        left->cost() + right->cost() > surface(task.mBBox) * most;
+        left->cost() + right->cost() > task.mBBox.halfSurface() * most;
     return true;
+}
+
+// Whether the position sends objects both ways when all stay whole.
+bool RayQueryBuilder::dividesWithoutCuts(const TreeSplit& split, const BuildTask& task) const {
+    const QueryObject* const objects = mObjects.begin();
+    const SIDE first = sideOfCentre(objects[task.mnBegin].mBounds, split);
+    return std::any_of(objects + task.mnBegin, objects + task.mnEnd, [&](const QueryObject& o) {
+        return sideOfCentre(o.mBounds, split) != first;
+    });
 }
 
 // Every cut makes one triangle more, for which rays pay in time and memory.
@@ -282,19 +296,20 @@ bool RayQueryBuilder::isWorthCutting(const TreeSplit& split, const BuildTask& ta
         (sideOfCentre(object.mBounds, split) == SIDE_LEFT ? left : right).add(object);
     }
     return !left.mnCount || !right.mnCount ||
-           left.cost() + right.cost() > kUncut * split.mfCost * surface(task.mBBox);
+           left.cost() + right.cost() > kUncut * split.mfCost * task.mBBox.halfSurface();
 }
 
 // Divides the objects by position: those of the left side come to stand first.
 bool RayQueryBuilder::partition(const TreeSplit& split, const BuildTask& task, BuildTask* left,
                                 BuildTask* right) {
-    const bool cuts = isWorthCutting(split, task);
+    int64_t cuts = isWorthCutting(split, task) ? task.mnCuts : 0;
     int32_t i = task.mnBegin, unseenEnd = task.mnEnd;
     while (i < unseenEnd) {
         QueryObject& object = mObjects.begin()[i];
         const bool isTriangle = object.mnKind == QueryObject::TRIANGLE;
         SIDE side = sideOf(object.mBounds, task.mBBox, split);
-        if (side == SIDE_BOTH && isTriangle && !cuts) side = sideOfCentre(object.mBounds, split);
+        if (side == SIDE_BOTH && isTriangle && cuts <= 0)
+            side = sideOfCentre(object.mBounds, split);
         if (side == SIDE_LEFT) {
             left->add(object);
             ++i;
@@ -307,6 +322,7 @@ bool RayQueryBuilder::partition(const TreeSplit& split, const BuildTask& task, B
             // What takes the triangle's place is looked at once more.
             QueryObject upper;
             if (!cutObject(split.mnAxis, split.mfSplitPos, &object, &upper)) continue;
+            --cuts;
             right->add(upper);
             if (!mObjects.push(upper)) return false;
         }

@@ -25,6 +25,7 @@ private:
         BBox mObjectBounds; // what its objects fill of it
         int32_t mnBegin = 0, mnEnd = 0;
         uint32_t mnCount = 0; // triangles
+        int64_t mnCuts = 0;   // triangles that may still be cut in here
         int32_t mnDepth = 0;
         bool mbBadSplit = false; // the split above wasn't worth it
 
@@ -44,6 +45,7 @@ private:
     bool partition(const TreeSplit& split, const BuildTask& task, BuildTask* left,
                    BuildTask* right);
 
+    bool dividesWithoutCuts(const TreeSplit& split, const BuildTask& task) const;
     bool isWorthCutting(const TreeSplit& split, const BuildTask& task) const;
     void partitionMedian(const BuildTask& task, BuildTask* left, BuildTask* right) const;
 

@@ -52,6 +52,9 @@ public:
     // A number that is spread evenly over the samples of a pixel, to decide whether a path goes on.
     float sample1DForRay(const Ray& ray) { return mpIntegrator[2]->sample1DForRay(ray, *this); }
 
+    // Where a ray begins that leaves a surface at `origin`, so that it doesn't meet it again.
+    float getRayStart(const float4& origin) const;
+
     // The nearest hit among triangles and analytic primitives goes to ray.mpHit, its distance to
     // mfTMax. Afterwards mfTMin is 0, and mfTMax 1e12 when nothing was hit.
     void traceClosest(Ray* ray) const;
@@ -112,7 +115,7 @@ public:
     const BackgroundShader* mpBackground[3] = {};
     const Clipper* mpClipper = nullptr; // null while clipping is off
     bool mbBackfaceCulling = false;
-    float mfEpsilon = 1e-5f; // where secondary rays start
+    float mfEpsilon = 1e-5f; // see getRayStart
     double mdEpsilon2 = 1e-5;
 
     // The frame. The image position is where the region's first pixel lies in the framebuffer.

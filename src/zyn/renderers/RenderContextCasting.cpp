@@ -7,7 +7,7 @@
 namespace ZYN {
 
 bool RenderContext::traceAndShade(Ray* ray, const BackgroundShader* background) {
-    ray->mfTMin = mfEpsilon;
+    ray->mfTMin = getRayStart(ray->mOrigin);
     if (mpClipper) mpClipper->clipRay(ray);
     traceClosest(ray);
     if (!ray->mpHit) {

@@ -1,7 +1,5 @@
 // Rays that go on through transparent surfaces: what is seen behind them, and the light that still
 // gets through.
-#include <algorithm>
-
 #include "zyn/backgrounds/BackgroundShader.h"
 #include "zyn/geometry/Geometry.h"
 #include "zyn/ray/FaceFlag.h"
@@ -35,14 +33,6 @@ float visibleShare(const Primitive& hit) {
     return geometry ? 1 - geometry->getUserScalar() : 1;
 }
 
-// Where a ray must start to leave a surface behind: far from the origin of the world, neighbouring
-// points lie farther apart than the scene's epsilon.
-float clearanceAt(const float4& point, float epsilon) {
-    constexpr float kRounding = 4 * FLT_EPSILON;
-    const float farthest = std::max({std::fabs(point.x), std::fabs(point.y), std::fabs(point.z)});
-    return std::max(epsilon, farthest * kRounding);
-}
-
 } // namespace
 
 ShadedColor RenderContext::traceTransmittedRay(const Ray& parent, const float4& start,
@@ -55,7 +45,7 @@ ShadedColor RenderContext::traceTransmittedRay(const Ray& parent, const float4& 
     for (int step = 0; step < kMaxSteps && seen.meanOpacity() < kCovered; ++step) {
         Ray ray(parent, point, direction);
         ray.mpSkip = left;
-        ray.mfTMin = clearanceAt(point, mfEpsilon);
+        ray.mfTMin = getRayStart(point);
         traceClosest(&ray);
         if (!ray.mpHit || ray.mpHit->mFlags & FACE_CATCHER_OPAQUE)
             return background ? ShadedColor::over(seen, background->shadeDirection(ray)) : seen;
@@ -92,7 +82,7 @@ float4 RenderContext::traceTransparentShadowRay(const Ray& shadowRay) {
         ray.mnDepth = 1;
         ray.setKind(RAY_SHADOW);
         ray.mpSkip = left;
-        ray.mfTMin = mfEpsilon;
+        ray.mfTMin = getRayStart(point);
         ray.mfTMax = remaining;
         if (mpClipper) mpClipper->clipRay(&ray);
         traceClosest(&ray);
@@ -105,7 +95,7 @@ float4 RenderContext::traceTransparentShadowRay(const Ray& shadowRay) {
         transmission *= float4(filter.x, filter.y, filter.z, 1);
         if (transmission.x == 0 && transmission.y == 0 && transmission.z == 0) return blocked;
 
-        const float advance = ray.mfTMax + clearanceAt(ray.hitPoint(), mfEpsilon);
+        const float advance = ray.mfTMax + getRayStart(ray.hitPoint());
         remaining -= advance;
         point = ray.pointAt(advance);
         left = &hit;

@@ -1,4 +1,8 @@
 // Which surface a ray meets: triangles first, then the analytic primitives.
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
 #include "zyn/renderers/RenderContext.h"
 #include "zyn/scene/PrimitiveCollection.h"
 #include "zyn/scene/TreeWalk.h"
@@ -10,6 +14,14 @@ namespace {
 constexpr float kNothingHit = 1e12f;
 
 } // namespace
+
+// Far from the origin of the world, neighbouring points lie farther apart than the scene's epsilon.
+float RenderContext::getRayStart(const float4& origin) const {
+    constexpr float kRounding = 4 * FLT_EPSILON;
+    const float farthest =
+        std::max({std::fabs(origin.x), std::fabs(origin.y), std::fabs(origin.z)});
+    return std::max(mfEpsilon, farthest * kRounding);
+}
 
 void RenderContext::traceClosest(Ray* ray) const {
     if (mpRayQuery && mbBackfaceCulling) traceTreeClosest<CULL_BACK>(*mpRayQuery, ray);

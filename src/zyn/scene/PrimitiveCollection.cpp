@@ -144,6 +144,7 @@ const Primitive* PrimitiveCollection::trace(HIT wanted, WALK walk, Ray* ray) con
     local.mfTMin = ray->mfTMin;
     local.mfTMax = std::min(ray->mfTMax, kFarthest);
     local.mnFlags = ray->mnFlags;
+    local.mpSkip = ray->mpSkip;
 
     bool entered;
     const Primitive* hit = walk == WALK::RECURSION

@@ -7,11 +7,6 @@
 namespace ZYN {
 namespace {
 
-float surface(const BBox& box) {
-    const float4 e = box.extent();
-    return e.x * e.y + e.y * e.z + e.z * e.x;
-}
-
 // Turns the binary tree into nodes of eight. Without memory to write to it only counts.
 struct Packer {
     char* mpMemory = nullptr;
@@ -38,7 +33,7 @@ struct Packer {
             for (int i = 0; i < count; ++i) {
                 if (!children[i]->mpChildren) continue;
                 if (largest < 0 ||
-                    surface(children[i]->mBounds) > surface(children[largest]->mBounds))
+                    children[i]->mBounds.halfSurface() > children[largest]->mBounds.halfSurface())
                     largest = i;
             }
             if (largest < 0) break;

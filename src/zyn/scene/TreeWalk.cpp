@@ -17,8 +17,9 @@
 namespace ZYN {
 namespace {
 
-// Widens the far end of a box by the rounding of its distance, so that a ray along an edge doesn't
-// slip through between two boxes.
+// Widen a box by the rounding of its distances, so that a ray along an edge doesn't slip through
+// between two boxes, nor through a scene that is flat or far away.
+constexpr float kNearRounding = 0.9999996f;
 constexpr float kFarRounding = 1.0000004f;
 
 // The end of boxes that the ray meets first. Taken from the sign bit: compilers would turn a
@@ -432,8 +433,8 @@ void traceTreePacket4(const RayQueryTree& tree, RayPacket4* packet) {
         const float4& inverse = packet->mInverseDirection[i];
         const float4 lower = (float4(box.mvMin[i]) - packet->mOrigin[i]) * inverse;
         const float4 upper = (float4(box.mvMax[i]) - packet->mOrigin[i]) * inverse;
-        packet->mEntryDistance = Max(packet->mEntryDistance, Min(lower, upper));
-        packet->mClosestDistance = Min(packet->mClosestDistance, Max(lower, upper));
+        packet->mEntryDistance = Max(packet->mEntryDistance, Min(lower, upper) * kNearRounding);
+        packet->mClosestDistance = Min(packet->mClosestDistance, Max(lower, upper) * kFarRounding);
     }
     packet->mnActiveMask =
         _mm_movemask_ps(_mm_cmple_ps(packet->mEntryDistance, packet->mClosestDistance));

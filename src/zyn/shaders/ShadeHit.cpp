@@ -22,23 +22,16 @@ void noteVolume(const HitAttributes& hit, Ray* ray) {
 } // namespace
 
 void ShadeHitPrimitive(const Primitive& hit, Ray& ray, RenderContext& context) {
-    if (hit.mpPreShader)
-        ShadeHitWithPreShader(*hit.mpPreShader, hit.mIndex, ray, context);
-    else
-        ray.mShaded.setFromRGBA(kMissingShader);
-}
-
-void ShadeHitWithPreShader(const PreShader& preShader, uint32_t index, Ray& ray,
-                           RenderContext& context) {
-    if (!preShader.mpShader) {
+    const PreShader* preShader = hit.mpPreShader;
+    if (!preShader || !preShader->mpShader) {
         ray.mShaded.setFromRGBA(kMissingShader);
         return;
     }
     ray.mBarycentric.x = 1 - (ray.mBarycentric.y + ray.mBarycentric.z);
-    HitAttributes hit;
-    preShader.preShade(index, ray.mBarycentric, ray.hitPoint(), &hit);
-    if (ray.getKind() != RAY_SHADOW) noteVolume(hit, &ray);
-    ray.mShaded = preShader.mpShader->shade(ray, hit, context);
+    HitAttributes surface;
+    preShader->preShade(hit.mIndex, ray.mBarycentric, ray.hitPoint(), &surface);
+    if (ray.getKind() != RAY_SHADOW) noteVolume(surface, &ray);
+    ray.mShaded = preShader->mpShader->shade(ray, surface, context);
 }
 
 } // namespace ZYN

@@ -1,11 +1,8 @@
 // From a hit to a colour.
 #pragma once
 
-#include <cstdint>
-
 namespace ZYN {
 
-class PreShader;
 class Primitive;
 struct Ray;
 class RenderContext;
@@ -14,8 +11,5 @@ class RenderContext;
 // shadows it also notes the mesh with a volume that the ray enters or leaves here.
 // A primitive without a pre-shader, or whose pre-shader has no shader, is opaque green.
 void ShadeHitPrimitive(const Primitive& hit, Ray& ray, RenderContext& context);
-
-void ShadeHitWithPreShader(const PreShader& preShader, uint32_t index, Ray& ray,
-                           RenderContext& context);
 
 } // namespace ZYN

@@ -10,6 +10,7 @@
 #include "../CountingAllocator.h"
 #include "../SceneParts.h"
 #include "../TraceRecorder.h"
+#include "zyn/rayquery/RayQueryBuilder.h"
 #include "zyn/rayquery/RayQueryRebuild.h"
 #include "zyn/scene/TreeWalk.h"
 
@@ -179,6 +180,26 @@ TEST(RayQueryBuild, StandsDegenerateScenes) {
         EXPECT_TRUE(ray.mpHit) << c.name;
         EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5)) << c.name;
     }
+}
+
+// Long triangles that meet in a point can be cut there again and again.
+TEST(RayQueryBuild, ADiscStaysSmall) {
+    constexpr int kTriangles = 5000;
+    const Ref<OwnedMesh> disc = MeshOf(Loose(kTriangles, [](int i, float4* corners) {
+        const float from = i * 6.2831853f / kTriangles, to = (i + 1) * 6.2831853f / kTriangles;
+        corners[0] = {0, 0, 0, 1};
+        corners[1] = {std::cos(from), std::sin(from), 0, 1};
+        corners[2] = {std::cos(to), std::sin(to), 0, 1};
+    }));
+    const Ref<GeometryInst> instance = Place(disc, Ref<IShader>(new PlainShader));
+    RayQueryBuilder builder;
+    const BuildNode* root = builder.build(QueryObject::of(*instance->getFirstNode()));
+    ASSERT_TRUE(root);
+    const std::function<size_t(const BuildNode&)> countTriangles = [&](const BuildNode& node) {
+        if (!node.mpChildren) return size_t(node.mnCount);
+        return countTriangles(node.mpChildren[0]) + countTriangles(node.mpChildren[1]);
+    };
+    EXPECT_LT(countTriangles(*root), 10 * kTriangles);
 }
 
 TEST(RayQueryBuild, AnEmptySceneIsNoFailure) {

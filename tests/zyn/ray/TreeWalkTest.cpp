@@ -34,6 +34,20 @@ std::vector<float4> LooseTriangles(int count) {
     return corners;
 }
 
+RayPacket4 MakePacket(const float4 origins[4], const float4 directions[4]) {
+    RayPacket4 packet{};
+    for (int axis = 0; axis < 3; ++axis) {
+        for (int ray = 0; ray < 4; ++ray) {
+            packet.mOrigin[axis][ray] = origins[ray][axis];
+            packet.mDirection[axis][ray] = directions[ray][axis];
+        }
+        packet.mInverseDirection[axis] = reciprocal(packet.mDirection[axis]);
+    }
+    packet.mMinDistance = float4(0.0f);
+    packet.mMaxDistance = float4(kBigValuef);
+    return packet;
+}
+
 // Every triangle, one after the other.
 template <CULLING kCulling>
 void TraceAll(const std::vector<Triangle>& triangles, Ray* ray) {
@@ -123,24 +137,13 @@ TEST(TreeWalk, FourRaysFindWhatEachFindsAlone) {
     for (int i = 0; i < 1000; ++i) {
         // Half of the packets run in all directions, the others like a camera's.
         const float4 origin = random.Point(15), direction = random.Point(1);
-        RayPacket4 packet;
-        packet.mMinDistance = float4(0.0f);
-        packet.mMaxDistance = float4(kBigValuef);
-        packet.mnHitMask = 0;
+        const float4 origins[] = {origin, origin, origin, origin};
         float4 directions[4];
-        for (int ray = 0; ray < 4; ++ray) {
-            const float4 spread = random.Point(i % 2 ? 1.0f : 0.02f);
-            directions[ray] = direction + spread;
-            directions[ray].w = 0;
-            packet.mpHit[ray] = nullptr;
-            for (int axis = 0; axis < 3; ++axis) {
-                packet.mOrigin[axis][ray] = origin[axis];
-                packet.mDirection[axis][ray] = directions[ray][axis];
-            }
+        for (float4& towards : directions) {
+            towards = direction + random.Point(i % 2 ? 1.0f : 0.02f);
+            towards.w = 0;
         }
-        for (int axis = 0; axis < 3; ++axis)
-            packet.mInverseDirection[axis] = reciprocal(packet.mDirection[axis]);
-
+        RayPacket4 packet = MakePacket(origins, directions);
         traceTreePacket4<CULL_NONE>(tree, &packet);
         for (int i = 0; i < 4; ++i) {
             Ray alone(origin, directions[i]);
@@ -208,20 +211,34 @@ TEST(TreeWalk, LetsNoPacketThroughTheSeamsOfAPlane) {
     MedianTree plane(corners);
     const RayQueryTree& tree = plane.Build();
     for (int i = 1; i < 200; ++i) {
-        RayPacket4 packet;
-        packet.mMinDistance = float4(0.0f);
-        packet.mMaxDistance = float4(1e16f);
-        packet.mnHitMask = 0;
+        float4 origins[4], directions[4];
         for (int ray = 0; ray < 4; ++ray) {
-            packet.mOrigin[0][ray] = i * 0.01f;
-            packet.mOrigin[1][ray] = 0.5f + 0.1f * ray;
-            packet.mOrigin[2][ray] = 3;
+            origins[ray] = {i * 0.01f, 0.5f + 0.1f * ray, 3, 1};
+            directions[ray] = {1e-16f, 1e-16f, -1, 0};
         }
-        packet.mDirection[0] = packet.mDirection[1] = float4(1e-16f);
-        packet.mDirection[2] = float4(-1.0f);
-        for (int axis = 0; axis < 3; ++axis)
-            packet.mInverseDirection[axis] = reciprocal(packet.mDirection[axis]);
+        RayPacket4 packet = MakePacket(origins, directions);
         traceTreePacket4<CULL_BACK>(tree, &packet);
         EXPECT_EQ(packet.mnHitMask, 0xFu) << i;
+    }
+}
+
+// A flat scene's box has hardly any thickness, and none where floats lie far apart.
+TEST(TreeWalk, PacketsMeetFlatScenesWhereverTheyAre) {
+    Random random;
+    for (const float height : {0.0f, 300.0f, -12345.6f}) {
+        MedianTree flat({{-9, -9, height, 1}, {9, -9, height, 1}, {0, 9, height, 1}});
+        const RayQueryTree& tree = flat.Build();
+        for (const float distance : {2.0f, 1e5f}) {
+            for (int i = 0; i < 50; ++i) {
+                const float4 aim(random(-1, 1), random(-1, 1), height, 1);
+                const float4 back = float4(random(-1, 1), random(-1, 1), 1, 0) * distance;
+                const float4 origin = aim + back, towards = normalize(aim - origin);
+                const float4 origins[] = {origin, origin, origin, origin};
+                const float4 directions[] = {towards, towards, towards, towards};
+                RayPacket4 packet = MakePacket(origins, directions);
+                traceTreePacket4<CULL_BACK>(tree, &packet);
+                ASSERT_EQ(packet.mnHitMask, 15u) << height << " from " << distance;
+            }
+        }
     }
 }

@@ -123,6 +123,50 @@ TEST(RayCasting, NearestSurfaceWinsAndIsPassedOverAfterwards) {
     }
 }
 
+TEST(RayCasting, MirroredRaysDoNotMeetTheBallThatTheyLeave) {
+    const Ref<PrimitiveCollection> balls(new PrimitiveCollection);
+    balls->beginPrimitives();
+    PathPoint point{};
+    point.mPosition[0] = 5;
+    point.mfRadius = 1;
+    balls->addSphere(point);
+    balls->endPrimitives();
+    RenderContext context;
+    context.mpPrimitives = balls.get();
+    for (const bool useStack : {false, true}) {
+        context.mSettings.mbUseStack = useStack;
+        for (int i = 0; i < 100; ++i) {
+            Ray ray({0, 0, 0, 1}, {1, 0.001f * i, 0.0007f * i, 0});
+            ASSERT_TRUE(context.traceAndShade(&ray, nullptr));
+            Ray mirrored(ray, ray.hitPoint(), ray.hitPoint() - float4(5, 0, 0, 1));
+            EXPECT_FALSE(context.traceAndShade(&mirrored, nullptr)) << i;
+        }
+    }
+}
+
+// A dense surface is closed by many faces at small angles, and points on it are rounded.
+TEST(RayCasting, MirroredRaysDoNotMeetNeighbouringFacesFarFromTheOrigin) {
+    constexpr int kCells = 200;
+    const Ref<OwnedMesh> hill = MakeSquare(kCells);
+    for (size_t i = 0; i < hill->mPositions.size(); i += 3) {
+        const float x = hill->mPositions[i] - 0.5f, y = hill->mPositions[i + 1] - 0.5f;
+        hill->mPositions[i + 2] = -x * x - y * y;
+    }
+    const Ref<GeometryInst> instance = Place(hill, Ref<IShader>(new PlainShader));
+    instance->setTransformer(MoveBy(10'000, 0, 0));
+    const Ref<Scene> scene(new Scene);
+    scene->setRoot(instance);
+    RenderContext context;
+    context.mpRayQuery = scene->prepareRayQuery();
+    for (int i = 0; i < 5000; ++i) {
+        const float4 aim(10'000.1f + i % 71 * 0.01f, 0.1f + i / 71 * 0.01f, -0.1f, 1);
+        Ray ray(aim + float4(1, 1, 0.5f, 0), {-1, -1, -0.5f, 0});
+        if (!context.traceAndShade(&ray, nullptr)) continue;
+        Ray mirrored(ray, ray.hitPoint(), {-1, -1, 2, 0});
+        ASSERT_FALSE(context.traceAndShade(&mirrored, nullptr)) << i;
+    }
+}
+
 // Cuts away what is nearer than 2.
 class NearCut : public Clipper {
 public:
