@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "base/QelLog.h"
-#include "math/QelMatrix.h"
+#include "math/matrix/QelMatrix.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 #include <random>
 #include <vector>
 
-#include "math/QelMatrix.h"
-#include "math/QelSSEMatrixInvert.h"
+#include "math/matrix/QelMatrix.h"
+#include "math/matrix/QelSSEMatrixInvert.h"
 
 namespace {
 

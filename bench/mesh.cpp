@@ -9,7 +9,7 @@
 #include <numbers>
 #include <vector>
 
-#include "math/QelMatrix.h"
+#include "math/matrix/QelMatrix.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"

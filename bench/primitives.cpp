@@ -9,7 +9,7 @@
 #include <memory>
 #include <random>
 
-#include "../tests/zyn/Toolpath.h"
+#include "../tests/zyn/primitives/Toolpath.h"
 #include "zyn/ray/Ray.h"
 #include "zyn/scene/PrimitiveCollection.h"
 

@@ -11,8 +11,8 @@
 
 #include "BumpyBall.h"
 #include "EmbreeScene.h"
+#include "zyn/rayquery/TreeWalk.h"
 #include "zyn/scene/Scene.h"
-#include "zyn/scene/TreeWalk.h"
 
 namespace {
 

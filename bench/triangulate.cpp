@@ -9,7 +9,7 @@
 #include <random>
 #include <vector>
 
-#include "math/QelConstrainedDelaunay.h"
+#include "math/shapes/QelConstrainedDelaunay.h"
 
 namespace {
 

@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "host/TrianglePicture.h"
-#include "math/QelMatrix.h"
 #include "math/QelVector.h"
+#include "math/matrix/QelMatrix.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/skin/QelSkinTransformer.h"
 

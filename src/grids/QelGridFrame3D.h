@@ -1,7 +1,7 @@
 #pragma once
 
 #include "grids/tree/TreeTypes.h"
-#include "math/QelSSEMatrix.h"
+#include "math/matrix/QelSSEMatrix.h"
 #include "records/QelTypes.h"
 
 namespace GRZ {

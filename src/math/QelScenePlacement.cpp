@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "base/QelAssert.h"
-#include "math/QelFrustum.h"
-#include "math/QelSSEMatrix.h"
-#include "math/QelViewMatrices.h"
+#include "math/matrix/QelSSEMatrix.h"
+#include "math/matrix/QelViewMatrices.h"
+#include "math/shapes/QelFrustum.h"
 #include "records/QelPrintSettings.h"
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"

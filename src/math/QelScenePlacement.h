@@ -2,7 +2,7 @@
 // build volume; and the matrix that maps a box onto the unit cube.
 #pragma once
 
-#include "math/QelSSEMatrixInvert.h"
+#include "math/matrix/QelSSEMatrixInvert.h"
 #include "records/QelBoundingBox9.h"
 
 struct QelPrintSettings;

@@ -4,7 +4,7 @@
 #include <iterator>
 
 #include "base/QelAssert.h"
-#include "math/QelDoubleMatrix.h"
+#include "math/matrix/QelDoubleMatrix.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 // Pins a record's layout: a host built against it reads the same bytes.
 #define QEL_RECORD_SIZE(record, bytes) \
     static_assert(sizeof(record) == (bytes), #record " must have " #bytes " bytes")
-#define QEL_RECORD_OFFSET(record, field, offset)           \
-    static_assert(offsetof(record, field) == (offset),     \
+#define QEL_RECORD_OFFSET(record, field, offset)       \
+    static_assert(offsetof(record, field) == (offset), \
                   #record "::" #field " must lie at byte " #offset)
 
 // A texture coordinate.

@@ -1,9 +1,9 @@
-#include "math/QelBoundingBox.h"
+#include "math/shapes/QelBoundingBox.h"
 
 #include "ReportedMessages.h"
 #include "SSEChecks.h"
-#include "math/QelSSEBoundingBox.h"
 #include "math/QelVector.h"
+#include "math/shapes/QelSSEBoundingBox.h"
 
 namespace {
 

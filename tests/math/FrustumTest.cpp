@@ -1,8 +1,8 @@
-#include "math/QelFrustum.h"
+#include "math/shapes/QelFrustum.h"
 
 #include "ReportedMessages.h"
 #include "SSEChecks.h"
-#include "math/QelPlaneIntersection.h"
+#include "math/shapes/QelPlaneIntersection.h"
 
 namespace {
 

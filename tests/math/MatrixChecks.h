@@ -6,7 +6,7 @@
 #include <cmath>
 #include <random>
 
-#include "math/QelMatrix.h"
+#include "math/matrix/QelMatrix.h"
 
 inline ::testing::AssertionResult Near(const float* a, const float* b, int count, float tolerance) {
     for (int i = 0; i < count; ++i) {

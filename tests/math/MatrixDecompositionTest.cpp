@@ -5,8 +5,8 @@
 
 #include "MatrixChecks.h"
 #include "ReportedMessages.h"
-#include "math/QelMatrix.h"
 #include "math/QelVector.h"
+#include "math/matrix/QelMatrix.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "math/QelMatrix.h"
+#include "math/matrix/QelMatrix.h"
 
 #include <gtest/gtest.h>
 

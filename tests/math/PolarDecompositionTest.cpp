@@ -1,4 +1,4 @@
-#include "math/QelPolarDecomposition.h"
+#include "math/matrix/QelPolarDecomposition.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "math/QelQuaternion.h"
+#include "math/matrix/QelQuaternion.h"
 
 #include <gtest/gtest.h>
 

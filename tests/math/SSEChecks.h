@@ -2,7 +2,7 @@
 #pragma once
 
 #include "MatrixChecks.h"
-#include "math/QelSSEMatrix.h"
+#include "math/matrix/QelSSEMatrix.h"
 
 inline ::testing::AssertionResult Near(const float4& a, const float4& b, float tolerance = 1e-5f) {
     return Near(&a.x, &b.x, 4, tolerance);

@@ -1,4 +1,4 @@
-#include "math/QelSSEMatrix.h"
+#include "math/matrix/QelSSEMatrix.h"
 
 #include "ReportedMessages.h"
 #include "SSEChecks.h"

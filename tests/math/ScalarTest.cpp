@@ -8,7 +8,7 @@
 #include <thread>
 
 #include "ReportedMessages.h"
-#include "math/QelRectangle.h"
+#include "math/shapes/QelRectangle.h"
 
 namespace {
 

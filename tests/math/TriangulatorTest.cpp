@@ -1,4 +1,4 @@
-#include "math/QelTriangulator.h"
+#include "math/shapes/QelTriangulator.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <cmath>
 #include <random>
 
-#include "math/QelConstrainedDelaunay.h"
+#include "math/shapes/QelConstrainedDelaunay.h"
 
 namespace {
 

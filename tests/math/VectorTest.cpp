@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "MatrixChecks.h"
-#include "math/QelDoubleMatrix.h"
+#include "math/matrix/QelDoubleMatrix.h"
 
 TEST(Vector, NormalisationsDifferAtTheEdges) {
     struct Case {

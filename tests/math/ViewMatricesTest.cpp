@@ -1,10 +1,10 @@
-#include "math/QelViewMatrices.h"
+#include "math/matrix/QelViewMatrices.h"
 
 #include <cstring>
 
 #include "ReportedMessages.h"
 #include "SSEChecks.h"
-#include "math/QelFrustum.h"
+#include "math/shapes/QelFrustum.h"
 #include "records/QelClipPlaneSettings.h"
 #include "records/QelErrorCode.h"
 #include "records/QelTextureMatProp.h"

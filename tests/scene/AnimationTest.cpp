@@ -5,7 +5,7 @@
 
 #include "HostMemory.h"
 #include "LogCapture.h"
-#include "math/QelMatrix.h"
+#include "math/matrix/QelMatrix.h"
 #include "scene/animation/QelAnimationFrames.h"
 #include "scene/animation/QelAnimationNodes.h"
 #include "scene/lists/QelRecordList.h"

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "math/QelMatrix.h"
+#include "math/matrix/QelMatrix.h"
 #include "scene/camera/QelCameras.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <deque>
 #include <vector>
 
-#include "math/QelMatrix.h"
+#include "math/matrix/QelMatrix.h"
 #include "records/QelDisplayList.h"
 #include "records/QelLight.h"
 #include "records/QelMaterial.h"

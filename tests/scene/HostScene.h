@@ -5,7 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "HostMemory.h"
-#include "math/QelMatrix.h"
+#include "math/matrix/QelMatrix.h"
 #include "scene/animation/QelAnimationNodes.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneLifecycle.h"

@@ -4,8 +4,8 @@
 
 #include "HostMemory.h"
 #include "LogCapture.h"
-#include "math/QelMatrix.h"
 #include "math/QelVector.h"
+#include "math/matrix/QelMatrix.h"
 #include "scene/lights/QelLightPlacement.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "PolygonMesh.h"
-#include "math/QelMatrix.h"
+#include "math/matrix/QelMatrix.h"
 #include "scene/mesh/QelMeshBarycentric.h"
 
 namespace {

@@ -5,8 +5,8 @@
 #include <memory>
 
 #include "base/QelMemory.h"
-#include "math/QelMatrix.h"
 #include "math/QelUnits.h"
+#include "math/matrix/QelMatrix.h"
 #include "scene/settings/QelDocumentScale.h"
 #include "scene/settings/QelObjectPlacements.h"
 #include "scene/settings/QelRenderStateCamera.h"

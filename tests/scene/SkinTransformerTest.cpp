@@ -4,7 +4,7 @@
 
 #include "LogCapture.h"
 #include "PolygonMesh.h"
-#include "math/QelMatrix.h"
+#include "math/matrix/QelMatrix.h"
 #include "scene/mesh/QelMeshBarycentric.h"
 #include "scene/mesh/QelMeshQueries.h"
 #include "scene/skin/QelSkinTransformerScope.h"

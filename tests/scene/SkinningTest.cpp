@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "LogCapture.h"
-#include "math/QelMatrix.h"
+#include "math/matrix/QelMatrix.h"
 #include "scene/displaylist/QelDLSkinning.h"
 
 namespace {

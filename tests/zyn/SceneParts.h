@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "zyn/geometry/TriangleMesh.h"
-#include "zyn/lights/EmissiveTriangles.h"
 #include "zyn/lights/IMeshLight.h"
 #include "zyn/lights/Light.h"
+#include "zyn/lights/mesh/EmissiveTriangles.h"
 #include "zyn/scene/GeometryGroupInst.h"
 #include "zyn/scene/GeometryInst.h"
 #include "zyn/shaders/Shader.h"

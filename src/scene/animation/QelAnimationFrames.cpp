@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "math/QelMatrix.h"
-#include "math/QelQuaternion.h"
 #include "math/QelScalar.h"
+#include "math/matrix/QelMatrix.h"
+#include "math/matrix/QelQuaternion.h"
 #include "scene/animation/QelAnimationNodes.h"
 #include "scene/settings/QelObjectPlacements.h"
 

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "math/QelMatrix.h"
 #include "math/QelVector.h"
+#include "math/matrix/QelMatrix.h"
 #include "scene/lists/QelSceneMemory.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "base/QelAssert.h"
-#include "math/QelMatrix.h"
-#include "math/QelSSEMatrix.h"
+#include "math/matrix/QelMatrix.h"
+#include "math/matrix/QelSSEMatrix.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
 #include "scene/lights/QelLights.h"

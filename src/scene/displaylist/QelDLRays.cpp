@@ -4,9 +4,9 @@
 #include <cmath>
 #include <limits>
 
-#include "math/QelBoundingBox.h"
-#include "math/QelMatrix.h"
 #include "math/QelVector.h"
+#include "math/matrix/QelMatrix.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
 #include "scene/lights/QelLights.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "base/QelAssert.h"
-#include "math/QelBoundingBox.h"
-#include "math/QelMatrix.h"
-#include "math/QelSSEMatrix.h"
+#include "math/matrix/QelMatrix.h"
+#include "math/matrix/QelSSEMatrix.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
 #include "scene/mesh/QelMeshBounds.h"

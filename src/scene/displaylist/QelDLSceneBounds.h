@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "math/QelSSEBoundingBox.h"
+#include "math/shapes/QelSSEBoundingBox.h"
 #include "records/QelDisplayList.h"
 #include "records/QelScene.h"
 

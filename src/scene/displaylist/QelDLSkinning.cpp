@@ -8,9 +8,9 @@
 
 #include "base/QelAssert.h"
 #include "base/QelMemory.h"
-#include "math/QelBoundingBox.h"
-#include "math/QelMatrix.h"
-#include "math/QelSSEMatrix.h"
+#include "math/matrix/QelMatrix.h"
+#include "math/matrix/QelSSEMatrix.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "records/QelErrorCode.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include <span>
 #include <vector>
 
-#include "math/QelSSEMatrixInvert.h"
 #include "math/float4.h"
+#include "math/matrix/QelSSEMatrixInvert.h"
 #include "records/QelMesh.h"
 
 struct QelDLInfluence {

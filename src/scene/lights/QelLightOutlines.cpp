@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "math/QelMatrix.h"
-#include "math/QelPlaneIntersection.h"
-#include "math/QelSSEMatrix.h"
 #include "math/QelSSEVector.h"
 #include "math/QelScalar.h"
-#include "math/QelViewMatrices.h"
+#include "math/matrix/QelMatrix.h"
+#include "math/matrix/QelSSEMatrix.h"
+#include "math/matrix/QelViewMatrices.h"
+#include "math/shapes/QelPlaneIntersection.h"
 #include "scene/lights/QelLights.h"
 
 namespace {

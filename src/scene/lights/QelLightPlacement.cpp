@@ -6,9 +6,9 @@
 #include <numbers>
 
 #include "base/QelAssert.h"
-#include "math/QelBoundingBox.h"
-#include "math/QelMatrix.h"
 #include "math/QelVector.h"
+#include "math/matrix/QelMatrix.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "scene/lights/QelLights.h"
 
 namespace {

@@ -2,11 +2,11 @@
 
 #include <cstdio>
 
-#include "math/QelBoundingBox.h"
-#include "math/QelMatrix.h"
-#include "math/QelSSEMatrix.h"
 #include "math/QelSSEVector.h"
 #include "math/QelVector.h"
+#include "math/matrix/QelMatrix.h"
+#include "math/matrix/QelSSEMatrix.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "scene/lights/QelLightPlacement.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"

@@ -4,7 +4,7 @@
 #include <limits>
 
 #include "base/QelAssert.h"
-#include "math/QelMatrix.h"
+#include "math/matrix/QelMatrix.h"
 #include "scene/lists/QelExtensionBlocks.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"

@@ -2,8 +2,8 @@
 // corners.
 #pragma once
 
-#include "math/QelSSEMatrix.h"
 #include "math/float4.h"
+#include "math/matrix/QelSSEMatrix.h"
 #include "records/QelMesh.h"
 
 // The weights of a point in the plane of the triangle; they add up to 1. False when the corners lie

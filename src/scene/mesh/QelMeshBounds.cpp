@@ -5,8 +5,8 @@
 #include <span>
 
 #include "base/QelAssert.h"
-#include "math/QelBoundingBox.h"
-#include "math/QelMatrix.h"
+#include "math/matrix/QelMatrix.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "scene/displaylist/QelDLSkinning.h"
 
 namespace {

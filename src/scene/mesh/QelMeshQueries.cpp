@@ -5,10 +5,10 @@
 #include <numbers>
 
 #include "base/QelAssert.h"
-#include "math/QelMatrix.h"
-#include "math/QelPlaneIntersection.h"
-#include "math/QelSSEMatrix.h"
 #include "math/QelVectorDouble.h"
+#include "math/matrix/QelMatrix.h"
+#include "math/matrix/QelSSEMatrix.h"
+#include "math/shapes/QelPlaneIntersection.h"
 #include "scene/skin/QelSkinTransformerScope.h"
 
 namespace {

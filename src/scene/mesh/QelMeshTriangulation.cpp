@@ -8,8 +8,8 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
-#include "math/QelTriangulator.h"
 #include "math/QelVector.h"
+#include "math/shapes/QelTriangulator.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "math/QelMatrix.h"
+#include "math/matrix/QelMatrix.h"
 #include "records/QelScene.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneLifecycle.h"

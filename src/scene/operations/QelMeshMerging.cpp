@@ -4,7 +4,7 @@
 #include <limits>
 #include <vector>
 
-#include "math/QelMatrix.h"
+#include "math/matrix/QelMatrix.h"
 #include "scene/animation/QelAnimationNodes.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"

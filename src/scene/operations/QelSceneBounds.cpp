@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "base/QelAssert.h"
-#include "math/QelBoundingBox.h"
-#include "math/QelMatrix.h"
 #include "math/QelScalar.h"
+#include "math/matrix/QelMatrix.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/mesh/QelMeshBounds.h"
 

@@ -6,9 +6,9 @@
 #include <cmath>
 
 #include "base/QelAssert.h"
-#include "math/QelBoundingBox.h"
 #include "math/QelScalar.h"
 #include "math/QelScenePlacement.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "scene/print/QelPrintJob.h"
 
 namespace {

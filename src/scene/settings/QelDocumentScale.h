@@ -1,7 +1,7 @@
 // Keeps the matrices between millimetres and the unit that the host's document is shown in.
 #pragma once
 
-#include "math/QelSSEMatrix.h"
+#include "math/matrix/QelSSEMatrix.h"
 #include "records/QelDocumentScaleRecord.h"
 
 class QelDocumentScale {

@@ -4,7 +4,7 @@
 #include <iterator>
 
 #include "base/QelAssert.h"
-#include "math/QelMatrix.h"
+#include "math/matrix/QelMatrix.h"
 #include "scene/settings/QelSettingValues.h"
 
 void QelInitUnitScales(QelObjectPlacement* placement) {

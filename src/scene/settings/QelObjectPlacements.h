@@ -1,7 +1,7 @@
 // The placement of the 3D object: values, and the matrices that they stand for.
 #pragma once
 
-#include "math/QelSSEMatrix.h"
+#include "math/matrix/QelSSEMatrix.h"
 #include "records/QelBoundingBox9.h"
 #include "records/QelObjectPlacement.h"
 

@@ -4,11 +4,11 @@
 #include <cstring>
 
 #include "base/QelAssert.h"
-#include "math/QelBoundingBox.h"
-#include "math/QelMatrix.h"
-#include "math/QelSSEMatrix.h"
 #include "math/QelScalar.h"
 #include "math/QelVector.h"
+#include "math/matrix/QelMatrix.h"
+#include "math/matrix/QelSSEMatrix.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "scene/camera/QelCameras.h"
 
 namespace {

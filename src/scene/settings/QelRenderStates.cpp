@@ -4,9 +4,9 @@
 #include <cmath>
 #include <cstring>
 
-#include "math/QelMatrix.h"
-#include "math/QelQuaternion.h"
 #include "math/QelUnits.h"
+#include "math/matrix/QelMatrix.h"
+#include "math/matrix/QelQuaternion.h"
 #include "scene/settings/QelObjectPlacements.h"
 #include "scene/settings/QelRenderStyles.h"
 #include "scene/settings/QelSettingValues.h"

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "base/QelAssert.h"
-#include "math/QelMatrix.h"
-#include "math/QelRectangle.h"
-#include "math/QelSSEMatrix.h"
 #include "math/QelScalar.h"
+#include "math/matrix/QelMatrix.h"
+#include "math/matrix/QelSSEMatrix.h"
+#include "math/shapes/QelRectangle.h"
 
 float QelRenderStateGetStereoViewPosition(const QelRenderState& state, int viewID, int maxViews) {
     if (maxViews == 1) return 0;

@@ -9,7 +9,7 @@
 #include <span>
 
 #include "base/QelPaths.h"
-#include "math/QelMatrix.h"
+#include "math/matrix/QelMatrix.h"
 #include "records/QelMarkerFiles.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/lists/QelSceneQueries.h"

@@ -4,8 +4,8 @@
 #include <optional>
 
 #include "zyn/core/Ref.h"
-#include "zyn/samplers/SphericalHarmonics9.h"
-#include "zyn/samplers/TiledEnvTexture2DSampler.h"
+#include "zyn/samplers/environment/SphericalHarmonics9.h"
+#include "zyn/samplers/environment/TiledEnvTexture2DSampler.h"
 
 namespace ZYN {
 

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <cstdio>
 
-#include "math/QelSSEMatrixInvert.h"
+#include "math/matrix/QelSSEMatrixInvert.h"
 #include "zyn/core/Trace.h"
 #include "zyn/ray/Ray.h"
 #include "zyn/textures/TextureSampling.h"

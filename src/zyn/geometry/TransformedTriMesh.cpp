@@ -5,7 +5,7 @@
 
 #include "zyn/core/Trace.h"
 #include "zyn/geometry/TransformedMeshes.h"
-#include "zyn/lights/EmissiveTriangles.h"
+#include "zyn/lights/mesh/EmissiveTriangles.h"
 #include "zyn/log/ILog.h"
 #include "zyn/preshaders/MeshPreShader.h"
 #include "zyn/ray/FaceFlag.h"

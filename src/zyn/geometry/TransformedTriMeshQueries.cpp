@@ -90,8 +90,8 @@ float TransformedTriMesh::getDistance(uint32_t face, const float4& point) const 
 
     float nearest = kBigValuef;
     for (int i = 0; i < 3; ++i)
-        nearest = std::min(nearest, distanceToSegment(corners.position(i),
-                                                      corners.position((i + 1) % 3), point));
+        nearest = std::min(
+            nearest, distanceToSegment(corners.position(i), corners.position((i + 1) % 3), point));
     return nearest;
 }
 
@@ -107,16 +107,15 @@ float TransformedTriMesh::getSmoothSurfaceOffset(uint32_t face, const float4& we
     const float4 edge = corners.position(1) - corners.position(0);
     const float u = weights.x > 0 ? weights.x / edgeWeight : 0;
     const float v = weights.y > 0 ? weights.y / edgeWeight : 0;
-    const float4 onEdge =
-        pointOnCurve(corners.position(0), corners.position(1),
-                     edgeTangent(edge, corners.normal(0), normal, side),
-                     edgeTangent(edge, corners.normal(1), normal, -side), u, v);
+    const float4 onEdge = pointOnCurve(corners.position(0), corners.position(1),
+                                       edgeTangent(edge, corners.normal(0), normal, side),
+                                       edgeTangent(edge, corners.normal(1), normal, -side), u, v);
     const float4 edgeNormal = normalize(corners.normal(0) * u + corners.normal(1) * v);
 
     const float4 across = corners.position(2) - onEdge;
-    const float4 onSurface =
-        pointOnCurve(onEdge, corners.position(2), edgeTangent(across, edgeNormal, normal, side),
-                     edgeTangent(across, corners.normal(2), normal, side), 1 - weights.z, weights.z);
+    const float4 onSurface = pointOnCurve(
+        onEdge, corners.position(2), edgeTangent(across, edgeNormal, normal, side),
+        edgeTangent(across, corners.normal(2), normal, side), 1 - weights.z, weights.z);
     const float offset = Dot4(onSurface - corners.position(0), normalize(normal)) * side;
     return offset > 0 ? offset : 0;
 }

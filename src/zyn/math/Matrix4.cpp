@@ -1,6 +1,6 @@
 #include "zyn/math/Matrix4.h"
 
-#include "math/QelSSEMatrixInvert.h"
+#include "math/matrix/QelSSEMatrixInvert.h"
 
 namespace ZYN {
 

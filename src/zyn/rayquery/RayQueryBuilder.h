@@ -5,8 +5,8 @@
 #pragma once
 
 #include "zyn/core/ChunkAllocator.h"
+#include "zyn/rayquery/RayQueryTree.h"
 #include "zyn/rayquery/SplitSearch.h"
-#include "zyn/scene/RayQueryTree.h"
 
 namespace ZYN {
 

@@ -3,9 +3,9 @@
 #include <cfloat>
 #include <cmath>
 
+#include "zyn/rayquery/TreeWalk.h"
 #include "zyn/renderers/RenderContext.h"
 #include "zyn/scene/PrimitiveCollection.h"
-#include "zyn/scene/TreeWalk.h"
 
 namespace ZYN {
 namespace {

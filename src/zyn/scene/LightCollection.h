@@ -35,7 +35,8 @@ public:
 
 private:
     uint32_t mnCount = 0;
-    // Each is a Light. Held as their base, they don't tie every user of a scene to the lights' code.
+    // Each is a Light. Held as their base, they don't tie every user of a scene to the lights'
+    // code.
     Ref<BaseLight> mpLights[kMaxLights];
 };
 

@@ -5,7 +5,7 @@
 #include "zyn/backgrounds/ConstantColorBackground.h"
 #include "zyn/core/Trace.h"
 #include "zyn/rayquery/RayQueryRebuild.h"
-#include "zyn/scene/TreeWalk.h"
+#include "zyn/rayquery/TreeWalk.h"
 
 namespace ZYN {
 

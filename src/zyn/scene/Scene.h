@@ -4,12 +4,12 @@
 
 #include "zyn/backgrounds/BackgroundShader.h"
 #include "zyn/cameras/Camera.h"
-#include "zyn/lights/EmissiveTriangles.h"
+#include "zyn/lights/mesh/EmissiveTriangles.h"
+#include "zyn/rayquery/RayQueryTree.h"
 #include "zyn/scene/BaseGeometryInst.h"
 #include "zyn/scene/Clipper.h"
 #include "zyn/scene/IScene.h"
 #include "zyn/scene/PrimitiveCollection.h"
-#include "zyn/scene/RayQueryTree.h"
 
 namespace ZYN {
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "PaintedMap.h"
-#include "zyn/samplers/TiledEnvTexture2DSampler.h"
+#include "zyn/samplers/environment/TiledEnvTexture2DSampler.h"
 
 namespace {
 

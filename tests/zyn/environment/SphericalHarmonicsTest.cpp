@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "PaintedMap.h"
-#include "zyn/samplers/SphericalHarmonics9.h"
+#include "zyn/samplers/environment/SphericalHarmonics9.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 
 #include "../shading/ShadingParts.h"
 #include "zyn/context/ObjectFactory.h"
-#include "zyn/lights/MeshLight.h"
+#include "zyn/lights/mesh/MeshLight.h"
 #include "zyn/samplers/SphericalTriangle.h"
 #include "zyn/shaders/PhongBRDF.h"
 

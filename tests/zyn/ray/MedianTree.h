@@ -5,7 +5,7 @@
 #include <deque>
 #include <vector>
 
-#include "zyn/scene/RayQueryTree.h"
+#include "zyn/rayquery/RayQueryTree.h"
 
 class MedianTree {
 public:

@@ -12,7 +12,7 @@
 #include "../TraceRecorder.h"
 #include "zyn/rayquery/RayQueryBuilder.h"
 #include "zyn/rayquery/RayQueryRebuild.h"
-#include "zyn/scene/TreeWalk.h"
+#include "zyn/rayquery/TreeWalk.h"
 
 using namespace ZYN;
 

@@ -1,4 +1,4 @@
-#include "zyn/scene/TreeWalk.h"
+#include "zyn/rayquery/TreeWalk.h"
 
 #include <gtest/gtest.h>
 

@@ -4,7 +4,7 @@
 
 #include <random>
 
-#include "../LogRecorder.h"
+#include "../core/LogRecorder.h"
 #include "zyn/renderers/IOROrderedList.h"
 #include "zyn/renderers/MersenneTwister.h"
 #include "zyn/shaders/ImprovedNoise.h"

@@ -5,8 +5,8 @@
 
 #include "zyn/backgrounds/BackgroundShader.h"
 #include "zyn/context/ObjectFactory.h"
-#include "zyn/shaders/BaseOpenGL.h"
 #include "zyn/shaders/BaseRayTracingShader.h"
+#include "zyn/shaders/opengl/BaseOpenGL.h"
 
 namespace {
 

@@ -4,10 +4,10 @@
 
 #include "zyn/backgrounds/BackgroundShader.h"
 #include "zyn/geometry/TransformedMeshes.h"
+#include "zyn/rayquery/TreeWalk.h"
 #include "zyn/renderers/RenderContext.h"
 #include "zyn/scene/Clipper.h"
 #include "zyn/scene/PrimitiveCollection.h"
-#include "zyn/scene/TreeWalk.h"
 #include "zyn/shaders/ShadeHit.h"
 
 namespace ZYN {

@@ -1,0 +1,89 @@
+// The inverse and the determinant of the axes, four lanes at a time. Cross products give whole rows
+// of the inverse, so that nothing is computed element by element.
+#include <cmath>
+
+#include "base/QelAssert.h"
+#include "math/matrix/QelMatrix.h"
+
+namespace {
+
+// (x, y, z, w) -> (y, z, x, w)
+__m128 Next(__m128 v) { return _mm_shuffle_ps(v, v, _MM_SHUFFLE(3, 0, 2, 1)); }
+// (x, y, z, w) -> (z, x, y, w)
+__m128 Previous(__m128 v) { return _mm_shuffle_ps(v, v, _MM_SHUFFLE(3, 1, 0, 2)); }
+
+__m128 CrossProduct(__m128 a, __m128 b) {
+    return Next(_mm_sub_ps(_mm_mul_ps(a, Next(b)), _mm_mul_ps(Next(a), b)));
+}
+
+float Sum3(__m128 v) {
+    const __m128 y = _mm_shuffle_ps(v, v, _MM_SHUFFLE(1, 1, 1, 1));
+    return _mm_cvtss_f32(_mm_add_ss(_mm_add_ss(v, y), _mm_movehl_ps(v, v)));
+}
+
+// The six products of a 3x3 determinant, summed apart by sign: how much the sums cancel out tells
+// whether anything but rounding errors is left.
+struct DeterminantSums {
+    float positive, negative;
+
+    DeterminantSums(__m128 c0, __m128 c1, __m128 c2) {
+        const __m128 zero = _mm_setzero_ps();
+        const __m128 a = _mm_mul_ps(_mm_mul_ps(c0, Next(c1)), Previous(c2));
+        const __m128 b = _mm_sub_ps(zero, _mm_mul_ps(_mm_mul_ps(c0, Previous(c1)), Next(c2)));
+        const __m128 aPositive = _mm_cmpge_ps(a, zero), bPositive = _mm_cmpge_ps(b, zero);
+        positive = Sum3(_mm_add_ps(_mm_and_ps(aPositive, a), _mm_and_ps(bPositive, b)));
+        negative = Sum3(_mm_add_ps(_mm_andnot_ps(aPositive, a), _mm_andnot_ps(bPositive, b)));
+    }
+
+    float Determinant() const { return positive + negative; }
+};
+
+// Leaves the output alone when it fails.
+bool InvertAffine(const QelMatrix& m, QelMatrix* out) {
+    const __m128 c0 = _mm_loadu_ps(m.m), c1 = _mm_loadu_ps(m.m + 4), c2 = _mm_loadu_ps(m.m + 8);
+    const DeterminantSums sums(c0, c1, c2);
+    const float determinant = sums.Determinant();
+    if ((sums.positive - sums.negative) * 1e-12 > std::fabs(determinant)) {
+        QEL_ASSERT(false, "Cannot invert QelMatrix");
+        return false;
+    }
+    // A determinant of 0, or one so small that single precision can't hold its reciprocal.
+    const float reciprocal = 1 / determinant;
+    if (std::isinf(reciprocal)) {
+        QEL_ASSERT(false, "Cannot invert QelMatrix");
+        return false;
+    }
+
+    const __m128 r = _mm_set1_ps(reciprocal);
+    __m128 d0 = _mm_mul_ps(CrossProduct(c1, c2), r);
+    __m128 d1 = _mm_mul_ps(CrossProduct(c2, c0), r);
+    __m128 d2 = _mm_mul_ps(CrossProduct(c0, c1), r);
+    __m128 d3 = _mm_setzero_ps();
+    _MM_TRANSPOSE4_PS(d0, d1, d2, d3);
+
+    __m128 t = _mm_mul_ps(_mm_set1_ps(m[12]), d0);
+    t = _mm_add_ps(t, _mm_mul_ps(_mm_set1_ps(m[13]), d1));
+    t = _mm_add_ps(t, _mm_mul_ps(_mm_set1_ps(m[14]), d2));
+    _mm_storeu_ps(out->m, d0);
+    _mm_storeu_ps(out->m + 4, d1);
+    _mm_storeu_ps(out->m + 8, d2);
+    _mm_storeu_ps(out->m + 12, _mm_sub_ps(_mm_setr_ps(0, 0, 0, 1), t));
+    return true;
+}
+
+} // namespace
+
+void QelMatrixInvert(const QelMatrix& m, QelMatrix* out) {
+    if (!InvertAffine(m, out)) *out = kQelIdentity;
+}
+
+void QelMatrixInvertInPlace(QelMatrix* m) { QelMatrixInvert(*m, m); }
+
+void QelMatrixInverse(const QelMatrix& m, QelMatrix* out) { InvertAffine(m, out); }
+
+float QelMatrixDeterminant3x3(const QelMatrix& m) {
+    return DeterminantSums(_mm_loadu_ps(m.m), _mm_loadu_ps(m.m + 4), _mm_loadu_ps(m.m + 8))
+        .Determinant();
+}
+
+bool QelMatrixIsMirroring(const QelMatrix& m) { return QelMatrixDeterminant3x3(m) < 0; }

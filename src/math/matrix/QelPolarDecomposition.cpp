@@ -1,0 +1,434 @@
+#include "math/matrix/QelPolarDecomposition.h"
+
+#include <cmath>
+#include <utility>
+
+#include "math/QelVector.h"
+#include "math/matrix/QelMatrix.h"
+
+namespace {
+
+constexpr float kTolerance = 1e-6f;
+constexpr int kMostSteps = 50; // convergence is quadratic; this only stops a step that oscillates
+constexpr int kMostSweeps = 20;
+constexpr float kRootHalf = 0.70710677f;
+constexpr int kNextAxis[3] = {1, 2, 0};
+
+enum Axis { X, Y, Z, W, kNoAxis = -1 };
+
+// The upper 3x3 part, by rows.
+struct Matrix3 {
+    QelVector3 rows[3];
+
+    QelVector3& operator[](int row) { return rows[row]; }
+    const QelVector3& operator[](int row) const { return rows[row]; }
+};
+
+constexpr Matrix3 kIdentity3 = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
+
+Matrix3 Upper3x3(const QelMatrix& m) {
+    return {{{m[0], m[1], m[2]}, {m[4], m[5], m[6]}, {m[8], m[9], m[10]}}};
+}
+
+QelMatrix Padded(const Matrix3& m) {
+    QelMatrix out = kQelIdentity;
+    for (int i = 0; i < 3; ++i) {
+        for (int j = 0; j < 3; ++j)
+            out[4 * i + j] = m[i][j];
+    }
+    return out;
+}
+
+Matrix3 Transposed(const Matrix3& m) {
+    Matrix3 out;
+    for (int i = 0; i < 3; ++i) {
+        for (int j = 0; j < 3; ++j)
+            out[i][j] = m[j][i];
+    }
+    return out;
+}
+
+Matrix3 QelMatMult3x3(const Matrix3& a, const Matrix3& b) {
+    Matrix3 out;
+    for (int i = 0; i < 3; ++i) {
+        for (int j = 0; j < 3; ++j) {
+            out[i][j] = a[i][0] * b[0][j] + a[i][1] * b[1][j] + a[i][2] * b[2][j];
+        }
+    }
+    return out;
+}
+
+QelVector3 QelVCross(const QelVector3& a, const QelVector3& b) {
+    QelVector3 out;
+    QelVectorCrossProduct(a, b, &out);
+    return out;
+}
+
+Matrix3 QelAdjointTranspose(const Matrix3& m) {
+    return {{QelVCross(m[1], m[2]), QelVCross(m[2], m[0]), QelVCross(m[0], m[1])}};
+}
+
+// The largest sum of magnitudes of a row.
+float QelMatNormInf(const Matrix3& m) {
+    float largest = 0;
+    for (const QelVector3& row : m.rows) {
+        const float sum = std::fabs(row.x) + std::fabs(row.y) + std::fabs(row.z);
+        if (sum > largest) largest = sum;
+    }
+    return largest;
+}
+
+// The largest sum of magnitudes of a column.
+float QelMatNormOne(const Matrix3& m) { return QelMatNormInf(Transposed(m)); }
+
+// The column of the element with the largest magnitude, -1 when all are 0.
+int QelFindMaxColumn(const Matrix3& m) {
+    float largest = 0;
+    int column = -1;
+    for (int i = 0; i < 3; ++i) {
+        for (int j = 0; j < 3; ++j) {
+            const float magnitude = std::fabs(m[i][j]);
+            if (magnitude > largest) largest = magnitude, column = j;
+        }
+    }
+    return column;
+}
+
+// The Householder vector whose reflection turns v onto the z axis.
+QelVector3 QelMakeReflector(const QelVector3& v) {
+    const float length = QelVectorLength(v);
+    QelVector3 u = {v.x, v.y, v.z + (v.z < 0 ? -length : length)};
+    QelVectorScale(&u, std::sqrt(2 / QelVectorDot(u, u)), u);
+    return u;
+}
+
+void QelReflectRows(Matrix3* m, const QelVector3& u) {
+    for (QelVector3& row : m->rows) {
+        QelVectorWeightedSum(row, u, &row, 1, -QelVectorDot(u, row));
+    }
+}
+
+void QelReflectColumns(Matrix3* m, const QelVector3& u) {
+    Matrix3 columns = Transposed(*m);
+    QelReflectRows(&columns, u);
+    *m = Transposed(columns);
+}
+
+QelVector3 Column(const Matrix3& m, int column) {
+    return {m[0][column], m[1][column], m[2][column]};
+}
+
+// The orthogonal factor of a matrix of rank 1 or 0. Where a singular matrix leaves a sign open, it
+// is chosen so that the factor is a rotation: only those are quaternions.
+Matrix3 QelPolarRank1(Matrix3 m) {
+    Matrix3 q = kIdentity3;
+    const int column = QelFindMaxColumn(m);
+    if (column < 0) return q;
+    const QelVector3 h1 = QelMakeReflector(Column(m, column));
+    QelReflectColumns(&m, h1);
+    const QelVector3 h2 = QelMakeReflector(m[2]);
+    QelReflectRows(&m, h2);
+    if (m[2][2] < 0) q[0][0] = q[2][2] = -1;
+    QelReflectColumns(&q, h1);
+    QelReflectRows(&q, h2);
+    return q;
+}
+
+// The orthogonal factor of a singular matrix. Two reflections leave a 2x2 problem.
+Matrix3 QelPolarRank2(Matrix3 m, const Matrix3& adjointTranspose) {
+    const int column = QelFindMaxColumn(adjointTranspose);
+    if (column < 0) return QelPolarRank1(m);
+    const QelVector3 h1 = QelMakeReflector(Column(adjointTranspose, column));
+    QelReflectColumns(&m, h1);
+    const QelVector3 h2 = QelMakeReflector(QelVCross(m[0], m[1]));
+    QelReflectRows(&m, h2);
+
+    const float w = m[0][0], x = m[0][1], y = m[1][0], z = m[1][1];
+    const bool rotates = w * z > x * y;
+    float c = rotates ? z + w : z - w;
+    float s = rotates ? y - x : y + x;
+    const float length = std::sqrt(c * c + s * s);
+    c /= length;
+    s /= length;
+    Matrix3 q = rotates ? Matrix3{{{c, -s, 0}, {s, c, 0}, {0, 0, 1}}}
+                        : Matrix3{{{-c, s, 0}, {s, c, 0}, {0, 0, -1}}};
+    QelReflectColumns(&q, h1);
+    QelReflectRows(&q, h2);
+    return q;
+}
+
+// A turn by a quarter about x or y that brings that axis to z.
+constexpr QelHQuat kXToZ = {0, kRootHalf, 0, kRootHalf};
+constexpr QelHQuat kYToZ = {kRootHalf, 0, 0, kRootHalf};
+constexpr QelHQuat kIdentityQuat = {0, 0, 0, 1};
+
+// (x, y, z) -> (z, x, y), or (y, z, x) when `forward`.
+void Cycle(float k[3], bool forward) {
+    const float x = k[0], y = k[1], z = k[2];
+    k[0] = forward ? y : z;
+    k[1] = forward ? z : x;
+    k[2] = forward ? x : y;
+}
+
+// Two factors are equal, or all three: the stretch may turn freely about the third axis.
+QelHQuat SnuggleAround(Axis turn, QelHQuat q, float k[3]) {
+    QelHQuat toZ = kIdentityQuat;
+    if (turn == X) {
+        toZ = kXToZ;
+        std::swap(k[X], k[Z]);
+    } else if (turn == Y) {
+        toZ = kYToZ;
+        std::swap(k[Y], k[Z]);
+    }
+    QelHQuatConj(&q, *QelHQuatMul(&q, q, toZ));
+
+    double magnitudes[3] = {double{q.z} * q.z + double{q.w} * q.w - 0.5,
+                            double{q.x} * q.z - double{q.y} * q.w,
+                            double{q.y} * q.z + double{q.x} * q.w};
+    bool negative[3];
+    for (int i = 0; i < 3; ++i) {
+        negative[i] = magnitudes[i] < 0;
+        magnitudes[i] = std::fabs(magnitudes[i]);
+    }
+    int win;
+    if (magnitudes[0] > magnitudes[1]) {
+        win = magnitudes[0] > magnitudes[2] ? 0 : 2;
+    } else {
+        win = magnitudes[1] > magnitudes[2] ? 1 : 2;
+    }
+    static constexpr QelHQuat kTurns[3][2] = {
+        {kIdentityQuat, {1, 0, 0, 0}},
+        {{0.5f, 0.5f, 0.5f, 0.5f}, {0.5f, 0.5f, -0.5f, -0.5f}},
+        {{0.5f, 0.5f, 0.5f, -0.5f}, {-0.5f, 0.5f, -0.5f, -0.5f}},
+    };
+    QelHQuat p = kTurns[win][negative[win]];
+    if (win > 0) Cycle(k, win == 2);
+
+    QelHQuat qp;
+    QelHQuatMul(&qp, q, p);
+    const double t = std::sqrt(magnitudes[win] + 0.5);
+    QelHQuatMul(&p, p, {0, 0, static_cast<float>(-qp.z / t), static_cast<float>(qp.w / t)});
+    QelHQuatConj(&p, p);
+    QelHQuatMul(&p, toZ, p);
+    return p;
+}
+
+// All factors differ: only the 24 turns that exchange axes are left, and the closest one shows in
+// the largest components of q.
+QelHQuat SnuggleAxes(const QelHQuat& quat, float k[3]) {
+    const float q[4] = {quat.x, quat.y, quat.z, quat.w};
+    float a[4], sign[4];
+    bool odd = false;
+    for (int i = 0; i < 4; ++i) {
+        a[i] = std::fabs(q[i]);
+        sign[i] = q[i] < 0 ? -1.0f : 1.0f;
+        odd ^= q[i] < 0;
+    }
+
+    int lo = a[0] > a[1] ? 0 : 1;
+    int hi = a[2] > a[3] ? 2 : 3;
+    if (a[lo] > a[hi]) {
+        if (a[lo ^ 1] > a[hi]) {
+            hi = lo;
+            lo ^= 1;
+        } else {
+            std::swap(hi, lo);
+        }
+    } else if (a[hi ^ 1] > a[lo]) {
+        lo = hi ^ 1;
+    }
+
+    const double all = (a[0] + a[1] + a[2] + a[3]) * 0.5;
+    const double two = (a[hi] + a[lo]) * kRootHalf;
+    const double big = a[hi];
+    float p[4] = {};
+    if (all > two && all > big) {
+        for (int i = 0; i < 4; ++i)
+            p[i] = sign[i] * 0.5f;
+        Cycle(k, odd);
+    } else if (all <= two && two > big) {
+        p[hi] = sign[hi] * kRootHalf;
+        p[lo] = sign[lo] * kRootHalf;
+        if (lo > hi) std::swap(hi, lo);
+        if (hi == W) {
+            hi = kNextAxis[lo];
+            lo = 3 - hi - lo;
+        }
+        std::swap(k[hi], k[lo]);
+    } else {
+        p[hi] = sign[hi];
+    }
+    return {-p[0], -p[1], -p[2], p[3]};
+}
+
+} // namespace
+
+QelHQuat* QelHQuatMake(QelHQuat* out, float x, float y, float z, float w) {
+    *out = {x, y, z, w};
+    return out;
+}
+
+QelHQuat* QelHQuatConj(QelHQuat* out, const QelHQuat& q) {
+    return QelHQuatMake(out, -q.x, -q.y, -q.z, q.w);
+}
+
+QelHQuat* QelHQuatMul(QelHQuat* out, const QelHQuat& left, const QelHQuat& right) {
+    const QelHQuat &a = left, &b = right;
+    return QelHQuatMake(out, a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y,
+                        a.w * b.y + a.y * b.w + a.z * b.x - a.x * b.z,
+                        a.w * b.z + a.z * b.w + a.x * b.y - a.y * b.x,
+                        a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z);
+}
+
+QelHQuat* QelHQuatScale(QelHQuat* out, const QelHQuat& q, float s) {
+    return QelHQuatMake(out, q.x * s, q.y * s, q.z * s, q.w * s);
+}
+
+QelHQuat* QelHQuatFromMatrix(QelHQuat* out, const QelMatrix& m) {
+    QelQuat q;
+    QelMatrixToQuat(m, &q);
+    return QelHQuatMake(out, q.x, q.y, q.z, q.w);
+}
+
+float QelPolarDecompose(const QelMatrix& m, QelMatrix* q, QelMatrix* s) {
+    // Newton's iteration to the closest orthogonal matrix, scaled to converge faster.
+    const Matrix3 original = Upper3x3(m);
+    Matrix3 current = Transposed(original);
+    float one = QelMatNormOne(current), inf = QelMatNormInf(current);
+    float determinant = 0;
+    for (int step = 0; step < kMostSteps; ++step) {
+        const Matrix3 adjoint = QelAdjointTranspose(current);
+        determinant = QelVectorDot(current[0], adjoint[0]);
+        if (determinant == 0) {
+            current = QelPolarRank2(current, adjoint);
+            break;
+        }
+        const float adjointNorms = QelMatNormOne(adjoint) * QelMatNormInf(adjoint);
+        const float gamma =
+            std::sqrt(std::sqrt(adjointNorms / (one * inf)) / std::fabs(determinant));
+        const float g1 = gamma * 0.5f, g2 = 0.5f / (gamma * determinant);
+        Matrix3 change;
+        for (int i = 0; i < 3; ++i) {
+            const QelVector3 before = current[i];
+            QelVectorWeightedSum(before, adjoint[i], &current[i], g1, g2);
+            QelVectorSubtract(before, current[i], &change[i]);
+        }
+        one = QelMatNormOne(current);
+        inf = QelMatNormInf(current);
+        if (!(QelMatNormOne(change) > one * kTolerance)) break;
+    }
+
+    Matrix3 stretch = QelMatMult3x3(current, original);
+    for (int i = 0; i < 3; ++i) {
+        for (int j = i; j < 3; ++j) {
+            stretch[i][j] = stretch[j][i] = 0.5f * (stretch[i][j] + stretch[j][i]);
+        }
+    }
+    *q = Padded(Transposed(current));
+    *s = Padded(stretch);
+    return determinant;
+}
+
+void QelSpectralDecompose(QelHQuat* k, const QelMatrix& s, QelMatrix* u) {
+    // Cyclic Jacobi rotations. Off-diagonal elements are named by the axis they leave out.
+    double diagonal[3] = {s[0], s[5], s[10]};
+    double off[3] = {s[6], s[8], s[1]};
+    QelMatrix vectors = kQelIdentity;
+    for (int sweep = 0; sweep < kMostSweeps; ++sweep) {
+        const float left = static_cast<float>(std::fabs(off[X])) +
+                           static_cast<float>(std::fabs(off[Y])) +
+                           static_cast<float>(std::fabs(off[Z]));
+        if (left == 0) break;
+        for (int i = Z; i >= X; --i) {
+            if (off[i] == 0) continue;
+            const int p = kNextAxis[i], q = kNextAxis[p];
+            const double h = diagonal[q] - diagonal[p];
+            double t;
+            if (std::fabs(h) + 100 * std::fabs(off[i]) == std::fabs(h)) {
+                t = off[i] / h;
+            } else {
+                const double theta = 0.5 * h / off[i];
+                t = 1 / (std::fabs(theta) + std::sqrt(theta * theta + 1));
+                if (theta < 0) t = -t;
+            }
+            const double c = 1 / std::sqrt(t * t + 1), sine = t * c, tau = sine / (c + 1);
+            const double moved = t * off[i];
+            off[i] = 0;
+            diagonal[p] -= moved;
+            diagonal[q] += moved;
+            const double offQ = off[q];
+            off[q] -= sine * (off[p] + tau * offQ);
+            off[p] += sine * (offQ - tau * off[p]);
+            for (int row = 0; row < 12; row += 4) {
+                const double a = vectors[row + p], b = vectors[row + q];
+                vectors[row + p] = static_cast<float>(a - sine * (b + tau * a));
+                vectors[row + q] = static_cast<float>(b + sine * (a - tau * b));
+            }
+        }
+    }
+    *u = vectors;
+    QelHQuatMake(k, static_cast<float>(diagonal[X]), static_cast<float>(diagonal[Y]),
+                 static_cast<float>(diagonal[Z]), 1);
+}
+
+void QelSnuggle(QelHQuat* p, const QelHQuat& q, QelHQuat* k) {
+    Axis turn = kNoAxis;
+    if (k->x == k->y) {
+        turn = k->x == k->z ? W : Z;
+    } else if (k->x == k->z) {
+        turn = Y;
+    } else if (k->y == k->z) {
+        turn = X;
+    }
+    if (turn == W) {
+        QelHQuatConj(p, q);
+        return;
+    }
+    float factors[3] = {k->x, k->y, k->z};
+    *p = turn == kNoAxis ? SnuggleAxes(q, factors) : SnuggleAround(turn, q, factors);
+    *k = {factors[X], factors[Y], factors[Z], k->w};
+}
+
+void QelDecomposeAffine(const QelMatrix& a, QelAffineParts* parts) {
+    QelHQuatMake(&parts->t, a[3], a[7], a[11], 0);
+    QelMatrix q, s, u;
+    const bool mirrored = QelPolarDecompose(a, &q, &s) < 0;
+    if (mirrored) {
+        for (int row = 0; row < 12; row += 4) {
+            for (int column = 0; column < 3; ++column)
+                q[row + column] = -q[row + column];
+        }
+    }
+    parts->f = mirrored ? -1.0f : 1.0f;
+    QelHQuatFromMatrix(&parts->q, q);
+    QelSpectralDecompose(&parts->k, s, &u);
+    QelHQuatFromMatrix(&parts->u, u);
+    QelHQuat p;
+    QelSnuggle(&p, parts->u, &parts->k);
+    QelHQuatMul(&parts->u, parts->u, p);
+}
+
+void QelInvertAffineParts(const QelAffineParts& parts, QelAffineParts* inverse) {
+    const auto inverted = [](float factor) { return factor == 0 ? 0 : 1 / factor; };
+    const auto turned = [](const QelHQuat& by, const QelHQuat& v) {
+        QelHQuat out, back;
+        QelHQuatConj(&back, by);
+        return *QelHQuatMul(&out, *QelHQuatMul(&out, by, v), back);
+    };
+
+    QelAffineParts result;
+    result.f = parts.f;
+    QelHQuatConj(&result.q, parts.q);
+    QelHQuatMul(&result.u, parts.q, parts.u);
+    result.k = {inverted(parts.k.x), inverted(parts.k.y), inverted(parts.k.z), parts.k.w};
+
+    QelHQuat toStretch, fromStretch;
+    QelHQuatConj(&toStretch, result.u);
+    QelHQuatMul(&fromStretch, result.q, result.u);
+    QelHQuat t = turned(toStretch, {-parts.t.x, -parts.t.y, -parts.t.z, 0});
+    t = {result.k.x * t.x, result.k.y * t.y, result.k.z * t.z, 0};
+    t = turned(fromStretch, t);
+    const float sign = parts.f > 0 ? 1.0f : -1.0f;
+    result.t = {sign * t.x, sign * t.y, sign * t.z, 0};
+    *inverse = result;
+}

@@ -1,0 +1,141 @@
+// The only file that knows CGAL.
+//
+// The points go in one by one in their order, then the edges of the ring. What lies inside the ring
+// is found from outside: each step over an edge that the ring runs along an odd number of times
+// changes sides. That leaves holes open which are joined to the outline by a bridge.
+#include "math/shapes/QelConstrainedDelaunay.h"
+
+#include <CGAL/Constrained_Delaunay_triangulation_2.h>
+#include <CGAL/Exact_predicates_inexact_constructions_kernel.h>
+#include <CGAL/Triangulation_face_base_with_info_2.h>
+#include <CGAL/Triangulation_vertex_base_with_info_2.h>
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+struct FaceInfo {
+    bool onRing[3] = {}; // by the vertex opposite the edge: the ring runs along it an odd number of
+                         // times
+    bool visited = false;
+    bool inside = false;
+};
+
+using Kernel = CGAL::Exact_predicates_inexact_constructions_kernel;
+using Vertex = CGAL::Triangulation_vertex_base_with_info_2<int32_t, Kernel>;
+using Face =
+    CGAL::Triangulation_face_base_with_info_2<FaceInfo, Kernel,
+                                              CGAL::Constrained_triangulation_face_base_2<Kernel>>;
+using Triangulation = CGAL::Constrained_Delaunay_triangulation_2<
+    Kernel, CGAL::Triangulation_data_structure_2<Vertex, Face>,
+    CGAL::No_constraint_intersection_requiring_constructions_tag>;
+using VertexHandle = Triangulation::Vertex_handle;
+using FaceHandle = Triangulation::Face_handle;
+
+// Points that coincide share the vertex, and the index, of the first of them.
+std::vector<VertexHandle> InsertPoints(Triangulation* triangulation,
+                                       std::span<const QelPoint2D> points) {
+    std::vector<VertexHandle> vertices;
+    vertices.reserve(points.size());
+    FaceHandle near;
+    for (const QelPoint2D& point : points) {
+        const size_t known = triangulation->number_of_vertices();
+        const VertexHandle vertex = triangulation->insert({point.x, point.y}, near);
+        if (triangulation->number_of_vertices() > known)
+            vertex->info() = static_cast<int32_t>(vertices.size());
+        vertices.push_back(vertex);
+        near = vertex->face();
+    }
+    return vertices;
+}
+
+// False when an edge would cross an earlier one; it is left out then.
+bool InsertRing(Triangulation* triangulation, const std::vector<VertexHandle>& vertices) {
+    bool complete = true;
+    for (size_t i = 0; i < vertices.size(); ++i) {
+        const VertexHandle from = vertices[i], to = vertices[(i + 1) % vertices.size()];
+        try {
+            if (from != to) triangulation->insert_constraint(from, to);
+        } catch (const Triangulation::Intersection_of_constraints_exception&) {
+            complete = false;
+        }
+    }
+    return complete;
+}
+
+void MarkRing(const Triangulation& triangulation, const std::vector<VertexHandle>& vertices) {
+    VertexHandle from = vertices.back();
+    for (const VertexHandle to : vertices) {
+        while (from != to) { // an edge that runs through other points consists of several
+            VertexHandle next;
+            FaceHandle face;
+            int opposite;
+            if (!triangulation.includes_edge(from, to, next, face, opposite))
+                throw TriangleFailure{"An edge of the polygon is missing"};
+            const FaceHandle neighbour = face->neighbor(opposite);
+            face->info().onRing[opposite] ^= true;
+            neighbour->info().onRing[neighbour->index(face)] ^= true;
+            from = next;
+        }
+    }
+}
+
+void MarkInside(const Triangulation& triangulation) {
+    std::vector<FaceHandle> open = {triangulation.infinite_face()};
+    open.back()->info().visited = true;
+    while (!open.empty()) {
+        const FaceHandle face = open.back();
+        open.pop_back();
+        for (int i = 0; i < 3; ++i) {
+            FaceInfo& next = face->neighbor(i)->info();
+            if (next.visited) continue;
+            next.visited = true;
+            next.inside = face->info().inside != face->info().onRing[i];
+            open.push_back(face->neighbor(i));
+        }
+    }
+}
+
+std::vector<std::array<int32_t, 3>> SortedTriangles(const Triangulation& triangulation,
+                                                    bool insideOnly) {
+    std::vector<std::array<int32_t, 3>> triangles;
+    for (const FaceHandle face : triangulation.finite_face_handles()) {
+        if (insideOnly && !face->info().inside) continue;
+        std::array<int32_t, 3> corners;
+        for (int i = 0; i < 3; ++i)
+            corners[i] = face->vertex(i)->info();
+        std::rotate(corners.begin(), std::min_element(corners.begin(), corners.end()),
+                    corners.end());
+        triangles.push_back(corners);
+    }
+    std::sort(triangles.begin(), triangles.end());
+    return triangles;
+}
+
+} // namespace
+
+bool QelConstrainedDelaunay(std::span<const QelPoint2D> points, QelTriangulatedArea area,
+                            int maxTriangles, std::vector<int32_t>* triangles) try {
+    triangles->clear();
+    Triangulation triangulation;
+    const std::vector<VertexHandle> vertices = InsertPoints(&triangulation, points);
+    if (triangulation.dimension() < 2) throw TriangleFailure{"The points don't span a triangle"};
+
+    const bool insideOnly = area == QelTriangulatedArea::InsideRing;
+    if (area != QelTriangulatedArea::Hull && !InsertRing(&triangulation, vertices) && insideOnly)
+        return false;
+    if (insideOnly) {
+        MarkRing(triangulation, vertices);
+        MarkInside(triangulation);
+    }
+
+    const std::vector<std::array<int32_t, 3>> sorted = SortedTriangles(triangulation, insideOnly);
+    if (static_cast<int64_t>(sorted.size()) > maxTriangles)
+        throw TriangleFailure{"Max Triangle Count exceeded"};
+    for (const std::array<int32_t, 3>& corners : sorted)
+        triangles->insert(triangles->end(), corners.begin(), corners.end());
+    return true;
+} catch (const CGAL::Failure_exception& failure) {
+    throw TriangleFailure{failure.what()};
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "zyn/lights/IMeshLight.h"
+#include "zyn/lights/Light.h"
+#include "zyn/lights/mesh/EmissiveTriangles.h"
+#include "zyn/lights/mesh/MeshLightGrid.h"
+#include "zyn/lights/mesh/MeshLightTree.h"
+
+namespace ZYN {
+
+class Primitive;
+
+// A light made of a scene's emissive triangles.
+//
+// Two estimators share the work, and surfaces ask for one sample of each. The gather sends a ray
+// where the surface reflects most, and is good at large or near triangles. The virtual light aims
+// at a triangle, and is good at small or distant ones. What both can find is weighted so that it
+// counts once.
+class MeshLight : public virtual IMeshLight, public Light, public EmissiveTriangles {
+    ZYN_ASSET_TYPE(MeshLight, Light)
+
+public:
+    MeshLight();
+
+    int32_t getLightKind() const override { return LIGHT_MESH; }
+    void setColor(float r, float g, float b) override { storeColor(r, g, b); }
+
+    int32_t addTriangle(uint32_t face, const float4* p0, const float4* p1, const float4* p2,
+                        const PreShader* preShader) override;
+    void clear() override;
+    void rebuildIfDirty() override;
+    void setSceneBounds(const BBox& bounds) override { mGrid.setSceneBounds(bounds); }
+
+    // The cells for which the choice of triangles is evaluated separately. Between renders.
+    void setGridResolution(int32_t nx, int32_t ny, int32_t nz) {
+        mGrid.setGridResolution(nx, ny, nz);
+    }
+
+    bool needsTerminatorOffset(const ShadingPoint&) const override { return true; }
+    bool isCulled(const ShadingPoint&) const override;
+
+    // The BRDF asks for the samples below.
+    void addSampleContribution(float u, float v, const ShadingPoint& point,
+                               const MaterialBRDF& brdf, const LightTerms& terms,
+                               float4* sum) const override;
+    int getDiffuseSampleCount() const override { return kEstimators; }
+    int getSpecularSampleCount() const override { return kEstimators; }
+
+    // `index` chooses the estimator. The colour already makes up for the choice of the direction.
+    LightSample illuminate(float u, float v, const ShadingPoint& point, int index) const override;
+    bool getSpecularSample(float u, float v, const ShadingPoint& point, const float4& axis,
+                           float exponent, int index, LightSample* out) const override;
+
+private:
+    enum ESTIMATOR { GATHER, VIRTUAL_LIGHT, kEstimators };
+
+    // What an estimator found.
+    struct Found {
+        LightSample mSample;
+        float mfFraction = 0;    // of the hemisphere, which the triangle covers
+        float mfProbability = 0; // of the triangle's choice as a virtual light
+    };
+    bool traceGatherRay(const ShadingPoint& point, const float4& direction, Found* out) const;
+    bool sampleVirtualLight(const ShadingPoint& point, Found* out) const;
+
+    bool mbEvaluateDiffuse = true;
+    bool mbUseGather = true;
+    bool mbUseVirtualLights = true;
+    float4 mPosition = {0, 5, 0, 1}; // a parameter without effect
+
+    MeshLightTree mTree;
+    MeshLightGrid mGrid{mTree};
+};
+
+} // namespace ZYN

@@ -1,0 +1,131 @@
+#include "zyn/lights/mesh/MeshLightGrid.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "zyn/core/Random.h"
+#include "zyn/core/Trace.h"
+
+namespace ZYN {
+namespace {
+
+constexpr float kLeastProbability = 1e-12f; // it is divided by
+
+// The mean over a triangle, from strata * strata places that are spread evenly over it.
+float4 averageEmission(const MeshLightNode& triangle, int strata, RenderContext& context) {
+    constexpr float kFootprint = 0.1f;
+    float4 sum(0.0f);
+    for (int a = 0; a < strata; ++a) {
+        for (int b = 0; b < strata; ++b) {
+            const float fromFirst = std::sqrt((b + RandomUnit()) / strata);
+            const float second = (a + RandomUnit()) / strata * fromFirst;
+            sum += triangle.getEmission({1 - fromFirst, second}, kFootprint, float4(0.0f), context);
+        }
+    }
+    return sum * (1.0f / (strata * strata));
+}
+
+// All render threads wait for the evaluation. A single triangle of a large model matters little,
+// and the choice needs no more than a rough idea of it.
+int chooseStrata(int32_t triangles) {
+    constexpr float kMostPlaces = 1e6f;
+    return std::clamp(static_cast<int>(std::sqrt(kMostPlaces / triangles)), 2, 10);
+}
+
+} // namespace
+
+void MeshLightGrid::setGridResolution(int32_t nx, int32_t ny, int32_t nz) {
+    const int32_t resolution[3] = {nx, ny, nz};
+    std::copy_n(resolution, 3, mGridResolution);
+    resetGrid();
+}
+
+void MeshLightGrid::resetGrid() {
+    mbReportedOutside = false;
+    const size_t count = size_t(mGridResolution[0]) * mGridResolution[1] * mGridResolution[2];
+    mCells = std::make_unique<Cell[]>(count);
+    for (size_t i = 0; i < count; ++i)
+        mCells[i].mBranches.resize(mTree.getBranchCount(), false);
+}
+
+int32_t MeshLightGrid::getBaseCell(const float4& position) const {
+    int32_t cell = 0;
+    for (int axis = 2; axis >= 0; --axis) {
+        const float low = mSceneBounds.mvMin[axis], high = mSceneBounds.mvMax[axis];
+        if (!(position[axis] >= low && position[axis] <= high)) {
+            // Once is enough: every sample of such a point comes here.
+            if (!mbReportedOutside.exchange(true))
+                ZYN_QEL_ASSERT(false, "position outiside of scene bbox!");
+            return 0;
+        }
+        // A point at the upper end belongs to the last cell. A flat scene has one layer.
+        const int32_t count = mGridResolution[axis];
+        const float share = high > low ? (position[axis] - low) / (high - low) : 0;
+        cell = cell * count + std::min(static_cast<int32_t>(share * count), count - 1);
+    }
+    return cell;
+}
+
+const Array1D<MeshLightGrid::Importance>& MeshLightGrid::getGridSlot(const float4& position,
+                                                                     RenderContext& context) const {
+    Cell& cell = mCells[getBaseCell(position)];
+    if (cell.mbEvaluated.load(std::memory_order_acquire)) return cell.mBranches;
+
+    const std::lock_guard lock(mGridLock);
+    if (!cell.mbEvaluated.load(std::memory_order_relaxed) && cell.mBranches.getSize() > 0) {
+        evaluateEnergy(MeshLightTree::kRoot, context, &cell);
+        spreadProbability(MeshLightTree::kRoot, 1, &cell);
+    }
+    cell.mbEvaluated.store(true, std::memory_order_release);
+    return cell.mBranches;
+}
+
+float MeshLightGrid::evaluateEnergy(int32_t branch, RenderContext& context, Cell* cell) const {
+    float energy;
+    if (mTree.isLeaf(branch)) {
+        const MeshLightNode& triangle = mTree.getTriangle(branch);
+        const float4 emission =
+            averageEmission(triangle, chooseStrata(mTree.getTriangleCount()), context);
+        energy = (0.5f * emission.x + emission.y + 0.5f * emission.z) * 2 * triangle.getArea();
+    } else {
+        energy = evaluateEnergy(2 * branch + 1, context, cell);
+        energy += evaluateEnergy(2 * branch + 2, context, cell);
+    }
+    cell->mBranches[branch].mfEnergy = energy;
+    return energy;
+}
+
+void MeshLightGrid::spreadProbability(int32_t branch, float probability, Cell* cell) const {
+    cell->mBranches[branch].mfProbability = probability;
+    if (mTree.isLeaf(branch)) return;
+    const float left = cell->mBranches[2 * branch + 1].mfEnergy;
+    const float right = cell->mBranches[2 * branch + 2].mfEnergy;
+    const bool glows = left + right > 0; // nobody draws a triangle from a dark branch
+    spreadProbability(2 * branch + 1, glows ? left / (left + right) * probability : 0.5f, cell);
+    spreadProbability(2 * branch + 2, glows ? right / (left + right) * probability : 0.5f, cell);
+}
+
+const MeshLightNode* MeshLightGrid::chooseTriangle(const float4& position, RenderContext& context,
+                                                   float* probability) const {
+    const Array1D<Importance>& branches = getGridSlot(position, context);
+    if (branches.getSize() == 0) return nullptr;
+    // One draw for each level: a single one is too coarse for a large scene.
+    int32_t branch = MeshLightTree::kRoot;
+    while (!mTree.isLeaf(branch)) {
+        const float left = branches[2 * branch + 1].mfEnergy;
+        const float right = branches[2 * branch + 2].mfEnergy;
+        if (left == 0 && right == 0) return nullptr;
+        branch = 2 * branch + (left > RandomUnit() * (left + right) ? 1 : 2);
+    }
+    *probability = std::max(branches[branch].mfProbability, kLeastProbability);
+    return &mTree.getTriangle(branch);
+}
+
+float MeshLightGrid::getProbability(const MeshLightNode& triangle, const float4& position,
+                                    RenderContext& context) const {
+    const Array1D<Importance>& branches = getGridSlot(position, context);
+    if (branches.getSize() == 0) return kLeastProbability;
+    return std::max(branches[triangle.mnLeaf].mfProbability, kLeastProbability);
+}
+
+} // namespace ZYN

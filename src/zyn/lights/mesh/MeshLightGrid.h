@@ -1,0 +1,59 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+
+#include "zyn/core/Array1D.h"
+#include "zyn/lights/mesh/MeshLightTree.h"
+#include "zyn/math/BBox.h"
+
+namespace ZYN {
+
+// Knows how much each branch of a mesh light's tree matters, and picks triangles accordingly. The
+// scene is divided into cells; the first render thread that asks from inside a cell evaluates the
+// tree for it, while others who need the same light wait.
+class MeshLightGrid {
+public:
+    explicit MeshLightGrid(const MeshLightTree& tree) : mTree(tree) { setGridResolution(1, 1, 1); }
+
+    // Between renders. The grid forgets what it evaluated whenever its tree or its size changes.
+    void setSceneBounds(const BBox& bounds) { mSceneBounds = bounds; }
+    void setGridResolution(int32_t nx, int32_t ny, int32_t nz);
+    void resetGrid();
+
+    // Draws a triangle, with a probability that follows its share of the light. Null when nothing
+    // gives light.
+    const MeshLightNode* chooseTriangle(const float4& position, RenderContext& context,
+                                        float* probability) const;
+
+    // How likely chooseTriangle is to answer that triangle.
+    float getProbability(const MeshLightNode& triangle, const float4& position,
+                         RenderContext& context) const;
+
+private:
+    struct Importance {
+        float mfEnergy;      // of all triangles in the branch
+        float mfProbability; // to get to the branch from the root
+    };
+    struct Cell {
+        std::atomic<bool> mbEvaluated = false;
+        Array1D<Importance> mBranches; // has its memory before a render starts
+    };
+
+    int32_t getBaseCell(const float4& position) const;
+    const Array1D<Importance>& getGridSlot(const float4& position, RenderContext& context) const;
+    float evaluateEnergy(int32_t branch, RenderContext& context, Cell* cell) const;
+    void spreadProbability(int32_t branch, float probability, Cell* cell) const;
+
+    const MeshLightTree& mTree;
+    BBox mSceneBounds;
+    int32_t mGridResolution[3];
+    std::unique_ptr<Cell[]> mCells;
+    mutable std::atomic<bool> mbReportedOutside = false;
+
+    // Taken before any lock of the textures, which the evaluation reads.
+    mutable std::mutex mGridLock;
+};
+
+} // namespace ZYN

@@ -1,0 +1,96 @@
+#include "zyn/lights/mesh/MeshLightTree.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "zyn/core/Trace.h"
+#include "zyn/math/BBox.h"
+#include "zyn/ray/PreShader.h"
+
+namespace ZYN {
+namespace {
+
+// Three times the centroid, for comparisons. Not a number counts as 0, or sorting would run astray.
+float sortKey(const MeshLightNode& triangle, int axis) {
+    float sum = 0;
+    for (const float4* position : triangle.mpPosition)
+        sum += (*position)[axis];
+    return std::isnan(sum) ? 0 : sum;
+}
+
+// Ties go to the later axis.
+int longestAxis(const float4& extent) {
+    if (extent.x > extent.y) return extent.x > extent.z ? 0 : 2;
+    return extent.y > extent.z ? 1 : 2;
+}
+
+} // namespace
+
+float MeshLightNode::getArea() const {
+    return length(Cross(*mpPosition[1] - *mpPosition[0], *mpPosition[2] - *mpPosition[0])) / 2;
+}
+
+float4 MeshLightNode::getEmission(float2 weights, float footprint, const float4& place,
+                                  RenderContext& context) const {
+    ZYN_QEL_ASSERT(mpPreShader, "BAD - mMeshLightNodes[iTriangleIndex].mpPreShader is missing");
+    if (!mpPreShader) return float4(0.0f);
+    return mpPreShader->getEmissiveColorAt(mnFace, weights, footprint, place, context);
+}
+
+int32_t MeshLightTree::addTriangle(MeshLightNode triangle) {
+    triangle.mnId = mMeshLightNodes.getSize();
+    if (!mMeshLightNodes.push(triangle)) return -1;
+    mbDirty = true;
+    return triangle.mnId;
+}
+
+void MeshLightTree::clear() {
+    mMeshLightNodes.clear();
+    mNodeOfId.clear();
+    mBVH.clear();
+    mbDirty = false;
+}
+
+void MeshLightTree::rebuildIfDirty() {
+    if (!mbDirty) return;
+    mbDirty = false;
+    const int32_t count = mMeshLightNodes.getSize();
+    // A tree of that many leaves, numbered this way, stays below four times their count.
+    if (count > INT32_MAX / 4 || !mBVH.setSize(4 * count) || !mNodeOfId.setSize(count)) {
+        clear();
+        return;
+    }
+    std::fill(mBVH.begin(), mBVH.end(), -1);
+    build(kRoot, 0, count);
+    for (int32_t i = 0; i < count; ++i)
+        mNodeOfId[mMeshLightNodes[i].mnId] = i;
+}
+
+// Halves the triangles along their longest side. The first half is the larger one.
+void MeshLightTree::build(int32_t branch, int32_t begin, int32_t end) {
+    if (end - begin == 1) {
+        mBVH[branch] = begin;
+        mMeshLightNodes[begin].mnLeaf = branch;
+        return;
+    }
+    BBox box;
+    MeshLightNode* const nodes = mMeshLightNodes.begin();
+    for (int32_t i = begin; i < end; ++i)
+        for (const float4* position : nodes[i].mpPosition)
+            box.extend(*position);
+    const int axis = longestAxis(box.extent());
+    const int32_t middle = end - (end - begin) / 2;
+    std::nth_element(nodes + begin, nodes + middle, nodes + end,
+                     [axis](const MeshLightNode& a, const MeshLightNode& b) {
+                         return sortKey(a, axis) < sortKey(b, axis);
+                     });
+    build(2 * branch + 1, begin, middle);
+    build(2 * branch + 2, middle, end);
+}
+
+const MeshLightNode* MeshLightTree::findTriangle(int32_t id) const {
+    if (id < 0 || id >= mNodeOfId.getSize()) return nullptr;
+    return &mMeshLightNodes[mNodeOfId[id]];
+}
+
+} // namespace ZYN

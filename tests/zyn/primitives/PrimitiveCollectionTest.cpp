@@ -1,0 +1,302 @@
+#include "zyn/scene/PrimitiveCollection.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "../CountingAllocator.h"
+#include "../TraceRecorder.h"
+#include "Toolpath.h"
+#include "zyn/ray/HitAttributes.h"
+#include "zyn/ray/Ray.h"
+#include "zyn/shaders/Shader.h"
+
+namespace {
+
+using namespace ZYN;
+
+PathPoint At(float x, float y, float z, float radius = 1) {
+    PathPoint point;
+    point.mPosition[0] = x;
+    point.mPosition[1] = y;
+    point.mPosition[2] = z;
+    point.mfRadius = radius;
+    return point;
+}
+
+constexpr const Primitive* (PrimitiveCollection::*kQueries[])(Ray*) const = {
+    &PrimitiveCollection::traceClosestStack,
+    &PrimitiveCollection::traceClosestRecursive,
+    &PrimitiveCollection::traceAnyStack,
+    &PrimitiveCollection::traceAnyRecursive,
+};
+
+class PrimitiveCollectionTest : public testing::Test {
+protected:
+    // The distance of the closest hit, or -1.
+    float trace(const float4& origin, const float4& direction) const {
+        Ray ray(origin, direction);
+        return mpCollection->traceClosestRecursive(&ray) ? ray.mfTMax : -1;
+    }
+
+    const Ref<PrimitiveCollection> mpCollection{new PrimitiveCollection};
+};
+
+TEST_F(PrimitiveCollectionTest, AnswersAsIfItTriedEveryPrimitive) {
+    const Toolpath toolpath(2000);
+    mpCollection->beginPrimitives();
+    mpCollection->setTubeRadii(0.2f, 0.1f);
+    toolpath.addTo(mpCollection.get());
+    for (int i = 0; i < 50; ++i)
+        mpCollection->addSphere(At(20, 0, static_cast<float>(i), 0.02f * i));
+    mpCollection->endPrimitives();
+    const uint32_t count = toolpath.segmentCount() + 50;
+    for (uint32_t i = 0; i < count; ++i)
+        ASSERT_EQ(mpCollection->getPrimitive(i)->mIndex, i);
+
+    std::mt19937 engine;
+    std::uniform_real_distribution<float> around(-25, 25);
+    int hits = 0;
+    for (int i = 0; i < 5000; ++i) {
+        const float4 origin(around(engine), around(engine), around(engine), 1);
+        // Every other ray runs along an axis or a diagonal of the tubes.
+        const float4 straight[] = {{1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 1, 0}, {1, 0.5f, 0, 0}};
+        const float4 direction =
+            i % 2 ? straight[i / 2 % 4] : float4(around(engine), around(engine), around(engine), 0);
+        Ray expected(transformPoint(origin, mpCollection->getInverse()),
+                     transformDirection(direction, mpCollection->getInverse()));
+        const Primitive* closest = nullptr;
+        for (uint32_t k = 0; k < count; ++k) {
+            const Primitive* primitive = mpCollection->getPrimitive(k);
+            if (primitive->intersect(expected, false)) closest = primitive;
+        }
+        hits += closest != nullptr;
+        for (const auto query : kQueries) {
+            Ray ray(origin, direction);
+            const Primitive* hit = (mpCollection.get()->*query)(&ray);
+            ASSERT_EQ(hit != nullptr, closest != nullptr) << "ray " << i;
+            if (!hit) continue;
+            const bool wantsClosest = query == kQueries[0] || query == kQueries[1];
+            if (wantsClosest)
+                ASSERT_NEAR(ray.mfTMax, expected.mfTMax, 1e-5f * expected.mfTMax) << "ray " << i;
+            else
+                ASSERT_GE(ray.mfTMax, expected.mfTMax * 0.99999f) << "ray " << i;
+        }
+    }
+    EXPECT_GT(hits, 500);
+}
+
+// A ray to any point on the middle of a path has to stop before it gets there.
+TEST_F(PrimitiveCollectionTest, ALongToolpathHasNoCracks) {
+    const Toolpath toolpath(100'000);
+    mpCollection->beginPrimitives();
+    toolpath.addTo(mpCollection.get());
+    mpCollection->endPrimitives();
+
+    std::mt19937 engine;
+    std::uniform_real_distribution<float> unit(0, 1);
+    for (int i = 0; i < 20'000; ++i) {
+        const auto& path = toolpath.paths()[engine() % toolpath.paths().size()];
+        const size_t index = engine() % (path.mPoints.size() - 1);
+        const auto pointAt = [&](size_t k) {
+            const float* p = path.mPoints[k].mPosition;
+            return float4(p[0], p[1], p[2], 1);
+        };
+        // Every fourth ray aims exactly at a joint.
+        const float share = i % 4 ? unit(engine) : 0;
+        const float4 target = pointAt(index) + (pointAt(index + 1) - pointAt(index)) * share;
+        const float4 origin(200 * unit(engine) - 100, 200 * unit(engine) - 100, 150, 1);
+        const float distance = trace(origin, target - origin);
+        ASSERT_GT(distance, 0) << "ray " << i;
+        ASSERT_LT(distance, 1) << "ray " << i;
+    }
+}
+
+TEST_F(PrimitiveCollectionTest, RoundsThePathsJointsAndOpenEnds) {
+    const auto build = [this](bool closed, int points) {
+        const PathPoint corners[] = {At(0, 0, 0), At(10, 0, 0, 5), At(10, 10, 0, 5)};
+        mpCollection->beginPrimitives();
+        mpCollection->setCylinderPathClosed(closed);
+        for (int i = 0; i < points; ++i)
+            EXPECT_TRUE(mpCollection->addCylinderPathPoint(corners[i]));
+        mpCollection->addCylinderPath();
+        mpCollection->addCylinderPath(); // the points are gone
+        mpCollection->endPrimitives();
+    };
+    const float4 down(0, 0, -1, 0);
+    build(false, 3);
+    EXPECT_FLOAT_EQ(trace({-5, 0, 0, 1}, {1, 0, 0, 0}), 4);   // the start is round
+    EXPECT_FLOAT_EQ(trace({10, 20, 0, 1}, {0, -1, 0, 0}), 5); // the end too
+    EXPECT_FLOAT_EQ(trace({5, 0, 9, 1}, down), 8);            // a segment has its start's radius
+    EXPECT_FLOAT_EQ(trace({4, 4, 9, 1}, down), -1);           // nothing leads back
+    build(true, 3);
+    EXPECT_FLOAT_EQ(trace({3, 3, 9, 1}, down), 4);
+    build(false, 1);
+    EXPECT_TRUE(mpCollection->isEmpty());
+    EXPECT_FLOAT_EQ(trace({0, 0, 9, 1}, down), -1);
+    build(true, 1);
+    EXPECT_FLOAT_EQ(trace({0, 0, 9, 1}, down), 8);
+}
+
+TEST_F(PrimitiveCollectionTest, LeavesOutWhatHasNoPlace) {
+    const TraceRecorder trace;
+    const float nan = std::numeric_limits<float>::quiet_NaN();
+    mpCollection->beginPrimitives();
+    for (int i = 0; i <= 1000; ++i)
+        mpCollection->addCylinderPathPoint(At(static_cast<float>(i), i % 100 == 50 ? nan : 0, 0));
+    mpCollection->addCylinderPath();
+    mpCollection->addSphere(At(nan, 0, 0));
+    mpCollection->addSphere(At(0, 0, 0, std::numeric_limits<float>::infinity()));
+    EXPECT_EQ(trace.text(), "");
+    for (int i = 0; i < 2; ++i)
+        mpCollection->addCylinderPathPoint(At(0, 50, 0, nan));
+    mpCollection->addCylinderPath();
+    EXPECT_NE(trace.text().find("RoundedCylinder: BAD RADIUS?"), std::string::npos);
+    for (int i = 0; i < 2; ++i)
+        mpCollection->addConePathPoint(At(0, 50, 0, nan));
+    mpCollection->addConePath();
+    EXPECT_NE(trace.text().find("Major Sanity Failure"), std::string::npos);
+    mpCollection->endPrimitives();
+
+    for (int i = 0; i < 1000; ++i) {
+        if (i % 100 == 49 || i % 100 == 50) continue; // no segment, only its neighbours' ends
+        EXPECT_NEAR(this->trace({static_cast<float>(i) + 0.5f, 0, 9, 1}, {0, 0, -1, 0}), 8, 1e-5f);
+    }
+}
+
+TEST_F(PrimitiveCollectionTest, MovesOnlyTheFarEndOfARay) {
+    mpCollection->beginPrimitives();
+    mpCollection->addSphere(At(0, 0, 0));
+    mpCollection->addSphere(At(0, 5, 0));
+    mpCollection->endPrimitives();
+    const struct {
+        const char* mpWhat;
+        float4 mOrigin;
+        float mfTMin, mfTMax, mfClosest, mfAny;
+    } cases[] = {
+        {"hit", {-5, 0, 0, 1}, 0, 100, 4, 4},
+        {"hit, near end far below the far one", {-5, 0, 0, 1}, 0.5f, 1e12f, 4, 4},
+        {"from inside", {-5, 0, 0, 1}, 4.5f, 1e16f, 6, 6},
+        {"between the balls", {-5, 2.5f, 0, 1}, 0, 1e16f, 1e12f, 1e16f},
+        {"beside everything", {-5, 9, 0, 1}, 0, 1e16f, 1e16f, 1e16f},
+        {"too far", {-5, 0, 0, 1}, 0, 3, 3, 3},
+        {"no length", {0, 0, 0, 1}, 0, 0, 0, 0},
+    };
+    for (const auto& test : cases) {
+        for (const auto query : kQueries) {
+            Ray ray(test.mOrigin, {1, 0, 0, 0});
+            ray.mfTMin = test.mfTMin;
+            ray.mfTMax = test.mfTMax;
+            const bool isAny = query == kQueries[2] || query == kQueries[3];
+            (mpCollection.get()->*query)(&ray);
+            EXPECT_FLOAT_EQ(ray.mfTMax, isAny ? test.mfAny : test.mfClosest) << test.mpWhat;
+            EXPECT_EQ(ray.mfTMin, test.mfTMin);
+        }
+    }
+}
+
+TEST_F(PrimitiveCollectionTest, SquashesTubesByTheirRadii) {
+    mpCollection->setTubeRadii(0.2f, 0.1f);
+    mpCollection->beginPrimitives();
+    PathPoint point = At(0, 0, 0);
+    point.mbHasDirection = true;
+    point.mDirection[0] = point.mDirection[1] = 1;
+    mpCollection->addSphere(point);
+    mpCollection->endPrimitives();
+    EXPECT_FLOAT_EQ(trace({0, 10, 0, 1}, {0, -1, 0, 0}), 9.5f);
+
+    // The position lies where the ellipsoid has the given normal.
+    HitAttributes hit;
+    mpCollection->getPrimitive(0)->fillHitRecord({0, 0.5f, 0, 1}, &hit);
+    EXPECT_NEAR(hit.mPosition.x, 1 / std::sqrt(1.25f), 1e-5f);
+    EXPECT_NEAR(hit.mPosition.y, 0.25f / std::sqrt(1.25f), 1e-5f);
+
+    const TraceRecorder trace;
+    mpCollection->setTubeRadii(0, 0.1f);
+    mpCollection->setTubeRadii(0.2f, 0);
+    EXPECT_NE(trace.text(), "");
+    EXPECT_FLOAT_EQ(this->trace({0, 10, 0, 1}, {0, -1, 0, 0}), 9.5f);
+}
+
+class PlainShader : public Shader {
+public:
+    ShadedColor shade(const Ray&, const HitAttributes&, RenderContext&) const override {
+        return {};
+    }
+    uint32_t getRequiredAttributes() const override { return 0; }
+};
+
+TEST_F(PrimitiveCollectionTest, GivesPrimitivesTheCurrentShader) {
+    const Ref<IShader> shaders[] = {new PlainShader, new PlainShader};
+    EXPECT_FALSE(mpCollection->registerShader(0, shaders[0])); // nothing is being built
+    mpCollection->beginPrimitives();
+    EXPECT_TRUE(mpCollection->registerShader(0, shaders[0]));
+    EXPECT_TRUE(mpCollection->registerShader(INT32_MAX, shaders[1]));
+    EXPECT_FALSE(mpCollection->registerShader(1, nullptr));
+    EXPECT_FALSE(mpCollection->registerShader(-1, shaders[0]));
+    {
+        const TraceRecorder trace;
+        EXPECT_FALSE(mpCollection->registerShader(0, shaders[1]));
+        EXPECT_NE(trace.text().find("Shader With This ID Already Exists!"), std::string::npos);
+    }
+    const int32_t ids[] = {0, INT32_MAX, 5};
+    for (int i = 0; i < 3; ++i) {
+        mpCollection->setCurrentShaderID(ids[i]);
+        mpCollection->addSphere(At(static_cast<float>(i) * 10, 0, 0));
+    }
+    mpCollection->beginPrimitives(); // goes on with the open build
+    mpCollection->endPrimitives();
+
+    const Ref<ILightCollection> lights(new LightCollection);
+    mpCollection->setSecondLightCollection(lights);
+    const void* const expected[] = {static_cast<Shader*>(Ref<Shader>(shaders[0]).get()),
+                                    static_cast<Shader*>(Ref<Shader>(shaders[1]).get()), nullptr};
+    for (int i = 0; i < 3; ++i) {
+        Ray ray({static_cast<float>(i) * 10, 0, 9, 1}, {0, 0, -1, 0});
+        const Primitive* primitive = mpCollection->traceClosestStack(&ray);
+        ASSERT_TRUE(primitive);
+        const PreShader* preShader = primitive->mpPreShader;
+        EXPECT_EQ(preShader ? preShader->mpShader : nullptr, expected[i]);
+        if (!preShader) continue;
+
+        HitAttributes hit;
+        preShader->preShade(primitive->mIndex, float4(0.0f), ray.hitPoint(), &hit);
+        EXPECT_NEAR(hit.mNormal.z, 1, 1e-5f);
+        EXPECT_EQ(hit.mnFace, primitive->mIndex);
+        EXPECT_EQ(hit.mpGeometry, mpCollection.get());
+        EXPECT_EQ(hit.mpLightCollection, nullptr);
+        EXPECT_EQ(hit.mpSecondLightCollection, Ref<LightCollection>(lights).get());
+    }
+}
+
+TEST(PrimitiveCollectionMemory, IsGivenBackAndMayRunOut) {
+    CountingAllocator allocator;
+    for (int refuseAfter = 1; refuseAfter < 8; ++refuseAfter) {
+        const Ref<PrimitiveCollection> collection(new PrimitiveCollection);
+        collection->beginPrimitives();
+        collection->addSphere(At(0, 0, 0));
+        allocator.mnRefuseAfter = refuseAfter;
+        bool isComplete = false;
+        try {
+            for (int path = 0; path < 6; ++path) {
+                for (int i = 0; i < 8; ++i)
+                    collection->addCylinderPathPoint(At(static_cast<float>(i) * 5, 0, 0));
+                collection->addCylinderPath();
+            }
+            collection->endPrimitives();
+            isComplete = true;
+        } catch (int error) {
+            EXPECT_EQ(error, -1);
+        }
+        allocator.mnRefuseAfter = -1;
+        EXPECT_EQ(isComplete, refuseAfter >= 4) << refuseAfter; // points, tubes, tree and sorting
+        // With memory again, what was added before can still be built.
+        collection->endPrimitives();
+        Ray ray({0, 0, 9, 1}, {0, 0, -1, 0});
+        EXPECT_TRUE(collection->traceClosestStack(&ray));
+    }
+    EXPECT_TRUE(allocator.mBlocks.empty());
+    EXPECT_EQ(allocator.mnForeignBlocks, 0);
+}
+
+} // namespace

@@ -1,0 +1,232 @@
+// Instances, groups, and the render tree that they unfold into.
+#include <gtest/gtest.h>
+
+#include "../CountingAllocator.h"
+#include "../SceneParts.h"
+#include "../TraceRecorder.h"
+#include "../core/LogRecorder.h"
+#include "zyn/transformers/ConstVelocityTransformer.h"
+
+namespace {
+
+using namespace ZYN;
+
+struct Bounds {
+    float mMin[3], mMax[3];
+
+    explicit Bounds(IBaseGeometryInst& instance) {
+        instance.getBounds(&mMin[0], &mMin[1], &mMin[2], &mMax[0], &mMax[1], &mMax[2]);
+    }
+};
+
+void ExpectBounds(IBaseGeometryInst& instance, const std::vector<float>& min,
+                  const std::vector<float>& max) {
+    const Bounds bounds(instance);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_NEAR(bounds.mMin[i], min[i], 1e-5f) << "axis " << i;
+        EXPECT_NEAR(bounds.mMax[i], max[i], 1e-5f) << "axis " << i;
+    }
+}
+
+Ref<GeometryGroupInst> GroupOf(std::initializer_list<Ref<IBaseGeometryInst>> children) {
+    const Ref<GeometryGroupInst> group(new GeometryGroupInst);
+    for (const Ref<IBaseGeometryInst>& child : children)
+        group->addChild(child);
+    return group;
+}
+
+TEST(Instances, GroupsSurroundWhatTheyHold) {
+    const Ref<IShader> shader(new PlainShader);
+    const Ref<GeometryInst> a = Place(MakeSquare(), shader), b = Place(MakeSquare(3), shader);
+    b->setTransformer(MoveBy(4, 0, 2));
+    const Ref<GeometryGroupInst> group = GroupOf({a, b});
+    ExpectBounds(*group, {0, 0, 0}, {5, 1, 2});
+    EXPECT_EQ(group->getFirstNode()->getPrimitiveCount(), 2u + 18u);
+
+    // What changes below counts at once.
+    b->setTransformer(MoveBy(0, 0, 7));
+    ExpectBounds(*group, {0, 0, 0}, {1, 1, 7});
+    group->addChild(Place(MakeSquare(), shader));
+    EXPECT_EQ(group->getFirstNode()->getPrimitiveCount(), 2u + 18u + 2u);
+    group->removeChild(b);
+    ExpectBounds(*group, {0, 0, 0}, {1, 1, 0});
+}
+
+TEST(Instances, AMatrixActsBeforeThatOfTheGroup) {
+    const Ref<GeometryInst> child = Place(MakeSquare(), new PlainShader);
+    child->setTransformer(MoveBy(1, 0, 0));
+    const Ref<GeometryGroupInst> group = GroupOf({child});
+    const Ref<ConstTransformer> turn(new ConstTransformer);
+    turn->rotate(90, 0, 0, 1);
+    group->setTransformer(turn);
+    ExpectBounds(*child, {-1, 1, 0}, {0, 2, 0});
+
+    // An edited transformer needs no new setTransformer.
+    turn->setIdentity();
+    turn->translate(0, 2, 0);
+    ExpectBounds(*child, {1, 2, 0}, {2, 3, 0});
+    ExpectBounds(*group, {1, 2, 0}, {2, 3, 0});
+
+    // The scene is built for the place of rest.
+    const Ref<ConstVelocityTransformer> moving(new ConstVelocityTransformer);
+    moving->translate(5, 5, 5);
+    child->setTransformer(moving);
+    ExpectBounds(*child, {0, 2, 0}, {1, 3, 0});
+}
+
+TEST(Instances, EditedGeometryIsTakenAnew) {
+    const Ref<OwnedMesh> square = MakeSquare();
+    const Ref<GeometryInst> instance = Place(square, new PlainShader);
+    const Ref<GeometryGroupInst> group = GroupOf({instance});
+    ExpectBounds(*group, {0, 0, 0}, {1, 1, 0});
+    for (float& position : square->mPositions)
+        position *= 3;
+    square->touch();
+    ExpectBounds(*group, {0, 0, 0}, {3, 3, 0});
+    instance->setGeometry(MakeSquare());
+    ExpectBounds(*group, {0, 0, 0}, {1, 1, 0});
+}
+
+TEST(Instances, AnInstanceHasANodeForEachPlace) {
+    const Ref<GeometryInst> mesh = Place(MakeSquare(), new PlainShader);
+    const Ref<GeometryGroupInst> pair = GroupOf({mesh});
+    const Ref<GeometryGroupInst> left = GroupOf({pair});
+    Ref<GeometryGroupInst> right = GroupOf({pair, mesh});
+    right->setTransformer(MoveBy(10, 0, 0));
+    const Ref<GeometryGroupInst> scene = GroupOf({left, right});
+    EXPECT_EQ(pair->getNodes().size(), 2u);
+    EXPECT_EQ(mesh->getNodes().size(), 3u);
+    EXPECT_EQ(scene->getFirstNode()->getPrimitiveCount(), 6u);
+    ExpectBounds(*scene, {0, 0, 0}, {11, 1, 0});
+
+    scene->removeChild(left);
+    ExpectBounds(*scene, {10, 0, 0}, {11, 1, 0});
+    right->removeChild(pair);
+    EXPECT_EQ(pair->getNodes().size(), 1u);
+    EXPECT_EQ(mesh->getNodes().size(), 2u);
+    EXPECT_EQ(scene->getFirstNode()->getPrimitiveCount(), 2u);
+
+    // A place goes with its group.
+    scene->removeChild(right);
+    right = nullptr;
+    EXPECT_EQ(mesh->getNodes().size(), 1u);
+}
+
+TEST(Instances, TheLastChildTakesTheRemovedOnesPlace) {
+    std::vector<Ref<IBaseGeometryInst>> children;
+    const Ref<GeometryGroupInst> group(new GeometryGroupInst);
+    for (int i = 0; i < 6; ++i) {
+        children.push_back(new GeometryInst);
+        group->addChild(children.back());
+    }
+    group->removeChild(children[0]);
+    ASSERT_EQ(group->getChildren().size(), 5u);
+    EXPECT_EQ(Ref<IBaseGeometryInst>(group->getChildren()[0]), children[5]);
+    EXPECT_EQ(children[0]->getRefCount(), 1u);
+}
+
+TEST(Instances, AGroupCannotStandBelowItself) {
+    TraceRecorder trace;
+    const Ref<GeometryGroupInst> inner = GroupOf({}), outer = GroupOf({GroupOf({inner})});
+    inner->addChild(inner);
+    inner->addChild(outer);
+    EXPECT_TRUE(inner->getChildren().empty());
+    EXPECT_NE(TraceRecorder::text().find("below itself"), std::string::npos);
+}
+
+TEST(Instances, AGroupTakesAChildEverywhereOrNotAtAll) {
+    CountingAllocator memory;
+    const Ref<GeometryInst> mesh = Place(MakeSquare(), new PlainShader);
+    const Ref<GeometryGroupInst> pair = GroupOf({mesh, mesh}), twice(new GeometryGroupInst);
+    const Ref<GeometryGroupInst> scene = GroupOf({twice, twice, pair});
+    int refused = 0;
+    for (int blocks = 0; blocks < 10 && twice->getChildren().empty(); ++blocks) {
+        memory.mnRefuseAfter = blocks;
+        try {
+            twice->addChild(pair);
+        } catch (const std::bad_alloc&) {
+            ++refused;
+        }
+        memory.mnRefuseAfter = -1;
+        EXPECT_EQ(scene->getFirstNode()->getPrimitiveCount(),
+                  twice->getChildren().empty() ? 4u : 12u);
+    }
+    EXPECT_EQ(refused, 6); // two places for the pair and what it holds
+}
+
+TEST(Instances, MissingObjectsAreIgnored) {
+    TraceRecorder trace;
+    const Ref<GeometryGroupInst> group = GroupOf({nullptr, new GeometryInst});
+    const Ref<GeometryInst> empty(new GeometryInst);
+    empty->setShader(nullptr);
+    empty->setGeometry(nullptr);
+    empty->setTransformer(nullptr);
+    empty->setLightCollection(nullptr);
+    empty->ensureLoaded();
+    group->removeChild(nullptr);
+    group->removeChild(empty);
+    EXPECT_EQ(group->getChildren().size(), 1u);
+
+    const uint32_t now = NextChangeStamp();
+    EXPECT_FALSE(empty->isModifiedSince(now));
+    EXPECT_FALSE(group->isModifiedSince(now));
+    ExpectBounds(*group, {1e16f, 1e16f, 1e16f}, {-1e16f, -1e16f, -1e16f});
+}
+
+TEST(Instances, AnythingThatPlacesOrShapesCountsAsAChange) {
+    const Ref<GeometryInst> mesh = Place(MakeSquare(), new PlainShader);
+    const Ref<GeometryGroupInst> group = GroupOf({mesh});
+    const Ref<ConstTransformer> transformer = MoveBy(1, 0, 0);
+    group->setTransformer(transformer);
+
+    const auto changes = [&](auto&& edit) {
+        const uint32_t now = NextChangeStamp();
+        edit();
+        return group->isModifiedSince(now);
+    };
+    EXPECT_FALSE(changes([] {}));
+    EXPECT_TRUE(changes([&] { transformer->translate(1, 0, 0); }));
+    EXPECT_TRUE(changes([&] { group->setTransformer(nullptr); }));
+    EXPECT_TRUE(changes([&] { mesh->setTransformer(transformer); }));
+    EXPECT_TRUE(changes([&] { mesh->setGeometry(MakeSquare()); }));
+    EXPECT_TRUE(changes([&] { mesh->setShader(new PlainShader); }));
+    EXPECT_TRUE(changes([&] { group->removeChild(mesh); }));
+}
+
+class SquareLoader : public IGroupLoadCallback {
+public:
+    void load(const Ref<IGeometryGroupInst>& group) override {
+        ++mnLoads;
+        group->addChild(Place(MakeSquare(), new PlainShader));
+    }
+    void unload(const Ref<IGeometryGroupInst>&) override { ++mnUnloads; }
+
+    int mnLoads = 0, mnUnloads = 0;
+};
+
+TEST(Instances, AGroupIsFilledWhenItIsFirstNeeded) {
+    const Ref<SquareLoader> loader(new SquareLoader);
+    const Ref<GeometryGroupInst> group(new GeometryGroupInst), scene = GroupOf({group});
+    group->setLoader(loader);
+    EXPECT_EQ(loader->mnLoads, 0);
+    ExpectBounds(*scene, {0, 0, 0}, {1, 1, 0});
+    ExpectBounds(*scene, {0, 0, 0}, {1, 1, 0});
+    EXPECT_EQ(loader->mnLoads, 1);
+    group->unload();
+    EXPECT_EQ(loader->mnUnloads, 1);
+    EXPECT_FALSE(group->isLoaded());
+}
+
+class Blob : public Geometry {
+    ZYN_ASSET_TYPE(Blob, Geometry)
+};
+
+TEST(Instances, OnlyTriangleMeshesCanBePlaced) {
+    TraceRecorder trace;
+    LogRecorder log(SEVERITY_ERROR);
+    const Ref<GeometryInst> instance = Place(new Blob, new PlainShader);
+    EXPECT_FALSE(instance->createTransformedGeometry(Matrix4::identity()));
+    EXPECT_EQ(log.text(), "Unsupported Geometry Type");
+}
+
+} // namespace

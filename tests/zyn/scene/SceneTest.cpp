@@ -1,0 +1,219 @@
+#include "zyn/scene/Scene.h"
+
+#include <gtest/gtest.h>
+
+#include "../CountingAllocator.h"
+#include "../SceneParts.h"
+#include "../TraceRecorder.h"
+#include "zyn/backgrounds/ConstantColorBackground.h"
+#include "zyn/rayquery/TreeWalk.h"
+
+namespace {
+
+using namespace ZYN;
+
+class SceneTest : public testing::Test {
+protected:
+    // The shader that a ray straight down at (x, y) meets; null when it meets nothing.
+    const Shader* lookDownAt(float x, float y) {
+        const RayQueryTree* tree = mpScene->prepareRayQuery();
+        if (!tree) return nullptr;
+        Ray ray({x, y, 100, 1}, {0, 0, -1, 0});
+        traceTreeClosest<CULL_NONE>(*tree, &ray);
+        return ray.mpHit ? ray.mpHit->mpPreShader->mpShader : nullptr;
+    }
+
+    const Ref<Scene> mpScene = new Scene;
+    const Ref<GeometryGroupInst> mpRoot = new GeometryGroupInst;
+    const Ref<PlainShader> mpShader = new PlainShader;
+};
+
+TEST_F(SceneTest, StartsEmptyUnderGreyBackgrounds) {
+    EXPECT_FALSE(mpScene->getCamera());
+    EXPECT_FALSE(mpScene->getRoot());
+    EXPECT_FALSE(mpScene->isCulling());
+    EXPECT_EQ(mpScene->getRayEpsilon(), 1e-5f);
+    for (int i = 0; i < 3; ++i) {
+        ASSERT_TRUE(mpScene->getBackground(i));
+        EXPECT_EQ(mpScene->getBackground(i)->getConstantColor().mColor.y, 0.7f);
+    }
+    EXPECT_FALSE(mpScene->prepareCamera(4, 4));
+    EXPECT_FALSE(mpScene->prepareRayQuery());
+}
+
+TEST_F(SceneTest, CullingIsASwitchAndAParameter) {
+    mpScene->enableCulling(1);
+    EXPECT_TRUE(mpScene->isCulling());
+    mpScene->disableCulling(2);
+    EXPECT_FALSE(mpScene->isCulling());
+    EXPECT_TRUE(mpScene->setParameter("Backface Culling", true));
+    EXPECT_TRUE(mpScene->isCulling());
+}
+
+TEST_F(SceneTest, LightsNeedNoPrimitiveCollectionFirst) {
+    TraceRecorder trace;
+    const Ref<LightCollection> lights(new LightCollection);
+    mpScene->setLightCollection(lights);
+    ASSERT_TRUE(mpScene->getPrimitiveCollection());
+    EXPECT_EQ(mpScene->getPrimitiveCollection()->getLightCollection(), lights.get());
+
+    const PrimitiveCollection* kept = mpScene->getPrimitiveCollection();
+    mpScene->setPrimitiveCollection(nullptr);
+    EXPECT_EQ(mpScene->getPrimitiveCollection(), kept);
+    EXPECT_NE(TraceRecorder::text().find("Primitive Collection is NULL"), std::string::npos);
+}
+
+TEST_F(SceneTest, NoticesWhatChangesBelowTheRoot) {
+    const Ref<GeometryInst> square = Place(MakeSquare(4), mpShader);
+    mpRoot->addChild(square);
+    mpScene->setRoot(mpRoot);
+    EXPECT_EQ(lookDownAt(0.3f, 0.3f), mpShader.get());
+
+    // The bounds make new meshes, and the old ones are gone before the scene hears of it.
+    const Ref<PlainShader> other(new PlainShader);
+    square->setTransformer(MoveBy(5, 0, 0));
+    square->setShader(other);
+    float bounds[6];
+    mpRoot->getBounds(&bounds[0], &bounds[1], &bounds[2], &bounds[3], &bounds[4], &bounds[5]);
+    EXPECT_EQ(bounds[0], 5);
+    EXPECT_EQ(lookDownAt(5.3f, 0.3f), other.get());
+    EXPECT_FALSE(lookDownAt(0.3f, 0.3f));
+
+    const Ref<OwnedMesh> wide = MakeSquare();
+    square->setGeometry(wide);
+    for (float& position : wide->mPositions)
+        position *= 3;
+    wide->touch();
+    EXPECT_TRUE(lookDownAt(7.5f, 2));
+}
+
+TEST_F(SceneTest, RebuildsOnlyAfterAChange) {
+    mpRoot->addChild(Place(MakeSquare(), mpShader));
+    mpRoot->addChild(new GeometryInst); // holds nothing
+    mpScene->setRoot(mpRoot);
+    const Ref<RecordingMeshLight> light(new RecordingMeshLight);
+    mpScene->setMeshLight(light);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_TRUE(mpScene->prepareRayQuery());
+    EXPECT_EQ(light->mnBuilds, 1);
+    mpRoot->setTransformer(MoveBy(1, 0, 0));
+    for (int i = 0; i < 3; ++i)
+        EXPECT_TRUE(mpScene->prepareRayQuery());
+    EXPECT_EQ(light->mnBuilds, 2);
+}
+
+TEST_F(SceneTest, AGroupGrowsAfterItWasMeasured) {
+    mpRoot->addChild(Place(new OwnedMesh({0, 0, 0, 1, 0, 0, 0, 1, 0}, {0, 1, 2}), mpShader));
+    mpScene->setRoot(mpRoot);
+    EXPECT_TRUE(mpScene->prepareRayQuery());
+    float bounds[6];
+    mpRoot->getBounds(&bounds[0], &bounds[1], &bounds[2], &bounds[3], &bounds[4], &bounds[5]);
+
+    constexpr int kCells = 50;
+    const Ref<GeometryInst> large = Place(MakeSquare(kCells), mpShader);
+    large->setTransformer(MoveBy(10, 0, 0));
+    mpRoot->addChild(large);
+    for (int y = 0; y < kCells; ++y)
+        for (int x = 0; x < kCells; ++x)
+            for (const float inCell : {0.3f, 0.7f}) // off the diagonal, on both sides
+                ASSERT_TRUE(lookDownAt(10 + (x + inCell) / kCells, (y + 0.5f) / kCells));
+}
+
+TEST_F(SceneTest, ARemovedInstanceIsGone) {
+    Ref<GeometryInst> square = Place(MakeSquare(), mpShader);
+    mpRoot->addChild(square);
+    mpRoot->addChild(Place(MakeSquare(), new PlainShader));
+    mpScene->setRoot(mpRoot);
+    EXPECT_TRUE(lookDownAt(0.5f, 0.4f));
+    mpRoot->removeChild(square);
+    square = nullptr;
+    EXPECT_TRUE(lookDownAt(0.5f, 0.4f));
+    EXPECT_NE(lookDownAt(0.5f, 0.4f), mpShader.get());
+}
+
+TEST_F(SceneTest, OneMeshIsSeenAtEveryPlace) {
+    const Ref<GeometryInst> square = Place(MakeSquare(), mpShader);
+    const Ref<GeometryGroupInst> moved(new GeometryGroupInst);
+    moved->addChild(square);
+    moved->setTransformer(MoveBy(3, 0, 0));
+    mpRoot->addChild(square);
+    mpRoot->addChild(moved);
+    mpScene->setRoot(mpRoot);
+    EXPECT_TRUE(lookDownAt(0.5f, 0.4f));
+    EXPECT_FALSE(lookDownAt(2, 0.4f));
+    EXPECT_TRUE(lookDownAt(3.5f, 0.4f));
+}
+
+TEST_F(SceneTest, TheMeshLightFollowsTheGlowingTriangles) {
+    const Ref<RecordingMeshLight> light(new RecordingMeshLight);
+    mpScene->setMeshLight(light);
+    mpRoot->addChild(Place(MakeSquare(), mpShader));
+    mpRoot->setTransformer(MoveBy(0, 0, 2));
+    mpScene->setRoot(mpRoot);
+    mpScene->prepareRayQuery();
+    EXPECT_TRUE(light->mEmitters.empty());
+
+    mpShader->setEmissive(true);
+    mpScene->prepareRayQuery();
+    ASSERT_EQ(light->mEmitters.size(), 2u);
+    EXPECT_EQ(light->mEmitters[1].mVertex.z, 2);
+    EXPECT_LT(light->mSceneBounds.mvMin.z, 2.001f);
+    EXPECT_GT(light->mSceneBounds.mvMax.x, 0.999f);
+
+    // The light may outlive its scene and the meshes.
+    mpScene->setRoot(nullptr);
+    EXPECT_TRUE(light->mEmitters.empty());
+}
+
+TEST_F(SceneTest, WithoutMemoryThereIsNoTreeInsteadOfHalfAScene) {
+    CountingAllocator memory;
+    int refused = 0, complete = 0;
+    for (int blocks = 0; complete < 3 && blocks < 200; ++blocks) {
+        const Ref<Scene> scene(new Scene);
+        const Ref<GeometryGroupInst> root(new GeometryGroupInst);
+        root->addChild(Place(MakeSquare(4), mpShader));
+        scene->setRoot(root);
+        memory.mnRefuseAfter = blocks;
+        const RayQueryTree* tree = scene->prepareRayQuery();
+        memory.mnRefuseAfter = -1;
+        refused += !tree;
+        complete += tree != nullptr;
+
+        tree = scene->prepareRayQuery();
+        ASSERT_TRUE(tree);
+        Ray ray({0.5f, 0.4f, 1, 1}, {0, 0, -1, 0});
+        EXPECT_TRUE(traceTreeAny<CULL_NONE>(*tree, ray)) << blocks;
+    }
+    EXPECT_GT(refused, 5);
+    EXPECT_EQ(complete, 3);
+}
+
+TEST_F(SceneTest, WeightsCountWhenSomethingIsInTheWay) {
+    mpRoot->addChild(Place(MakeSquare(), mpShader));
+    mpScene->setRoot(mpRoot);
+    const float above[] = {0.5f, 0.4f, 1}, beside[] = {1.5f, 0.4f, 1}, down[] = {0, 0, -2};
+    const float weights[] = {1, -9, 2, -9, 4, -9};
+    EXPECT_EQ(mpScene->sumOccludedWeights(above, 3, down, 8, weights), 7);
+    EXPECT_EQ(mpScene->sumOccludedWeights(above, 0, down, 8, weights), 0);
+    EXPECT_EQ(mpScene->sumOccludedWeights(beside, 3, down, 8, weights), 0);
+}
+
+TEST(ConstantColorBackground, FollowsItsParameters) {
+    const Ref<ConstantColorBackground> background(new ConstantColorBackground);
+    EXPECT_EQ(background->getParameterCount(), 3);
+    EXPECT_TRUE(background->setParameter("Brightness", 2.0f));
+    EXPECT_TRUE(background->setParameter(2, 1.0f, 0.5f, 0.0f, 0.5f));
+    background->setTint({{0.5f, 1, 1, 0}, {0, 0, 0, 0}});
+    for (const ShadedColor& color :
+         {background->shadeDirection(Ray()), background->shadeReflection(float4(0.0f), true)}) {
+        EXPECT_EQ(color.mColor.x, 1);
+        EXPECT_EQ(color.mColor.y, 1);
+        EXPECT_EQ(color.mColor.w, 0);
+        EXPECT_EQ(color.mOpacity.x, 0.5f);
+    }
+    float rgba[4];
+    EXPECT_TRUE(background->getParameter("Background Color", rgba));
+    EXPECT_EQ(rgba[1], 0.5f);
+}
+
+} // namespace
