@@ -89,6 +89,34 @@ TEST(MeshMerging, LeavesTheSceneAloneWithoutMemoryOrFaces) {
     EXPECT_EQ(mesh->next->faces, 6);
 }
 
+// A host may mark a mesh as an instance although it has vertices of its own.
+TEST(MeshMerging, TheResultIsNoInstance) {
+    HostScene scene;
+    QelMesh* first = scene.AddBox("first", 0, 1);
+    first->isInstance = 1;
+    first->instanceSource = scene.AddBox("second", 0, 1);
+    ASSERT_EQ(QelSceneMergeMeshes(scene.Get(), -1), first);
+    EXPECT_FALSE(first->isInstance);
+    EXPECT_EQ(first->instanceSource, nullptr) << "the second mesh is gone";
+    EXPECT_EQ(first->vertices, 16);
+}
+
+TEST(MeshMerging, CountsWithoutArraysAreNothing) {
+    HostScene scene;
+    scene.AddBox("whole", 0, 1);
+    QelMesh* unloaded = QelCreateMesh("unloaded", 0, 0, 0, 0, 0, 0);
+    unloaded->vertices = 8, unloaded->faces = 6;
+    QelAppendRecord(&scene->meshList, unloaded);
+    QelMesh* pale = scene.AddBox("without normals", 0, 1);
+    pale->normals = pale->textures = 24;
+    QelMesh* merged = QelSceneMergeMeshes(scene.Get(), -1);
+    ASSERT_TRUE(merged);
+    EXPECT_EQ(merged->vertices, 16);
+    EXPECT_EQ(merged->faces, 12);
+    EXPECT_EQ(merged->normals, 0);
+    EXPECT_EQ(merged->textures, 0);
+}
+
 TEST(MeshReplacement, TakesTheGeometryOnly) {
     HostScene scene;
     QelMesh* mesh = scene.AddBox("box", 0, 1, 4);

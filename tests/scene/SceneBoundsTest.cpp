@@ -60,6 +60,18 @@ TEST(SceneBounds, BadCamerasAreReported) {
     EXPECT_TRUE(log.Contains("Bad Near-Far Plane(s)! -Vosk"));
 }
 
+TEST(SceneBounds, InstancesAreAsLargeAsTheirSource) {
+    HostScene scene;
+    QelMesh* instance = QelCreateMesh("instance", 0, 0, 0, 0, 0, 0);
+    instance->instanceSource = scene.AddBox("source", 0, 1);
+    instance->isInstance = instance->hasObjectMatrix = 1;
+    QelMatrixMakeTranslation({10, 0, 0}, &instance->objectMatrix);
+    QelAppendRecord(&scene->meshList, instance);
+    QelErrorCode error;
+    QelSceneComputeBoundingBox(&error, scene.Get());
+    EXPECT_EQ(scene->globalBoundingBox.xMax, 11);
+}
+
 TEST(SceneBounds, GroundPlanesDontCount) {
     HostScene scene;
     scene.AddBox("ground", -100, 100)->meshKind = kQelMeshGroundPlane;

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <string>
 
+#include "FailingHeap.h"
 #include "HostScene.h"
 #include "scene/camera/QelCameras.h"
 #include "scene/lights/QelLights.h"
@@ -97,7 +98,7 @@ TEST(ScenePreparation, CopiesArePreparedOnRequest) {
     QelReleaseRecord(copy);
 
     QelMesh* empty = QelCreateMesh("empty", 0, 0, 0, 0, 0, 0);
-    EXPECT_THROW(QelSceneCopyMesh(*empty, *scene.Get(), false, true), QelErrorCode);
+    EXPECT_THROW(QelSceneCopyMesh(*empty, *scene.Get(), false, true), int);
     QelReleaseRecord(empty);
 }
 
@@ -208,6 +209,19 @@ TEST(GroundPlaneMesh, NeedsMemoryButNoExtent) {
         EXPECT_EQ(memory.BlocksOut(), 0u) << allocations;
     }
     EXPECT_GT(allocations, 10);
+}
+
+TEST(GroundPlaneMesh, NeedsWorkingMemoryToo) {
+    QelMesh* mesh = nullptr;
+    int allocations = 0;
+    for (; !mesh; ++allocations) {
+        QelErrorCode error;
+        const FailingHeap heap(allocations);
+        mesh = QelCreateGroundPlaneMesh(&error, {0, 1, 0, 0, 1, 0, 0, 1, 0}, kQelYUp, 16, 0, true);
+        ASSERT_EQ(error, mesh ? QEL_ERROR_NONE : QEL_ERROR_MEMORY) << allocations;
+    }
+    EXPECT_GT(allocations, 1);
+    QelReleaseRecord(mesh);
 }
 
 } // namespace

@@ -73,11 +73,7 @@ void Prepare(QelErrorCode* error, QelMesh* mesh) {
         return;
     }
     scene->meshList = mesh;
-    try {
-        QelPrepareScene(error, scene, kAnyNumberOfLights, nullptr, true, true, false);
-    } catch (const qel_exception& exception) {
-        *error = exception.code;
-    }
+    QelPrepareScene(error, scene, kAnyNumberOfLights, nullptr, true, true, false);
     scene->meshList = nullptr;
     QelKillScene(scene);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <new>
 #include <vector>
 
 #include "math/matrix/QelMatrix.h"
@@ -39,6 +40,15 @@ bool DetachInstance(QelMesh* mesh) {
     mesh->instanceSource = nullptr;
     QelReleaseRecord(copy);
     return true;
+}
+
+// The host may count what it hasn't delivered. Faces are of no use without their positions.
+bool LacksPositions(const QelMesh& mesh) { return mesh.vertices > 0 && !mesh.vertex; }
+
+void DropMissingStreams(QelMesh* mesh) {
+    if (!mesh->normal) mesh->normals = 0;
+    if (!mesh->texture) mesh->textures = 0;
+    if (!mesh->face) mesh->faces = 0;
 }
 
 bool HasShownFaces(const QelScene& scene) {
@@ -156,7 +166,8 @@ void TakeArrays(QelMesh* mesh, MergedArrays* merged) {
     mesh->auxCount = mesh->numFaceMaterials = 0;
     mesh->meshKind = kQelMeshOrdinary;
     mesh->simplifiedVersion = nullptr;
-    mesh->edgesSupplied = mesh->hidden = 0;
+    mesh->instanceSource = nullptr;
+    mesh->isInstance = mesh->edgesSupplied = mesh->hidden = 0;
     mesh->isVolume = mesh->hasObjectMatrix = mesh->streamsUnified = 0;
 }
 
@@ -176,11 +187,14 @@ void ShiftMaterials(QelMesh* mesh, int32_t offset) {
 
 } // namespace
 
-QelMesh* QelSceneMergeMeshes(QelScene* scene, float transparencyThreshold) {
+QelMesh* QelSceneMergeMeshes(QelScene* scene, float transparencyThreshold) try {
     std::vector<QelMesh*> meshes;
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
         if (!DetachInstance(mesh)) return nullptr;
-        if (mesh->meshKind != kQelMeshGroundPlane && mesh->hidden != 1) meshes.push_back(mesh);
+        if (mesh->meshKind == kQelMeshGroundPlane || mesh->hidden == 1 || LacksPositions(*mesh))
+            continue;
+        DropMissingStreams(mesh);
+        meshes.push_back(mesh);
     }
     const bool hidesFaces = transparencyThreshold >= 0;
     if (meshes.empty() || (hidesFaces && !HasShownFaces(*scene))) return nullptr;
@@ -207,6 +221,8 @@ QelMesh* QelSceneMergeMeshes(QelScene* scene, float transparencyThreshold) {
     QelAppendRecord(&scene->meshList, target);
     if (hidesFaces) HideTransparentFaces(*scene, target, transparencyThreshold);
     return target;
+} catch (const std::bad_alloc&) {
+    return nullptr; // the list of meshes comes before any change
 }
 
 QelMesh* QelSceneReplaceMesh(QelScene* scene, QelMesh* newMesh, bool remapMaterials) {

@@ -46,6 +46,13 @@ bool PivotMatrix(const QelScene& scene, const QelMesh& mesh, QelMatrix* out) {
     return true;
 }
 
+// Without positions of its own an instance is as large as its source.
+bool HasExtent(const QelMesh& mesh) {
+    const bool isBorrowed = !mesh.vertex && mesh.isInstance && mesh.instanceSource;
+    const QelMesh& source = isBorrowed ? *mesh.instanceSource : mesh;
+    return source.vertex && source.vertices > 0;
+}
+
 } // namespace
 
 void QelSceneComputeBoundingBox(QelErrorCode* error, QelScene* scene) {
@@ -56,7 +63,7 @@ void QelSceneComputeBoundingBox(QelErrorCode* error, QelScene* scene) {
         QelMatrix matrix;
         const bool hasPivot = PivotMatrix(*scene, *mesh, &matrix);
         QelMeshComputeBoundingBox(mesh, hasPivot ? &matrix : nullptr);
-        if (mesh->meshKind == kQelMeshGroundPlane || mesh->vertices < 1) continue;
+        if (mesh->meshKind == kQelMeshGroundPlane || !HasExtent(*mesh)) continue;
         QelBoundingBox9Extend(&box, mesh->bbox);
     }
     scene->globalBoundingBox = box;

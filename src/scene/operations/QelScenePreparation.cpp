@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <new>
 #include <vector>
 
 #include "scene/lists/QelRecordList.h"
@@ -83,7 +84,7 @@ void LimitLights(QelScene* scene, uint32_t maxLights, uint32_t* switchedOff) {
 } // namespace
 
 void QelPrepareScene(QelErrorCode* error, QelScene* scene, uint32_t maxLights,
-                     uint32_t* switchedOff, bool parameterize, bool triangulate, bool merge) {
+                     uint32_t* switchedOff, bool parameterize, bool triangulate, bool merge) try {
     *error = scene ? QEL_ERROR_NONE : QEL_ERROR_RENDER_ABORTED;
     if (switchedOff) *switchedOff = 0;
     if (!scene || (scene->meshList && scene->meshList->numEdges > 0)) return;
@@ -100,6 +101,10 @@ void QelPrepareScene(QelErrorCode* error, QelScene* scene, uint32_t maxLights,
     if (*error) return;
     CleanMaterials(scene);
     LimitLights(scene, maxLights, switchedOff);
+} catch (const qel_exception& exception) {
+    *error = exception.code;
+} catch (const std::bad_alloc&) {
+    QelSetMemoryError(error);
 }
 
 QelMesh* QelSceneCopyMesh(const QelMesh& mesh, const QelScene& scene, bool warn, bool prepare) {
@@ -111,5 +116,5 @@ QelMesh* QelSceneCopyMesh(const QelMesh& mesh, const QelScene& scene, bool warn,
                    true, true, false);
     if (!error) return copy;
     QelReleaseRecord(copy);
-    throw QEL_ERROR_BAD_DATA;
+    throw int(QEL_ERROR_BAD_DATA); // callers catch integers, which an enumeration isn't
 }

@@ -14,5 +14,5 @@ void QelPrepareScene(QelErrorCode* error, QelScene* scene, uint32_t maxLights,
                      uint32_t* switchedOff, bool parameterize, bool triangulate, bool merge);
 
 // A copy as QelCopyMesh makes it, prepared for the scene's materials if that is wanted; null
-// without memory. Throws the bare QEL_ERROR_BAD_DATA when the preparation fails.
+// without memory. Throws QEL_ERROR_BAD_DATA as an integer when the preparation fails.
 QelMesh* QelSceneCopyMesh(const QelMesh& mesh, const QelScene& scene, bool warn, bool prepare);

@@ -251,8 +251,9 @@ uint64_t QelCallGetTextureSize(const QelTextureRequest& request, QelTextureRespo
     buffer.bitsPerPixel = std::min<int32_t>(buffer.bitsPerPixel, request.maxBitsPerChannel);
 
     const int bits = request.fExactBitDepth > 0 ? request.fExactBitDepth : buffer.bitsPerPixel;
-    return uint64_t(std::max(bits / 8, 0)) * uint64_t(response->channelCount) *
-           uint64_t(buffer.sceneSize.width) * uint64_t(buffer.sceneSize.height);
+    const int32_t channels = request.expandToFourChannels ? 4 : response->channelCount;
+    return uint64_t(std::max(bits / 8, 0)) * uint64_t(channels) * uint64_t(buffer.sceneSize.width) *
+           uint64_t(buffer.sceneSize.height);
 }
 
 bool QelCallGetTexture(const QelTextureRequest& request, QelTextureResponse* response) {

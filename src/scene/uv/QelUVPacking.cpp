@@ -33,11 +33,18 @@ public:
 
 private:
     // `length` is how long the strips have become so far, `position` where the next one starts.
-    // Upright strips run along v.
+    // Upright strips run along v. One look at each chart will do: what doesn't fit now won't fit
+    // later into the same strip. Any chart fits into an empty one.
     void AddStrip(float* length, float* position, bool upright) {
-        constexpr float kGutterScale = 0.95f;
+        constexpr float kGutterScale = 0.95f, kFirstLength = 1.000001f;
+        const float limit = *length == 0 ? kFirstLength : *length;
         float filled = 0, thickness = 0;
-        while (QelUVChart* chart = TakeFitting(filled, *length)) {
+        std::vector<QelUVChart*> left;
+        for (QelUVChart* chart : fWaiting) {
+            if (filled != 0 && !(filled + chart->width <= limit)) {
+                left.push_back(chart);
+                continue;
+            }
             const float chartLength = chart->width;
             thickness = std::max(thickness, chart->height);
             if (upright) {
@@ -48,21 +55,9 @@ private:
             }
             filled += chartLength;
         }
+        fWaiting = std::move(left);
         *length = std::max(*length, filled);
         *position += thickness;
-    }
-
-    // The largest chart that still fits; any chart fits into an empty strip.
-    QelUVChart* TakeFitting(float filled, float length) {
-        constexpr float kFirstLength = 1.000001f;
-        const float limit = length == 0 ? kFirstLength : length;
-        const auto found = std::ranges::find_if(fWaiting, [&](const QelUVChart* chart) {
-            return filled == 0 || filled + chart->width <= limit;
-        });
-        if (found == fWaiting.end()) return nullptr;
-        QelUVChart* chart = *found;
-        fWaiting.erase(found);
-        return chart;
     }
 
     std::span<QelVector2> fTexCoords;
