@@ -212,12 +212,17 @@ TEST(GroundPlaneMesh, NeedsMemoryButNoExtent) {
 }
 
 TEST(GroundPlaneMesh, NeedsWorkingMemoryToo) {
+    const auto make = [](QelErrorCode* error) {
+        const QelBoundingBox9 box = {0, 1, 0, 0, 1, 0, 0, 1, 0};
+        return QelCreateGroundPlaneMesh(error, box, kQelYUp, 16, 0, true);
+    };
+    QelErrorCode error;
+    QelReleaseRecord(make(&error)); // TBB never returns when its very first task finds no memory
     QelMesh* mesh = nullptr;
     int allocations = 0;
     for (; !mesh; ++allocations) {
-        QelErrorCode error;
         const FailingHeap heap(allocations);
-        mesh = QelCreateGroundPlaneMesh(&error, {0, 1, 0, 0, 1, 0, 0, 1, 0}, kQelYUp, 16, 0, true);
+        mesh = make(&error);
         ASSERT_EQ(error, mesh ? QEL_ERROR_NONE : QEL_ERROR_MEMORY) << allocations;
     }
     EXPECT_GT(allocations, 1);

@@ -120,6 +120,8 @@ TEST(LoopGroup, AnswersFalseWhenAThreadThrows) {
     Counting counting(100000);
     counting.mAction = [](int index) {
         if (index == 5) throw std::runtime_error("no tile");
+        // Leaves the thread that throws the time to end the loop.
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
     };
     EXPECT_FALSE(LoopGroup::instance().run(&counting, 0, 100000));
     EXPECT_LT(counting.sum(), 100000);
