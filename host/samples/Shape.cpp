@@ -111,8 +111,8 @@ Shape MakeBox(const QelVector3& size) {
 Shape MakeKnot(float size) {
     const auto centre = [](float u) {
         const float t = 2 * kPi * u;
-        const float radius = 2 + std::cos(3 * t);
-        return QelVector3{radius * std::cos(2 * t), radius * std::sin(2 * t), std::sin(3 * t)};
+        return QelVector3{std::sin(t) + 2 * std::sin(2 * t), std::cos(t) - 2 * std::cos(2 * t),
+                          -std::sin(3 * t)};
     };
     const auto surface = [&](float u, float v) {
         constexpr float kStep = 1e-3f, kThickness = 0.42f;
