@@ -106,8 +106,6 @@ void BuildUnderTheSky(Studio* studio) {
     const auto chalk = studio->MakeMaterial(kWhite);
     const auto lacquer = studio->MakeMaterial({0.5f, 0.04f, 0.05f, 1});
     lacquer->setParameter("Reflection", 0.12f, 0.12f, 0.12f, 1.0f);
-    lacquer->setParameter("Specular", 0.5f, 0.5f, 0.5f, 1.0f);
-    lacquer->setParameter("Shininess", 100.0f);
     const Studio::Material materials[] = {chalk, lacquer, gold};
     for (int i = 0; i < 3; i++) {
         studio->SetReflectedSurroundings(materials[i], sky);
@@ -170,7 +168,7 @@ constexpr SampleScene kScenes[] = {
     {"model", BuildKnot, 64},
     {"soft-shadows", BuildSoftShadows, 64},
     {"glass-ball", BuildGlassBall, 64},
-    {"under-the-sky", BuildUnderTheSky, 64},
+    {"under-the-sky", BuildUnderTheSky, 128},
     {"glowing-panel", BuildGlowingRoom, 128},
     {"shadow-catcher", BuildShadowCatcher, 64},
 };
