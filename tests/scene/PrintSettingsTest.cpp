@@ -6,6 +6,7 @@
 #include "LogCapture.h"
 #include "records/QelPrintMaterial.h"
 #include "scene/print/QelPrintDefaults.h"
+#include "scene/print/QelPrintFields.h"
 #include "scene/print/QelPrintGeometry.h"
 #include "scene/print/QelPrintJob.h"
 
@@ -75,6 +76,31 @@ TEST_F(PrintSettingsTest, RepairVoxelsFollowQualityAndModel) {
     fSettings.qualityMesh[0].MinMeshRepairResolution = 5;
     EXPECT_EQ(QelPrintSettingsGetRepairVoxelSize(fSettings, 0), 1);
     EXPECT_TRUE(log.Contains("Division by Zero"));
+}
+
+TEST_F(PrintSettingsTest, LengthsBecomeWholeMicrometres) {
+    const struct {
+        float millimetres;
+        int32_t microns;
+    } cases[] = {{0.35f, 350}, {-0.0019f, -1}, {2.0e6f, 2000000000}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(QelMMToMicrons(c.millimetres), c.microns);
+        EXPECT_EQ(QelMMToMicronsWide(c.millimetres), c.microns);
+    }
+    // 2^32 micrometres and 1024 more.
+    EXPECT_EQ(QelMMToMicronsWide(4294968.32f), 1024);
+
+    TiXmlDocument document;
+    document.Parse("<P><L value='0.35'/><Q X='1' Y='0.35' Z='-2'/><Bad/></P>");
+    int32_t length = 7, x, y, z;
+    EXPECT_TRUE(QelXMLReadMicronsWide(document.RootElement(), "L", &length));
+    EXPECT_EQ(length, 350);
+    EXPECT_FALSE(QelXMLReadMicronsWide(document.RootElement(), "Bad", &length));
+    EXPECT_EQ(length, 350);
+    EXPECT_TRUE(QelXMLReadPointMicronsWide(document.RootElement(), "Q", &x, &y, &z));
+    EXPECT_EQ(x, 1000);
+    EXPECT_EQ(y, 350);
+    EXPECT_EQ(z, -2000);
 }
 
 TEST_F(PrintSettingsTest, SmallModelsAreMeasuredInNozzlesOrWalls) {

@@ -153,6 +153,31 @@ TEST(RenderState, ContextOverrideIsPutBack) {
     EXPECT_EQ(far->contextRenderSettings.face_style, k3DStyleDepth);
 }
 
+TEST(RenderState, FaceStylesComeBackOnceArmed) {
+    const State state = Draws({k3DStyleSketched}, true, {k3DStyleRayTraced});
+    state->currentRenderSettings.render_shadows = 1;
+    state->contextRenderSettings.trueRefractions = 1;
+    const auto before = std::make_unique<QelRenderState>(*state);
+    QelFaceStyles styles;
+    uint8_t switches[kQelFaceSwitches];
+    QelRenderStateSaveFaceStyles(*state, &styles, switches);
+
+    Set(&state->currentRenderSettings, {k3DStyleDepth});
+    Set(&state->contextRenderSettings, {k3DStyleDepth});
+    state->currentRenderSettings.render_shadows = 0;
+    state->contextRenderSettings.trueRefractions = 0;
+    QelRenderStateRestoreFaceStyles(styles, switches, state.get());
+    EXPECT_EQ(state->currentRenderSettings.face_style, k3DStyleDepth);
+
+    QelArmFaceStyleRestore(true);
+    QelRenderStateRestoreFaceStyles(styles, nullptr, state.get());
+    EXPECT_EQ(state->currentRenderSettings.face_style, k3DStyleSketched);
+    EXPECT_EQ(state->currentRenderSettings.render_shadows, 0);
+    QelRenderStateRestoreFaceStyles(styles, switches, state.get());
+    QelArmFaceStyleRestore(false);
+    EXPECT_EQ(std::memcmp(before.get(), state.get(), sizeof *before), 0);
+}
+
 TEST(RenderState, ComparisonCoversTheNearSideOnly) {
     const State a = Draws({k3DStyleSmooth}), b = Draws({k3DStyleSmooth});
     b->contextRenderSettings.render_faces = 1;

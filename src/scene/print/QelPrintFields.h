@@ -13,6 +13,10 @@
 bool QelXMLReadMicrons(const TiXmlElement* parent, const char* name, int32_t* microns);
 bool QelXMLReadPointMicrons(const TiXmlElement* parent, const char* name, int32_t* x, int32_t* y,
                             int32_t* z);
+// The same with QelMMToMicronsWide.
+bool QelXMLReadMicronsWide(const TiXmlElement* parent, const char* name, int32_t* microns);
+bool QelXMLReadPointMicronsWide(const TiXmlElement* parent, const char* name, int32_t* x,
+                                int32_t* y, int32_t* z);
 
 // A real attribute of the element itself; 0 when it is missing or no number.
 double QelXMLRealAttribute(const TiXmlElement& element, const char* name);

@@ -48,6 +48,10 @@ int32_t QelMMToMicrons(float millimetres) {
     return _mm_cvttss_si32(_mm_set_ss(millimetres * kMicronsPerMM));
 }
 
+int32_t QelMMToMicronsWide(float millimetres) {
+    return static_cast<int32_t>(_mm_cvttss_si64(_mm_set_ss(millimetres * kMicronsPerMM)));
+}
+
 float QelPrintSettingsGetRepairVoxelSize(const QelPrintSettings& settings, int quality) {
     const bool isQuality = quality >= 0 && quality < kQelPrintQualities;
     QEL_ASSERT(isQuality, "Invalid 3D Print quality index! ");

@@ -8,6 +8,8 @@
 // Whole micrometres, truncated. The product is taken in single precision: 0.35 mm gives 350, which
 // a product in double precision would miss by one.
 int32_t QelMMToMicrons(float millimetres);
+// The same for every length within 32 bits; of a longer one it keeps the low 32 bits.
+int32_t QelMMToMicronsWide(float millimetres);
 
 // The edge length, in millimetres, of a cell of the grid in which a mesh is repaired; 1.0 when the
 // quality isn't 0 to 2 or the settings allow no grid.

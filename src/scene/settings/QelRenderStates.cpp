@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <iterator>
 
 #include "math/QelUnits.h"
 #include "math/matrix/QelMatrix.h"
@@ -23,6 +24,16 @@ uint8_t savedContext[kOverrideSize];
 uint8_t* OverriddenBytes(QelRenderState* state) {
     return reinterpret_cast<uint8_t*>(state) + kOverrideStart;
 }
+
+bool restoresFaceStyles = false;
+
+// In the order in which they are saved.
+constexpr uint8_t QelRenderSettings::*kFaceSwitches[] = {
+    &QelRenderSettings::render_shadows,
+    &QelRenderSettings::trueReflections,
+    &QelRenderSettings::trueRefractions,
+};
+static_assert(kQelFaceSwitches == 2 * std::size(kFaceSwitches));
 
 bool FocusEqual(const QelRenderState& a, const QelRenderState& b) {
     return QelNearlyEqual(a.focusPoint, b.focusPoint) && QelNearlyEqual(a.focalBlur, b.focalBlur) &&
@@ -133,6 +144,31 @@ void QelRenderStateOverrideContextSettings(QelRenderSettings* settings, QelRende
 void QelRenderStateRestoreContextSettings(QelRenderState* state) {
     std::memcpy(OverriddenBytes(state), savedContext, kOverrideSize);
 }
+
+void QelRenderStateSaveFaceStyles(const QelRenderState& state, QelFaceStyles* styles,
+                                  uint8_t* switches) {
+    *styles = {state.currentRenderSettings.face_style, state.contextRenderSettings.face_style};
+    if (!switches) return;
+    for (const QelRenderSettings* side :
+         {&state.currentRenderSettings, &state.contextRenderSettings}) {
+        for (const auto faceSwitch : kFaceSwitches)
+            *switches++ = side->*faceSwitch;
+    }
+}
+
+void QelRenderStateRestoreFaceStyles(const QelFaceStyles& styles, const uint8_t* switches,
+                                     QelRenderState* state) {
+    if (!restoresFaceStyles) return;
+    state->currentRenderSettings.face_style = styles.current;
+    state->contextRenderSettings.face_style = styles.context;
+    if (!switches) return;
+    for (QelRenderSettings* side : {&state->currentRenderSettings, &state->contextRenderSettings}) {
+        for (const auto faceSwitch : kFaceSwitches)
+            side->*faceSwitch = *switches++;
+    }
+}
+
+void QelArmFaceStyleRestore(bool armed) { restoresFaceStyles = armed; }
 
 bool QelRenderStateEqual(const QelRenderState& a, const QelRenderState& b) {
     return QelNearlyEqual(a.currentCameraPosition.position, b.currentCameraPosition.position) &&

@@ -21,6 +21,20 @@ int32_t QelRenderStateSplitRaytraceMix(const QelRenderState& state, QelRenderSta
 void QelRenderStateOverrideContextSettings(QelRenderSettings* settings, QelRenderState* state);
 void QelRenderStateRestoreContextSettings(QelRenderState* state);
 
+// The face styles on both sides of the clip plane, for a caller that changes them for a while. With
+// `switches`, which may be NULL, also whether each side has shadows, reflections and refractions.
+// The Restore call does nothing until it is armed, which holds for the whole process.
+struct QelFaceStyles {
+    uint64_t current;
+    uint64_t context;
+};
+constexpr int kQelFaceSwitches = 6; // three of the current settings, three of the context's
+void QelRenderStateSaveFaceStyles(const QelRenderState& state, QelFaceStyles* styles,
+                                  uint8_t* switches);
+void QelRenderStateRestoreFaceStyles(const QelFaceStyles& styles, const uint8_t* switches,
+                                     QelRenderState* state);
+void QelArmFaceStyleRestore(bool armed);
+
 // Camera, placement, cross-section and the current settings.
 bool QelRenderStateEqual(const QelRenderState& a, const QelRenderState& b);
 // Camera and depth of field.
