@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <utility>
 #include <vector>
 
 #include "HostMemory.h"
@@ -191,6 +192,19 @@ TEST_F(SceneTest, TellsPointCloudsAndVolumes) {
     fScene->meshList->face[2].numPoints = 7;
     EXPECT_EQ(QelSceneGetMaxFacePointCount(*fScene), 7);
     EXPECT_EQ(QelSceneGetVertexBufferSize(*fScene), 3u * 8 * 14 * 4);
+}
+
+// A host that unloads a mesh keeps its counts.
+TEST_F(SceneTest, AsksNoMeshForFacesThatItLacks) {
+    QelMesh* mesh = fScene->meshList;
+    QelMeshFace* faces = std::exchange(mesh->face, nullptr);
+    int index;
+    EXPECT_EQ(QelSceneGetFaceByFaceId(*fScene, 0, &index), nullptr);
+    QelSceneGetMaxFacePointCount(*fScene);
+    LogCapture log;
+    QelSceneFindMeshUsingTexture(*fScene, "no such file", 0);
+    EXPECT_TRUE(log.Contains("Bad Mesh: No faces!"));
+    mesh->face = faces;
 }
 
 } // namespace

@@ -73,6 +73,11 @@ TEST_F(SkinningTest, DamagedWeightsLeaveEverythingToTheFirstBone) {
     EXPECT_EQ(positions[0].x, 1);
     EXPECT_EQ(positions[1].x, 11);
     EXPECT_EQ(normals[2].y, 1);
+
+    fBones[0].weights = nullptr; // counted, but never delivered
+    positions[1] = {};
+    QelDLSkinMesh(fMesh, fPose.data(), &out);
+    EXPECT_EQ(positions[1].x, 11);
 }
 
 TEST_F(SkinningTest, NormalsUseTheInverseTranspose) {

@@ -60,6 +60,7 @@ void ReportSuspicious(const float4& point, const char* name, const char* text) {
 void Store(QelVector3* out, const float4& v) { *out = {v.x, v.y, v.z}; }
 
 bool IsValidBone(const QelMeshBone& bone, int32_t vertices) {
+    if (bone.weightCount > 0 && !bone.weights) return false;
     for (int32_t i = 0; i < bone.weightCount; ++i) {
         const int32_t position = bone.weights[i].position;
         if (position < 0 || position >= vertices) return false;
@@ -87,7 +88,7 @@ QelBoundingBox9 BoxOf(const Range (&range)[3]) {
 
 void QelDLBuildVertexWeights(const QelMesh& mesh, QelDLInfluenceLists* lists) {
     *lists = {};
-    const std::span bones(mesh.bones, std::max(mesh.numBones, 0));
+    const std::span bones(mesh.bones, mesh.bones ? std::max(mesh.numBones, 0) : 0);
     const bool isValid = std::all_of(bones.begin(), bones.end(), [&](const QelMeshBone& bone) {
         return IsValidBone(bone, mesh.vertices);
     });

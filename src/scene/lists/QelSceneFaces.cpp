@@ -36,7 +36,7 @@ int QelSceneFaceIdToLocalFace(const QelScene& scene, uint32_t faceId, int* meshI
 QelMeshFace* QelSceneGetFaceByFaceId(const QelScene& scene, uint32_t faceId, int* meshIndex) {
     const FacePlace place = FindFace(scene, faceId);
     *meshIndex = place.meshIndex;
-    return place.mesh ? &place.mesh->face[place.face] : nullptr;
+    return place.mesh && place.mesh->face ? &place.mesh->face[place.face] : nullptr;
 }
 
 QelMesh* QelGetMeshPointerFromFaceID(const QelScene& scene, uint32_t faceId) {

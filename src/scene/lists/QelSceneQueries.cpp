@@ -122,7 +122,7 @@ QelMesh* QelSceneFindMeshUsingTexture(const QelScene& scene, const char* texture
         return nullptr;
     }
     for (QelMesh* mesh = scene.meshList; mesh; mesh = mesh->next) {
-        if (mesh->faces < 1) {
+        if (mesh->faces < 1 || !mesh->face) {
             QEL_ASSERT(false, "Bad Mesh: No faces!");
             continue;
         }
@@ -162,7 +162,7 @@ bool QelSceneHasPointsOrSeveralMeshes(const QelScene& scene) {
 int QelSceneGetMaxFacePointCount(const QelScene& scene) {
     int largest = 0;
     for (const QelMesh* mesh = scene.meshList; mesh; mesh = mesh->next) {
-        for (int i = 0; i < mesh->faces; ++i)
+        for (int i = 0; mesh->face && i < mesh->faces; ++i)
             largest = std::max(largest, mesh->face[i].numPoints);
     }
     return largest;
