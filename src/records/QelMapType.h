@@ -18,6 +18,26 @@ enum QelMapType : uint32_t {
     QelImageBasedLightingMap = 9, // used by the ground plane's material only
     QelRoughnessMap = 10,
     QelUnknownMap1 = 11, // the first of 21 custom slots
+    QelUnknownMap2 = 12,
+    QelUnknownMap3 = 13,
+    QelUnknownMap4 = 14,
+    QelUnknownMap5 = 15,
+    QelUnknownMap6 = 16,
+    QelUnknownMap7 = 17,
+    QelUnknownMap8 = 18,
+    QelUnknownMap9 = 19,
+    QelUnknownMap10 = 20,
+    QelUnknownMap11 = 21,
+    QelUnknownMap12 = 22,
+    QelUnknownMap13 = 23,
+    QelUnknownMap14 = 24,
+    QelUnknownMap15 = 25,
+    QelUnknownMap16 = 26,
+    QelUnknownMap17 = 27,
+    QelUnknownMap18 = 28,
+    QelUnknownMap19 = 29,
+    QelUnknownMap20 = 30,
+    QelUnknownMap21 = 31,
 };
 
 inline constexpr char kQelMapTypeNames[kMax3DMapTypes][64] = {

@@ -94,6 +94,8 @@ TEST_F(AnimationTest, ATrackReplacesTheOneBefore) {
     AddTrack(kQelRotationTrack, 2);
     EXPECT_EQ(fMemory.BlocksOut(), 3u); // node, track, keys
     EXPECT_EQ(fNode->tracks[1]->keyCount, 2);
+    QelAnimationSetTrack(kQelRotationTrack, fNode, nullptr); // as after a track without memory
+    EXPECT_EQ(fNode->tracks[1], nullptr);
 
     LogCapture log;
     QelAnimationTrack* stray = QelCreateAnimationTrack(0, 1);

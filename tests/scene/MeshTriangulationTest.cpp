@@ -102,6 +102,22 @@ TEST(MeshTriangulation, SplitFacesKeepWhatThePolygonHad) {
     EXPECT_EQ(mesh->face[2].materialID, 0);
 }
 
+// Formats with four corners per face store a triangle with one corner twice.
+TEST(MeshTriangulation, TrianglesWithARepeatedCornerGetEdges) {
+    const std::vector<Indices> cases[] = {
+        {{0, 1, 2, 0}, {0, 2, 3, 0}}, {{0, 1, 2, 2}, {0, 2, 3, 3}}, {{0, 0, 1, 2}, {0, 2, 3}}};
+    for (const auto& faces : cases) {
+        PolygonMesh mesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, faces);
+        ASSERT_EQ(mesh.Prepare(), QEL_ERROR_NONE);
+        ASSERT_EQ(mesh->faces, 2);
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_EQ(mesh->face[i].numPoints, 3);
+            EXPECT_FLOAT_EQ(CoveredArea(*mesh, i), 0.5f);
+        }
+        EXPECT_EQ(mesh->numEdges, 5);
+    }
+}
+
 TEST(MeshTriangulation, SplittingFailsWithoutHarm) {
     PolygonMesh mesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, {{0, 1, 2, 3}, {0, 1, 2, 3}});
     QelErrorCode error = QEL_ERROR_MEMORY;

@@ -61,7 +61,7 @@ void QelAnimationSetTrack(int kind, QelAnimation* node, QelAnimationTrack* track
     }
     QelAnimationTrack** slot = &node->tracks[kSlotOfKind[kind]];
     ReleaseTracks(slot);
-    QelAppendRecord(slot, track);
+    if (track) QelAppendRecord(slot, track);
 }
 
 void QelCopyAnimation(QelAnimation* destination, const QelAnimation& source) {

@@ -18,8 +18,8 @@ QelAnimationTrack* QelCreateAnimationTrack(uint32_t trackValue, int keyCount);
 // The first track of a kind, or null.
 const QelAnimationTrack* QelAnimationGetTrack(int kind, const QelAnimation& node);
 
-// Replaces the tracks of a kind; the node owns the new one. An unknown kind is logged and changes
-// nothing: the track stays with the caller.
+// Replaces the tracks of a kind; the node owns the new one, and null leaves none. An unknown kind
+// is logged and changes nothing: the track stays with the caller.
 void QelAnimationSetTrack(int kind, QelAnimation* node, QelAnimationTrack* track);
 
 // A deep copy that is in no list. Throws qel_exception without memory; the destination then owns

@@ -86,8 +86,9 @@ bool QelComputeBarycentric(const float4 triangle[3], const float4& point, float 
         const float4 area = Cross(triangle[(i + 1) % 3] - point, triangle[(i + 2) % 3] - point);
         const float weight = 0.5f * std::sqrt(Dot3(area, area)) / triangle[i].w;
         weights[i] = Dot3(area, normal) < 0 ? -weight : weight;
-        QEL_ASSERT(!QEL_BAD_FLOAT(weights[i]),
-                   "Bad Floating Point in Barycentric coordinate calculation!");
+        if (QEL_BAD_FLOAT(weights[i]))
+            QelAssertFailed(QEL_SOURCE_POSITION, "[ !QEL_BAD_FLOAT(oBaryCoords[tv]) ]",
+                            "Bad Floating Point in Barycentric coordinate calculation!");
         sum += weights[i];
     }
     for (int i = 0; i < 3; ++i)
@@ -116,7 +117,7 @@ void QelProjectPointsToUnitSquare(float4* out, const QelSSEMatrix& a, const QelS
     for (int i = 0; i < count; ++i) {
         const float4 projected = matrix * points[i];
         const float w = projected.w;
-        QEL_ASSERT(w >= 0.0f, "Bad W");
+        if (!(w >= 0)) QelAssertFailed(QEL_SOURCE_POSITION, "[ w>=0.0f ]", "Bad W");
         out[i] = float4(projected.x / w, 1 - projected.y / w, projected.z / w, w);
     }
 }

@@ -169,6 +169,11 @@ void ReportInvalidFace(const QelMeshFace& face) {
                "Invalid face (numPoint > 3, but no triangulation), skipping.");
 }
 
+// For a face without triangles of its own: only a triangle needs none.
+void ReportMissingTriangles(const QelMeshFace& face, const char* message = nullptr) {
+    if (face.numPoints != 3) QelAssertFailed(QEL_SOURCE_POSITION, "[ numPoints==3 ]", message);
+}
+
 } // namespace
 
 int32_t QelMeshFaceTriangleCount(const QelMeshFace& face) {
@@ -216,7 +221,10 @@ void QelMeshSplitFacesIntoTriangles(QelErrorCode* error, QelMesh* mesh) {
     *error = QEL_ERROR_NONE;
     if (!mesh->face || mesh->faces < 1) return;
     const int64_t count = TriangulateFaces(error, mesh);
-    if (*error || count == mesh->faces) return;
+    // Some hosts store triangles as polygons with a corner twice: counting triangles won't do.
+    const bool hasPolygons = std::any_of(mesh->face, mesh->face + mesh->faces,
+                                         [](const auto& face) { return face.numPoints > 3; });
+    if (*error || !hasPolygons) return;
     if (count < mesh->faces || count > std::numeric_limits<int32_t>::max()) {
         *error = QEL_ERROR_INCONSISTENT_MESH;
         return;
@@ -297,6 +305,7 @@ void QelMeshBuildTriangleList(QelErrorCode* error, QelMesh* mesh) {
 int32_t QelMeshGetFlippedNormalVertices(const QelMesh& mesh, int32_t faceIndex,
                                         std::vector<uint32_t>* vertices) {
     const QelMeshFace& face = mesh.face[faceIndex];
+    if (!HasTriangles(face)) ReportMissingTriangles(face);
     int32_t flipped = 0;
     for (int32_t triangle = 0; triangle < QelMeshFaceTriangleCount(face); ++triangle) {
         uint32_t corners[3];
@@ -320,9 +329,9 @@ int32_t QelMeshGetFaceTriangleVertexIndices(const QelMesh& mesh, int32_t faceInd
                "Drevane Remeshing. -Vosk");
     if (!face.points) return 0;
     if (!HasTriangles(face)) {
-        QEL_ASSERT(face.numPoints == 3,
-                   "Bad triangulation - triangles are missing, yet face point count is not 3! "
-                   "-Vosk");
+        ReportMissingTriangles(face,
+                               "Bad triangulation - triangles are missing, yet face point count is "
+                               "not 3! -Vosk");
         std::copy_n(face.points, std::max(face.numPoints, 0), indices);
         return std::max(face.numPoints, 0);
     }
