@@ -1,5 +1,7 @@
 #include "zyn/cameras/Camera.h"
 
+#include <new>
+
 namespace ZYN {
 
 void Camera::setTransformer(const Ref<ITransformer>& transformer) {
@@ -32,6 +34,20 @@ bool Camera::generateViewPacket(RayPacket4* packet, RenderContext& context, int 
     if (!eyeOffset(x, y, view, horizontalView, &offset)) return false;
     generatePacket(packet, context, offset);
     return true;
+}
+
+float2 Camera::lensOffset(float u, float v) const {
+    if (!mpApertureSampler) return {0, 0};
+    const float2 place = mpApertureSampler->sample(u, v);
+    return {place.x - 0.5f, place.y - 0.5f};
+}
+
+void Camera::prepareAperture() {
+    if (mpApertureSampler) return;
+    const Ref<ProceduralIrisSampler> iris(new ProceduralIrisSampler);
+    if (!iris) throw std::bad_alloc();
+    iris->prepare();
+    mpApertureSampler = iris;
 }
 
 } // namespace ZYN

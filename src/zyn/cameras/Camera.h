@@ -6,6 +6,7 @@
 #include "zyn/core/TimeStampedObject.h"
 #include "zyn/framebuffer/ChannelWriteMode.h"
 #include "zyn/math/BBox.h"
+#include "zyn/samplers/ProceduralIrisSampler.h"
 #include "zyn/transformers/Transformer.h"
 
 namespace ZYN {
@@ -66,7 +67,14 @@ public:
     virtual int currentHorizontalView() const { return mnCurrentHorizontalView; } // -1: none
     virtual int horizontalViews() const { return mnHorizontalViews; }
 
+    // The place on the lens for two random numbers, from -0.5 to 0.5 both ways. Without focal blur
+    // it is always the middle.
+    float2 lensOffset(float u, float v) const;
+
 protected:
+    // Makes the lens's opening, which takes a moment, before the first image with focal blur.
+    void prepareAperture();
+
     // Object space to the world; the identity without a transformer.
     Matrix4 getMatrix() const {
         return mpTransformer ? mpTransformer->getMatrix(0) : Matrix4::identity();
@@ -84,6 +92,7 @@ protected:
     int mnCurrentHorizontalView = -1;
     bool mbHorizontalInterleaving = true;
     bool mbHorizontalSideBySide = false;
+    Ref<ProceduralIrisSampler> mpApertureSampler;
 };
 
 } // namespace ZYN

@@ -18,7 +18,12 @@ float4 EnvironmentCamera::insideFilm(const float4& filmY) {
 
 void EnvironmentCamera::update(int32_t, int32_t) {
     mEye = getMatrix()[3];
+    updateLensTerms();
+}
+
+void EnvironmentCamera::updateLensTerms() {
     mfLensRadius = mfFocusDistance * 0.5f * mfFocalBlur;
+    if (mfLensRadius != 0) prepareAperture();
 }
 
 void EnvironmentCamera::setEye(RayPacket4* packet) const {

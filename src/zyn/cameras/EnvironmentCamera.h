@@ -9,6 +9,7 @@ namespace ZYN {
 class EnvironmentCamera : public Camera {
 public:
     void update(int32_t width, int32_t height) override;
+    void updateLensTerms(); // a part of update(): the lens, which no ray of theirs uses
     float4 viewDirection(const float4& point) const override { return point - mEye; }
 
 protected:

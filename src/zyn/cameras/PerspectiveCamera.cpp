@@ -1,7 +1,6 @@
 #include "zyn/cameras/PerspectiveCamera.h"
 
 #include <algorithm>
-#include <new>
 
 #include "zyn/ray/RayPacket4.h"
 
@@ -49,6 +48,12 @@ void PerspectiveCamera::set(float left, float right, float bottom, float top, fl
     markChanged();
 }
 
+void PerspectiveCamera::setEyes(float interEyeAngle, float relativeEyeDisplacement) {
+    mfInterEyeAngle = interEyeAngle;
+    mfRelativeEyeDisplacement = relativeEyeDisplacement;
+    updateLensTerms();
+}
+
 void PerspectiveCamera::parameterChanged(int index) {
     mnHorizontalViews = std::max(mnHorizontalViews, 1);
     if (index == mnFieldOfViewIndex)
@@ -63,13 +68,7 @@ void PerspectiveCamera::update(int32_t width, int32_t) {
     mUnitRight = normalize(mPlaced.mRight);
     mUnitUp = normalize(mPlaced.mUp);
     mfPixelWidth = length(mPlaced.mRight) / static_cast<float>(std::max(width, 1));
-
     updateLensTerms();
-    if (mfLensRadius == 0 || mpIris) return;
-    const Ref<ProceduralIrisSampler> iris(new ProceduralIrisSampler);
-    if (!iris) throw std::bad_alloc();
-    iris->prepare();
-    mpIris = iris;
 }
 
 void PerspectiveCamera::updateLensTerms() {
@@ -77,6 +76,7 @@ void PerspectiveCamera::updateLensTerms() {
     mfFocusRatio = mfFocusDistance > 0 && mfNear > 0 ? mfFocusDistance / mfNear : 0;
     mfLensRadius = mfFocusRatio > 0 ? mfFocusDistance * 0.5f * mfFocalBlur : 0;
     mfFixedShift = mfFocusRatio > 0 ? convergingShift(mfRelativeEyeDisplacement) : 0;
+    if (mfLensRadius != 0) prepareAperture();
 }
 
 float4 PerspectiveCamera::viewDirection(const float4&) const { return mPlaced.at(0.5f, 0.5f); }
@@ -110,9 +110,9 @@ void PerspectiveCamera::generateLensRays(RayPacket4* packet, RenderContext& cont
     if (mfLensRadius != 0) {
         for (uint32_t ray = 0; ray < 4; ++ray) {
             const float2 uv = mLensSamples.sample2DForPacket(*packet, ray, context);
-            const float2 place = mpIris->sample(uv.x, uv.y);
-            right[ray] += (place.x - 0.5f) * mfLensRadius;
-            up[ray] = (place.y - 0.5f) * mfLensRadius;
+            const float2 place = lensOffset(uv.x, uv.y);
+            right[ray] += place.x * mfLensRadius;
+            up[ray] = place.y * mfLensRadius;
         }
     }
     for (int axis = 0; axis < 3; ++axis) {

@@ -3,7 +3,6 @@
 #include "zyn/cameras/Camera.h"
 #include "zyn/cameras/IPerspectiveCamera.h"
 #include "zyn/cameras/ScreenWindow.h"
-#include "zyn/samplers/ProceduralIrisSampler.h"
 #include "zyn/samplers/ProgressiveIntegrator2D.h"
 
 namespace ZYN {
@@ -21,10 +20,15 @@ public:
     void set(float left, float right, float bottom, float top, float nearPlane, float farPlane,
              float interEyeAngle, float relativeEyeDisplacement) override;
 
+    // Moves the eyes from one image of a stereo pair to the next. It takes effect without update(),
+    // and doesn't count as a change.
+    void setEyes(float interEyeAngle, float relativeEyeDisplacement);
+
     // The window follows the field of view only; a new near plane moves it and keeps its size.
     void parameterChanged(int index) override;
 
     void update(int32_t width, int32_t height) override;
+    void updateLensTerms(); // a part of update(): what depends on the focus and the eyes
     float4 viewDirection(const float4& point) const override;
     bool hasSharpFocus() const override { return mfLensRadius == 0; }
     void generatePacket(RayPacket4* packet, RenderContext& context, float eyeOffset) const override;
@@ -35,7 +39,6 @@ public:
                       const BBox& sceneBounds) const override;
 
 private:
-    void updateLensTerms();
     float convergingShift(float eyeOffset) const;
     void generateLensRays(RayPacket4* packet, RenderContext& context, float shift) const;
 
@@ -64,7 +67,6 @@ private:
     float mfFocusRatio = 0; // focus distance by near plane; 0 for a camera that can't focus
 
     ProgressiveIntegrator2D mLensSamples;
-    Ref<ProceduralIrisSampler> mpIris; // made for the first image with focal blur
 };
 
 } // namespace ZYN

@@ -63,8 +63,14 @@ public:
     // Region A is the part of the frame that is rendered, region B the part that the image window
     // covers: film positions run from 0 to 1 across it.
     void setRegionA(const IRect2D& region) { mRegionA = region; }
+    void setRegionA(int32_t left, int32_t top, int32_t right, int32_t bottom) {
+        mRegionA = IRect2D::fromEdges(left, top, right, bottom);
+    }
     const IRect2D& getRegionA() const { return mRegionA; }
     void setRegionB(const IRect2D& region) { mRegionB = region; }
+    void setRegionB(int32_t left, int32_t top, int32_t right, int32_t bottom) {
+        mRegionB = IRect2D::fromEdges(left, top, right, bottom);
+    }
     IRect2D clipToRegionA(const IRect2D& rect) const { return mRegionA.intersect(rect); }
 
     // Set by the film. The pass's result is blended in with the weight 1 / (pass + 1).

@@ -1,7 +1,8 @@
 #include "zyn/lights/SphericalEnvIBLLight.h"
 
 #include "zyn/samplers/UtilsSampling.h"
-#include "zyn/shaders/MaterialBRDF.h"
+#include "zyn/shaders/PhongBRDF.h"
+#include "zyn/shaders/ReflectRefract.h"
 
 namespace ZYN {
 namespace {
@@ -12,6 +13,8 @@ constexpr float kInfinitelyFar = 1e8f;
 constexpr float kLargestSampledExponent = 50;
 
 constexpr LightSample kNoLight = {{1, 0, 0, 0}, kInfinitelyFar, {0, 0, 0, 0}};
+
+float meanChannel(const float4& color) { return (color.x + color.y + color.z) / 3; }
 
 } // namespace
 
@@ -96,9 +99,31 @@ bool SphericalEnvIBLLight::getSpecularSample(float u, float v, const ShadingPoin
     return true;
 }
 
-LightSample SphericalEnvIBLLight::radianceFromDirection(const float4&,
-                                                        const float4& direction) const {
+LightSample SphericalEnvIBLLight::environmentRadiance(const float4& direction) const {
     return mpBackground ? lightFrom(direction, 1) : kNoLight;
+}
+
+bool SphericalEnvIBLLight::sampleAndShade(float u, float v, const ShadingPoint& point,
+                                          const PhongBRDF& brdf, bool shadows,
+                                          LightSample* out) const {
+    *out = kNoLight;
+    const float diffuse = meanChannel(brdf.mDiffuse), specular = meanChannel(brdf.mSpecular);
+    if (!mpBackground || !(diffuse + specular >= 1e-6f)) return false;
+
+    if (mbEvaluateHighlights) {
+        float4 direction;
+        float weight;
+        if (!mpBackground->sampleMaterial(u, v, point.mNormal,
+                                          highlightAxis(point.mView, point.mNormal),
+                                          brdf.mfShininess, diffuse, specular, &direction, &weight))
+            return false;
+        *out = lightFrom(direction, weight);
+    } else if (!getDiffuseSample(u, v, point, 0, out)) {
+        return false;
+    }
+    if (shadows) out->mColor *= traceShadowRay(point, out->mDirection, out->mfDistance);
+    out->mColor = brdf.evaluate(point.mNormal, point.mView, out->mDirection, out->mColor);
+    return !isBlack(out->mColor);
 }
 
 void SphericalEnvIBLLight::addUnshadowedContribution(const ShadingPoint& point,

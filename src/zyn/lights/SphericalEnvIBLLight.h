@@ -31,8 +31,17 @@ public:
     bool getSpecularSample(float u, float v, const ShadingPoint& point, const float4& axis,
                            float exponent, int index, LightSample* out) const override;
 
-    LightSample radianceFromDirection(const float4& position,
-                                      const float4& direction) const override;
+    // What the background sends from a direction.
+    LightSample environmentRadiance(const float4& direction) const;
+    LightSample radianceFromDirection(const float4& /*position*/,
+                                      const float4& direction) const override {
+        return environmentRadiance(direction);
+    }
+
+    // One sample for both lobes of a surface, with the colour that the surface reflects of it.
+    // False when there is none.
+    bool sampleAndShade(float u, float v, const ShadingPoint& point, const PhongBRDF& brdf,
+                        bool shadows, LightSample* out) const;
 
     // Leaves out highlights: without shadows they would show the sky through everything.
     void addUnshadowedContribution(const ShadingPoint& point, const MaterialBRDF& brdf,

@@ -16,6 +16,10 @@ public:
     void setDirection(float x, float y, float z) override;
     void setConeAngles(float outer, float inner, float exponent) override;
 
+    const float4& getPosition() const { return mPosition; }
+    const float4& getDirection() const { return mDirection; }
+    const float4& getFalloff() const { return mFalloff; }
+
     bool needsTerminatorOffset(const ShadingPoint& point) const override;
     bool isCulled(const ShadingPoint& point) const override;
     float4 getAttenuation(const float4& position, const float4& direction,

@@ -99,6 +99,18 @@ TEST(PerspectiveCamera, RaysThroughTheLensMeetAtTheFocus) {
     EXPECT_GT(widest, 0.35f);
 }
 
+TEST(Cameras, HaveALensOnlyWithFocalBlur) {
+    for (const char* name : {"PerspectiveCamera", "SphericalEnvCamera", "CylindricalEnvCamera"}) {
+        const Ref<Camera> camera(ObjectFactory().create(name));
+        camera->update(100, 100);
+        EXPECT_EQ(camera->lensOffset(0.9f, 0.5f).x, 0) << name;
+        camera->setParameter("Focal Blur", 0.1f);
+        camera->update(100, 100);
+        EXPECT_NEAR(camera->lensOffset(0.9f, 0.5f).x, 0.3f, 0.1f) << name;
+        EXPECT_NEAR(camera->lensOffset(0.5f, 0.1f).y, -0.3f, 0.1f) << name;
+    }
+}
+
 TEST(PerspectiveCamera, WithoutAFocusIsAPinhole) {
     for (const float distance : {0.0f, -1.0f}) {
         const Ref<PerspectiveCamera> camera(new PerspectiveCamera);
@@ -127,6 +139,11 @@ TEST(PerspectiveCamera, StereoViewsConvergeAtTheFocus) {
     camera->setParameter("Relative Eye Displacement", -1.0f); // in every view
     EXPECT_NEAR(eyeX(1), 0, 1e-5f);
     EXPECT_FLOAT_EQ(eyeX(0), -5);
+    const uint32_t stamp = camera->getChangeStamp();
+    camera->setEyes(90, 1);
+    EXPECT_FLOAT_EQ(Rays(*camera, kCornersX, kCornersY).mPacket.eyePoint(0).x, 5);
+    EXPECT_EQ(camera->getChangeStamp(), stamp);
+    camera->setEyes(0, 0);
 
     camera->setParameter("Horizontal Views", -3);
     EXPECT_EQ(camera->horizontalViews(), 1);

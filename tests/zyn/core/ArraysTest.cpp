@@ -6,9 +6,11 @@
 #include "../CountingAllocator.h"
 #include "../TraceRecorder.h"
 #include "zyn/core/Array1D.h"
+#include "zyn/core/Array2D.h"
 #include "zyn/core/ChunkAllocator.h"
 #include "zyn/core/GrowableArray.h"
 #include "zyn/core/Ref.h"
+#include "zyn/math/Vector.h"
 
 namespace {
 
@@ -112,6 +114,56 @@ TEST(Array1D, IsEmptyWithoutMemory) {
         EXPECT_EQ(array.getSize(), 0);
     }
     EXPECT_TRUE(allocator.mBlocks.empty());
+}
+
+// Refuses every block, and remembers how large it was to be.
+class FullMemory final : public IAllocator {
+public:
+    FullMemory() : mpPrevious(gAllocator.exchange(this)) {}
+    ~FullMemory() { gAllocator = mpPrevious; }
+
+    void* allocate(uint64_t size) override {
+        mnAsked = size;
+        return nullptr;
+    }
+    void deallocate(void*) override {}
+
+    uint64_t mnAsked = 0;
+
+private:
+    IAllocator* const mpPrevious;
+};
+
+TEST(Array2D, AsksForAllOfALargePlane) {
+    FullMemory memory;
+    Array2D<float4> plane(16384, 16384);
+    EXPECT_GE(memory.mnAsked, uint64_t(1) << 32);
+    EXPECT_EQ(plane.getPixels(), nullptr);
+    EXPECT_EQ(plane.getWidth(), 0u);
+    plane.fill(float4(1.0f));
+
+    memory.mnAsked = 0;
+    EXPECT_FALSE(plane.setDimensions(UINT32_MAX, UINT32_MAX));
+    EXPECT_EQ(memory.mnAsked, 0u) << "more bytes than can be counted";
+}
+
+TEST(Array2D, LeavesTheCallersPixelsAlone) {
+    CountingAllocator allocator(8);
+    alignas(16) float pixels[7] = {};
+    {
+        Array2D<float> plane(3, 2);
+        EXPECT_EQ(allocator.mBlocks.size(), 1u);
+        EXPECT_TRUE(plane.setDimensions(3, 2, pixels));
+        EXPECT_TRUE(allocator.mBlocks.empty());
+        plane.fill(1);
+        plane.at(2, 1) = 5;
+
+        const TraceRecorder trace;
+        EXPECT_TRUE(plane.setDimensions(3, 2, pixels + 1)) << "used all the same";
+        EXPECT_NE(trace.text().find("nAlignment"), std::string::npos);
+    }
+    EXPECT_EQ(std::vector(pixels, pixels + 7), (std::vector<float>{1, 1, 1, 1, 1, 5, 0}));
+    EXPECT_EQ(allocator.mnForeignBlocks, 0);
 }
 
 TEST(ChunkAllocator, LargeRunsGetChunksOfTheirSize) {

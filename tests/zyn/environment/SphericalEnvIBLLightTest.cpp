@@ -15,6 +15,17 @@ using namespace ZYN;
 
 class EnvironmentLight : public testing::Test {
 protected:
+    Ref<IBackgroundShader> makeSky() {
+        const Ref<SphereMapBackground> background(new SphereMapBackground);
+        const bool off = false;
+        background->setParameter(background->findParameter("Use Constant Color"), &off, 1);
+        background->setParameter(background->findParameter("Environment Map"),
+                                 mMaps.make(256, 128, [](float u, float v) {
+                                     return PaintSky(u, 1 - v); // the sky is in the last rows
+                                 }));
+        return background;
+    }
+
     MapMaker mMaps;
     const Ref<SphericalEnvIBLLight> mpLight = new SphericalEnvIBLLight;
     const Ray mRay{{0, 0, 1, 1}, {0, 0, -1, 0}};
@@ -77,14 +88,7 @@ TEST_F(EnvironmentLight, LightsASurfaceWithoutMakingItMoreOpaque) {
 
 // Narrow highlights look into their own direction, wide ones towards the sun.
 TEST_F(EnvironmentLight, HighlightsAskTheMapUnlessTheyAreNarrow) {
-    const Ref<SphereMapBackground> background(new SphereMapBackground);
-    const bool off = false;
-    background->setParameter(background->findParameter("Use Constant Color"), &off, 1);
-    background->setParameter(background->findParameter("Environment Map"),
-                             mMaps.make(256, 128, [](float u, float v) {
-                                 return PaintSky(u, 1 - v); // the sky is in the last rows
-                             }));
-    mpLight->setBackground(background);
+    mpLight->setBackground(makeSky());
     EXPECT_TRUE(mpLight->usesEnvironmentSampling());
 
     LightSample wide, narrow;
@@ -93,6 +97,29 @@ TEST_F(EnvironmentLight, HighlightsAskTheMapUnlessTheyAreNarrow) {
     EXPECT_GT(wide.mColor.x, 2);
     EXPECT_GT(narrow.mDirection.z, 0.99f);
     EXPECT_LT(narrow.mColor.x, 1);
+}
+
+TEST_F(EnvironmentLight, OneSampleServesBothLobes) {
+    PhongBRDF brdf;
+    brdf.mDiffuse = brdf.mSpecular = float4(0.0f);
+    LightSample sample;
+    EXPECT_FALSE(mpLight->sampleAndShade(0.25f, 0.25f, mPoint, brdf, true, &sample));
+    mpLight->setBackground(makeSky());
+    EXPECT_FALSE(mpLight->sampleAndShade(0.25f, 0.25f, mPoint, brdf, true, &sample));
+
+    brdf.mSpecular = float4(1.0f); // reflects what lies above, and not what lies below
+    brdf.mfShininess = 2;
+    ASSERT_TRUE(mpLight->sampleAndShade(0.5f, 0.5f, mPoint, brdf, true, &sample));
+    EXPECT_GT(sample.mDirection.z, 0);
+
+    mpLight->setBackground(Ref<IBackgroundShader>(new ConstantColorBackground));
+    EXPECT_FALSE(mpLight->sampleAndShade(0.25f, 0.25f, mPoint, brdf, true, &sample));
+    const bool off = false;
+    mpLight->setParameter(mpLight->findParameter("Evaluate Highlights"), &off, 1);
+    brdf.mDiffuse = float4(1.0f);
+    brdf.mSpecular = float4(0.0f);
+    ASSERT_TRUE(mpLight->sampleAndShade(0.25f, 0.25f, mPoint, brdf, true, &sample));
+    EXPECT_NEAR(sample.mColor.x, 0.7f * 0.5f, 1e-4f);
 }
 
 } // namespace

@@ -285,21 +285,21 @@ TEST(Film, TellsWhatATileCoversAndWhatASampleWeighs) {
         const char* mpFilm;
         float mfWeight;
         int mnMargin; // around the tile, in pixels
-    } cases[] = {{"FilmBoxFilter1x1", 1, 0},
-                 {"FilmBoxFilter2x2", 0.25f, 0},
-                 {"FilmBoxFilter2Nx2N", 0.125f, 0},
-                 {"FilmMitchellFilter8x", 0.125f, 2},
-                 {"FilmMitchellFilterNxM", 1 / 32.0f, 2}};
+        int mnBeyond; // the same on the right and below
+    } cases[] = {{"FilmBoxFilter1x1", 1, 0, 0},
+                 {"FilmBoxFilter2x2", 0.25f, 0, 0},
+                 {"FilmBoxFilter2Nx2N", 0.125f, 0, 1},
+                 {"FilmMitchellFilter8x", 0.125f, 2, 2},
+                 {"FilmMitchellFilterNxM", 1 / 32.0f, 2, 2}};
     for (const auto& test : cases) {
         const Ref<Film> film = CreateFilm(test.mpFilm);
         film->prepare(1, 64, 64, 1, false);
         const FilmFilter& filter = *film->filterForThread(0);
         EXPECT_EQ(filter.getSampleWeight(), test.mfWeight) << test.mpFilm;
-        const int margin = test.mnMargin;
         float4 x, y;
-        EXPECT_EQ(filter.getTileBounds(32, 48, &x, &y), 64 + margin) << test.mpFilm;
-        const float left = 32 - margin, right = 48 + margin, top = 48 - margin,
-                    bottom = 64 + margin;
+        EXPECT_EQ(filter.getTileBounds(32, 48, &x, &y), 64 + test.mnBeyond) << test.mpFilm;
+        const float left = 32 - test.mnMargin, right = 48 + test.mnBeyond;
+        const float top = 48 - test.mnMargin, bottom = 64 + test.mnBeyond;
         ExpectNear(x * 64.0f, {left, right, right, left}, 1e-4f, test.mpFilm);
         ExpectNear(y * 64.0f, {top, top, bottom, bottom}, 1e-4f, test.mpFilm);
     }

@@ -133,6 +133,14 @@ TEST(MeshLightTree, FindsTrianglesByTheirIdsAfterSorting) {
     // Three of the five lie under the first child.
     for (int32_t leaf : {4, 7, 8, 5, 6})
         EXPECT_TRUE(tree.isLeaf(leaf)) << leaf;
+    // Along x the triangles reach to 11, and those of the first child to 9.
+    const auto overlaps = [&tree](int32_t branch, float low) {
+        return tree.overlapsBox(branch, {{low, 0, 0, 1}, {20, 1, 1, 1}});
+    };
+    EXPECT_TRUE(overlaps(MeshLightTree::kRoot, 11)) << "they touch";
+    EXPECT_FALSE(overlaps(MeshLightTree::kRoot, 11.5f));
+    EXPECT_TRUE(overlaps(2, 9.5f));
+    EXPECT_FALSE(overlaps(1, 9.5f));
     EXPECT_FALSE(tree.findTriangle(-1));
     EXPECT_FALSE(tree.findTriangle(5));
     tree.clear();

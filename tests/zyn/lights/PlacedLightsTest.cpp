@@ -142,6 +142,9 @@ TEST_F(PlacedLights, SpotsFadeTowardsTheirCone) {
         EXPECT_NEAR(factorAt(degrees), factor, 1e-4f) << degrees;
 
     light.setConeAngles(90, 60, 1);
+    ExpectNear(light.getFalloff(), {std::sqrt(0.5f), std::sqrt(0.75f), 1, std::sqrt(0.5f)});
+    ExpectNear(light.getDirection(), kUp);
+    ExpectNear(light.getPosition(), {0, 0, 1, 1});
     for (float degrees : {0.0f, 20.0f, 44.0f})
         EXPECT_NEAR(factorAt(degrees), std::cos(degrees * static_cast<float>(M_PI) / 90), 1e-3f);
     light.setConeAngles(90, 60, 2);

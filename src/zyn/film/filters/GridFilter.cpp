@@ -42,11 +42,12 @@ bool GridFilter::nextPacket(RayPacket4* packet, int32_t, int32_t, int) {
 }
 
 int32_t GridFilter::getTileBounds(int32_t x0, int32_t y0, float4* filmX, float4* filmY) const {
-    const float left = x0 - mGrid.mnMargin, right = x0 + kTileSize + mGrid.mnMargin;
-    const float top = y0 - mGrid.mnMargin, bottom = y0 + kTileSize + mGrid.mnMargin;
+    const int32_t reach = kTileSize + mGrid.mnMargin + mGrid.mnSpare;
+    const float left = x0 - mGrid.mnMargin, right = x0 + reach;
+    const float top = y0 - mGrid.mnMargin, bottom = y0 + reach;
     *filmX = float4(left, right, right, left) / float4(static_cast<float>(mnWidth));
     *filmY = float4(top, top, bottom, bottom) / float4(static_cast<float>(mnHeight));
-    return y0 + kTileSize + mGrid.mnMargin;
+    return y0 + reach;
 }
 
 float4 GridFilter::meanRGBA(const RayPacket4& packet) {

@@ -24,6 +24,7 @@ protected:
         int32_t mnAcross = 1; // so many packets in a row
         int32_t mnDown = 1;   // and so many rows
         int32_t mnMargin = 0; // around the tile, where samples are taken as well
+        int32_t mnSpare = 0;  // added to the tile's bounds on the right and below
     };
 
     explicit GridFilter(const Grid& grid) : mGrid(grid) {}

@@ -29,6 +29,7 @@ public:
                         const PreShader* preShader) override;
     void clear() override;
     void rebuildIfDirty() override;
+    void resetGrid() { mGrid.resetGrid(); } // forgets how much each triangle matters
     void setSceneBounds(const BBox& bounds) override { mGrid.setSceneBounds(bounds); }
 
     // The cells for which the choice of triangles is evaluated separately. Between renders.

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "zyn/core/Trace.h"
-#include "zyn/math/BBox.h"
 #include "zyn/ray/PreShader.h"
 
 namespace ZYN {
@@ -28,6 +27,13 @@ int longestAxis(const float4& extent) {
 
 float MeshLightNode::getArea() const {
     return length(Cross(*mpPosition[1] - *mpPosition[0], *mpPosition[2] - *mpPosition[0])) / 2;
+}
+
+BBox MeshLightNode::getBox() const {
+    BBox box;
+    for (const float4* position : mpPosition)
+        box.extend(*position);
+    return box;
 }
 
 float4 MeshLightNode::getEmission(float2 weights, float footprint, const float4& place,
@@ -76,8 +82,7 @@ void MeshLightTree::build(int32_t branch, int32_t begin, int32_t end) {
     BBox box;
     MeshLightNode* const nodes = mMeshLightNodes.begin();
     for (int32_t i = begin; i < end; ++i)
-        for (const float4* position : nodes[i].mpPosition)
-            box.extend(*position);
+        box.extend(nodes[i].getBox());
     const int axis = longestAxis(box.extent());
     const int32_t middle = end - (end - begin) / 2;
     std::nth_element(nodes + begin, nodes + middle, nodes + end,
@@ -86,6 +91,15 @@ void MeshLightTree::build(int32_t branch, int32_t begin, int32_t end) {
                      });
     build(2 * branch + 1, begin, middle);
     build(2 * branch + 2, middle, end);
+}
+
+bool MeshLightTree::overlapsBox(int32_t branch, const BBox& box) const {
+    if (isEmpty()) return false;
+    if (!isLeaf(branch))
+        return overlapsBox(2 * branch + 1, box) || overlapsBox(2 * branch + 2, box);
+    const BBox own = getTriangle(branch).getBox();
+    const BBox shared = {Max(own.mvMin, box.mvMin), Min(own.mvMax, box.mvMax)};
+    return !shared.isEmpty();
 }
 
 const MeshLightNode* MeshLightTree::findTriangle(int32_t id) const {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "zyn/core/GrowableArray.h"
-#include "zyn/math/Vector.h"
+#include "zyn/math/BBox.h"
 
 namespace ZYN {
 
@@ -17,6 +17,7 @@ struct MeshLightNode {
     int32_t mnLeaf = -1; // in the tree
 
     float getArea() const;
+    BBox getBox() const;
 
     // What the triangle emits at a place, given by the weights of its first two vertices.
     float4 getEmission(float2 weights, float footprint, const float4& place,
@@ -42,6 +43,9 @@ public:
     int32_t getBranchCount() const { return mBVH.getSize(); } // with gaps in the numbers
     bool isLeaf(int32_t branch) const { return mBVH[branch] >= 0; }
     const MeshLightNode& getTriangle(int32_t leaf) const { return mMeshLightNodes[mBVH[leaf]]; }
+
+    // Whether the box around some triangle of the branch meets the box, borders included.
+    bool overlapsBox(int32_t branch, const BBox& box) const;
 
     // Null for an id that no triangle has.
     const MeshLightNode* findTriangle(int32_t id) const;
