@@ -22,6 +22,9 @@ int QelGetFolderPart(char* destination, const char* path, size_t capacity);
 // Appends a separator unless the path ends in one. The buffer must have room for it.
 void QelAppendBackslash(char* path);
 
+// Asked before files go into a folder. Always true: those it writes to exist.
+inline bool QelPrepareFolder(const char*) { return true; }
+
 // The folder of the host's executable, with a trailing separator. Empty when it can't be found.
 void QelGetHostFolder(char* destination, size_t capacity = kQelPathCapacity);
 

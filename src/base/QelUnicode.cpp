@@ -4,6 +4,9 @@
 #include <cstdint>
 #include <cstring>
 #include <string>
+#include <type_traits>
+
+#include "base/QelMemory.h"
 
 namespace {
 
@@ -35,7 +38,46 @@ int32_t DecodeUTF8(const uint8_t* bytes, int length) {
     return legal ? code : -1;
 }
 
-int EncodeUTF8(char32_t code, char* bytes) {
+// The first character of a range.
+struct Character {
+    char32_t code;
+    int length; // units
+    QelConversionResult result = QelConversionResult::kOk;
+};
+
+constexpr Character kExhausted = {0, 0, QelConversionResult::kSourceExhausted};
+constexpr Character kIllegal = {0, 0, QelConversionResult::kSourceIllegal};
+constexpr char32_t kReplacement = 0xFFFD;
+
+Character Decode(const char* next, const char* end, QelConversionMode) {
+    const auto* bytes = reinterpret_cast<const uint8_t*>(next);
+    const int length = SequenceLength(*bytes);
+    if (length > end - next) return kExhausted;
+    const int32_t code = DecodeUTF8(bytes, length);
+    return code < 0 ? kIllegal : Character{static_cast<char32_t>(code), length};
+}
+
+Character Decode(const char16_t* next, const char16_t* end, QelConversionMode mode) {
+    const char32_t unit = *next;
+    if (IsHighSurrogate(unit)) {
+        if (next + 1 == end) return kExhausted;
+        if (IsLowSurrogate(next[1]))
+            return {0x10000 + ((unit - 0xD800) << 10) + (next[1] - 0xDC00), 2};
+    }
+    const bool isHalf = IsHighSurrogate(unit) || IsLowSurrogate(unit);
+    return isHalf && mode == QelConversionMode::kStrict ? kIllegal : Character{unit, 1};
+}
+
+Character Decode(const char32_t* next, const char32_t*, QelConversionMode mode) {
+    const char32_t code = *next;
+    const bool isHalf = IsHighSurrogate(code) || IsLowSurrogate(code);
+    const bool isBeyond = code > 0x10FFFF;
+    if (mode == QelConversionMode::kStrict && (isHalf || isBeyond)) return kIllegal;
+    return {isBeyond ? kReplacement : code, 1};
+}
+
+// Writes one character and returns its number of units, at most 4.
+int Encode(char32_t code, char* bytes) {
     if (code < 0x80) {
         bytes[0] = static_cast<char>(code);
         return 1;
@@ -47,49 +89,92 @@ int EncodeUTF8(char32_t code, char* bytes) {
     return length;
 }
 
+int Encode(char32_t code, char16_t* units) {
+    if (code > 0xFFFF) {
+        units[0] = static_cast<char16_t>(0xD800 + ((code - 0x10000) >> 10));
+        units[1] = static_cast<char16_t>(0xDC00 + (code & 0x3FF));
+        return 2;
+    }
+    // Two halves from elsewhere could join to a character that was never there.
+    const bool isHalf = IsHighSurrogate(code) || IsLowSurrogate(code);
+    units[0] = static_cast<char16_t>(isHalf ? kReplacement : code);
+    return 1;
+}
+
+int Encode(char32_t code, char32_t* units) {
+    units[0] = code;
+    return 1;
+}
+
+template <typename Source, typename Target>
+bool ConvertString(const Source* source, Target* destination, size_t capacity) {
+    if (capacity == 0) return true;
+    const size_t length = std::char_traits<Source>::length(source);
+    // Reports what can only be a text without its terminator.
+    if constexpr (std::is_same_v<Source, char>) QelSafeCastToInt32(length);
+    const QelConversionResult result =
+        QelConvertUTF(&source, source + length, &destination, destination + capacity - 1,
+                      QelConversionMode::kLenient);
+    *destination = 0;
+    return result != QelConversionResult::kSourceIllegal;
+}
+
 } // namespace
 
-bool QelUTF8ToUTF16String(const char* source, char16_t* destination, size_t capacity) {
-    if (capacity == 0) return true;
-    const auto* next = reinterpret_cast<const uint8_t*>(source);
-    const uint8_t* sourceEnd = next + std::strlen(source);
-    char16_t* const end = destination + capacity - 1;
-    bool legal = true;
-    while (next < sourceEnd) {
-        const int length = SequenceLength(*next);
-        if (length > sourceEnd - next) break;
-        const int32_t code = DecodeUTF8(next, length);
-        legal = code >= 0;
-        if (!legal || end - destination < (code > 0xFFFF ? 2 : 1)) break;
-        if (code > 0xFFFF) {
-            *destination++ = static_cast<char16_t>(0xD800 + ((code - 0x10000) >> 10));
-            *destination++ = static_cast<char16_t>(0xDC00 + (code & 0x3FF));
-        } else {
-            *destination++ = static_cast<char16_t>(code);
-        }
-        next += length;
+template <typename Source, typename Target>
+QelConversionResult QelConvertUTF(const Source** source, const Source* sourceEnd, Target** target,
+                                  Target* targetEnd, QelConversionMode mode) {
+    while (*source < sourceEnd) {
+        const Character character = Decode(*source, sourceEnd, mode);
+        if (character.result != QelConversionResult::kOk) return character.result;
+        Target units[4];
+        const int length = Encode(character.code, units);
+        if (targetEnd - *target < length) return QelConversionResult::kTargetExhausted;
+        *target = std::copy_n(units, length, *target);
+        *source += character.length;
     }
-    *destination = 0;
-    return legal;
+    return QelConversionResult::kOk;
+}
+
+#define QEL_CONVERSION(Source, Target)                                                           \
+    template QelConversionResult QelConvertUTF(const Source**, const Source*, Target**, Target*, \
+                                               QelConversionMode);
+QEL_CONVERSION(char, char16_t)
+QEL_CONVERSION(char, char32_t)
+QEL_CONVERSION(char16_t, char)
+QEL_CONVERSION(char16_t, char32_t)
+QEL_CONVERSION(char32_t, char)
+QEL_CONVERSION(char32_t, char16_t)
+#undef QEL_CONVERSION
+
+bool QelUTF8ToUTF16String(const char* source, char16_t* destination, size_t capacity) {
+    return ConvertString(source, destination, capacity);
 }
 
 bool QelUTF16ToUTF8String(const char16_t* source, char* destination, size_t capacity) {
-    if (capacity == 0) return true;
-    char* const end = destination + capacity - 1;
-    while (*source) {
-        char32_t code = *source++;
-        if (IsHighSurrogate(code)) {
-            if (*source == 0) break;
-            if (IsLowSurrogate(*source))
-                code = 0x10000 + ((code - 0xD800) << 10) + (*source++ - 0xDC00);
-        }
-        char bytes[4];
-        const int length = EncodeUTF8(code, bytes);
-        if (end - destination < length) break;
-        destination = std::copy_n(bytes, length, destination);
-    }
-    *destination = 0;
-    return true;
+    return ConvertString(source, destination, capacity);
+}
+
+bool QelUTF16ToUTF32String(const char16_t* source, char32_t* destination, size_t capacity) {
+    return ConvertString(source, destination, capacity);
+}
+
+bool QelUTF32ToUTF16String(const char32_t* source, char16_t* destination, size_t capacity) {
+    return ConvertString(source, destination, capacity);
+}
+
+bool QelUTF32ToUTF8String(const char32_t* source, char* destination, size_t capacity) {
+    return ConvertString(source, destination, capacity);
+}
+
+bool QelUTF8ToUTF32String(const char* source, char32_t* destination, size_t capacity) {
+    return ConvertString(source, destination, capacity);
+}
+
+bool QelIsLegalUTF8(const char* sequence, size_t length) {
+    const auto* bytes = reinterpret_cast<const uint8_t*>(sequence);
+    return length > 0 && length == static_cast<size_t>(SequenceLength(*bytes)) &&
+           DecodeUTF8(bytes, static_cast<int>(length)) >= 0;
 }
 
 bool QelStartsWithLegalUTF8(const char* text) {
@@ -122,6 +207,6 @@ size_t QelWideLength(const char16_t* text) {
 void QelWCharCopy(char16_t* destination, size_t capacity, const char16_t* source) {
     if (!destination || !source || capacity == 0) return;
     const size_t length = std::min(QelWideLength(source), capacity - 1);
-    std::copy_n(source, length, destination);
+    std::char_traits<char16_t>::move(destination, source, length);
     destination[length] = 0;
 }

@@ -12,6 +12,7 @@ inline int QelVectorZero(QelVector3* v) { // always 0
     return 0;
 }
 inline void QelVectorCopy(QelVector3* out, const QelVector3& v) { *out = v; }
+inline void QelVector2Copy(QelVector2* out, const QelVector2& v) { *out = v; }
 inline QelVector3* QelVectorAssign(QelVector3* out, const QelVector3& v) {
     *out = v;
     return out;

@@ -65,6 +65,57 @@ TEST(Unicode, LetsHalfPairsThrough) {
               "a");
 }
 
+TEST(Unicode, ConvertsToAndFromCodePoints) {
+    const std::string narrow = "a\u00e9\u20ac\U0001F600";
+    const std::u16string wide = u"a\u00e9\u20ac\U0001F600";
+    const std::u32string codes = U"a\u00e9\u20ac\U0001F600";
+    char narrowBuffer[16];
+    char16_t wideBuffer[16];
+    char32_t codeBuffer[16];
+    EXPECT_TRUE(QelUTF8ToUTF32String(narrow.c_str(), codeBuffer, 16));
+    EXPECT_EQ(codeBuffer, codes);
+    EXPECT_TRUE(QelUTF16ToUTF32String(wide.c_str(), codeBuffer, 4));
+    EXPECT_EQ(codeBuffer, codes.substr(0, 3));
+    EXPECT_TRUE(QelUTF32ToUTF8String(codes.c_str(), narrowBuffer, 16));
+    EXPECT_EQ(narrowBuffer, narrow);
+    EXPECT_TRUE(QelUTF32ToUTF16String(codes.c_str(), wideBuffer, 16));
+    EXPECT_EQ(wideBuffer, wide);
+
+    const char32_t damaged[] = {0x110000, 0xD83D, 'a', 0};
+    EXPECT_TRUE(QelUTF32ToUTF16String(damaged, wideBuffer, 16));
+    EXPECT_EQ(wideBuffer, std::u16string({0xFFFD, 0xFFFD, u'a'}));
+    EXPECT_TRUE(QelUTF32ToUTF8String(damaged, narrowBuffer, 16));
+    EXPECT_EQ(narrowBuffer, std::string("\uFFFD\xED\xA0\xBD") + "a");
+}
+
+TEST(Unicode, StopsInFrontOfWhatItCannotConvert) {
+    using enum QelConversionResult;
+    const auto expectStop = [](std::u16string_view text, size_t room, QelConversionMode mode,
+                               QelConversionResult result, int read, int written) {
+        char buffer[8];
+        const char16_t* source = text.data();
+        char* target = buffer;
+        EXPECT_EQ(QelConvertUTF(&source, text.data() + text.size(), &target, buffer + room, mode),
+                  result);
+        EXPECT_EQ(source - text.data(), read);
+        EXPECT_EQ(target - buffer, written);
+    };
+    const char16_t loneHalf[] = {u'a', 0xDE00, u'b'}, halfAtEnd[] = {u'a', 0xD83D};
+    expectStop(u"a\u20ac", 8, QelConversionMode::kStrict, kOk, 2, 4);
+    expectStop(u"a\u20ac", 3, QelConversionMode::kStrict, kTargetExhausted, 1, 1);
+    expectStop({loneHalf, 3}, 8, QelConversionMode::kStrict, kSourceIllegal, 1, 1);
+    expectStop({loneHalf, 3}, 8, QelConversionMode::kLenient, kOk, 3, 5);
+    expectStop({halfAtEnd, 2}, 8, QelConversionMode::kStrict, kSourceExhausted, 1, 1);
+}
+
+TEST(Unicode, KnowsOneLegalSequence) {
+    EXPECT_TRUE(QelIsLegalUTF8("\u20ac", 3));
+    EXPECT_FALSE(QelIsLegalUTF8("\u20ac", 2));
+    EXPECT_FALSE(QelIsLegalUTF8("aa", 2));
+    EXPECT_FALSE(QelIsLegalUTF8("", 0));
+    EXPECT_FALSE(QelIsLegalUTF8("\xC0\xAF", 2));
+}
+
 TEST(Unicode, WidensByteByByteWhatIsNoUTF8) {
     std::u16string buffer(2049, u'!');
     QelNarrowToWide(buffer.data(), 2048, "\xE9t");

@@ -52,6 +52,8 @@ TEST(Matrix, RotationsAreRightHanded) {
     EXPECT_TRUE(Near(Turned({0, 0, 0}), kQelIdentity, 0));
 
     QelMatrix m;
+    QelMatrixFromAngles({0.3f, 0.4f, 0.5f}, &m);
+    EXPECT_TRUE(Near(m, Turned({0.3f, 0, 0.5f})));
     QelMatrixFromAxisAngle({0, -2, 0, 0.7f}, &m);
     EXPECT_TRUE(Near(m, Turned({0, -0.7f, 0})));
     QelMatrixFromAxisAngle({0, 0, 0, 0.7f}, &m);

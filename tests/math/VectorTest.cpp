@@ -88,6 +88,14 @@ TEST(Vector, PlaneThroughThreePoints) {
         EXPECT_EQ(value, 0);
 }
 
+TEST(Float4, MasksTheLanesWithinALimit) {
+    const float4 limit(2.0f), values(1, 2, 3, NAN);
+    EXPECT_EQ(_mm_movemask_ps(AtMost(limit, values)), 0b0011);
+    float4 mask;
+    LessThan(&mask, limit, values);
+    EXPECT_EQ(_mm_movemask_ps(mask), 0b0001);
+}
+
 TEST(DoubleMatrix, InvertsWhatSinglePrecisionCannot) {
     // A far clip plane of 1e9 next to a near plane of 1e-4.
     double m[16] = {2, 0, 0, 0, 0, 3, 0, 0, 0.5, 0.25, -1 - 2e-13, -1, 1, 2, -2e-4, 0};

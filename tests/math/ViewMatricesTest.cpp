@@ -183,6 +183,24 @@ TEST(CrossSection, MovesAlongItsTiltedDirection) {
     EXPECT_TRUE(Near(offset, Direction(-0.5f, 0, -std::sqrt(0.75f))));
 }
 
+TEST(CrossSection, ReadsItsOffsetBack) {
+    const QelBoundingBox9 box = {0, 2, 1, 0, 4, 2, 0, 4, 2};
+    constexpr float kTilts[][2] = {{0, 0}, {0, 30}, {-40, 20}, {120, 0}, {180, 90}, {90, 90}};
+    for (uint16_t alignment = 0; alignment < 3; ++alignment) {
+        for (const auto& [tiltA, tiltB] : kTilts) {
+            QelClipPlaneSettings settings = {};
+            settings.alignment = alignment;
+            settings.tiltA = tiltA, settings.tiltB = tiltB;
+            settings.offsetPercent = -35;
+            QelVector3 offset;
+            QelComputeCrossSectionOffsetVector(box, settings, &offset);
+            EXPECT_NEAR(QelCrossSectionOffsetPercent(box, settings, offset), -35, 1e-3f)
+                << alignment << ' ' << tiltA << ' ' << tiltB;
+            EXPECT_EQ(QelCrossSectionOffsetPercent({}, settings, offset), 0);
+        }
+    }
+}
+
 TEST(CrossSection, RefusesAnUnknownAlignment) {
     ReportedMessages reports;
     QelClipPlaneSettings settings = {};

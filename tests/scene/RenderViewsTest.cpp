@@ -181,6 +181,17 @@ TEST(ObjectPlacement, MatricesScaleTurnAndMoveAboutTheirPivot) {
         EXPECT_NEAR(again[i], matrix[i], 1e-4) << "element " << i;
 }
 
+TEST(ObjectPlacement, ABoxGrowsFromWhatItStandsOn) {
+    const QelBoundingBox9 box = {0, 2, 1, 0, 4, 2, 0, 6, 3};
+    QelSSEMatrix scale;
+    QelSSEMatrixScaleAboutBoxBase(&scale, 2, box, false);
+    const float4 yUp = scale * float4(2, 4, 6, 1);
+    ExpectNear({yUp.x, yUp.y, yUp.z}, {3, 8, 9});
+    QelSSEMatrixScaleAboutBoxBase(&scale, 2, box, true);
+    const float4 zUp = scale * float4(2, 4, 6, 1);
+    ExpectNear({zUp.x, zUp.y, zUp.z}, {3, 6, 12});
+}
+
 TEST(ObjectPlacement, ValuesAreComparedCheckedAndBlended) {
     QelObjectPlacement a = {}, b = {}, out;
     QelInitUnitScales(&a);

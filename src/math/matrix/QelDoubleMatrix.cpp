@@ -32,7 +32,6 @@ bool QelMatrixDoubleInvert(const double m[16], double out[16], double epsilon) {
     for (int c = 0; c < 4; ++c)
         determinant += m[4 * c] * adjugate[c];
     if (determinant == 0 || !(std::fabs(determinant) >= epsilon)) return false;
-    for (int i = 0; i < 16; ++i)
-        out[i] = adjugate[i] / determinant;
+    QelMatrixDoubleDivide(adjugate, determinant, out);
     return true;
 }

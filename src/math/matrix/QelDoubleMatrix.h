@@ -17,6 +17,17 @@ inline void QelScaleDouble4(const double values[4], double s, double out[4]) {
     for (int lane = 0; lane < 4; ++lane)
         out[lane] = values[lane] * s;
 }
+inline void QelCopyDouble4(const double values[4], double out[4]) {
+    QelScaleDouble4(values, 1, out);
+}
+inline void QelDivideDouble4(const double values[4], double s, double out[4]) {
+    for (int lane = 0; lane < 4; ++lane)
+        out[lane] = values[lane] / s;
+}
+inline void QelMatrixDoubleDivide(const double m[16], double s, double out[16]) {
+    for (int column = 0; column < 16; column += 4)
+        QelDivideDouble4(m + column, s, out + column);
+}
 
 // Element (row, column) of a column-major matrix.
 inline float& QelMatrixElement(QelMatrix& m, int row, int column) { return m[row + 4 * column]; }

@@ -126,6 +126,10 @@ void QelMatrixRotationXYZ(const QelVector3& radians, QelMatrix* out) {
     QelMatrixMultiplyList(out, z, y, x);
 }
 
+void QelMatrixFromAngles(const QelVector3& radians, QelMatrix* out) {
+    QelMatrixRotationXYZ({radians.x, 0, radians.z}, out);
+}
+
 void QelMatrixFromAxisAngle(const QelVector4& axisAndAngle, QelMatrix* out) {
     const double ax = axisAndAngle.x, ay = axisAndAngle.y, az = axisAndAngle.z;
     const double length = std::sqrt(ax * ax + ay * ay + az * az);

@@ -91,6 +91,8 @@ inline void QelMakeRotationZ(float radians, QelMatrix* out) { QelMatrixRotationZ
 
 // Rz * Ry * Rx
 void QelMatrixRotationXYZ(const QelVector3& radians, QelMatrix* out);
+// Rz * Rx: the y angle doesn't count.
+void QelMatrixFromAngles(const QelVector3& radians, QelMatrix* out);
 // x, y, z hold the axis, of any length, and w the angle. A zero axis counts as the z axis.
 void QelMatrixFromAxisAngle(const QelVector4& axisAndAngle, QelMatrix* out);
 

@@ -63,6 +63,10 @@ void QelComputeCrossSectionMatrix(float4* plane, float4* corners,
 void QelComputeCrossSectionOffset(float4* out, const QelClipPlaneSettings& clipPlane);
 void QelComputeCrossSectionOffsetVector(const QelBoundingBox9& box,
                                         const QelClipPlaneSettings& clipPlane, QelVector3* out);
+// The way back: the `offsetPercent` that gives this offset vector, read off the component that the
+// tilt accounts for. 0 for a box without extent and for an unknown alignment.
+float QelCrossSectionOffsetPercent(const QelBoundingBox9& box,
+                                   const QelClipPlaneSettings& clipPlane, const QelVector3& offset);
 // The section of the box, grown beyond twice its size, as triangles; see
 // QelFrustum::SliceWithPlane.
 bool QelSSEBoxSliceWithPlane(float4* triangles, int* triangleCount, int capacity,

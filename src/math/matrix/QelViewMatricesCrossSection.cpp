@@ -117,6 +117,20 @@ void QelComputeCrossSectionOffsetVector(const QelBoundingBox9& box,
     *out = {offset.x, offset.y, offset.z};
 }
 
+float QelCrossSectionOffsetPercent(const QelBoundingBox9& box,
+                                   const QelClipPlaneSettings& clipPlane,
+                                   const QelVector3& offset) {
+    constexpr float kNoTilt = 1e-6f;
+    const int mode = clipPlane.alignment;
+    float4 direction;
+    QelComputeCrossSectionOffset(&direction, clipPlane);
+    int axis = clipPlane.tiltA != 0 ? (mode == 2 ? 1 : 2) : (mode == 0 ? 1 : 0);
+    if (std::fabs(direction[axis]) < kNoTilt) axis = QelDominantAxisCode(direction) + 1;
+
+    const float whole = direction[axis] * GetExtent(box).diagonal;
+    return whole == 0 ? 0 : offset[axis] / whole * 200;
+}
+
 bool QelSSEBoxSliceWithPlane(float4* triangles, int* triangleCount, int capacity,
                              const float4& plane, const QelBoundingBox9& box, float4* centroid) {
     QelBoundingBox9 grown = box;

@@ -86,6 +86,14 @@ void QelComputePositionMatrix(QelSSEMatrix* out, float pivotX, float pivotY, flo
     QelComputePlacementMatrixSSE(out, {pivotX, pivotY, pivotZ}, placement);
 }
 
+void QelSSEMatrixScaleAboutBoxBase(QelSSEMatrix* out, float scale, const QelBoundingBox9& box,
+                                   bool zUp) {
+    QelObjectPlacement placement = {};
+    placement.scales = {scale, scale, scale};
+    QelComputePositionMatrix(out, box.xCentre, zUp ? box.yCentre : box.yMin,
+                             zUp ? box.zMin : box.zCentre, placement);
+}
+
 void QelDecomposeObjectTransform(QelObjectPlacement* out, const QelVector3& centre,
                                  const QelMatrix& matrix) {
     float4 translation, angles, scale;

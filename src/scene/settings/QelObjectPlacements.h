@@ -33,6 +33,10 @@ void QelComputePlacementMatrixSSE(QelSSEMatrix* out, const QelVector3& pivot,
 void QelComputePositionMatrix(QelSSEMatrix* out, float pivotX, float pivotY, float pivotZ,
                               const QelObjectPlacement& placement);
 
+// Scales about the middle of the side that the box stands on.
+void QelSSEMatrixScaleAboutBoxBase(QelSSEMatrix* out, float scale, const QelBoundingBox9& box,
+                                   bool zUp);
+
 // The placement whose placement matrix about `centre` is `matrix`. Writes the nine values only.
 void QelDecomposeObjectTransform(QelObjectPlacement* out, const QelVector3& centre,
                                  const QelMatrix& matrix);
