@@ -1,10 +1,12 @@
 #include "platform/QelThreads.h"
 
+#include <sys/resource.h>
 #include <unistd.h>
 
-// How far the thread stands back from where it was. Here each thread has a niceness of its own.
-static constexpr int kBelowNormal = 5;
+// How much niceness a step of priority stands for.
+static constexpr int kNicenessPerStep = 5;
 
-void QelLowerThreadPriority() {
-    if (nice(kBelowNormal) == -1) return; // the answer, or a refusal: the thread runs either way
+void QelSetThreadPriority(int priority) {
+    const int ofProcess = getpriority(PRIO_PROCESS, getpid());
+    setpriority(PRIO_PROCESS, 0, ofProcess - priority * kNicenessPerStep); // of this thread alone
 }

@@ -102,6 +102,17 @@ void Framebuffer::freeTileStats() {
     mnTileCount = mnTilesAcross = mnTilesDown = 0;
 }
 
+bool Framebuffer::allocateTileStats(int32_t count) {
+    if (count < 1 || count == mnTileCount) return true;
+    freeTileStats();
+    mpTileStats = static_cast<TileStats*>(AlignedAlloc(count * sizeof(TileStats)));
+    if (!mpTileStats) return false;
+    std::uninitialized_default_construct_n(mpTileStats, count);
+    mnTileCount = count;
+    resetTileStats();
+    return true;
+}
+
 bool Framebuffer::setTileGrid(int32_t columns, int32_t rows, int32_t firstColumn,
                               int32_t firstRow) {
     mnFirstTileColumn = firstColumn;
@@ -110,14 +121,9 @@ bool Framebuffer::setTileGrid(int32_t columns, int32_t rows, int32_t firstColumn
 
     freeTileStats();
     if (columns < 1 || rows < 1 || rows > INT32_MAX / columns) return false;
-    const int32_t count = columns * rows;
-    mpTileStats = static_cast<TileStats*>(AlignedAlloc(count * sizeof(TileStats)));
-    if (!mpTileStats) return false;
-    std::uninitialized_default_construct_n(mpTileStats, count);
-    mnTileCount = count;
+    if (!allocateTileStats(columns * rows)) return false;
     mnTilesAcross = columns;
     mnTilesDown = rows;
-    resetTileStats();
     return true;
 }
 

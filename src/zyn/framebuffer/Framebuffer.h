@@ -53,6 +53,9 @@ public:
     int32_t getFirstTileColumn() const { return mnFirstTileColumn; }
     int32_t getFirstTileRow() const { return mnFirstTileRow; }
 
+    // The records alone, which start anew when their number changes. False when there is no memory.
+    bool allocateTileStats(int32_t count);
+
     // The record of a tile, or null for a number that no tile has.
     TileStats* getTileStats(int32_t tile) {
         return tile >= 0 && tile < mnTileCount ? mpTileStats + tile : nullptr;

@@ -243,4 +243,12 @@ inline bool intersectPacket(const TriangleBlock& block, RayPacket4* packet) {
     return anyHit != 0;
 }
 
+// The same for a single triangle.
+template <CULLING kCulling>
+inline bool intersectPacket(const Triangle& triangle, RayPacket4* packet) {
+    TriangleBlock block;
+    block.set(0, triangle);
+    return intersectPacket<kCulling>(block, packet);
+}
+
 } // namespace ZYN

@@ -40,4 +40,12 @@ float4 overRGBA(const float4& front, const float4& back) {
     return color;
 }
 
+float4 tintedFilter(const float4& color, float share) {
+    const float4 white(1.0f);
+    const float4 tint = color + (white - color) * (1 - color.w);
+    float4 filter = tint + (white - tint) * (1 - share);
+    filter.w = 1 - color.w * share;
+    return filter;
+}
+
 } // namespace ZYN

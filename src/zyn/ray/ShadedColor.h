@@ -29,6 +29,12 @@ struct ShadedColor {
     float meanOpacity() const { return (mOpacity.x + mOpacity.y + mOpacity.z) / 3; }
     float4 transmission() const { return {1 - mOpacity.x, 1 - mOpacity.y, 1 - mOpacity.z, 0}; }
 
+    // What comes through a surface that counts for a share of itself; w = 1.
+    float4 shadowFilter(float share) const {
+        const float4 filter = float4(1.0f) - mOpacity * share;
+        return {filter.x, filter.y, filter.z, 1};
+    }
+
     // Exact tests: a NaN is neither.
     bool isTransparent() const { return mOpacity.x == 0 && mOpacity.y == 0 && mOpacity.z == 0; }
     bool isOpaque() const { return mOpacity.x == 1 && mOpacity.y == 1 && mOpacity.z == 1; }
@@ -39,5 +45,9 @@ struct ShadedColor {
 
 // The same for plain colours whose alpha is the fourth lane.
 float4 overRGBA(const float4& front, const float4& back);
+
+// What comes through stained glass that counts for a share of itself: the more opaque its colour,
+// the more of its tint. w is what its alpha lets through.
+float4 tintedFilter(const float4& color, float share);
 
 } // namespace ZYN

@@ -11,6 +11,9 @@
 #include <algorithm>
 #include <bit>
 
+#include "zyn/cameras/Frustum.h"
+#include "zyn/core/Trace.h"
+
 // Marks functions that need AVX2. They are called only where the processor has it.
 #define ZYN_AVX2 __attribute__((target("avx2,bmi")))
 
@@ -160,7 +163,10 @@ public:
             mInverse[i] = packet.mInverseDirection[i];
         }
         // Rays that miss the scene, or hold no numbers, reach nothing.
-        const __m128 active = _mm_cmple_ps(mNear, mFar);
+        const __m128i bits = _mm_setr_epi32(1, 2, 4, 8);
+        const __m128i set = _mm_and_si128(_mm_set1_epi32(packet.mnActiveMask), bits);
+        const __m128 active =
+            _mm_and_ps(_mm_cmple_ps(mNear, mFar), _mm_castsi128_ps(_mm_cmpeq_epi32(set, bits)));
         mNear =
             _mm_or_ps(_mm_and_ps(active, mNear), _mm_andnot_ps(active, _mm_set1_ps(kBigValuef)));
     }
@@ -438,8 +444,19 @@ void traceTreePacket4(const RayQueryTree& tree, RayPacket4* packet) {
     }
     packet->mnActiveMask =
         _mm_movemask_ps(_mm_cmple_ps(packet->mEntryDistance, packet->mClosestDistance));
-    if (!packet->mnActiveMask) return;
+    traversePacket4<kCulling>(tree, packet);
+}
 
+template <CULLING kCulling>
+void traceTreePacket4WithSignMask(const RayQueryTree& tree, RayPacket4* packet,
+                                  int32_t nRaySignMask) {
+    ZYN_QEL_ASSERT(nRaySignMask != Frustum::INCOHERENT);
+    traceTreePacket4<kCulling>(tree, packet); // reads the signs off the rays, which costs nothing
+}
+
+template <CULLING kCulling>
+void traversePacket4(const RayQueryTree& tree, RayPacket4* packet) {
+    if (!packet->mnActiveMask) return;
     if (gWalkWithAvx2 && BundleInTree::holds(*packet))
         tracePacketAvx2<kCulling>(tree, packet);
     else
@@ -455,5 +472,11 @@ template const Triangle* traceTreeAny<CULL_FRONT>(const RayQueryTree&, const Ray
 template void traceTreePacket4<CULL_NONE>(const RayQueryTree&, RayPacket4*);
 template void traceTreePacket4<CULL_BACK>(const RayQueryTree&, RayPacket4*);
 template void traceTreePacket4<CULL_FRONT>(const RayQueryTree&, RayPacket4*);
+template void traceTreePacket4WithSignMask<CULL_NONE>(const RayQueryTree&, RayPacket4*, int32_t);
+template void traceTreePacket4WithSignMask<CULL_BACK>(const RayQueryTree&, RayPacket4*, int32_t);
+template void traceTreePacket4WithSignMask<CULL_FRONT>(const RayQueryTree&, RayPacket4*, int32_t);
+template void traversePacket4<CULL_NONE>(const RayQueryTree&, RayPacket4*);
+template void traversePacket4<CULL_BACK>(const RayQueryTree&, RayPacket4*);
+template void traversePacket4<CULL_FRONT>(const RayQueryTree&, RayPacket4*);
 
 } // namespace ZYN

@@ -27,4 +27,15 @@ const Triangle* traceTreeAny(const RayQueryTree& tree, const Ray& ray);
 template <CULLING kCulling>
 void traceTreePacket4(const RayQueryTree& tree, RayPacket4* packet);
 
+// The same for a caller who knows which signs the four directions share. Frustum::INCOHERENT is
+// reported, and the rays are traced all the same.
+template <CULLING kCulling>
+void traceTreePacket4WithSignMask(const RayQueryTree& tree, RayPacket4* packet,
+                                  int32_t nRaySignMask);
+
+// The walk alone: the caller has set mEntryDistance, mClosestDistance and mnActiveMask. It doesn't
+// go anywhere for the sake of a ray that isn't active, but may hit something for it on the way.
+template <CULLING kCulling>
+void traversePacket4(const RayQueryTree& tree, RayPacket4* packet);
+
 } // namespace ZYN

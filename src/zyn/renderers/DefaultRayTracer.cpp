@@ -16,6 +16,7 @@ namespace {
 
 constexpr int kConstructionFailed = 3;
 constexpr int kGeneratorSamples = 64;
+constexpr int kBelowNormal = -1; // the host stays responsive
 
 class TileLoop final : public LoopThreadFunction {
 public:
@@ -36,7 +37,8 @@ private:
 
 DefaultRayTracer::DefaultRayTracer() {
     try {
-        mnContexts = mnMaxThreads = LoopGroup::instance().getProcessorCount();
+        mnContexts = mnMaxThreads =
+            LoopGroup::instanceWithPriority(kBelowNormal).getProcessorCount();
         for (ProgressiveIntegrator2D& integrator : mIntegrators)
             integrator.setSamples(kGeneratorSamples);
         TracePrint("\tZYNLOG: Allocating Render Contexts for %d threads...\n", mnContexts);

@@ -19,10 +19,14 @@ uint32_t temper(uint32_t y) {
 } // namespace
 
 void MersenneTwister::seed(uint32_t seed) {
+    initState(seed);
+    regenerate();
+}
+
+void MersenneTwister::initState(uint32_t seed) {
     mState[0] = seed;
     for (uint32_t i = 1; i < kWords; ++i)
         mState[i] = 1812433253u * (mState[i - 1] ^ mState[i - 1] >> 30) + i;
-    regenerate();
 }
 
 // Each loop reads only words that lie far from those it writes, so that the compiler can work on

@@ -10,6 +10,7 @@ public:
     explicit MersenneTwister(uint32_t seedValue = 0) { seed(seedValue); }
 
     void seed(uint32_t seed);
+    void initState(uint32_t seed); // takes effect with the next block
 
     uint32_t nextWord() {
         if (mnIndex == kWords) regenerate();

@@ -28,6 +28,13 @@ PolygonClipper::Vertex PolygonClipper::edgePoint(const float4& point, const floa
     return {from.mPosition + t * edge, from.mAttribute + t * (to.mAttribute - from.mAttribute)};
 }
 
+void PolygonClipper::edgePoint(const float4& point, const float4& normal, int from, int to,
+                               float4* position, float4* attribute) const {
+    const Vertex vertex = edgePoint(point, normal, mVertices[from], mVertices[to]);
+    *position = vertex.mPosition;
+    *attribute = vertex.mAttribute;
+}
+
 bool PolygonClipper::clipAgainstPlane(const float4& point, const float4& normal) {
     const auto isOutside = [&](const Vertex& vertex) {
         return Dot4(vertex.mPosition - point, normal) < 0;

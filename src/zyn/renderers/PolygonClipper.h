@@ -17,6 +17,10 @@ public:
     // Keeps what lies on the normal's side. False when nothing is left.
     bool clipAgainstPlane(const float4& point, const float4& normal);
 
+    // Where the edge between two vertices crosses the plane.
+    void edgePoint(const float4& point, const float4& normal, int from, int to, float4* position,
+                   float4* attribute) const;
+
     int size() const { return static_cast<int>(mVertices.size()); }
     const float4& getPosition(int vertex) const { return mVertices[vertex].mPosition; }
     const float4& getAttribute(int vertex) const { return mVertices[vertex].mAttribute; }

@@ -33,6 +33,7 @@ bool RenderContext::prepare(const RenderRequest& request, Framebuffer* framebuff
     mfRandomU = mfRandomV = 0;
     mSettings = settings;
     mbAbort = false;
+    std::ranges::fill(mStats, 0);
 
     Scene& scene = *request.mpScene;
     mpCamera = scene.getActiveCamera();

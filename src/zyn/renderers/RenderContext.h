@@ -26,6 +26,14 @@ struct RenderSettings {
     int32_t mnAdaptiveBudget = 0;  // passes that a tile may take
 };
 
+// What a context counts. There is room for more.
+enum RENDER_STAT {
+    STAT_CAMERA_RAYS,
+    STAT_FURTHER_RAYS,  // each asked for its nearest hit
+    STAT_BLOCKED_TESTS, // rays that asked for any hit
+    STAT_COUNT = 64
+};
+
 // The working state of one render thread: what it traces against, and its random numbers. Shading
 // code hands it on from call to call. The calling thread prepares all contexts before the workers
 // start; from then on each belongs to its worker alone.
@@ -124,6 +132,9 @@ public:
     IRect2D mRegion; // in the frame
     int32_t mnRegionTilesX = 0, mnRegionTilesY = 0;
     RenderSettings mSettings;
+
+    // Since the frame was prepared. Queries count themselves, which changes no answer.
+    mutable uint32_t mStats[STAT_COUNT] = {};
 
     std::atomic<bool> mbAbort = false; // set by the calling thread to end the render
 

@@ -91,8 +91,7 @@ float4 RenderContext::traceTransparentShadowRay(const Ray& shadowRay) {
         const Primitive& hit = *ray.mpHit;
         if (!isTransparent(hit)) return blocked;
         ShadeHitPrimitive(hit, ray, *this);
-        const float4 filter = float4(1.0f) - ray.mShaded.mOpacity * visibleShare(hit);
-        transmission *= float4(filter.x, filter.y, filter.z, 1);
+        transmission *= ray.mShaded.shadowFilter(visibleShare(hit));
         if (transmission.x == 0 && transmission.y == 0 && transmission.z == 0) return blocked;
 
         const float advance = ray.mfTMax + getRayStart(ray.hitPoint());

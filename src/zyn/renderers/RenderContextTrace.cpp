@@ -24,6 +24,7 @@ float RenderContext::getRayStart(const float4& origin) const {
 }
 
 void RenderContext::traceClosest(Ray* ray) const {
+    ++mStats[STAT_FURTHER_RAYS];
     if (mpRayQuery && mbBackfaceCulling) traceTreeClosest<CULL_BACK>(*mpRayQuery, ray);
     if (mpRayQuery && !mbBackfaceCulling) traceTreeClosest<CULL_NONE>(*mpRayQuery, ray);
 
@@ -36,6 +37,7 @@ void RenderContext::traceClosest(Ray* ray) const {
 }
 
 const Primitive* RenderContext::traceAny(Ray* ray) const {
+    ++mStats[STAT_BLOCKED_TESTS];
     const Primitive* blocker = nullptr;
     if (mpRayQuery)
         // Seen from a surface towards a light, culling leaves out the sides that face the surface.

@@ -49,6 +49,9 @@ int32_t ImportanceSampler1D::findShare(float share) const {
 }
 
 float ImportanceSampler1D::sampleContinuous(float x, int32_t* bin, float* fraction) const {
+    ZYN_QEL_ASSERT(bin, "uIndexOut is NULL");
+    ZYN_QEL_ASSERT(fraction, "outFractionalCoord is NULL");
+    if (!bin || !fraction) return 0;
     *bin = 0;
     *fraction = 0;
     ZYN_QEL_ASSERT(mpIntegralValues, "NULL mpIntegralValues!");

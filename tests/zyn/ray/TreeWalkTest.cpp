@@ -5,7 +5,9 @@
 #include <limits>
 #include <random>
 
+#include "../TraceRecorder.h"
 #include "MedianTree.h"
+#include "zyn/cameras/Frustum.h"
 
 using namespace ZYN;
 
@@ -158,6 +160,38 @@ TEST(TreeWalk, FourRaysFindWhatEachFindsAlone) {
     }
     EXPECT_GT(hits, 500);
     EXPECT_LT(differ, 10); // packets accept hits that lie just beside a triangle
+}
+
+TEST(TreeWalk, PacketsCanBeTracedWithGivenSignsOrIntervals) {
+    MedianTree built({{0, 0, 0, 1}, {4, 0, 0, 1}, {0, 4, 0, 1}});
+    const RayQueryTree& tree = built.Build();
+    const float4 origins[] = {{1, 1, 5, 1}, {1, 2, 5, 1}, {2, 1, 5, 1}, {9, 9, 5, 1}};
+    const float4 down(1e-16f, 1e-16f, -1, 0), directions[] = {down, down, down, down};
+    const RayPacket4 fresh = MakePacket(origins, directions);
+
+    // Signs that differ are a caller's mistake, and still no reason to miss the scene.
+    for (const int32_t signs : {4, int32_t{Frustum::INCOHERENT}}) {
+        TraceRecorder trace;
+        RayPacket4 packet = fresh;
+        traceTreePacket4WithSignMask<CULL_BACK>(tree, &packet, signs);
+        EXPECT_EQ(packet.mnHitMask, 7u);
+        EXPECT_EQ(trace.text().find("[ nRaySignMask != Frustum::INCOHERENT ]") != std::string::npos,
+                  signs == Frustum::INCOHERENT);
+    }
+
+    const struct {
+        uint32_t mnActive;
+        float mfFar;
+        uint32_t mnHits;
+    } cases[] = {{15, 6, 7}, {15, 4, 0}, {0, 6, 0}};
+    for (const auto& [active, end, hits] : cases) {
+        RayPacket4 packet = fresh;
+        packet.mEntryDistance = float4(0.0f);
+        packet.mClosestDistance = float4(end);
+        packet.mnActiveMask = active;
+        traversePacket4<CULL_NONE>(tree, &packet);
+        EXPECT_EQ(packet.mnHitMask, hits) << active;
+    }
 }
 
 TEST(TreeWalk, StandsEmptyTreesAndLeavesOfAnySize) {

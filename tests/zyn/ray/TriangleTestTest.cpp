@@ -105,3 +105,26 @@ TEST(TriangleTest, ShadowRaysAskForCastersAndOthersForVisibleFaces) {
         EXPECT_EQ(FaceVisibility::forRay(shadow).sees(c.flags), c.casts) << c.flags;
     }
 }
+
+// Neighbouring triangles overlap by a hair for packets, and the ends of the interval don't count.
+TEST(TriangleTest, PacketsHitALittleMoreThanTheTriangle) {
+    Face face({0, 0, 0, 1}, {1, 0, 0, 1}, {0, 1, 0, 1});
+    RayPacket4 fresh{};
+    fresh.mOrigin[0] = {-0.0001f, 0.5001f, -0.001f, 0.2f};
+    fresh.mOrigin[1] = {0.5f, 0.5f, 0.5f, 0.2f};
+    fresh.mOrigin[2] = float4(1.0f);
+    fresh.mDirection[2] = float4(-1.0f);
+    const struct {
+        float mfNear, mfFar;
+        uint32_t mnFlags, mnHits;
+    } kCases[] = {{0, 2, 0, 11}, {1, 2, 0, 0}, {0, 1, 0, 0}, {0, 2, FACE_HIDDEN, 0}};
+    for (const auto& [tNear, tFar, flags, hits] : kCases) {
+        RayPacket4 packet = fresh;
+        packet.mEntryDistance = float4(tNear);
+        packet.mClosestDistance = float4(tFar);
+        face.triangle.mFlags = flags;
+        EXPECT_EQ(intersectPacket<CULL_BACK>(face.triangle, &packet), hits != 0);
+        EXPECT_EQ(packet.mnHitMask, hits) << tNear << ", " << tFar << ", " << flags;
+        EXPECT_EQ(packet.mpHit[3], hits ? &face.triangle : nullptr);
+    }
+}

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/resource.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <functional>
 #include <stdexcept>
@@ -100,6 +103,41 @@ TEST(LoopGroup, ReportsFromTheFirstToTheLastIndex) {
     const Ref<Reports> empty(new Reports);
     EXPECT_TRUE(LoopGroup::instance().run(&counting, 0, 0, empty.get()));
     EXPECT_EQ(empty->mReports.size(), 2u);
+}
+
+TEST(LoopGroup, RunsWhatIsSetUntilSomethingElseIs) {
+    LoopGroup group;
+    EXPECT_TRUE(group.run(0, 100)); // nothing to do yet
+    Counting counting(200);
+    const Ref<Reports> reports(new Reports);
+    group.setLoopFunction(&counting);
+    group.setProgressCallback(reports.get());
+    EXPECT_TRUE(group.run(0, 100, true, 7));
+    EXPECT_TRUE(reports->mReports.empty());
+    group.start(100, 200);
+    EXPECT_TRUE(group.waitWithProgress());
+    EXPECT_EQ(counting.sum(), 200);
+    EXPECT_EQ(reports->mReports.back(), std::pair(200, 200));
+
+    group.setLoopFunction(nullptr);
+    EXPECT_TRUE(group.run(0, 100));
+    EXPECT_EQ(counting.sum(), 200);
+}
+
+TEST(LoopGroup, ItsThreadsStandBackAsFarAsAsked) {
+    LoopGroup group;
+    const auto nicenessInLoop = [&group] {
+        std::atomic<int> niceness;
+        Counting counting(1);
+        counting.mAction = [&](int) { niceness = getpriority(PRIO_PROCESS, 0); };
+        group.run(&counting, 0, 1);
+        return niceness.load();
+    };
+    const int ofProcess = getpriority(PRIO_PROCESS, getpid());
+    EXPECT_EQ(nicenessInLoop(), ofProcess);
+    group.setThreadPriority(-1);
+    EXPECT_EQ(nicenessInLoop(), std::min(ofProcess + 5, 19));
+    EXPECT_EQ(getpriority(PRIO_PROCESS, 0), ofProcess);
 }
 
 TEST(LoopGroup, BeginsNoFurtherIndexAfterAStop) {

@@ -35,6 +35,16 @@ TEST(PolygonClipper, KeepsWhatLiesOnTheNormalsSide) {
     EXPECT_FALSE(clipper.clipAgainstPlane({0, 0, 0, 1}, {1, 0, 0, 0})); // nothing left to clip
 }
 
+TEST(PolygonClipper, AnEdgeAlongThePlaneCrossesItInTheMiddle) {
+    const PolygonClipper clipper = Triangle();
+    float4 position, attribute;
+    clipper.edgePoint({0.5f, 0, 0, 1}, {1, 0, 0, 0}, 0, 1, &position, &attribute);
+    EXPECT_EQ(position.x, 0.5f);
+    EXPECT_EQ(attribute.x, 0.5f);
+    clipper.edgePoint({0, 0, 0, 1}, {0, 1, 0, 0}, 0, 1, &position, &attribute);
+    EXPECT_EQ(position.x, 1);
+}
+
 TEST(PolygonClipper, GrowsWithEachPlane) {
     PolygonClipper clipper = Triangle();
     for (int i = 0; i < 40; ++i) {

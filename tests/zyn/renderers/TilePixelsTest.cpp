@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
 #include <cstring>
+#include <vector>
 
 #include "../ExpectNear.h"
 #include "zyn/core/Ref.h"
@@ -96,6 +99,17 @@ TEST(TilePixels, ViewsWriteTheirChannelsAlone) {
         }
 }
 
+TEST(TilePixels, OnePixelGoesTheSameWay) {
+    float4 floats(0.2f);
+    blendPixelMasked(float4(0.6f), &floats, 0.5f, WRITE_12_OPAQUE);
+    ExpectNear(floats, {0.2f, 0.4f, 0.4f, 1});
+
+    const uint8_t source[] = {1, 2, 3, 4};
+    uint8_t bytes[] = {9, 9, 9, 9};
+    storePixelMasked8(source, bytes, WRITE_2_OPAQUE);
+    EXPECT_TRUE(std::ranges::equal(bytes, std::array{9, 9, 3, 255}));
+}
+
 TEST(TilePixels, StayInsideTheClipRectangle) {
     Target target(FLOAT, LAYOUT_RGBA);
     target.mClip = IRect2D::fromEdges(-5, 1, 2, 3);
@@ -128,6 +142,15 @@ TEST(TilePixels, BlendingNotesTheLargestRelativeChange) {
     edge.mClip = {1, 1, 1, 1};
     edge.write(float4(0.1f), {true, 0.5f, true});
     EXPECT_NEAR(edge.mpFramebuffer->getTileStats(0)->mError.x, 1.5f * 0.1f / (0.4f + 0.1f), 1e-5f);
+}
+
+TEST(TilePixels, AChangeCanBeMeasuredWithoutMakingIt) {
+    Target target(FLOAT, LAYOUT_RGBA, float4(0.4f));
+    const std::vector<float4> bright(kSide * kSide, float4(0.9f));
+    blendTilePixels(target.mpFramebuffer.get(), target.mRect, 0,
+                    {bright.data(), kSide * sizeof(float4)}, target.mClip, false);
+    EXPECT_NEAR(target.mpFramebuffer->getTileStats(0)->mError.y, 1, 1e-6f);
+    EXPECT_EQ(target.floats().y, 0.4f);
 }
 
 TEST(TilePixels, ASteadyColorStaysThroughManyPasses) {

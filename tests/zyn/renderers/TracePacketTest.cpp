@@ -119,6 +119,14 @@ TEST_F(TracePacket, TheNearerOfTriangleAndPrimitiveIsSeen) {
         EXPECT_NEAR(mPacket.mClosestDistance[0], 0.4f, 1e-5f);
         EXPECT_NEAR(mPacket.mClosestDistance[1], 1, 1e-5f);
         EXPECT_NEAR(mPacket.mClosestDistance[3], 1.4f, 1e-5f);
+
+        mPacket.mnHitMask = 0;
+        traceClosestPacket4WithSignMask(mContext, &mPacket, 4);
+        EXPECT_EQ(mPacket.mnHitMask, 15u);
+        std::ranges::fill(mPacket.mpHit, nullptr);
+        mPacket.mnHitMask = 0;
+        tracePrimitivesPacket4(mContext, &mPacket);
+        EXPECT_EQ(mPacket.mnHitMask, 11u);
     }
 }
 

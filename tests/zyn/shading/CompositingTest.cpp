@@ -71,4 +71,11 @@ TEST(Compositing, PlainColorsBlendTheSameWay) {
         ExpectNear(overRGBA(c.mFront, c.mBack), c.mSeen);
 }
 
+TEST(Compositing, StainedGlassTintsTheLightAsFarAsItIsOpaque) {
+    const float4 red(1, 0, 0, 1), paleRed(1, 0, 0, 0.25f);
+    ExpectNear(tintedFilter(red, 1), {1, 0, 0, 0});
+    ExpectNear(tintedFilter(red, 0.5f), {1, 0.5f, 0.5f, 0.5f});
+    ExpectNear(tintedFilter(paleRed, 1), {1, 0.75f, 0.75f, 0.75f});
+}
+
 } // namespace

@@ -145,8 +145,10 @@ TEST_F(Gathers, TheFastFormAsksTheBackgroundAlone) {
 TEST_F(Gathers, IrradianceIsTheMeanOverItsStrata) {
     for (const uint32_t strata : {1, 2}) {
         mpWall->mRays.clear();
+        mContext.mStats[STAT_FURTHER_RAYS] = 0;
         EXPECT_NEAR(mContext.gatherIrradiance(Ray(), strata, kPoint, kTowards).x, 0.5f, 1e-6f);
         EXPECT_EQ(mpWall->mRays.size(), strata == 1 ? 3 : 12);
+        EXPECT_EQ(mContext.mStats[STAT_FURTHER_RAYS], mpWall->mRays.size());
     }
     EXPECT_EQ(mContext.gatherIrradiance(Ray(), 1, kPoint, kAway).z, 0);
     EXPECT_EQ(mContext.gatherIrradiance(Ray(), 0, kPoint, kTowards).x, 0);

@@ -16,6 +16,12 @@ LoopGroup& LoopGroup::instance() {
     return group;
 }
 
+LoopGroup& LoopGroup::instanceWithPriority(int priority) {
+    LoopGroup& group = instance();
+    group.setThreadPriority(priority);
+    return group;
+}
+
 LoopGroup::LoopGroup() {
     const int processors = std::max(static_cast<int>(std::thread::hardware_concurrency()), 1);
     mWoken.assign(processors, false);
@@ -46,29 +52,34 @@ void LoopGroup::setThreadCount(int threads) {
     if (threads >= 1 && threads <= getProcessorCount()) mnThreadCount = threads;
 }
 
-void LoopGroup::workerMain(int thread) {
-    QelLowerThreadPriority(); // the host stays responsive
+void LoopGroup::setLoopFunction(LoopThreadFunction* function) {
+    mpFunction = function ? function : &mNoWork;
+}
 
+void LoopGroup::workerMain(int thread) {
     // Directions along an axis hold tiny components, and products of those are no normal numbers.
     // Rounding them to 0 spares the processor a long detour.
     _MM_SET_FLUSH_ZERO_MODE(_MM_FLUSH_ZERO_ON);
 
+    int priority = 0;
     std::unique_lock lock(mMutex);
     for (;;) {
         mStart.wait(lock, [&] { return mbQuit || mWoken[thread]; });
         if (mbQuit) return;
         mWoken[thread] = false;
         lock.unlock();
+        if (priority != mnPriority) QelSetThreadPriority(priority = mnPriority);
         mpFunction->runShare(thread);
         lock.lock();
         if (--mnActiveWorkers == 0) mDone.notify_one();
     }
 }
 
-void LoopGroup::start(LoopThreadFunction* function, int threads) {
+void LoopGroup::start(int begin, int end, int chunk) {
+    mpFunction->begin(begin, end, chunk);
+    const int threads = std::clamp(end - begin, 0, mnThreadCount);
     {
         const std::lock_guard lock(mMutex);
-        mpFunction = function;
         mnActiveWorkers = threads;
         std::fill_n(mWoken.begin(), threads, true);
     }
@@ -86,35 +97,59 @@ bool LoopGroup::waitFor(unsigned milliseconds) {
                           [this] { return mnActiveWorkers == 0; });
 }
 
-bool LoopGroup::run(LoopThreadFunction* function, int begin, int end, IProgressCallback* progress,
-                    OnAbortFunction* abort, int chunk) {
-    function->begin(begin, end, chunk);
-    start(function, std::clamp(end - begin, 0, mnThreadCount));
+bool LoopGroup::waitWithProgress(bool noPolling) {
+    const bool reports = mpProgress && !noPolling;
     try {
-        if (progress) poll(progress, abort, end);
+        if (reports) poll();
     } catch (...) {
         // The function goes with the caller's stack, so no thread may be left in it.
-        function->drain();
-        if (abort) abort->onAbort();
+        stop();
         wait();
         throw;
     }
     wait();
-    if (progress) progress->progress(end, end);
-    return !function->mbFailed;
+    const int total = mpFunction->getEnd();
+    if (reports) mpProgress->progress(total, total);
+    return !mpFunction->mbFailed;
 }
 
 // Reports until the last index is handed out. The first answer doesn't count.
-void LoopGroup::poll(IProgressCallback* progress, OnAbortFunction* abort, int total) {
-    progress->progress(0, total);
-    while (!waitFor(progress->pollIntervalMs())) {
+void LoopGroup::poll() {
+    const int total = mpFunction->getEnd();
+    mpProgress->progress(0, total);
+    while (!waitFor(mpProgress->pollIntervalMs())) {
         const int64_t started = mpFunction->getStarted();
         if (started >= total) return;
-        if (progress->progress(static_cast<int>(started), total)) continue;
-        mpFunction->drain();
-        if (abort) abort->onAbort();
+        if (mpProgress->progress(static_cast<int>(started), total)) continue;
+        stop();
         return;
     }
+}
+
+void LoopGroup::stop() {
+    mpFunction->drain();
+    if (mpAbort) mpAbort->onAbort();
+}
+
+bool LoopGroup::run(int begin, int end, bool noPolling, int chunk) {
+    start(begin, end, chunk);
+    return waitWithProgress(noPolling);
+}
+
+bool LoopGroup::run(LoopThreadFunction* function, int begin, int end, IProgressCallback* progress,
+                    OnAbortFunction* abort, int chunk) {
+    const struct Forget {
+        LoopGroup& mGroup;
+        ~Forget() {
+            mGroup.setLoopFunction(nullptr);
+            mGroup.setProgressCallback(nullptr);
+            mGroup.setAbortFunction(nullptr);
+        }
+    } forget{*this};
+    setLoopFunction(function);
+    setProgressCallback(progress);
+    setAbortFunction(abort);
+    return run(begin, end, false, chunk);
 }
 
 } // namespace ZYN

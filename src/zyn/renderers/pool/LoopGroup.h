@@ -18,6 +18,7 @@ class LoopGroup {
 public:
     // Starts the threads on the first call. Throws when the system gives none.
     static LoopGroup& instance();
+    static LoopGroup& instanceWithPriority(int priority); // sets it too
 
     LoopGroup();
     ~LoopGroup();
@@ -29,26 +30,51 @@ public:
     // How many threads take part in a loop. Ignored outside 1 to getProcessorCount().
     void setThreadCount(int threads);
 
-    // Runs the function for the indices from begin to end - 1, one at a time or, with `chunk`, in
-    // ranges of that length, and returns when all are done. Meanwhile it reports to `progress`,
-    // which may be null; when that answers false, no further index is begun, and `abort` runs once.
-    // False when the function threw on a thread.
+    // From the next loop on; see QelSetThreadPriority().
+    void setThreadPriority(int priority) { mnPriority = priority; }
+
+    // What the next loops do and whom they report to. All of it must outlive them, and may be null.
+    void setLoopFunction(LoopThreadFunction* function);
+    void setProgressCallback(IProgressCallback* progress) { mpProgress = progress; }
+    void setAbortFunction(OnAbortFunction* abort) { mpAbort = abort; }
+
+    // Begins a loop over the indices from begin to end - 1, one at a time or, with `chunk`, in
+    // ranges of that length, and returns at once. Each start() needs its waitWithProgress().
+    void start(int begin, int end, int chunk = 0);
+
+    // Returns when the loop is done, and meanwhile reports how far it is. When a report is answered
+    // with false, no further index is begun, and the abort function runs once. False when the loop
+    // function threw on a thread.
+    bool waitWithProgress(bool noPolling = false);
+
+    // Both in one.
+    bool run(int begin, int end, bool noPolling = false, int chunk = 0);
+
+    // A loop whose function and reports end with it.
     bool run(LoopThreadFunction* function, int begin, int end,
              IProgressCallback* progress = nullptr, OnAbortFunction* abort = nullptr,
              int chunk = 0);
 
 private:
+    struct NoWork final : LoopThreadFunction {};
+
     void workerMain(int thread);
-    void start(LoopThreadFunction* function, int threads);
-    void poll(IProgressCallback* progress, OnAbortFunction* abort, int total);
+    void poll();
+    void stop();
     void wait();
     bool waitFor(unsigned milliseconds); // true when all threads are done
     void endThreads();
 
+    // The calling thread's settings. Workers look at them between start() and the loop's end only.
+    NoWork mNoWork;
+    LoopThreadFunction* mpFunction = &mNoWork;
+    IProgressCallback* mpProgress = nullptr;
+    OnAbortFunction* mpAbort = nullptr;
+    std::atomic<int> mnPriority = 0; // a new renderer sets it at any time
+
     std::mutex mMutex; // guards what follows
     std::condition_variable mStart;
     std::condition_variable mDone;
-    LoopThreadFunction* mpFunction = nullptr;
     std::vector<char> mWoken; // threads that have yet to begin the loop
     int mnActiveWorkers = 0;  // threads that have yet to finish it
     bool mbQuit = false;

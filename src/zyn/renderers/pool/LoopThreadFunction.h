@@ -30,6 +30,7 @@ private:
 
     // How many indices were handed out; they need not be done.
     int64_t getStarted() const { return mnNextIndex; }
+    int getEnd() const { return static_cast<int>(mnEndIndex); }
 
     std::atomic<int64_t> mnNextIndex = 0; // runs past the end, by a chunk for each thread
     std::atomic<bool> mbFailed = false;

@@ -95,7 +95,8 @@ private:
         mFilter.getPacketPixel(&x, &y);
         packet->mnBlockX = x;
         packet->mnBlockY = y;
-        drawSampleValues(packet);
+        // Where in the spectrum the paths are, from -1 to 1.
+        packet->mSampleValues = drawPixelSamples(mContext, packet->mnPass, x, y) * 2 - float4(1.0f);
         for (int h = 0; h < mCamera.interleavedViewCount(); ++h) {
             if (!mFilter.nextPacket(packet, x, y, h)) return false;
             if (!mFilter.packetInView(x, y, h)) continue;
@@ -105,16 +106,6 @@ private:
             mFilter.addPacket4(x, y, *packet, h, view);
         }
         return true;
-    }
-
-    // Where in the spectrum the paths are, from -1 to 1.
-    void drawSampleValues(RayPacket4* packet) {
-        const ProgressiveIntegrator2D& integrator = *mContext.mpIntegrator[3];
-        for (uint32_t lane = 0; lane < 4; ++lane)
-            packet->mSampleValues[lane] =
-                2 * integrator.sample1D(packet->mnBlockX, packet->mnBlockY, lane,
-                                        packet->mnPass + 3, mContext) -
-                1;
     }
 
     // Backgrounds may have an image of their own for each view.
@@ -136,20 +127,13 @@ private:
                         mCamera.viewChannelSelector(view));
     }
 
-    // Each eye wrote its colours; what both see together says how opaque the pixels are.
     void writeMergedAlpha() {
-        constexpr float kShareOfBoth = 0.75f;
         constexpr int kMergedView = 2;
-        const TilePixels views[] = {{mFilter.getPixels(0), mFilter.getPixelStride()},
-                                    {mFilter.getPixels(1), mFilter.getPixelStride()}};
+        const int32_t stride = mFilter.getPixelStride(), width = mTarget.mnWidth;
         float4 merged[kTileSize * kTileSize];
-        for (int32_t y = 0; y < mTarget.mnHeight; ++y)
-            for (int32_t x = 0; x < mTarget.mnWidth; ++x) {
-                float4& pixel = merged[y * kTileSize + x];
-                pixel = views[0].row(y)[x];
-                pixel.w = std::min(kShareOfBoth * (pixel.w + views[1].row(y)[x].w), 1.0f);
-            }
-        write({merged, kTileSize * sizeof(float4)}, kMergedView);
+        mergeViewAlpha(width, mTarget.mnHeight, {mFilter.getPixels(0), stride},
+                       {mFilter.getPixels(1), stride}, merged);
+        write({merged, width * static_cast<int32_t>(sizeof(float4))}, kMergedView);
     }
 
     void showFinished() const {
@@ -171,6 +155,14 @@ private:
 };
 
 } // namespace
+
+float4 drawPixelSamples(RenderContext& context, uint32_t pass, uint32_t x, uint32_t y) {
+    const ProgressiveIntegrator2D& integrator = *context.mpIntegrator[3];
+    float4 samples;
+    for (uint32_t lane = 0; lane < 4; ++lane)
+        samples[lane] = integrator.sample1D(x, y, lane, pass + 3, context);
+    return samples;
+}
 
 void renderTile(RenderContext& context, int32_t tile, FilmFilter& filter, const Camera& camera) {
     TileRender(context, tile, filter, camera).run();

@@ -51,7 +51,10 @@ struct BytePixel {
             _mm_max_ps(_mm_min_ps(_mm_mul_ps(value, full), full), _mm_setzero_ps());
         const __m128i whole = _mm_cvttps_epi32(limited);
         const __m128i words = _mm_packs_epi32(whole, whole);
-        const uint32_t bytes = _mm_cvtsi128_si32(_mm_packus_epi16(words, words));
+        store(pixel, static_cast<uint32_t>(_mm_cvtsi128_si32(_mm_packus_epi16(words, words))),
+              mask);
+    }
+    static void store(char* pixel, uint32_t bytes, const ChannelMask& mask) {
         uint32_t old;
         std::memcpy(&old, pixel, sizeof old);
         const uint32_t mixed = (bytes & mask.mnBytes) | (old & ~mask.mnBytes);
@@ -74,6 +77,19 @@ void withPixelKind(const Framebuffer& framebuffer, Action action) {
 __m128 inMemoryOrder(const Framebuffer& framebuffer, __m128 rgba) {
     if (framebuffer.getLayout() != LAYOUT_BGRA) return rgba;
     return _mm_shuffle_ps(rgba, rgba, _MM_SHUFFLE(3, 0, 1, 2));
+}
+
+// Writes a value, or mixes it in with a weight.
+template <class Pixel>
+void blendPixel(char* pixel, float4 value, float weight, const ChannelMask& mask) {
+    // The first pass replaces what was there, which may be no number.
+    if (weight != 1) {
+        const __m128 old = Pixel::load(pixel);
+        value = Pixel::rounded(
+            _mm_add_ps(old, _mm_mul_ps(_mm_set1_ps(weight), _mm_sub_ps(value, old))));
+    }
+    if (mask.mbOpaque) value.w = 1;
+    Pixel::store(pixel, value, mask);
 }
 
 // How steep the image is at a pixel, in each channel.
@@ -115,37 +131,60 @@ float4 measureChange(const Framebuffer& framebuffer, const IRect2D& rect, const 
 
 } // namespace
 
+void blendTilePixels(Framebuffer* framebuffer, const IRect2D& rect, int32_t tile,
+                     const TilePixels& source, const IRect2D& clip, bool gradientWeighted) {
+    TileStats* const stats = framebuffer->getTileStats(tile);
+    if (!stats) return;
+    const IRect2D area = rect.intersect(clip);
+    withPixelKind(*framebuffer, [&]<class Pixel>(Pixel) {
+        stats->mError =
+            Max(measureChange<Pixel>(*framebuffer, rect, source, area, gradientWeighted),
+                stats->mError);
+    });
+}
+
 void writeTilePixels(Framebuffer* framebuffer, const IRect2D& rect, int32_t tile,
                      const TilePixels& source, const IRect2D& clip, const TileBlend& blend,
                      CHANNEL_WRITE_MODE mode) {
     const IRect2D area = rect.intersect(clip);
     if (area.isEmpty()) return;
-    const ChannelMask mask(mode);
-    const __m128 weight = _mm_set1_ps(blend.mfWeight);
-    // The first pass replaces what was there, which may be no number.
-    const bool mixes = blend.mbBlending && blend.mfWeight != 1;
+    if (blend.mbBlending)
+        blendTilePixels(framebuffer, rect, tile, source, area, blend.mbGradientWeighted);
 
+    const ChannelMask mask(mode);
+    const float weight = blend.mbBlending ? blend.mfWeight : 1;
     withPixelKind(*framebuffer, [&]<class Pixel>(Pixel) {
-        TileStats* const stats = blend.mbBlending ? framebuffer->getTileStats(tile) : nullptr;
-        if (stats)
-            stats->mError = Max(
-                measureChange<Pixel>(*framebuffer, rect, source, area, blend.mbGradientWeighted),
-                stats->mError);
         for (int32_t y = area.mnY; y < area.bottom(); ++y) {
             const float4* const row = source.row(y - rect.mnY);
-            for (int32_t x = area.mnX; x < area.right(); ++x) {
-                char* const pixel = framebuffer->getPixel(x, y);
-                float4 value = inMemoryOrder(*framebuffer, row[x - rect.mnX]);
-                if (mixes) {
-                    const __m128 old = Pixel::load(pixel);
-                    value =
-                        Pixel::rounded(_mm_add_ps(old, _mm_mul_ps(weight, _mm_sub_ps(value, old))));
-                }
-                if (mask.mbOpaque) value.w = 1;
-                Pixel::store(pixel, value, mask);
-            }
+            for (int32_t x = area.mnX; x < area.right(); ++x)
+                blendPixel<Pixel>(framebuffer->getPixel(x, y),
+                                  inMemoryOrder(*framebuffer, row[x - rect.mnX]), weight, mask);
         }
     });
+}
+
+void blendPixelMasked(const float4& source, float4* destination, float weight,
+                      CHANNEL_WRITE_MODE mode) {
+    blendPixel<FloatPixel>(reinterpret_cast<char*>(destination), source, weight, ChannelMask(mode));
+}
+
+void storePixelMasked8(const uint8_t source[4], uint8_t destination[4], CHANNEL_WRITE_MODE mode) {
+    constexpr uint32_t kOpaque = 0xFF000000;
+    const ChannelMask mask(mode);
+    uint32_t bytes;
+    std::memcpy(&bytes, source, sizeof bytes);
+    BytePixel::store(reinterpret_cast<char*>(destination), bytes | (mask.mbOpaque ? kOpaque : 0),
+                     mask);
+}
+
+void mergeViewAlpha(int32_t width, int32_t height, const TilePixels& first,
+                    const TilePixels& second, float4* merged) {
+    constexpr float kShareOfBoth = 0.75f;
+    for (int32_t y = 0; y < height; ++y)
+        for (int32_t x = 0; x < width; ++x, ++merged) {
+            *merged = first.row(y)[x];
+            merged->w = std::min(kShareOfBoth * (merged->w + second.row(y)[x].w), 1.0f);
+        }
 }
 
 void fillFramebufferRect(Framebuffer* framebuffer, const IRect2D& rect, const float4& color) {

@@ -34,6 +34,20 @@ void writeTilePixels(Framebuffer* framebuffer, const IRect2D& rect, int32_t tile
                      const TilePixels& source, const IRect2D& clip, const TileBlend& blend,
                      CHANNEL_WRITE_MODE mode);
 
+// Only notes the largest change that blending the tile would bring.
+void blendTilePixels(Framebuffer* framebuffer, const IRect2D& rect, int32_t tile,
+                     const TilePixels& source, const IRect2D& clip, bool gradientWeighted);
+
+// One pixel in the channels of the mode: blended, or as it is with four bytes.
+void blendPixelMasked(const float4& source, float4* destination, float weight,
+                      CHANNEL_WRITE_MODE mode);
+void storePixelMasked8(const uint8_t source[4], uint8_t destination[4], CHANNEL_WRITE_MODE mode);
+
+// The first view's pixels, as opaque as both views together, in rows without a gap. Each eye has
+// written its colours by then.
+void mergeViewAlpha(int32_t width, int32_t height, const TilePixels& first,
+                    const TilePixels& second, float4* merged);
+
 // Fills a rectangle that lies inside the framebuffer.
 void fillFramebufferRect(Framebuffer* framebuffer, const IRect2D& rect, const float4& color);
 

@@ -21,30 +21,11 @@ constexpr float kOutside = 1; // the index of refraction around every camera
 
 const float4 kMissingHit(1, 0, 0, 1);
 
-void traceTriangles(const RenderContext& context, RayPacket4* packet) {
-    if (!context.mpRayQuery) return;
-    if (context.mbBackfaceCulling)
-        traceTreePacket4<CULL_BACK>(*context.mpRayQuery, packet);
-    else
-        traceTreePacket4<CULL_NONE>(*context.mpRayQuery, packet);
-}
-
-void tracePrimitives(const RenderContext& context, RayPacket4* packet) {
-    const PrimitiveCollection* const primitives = context.mpPrimitives;
-    if (!primitives || primitives->isEmpty()) return;
-    for (int i = 0; i < 4; ++i) {
-        Ray ray(packet->origin(i), packet->direction(i));
-        ray.mfTMax = packet->mpHit[i] ? packet->mClosestDistance[i] : kFarthestPrimitive;
-        const Primitive* const hit = context.mSettings.mbUseStack
-                                         ? primitives->traceClosestStack(&ray)
-                                         : primitives->traceClosestRecursive(&ray);
-        if (!hit) continue;
-        packet->mEntryDistance[i] = ray.mfTMin;
-        packet->mClosestDistance[i] = ray.mfTMax;
-        packet->mnActiveMask |= 1 << i;
-        packet->mnHitMask |= 1 << i;
-        packet->mpHit[i] = hit;
-    }
+void forgetHits(RayPacket4* packet) {
+    packet->mClosestDistance = float4(kFarthestClosest);
+    packet->mBarycentricU = packet->mBarycentricV = float4(0.0f);
+    packet->mnActiveMask = 0;
+    std::fill_n(packet->mpHit, 4, nullptr);
 }
 
 // Directions without zeros, their reciprocals, and the interval that a clipper leaves.
@@ -101,16 +82,44 @@ void shadeHit(RenderContext& context, const Primitive* hit, Ray* ray) {
 
 } // namespace
 
+void tracePrimitivesPacket4(const RenderContext& context, RayPacket4* packet) {
+    const PrimitiveCollection* const primitives = context.mpPrimitives;
+    if (!primitives || primitives->isEmpty()) return;
+    for (int i = 0; i < 4; ++i) {
+        Ray ray(packet->origin(i), packet->direction(i));
+        ray.mfTMax = packet->mpHit[i] ? packet->mClosestDistance[i] : kFarthestPrimitive;
+        const Primitive* const hit = context.mSettings.mbUseStack
+                                         ? primitives->traceClosestStack(&ray)
+                                         : primitives->traceClosestRecursive(&ray);
+        if (!hit) continue;
+        packet->mEntryDistance[i] = ray.mfTMin;
+        packet->mClosestDistance[i] = ray.mfTMax;
+        packet->mnActiveMask |= 1 << i;
+        packet->mnHitMask |= 1 << i;
+        packet->mpHit[i] = hit;
+    }
+}
+
 void traceClosestPacket4(const RenderContext& context, RayPacket4* packet) {
-    packet->mClosestDistance = float4(kFarthestClosest);
-    packet->mBarycentricU = packet->mBarycentricV = float4(0.0f);
-    packet->mnActiveMask = 0;
-    std::fill_n(packet->mpHit, 4, nullptr);
-    traceTriangles(context, packet);
-    tracePrimitives(context, packet);
+    forgetHits(packet);
+    if (const RayQueryTree* tree = context.mpRayQuery)
+        context.mbBackfaceCulling ? traceTreePacket4<CULL_BACK>(*tree, packet)
+                                  : traceTreePacket4<CULL_NONE>(*tree, packet);
+    tracePrimitivesPacket4(context, packet);
+}
+
+void traceClosestPacket4WithSignMask(const RenderContext& context, RayPacket4* packet,
+                                     int32_t nRaySignMask) {
+    forgetHits(packet);
+    if (const RayQueryTree* tree = context.mpRayQuery)
+        context.mbBackfaceCulling
+            ? traceTreePacket4WithSignMask<CULL_BACK>(*tree, packet, nRaySignMask)
+            : traceTreePacket4WithSignMask<CULL_NONE>(*tree, packet, nRaySignMask);
+    tracePrimitivesPacket4(context, packet);
 }
 
 void traceAndShadePacket(RenderContext& context, RayPacket4* packet, float sampleWeight) {
+    context.mStats[STAT_CAMERA_RAYS] += 4;
     packet->mnHitMask = 0;
     prepareRays(context, packet);
     traceClosestPacket4(context, packet);
