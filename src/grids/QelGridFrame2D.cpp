@@ -5,6 +5,9 @@ namespace GRZ {
 void QelGridFrame2D::SetFrame(const QelVector2& extent, const QelVector2& centre, uint32_t maxLevel,
                               uint32_t rootCellsX, uint32_t rootCellsY, float scale) {
     SetLevelAndCounts(maxLevel, rootCellsX, rootCellsY);
+    fScale = scale;
+    fExtent = extent;
+    fCentre = centre;
     const float cellWidth = extent.x / (rootCellsX * scale);
     const float cellHeight = extent.y / (rootCellsY * scale);
     fToPlane = {

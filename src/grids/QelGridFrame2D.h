@@ -27,6 +27,9 @@ public:
     uint32_t GetMaxLevel() const { return fMaxLevel; }
     const CellCounts& GetRootCells() const { return fRootCells; }
     const CellCounts& GetBorder() const { return fBorder; }
+    float GetScale() const { return fScale; }
+    const QelVector2& GetExtent() const { return fExtent; }
+    const QelVector2& GetCentre() const { return fCentre; }
 
 private:
     QelMatrix3x3 fToPlane;
@@ -34,6 +37,9 @@ private:
     uint32_t fMaxLevel = 2;
     CellCounts fRootCells = {1, 1, 1};
     CellCounts fBorder = {1, 1, 0};
+    float fScale = 1;
+    QelVector2 fExtent = {1, 1};
+    QelVector2 fCentre = {0, 0};
 };
 
 } // namespace GRZ

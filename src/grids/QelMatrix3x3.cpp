@@ -24,3 +24,9 @@ QelVector3 operator*(const QelMatrix3x3& m, const QelVector3& v) {
     return {m[0] * v.x + m[3] * v.y + m[6] * v.z, m[1] * v.x + m[4] * v.y + m[7] * v.z,
             m[2] * v.x + m[5] * v.y + m[8] * v.z};
 }
+
+void QelMatrix3x3TransformVectors(const QelMatrix3x3& m, const QelVector3* vectors, QelVector3* out,
+                                  size_t count) {
+    for (size_t i = 0; i < count; ++i)
+        out[i] = m * vectors[i];
+}

@@ -5,16 +5,6 @@
 
 namespace {
 
-template <typename Vector>
-Vector Difference(const Vector& a, const Vector& b) {
-    return {a.x - b.x, a.y - b.y, a.z - b.z};
-}
-
-template <typename Vector>
-auto Dot(const Vector& a, const Vector& b) {
-    return a.x * b.x + a.y * b.y + a.z * b.z;
-}
-
 // The squared distance from p to a + s E0 + t E1 is a quadratic in s and t. These are its terms.
 template <typename Real>
 struct Quadratic {
@@ -71,10 +61,13 @@ Weights<Real> Nearest(const Quadratic<Real>& q) {
 template <typename Vector>
 void QelClosestPointOnTriangle(Vector* out, const Vector& p, const Vector& a, const Vector& b,
                                const Vector& c, QelTriangleClosestPointResult<Vector>* result) {
-    using Real = decltype(Vector::x);
-    const Vector e0 = Difference(b, a), e1 = Difference(c, a), d = Difference(a, p);
-    const auto [s, t] =
-        Nearest(Quadratic<Real>{Dot(e0, e0), Dot(e0, e1), Dot(e1, e1), Dot(e0, d), Dot(e1, d)});
+    using GRZ::Dot;
+    Vector e0, e1, d;
+    GRZ::Subtract(&e0, b, a);
+    GRZ::Subtract(&e1, c, a);
+    GRZ::Subtract(&d, a, p);
+    const auto [s, t] = Nearest(Quadratic<GRZ::ComponentOf<Vector>>{
+        Dot(e0, e0), Dot(e0, e1), Dot(e1, e1), Dot(e0, d), Dot(e1, d)});
     *out = {a.x + e0.x * s + e1.x * t, a.y + e0.y * s + e1.y * t, a.z + e0.z * s + e1.z * t};
     if (result) *result = {s, t, *out};
 }
@@ -98,6 +91,6 @@ float QelPointTriangleDistanceSquared(const QelVector3& p, const QelVector3& a, 
                                       QelTriangleClosestPointResult<QelVector3>* result) {
     QelVector3 nearest;
     QelClosestPointOnTriangle(&nearest, p, a, b, c, result);
-    const QelVector3 difference = Difference(nearest, p);
-    return Dot(difference, difference);
+    QelVector3 difference;
+    return GRZ::LengthSquared(*GRZ::Subtract(&difference, nearest, p));
 }

@@ -1,11 +1,7 @@
 // The point of a triangle that lies nearest to a given point, and its distance.
 #pragma once
 
-#include "records/QelTypes.h"
-
-struct QelDoubleVector3 {
-    double x, y, z;
-};
+#include "grids/GridAlgebra.h"
 
 // point = a + s (b - a) + t (c - a)
 template <typename Vector>

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "grids/GridAlgebra.h"
 #include "grids/QelGridFrame2D.h"
 #include "grids/QelGridFrame3D.h"
 
@@ -53,6 +54,34 @@ TEST(Matrix3x3, TheInverseUndoesIt) {
     const QelMatrix3x3 flat = {{5e-7f, 0, 0, 0, 1, 0, 0, 0, 1}};
     EXPECT_FALSE(QelMatrix3x3Invert(flat, &inverse));
     EXPECT_NEAR((inverse * (m * QelVector3{3, -7, 2})).x, 3, 1e-4f) << "unchanged";
+}
+
+TEST(Matrix3x3, SetsItsElementsAndMovesManyVectors) {
+    QelMatrix3x3 m;
+    QelMatrix3x3Scalar(&m, 2);
+    QelMatrix3x3SetColumn(&m, 2, {5, 6, 1});
+    QelVector3 points[] = {{1, 1, 1}, {0, -1, 1}};
+    QelMatrix3x3TransformVectors(m, points, points, 2);
+    EXPECT_EQ(points[0].x, 7);
+    EXPECT_EQ(points[1].y, 4);
+    QelMatrix3x3Fill(&m, 3);
+    EXPECT_EQ(m[1] + m[8], 6);
+}
+
+TEST(GridAlgebra, CoversAllComponentsOfEachVector) {
+    const QelVector2 v2 = {3, 4};
+    const QelVector3 v3 = {3, 4, 12};
+    const QelDoubleVector3 v3d = {3, 4, 12};
+    EXPECT_EQ(LengthSquared(v2), 25);
+    EXPECT_EQ(LengthSquared(v3), 169);
+    EXPECT_EQ(LengthSquared(v3d), 169);
+
+    QelDoubleVector3 out = {1, 2, 1e-12};
+    Add(&out, *Scale(&out, 2, out), v3d);
+    EXPECT_EQ(out.z, 12 + 2e-12) << "in double precision, and in place";
+    QelVector2 half;
+    EXPECT_EQ(Divide(&half, v2, 2)->y, 2);
+    EXPECT_EQ(Set(&half, 7, 8)->x, 7);
 }
 
 } // namespace

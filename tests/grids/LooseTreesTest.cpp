@@ -195,6 +195,9 @@ TEST(LooseOctree, DividesALeafOfFive) {
 
     tree.Insert(5, {0.5f, 0.5f, 0.5f}, none); // on the dividing planes: the lower octant
     EXPECT_EQ(tree.CountElements(root), 1u);
+    const QelLooseOctree::ElementIterator stays(tree, root);
+    EXPECT_EQ(stays.GetId(), 4u);
+    EXPECT_EQ(stays.GetBox().extent.x, 0.1f);
     EXPECT_EQ(tree.CountElements(tree.ChildOf(root, 0)), 4u);
     EXPECT_EQ(tree.CountElements(tree.ChildOf(root, 1)), 1u);
     EXPECT_EQ(Find(tree, {9, 9, 9}, 0.1f), std::vector<uint32_t>{4}) << "the root's are always in";

@@ -47,6 +47,33 @@ TEST(NodePool, RunsTakeTheLowestGapInWholeBlocks) {
     EXPECT_TRUE(pool.IsBlockInUse(behind + large - 1));
 }
 
+TEST(NodePool, ItsFreeListCanBeEditedInPlace) {
+    Pool pool;
+    ASSERT_TRUE(pool.Grow(1));
+    EXPECT_EQ(pool.GetGrowCount(), 0u) << "nobody had to wait for it";
+    const TreeNodeId last = pool.GetNodeCapacity() - 8;
+    const uint32_t free = pool.GetFreeCount();
+    ASSERT_EQ(pool.GetFreeHead(), 0u);
+    pool.PopFreeBlock();
+    EXPECT_TRUE(pool.IsBlockInUse(0));
+    pool.UnlinkFreeBlock(last);
+    EXPECT_EQ(pool.NextLink(last - 8), kNoNode) << "the new end of the list";
+    EXPECT_EQ(pool.GetFreeCount(), free - 16);
+
+    pool.InsertFreeBlockAfter(0, 8);
+    EXPECT_EQ(pool.NextLink(15), 0u) << "any id of the block will do";
+    EXPECT_EQ(pool.PrevLink(16), 0u);
+    pool.AppendFreeRange(last);
+    EXPECT_EQ(pool.PrevLink(last), last - 8);
+    pool.PopFreeBlock();
+    pool.PushFreeBlock(8);
+    EXPECT_EQ(pool.GetFreeHead(), 8u);
+    EXPECT_EQ(pool.GetFreeCount(), free);
+    while (pool.GetGrowCount() == 0)
+        pool.AllocBlock();
+    EXPECT_GT(pool.GetNodeCapacity(), last + 8);
+}
+
 TEST(NodePool, EveryArrayFollowsItsGrowth) {
     Pool pool;
     std::vector<std::unique_ptr<Values>> arrays;

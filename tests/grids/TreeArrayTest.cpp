@@ -62,6 +62,24 @@ TEST(TreeArray, ChildrenInheritAndGoAway) {
     EXPECT_EQ(tree.ChildOf(cell), block) << "all nine blocks came back, this one last";
 }
 
+TEST(TreeArray, NodesCanBeMarkedByHand) {
+    TreeArray3D tree;
+    ASSERT_TRUE(tree.LayoutRootGrid({2, 1, 1}, {1, 1, 1}));
+    const TreeNodeId cell = tree.RootCellId(0, 0, 0), border = tree.RootCellId(-1, 0, 0);
+    tree.ClearRootFlag(cell);
+    EXPECT_FALSE(tree.FlagsRef(cell).root);
+    EXPECT_TRUE(tree.IsRoot(cell)) << "the flag is only a note";
+
+    const TreeNodeId block = tree.GetNodePool()->AllocBlock();
+    tree.Child0Ref(border) = block;
+    tree.InitChildBlock(block, border);
+    EXPECT_EQ(tree.ParentOf(block + 7), border);
+    EXPECT_EQ(tree.FlagsRef(block + 7).LevelAndOutside(), 0x101u);
+    EXPECT_EQ(tree.FaceNeighbourXp(border), cell);
+    EXPECT_EQ(tree.FaceNeighbourOnAxis(cell, 0, 0), border);
+    EXPECT_FALSE(tree.IsValidId(tree.FaceNeighbourXm(border)));
+}
+
 TEST(TreeArray, TraversalsKnowWhereEachRangeBegins) {
     TreeArray3D tree;
     ASSERT_TRUE(tree.LayoutRootGrid({2, 2, 2}, {1, 1, 1}));

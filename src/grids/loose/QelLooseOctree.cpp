@@ -139,7 +139,7 @@ bool QelLooseOctree::GrowSlots() {
 
 uint32_t QelLooseOctree::CountElements(GRZ::TreeNodeId node) const {
     uint32_t count = 0;
-    for (uint32_t slot = fHeads[node]; slot != 0; slot = fSlots[slot].next)
+    for (ElementIterator at(*this, node); !at.IsAtEnd(); at.Next())
         ++count;
     return count;
 }

@@ -27,6 +27,25 @@ public:
     // Appends every element whose box reaches into the sphere, and others nearby. In world units.
     void Find(const QelVector3& point, float radius, std::vector<uint32_t>* out) const;
 
+    struct ElementBox {
+        QelVector3 point; // the box's middle, in grid coordinates
+        QelVector3 extent;
+    };
+
+    // Goes through the elements that lie at one node. Valid until the next insert.
+    class ElementIterator {
+    public:
+        ElementIterator(const QelLooseOctree& tree, GRZ::TreeNodeId node)
+            : fTree(tree), fSlot(tree.fHeads[node]) {}
+        bool IsAtEnd() const { return fSlot == 0; }
+        void Next() { fSlot = fTree.fSlots[fSlot].next; }
+        uint32_t GetId() const { return fTree.fSlots[fSlot].id; }
+        const ElementBox& GetBox() const { return fTree.fBoxes.get()[fSlot - 1]; }
+
+    private:
+        const QelLooseOctree& fTree;
+        uint32_t fSlot;
+    };
     uint32_t CountElements(GRZ::TreeNodeId node) const;
 
     // From the world. Unlike the frame's matrix this subtracts before it scales, which keeps points
@@ -34,10 +53,6 @@ public:
     QelVector3 PointToGrid(const QelVector3& point) const;
 
 private:
-    struct ElementBox {
-        QelVector3 point;
-        QelVector3 extent;
-    };
     struct Sphere;
 
     int ChildFor(const ElementBox& box, float childSide, QelVector3* centre) const;

@@ -18,6 +18,22 @@ struct RootGridRecord {
     TreeNodeId firstId;
     uint32_t maxLevel;
 
+    // Both leave firstId and the trees alone: TreeArrayBase::LayoutRootGrid() makes the cells.
+    void SetRootDims(const CellCounts& newRootCells, const CellCounts& newBorder) {
+        rootCells = newRootCells;
+        border = newBorder;
+        UpdateStrides();
+    }
+    // What follows from the cells and the border.
+    void UpdateStrides() {
+        for (int axis = 0; axis < 3; ++axis)
+            totalCells[axis] = rootCells[axis] + 2 * border[axis];
+        rowStride = totalCells[0];
+        sliceStride = totalCells[0] * totalCells[1];
+        totalCount = sliceStride * totalCells[2];
+        originId = firstId + border[0] + rowStride * border[1] + sliceStride * border[2];
+    }
+
     bool IsInside(int32_t x, int32_t y, int32_t z) const {
         return uint32_t(x) < rootCells[0] && uint32_t(y) < rootCells[1] &&
                uint32_t(z) < rootCells[2];

@@ -4,21 +4,6 @@ namespace GRZ {
 
 namespace {
 
-// The layout of a grid whose ids begin at 0.
-RootGridRecord Layout(const CellCounts& rootCells, const CellCounts& border, uint32_t maxLevel) {
-    RootGridRecord grid = {};
-    grid.rootCells = rootCells;
-    grid.border = border;
-    grid.maxLevel = maxLevel;
-    for (int axis = 0; axis < 3; ++axis)
-        grid.totalCells[axis] = rootCells[axis] + 2 * border[axis];
-    grid.rowStride = grid.totalCells[0];
-    grid.sliceStride = grid.totalCells[0] * grid.totalCells[1];
-    grid.totalCount = grid.sliceStride * grid.totalCells[2];
-    grid.originId = border[0] + grid.rowStride * border[1] + grid.sliceStride * border[2];
-    return grid;
-}
-
 // All counts of the layout fit their 32 bits, and there is an interior.
 bool IsPossible(const CellCounts& rootCells, const CellCounts& border) {
     uint64_t total = 1;
@@ -46,7 +31,9 @@ bool TreeArrayBase<BlockSize>::LayoutRootGrid(const CellCounts& rootCells, const
                                               uint32_t maxLevel) {
     ClearTrees();
     if (!IsPossible(rootCells, border)) return false;
-    RootGridRecord grid = Layout(rootCells, border, maxLevel);
+    RootGridRecord grid = {};
+    grid.maxLevel = maxLevel;
+    grid.SetRootDims(rootCells, border);
     grid.firstId = fNodePool.AllocRun(grid.totalCount);
     if (grid.firstId == kNoNode) return false;
     grid.originId += grid.firstId;

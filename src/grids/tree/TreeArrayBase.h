@@ -39,12 +39,26 @@ public:
     // Gives a leaf its children. False, and the node still a leaf, without memory or at the deepest
     // level; false as well for a node that has children.
     bool Subdivide(TreeNodeId node);
+    // For a block that the caller took from the node pool: writes its nodes' entries as children of
+    // `parent`, but not the parent's.
+    void InitChildBlock(TreeNodeId block, TreeNodeId parent);
     void RemoveChildren(TreeNodeId node);
     void FlagRootsAndLeaves();
+    void ClearRootFlag(TreeNodeId node) { fFlags[node].root = 0; }
 
     // The node of the same size across a face, or the larger leaf that covers its place, or kNoNode
     // outside the grid. Directions: 0 -x, 1 +x, 2 -y, 3 +y, 4 -z, 5 +z.
     TreeNodeId FaceNeighbour(TreeNodeId node, uint32_t direction) const;
+    // `positive` is 1 for the upper direction.
+    TreeNodeId FaceNeighbourOnAxis(TreeNodeId node, uint32_t positive, uint32_t axis) const {
+        return FaceNeighbour(node, 2 * axis + positive);
+    }
+    TreeNodeId FaceNeighbourXm(TreeNodeId node) const { return FaceNeighbour(node, 0); }
+    TreeNodeId FaceNeighbourXp(TreeNodeId node) const { return FaceNeighbour(node, 1); }
+    TreeNodeId FaceNeighbourYm(TreeNodeId node) const { return FaceNeighbour(node, 2); }
+    TreeNodeId FaceNeighbourYp(TreeNodeId node) const { return FaceNeighbour(node, 3); }
+    TreeNodeId FaceNeighbourZm(TreeNodeId node) const { return FaceNeighbour(node, 4); }
+    TreeNodeId FaceNeighbourZp(TreeNodeId node) const { return FaceNeighbour(node, 5); }
 
     const RootGridRecord& GetRootGrid() const { return fNodePool.GetRecord(fRecord); }
     bool HasRootGrid() const { return GetRootGrid().totalCount > 0; }
@@ -56,18 +70,22 @@ public:
     }
 
     TreeNodeId ChildOf(TreeNodeId node, uint32_t k = 0) const { return fChildren[node] + k; }
+    TreeNodeId& Child0Ref(TreeNodeId node) { return fChildren[node]; }
     TreeNodeId ParentOf(TreeNodeId node) const { return fParents[node]; }
     uint32_t LevelOf(TreeNodeId node) const { return fFlags[node].level; }
     TreeFlags& FlagsRef(TreeNodeId node) { return fFlags[node]; }
     const TreeFlags& FlagsRef(TreeNodeId node) const { return fFlags[node]; }
-    bool IsLeaf(TreeNodeId node) const { return fChildren[node] == kNoNode; }
-    bool IsRoot(TreeNodeId node) const { return fParents[node] == kNoNode; }
+    // Both marks, kNoNode and kBlockInUse, say that there is no such node.
+    bool IsLeaf(TreeNodeId node) const { return fChildren[node] >= kBlockInUse; }
+    bool IsRoot(TreeNodeId node) const { return fParents[node] >= kBlockInUse; }
+    static bool IsValidId(TreeNodeId id) { return id != kNoNode; }
     bool IsShallow(TreeNodeId node) const; // no grandchildren
     // Which child of its parent the node is. Not for root cells.
     static uint32_t OctantOf(TreeNodeId node) { return node % BlockSize; }
 
     // Where arrays of a caller's own are registered.
     DataPoolManager* GetPoolManager() { return &fNodePool; }
+    TreeNodePool<BlockSize>* GetNodePool() { return &fNodePool; }
 
     // A walk over all nodes of the interior, or of the border ring too.
     void StartTraversal(TraversalState* at, bool withBorder) const;
@@ -75,7 +93,6 @@ public:
 
 private:
     void InitRootCells();
-    void InitChildBlock(TreeNodeId block, TreeNodeId parent);
     TreeNodeId NeighbourOfRootCell(TreeNodeId rootCell, uint32_t direction) const;
 
     TreeNodePool<BlockSize> fNodePool;

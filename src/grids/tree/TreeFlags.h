@@ -21,6 +21,9 @@ struct TreeFlags {
     uint32_t cubeOrigin : 1 = 0;
 
     uint32_t unused : 16 = 0;
+
+    // The low nine bits of the word, which children take over from their parent.
+    uint32_t LevelAndOutside() const { return level | outside << 8; }
 };
 static_assert(sizeof(TreeFlags) == 4);
 

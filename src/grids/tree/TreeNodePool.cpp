@@ -25,24 +25,26 @@ uint64_t NextCapacity(uint64_t capacity) {
 
 template <uint32_t BlockSize>
 bool TreeNodePool<BlockSize>::Grow(uint64_t nodes) {
-    constexpr uint64_t kMaxIds = kInUse / BlockSize * BlockSize;
+    constexpr uint64_t kMaxIds = kBlockInUse / BlockSize * BlockSize;
     const uint32_t oldCapacity = GetNodeCapacity();
     if (nodes <= oldCapacity) return true;
     if (nodes > kMaxIds || !fLinkMemory.EnsureCapacity(nodes * kBytesPerId)) return false;
 
     const uint64_t ids = std::min(fLinkMemory.GetCapacity() / kBytesPerId, kMaxIds);
     if (!SetNodeCapacity(static_cast<uint32_t>(ids / BlockSize * BlockSize))) return false;
-    for (TreeNodeId block = oldCapacity; block < GetNodeCapacity(); block += BlockSize)
-        InsertFreeBlockAfter(block, fFreeTail);
+    AppendFreeRange(oldCapacity);
     return true;
 }
 
 template <uint32_t BlockSize>
 TreeNodeId TreeNodePool<BlockSize>::AllocBlock() {
     Lock();
-    if (fFreeHead == kNoNode) Grow(NextCapacity(GetNodeCapacity()));
+    if (fFreeHead == kNoNode) {
+        Grow(NextCapacity(GetNodeCapacity()));
+        ++fGrowCount;
+    }
     const TreeNodeId block = fFreeHead;
-    if (block != kNoNode) UnlinkFreeBlock(block);
+    if (block != kNoNode) PopFreeBlock();
     Unlock();
     return block;
 }
@@ -50,17 +52,21 @@ TreeNodeId TreeNodePool<BlockSize>::AllocBlock() {
 template <uint32_t BlockSize>
 void TreeNodePool<BlockSize>::FreeBlock(TreeNodeId block) {
     Lock();
-    if (IsBlockInUse(block)) InsertFreeBlockAfter(block, kNoNode);
+    if (IsBlockInUse(block)) PushFreeBlock(block);
     Unlock();
 }
 
 template <uint32_t BlockSize>
 TreeNodeId TreeNodePool<BlockSize>::AllocRun(uint32_t count) {
     const uint64_t ids = (uint64_t(count) + BlockSize - 1) / BlockSize * BlockSize;
-    if (fFreeCount < ids) Grow(2 * ids);
+    if (fFreeCount < ids) {
+        Grow(2 * ids);
+        ++fGrowCount;
+    }
     TreeNodeId first = FindFreeRun(count);
     if (first == kNoNode) {
         first = GetNodeCapacity();
+        ++fGrowCount;
         if (!Grow(first + ids)) return kNoNode;
     }
     for (uint64_t offset = 0; offset < ids; offset += BlockSize)
@@ -91,6 +97,12 @@ void TreeNodePool<BlockSize>::InsertFreeRange(TreeNodeId first, uint32_t count) 
 }
 
 template <uint32_t BlockSize>
+void TreeNodePool<BlockSize>::AppendFreeRange(TreeNodeId from) {
+    for (TreeNodeId block = from; block < GetNodeCapacity(); block += BlockSize)
+        InsertFreeBlockAfter(block, fFreeTail);
+}
+
+template <uint32_t BlockSize>
 void TreeNodePool<BlockSize>::InsertFreeBlockAfter(TreeNodeId block, TreeNodeId after) {
     const TreeNodeId next = after == kNoNode ? fFreeHead : LinksOf(after).next;
     LinksOf(block) = {after, next};
@@ -104,7 +116,7 @@ void TreeNodePool<BlockSize>::UnlinkFreeBlock(TreeNodeId block) {
     const BlockLinks links = LinksOf(block);
     (links.previous == kNoNode ? fFreeHead : LinksOf(links.previous).next) = links.next;
     (links.next == kNoNode ? fFreeTail : LinksOf(links.next).previous) = links.previous;
-    LinksOf(block).previous = kInUse;
+    LinksOf(block).previous = kBlockInUse;
     fFreeCount -= BlockSize;
 }
 
@@ -122,6 +134,12 @@ int32_t TreeNodePool<BlockSize>::AllocRecord() {
 template <uint32_t BlockSize>
 void TreeNodePool<BlockSize>::FreeRecord(int32_t index) {
     fFreeRecords.push_back(index);
+}
+
+template <uint32_t BlockSize>
+void TreeNodePool<BlockSize>::ClearRecords() {
+    fRecords.clear();
+    fFreeRecords.clear();
 }
 
 template <uint32_t BlockSize>

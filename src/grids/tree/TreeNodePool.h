@@ -17,6 +17,8 @@ namespace GRZ {
 template <uint32_t BlockSize>
 class TreeNodePool : public DataPoolManager {
 public:
+    const char* GetName() const { return fLinkMemory.GetName(); }
+
     // Makes room for at least that many ids. False without memory; what is there stays valid.
     bool Grow(uint64_t nodes);
 
@@ -32,14 +34,34 @@ public:
     void InsertFreeRange(TreeNodeId first, uint32_t count);
 
     // Any id of the block will do.
-    bool IsBlockInUse(TreeNodeId id) const { return Links()[id / BlockSize].previous == kInUse; }
+    bool IsBlockInUse(TreeNodeId id) const {
+        return Links()[id / BlockSize].previous == kBlockInUse;
+    }
     uint32_t GetFreeCount() const { return fFreeCount; } // in ids
+    uint32_t GetGrowCount() const { return fGrowCount; } // how often an allocation had to grow it
+
+    // The free list itself, for callers that hold the lock or are alone with the tree. Blocks go by
+    // their first ids, and `after` is kNoNode for the front of the list.
+    void Lock();
+    void Unlock() { fLock.store(0); }
+    TreeNodeId GetFreeHead() const { return fFreeHead; }
+    void PopFreeBlock() { UnlinkFreeBlock(fFreeHead); } // the list must not be empty
+    void PushFreeBlock(TreeNodeId block) { InsertFreeBlockAfter(block, kNoNode); }
+    void InsertFreeBlockAfter(TreeNodeId block, TreeNodeId after);
+    void UnlinkFreeBlock(TreeNodeId block);
+    void AppendFreeRange(TreeNodeId from); // every block from there on, at the end of the list
+
+    // The free blocks before and after the id's own; kBlockInUse before one that isn't free.
+    TreeNodeId& PrevLink(TreeNodeId id) { return LinksOf(id).previous; }
+    TreeNodeId& NextLink(TreeNodeId id) { return LinksOf(id).next; }
 
     // The layout of each grid of root cells that lives in this pool.
     int32_t AllocRecord();
     void FreeRecord(int32_t index);
     const RootGridRecord& GetRecord(int32_t index) const { return fRecords[index]; }
     void SetRecord(int32_t index, const RootGridRecord& record) { fRecords[index] = record; }
+    const RootGridRecord* GetRecords() const { return fRecords.data(); }
+    void ClearRecords(); // no index is valid any more
 
 private:
     // Neighbours on the free list, by the first ids of their blocks.
@@ -47,21 +69,15 @@ private:
         TreeNodeId previous;
         TreeNodeId next;
     };
-    static constexpr TreeNodeId kInUse = 0xFFFFFFFE; // instead of a previous block
 
     BlockLinks* Links() const { return static_cast<BlockLinks*>(fLinkMemory.GetData()); }
     BlockLinks& LinksOf(TreeNodeId block) { return Links()[block / BlockSize]; }
 
-    // `after` is kNoNode for the front of the list.
-    void InsertFreeBlockAfter(TreeNodeId block, TreeNodeId after);
-    void UnlinkFreeBlock(TreeNodeId block);
     TreeNodeId FindFreeRun(uint32_t count) const;
-
-    void Lock();
-    void Unlock() { fLock.store(0); }
 
     VadozadAllocator fLinkMemory;
     uint32_t fFreeCount = 0;
+    uint32_t fGrowCount = 0;
     TreeNodeId fFreeHead = kNoNode;
     TreeNodeId fFreeTail = kNoNode;
     std::atomic<uint32_t> fLock = 0;

@@ -13,6 +13,7 @@ namespace GRZ {
 
 using TreeNodeId = uint32_t;
 constexpr TreeNodeId kNoNode = 0xFFFFFFFF;
+constexpr TreeNodeId kBlockInUse = 0xFFFFFFFE; // a mark that names no node either
 
 // Root cells have level 0.
 constexpr uint32_t kMaxTreeLevel = 255;

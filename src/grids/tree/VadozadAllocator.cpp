@@ -23,8 +23,12 @@ VadozadAllocator::VadozadAllocator(const char* name) {
 }
 
 bool VadozadAllocator::EnsureCapacity(uint64_t byteCount) {
+    return byteCount <= fCapacity || Reserve((byteCount + kMebibyte - 1) / kMebibyte * kMebibyte);
+}
+
+bool VadozadAllocator::Reserve(uint64_t byteCount) {
     if (byteCount <= fCapacity) return true;
-    const uint64_t blockSize = (byteCount + kMebibyte - 1) / kMebibyte * kMebibyte + kSlack;
+    const uint64_t blockSize = byteCount + kSlack;
     std::unique_ptr<std::byte[]> block(new (std::nothrow) std::byte[blockSize]);
     if (!block) return false;
 

@@ -19,8 +19,9 @@ public:
     void* GetData() const { return fData; }
     uint64_t GetCapacity() const { return fCapacity; }
 
-    // False without memory; the block is then as it was.
+    // Both answer false without memory; the block is then as it was.
     bool EnsureCapacity(uint64_t byteCount);
+    bool Reserve(uint64_t byteCount); // without rounding up to whole mebibytes
 
     void Release();
 

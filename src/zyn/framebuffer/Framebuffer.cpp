@@ -169,24 +169,43 @@ float Framebuffer::getEstimatedTotalSeconds() {
     return static_cast<float>(seconds);
 }
 
+float Framebuffer::getTotalPassesNeeded() const {
+    double passes = 0;
+    for (const TileStats& tile : tiles())
+        passes += tile.mnTargetPasses;
+    return static_cast<float>(passes);
+}
+
+float Framebuffer::getTotalPassesDone() const {
+    double passes = 0;
+    for (const TileStats& tile : tiles())
+        passes += tile.mnLastPass;
+    return static_cast<float>(passes);
+}
+
 float Framebuffer::getPercentDone() {
     const float total = getEstimatedTotalSeconds();
     if (total > 0) return getElapsedSeconds() * 100 / total;
+    const float needed = getTotalPassesNeeded();
+    return needed > 0 ? getTotalPassesDone() * 100 / needed : 0;
+}
 
-    double done = 0, needed = 0;
-    for (const TileStats& tile : tiles()) {
-        done += tile.mnLastPass;
-        needed += tile.mnTargetPasses;
-    }
-    return needed > 0 ? static_cast<float>(done * 100 / needed) : 0;
+bool Framebuffer::areActiveTilesPastMax() const {
+    return std::ranges::all_of(tiles(), [](const TileStats& tile) {
+        return !tile.mbActive || tile.mnLastPass > kMaxTilePasses;
+    });
+}
+
+void Framebuffer::retireTile(int32_t tile, uint32_t passes) {
+    TileStats* stats = getTileStats(tile);
+    if (!stats) return;
+    stats->mbActive = false;
+    stats->mnLastPass = stats->mnTargetPasses = static_cast<int32_t>(passes);
 }
 
 void Framebuffer::noteProgress() {
     // So far on, what is left depends on few tiles: only the latest pass tells how fast they are.
-    const bool allPastMax = std::ranges::all_of(tiles(), [](const TileStats& tile) {
-        return !tile.mbActive || tile.mnLastPass > kMaxTilePasses;
-    });
-    if (mbProgressNoted && !allPastMax) return;
+    if (mbProgressNoted && !areActiveTilesPastMax()) return;
     mbProgressNoted = true;
     mfNotedPercent = getPercentDone();
     mdNotedTime = GetTime();

@@ -61,6 +61,22 @@ public:
         return tile >= 0 && tile < mnTileCount ? mpTileStats + tile : nullptr;
     }
 
+    // A tile's changes add up from the first of these passes on; from the second on they tell how
+    // many passes it needs.
+    int32_t getMinTilePasses() const { return kMinTilePasses; }
+    int32_t getMaxTilePasses() const { return kMaxTilePasses; }
+
+    // Adds the times of the latest passes to those before.
+    void accumulateTileTimes();
+    // Over all tiles.
+    float getTotalPassesNeeded() const;
+    float getTotalPassesDone() const;
+    // True without active tiles, too.
+    bool areActiveTilesPastMax() const;
+
+    // Says that a tile is done after so many passes. Ignores a number that no tile has.
+    void retireTile(int32_t tile, uint32_t passes);
+
     // The start-of-pass bookkeeping from which the remaining time is estimated.
     void noteProgress();
 
@@ -68,7 +84,6 @@ private:
     void freePixels();
     void freeTileStats();
     std::span<TileStats> tiles() const { return {mpTileStats, static_cast<size_t>(mnTileCount)}; }
-    void accumulateTileTimes();
 
     int32_t mnWidth = 0;
     int32_t mnHeight = 0;

@@ -7,18 +7,18 @@
 
 namespace ZYN {
 
-// What texels read as that can't be had: middle grey, white, or a green that catches the eye.
-static constexpr float4 kGreyByte(128 / 255.0f, 128 / 255.0f, 128 / 255.0f, 1);
-static constexpr float4 kGreyFloat(0.5f, 0.5f, 0.5f, 1);
-static constexpr float4 kWhite(1.0f);
-static constexpr float4 kGreen(0, 1, 0, 1);
+// What texels read as that can't be had.
+template <class Format>
+static float4 Placeholder() {
+    return Format::expand(Format::blendable(Format::placeholder()));
+}
 
-Texture2D1ub::Texture2D1ub() : Texture2D(POOL_1UB, kGreyByte) {}
-Texture2D2ub::Texture2D2ub() : Texture2D(POOL_2UB, kGreyByte) {}
-Texture2D4ub::Texture2D4ub() : Texture2D(POOL_4UB, kWhite) {}
-Texture2D1f::Texture2D1f() : Texture2D(POOL_1F, kGreyFloat) {}
-Texture2D2f::Texture2D2f() : Texture2D(POOL_2F, kGreyFloat) {}
-Texture2D4f::Texture2D4f() : Texture2D(POOL_4F, kGreen) {}
+Texture2D1ub::Texture2D1ub() : Texture2D(POOL_1UB, Placeholder<GreyByteFormat>()) {}
+Texture2D2ub::Texture2D2ub() : Texture2D(POOL_2UB, Placeholder<GreyByteFormat>()) {}
+Texture2D4ub::Texture2D4ub() : Texture2D(POOL_4UB, Placeholder<ColorByteFormat>()) {}
+Texture2D1f::Texture2D1f() : Texture2D(POOL_1F, Placeholder<GreyFloatFormat>()) {}
+Texture2D2f::Texture2D2f() : Texture2D(POOL_2F, Placeholder<GreyFloatFormat>()) {}
+Texture2D4f::Texture2D4f() : Texture2D(POOL_4F, Placeholder<ColorFloatFormat>()) {}
 
 static void SetPixel(float out[4], float r, float g, float b, float a) {
     const float values[] = {r, g, b, a};

@@ -21,6 +21,10 @@ static bool IsFree(const TextureTile2D* tile) { return !tile->mpOwner && !tile->
 
 std::recursive_mutex& BaseTextureBlockCache::getLoadLock() const { return mpOwner->mLoadLock; }
 
+void BaseTextureBlockCache::lockSecond() const { mpOwner->mSecondLock.lock(); }
+
+void BaseTextureBlockCache::unlockSecond() const { mpOwner->mSecondLock.unlock(); }
+
 bool BaseTextureBlockCache::keepBlock(void* memory, uint64_t bytes) {
     if (!mBlocks.push(memory)) {
         AlignedFree(memory);

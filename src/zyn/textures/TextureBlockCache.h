@@ -42,6 +42,15 @@ public:
     // One lock for all pools of a cache. A thread that holds it may take it again, as clients read
     // textures while they deliver texels.
     std::recursive_mutex& getLoadLock() const;
+    void lockLoad() const { getLoadLock().lock(); }
+    void unlockLoad() const { getLoadLock().unlock(); }
+
+    // For callers who need another lock with the cache: the library itself never takes this one.
+    void lockSecond() const;
+    void unlockSecond() const;
+
+    // A tile full of placeholders that belongs to no texture. Null when there is no memory.
+    virtual TextureTile2D* getDummyTile() = 0;
 
 protected:
     ~BaseTextureBlockCache() = default;
@@ -67,6 +76,18 @@ template <class Tile>
 class TextureBlockCache final : public BaseTextureBlockCache {
 public:
     using BaseTextureBlockCache::BaseTextureBlockCache;
+    ~TextureBlockCache() {
+        if (mpDummyTile) AlignedFree(mpDummyTile);
+    }
+
+    TextureTile2D* getDummyTile() override {
+        if (mpDummyTile) return mpDummyTile;
+        void* memory = AlignedAlloc(sizeof(Tile), alignof(Tile));
+        if (!memory) return nullptr;
+        mpDummyTile = new (memory) Tile;
+        mpDummyTile->fillPlaceholder();
+        return mpDummyTile;
+    }
 
 private:
     void addBlock() override {
@@ -76,6 +97,8 @@ private:
         for (int32_t i = 0; i < kTilesPerBlock; ++i)
             addTile(new (static_cast<Tile*>(memory) + i) Tile);
     }
+
+    Tile* mpDummyTile = nullptr; // made when somebody asks for it
 };
 
 } // namespace ZYN

@@ -33,6 +33,7 @@ private:
     uint64_t mnUsedBytes = 0;
     uint64_t mnBudgetBytes = kDefaultBudget;
     std::recursive_mutex mLoadLock;
+    std::recursive_mutex mSecondLock;
 
     // Of two channels only the first is kept.
     TextureBlockCache<TextureTile2D1ub> mPool1ub{this};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <cstdint>
@@ -42,6 +43,8 @@ public:
     virtual void loadTile(int32_t x0, int32_t y0, const TextureRequest& request,
                           int32_t pixelStride, int32_t rowStride, const void* pixels) = 0;
     virtual void set(int32_t x, int32_t y, const float4& value) = 0;
+    // Makes all texels what those read as that can't be had.
+    virtual void fillPlaceholder() = 0;
 
     std::atomic<uint32_t> mnID = 0;
     TexTileID* mpOwner = nullptr; // the texture's entry that refers to this tile
@@ -65,6 +68,8 @@ public:
             ReportFailedAssertion(__FILE_NAME__, __LINE__, "[ nX<256 && nY<256 ]");
     }
 
+    void fill(const Texel& texel) { std::ranges::fill(mTexels, texel); }
+
 private:
     // Bit k of a number moves to bit 2k.
     static constexpr std::array<uint16_t, 256> kSpreadBits = [] {
@@ -87,6 +92,7 @@ private:
 //     blendable(Texel)      -> Blend
 //     expand(Blend)         -> the colour
 //     pack(colour)          -> Texel
+//     placeholder()         -> Texel: stands for texels that can't be had
 //     isSuspicious(Texel)   whether it looks like memory that nobody wrote
 template <class Format>
 class TextureTile2DOf final : public TextureTile2D {
@@ -133,6 +139,8 @@ public:
         if (Format::isSuspicious(texel)) ZYN_QEL_ASSERT(false, "Suspicious value in the set()");
         mGrid.set(x, y, texel);
     }
+
+    void fillPlaceholder() override { mGrid.fill(Format::placeholder()); }
 
 private:
     using Texel = typename Format::Texel;

@@ -21,6 +21,7 @@ struct GreyByteFormat {
         return {grey, grey, grey, 1};
     }
     static uint8_t pack(const float4& value) { return packByte(value.x); }
+    static uint8_t placeholder() { return 128; } // middle grey
     static bool isSuspicious(uint8_t) { return false; }
 };
 
@@ -40,6 +41,7 @@ struct ColorByteFormat {
             texel |= uint32_t(packByte(value[i])) << 8 * i;
         return texel;
     }
+    static uint32_t placeholder() { return 0xFFFFFFFF; } // white
     static bool isSuspicious(uint32_t) { return false; }
 };
 
@@ -50,6 +52,7 @@ struct GreyFloatFormat {
     static float blendable(float f) { return f; }
     static float4 expand(float f) { return {f, f, f, 1}; }
     static float pack(const float4& value) { return value.x; }
+    static float placeholder() { return 0.5f; }
     static bool isSuspicious(float) { return false; }
 };
 
@@ -60,6 +63,7 @@ struct ColorFloatFormat {
     static const float4& blendable(const float4& color) { return color; }
     static const float4& expand(const float4& color) { return color; }
     static const float4& pack(const float4& value) { return value; }
+    static float4 placeholder() { return {0, 1, 0, 1}; } // a green that catches the eye
     static bool isSuspicious(const float4& color) {
         const __m128 magnitude = _mm_andnot_ps(_mm_set1_ps(-0.0f), color);
         return _mm_movemask_ps(_mm_cmpgt_ps(magnitude, _mm_set1_ps(1e10f))) != 0;

@@ -155,6 +155,22 @@ TEST(Framebuffer, EstimatesFromWhatTilesTook) {
     EXPECT_EQ(buffer.getRemainingSeconds(), 0);
 }
 
+TEST(Framebuffer, CountsThePassesOfAllTiles) {
+    Framebuffer buffer;
+    EXPECT_TRUE(buffer.areActiveTilesPastMax()) << "there are none";
+    ASSERT_TRUE(buffer.setTileGrid(2, 1, 0, 0));
+    buffer.getTileStats(0)->mnLastPass = buffer.getMaxTilePasses();
+    buffer.getTileStats(0)->mnTargetPasses = 200;
+    buffer.retireTile(1, 30);
+    buffer.retireTile(2, 9);
+    EXPECT_FALSE(buffer.isTileActive(1, 0));
+    EXPECT_EQ(buffer.getTotalPassesDone(), 128 + 30);
+    EXPECT_EQ(buffer.getTotalPassesNeeded(), 200 + 30);
+    EXPECT_FALSE(buffer.areActiveTilesPastMax());
+    ++buffer.getTileStats(0)->mnLastPass;
+    EXPECT_TRUE(buffer.areActiveTilesPastMax());
+}
+
 TEST(Framebuffer, TilesLastAsLongAsTheirGrid) {
     CountingAllocator allocator;
     {

@@ -2,8 +2,9 @@
 
 #include <memory>
 
+#include "../CountingAllocator.h"
 #include "../TraceRecorder.h"
-#include "zyn/textures/TextureTiles.h"
+#include "zyn/textures/TextureCache.h"
 
 namespace {
 
@@ -36,6 +37,22 @@ TEST(TextureTile, WritesOutsideTheGridAreReportedAndSkipped) {
         tile->set(x, y, float4(1.0f));
         EXPECT_NE(trace.text().find("[ nX<256 && nY<256 ]"), std::string::npos) << x;
     }
+}
+
+TEST(TextureTile, EachPoolHasOneFullOfPlaceholders) {
+    CountingAllocator allocator;
+    {
+        TextureCache cache;
+        const float blue[POOL_COUNT] = {128 / 255.0f, 128 / 255.0f, 1, 0.5f, 0.5f, 0};
+        for (int32_t i = 0; i < POOL_COUNT; ++i) {
+            const TextureTile2D* const tile = cache.getPool(i)->getDummyTile();
+            ASSERT_TRUE(tile);
+            EXPECT_FLOAT_EQ(tile->getBilinear({253.9f, 253.9f}).z, blue[i]);
+            EXPECT_FLOAT_EQ(tile->getNearest({0, 0}).w, 1);
+            EXPECT_EQ(cache.getPool(i)->getDummyTile(), tile);
+        }
+    }
+    EXPECT_TRUE(allocator.mBlocks.empty());
 }
 
 TEST(TextureTile, ValuesThatLookLikeStrayMemoryAreReportedAndKept) {
