@@ -41,6 +41,21 @@ TEST(Vector, NormalisesWhatHasALength) {
     EXPECT_NEAR(reciprocal(1e-20f) * 1e-20f, 1, 1e-6f);
 }
 
+TEST(Vector, TellsWhatHoldsNoNumbers) {
+    const float nan = std::numeric_limits<float>::quiet_NaN();
+    const float infinity = std::numeric_limits<float>::infinity();
+    const struct {
+        float4 mValue;
+        bool mbIsFinite, mbHasNaN;
+    } cases[] = {{float4(-FLT_MAX), true, false},
+                 {{0, 0, 0, -infinity}, false, false},
+                 {{0, nan, infinity, 0}, false, true}};
+    for (const auto& test : cases) {
+        EXPECT_EQ(isFinite4(test.mValue), test.mbIsFinite) << test.mValue.w;
+        EXPECT_EQ(hasNaN4(test.mValue), test.mbHasNaN) << test.mValue.w;
+    }
+}
+
 // A placement that flattens an object leaves it the normals of its plane.
 TEST(Vector, NormalsSurviveAFlatPlacement) {
     Matrix4 flat = Matrix4::identity();

@@ -4,7 +4,10 @@
 
 namespace ZYN {
 
-void Geometry::setLoader(const Ref<IGeometryLoader>& loader) { mpLoader = loader; }
+void Geometry::setLoader(const Ref<IGeometryLoader>& loader) {
+    mpLoader = loader;
+    if (!mbLoaded) touch(); // scenes may have found it empty
+}
 
 uint32_t Geometry::touch() {
     markChanged();

@@ -96,9 +96,13 @@ const TransformedTriMesh::FaceShader& TransformedTriMesh::getFaceShader(int32_t 
     FaceShader& found = place->second;
     if (isNew) {
         found.mpShader = dynamic_cast<Shader*>(shader);
-        found.mpPreShader = CreateMeshPreShader(found.mpShader, mSource, mVertices, *this);
+        found.mpPreShader = createPreShader(found.mpShader);
     }
     return found;
+}
+
+std::unique_ptr<PreShader> TransformedTriMesh::createPreShader(const Shader* shader) const {
+    return CreateMeshPreShader(shader, mSource, mVertices, *this);
 }
 
 void TransformedTriMesh::countSplitPrimitives(int axis, float lowerPlane, float upperPlane,

@@ -53,6 +53,14 @@ public:
     // The triangles in the order of their faces: mnElementCount of them.
     const Triangle* getElements() const { return mElements.begin(); }
 
+    // The three vertices of a source face, or null when there is none, and a vertex as it stands in
+    // the world: its position with the other attributes behind it.
+    const uint32_t* getFace(int32_t face) const { return mSource.getFace(face); }
+    const float4* getVertex(uint32_t vertex) const { return mVertices.getVertex(vertex); }
+
+    // What turns hits on the faces of that shader into surfaces. Null without a shader.
+    std::unique_ptr<PreShader> createPreShader(const Shader* shader) const;
+
     // The source face of a triangle; -1 when there is no such triangle.
     int32_t getElementFace(int32_t nFaceID) const;
 

@@ -41,10 +41,6 @@ void Triangle::getSlabMax(float out[4], const float4 directions[4]) const {
     }
 }
 
-bool Triangle::intersect(Ray& ray, bool) const {
-    TriangleBlock block;
-    block.set(0, *this);
-    return intersectClosest<CULL_BACK>(block, RayLine(ray), kAnyFace, &ray);
-}
+bool Triangle::intersect(Ray& ray, bool) const { return intersectTriangle<CULL_BACK>(*this, &ray); }
 
 } // namespace ZYN

@@ -5,6 +5,8 @@
 // area, and are compared with that instead of being divided.
 #pragma once
 
+#include <utility>
+
 #include "zyn/geometry/Triangle.h"
 #include "zyn/ray/FaceFlag.h"
 #include "zyn/ray/Ray.h"
@@ -67,7 +69,6 @@ struct FaceVisibility {
     }
     bool sees(uint32_t flags) const { return ((flags ^ mnWanted) & mnTested) == 0; }
 };
-constexpr FaceVisibility kAnyFace = {0, 0};
 
 // The lines of four rays, in the frames of the triangles that they are tested against. The kernels
 // compute in registers (__m128), not in float4, which the compiler keeps in memory.
@@ -203,6 +204,30 @@ inline bool intersectClosest(const TriangleBlock& block, const Lines& line,
         isHit = true;
     }
     return isHit;
+}
+
+// The same for a triangle that stands alone. The surface that the ray leaves is passed over.
+template <CULLING kCulling>
+inline bool intersectTriangleSkipping(const Triangle& triangle, Ray* ray) {
+    TriangleBlock block;
+    block.set(0, triangle);
+    return intersectClosest<kCulling>(block, RayLine(*ray), FaceVisibility::forRay(*ray), ray);
+}
+
+// And here it isn't.
+template <CULLING kCulling>
+inline bool intersectTriangle(const Triangle& triangle, Ray* ray) {
+    const Primitive* const left = std::exchange(ray->mpSkip, nullptr);
+    const bool isHit = intersectTriangleSkipping<kCulling>(triangle, ray);
+    ray->mpSkip = left;
+    return isHit;
+}
+
+// The nearest of a list that lies in no tree.
+template <CULLING kCulling>
+inline void intersectTriangleList(const Triangle* const* triangles, uint32_t count, Ray* ray) {
+    for (uint32_t i = 0; i < count; ++i)
+        intersectTriangleSkipping<kCulling>(*triangles[i], ray);
 }
 
 // Any triangle of the block in the ray's interval, or null.

@@ -53,6 +53,8 @@ inline bool isFinite4(const float4& v) {
     return _mm_movemask_ps(_mm_cmple_ps(magnitude, _mm_set1_ps(FLT_MAX))) == 0xF;
 }
 
+inline bool hasNaN4(const float4& v) { return _mm_movemask_ps(_mm_cmpunord_ps(v, v)) != 0; }
+
 // 1 / v, lane by lane. A lane of 0 gives NaN: rays replace zeros first (withoutZeros).
 // The step is 2r - (v r) r because r * r overflows for v = 1e-20.
 inline float4 reciprocal(const float4& v) {

@@ -5,7 +5,7 @@
 
 namespace ZYN {
 
-BaseGeometryInst::BaseGeometryInst() { mNodes.push_back(new RenderTree(this)); }
+BaseGeometryInst::BaseGeometryInst() { addNode(new RenderTree(this)); }
 
 void BaseGeometryInst::setTransformer(const Ref<ITransformer>& transformer) {
     mpTransformer = Ref<Transformer>(transformer);
@@ -39,7 +39,7 @@ Ref<RenderTree> BaseGeometryInst::obtainNode() {
     const Ref<RenderTree> node(new RenderTree(this));
     if (!node) throw std::bad_alloc();
     addChildNodes(node.get()); // first: a node that lacks some must not be used later
-    mNodes.push_back(node);
+    addNode(node);
     return node;
 }
 
@@ -51,7 +51,14 @@ void BaseGeometryInst::releaseNode(RenderTree* node) {
         node->removeChild(child);
         owner->releaseNode(child);
     }
-    mNodes.erase(std::find(mNodes.begin(), mNodes.end(), node));
+    removeNode(node);
+}
+
+void BaseGeometryInst::removeNode(const RenderTree* node) {
+    const auto place = std::find(mNodes.begin(), mNodes.end(), node);
+    if (place == mNodes.end() || mNodes.size() == 1) return;
+    mNodes.erase(place);
+    markChanged(); // a scene may have been built from what stood there
 }
 
 void BaseGeometryInst::invalidateNodes() {

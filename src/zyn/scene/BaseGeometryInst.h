@@ -57,6 +57,10 @@ public:
     // The instance no longer stands at the node's place.
     void releaseNode(RenderTree* node);
 
+    // The list alone, without what hangs below the node. The last node stays.
+    void addNode(const Ref<RenderTree>& node) { mNodes.push_back(node); }
+    void removeNode(const RenderTree* node);
+
     // The transformer without a count.
     const Transformer* getOwnTransformer() const { return mpTransformer.get(); }
 

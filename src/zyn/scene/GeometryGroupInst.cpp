@@ -60,6 +60,11 @@ void GeometryGroupInst::addChildNodes(RenderTree* node) {
         node->addChild(child->obtainNode());
 }
 
+void GeometryGroupInst::setLoader(const Ref<IGroupLoadCallback>& loader) {
+    mpLoader = loader;
+    if (!mbLoaded) invalidateNodes(); // they may have been measured without the contents
+}
+
 void GeometryGroupInst::ensureLoaded() {
     if (mbLoaded || !mpLoader) return;
     mbLoaded = true;
@@ -71,6 +76,7 @@ void GeometryGroupInst::unload() {
     if (!mpLoader) return;
     mpLoader->unload(Ref<IGeometryGroupInst>(this));
     mbLoaded = false;
+    invalidateNodes(); // the contents are loaded again when they are needed
 }
 
 bool GeometryGroupInst::isModifiedSince(uint32_t stamp) const {

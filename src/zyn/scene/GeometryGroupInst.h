@@ -11,7 +11,7 @@ public:
 
     void addChild(const Ref<IBaseGeometryInst>& child) override;
     void removeChild(const Ref<IBaseGeometryInst>& child) override;
-    void setLoader(const Ref<IGroupLoadCallback>& loader) override { mpLoader = loader; }
+    void setLoader(const Ref<IGroupLoadCallback>& loader) override;
 
     void ensureLoaded() override;
     bool isModifiedSince(uint32_t stamp) const override;

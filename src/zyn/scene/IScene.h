@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "zyn/backgrounds/IBackgroundShader.h"
 #include "zyn/cameras/ICamera.h"
 #include "zyn/lights/IMeshLight.h"
@@ -25,8 +27,9 @@ public:
 
     virtual Ref<IBaseGeometryInst> getRoot() const = 0;
 
-    // Makes an empty collection when the scene has none.
+    // Makes an empty collection when the scene has none. There is only one, whatever its name.
     virtual void ensurePrimitiveCollection() = 0;
+    virtual void ensurePrimitiveCollection(const std::string& name) = 0;
     virtual void setPrimitiveCollection(const Ref<IPrimitiveCollection>& primitives) = 0;
 
     virtual void setClipper(const Ref<IClipper>& clipper) = 0;

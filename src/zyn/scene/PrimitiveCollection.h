@@ -57,6 +57,10 @@ public:
     const Primitive* traceAnyStack(Ray* ray) const;
     const Primitive* traceAnyRecursive(Ray* ray) const;
 
+    // The same for shadow rays: what blocks the light needn't be the nearest.
+    const Primitive* traceShadowStack(Ray* ray) const { return traceAnyStack(ray); }
+    const Primitive* traceShadowRecursive(Ray* ray) const { return traceAnyRecursive(ray); }
+
 private:
     struct BuildState;
 

@@ -18,9 +18,11 @@ RenderTree::~RenderTree() {
 
 void RenderTree::addChild(const Ref<RenderTree>& child) {
     if (!child) return;
+    const bool isAnotherInstance = !child->isOwnedBy(mpBaseGeomInst);
+    ZYN_QEL_ASSERT(isAnotherInstance, "An instance can't stand below itself");
+    if (!isAnotherInstance) return;
     mChildren.push_back(child);
-    child->mpParent = this;
-    child->updateTransforms();
+    child->setParent(this);
 }
 
 void RenderTree::removeChild(RenderTree* child) {
@@ -28,9 +30,13 @@ void RenderTree::removeChild(RenderTree* child) {
     if (place == mChildren.end()) return;
     const Ref<RenderTree> removed = *place;
     mChildren.erase(place);
-    removed->mpParent = nullptr;
-    removed->updateTransforms();
+    removed->setParent(nullptr);
     invalidate();
+}
+
+void RenderTree::setParent(RenderTree* parent) {
+    mpParent = parent;
+    updateTransforms();
 }
 
 const BBox& RenderTree::getBounds() {

@@ -57,6 +57,7 @@ public:
     void addToMeshLight(EmissiveTriangles* light);
 
 private:
+    void setParent(RenderTree* parent); // null for none
     void updateBounds();
     void refreshPlace();
     void refreshContents();

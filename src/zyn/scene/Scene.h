@@ -26,6 +26,7 @@ public:
     void setSecondLightCollection(const Ref<ILightCollection>& lights) override;
     Ref<IBaseGeometryInst> getRoot() const override;
     void ensurePrimitiveCollection() override;
+    void ensurePrimitiveCollection(const std::string&) override { ensurePrimitiveCollection(); }
     void setPrimitiveCollection(const Ref<IPrimitiveCollection>& primitives) override;
     void setClipper(const Ref<IClipper>& clipper) override;
     Ref<IClipper> getClipper() const override;
@@ -58,6 +59,8 @@ public:
     bool hasRoot() const { return mpRoot.get() != nullptr; }
     const BackgroundShader* getBackground(int index) const { return mpBackgrounds[index].get(); }
     const PrimitiveCollection* getPrimitiveCollection() const { return mpPrimitives.get(); }
+
+    bool getClipping() const { return mbClipping; }
 
     // Null while clipping is off.
     const Clipper* getActiveClipper() const { return mbClipping ? mpClipper.get() : nullptr; }

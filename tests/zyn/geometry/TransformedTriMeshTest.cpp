@@ -46,6 +46,7 @@ TEST(TransformedTriMesh, LeavesOutFacesThatNoRayCanHit) {
     EXPECT_EQ(FacesOf(placed), (std::vector<uint32_t>{1, 4}));
     EXPECT_EQ(log.text(), "Filtered Tris: 4");
     EXPECT_EQ(placed->getElementFace(1), 4);
+    EXPECT_EQ(placed->getElements()[1].mpVertices[2], placed->getVertex(placed->getFace(4)[2]));
     EXPECT_EQ(placed->mBounds.mvMax.x, 1);
     EXPECT_EQ(placed->getElements()[0].mFlags, kDefaultFaceFlags);
 }

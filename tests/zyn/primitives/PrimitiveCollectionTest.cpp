@@ -25,10 +25,9 @@ PathPoint At(float x, float y, float z, float radius = 1) {
 }
 
 constexpr const Primitive* (PrimitiveCollection::*kQueries[])(Ray*) const = {
-    &PrimitiveCollection::traceClosestStack,
-    &PrimitiveCollection::traceClosestRecursive,
-    &PrimitiveCollection::traceAnyStack,
-    &PrimitiveCollection::traceAnyRecursive,
+    &PrimitiveCollection::traceClosestStack, &PrimitiveCollection::traceClosestRecursive,
+    &PrimitiveCollection::traceAnyStack,     &PrimitiveCollection::traceAnyRecursive,
+    &PrimitiveCollection::traceShadowStack,  &PrimitiveCollection::traceShadowRecursive,
 };
 
 class PrimitiveCollectionTest : public testing::Test {
@@ -187,7 +186,7 @@ TEST_F(PrimitiveCollectionTest, MovesOnlyTheFarEndOfARay) {
             Ray ray(test.mOrigin, {1, 0, 0, 0});
             ray.mfTMin = test.mfTMin;
             ray.mfTMax = test.mfTMax;
-            const bool isAny = query == kQueries[2] || query == kQueries[3];
+            const bool isAny = query != kQueries[0] && query != kQueries[1];
             (mpCollection.get()->*query)(&ray);
             EXPECT_FLOAT_EQ(ray.mfTMax, isAny ? test.mfAny : test.mfClosest) << test.mpWhat;
             EXPECT_EQ(ray.mfTMin, test.mfTMin);

@@ -67,9 +67,7 @@ float DistanceByHand(const OwnedMesh& mesh, Ray ray) {
             triangle.mpVertices[k] = corners + k;
         }
         if (Triangle::isDegenerate(corners[0], corners[1], corners[2])) continue;
-        TriangleBlock block;
-        block.set(0, triangle);
-        intersectClosest<CULL_NONE>(block, RayLine(ray), kAnyFace, &ray);
+        intersectTriangle<CULL_NONE>(triangle, &ray);
     }
     return ray.mfTMax;
 }

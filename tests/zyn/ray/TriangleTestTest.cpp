@@ -21,7 +21,7 @@ template <CULLING kCulling>
 bool Hit(const Face& face, Ray* ray) {
     TriangleBlock block;
     block.set(2, face.triangle);
-    return intersectClosest<kCulling>(block, RayLine(*ray), kAnyFace, ray);
+    return intersectClosest<kCulling>(block, RayLine(*ray), FaceVisibility::forRay(*ray), ray);
 }
 
 } // namespace
@@ -41,6 +41,42 @@ TEST(TriangleTest, HitsTheFrontAndPassesTheBack) {
     back.mfTMax = kBigValuef;
     EXPECT_TRUE(Hit<CULL_NONE>(face, &back));
     EXPECT_FLOAT_EQ(back.mBarycentric.y, 0.25f);
+}
+
+TEST(TriangleTest, AskedAloneATriangleShowsItsFrontToThoseWhoMaySeeIt) {
+    Face face({0, 0, 0, 1}, {1, 0, 0, 1}, {0, 1, 0, 1});
+    const struct {
+        const char* name;
+        float from;
+        uint32_t flags, kind;
+        bool hit;
+    } kCases[] = {
+        {"front", 1, kDefaultFaceFlags, RAY_SEES, true},
+        {"back", -1, kDefaultFaceFlags, RAY_SEES, false},
+        {"hidden", 1, FACE_HIDDEN | FACE_CASTS_SHADOWS, RAY_SEES, false},
+        {"hidden, but casts shadows", 1, FACE_HIDDEN | FACE_CASTS_SHADOWS, RAY_SHADOW, true},
+        {"casts no shadows", 1, FACE_RECEIVES_SHADOWS, RAY_SHADOW, false},
+    };
+    for (const auto& c : kCases) {
+        face.triangle.mFlags = c.flags;
+        Ray ray({0.25f, 0.25f, c.from, 1}, {0, 0, -c.from, 0});
+        ray.setKind(c.kind);
+        ray.mpSkip = &face.triangle; // only the searches of many triangles pass it over
+        EXPECT_EQ(face.triangle.intersect(ray, false), c.hit) << c.name;
+        EXPECT_EQ(ray.mpSkip, &face.triangle);
+    }
+}
+
+TEST(TriangleTest, TheNearestOfAListIsHitButNotTheOneThatTheRayLeaves) {
+    const Face far({0, 0, 0, 1}, {1, 0, 0, 1}, {0, 1, 0, 1});
+    const Face near({0, 0, 2, 1}, {1, 0, 2, 1}, {0, 1, 2, 1});
+    const Face left({0, 0, 3, 1}, {1, 0, 3, 1}, {0, 1, 3, 1});
+    const Triangle* const triangles[] = {&far.triangle, &near.triangle, &left.triangle};
+    Ray ray({0.25f, 0.25f, 3, 1}, {0, 0, -1, 0});
+    ray.mpSkip = &left.triangle;
+    intersectTriangleList<CULL_BACK>(triangles, 3, &ray);
+    EXPECT_EQ(ray.mpHit, &near.triangle);
+    EXPECT_FLOAT_EQ(ray.mfTMax, 1);
 }
 
 TEST(TriangleTest, CountsEdgesAndBothEndsOfTheInterval) {

@@ -204,6 +204,31 @@ public:
     int mnLoads = 0, mnUnloads = 0;
 };
 
+// A loader may come late, when the scene has already been measured without the contents.
+TEST(Instances, ALateLoaderIsAskedAsWell) {
+    const Ref<SquareLoader> groupLoader(new SquareLoader);
+    const Ref<GeometryGroupInst> group(new GeometryGroupInst), scene = GroupOf({group});
+    EXPECT_EQ(scene->getFirstNode()->getPrimitiveCount(), 0u);
+    group->setLoader(groupLoader);
+    ExpectBounds(*scene, {0, 0, 0}, {1, 1, 0});
+
+    struct MeshLoader : IGeometryLoader {
+        void load(const Ref<IGeometry>& geometry) override {
+            const Ref<ITriangleMesh> mesh(geometry);
+            mesh->setCounts(4, 2);
+            mesh->setVertexStream(VERTEX_POSITION, 3, FLOAT, mpSquare->mPositions.data());
+            mesh->setFaceStream(FACE_INDICES, 3, UINT, mpSquare->mIndices.data());
+        }
+        void unload(const Ref<IGeometry>&) override {}
+        const Ref<OwnedMesh> mpSquare = MakeSquare();
+    };
+    const Ref<TriangleMesh> mesh(new TriangleMesh);
+    const Ref<GeometryInst> instance = Place(mesh, new PlainShader);
+    instance->getFirstNode()->getBounds();
+    mesh->setLoader(new MeshLoader);
+    ExpectBounds(*instance, {0, 0, 0}, {1, 1, 0});
+}
+
 TEST(Instances, AGroupIsFilledWhenItIsFirstNeeded) {
     const Ref<SquareLoader> loader(new SquareLoader);
     const Ref<GeometryGroupInst> group(new GeometryGroupInst), scene = GroupOf({group});
@@ -215,6 +240,8 @@ TEST(Instances, AGroupIsFilledWhenItIsFirstNeeded) {
     group->unload();
     EXPECT_EQ(loader->mnUnloads, 1);
     EXPECT_FALSE(group->isLoaded());
+    ExpectBounds(*scene, {0, 0, 0}, {1, 1, 0});
+    EXPECT_EQ(loader->mnLoads, 2);
 }
 
 class Blob : public Geometry {

@@ -58,6 +58,7 @@ TEST_F(SceneTest, LightsNeedNoPrimitiveCollectionFirst) {
     EXPECT_EQ(mpScene->getPrimitiveCollection()->getLightCollection(), lights.get());
 
     const PrimitiveCollection* kept = mpScene->getPrimitiveCollection();
+    mpScene->ensurePrimitiveCollection("another");
     mpScene->setPrimitiveCollection(nullptr);
     EXPECT_EQ(mpScene->getPrimitiveCollection(), kept);
     EXPECT_NE(TraceRecorder::text().find("Primitive Collection is NULL"), std::string::npos);
@@ -129,6 +130,22 @@ TEST_F(SceneTest, ARemovedInstanceIsGone) {
     square = nullptr;
     EXPECT_TRUE(lookDownAt(0.5f, 0.4f));
     EXPECT_NE(lookDownAt(0.5f, 0.4f), mpShader.get());
+}
+
+// The tree is made from the meshes at the root's first place, and they go with it.
+TEST_F(SceneTest, TheRootMayLeaveAGroupThatHoldsItTwice) {
+    const Ref<RecordingMeshLight> light(new RecordingMeshLight);
+    mpScene->setMeshLight(light);
+    mpRoot->addChild(Place(MakeSquare(), mpShader));
+    const Ref<GeometryGroupInst> pair(new GeometryGroupInst);
+    pair->addChild(mpRoot);
+    pair->addChild(mpRoot);
+    pair->getFirstNode()->getBounds();
+    mpScene->setRoot(mpRoot);
+    EXPECT_EQ(lookDownAt(0.5f, 0.4f), mpShader.get());
+    pair->removeChild(mpRoot);
+    EXPECT_EQ(lookDownAt(0.5f, 0.4f), mpShader.get());
+    EXPECT_EQ(light->mnBuilds, 2);
 }
 
 TEST_F(SceneTest, OneMeshIsSeenAtEveryPlace) {
