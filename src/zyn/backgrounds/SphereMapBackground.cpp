@@ -88,6 +88,10 @@ void SphereMapBackground::bindEnvironmentMap() {
 }
 
 void SphereMapBackground::deriveSphericalHarmonics() {
+    if (!mpPrepared) {
+        mDiffuseLight.emplace();
+        return;
+    }
     mDiffuseLight = mpPrepared->getLight();
     mDiffuseLight->addUniform(mColorOffset, kWholeSphere);
     mDiffuseLight->buildIrradianceMatrix();

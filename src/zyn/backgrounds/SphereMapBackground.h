@@ -42,6 +42,20 @@ public:
                         float diffuse, float specular, float4* direction,
                         float* weight) const override;
 
+    // What the samples above are made of: directions drawn for a normal, for a highlight around an
+    // axis, and for both. The weights only make up for the choice of the direction; they are 0
+    // where the surface or the highlight doesn't reach.
+    void importanceSample(float u, float v, const float4& normal, float4* direction,
+                          float* weight) const;
+    void importanceSamplePhong(float u, float v, const float4& axis, float exponent,
+                               float4* direction, float* weight) const;
+    void importanceSampleMaterial(float u, float v, const float4& normal, const float4& axis,
+                                  float exponent, float diffuse, float specular, float4* direction,
+                                  float* weight) const;
+
+    // Takes the light on diffuse surfaces from the map: none without a map. Between renders only.
+    void deriveSphericalHarmonics();
+
     // Binding another map takes a while: what is derived from it is built here, unless another
     // background has the same map. Throws -1 when there is no memory for it.
     void parameterChanged(int index) override;
@@ -54,7 +68,6 @@ private:
 
     void registerParameters();
     void bindEnvironmentMap();
-    void deriveSphericalHarmonics();
 
     bool showsImage() const { return !mbUseConstantColor && mpPrepared; }
     float2 latLongTexCoord(const float4& direction) const;

@@ -40,15 +40,8 @@ SphereMapBackground::DrawnDirection SphereMapBackground::towards(
     return {direction, scale * sampler.getSolidAngleFactor(u, v) / sample.mfDensity};
 }
 
-bool SphereMapBackground::sampleDiffuse(float u, float v, const float4& normal, float4* direction,
-                                        float* weight) const {
-    sampleRadiance(u, v, normal, direction, weight);
-    *weight *= std::max(Dot4(normal, *direction), 0.0f);
-    return *weight > 0;
-}
-
-void SphereMapBackground::sampleRadiance(float u, float v, const float4& normal, float4* direction,
-                                         float* weight) const {
+void SphereMapBackground::importanceSample(float u, float v, const float4& normal,
+                                           float4* direction, float* weight) const {
     *direction = normal;
     *weight = 0;
     if (!mpPrepared) return;
@@ -59,45 +52,69 @@ void SphereMapBackground::sampleRadiance(float u, float v, const float4& normal,
     if (Dot4(normal, drawn.mDirection) >= 0) *weight = drawn.mfWeight;
 }
 
-bool SphereMapBackground::samplePhong(float u, float v, const float4& axis, float exponent,
-                                      float4* direction, float* weight) const {
+void SphereMapBackground::importanceSamplePhong(float u, float v, const float4& axis,
+                                                float exponent, float4* direction,
+                                                float* weight) const {
     *direction = axis;
     *weight = 0;
-    if (!mpPrepared) return false;
+    if (!mpPrepared) return;
     const float4 mapAxis = transform(axis, mEnvironmentTransform);
     const DrawnDirection drawn =
         towards(mpPrepared->getSampler().sampleGlossy(u, v, mapAxis, exponent), 1e-20f, kSphere);
     *direction = drawn.mDirection;
-    const float cosine = Dot4(axis, drawn.mDirection);
-    if (!(cosine > kSmallestCosine)) return false;
-    *weight = drawn.mfWeight * phongLobe(cosine, exponent);
-    return true;
+    if (Dot4(axis, drawn.mDirection) > kSmallestCosine) *weight = drawn.mfWeight;
 }
 
-bool SphereMapBackground::sampleMaterial(float u, float v, const float4& normal, const float4& axis,
-                                         float exponent, float diffuse, float specular,
-                                         float4* direction, float* weight) const {
+void SphereMapBackground::importanceSampleMaterial(float u, float v, const float4& normal,
+                                                   const float4& axis, float exponent,
+                                                   float diffuse, float specular, float4* direction,
+                                                   float* weight) const {
     *direction = normal;
     *weight = 0;
-    if (!mpPrepared) return false;
+    if (!mpPrepared) return;
     const float4 mapNormal = transform(normal, mEnvironmentTransform);
     const float4 mapAxis = transform(axis, mEnvironmentTransform);
     const DrawnDirection drawn = towards(mpPrepared->getSampler().sampleCombined(
                                              u, v, mapNormal, mapAxis, exponent, diffuse, specular),
                                          1e-20f, kSphereForMaterials);
     *direction = drawn.mDirection;
+    if (Dot4(normal, drawn.mDirection) >= kSmallestCosine) *weight = drawn.mfWeight;
+}
 
-    const float cosine = Dot4(normal, drawn.mDirection);
-    if (!(cosine >= kSmallestCosine)) return false;
-    float reflected = cosine * diffuse;
-    const float highlight = Dot4(axis, drawn.mDirection);
+bool SphereMapBackground::sampleDiffuse(float u, float v, const float4& normal, float4* direction,
+                                        float* weight) const {
+    importanceSample(u, v, normal, direction, weight);
+    *weight *= std::max(Dot4(normal, *direction), 0.0f);
+    return *weight > 0;
+}
+
+void SphereMapBackground::sampleRadiance(float u, float v, const float4& normal, float4* direction,
+                                         float* weight) const {
+    importanceSample(u, v, normal, direction, weight);
+}
+
+bool SphereMapBackground::samplePhong(float u, float v, const float4& axis, float exponent,
+                                      float4* direction, float* weight) const {
+    importanceSamplePhong(u, v, axis, exponent, direction, weight);
+    if (!(*weight > 0)) return false;
+    *weight *= phongLobe(Dot4(axis, *direction), exponent);
+    return true;
+}
+
+bool SphereMapBackground::sampleMaterial(float u, float v, const float4& normal, const float4& axis,
+                                         float exponent, float diffuse, float specular,
+                                         float4* direction, float* weight) const {
+    importanceSampleMaterial(u, v, normal, axis, exponent, diffuse, specular, direction, weight);
+    if (!(*weight > 0)) return false;
+
+    float reflected = Dot4(normal, *direction) * diffuse;
+    const float highlight = Dot4(axis, *direction);
     if (highlight >= kSmallestCosine) {
         const float lobe = phongLobe(highlight, exponent);
         if (lobe > 1e-6f) reflected += lobe * specular;
     }
-    if (!(reflected > 0)) return false;
-    *weight = drawn.mfWeight * reflected;
-    return true;
+    *weight *= std::max(reflected, 0.0f);
+    return reflected > 0;
 }
 
 } // namespace ZYN

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <utility>
 
 #include "zyn/ray/MeshSet.h"
 #include "zyn/ray/ShadedColor.h"
@@ -87,6 +88,11 @@ struct alignas(16) Ray {
         : Ray(parent, origin, direction, parent.mfWeight) {}
     Ray(const Ray& parent, const float4& origin, const float4& direction, float weight);
 
+    // Makes this a new ray, which belongs to the same sample of the image as `path`.
+    void init(RAY_KIND kind, const float4& origin, const float4& direction, float weight,
+              int32_t depth, float tMin, float tMax, const Primitive* skip, const Ray& path,
+              float footprintBase, float footprintSpread);
+
     void setLine(const float4& origin, const float4& direction) {
         mOrigin = origin;
         mDirection = withoutZeros(direction);
@@ -112,7 +118,8 @@ struct alignas(16) Ray {
         mnFlags = (mnFlags & ~(0xFFu << shiftOf(counter))) | (value & 0xFF) << shiftOf(counter);
     }
     // A counter at 255 carries into the next one: only the depth limits keep that from happening.
-    void incrementCounter(RAY_COUNTER counter) { mnFlags += 1u << shiftOf(counter); }
+    // Returns the new flags.
+    uint32_t incrementCounter(RAY_COUNTER counter) { return mnFlags += 1u << shiftOf(counter); }
 
 private:
     static int shiftOf(RAY_COUNTER counter) { return 4 + 8 * counter; }
@@ -145,6 +152,30 @@ inline Ray::Ray(const Ray& parent, const float4& origin, const float4& direction
       mnFlags(parent.mnFlags) {
     setLine(origin, direction);
     inheritMedia(parent);
+}
+
+inline void Ray::init(RAY_KIND kind, const float4& origin, const float4& direction, float weight,
+                      int32_t depth, float tMin, float tMax, const Primitive* skip, const Ray& path,
+                      float footprintBase, float footprintSpread) {
+    Ray ray(origin, direction);
+    ray.setKind(kind);
+    ray.mFilmPosition = path.mFilmPosition;
+    ray.mnViewCount = path.mnViewCount;
+    ray.mnView = path.mnView;
+    ray.mfDispersionSample = path.mfDispersionSample;
+    ray.mnLane = path.mnLane;
+    ray.mnPacket = path.mnPacket;
+    ray.mnPass = path.mnPass;
+    ray.mnPixelX = path.mnPixelX;
+    ray.mnPixelY = path.mnPixelY;
+    ray.mfWeight = weight;
+    ray.mnDepth = depth;
+    ray.mfTMin = tMin;
+    ray.mfTMax = tMax;
+    ray.mpSkip = skip;
+    ray.mfFootprintBase = footprintBase;
+    ray.mfFootprintSpread = footprintSpread;
+    *this = std::move(ray);
 }
 
 } // namespace ZYN

@@ -22,6 +22,7 @@ struct ShadedColor {
         return {{rgba.x, rgba.y, rgba.z, 0}, {rgba.w, rgba.w, rgba.w, 0}};
     }
     void setFromRGBA(const float4& rgba) { *this = fromRGBA(rgba); }
+    void setOpacity(float alpha) { mOpacity = {alpha, alpha, alpha, 0}; }
 
     // The colour with the mean opacity as its alpha.
     float4 toRGBA() const { return {mColor.x, mColor.y, mColor.z, meanOpacity()}; }

@@ -54,6 +54,10 @@ public:
     // Random numbers from 0 to 1, both included. U and V stay in the context: the samples on a
     // light are jittered with the pair that was drawn last.
     float nextRandom() { return mRandom.nextFloat(); }
+    void nextRandomPair(float* first, float* second) {
+        *first = nextRandom();
+        *second = nextRandom();
+    }
     void nextRandomU() { mfRandomU = nextRandom(); }
     void nextRandomV() { mfRandomV = nextRandom(); }
 

@@ -23,6 +23,9 @@ public:
         return VERTEX_NORMAL | VERTEX_TANGENT | VERTEX_TEXCOORD0;
     }
 
+    // Tells apart shaders of one class that trace differently. So far none do.
+    virtual int32_t getVariant() const { return 0; }
+
     // Lays the nearest analytic primitive in front of the surface over its colour. The ray's far
     // end moves to the primitive.
     virtual ShadedColor shadePrintPreviewPrimitives(const ShadedColor& surface, Ray& ray,

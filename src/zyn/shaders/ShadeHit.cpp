@@ -27,11 +27,16 @@ void ShadeHitPrimitive(const Primitive& hit, Ray& ray, RenderContext& context) {
         ray.mShaded.setFromRGBA(kMissingShader);
         return;
     }
+    ShadeHitWithPreShader(*preShader, hit.mIndex, ray, context);
+}
+
+void ShadeHitWithPreShader(const PreShader& preShader, uint32_t face, Ray& ray,
+                           RenderContext& context) {
     ray.mBarycentric.x = 1 - (ray.mBarycentric.y + ray.mBarycentric.z);
     HitAttributes surface;
-    preShader->preShade(hit.mIndex, ray.mBarycentric, ray.hitPoint(), &surface);
+    preShader.preShade(face, ray.mBarycentric, ray.hitPoint(), &surface);
     if (ray.getKind() != RAY_SHADOW) noteVolume(surface, &ray);
-    ray.mShaded = preShader->mpShader->shade(ray, surface, context);
+    ray.mShaded = preShader.mpShader->shade(ray, surface, context);
 }
 
 } // namespace ZYN

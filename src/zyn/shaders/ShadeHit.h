@@ -1,8 +1,11 @@
 // From a hit to a colour.
 #pragma once
 
+#include <cstdint>
+
 namespace ZYN {
 
+class PreShader;
 class Primitive;
 struct Ray;
 class RenderContext;
@@ -11,5 +14,9 @@ class RenderContext;
 // shadows it also notes the mesh with a volume that the ray enters or leaves here.
 // A primitive without a pre-shader, or whose pre-shader has no shader, is opaque green.
 void ShadeHitPrimitive(const Primitive& hit, Ray& ray, RenderContext& context);
+
+// The same for a face whose pre-shader is at hand, and has a shader.
+void ShadeHitWithPreShader(const PreShader& preShader, uint32_t face, Ray& ray,
+                           RenderContext& context);
 
 } // namespace ZYN

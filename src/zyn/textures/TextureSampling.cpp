@@ -37,8 +37,8 @@ float4 sampleTextureLevelScaled(const Texture& texture, float2 uv, float2 scale,
 
 float4 sampleTextureScaled(const Texture& texture, float2 uv, float footprint, float2 scale,
                            float2 offset, TEXEL_FILTER filter) {
-    return sampleTextureFootprint(texture, scaledTexCoord(uv, scale, offset),
-                                  scaledFootprint(footprint, scale), filter);
+    return sampleTextureLevelScaled(texture, uv, scale, offset,
+                                    selectMipLevel(texture, footprint, scale), filter);
 }
 
 float2 directionToTexCoord(const float4& direction) {
@@ -46,8 +46,10 @@ float2 directionToTexCoord(const float4& direction) {
     constexpr float kLow = 1e-6f, kHigh = 0.999999f; // keeps blends off the image's edges
 
     const float square = Dot4(direction, direction);
-    ZYN_QEL_ASSERT(square >= kSmallestSquare, "Bad Ray Direction");
-    if (!(square >= kSmallestSquare)) return {0, 0};
+    if (!(square >= kSmallestSquare)) {
+        ZYN_QEL_ASSERT(false, "Bad Ray Direction");
+        return {0, 0};
+    }
 
     const auto [x, y, z, w] = direction;
     if (y * y >= kHigh * kHigh * square) return {kLow, y < 0 ? kHigh : kLow};

@@ -17,13 +17,15 @@ inline const Texture2D& asTexture2D(const Texture& texture) {
 
 // Where a map's scale and offset put a texture coordinate.
 inline float2 scaledTexCoord(float2 uv, float2 scale, float2 offset) { return uv * scale + offset; }
-inline float scaledFootprint(float footprint, float2 scale) {
-    return (scale.x + scale.y) * footprint * 0.5f;
-}
 
 // The level whose texels are about half as wide as the footprint: 0 up to three texels, 1 from four
 // texels on, and one more with each doubling.
 int32_t mipLevelForFootprint(const Texture& texture, float footprint);
+
+// The same for a map that has a scale.
+inline int32_t selectMipLevel(const Texture& texture, float footprint, float2 scale) {
+    return mipLevelForFootprint(texture, (scale.x + scale.y) * footprint * 0.5f);
+}
 
 // The texel at a coordinate; the image repeats outside 0 to 1. An image that was never given a size
 // reads (0, 0, 0, 0).
@@ -38,6 +40,22 @@ float4 sampleTextureLevelScaled(const Texture& texture, float2 uv, float2 scale,
                                 int32_t level, TEXEL_FILTER filter = FILTER_BILINEAR);
 float4 sampleTextureScaled(const Texture& texture, float2 uv, float footprint, float2 scale,
                            float2 offset, TEXEL_FILTER filter = FILTER_BILINEAR);
+
+// The nearest texels, where nobody will look closely.
+inline float4 sampleTextureLevelNearest(const Texture& texture, float2 uv, int32_t level) {
+    return sampleTextureLevel(texture, uv, level, FILTER_NEAREST);
+}
+inline float4 sampleTextureFootprintNearest(const Texture& texture, float2 uv, float footprint) {
+    return sampleTextureFootprint(texture, uv, footprint, FILTER_NEAREST);
+}
+inline float4 sampleTextureLevelScaledNearest(const Texture& texture, float2 uv, float2 scale,
+                                              float2 offset, int32_t level) {
+    return sampleTextureLevelScaled(texture, uv, scale, offset, level, FILTER_NEAREST);
+}
+inline float4 sampleTextureScaledNearest(const Texture& texture, float2 uv, float footprint,
+                                         float2 scale, float2 offset) {
+    return sampleTextureScaled(texture, uv, footprint, scale, offset, FILTER_NEAREST);
+}
 
 // Where a direction of any length lies in a latitude-longitude image: u runs around the y axis, v
 // from its top (0) to its bottom. A direction without length is reported and gives (0, 0).

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "zyn/core/Random.h"
 #include "zyn/transformers/Transformer.h"
 
 namespace ZYN {
@@ -17,7 +18,8 @@ public:
     void setSpread(float spread) { mfSpread = spread; }
 
 private:
-    float mfSpread = 0.05f;
+    int32_t mnSeed = Random15(); // of the places that the object may be at
+    float mfSpread = 0.05f;      // how far they lie apart
 };
 
 } // namespace ZYN

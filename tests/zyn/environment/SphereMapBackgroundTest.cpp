@@ -208,6 +208,8 @@ TEST_F(SphereMap, SampleWeightsMakeUpForTheChoice) {
 TEST_F(SphereMap, DiffuseLightComesFromTheMapOrFromMatrices) {
     const float4 up = {0, 1, 0, 0};
     EXPECT_FLOAT_EQ(mpBackground->getDiffuseColor(up).mColor.x, 0.7f);
+    mpBackground->deriveSphericalHarmonics(); // there is no map yet
+    ExpectColor(mpBackground->getDiffuseColor(up), 0, 0, 0);
     show(mMaps.make(512, 256,
                     [](float u, float v) { return float4(1 + MapDirection(u, v).y, 1, 0, 1); }));
     // The light of an even environment is its colour; a gradient counts for two thirds.

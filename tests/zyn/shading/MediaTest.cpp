@@ -96,13 +96,16 @@ TEST(Media, RefusedListOperationsAreLoggedAndChangeNothing) {
 }
 
 TEST(Media, NoiseIsThePublishedOne) {
-    EXPECT_NEAR(improvedNoise(3.14, 42, 7), 0.13691995878400012, 1e-15);
-    EXPECT_EQ(improvedNoise(-5, 300, 1e9), 0);
-    EXPECT_NEAR(improvedNoise(-0.25, 0.5, 255.75), improvedNoise(255.75, 256.5, -0.25), 1e-12);
-    EXPECT_EQ(fractalNoise({0.3f, 0.2f, 0.1f, 1}, 2, 2, 0), 0);
+    const NoisePermutation& order = NoisePermutation::published();
+    EXPECT_NEAR(improvedNoise(order, 3.14, 42, 7), 0.13691995878400012, 1e-15);
+    EXPECT_EQ(improvedNoise(order, -5, 300, 1e9), 0);
+    EXPECT_NEAR(improvedNoise(order, -0.25, 0.5, 255.75),
+                improvedNoise(order, 255.75, 256.5, -0.25), 1e-12);
+    EXPECT_EQ(fractalNoise(order, {0.3f, 0.2f, 0.1f, 1}, 2, 2, 0), 0);
     const double x = 0.3f * 17.6, y = 0.2f * 17.6, z = 0.1f * 17.6;
-    EXPECT_NEAR(fractalNoise({0.3f, 0.2f, 0.1f, 1}, 2, 3, 2),
-                improvedNoise(x, y, z) + improvedNoise(3 * x, 3 * y, 3 * z) / 2, 1e-12);
+    EXPECT_NEAR(fractalNoise(order, {0.3f, 0.2f, 0.1f, 1}, 2, 3, 2),
+                improvedNoise(order, x, y, z) + improvedNoise(order, 3 * x, 3 * y, 3 * z) / 2,
+                1e-12);
 }
 
 TEST(Media, RandomWordsAreTheReferenceSequence) {

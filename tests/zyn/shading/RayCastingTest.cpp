@@ -3,6 +3,7 @@
 
 #include "ShadingParts.h"
 #include "zyn/backgrounds/ConstantColorBackground.h"
+#include "zyn/ray/TransformedGeometry.h"
 #include "zyn/scene/Clipper.h"
 #include "zyn/shaders/QuillmereUnshadedColorShader.h"
 
@@ -58,6 +59,25 @@ TEST(RayCasting, TheOperationChoosesTheBackground) {
         EXPECT_EQ(ray.mfTMin, 0);
         EXPECT_EQ(ray.mfTMax, 1e12f);
     }
+}
+
+TEST(RayCasting, AReusedRayForgetsItsHitButNotItsPixel) {
+    Ray path;
+    path.mnPixelX = 5;
+    path.mfDispersionSample = 0.5f;
+    const TransformedGeometry fog;
+    Ray ray = path;
+    ray.mpEntered = &fog;
+    ray.mContaining.insert(&fog);
+    ray.mbRawBackground = true;
+    ray.incrementCounter(COUNT_REFLECTION);
+    ray.init(RAY_SHADOW, {1, 2, 3, 1}, {0, 0, 2, 0}, 0.25f, 3, 0.1f, 9, nullptr, ray, 1, 2);
+    EXPECT_FALSE(ray.mpEntered || ray.mbRawBackground || !ray.mContaining.empty());
+    EXPECT_EQ(ray.mnFlags, RAY_SHADOW);
+    EXPECT_EQ(ray.mnPixelX, 5u);
+    EXPECT_EQ(ray.mfDispersionSample, 0.5f);
+    EXPECT_EQ(ray.footprintAt(3), 7);
+    EXPECT_GT(ray.mDirection.x, 0); // or the tree walks would divide by it
 }
 
 TEST(RayCasting, OnlyAMirroredPathSeesItsOwnBackground) {

@@ -26,6 +26,7 @@ TEST(TextureSampling, TheLevelFollowsTheFootprint) {
     };
     for (const auto& [texels, level] : levels)
         EXPECT_EQ(mipLevelForFootprint(*texture, texels / 1024), level) << texels;
+    EXPECT_EQ(selectMipLevel(*texture, 4 / 1024.0f, {3, 1}), 2); // twice as coarse on average
 }
 
 TEST(TextureSampling, DirectionsOnALatitudeLongitudeImage) {
@@ -47,7 +48,7 @@ TEST(TextureSampling, DirectionsOnALatitudeLongitudeImage) {
         const TraceRecorder trace;
         const float2 uv = directionToTexCoord(none);
         EXPECT_TRUE(uv.x == 0 && uv.y == 0);
-        EXPECT_NE(trace.text().find("Bad Ray Direction"), std::string::npos);
+        EXPECT_NE(trace.text().find("[ false ]\n - Bad Ray Direction -"), std::string::npos);
     }
 }
 

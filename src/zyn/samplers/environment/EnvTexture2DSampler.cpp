@@ -73,6 +73,10 @@ float2 EnvTexture2DSampler::remapToTexture(float u, float v) const {
     return directionToUV(uvToDirection(u, v));
 }
 
+float2 EnvTexture2DSampler::directionToTexCoord(const float4& direction) {
+    return ZYN::directionToTexCoord(direction);
+}
+
 float2 EnvTexture2DSampler::directionToAngularMap(const float4& direction) {
     const float sine = std::sqrt(direction.x * direction.x + direction.y * direction.y);
     if (sine == 0) return {0.5f, 0.5f};

@@ -28,7 +28,8 @@ public:
     virtual float4 angularMapToDirection(float u, float v) const;
     virtual float2 remapToTexture(float u, float v) const;
 
-    // Where a unit direction lies in an angular map.
+    // Where a unit direction lies in an image of each kind.
+    static float2 directionToTexCoord(const float4& direction); // latitude-longitude
     static float2 directionToAngularMap(const float4& direction);
 
 protected:

@@ -19,7 +19,8 @@ inline float2 gaussianPair(float sigma, float u1, float u2) {
 // The unit direction, bent along `side` and along what is perpendicular to both.
 inline float4 jitterDirection(RenderContext& context, const float4& direction, const float4& side,
                               float roughness) {
-    const float u1 = context.nextRandom(), u2 = context.nextRandom();
+    float u1, u2;
+    context.nextRandomPair(&u1, &u2);
     const float2 bend = gaussianPair(roughness * 0.5f, u1, u2);
     const float4 otherSide = normalize(Cross(direction, side));
     return normalize(direction + side * bend.x + otherSide * bend.y);

@@ -52,8 +52,10 @@ public:
     float4 shadeShadowCatcher(const Ray& ray, const HitAttributes& hit,
                               RenderContext& context) const;
 
-    // The light that arrives from other surfaces, with one ray for each lobe of the BRDF.
-    float4 addInterreflection(const ShadingFrame& frame, const PhongBRDF& brdf) const;
+    // The light that arrives from other surfaces, with one ray for each lobe of the BRDF. The flags
+    // are for the gathers of the render context.
+    float4 addInterreflection(const ShadingFrame& frame, const PhongBRDF& brdf,
+                              bool skipDiffuseTest = false, bool skipGlossyTest = false) const;
 
     // What the surface mirrors, weighted with its reflectivity. `origin` is the start of rays that
     // leave the surface at a low angle, which the lights use too. With `weightOnly` a mirrored hit
@@ -77,6 +79,7 @@ public:
 
     float4 getUnlitColor(float2 uv, float footprint) const; // needs "UnlitDiffuseTexture"
     float4 getOpacity(float2 uv, float footprint) const;    // for each channel
+    float4 getFaceID(const HitAttributes& hit) const;       // see getFaceIDColor
 
     float4 sampleDiffuse(float2 uv, float footprint, TEXEL_FILTER filter) const;
     float4 sampleSpecular(float2 uv, float footprint, TEXEL_FILTER filter) const;
@@ -85,10 +88,34 @@ public:
     float4 sampleOpacity(float2 uv, float footprint, TEXEL_FILTER filter) const;    // w = 0
     float sampleShininess(float2 uv, float footprint, TEXEL_FILTER filter) const;
 
+    // An image, as it is or laid over a plain colour with its alpha; w = 1.
+    static float4 sampleModulatedColor(const TextureMap& map, bool blend, const float4& base,
+                                       float2 uv, float footprint, TEXEL_FILTER filter);
+
+    // What the material makes of a normal. The normal and bump maps must be there; `negate` is set
+    // for a surface that is seen from behind.
+    float4 normalMapNormal(float2 uv, const float4& normal, const float4& tangent,
+                           const float4& binormal) const;
+    float4 bumpNormal(float2 uv, const float4& normal, const float4& tangent,
+                      const float4& binormal, bool negate) const;
+    float2 bumpGradient(float2 uv) const;
+    float4 roughnessJitter(float2 uv, RenderContext& context, const float4& normal,
+                           const float4& tangent) const;
+    float4 volumeNoiseNormal(const float4& point, const float4& normal) const;
+
+    // What "EnvironmentTexture" shows in a direction, times a colour.
+    float4 lookupEnvironment(const float4& direction, float footprint, const float4& color,
+                             TEXEL_FILTER filter) const;
+
     // How the host marks the face's kind of mesh repair; transparent when it has none. The opacity
     // is how much of the colour to mix in: into the lit colour, or into the finished one if it is
     // negative.
     ShadedColor getRepairTypeColor(const HitAttributes& hit) const;
+
+    // Mixes that colour in, if "IncludeFaceRepairType" asks for it. All channels of a shaded colour
+    // get its mean opacity; a plain colour keeps its alpha.
+    ShadedColor tintRepairType(const ShadedColor& color, const HitAttributes& hit) const;
+    float4 tintRepairTypeRGBA(const float4& color, const HitAttributes& hit) const;
 
 private:
     void addLightingParameters();
@@ -109,17 +136,13 @@ private:
     // Where shadows lie on a shadow catcher: their colour, with the coverage as alpha.
     float4 getShadowTint(ShadingFrame* frame) const;
 
-    // The steps of computeShadingFrame; each bends the normal.
-    void applyNormalMap(ShadingFrame* frame) const;
-    void applyBumpMap(ShadingFrame* frame) const;
-    void applyRoughness(ShadingFrame* frame) const;
-    void applyVolumeNoise(ShadingFrame* frame) const;
-    float2 bumpGradient(float2 uv) const;
-
     // What the surface mirrors when it has an environment image: a traced hit if
-    // "TrueReflections" asks for it, else the image, times the material's reflectivity.
-    float4 traceReflection(const ShadingFrame& frame, const float4& direction,
-                           const float4& origin) const;
+    // "TrueReflections" asks for it, else the image, times the reflectivity, which may come from
+    // "ReflectionTexture".
+    float4 traceReflection(const ShadingFrame& frame, const float4& direction, const float4& origin,
+                           const float4& reflectivity) const;
+    float4 traceReflectionTextured(const ShadingFrame& frame, const float4& direction,
+                                   const float4& origin) const;
 
     // How much of each channel the surface mirrors.
     float4 getReflectivity(const ShadingFrame& frame) const;
@@ -153,6 +176,7 @@ private:
     bool mbDiffuseInterreflection = false;
     bool mbFastDiffuseInterreflection = false;
     bool mbPhongInterreflection = false;
+    bool mbGlossyFlag = true;       // glossy gathers may skip their occlusion test
     int mnIrradianceMaxBounces = 1; // 0 or 1
     float mfIOR = 1;
     float mfDispersion = 0;

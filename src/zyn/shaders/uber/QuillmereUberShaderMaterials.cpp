@@ -3,6 +3,7 @@
 #include <array>
 #include <cstring>
 
+#include "zyn/shaders/QuillmereFaceIDShader.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
 
 namespace ZYN {
@@ -49,19 +50,29 @@ float4 QuillmereUberShader::getOpacity(float2 uv, float footprint) const {
     return clamp4(sampleOpacity(uv, footprint, FILTER_BILINEAR), float4(0.0f), float4(1.0f));
 }
 
+float4 QuillmereUberShader::getFaceID(const HitAttributes& hit) const {
+    return getFaceIDColor(hit);
+}
+
+float4 QuillmereUberShader::sampleModulatedColor(const TextureMap& map, bool blend,
+                                                 const float4& base, float2 uv, float footprint,
+                                                 TEXEL_FILTER filter) {
+    const float4 texel = map.sample(uv, footprint, filter);
+    return blend ? texelOver(texel, base) : float4(texel.x, texel.y, texel.z, 1);
+}
+
 float4 QuillmereUberShader::sampleDiffuse(float2 uv, float footprint, TEXEL_FILTER filter) const {
-    const float4 texel = mDiffuseMap.sample(uv, footprint, filter);
     // An image that is the opacity too is cut out by its alpha, not blended with it.
-    if (mOpacityMap.mpTexture == mDiffuseMap.mpTexture) return {texel.x, texel.y, texel.z, 1};
-    return texelOver(texel, mDiffuse);
+    const bool blend = mOpacityMap.mpTexture != mDiffuseMap.mpTexture;
+    return sampleModulatedColor(mDiffuseMap, blend, mDiffuse, uv, footprint, filter);
 }
 
 float4 QuillmereUberShader::sampleSpecular(float2 uv, float footprint, TEXEL_FILTER filter) const {
-    return texelOver(mSpecularMap.sample(uv, footprint, filter), mSpecular);
+    return sampleModulatedColor(mSpecularMap, true, mSpecular, uv, footprint, filter);
 }
 
 float4 QuillmereUberShader::sampleEmissive(float2 uv, float footprint, TEXEL_FILTER filter) const {
-    return texelOver(mEmissiveMap.sample(uv, footprint, filter), mEmissive);
+    return sampleModulatedColor(mEmissiveMap, true, mEmissive, uv, footprint, filter);
 }
 
 float4 QuillmereUberShader::sampleReflection(float2 uv, float footprint,
@@ -89,6 +100,24 @@ ShadedColor QuillmereUberShader::getRepairTypeColor(const HitAttributes& hit) co
     std::memcpy(&type, stored, sizeof type);
     return type < std::size(mRepairTypeColors) ? ShadedColor::fromRGBA(mRepairTypeColors[type])
                                                : ShadedColor();
+}
+
+ShadedColor QuillmereUberShader::tintRepairType(const ShadedColor& color,
+                                                const HitAttributes& hit) const {
+    if (!mbIncludeFaceRepairType) return color;
+    ShadedColor tinted(tintRepairTypeRGBA(color.mColor, hit), float4(0.0f));
+    tinted.mColor.w = 0;
+    tinted.setOpacity(color.meanOpacity());
+    return tinted;
+}
+
+float4 QuillmereUberShader::tintRepairTypeRGBA(const float4& color,
+                                               const HitAttributes& hit) const {
+    if (!mbIncludeFaceRepairType) return color;
+    const ShadedColor repair = getRepairTypeColor(hit);
+    const float share = std::fabs(repair.meanOpacity());
+    const float4 mixed = color * (1 - share) + repair.mColor * share;
+    return {mixed.x, mixed.y, mixed.z, color.w};
 }
 
 } // namespace ZYN

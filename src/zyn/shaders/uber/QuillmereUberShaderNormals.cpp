@@ -17,36 +17,45 @@ ShadingFrame QuillmereUberShader::computeShadingFrame(const Ray& ray, const HitA
 
     ShadingFrame frame = {{hit.mPosition, normal, geometricNormal, view, ray, hit, context, back},
                           normal};
+    const float2 uv = hit.texCoord();
+    float4& bent = frame.mNormal;
     if (ray.getKind() == RAY_SEES) {
-        if (maps && mNormalMap) applyNormalMap(&frame);
-        if (maps && mBumpMap) applyBumpMap(&frame);
-        if (mRoughnessMap || mfRoughnessStrength != 0) applyRoughness(&frame);
+        if (maps && mNormalMap) {
+            frame.mbNormalMapped = true;
+            bent = normalMapNormal(uv, bent, hit.mTangent, hit.mBinormal);
+        }
+        if (maps && mBumpMap) {
+            frame.mbPerturbed = true;
+            bent = bumpNormal(uv, bent, hit.mTangent, hit.mBinormal, back);
+        }
+        if (mRoughnessMap || mfRoughnessStrength != 0) {
+            frame.mbPerturbed = true;
+            bent = roughnessJitter(uv, context, bent, hit.mTangent);
+        }
     }
-    if (mVolumeNoise.w > 0) applyVolumeNoise(&frame);
+    if (mVolumeNoise.w > 0) bent = volumeNoiseNormal(hit.mPosition, bent);
 
-    const float4& bent = frame.mNormal;
-    if (isBlack(bent) && bent.w == 0) frame.mNormal = geometricNormal;
+    if (isBlack(bent) && bent.w == 0) bent = geometricNormal;
     return frame;
 }
 
-void QuillmereUberShader::applyNormalMap(ShadingFrame* frame) const {
-    frame->mbNormalMapped = true;
-    const float4 texel = mNormalMap.sample(frame->mHit.texCoord(), 0, FILTER_NEAREST);
+float4 QuillmereUberShader::normalMapNormal(float2 uv, const float4& normal, const float4& tangent,
+                                            const float4& binormal) const {
+    const float4 texel = mNormalMap.sample(uv, 0, FILTER_NEAREST);
     const float4 n = (texel - float4(0.5f)) * 2;
 
     // White and black texels are no directions, but the places where nobody painted.
     constexpr float kLongestNormal = 2.5f; // squared
-    if (!(Dot3(n, n) < kLongestNormal)) return;
-    frame->mNormal =
-        normalize(frame->mHit.mTangent * n.x + frame->mHit.mBinormal * n.y + frame->mNormal * n.z);
+    if (!(Dot3(n, n) < kLongestNormal)) return normal;
+    return normalize(tangent * n.x + binormal * n.y + normal * n.z);
 }
 
-void QuillmereUberShader::applyBumpMap(ShadingFrame* frame) const {
-    frame->mbPerturbed = true;
-    const float2 slope = bumpGradient(frame->mHit.texCoord());
-    const float height = mBumpMap.sample(frame->mHit.texCoord(), 0).w * mfBumpStrength * 2;
-    const float4 bend = frame->mHit.mTangent * slope.x + frame->mHit.mBinormal * slope.y;
-    frame->mNormal = normalize(frame->mNormal + bend * (frame->mbBackfacing ? -height : height));
+float4 QuillmereUberShader::bumpNormal(float2 uv, const float4& normal, const float4& tangent,
+                                       const float4& binormal, bool negate) const {
+    const float2 slope = bumpGradient(uv);
+    const float height = mBumpMap.sample(uv, 0).w * mfBumpStrength * 2;
+    const float4 bend = tangent * slope.x + binormal * slope.y;
+    return normalize(normal + bend * (negate ? -height : height));
 }
 
 // How much the height falls over two texels, in the directions of u and v.
@@ -63,28 +72,28 @@ float2 QuillmereUberShader::bumpGradient(float2 uv) const {
             height(uv.x, uv.y - stepV) - height(uv.x, uv.y + stepV)};
 }
 
-void QuillmereUberShader::applyRoughness(ShadingFrame* frame) const {
-    frame->mbPerturbed = true;
+float4 QuillmereUberShader::roughnessJitter(float2 uv, RenderContext& context, const float4& normal,
+                                            const float4& tangent) const {
     float roughness = mfRoughnessStrength;
     if (mRoughnessMap) {
-        const float4 texel = mRoughnessMap.sample(frame->mHit.texCoord(), 0);
+        const float4 texel = mRoughnessMap.sample(uv, 0);
         roughness = (1 - texel.w) * roughness + texel.x * texel.w;
     }
-    frame->mNormal =
-        jitterDirection(frame->mContext, frame->mNormal, frame->mHit.mTangent, roughness);
+    return jitterDirection(context, normal, tangent, roughness);
 }
 
 // The result isn't brought back to unit length: strong noise also makes the surface brighter and
 // darker.
-void QuillmereUberShader::applyVolumeNoise(ShadingFrame* frame) const {
+float4 QuillmereUberShader::volumeNoiseNormal(const float4& point, const float4& normal) const {
     constexpr int kOctaves = 3;
     const auto [divisorGrowth, lacunarity, scale, strength] = mVolumeNoise;
-    const float4 place = transform(frame->mHit.mPosition, mWorldToUnitBox) * scale;
+    const float4 place = transform(point, mWorldToUnitBox) * scale;
     const float4 otherPlace = place + float4(0.7f, 0.7f, 0.7f, 0);
-    const double x = fractalNoise(place, divisorGrowth, lacunarity, kOctaves);
-    const double y = fractalNoise(otherPlace, divisorGrowth, lacunarity, kOctaves);
-    frame->mNormal.x += (static_cast<float>(x) - 0.5f) * strength;
-    frame->mNormal.y += (static_cast<float>(y) - 0.5f) * strength;
+    const NoisePermutation& order = NoisePermutation::published();
+    const double x = fractalNoise(order, place, divisorGrowth, lacunarity, kOctaves);
+    const double y = fractalNoise(order, otherPlace, divisorGrowth, lacunarity, kOctaves);
+    return normal +
+           float4(static_cast<float>(x) - 0.5f, static_cast<float>(y) - 0.5f, 0, 0) * strength;
 }
 
 } // namespace ZYN

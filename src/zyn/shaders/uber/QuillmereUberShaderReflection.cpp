@@ -54,9 +54,11 @@ float4 QuillmereUberShader::addReflection(const ShadingFrame& frame, ShadowOrigi
     const Ray& ray = frame.mRay;
     RenderContext& context = frame.mContext;
     const float4 direction = mirrorDirection(frame);
-    if (mEnvironmentMap)
-        return traceReflection(frame, direction,
-                               mirrorOrigin(frame, direction, frame.mNormal, origin));
+    if (mEnvironmentMap) {
+        const float4 start = mirrorOrigin(frame, direction, frame.mNormal, origin);
+        return mReflectionMap ? traceReflectionTextured(frame, direction, start)
+                              : traceReflection(frame, direction, start, mReflection);
+    }
 
     const bool traced = mbTrueReflections && ray.getCounter(COUNT_REFLECTION) <= kMaxReflections;
     weightOnly = weightOnly && traced;
@@ -86,10 +88,8 @@ float4 QuillmereUberShader::addReflection(const ShadingFrame& frame, ShadowOrigi
 
 // A mirrored ray that leaves the scene sees the image too, not a background.
 float4 QuillmereUberShader::traceReflection(const ShadingFrame& frame, const float4& direction,
-                                            const float4& origin) const {
-    float4 reflectivity = getReflectivity(frame);
-    if (mReflectionMap) reflectivity.w = 1;
-
+                                            const float4& origin,
+                                            const float4& reflectivity) const {
     if (mbTrueReflections && frame.mRay.mnDepth < kEnvironmentOnlyDepth) {
         Ray mirrored(frame.mRay, origin, direction);
         mirrored.incrementCounter(COUNT_REFLECTION);
@@ -97,9 +97,22 @@ float4 QuillmereUberShader::traceReflection(const ShadingFrame& frame, const flo
         if (frame.mContext.traceAndShade(&mirrored, nullptr))
             return mirrored.mShaded.toRGBA() * reflectivity;
     }
-    return lookupEnvironment(*mEnvironmentMap.mpTexture, mEnvironmentTransform,
-                             mEnvironmentMap.mScale, mEnvironmentMap.mOffset, direction,
-                             frame.footprint(), reflectivity, frame.filter());
+    return lookupEnvironment(direction, frame.footprint(), reflectivity, frame.filter());
+}
+
+float4 QuillmereUberShader::traceReflectionTextured(const ShadingFrame& frame,
+                                                    const float4& direction,
+                                                    const float4& origin) const {
+    float4 reflectivity = getReflectivity(frame);
+    reflectivity.w = 1;
+    return traceReflection(frame, direction, origin, reflectivity);
+}
+
+float4 QuillmereUberShader::lookupEnvironment(const float4& direction, float footprint,
+                                              const float4& color, TEXEL_FILTER filter) const {
+    return ZYN::lookupEnvironment(*mEnvironmentMap.mpTexture, mEnvironmentTransform,
+                                  mEnvironmentMap.mScale, mEnvironmentMap.mOffset, direction,
+                                  footprint, color, filter);
 }
 
 float4 QuillmereUberShader::getReflectivity(const ShadingFrame& frame) const {
@@ -107,13 +120,13 @@ float4 QuillmereUberShader::getReflectivity(const ShadingFrame& frame) const {
     return sampleReflection(frame.mHit.texCoord(), frame.footprint(), frame.filter());
 }
 
-float4 QuillmereUberShader::addInterreflection(const ShadingFrame& frame,
-                                               const PhongBRDF& brdf) const {
+float4 QuillmereUberShader::addInterreflection(const ShadingFrame& frame, const PhongBRDF& brdf,
+                                               bool skipDiffuseTest, bool skipGlossyTest) const {
     float4 sum(0.0f);
     if (mbDiffuseInterreflection && !isBlack(brdf.mDiffuse))
-        sum += brdf.mDiffuse *
-               frame.mContext.gatherDiffuseInterreflection(
-                   frame.mRay, frame.mPosition, frame.mNormal, mbFastDiffuseInterreflection, false);
+        sum += brdf.mDiffuse * frame.mContext.gatherDiffuseInterreflection(
+                                   frame.mRay, frame.mPosition, frame.mNormal,
+                                   mbFastDiffuseInterreflection, skipDiffuseTest);
     if (!mbPhongInterreflection || isBlack(brdf.mSpecular)) return sum;
 
     float4 origin = frame.mPosition;
@@ -121,7 +134,8 @@ float4 QuillmereUberShader::addInterreflection(const ShadingFrame& frame,
         origin += frame.mPlainNormal * frame.mHit.getSmoothSurfaceOffset(frame.mbBackfacing);
     return sum + brdf.mSpecular * frame.mContext.gatherPhongReflection(
                                       frame.mRay, origin, frame.mNormal,
-                                      reflect(frame.mView, frame.mNormal), brdf.mfShininess, false);
+                                      reflect(frame.mView, frame.mNormal), brdf.mfShininess,
+                                      skipGlossyTest && mbGlossyFlag);
 }
 
 } // namespace ZYN

@@ -4,7 +4,6 @@
 #include "zyn/renderers/RenderContext.h"
 #include "zyn/scene/LightCollection.h"
 #include "zyn/shaders/PhongBRDF.h"
-#include "zyn/shaders/QuillmereFaceIDShader.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
 
 namespace ZYN {
@@ -26,19 +25,13 @@ bool hasVolume(const HitAttributes& hit) {
     return hit.mpGeometry && hit.mpGeometry->getGeometryUserRef();
 }
 
-// Mixes a face's repair colour into the surface's; the alpha stays.
-float4 tintRepairType(const float4& color, const ShadedColor& repair, float share) {
-    const float4 mixed = color * (1 - share) + repair.mColor * share;
-    return {mixed.x, mixed.y, mixed.z, color.w};
-}
-
 } // namespace
 
 ShadedColor QuillmereUberShader::shade(const Ray& ray, const HitAttributes& hit,
                                        RenderContext& context) const {
     if (hit.getFaceFlags() & FACE_NOT_RENDERED) return {};
     // The bits of an id aren't a number: nothing below may touch them.
-    if (mbRenderFaceIDs) return {getFaceIDColor(hit), {1, 1, 1, 0}};
+    if (mbRenderFaceIDs) return {getFaceID(hit), {1, 1, 1, 0}};
 
     ShadedColor result = shadeSurface(ray, hit, context);
     if (!isFinite4(result.mColor)) {
@@ -46,13 +39,9 @@ ShadedColor QuillmereUberShader::shade(const Ray& ray, const HitAttributes& hit,
         result = shadeSurface(ray, hit, context);
         if (!isFinite4(result.mColor)) result.mColor = float4(0.0f);
     }
-    if (!mbIncludeFaceRepairType) return result;
-
-    const ShadedColor repair = getRepairTypeColor(hit);
-    const float share = repair.meanOpacity();
-    if (!(share < 0)) return result; // the surface's own colour has it already
-    const float opacity = result.meanOpacity();
-    return {tintRepairType(result.mColor, repair, -share), {opacity, opacity, opacity, 0}};
+    // Otherwise the surface's own colour has the tint already.
+    const bool tintResult = mbIncludeFaceRepairType && getRepairTypeColor(hit).meanOpacity() < 0;
+    return tintResult ? tintRepairType(result, hit) : result;
 }
 
 ShadedColor QuillmereUberShader::shadeSurface(const Ray& ray, const HitAttributes& hit,
@@ -112,10 +101,8 @@ float4 QuillmereUberShader::getSurfaceColor(const Ray& ray, const HitAttributes&
     const float4 color =
         mDiffuseMap ? sampleDiffuse(hit.texCoord(), textureFootprint(ray, hit), texelFilter(ray))
                     : mDiffuse;
-    if (!mbIncludeFaceRepairType) return color;
-    const ShadedColor repair = getRepairTypeColor(hit);
-    const float share = repair.meanOpacity();
-    return share > 0 ? tintRepairType(color, repair, share) : color;
+    const bool tinted = mbIncludeFaceRepairType && getRepairTypeColor(hit).meanOpacity() > 0;
+    return tinted ? tintRepairTypeRGBA(color, hit) : color;
 }
 
 // Whether there is nothing to see but what lies behind the surface. A path that matters little gets
