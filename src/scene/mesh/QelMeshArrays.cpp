@@ -114,6 +114,23 @@ void QelKillMesh(QelMesh* mesh) {
     ReleaseBones(mesh);
 }
 
+bool QelMeshIsBorrowed(const QelMesh& mesh) {
+    return mesh.isInstance && mesh.instanceSource && !mesh.vertex;
+}
+
+std::span<const QelVector3> QelMeshGetPositions(const QelMesh& mesh) {
+    const QelMesh& source = QelMeshIsBorrowed(mesh) ? *mesh.instanceSource : mesh;
+    if (!source.vertex || source.vertices < 1) return {};
+    return {source.vertex, size_t(source.vertices)};
+}
+
+void QelMeshDropMissingStreams(QelMesh* mesh) {
+    if (!mesh->normal) mesh->normals = 0;
+    if (!mesh->texture) mesh->textures = 0;
+    if (!mesh->attribute) mesh->attributes = 0;
+    if (!mesh->face) mesh->faces = 0;
+}
+
 void QelMeshReleaseFaceArrays(QelMeshFace* face) {
     for (uint32_t** indices : {&face->normals, &face->textures, &face->attributes}) {
         if (*indices != face->points) QelRelease(indices);

@@ -1,6 +1,8 @@
 // Meshes: making and releasing them, adding to their arrays, reading single elements.
 #pragma once
 
+#include <span>
+
 #include "math/float4.h"
 #include "records/QelMesh.h"
 
@@ -12,6 +14,15 @@ QelMesh* QelCreateMesh(const char* name, int vertices, int faces, int textures, 
 // Releases everything that the mesh owns, not the record itself. The host must have taken its
 // extrusion data away before.
 void QelKillMesh(QelMesh* mesh);
+
+// Whether the mesh is an instance without positions of its own, which shows those of its source.
+bool QelMeshIsBorrowed(const QelMesh& mesh);
+
+// The positions that the mesh shows.
+std::span<const QelVector3> QelMeshGetPositions(const QelMesh& mesh);
+
+// The host may count elements that it hasn't delivered. Without their array there are none.
+void QelMeshDropMissingStreams(QelMesh* mesh);
 
 // Releases a face's index arrays, each once though they may be shared, and its triangles.
 void QelMeshReleaseFaceArrays(QelMeshFace* face);

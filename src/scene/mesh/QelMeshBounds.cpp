@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 #include "base/QelAssert.h"
 #include "math/matrix/QelMatrix.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "scene/displaylist/QelDLSkinning.h"
+#include "scene/mesh/QelMeshArrays.h"
 
 namespace {
 
@@ -48,20 +48,12 @@ private:
     QelVector3 fMax = {-kSuspicious, -kSuspicious, -kSuspicious};
 };
 
-// An instance without positions of its own has those of its source.
-std::span<const QelVector3> PositionsOf(const QelMesh& mesh) {
-    const QelMesh* source = &mesh;
-    if (!mesh.vertex && mesh.isInstance && mesh.instanceSource) source = mesh.instanceSource;
-    if (!source->vertex || source->vertices < 1) return {};
-    return {source->vertex, size_t(source->vertices)};
-}
-
 } // namespace
 
 void QelMeshComputeBoundingBox(QelMesh* mesh, const QelMatrix* matrix,
                                const QelDLBoneInformation* pose, QelBoundingBox9* out) {
     if (!mesh) return;
-    const std::span<const QelVector3> positions = PositionsOf(*mesh);
+    const std::span<const QelVector3> positions = QelMeshGetPositions(*mesh);
     if (positions.empty()) return;
     if (mesh->numBones > 0 && mesh->vertex && pose && pose->boneMatrices) {
         QelDLComputeSkinnedMeshBoundingBox(mesh, matrix, pose->boneMatrices);

@@ -6,6 +6,7 @@
 
 #include "math/QelVector.h"
 #include "scene/lists/QelSceneMemory.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshEdges.h"
 #include "scene/mesh/QelMeshNormals.h"
 #include "scene/mesh/QelMeshTriangulation.h"
@@ -14,13 +15,6 @@
 namespace {
 
 // The host's count of an array that it doesn't hand over means nothing.
-void DropMissingStreams(QelMesh* mesh) {
-    if (!mesh->normal) mesh->normals = 0;
-    if (!mesh->texture) mesh->textures = 0;
-    if (!mesh->attribute) mesh->attributes = 0;
-    if (!mesh->face) mesh->faces = 0;
-}
-
 int32_t Clamp(int32_t value, int32_t count) { return std::max(std::min(value, count - 1), 0); }
 
 // An array that the face shares with its points becomes its own before it changes alone.
@@ -124,8 +118,8 @@ void QelPrepareMesh(QelErrorCode* error, QelMesh* mesh, int32_t* nameCounter,
     if (!mesh) return;
     if (!mesh->name[0])
         snprintf(mesh->name, sizeof mesh->name, "Quillmere Mesh %d", (*nameCounter)++);
-    if (mesh->isInstance && mesh->instanceSource && !mesh->vertex) return; // its source is prepared
-    DropMissingStreams(mesh);
+    if (QelMeshIsBorrowed(*mesh)) return; // its source is prepared
+    QelMeshDropMissingStreams(mesh);
 
     if (!mesh->vertex || mesh->vertices < 1) {
         *error = QEL_ERROR_BAD_DATA;

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "records/QelScene.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneLifecycle.h"
@@ -22,9 +24,8 @@ struct PlaneSize {
 };
 
 PlaneSize ComputeSize(const QelBoundingBox9& box, float factor, bool square) {
-    const QelVector3 extent = {box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin};
-    const float diagonal =
-        std::sqrt(extent.x * extent.x + extent.y * extent.y + extent.z * extent.z);
+    const QelVector3 extent = QelBoundingBox9Extent(box);
+    const float diagonal = QelVectorLength(extent);
     const float radius = diagonal / std::sqrt(2.0f);
     if (square) return {{radius * factor, radius * factor, radius * factor}, 0};
 

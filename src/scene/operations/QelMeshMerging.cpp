@@ -25,7 +25,7 @@ struct MergedArrays {
 
 // An instance gets arrays of its own. False without memory.
 bool DetachInstance(QelMesh* mesh) {
-    if (!mesh->isInstance || !mesh->instanceSource || mesh->vertex) return true;
+    if (!QelMeshIsBorrowed(*mesh)) return true;
     QelMesh* copy = QelCopyMesh(*mesh->instanceSource, false);
     if (!copy) return false;
     std::swap(mesh->vertex, copy->vertex);
@@ -42,14 +42,8 @@ bool DetachInstance(QelMesh* mesh) {
     return true;
 }
 
-// The host may count what it hasn't delivered. Faces are of no use without their positions.
+// Faces are of no use without their positions.
 bool LacksPositions(const QelMesh& mesh) { return mesh.vertices > 0 && !mesh.vertex; }
-
-void DropMissingStreams(QelMesh* mesh) {
-    if (!mesh->normal) mesh->normals = 0;
-    if (!mesh->texture) mesh->textures = 0;
-    if (!mesh->face) mesh->faces = 0;
-}
 
 bool HasShownFaces(const QelScene& scene) {
     for (const QelMesh* mesh = scene.meshList; mesh; mesh = mesh->next) {
@@ -193,7 +187,7 @@ QelMesh* QelSceneMergeMeshes(QelScene* scene, float transparencyThreshold) try {
         if (!DetachInstance(mesh)) return nullptr;
         if (mesh->meshKind == kQelMeshGroundPlane || mesh->hidden == 1 || LacksPositions(*mesh))
             continue;
-        DropMissingStreams(mesh);
+        QelMeshDropMissingStreams(mesh);
         meshes.push_back(mesh);
     }
     const bool hidesFaces = transparencyThreshold >= 0;
@@ -222,7 +216,7 @@ QelMesh* QelSceneMergeMeshes(QelScene* scene, float transparencyThreshold) try {
     if (hidesFaces) HideTransparentFaces(*scene, target, transparencyThreshold);
     return target;
 } catch (const std::bad_alloc&) {
-    return nullptr; // the list of meshes comes before any change
+    return nullptr; // only the list of meshes can get here, before anything is merged
 }
 
 QelMesh* QelSceneReplaceMesh(QelScene* scene, QelMesh* newMesh, bool remapMaterials) {

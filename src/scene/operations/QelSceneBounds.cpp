@@ -5,14 +5,14 @@
 
 #include "base/QelAssert.h"
 #include "math/QelScalar.h"
+#include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "scene/lists/QelRecordList.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshBounds.h"
 
 namespace {
-
-float Length(const QelVector3& v) { return std::sqrt(v.x * v.x + v.y * v.y + v.z * v.z); }
 
 bool IsFinite(const QelVector3& v) {
     return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z);
@@ -28,8 +28,8 @@ float DistanceToGroundCorners(const QelVector3& centre, const QelBoundingBox9& b
     };
     const float x = farther(centre.x, box.xMin, box.xMax);
     if (upAxis == kQelZUp)
-        return Length({x, farther(centre.y, box.yMin, box.yMax), box.zMin - centre.z});
-    return Length({x, box.yMin - centre.y, farther(centre.z, box.zMin, box.zMax)});
+        return QelVectorLength({x, farther(centre.y, box.yMin, box.yMax), box.zMin - centre.z});
+    return QelVectorLength({x, box.yMin - centre.y, farther(centre.z, box.zMin, box.zMax)});
 }
 
 // The host's pivot moves the mesh before its object matrix does. False without one.
@@ -46,13 +46,6 @@ bool PivotMatrix(const QelScene& scene, const QelMesh& mesh, QelMatrix* out) {
     return true;
 }
 
-// Without positions of its own an instance is as large as its source.
-bool HasExtent(const QelMesh& mesh) {
-    const bool isBorrowed = !mesh.vertex && mesh.isInstance && mesh.instanceSource;
-    const QelMesh& source = isBorrowed ? *mesh.instanceSource : mesh;
-    return source.vertex && source.vertices > 0;
-}
-
 } // namespace
 
 void QelSceneComputeBoundingBox(QelErrorCode* error, QelScene* scene) {
@@ -63,7 +56,7 @@ void QelSceneComputeBoundingBox(QelErrorCode* error, QelScene* scene) {
         QelMatrix matrix;
         const bool hasPivot = PivotMatrix(*scene, *mesh, &matrix);
         QelMeshComputeBoundingBox(mesh, hasPivot ? &matrix : nullptr);
-        if (mesh->meshKind == kQelMeshGroundPlane || !HasExtent(*mesh)) continue;
+        if (mesh->meshKind == kQelMeshGroundPlane || QelMeshGetPositions(*mesh).empty()) continue;
         QelBoundingBox9Extend(&box, mesh->bbox);
     }
     scene->globalBoundingBox = box;
@@ -86,15 +79,13 @@ void QelSceneComputeNearFarPlanes(const QelMatrix& matrix, const QelScene& scene
     QEL_ASSERT(std::isfinite(toCentre.x), "Bad xDiff -Vosk\n");
     QEL_ASSERT(std::isfinite(toCentre.y), "Bad yDiff -Vosk\n");
     QEL_ASSERT(std::isfinite(toCentre.z), "Bad zDiff -Vosk\n");
-    *distance = Length(toCentre);
+    *distance = QelVectorLength(toCentre);
     QEL_ASSERT(std::isfinite(*distance * *distance), "Bad distanceSquared -Vosk\n");
     QEL_ASSERT(std::isfinite(*distance),
                "Bad Distance To Center value inside near/far plane calculation! -Vosk\n");
 
-    *radius =
-        Length({(sceneBox.xMax - sceneBox.xMin) * scaleX, (sceneBox.yMax - sceneBox.yMin) * scaleY,
-                (sceneBox.zMax - sceneBox.zMin) * scaleZ}) *
-        0.5f;
+    const QelVector3 extent = QelBoundingBox9Extent(sceneBox);
+    *radius = QelVectorLength({extent.x * scaleX, extent.y * scaleY, extent.z * scaleZ}) * 0.5f;
     if (withGroundPlane) {
         *radius = std::max(*radius, DistanceToGroundCorners(centre, referenceBox, scene.upAxis));
     }

@@ -10,6 +10,7 @@
 
 #include "base/QelPaths.h"
 #include "math/matrix/QelMatrix.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "records/QelMarkerFiles.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/lists/QelSceneQueries.h"
@@ -227,7 +228,7 @@ void QelSetUpUVQuadtreeFrame(QelMesh* mesh, uint32_t maxLevel, GRZ::QelGridFrame
     constexpr float kSmallestSide = 0.002f; // frames can't be much smaller
     QelBoundingBox9 box = {};
     QelMeshComputeBoundingBox(mesh, &kQelIdentity, nullptr, &box);
-    const float extent = std::max({box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin});
-    const float side = std::max(kReach * extent, kSmallestSide);
+    const QelVector3 extent = QelBoundingBox9Extent(box);
+    const float side = std::max(kReach * std::max({extent.x, extent.y, extent.z}), kSmallestSide);
     frame->SetFrame({side, side}, {0, 0}, maxLevel, 1, 1, 1);
 }
