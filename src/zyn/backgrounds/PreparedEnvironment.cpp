@@ -10,9 +10,6 @@
 namespace ZYN {
 namespace {
 
-constexpr int kOutOfMemory = -1; // what is thrown
-constexpr float kPi = 3.1415927f;
-
 // All that exist. Contexts of several clients may be at work at the same time.
 std::mutex gListMutex;
 PreparedEnvironment* gNewest = nullptr;

@@ -4,25 +4,20 @@
 
 #include "zyn/backgrounds/PreparedEnvironment.h"
 #include "zyn/backgrounds/SphereMapBackground.h"
+#include "zyn/samplers/UtilsSampling.h"
 
 namespace ZYN {
 namespace {
 
 // The solid angle of the map's unit square at its horizon, 2 pi^2, divided by the pi that diffuse
 // light is counted in.
-constexpr float kSphere = 2 * 3.1415927f;
+constexpr float kSphere = 2 * kPi;
 
 // Materials that sample both of their lobes at once come out brighter; pictures rely on it.
-constexpr float kSphereForMaterials = 3 * 3.1415927f;
+constexpr float kSphereForMaterials = 3 * kPi;
 
 // Directions that graze a surface or leave a highlight bring nothing.
 constexpr float kSmallestCosine = 1e-6f;
-
-// A highlight's brightness at a cosine to its axis. The factor keeps the light of all directions
-// together about the same, whatever the exponent.
-float phongLobe(float cosine, float exponent) {
-    return std::pow(cosine, exponent) * (exponent + 2) * 0.5f;
-}
 
 } // namespace
 
@@ -97,7 +92,7 @@ bool SphereMapBackground::samplePhong(float u, float v, const float4& axis, floa
                                       float4* direction, float* weight) const {
     importanceSamplePhong(u, v, axis, exponent, direction, weight);
     if (!(*weight > 0)) return false;
-    *weight *= phongLobe(Dot4(axis, *direction), exponent);
+    *weight *= PhongLobe(Dot4(axis, *direction), exponent);
     return true;
 }
 
@@ -110,7 +105,7 @@ bool SphereMapBackground::sampleMaterial(float u, float v, const float4& normal,
     float reflected = Dot4(normal, *direction) * diffuse;
     const float highlight = Dot4(axis, *direction);
     if (highlight >= kSmallestCosine) {
-        const float lobe = phongLobe(highlight, exponent);
+        const float lobe = PhongLobe(highlight, exponent);
         if (lobe > 1e-6f) reflected += lobe * specular;
     }
     *weight *= std::max(reflected, 0.0f);

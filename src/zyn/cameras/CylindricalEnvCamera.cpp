@@ -21,14 +21,14 @@ void CylindricalEnvCamera::set(float fieldOfView, float nearPlane, float farPlan
 }
 
 void CylindricalEnvCamera::parameterChanged(int) {
-    mfHeight = 2 * std::tan(mfFieldOfView * 0.5f * (kTwoPi / 360));
+    mfHeight = 2 * std::tan(mfFieldOfView * (kPi / 360));
     markChanged();
 }
 
 void CylindricalEnvCamera::directionsAt(const float4& filmX, const float4& filmY,
                                         float4 out[3]) const {
     for (int i = 0; i < 4; ++i) {
-        const float angle = kTwoPi * filmX[i];
+        const float angle = 2 * kPi * filmX[i];
         out[0][i] = mfNear * std::cos(angle);
         out[1][i] = mfNear * -std::sin(angle);
     }

@@ -13,8 +13,6 @@ public:
     float4 viewDirection(const float4& point) const override { return point - mEye; }
 
 protected:
-    static constexpr float kTwoPi = 6.2831855f;
-
     // Keeps the heights of a packet's places off the image's ends. The places lie close together,
     // so they are replaced as one.
     static float4 insideFilm(const float4& filmY);

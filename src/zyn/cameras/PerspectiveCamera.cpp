@@ -6,7 +6,7 @@
 
 namespace ZYN {
 
-static constexpr float kRadians = 3.1415927f / 180;
+static constexpr float kRadians = kPi / 180;
 static constexpr int32_t kLensSamples = 64;
 
 PerspectiveCamera::PerspectiveCamera() {

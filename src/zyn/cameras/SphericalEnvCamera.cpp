@@ -34,8 +34,8 @@ void SphericalEnvCamera::buildPacketFrustum(const float4& filmX, const float4& f
     const float4 height = insideFilm(filmY);
     float4 directions[3];
     for (int i = 0; i < 4; ++i) {
-        const float longitude = kTwoPi * filmX[i];
-        const float latitude = 0.4999995f * (kTwoPi * height[i] - kTwoPi / 2); // not quite a pole
+        const float longitude = 2 * kPi * filmX[i];
+        const float latitude = 0.4999995f * (2 * kPi * height[i] - kPi); // not quite a pole
         directions[0][i] = mfNear * std::cos(latitude) * std::cos(longitude);
         directions[1][i] = mfNear * std::sin(latitude);
         directions[2][i] = mfNear * std::cos(latitude) * std::sin(longitude);

@@ -29,6 +29,9 @@ void* AlignedAlloc(uint64_t size, uint8_t alignment = 16);
 // `block` comes from AlignedAlloc() and is not null.
 void AlignedFree(void* block);
 
+// What is thrown where an object can't do without the memory.
+constexpr int kOutOfMemory = -1;
+
 // The base of classes whose objects live in the allocator's memory. `new` answers null when there
 // is none. Objects are aligned to 16 bytes, or to more where the class says alignas(64).
 class LibraryAllocated {

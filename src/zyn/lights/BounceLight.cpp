@@ -31,7 +31,7 @@ LightSample BounceLight::environmentRadiance(const float4& direction) const {
 bool BounceLight::sampleHemisphere(float u, float v, const ShadingPoint& point,
                                    LightSample* out) const {
     *out = environmentRadiance(PointOnHemisphere(u, v, point.mNormal));
-    out->mColor *= static_cast<float>(M_PI_2);
+    out->mColor *= kPi / 2;
     return mpBackground != nullptr;
 }
 

@@ -9,8 +9,7 @@
 namespace ZYN {
 namespace {
 
-constexpr float k2Pi = 6.2831855f;
-constexpr float kQuarterPi = 0.7853982f; // half the cone's angle for each unit of radius
+constexpr float kHalfAngle = kPi / 4; // of the cone, for each unit of radius
 constexpr float kHemisphereRadius = 2;
 constexpr float kSphereRadius = 4;
 
@@ -31,9 +30,9 @@ void DirectionalLight::parameterChanged(int index) {
     mFrameMatrix = frame.toMatrix();
 
     // A negative radius narrows the lit side before it is taken as 0.
-    mfCullThreshold = mfRadius < kHemisphereRadius ? -std::sin(mfRadius * kQuarterPi) : -1;
+    mfCullThreshold = mfRadius < kHemisphereRadius ? -std::sin(mfRadius * kHalfAngle) : -1;
     mfRadius = mfRadius > 0 ? std::min(mfRadius, kSphereRadius) : 0;
-    mfConeCosine = std::cos(mfRadius * kQuarterPi);
+    mfConeCosine = std::cos(mfRadius * kHalfAngle);
 }
 
 void DirectionalLight::setDirection(float x, float y, float z) {
@@ -53,7 +52,7 @@ bool DirectionalLight::isCulled(const ShadingPoint& point) const {
 LightSample DirectionalLight::illuminate(float u, float v, const ShadingPoint&, int) const {
     float4 direction = mFrameMatrix[2];
     if (!isPointLike()) {
-        const float phi = k2Pi * u;
+        const float phi = 2 * kPi * u;
         const float cosine = 1 - (1 - mfConeCosine) * v;
         const float sine = std::sqrt(std::max(1 - cosine * cosine, 0.0f));
         direction = transformDirection({std::cos(phi) * sine, std::sin(phi) * sine, cosine, 0},

@@ -9,8 +9,6 @@
 namespace ZYN {
 namespace {
 
-constexpr float kQuarterPi = 0.7853982f;
-
 // Maps the unit square to a disk so that neighbours stay neighbours: squares around the centre
 // become rings.
 float4 pointOnDisk(float u, float v, float radius) {
@@ -22,13 +20,13 @@ float4 pointOnDisk(float u, float v, float radius) {
     float r, phi;
     if (a > -b && a > b) {
         r = a * radius;
-        phi = kQuarterPi * (b / a);
+        phi = kPi / 4 * (b / a);
     } else if (a < -b && a < b) {
         r = -a * radius;
-        phi = kQuarterPi * (4 + b / a);
+        phi = kPi / 4 * (4 + b / a);
     } else { // above the centre both signs turn round, which gives the same place
         r = -b * radius;
-        phi = kQuarterPi * (6 - a / b);
+        phi = kPi / 4 * (6 - a / b);
     }
     return {r * std::cos(phi), r * std::sin(phi), 0, 0};
 }

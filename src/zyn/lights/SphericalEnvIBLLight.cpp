@@ -20,8 +20,7 @@ float meanChannel(const float4& color) { return (color.x + color.y + color.z) / 
 
 SphericalEnvIBLLight::SphericalEnvIBLLight() {
     mbCastsShadows = mbTransparentShadows = mbEvaluateHighlights = true;
-    addBoolParameter("Casts Shadows", &mbCastsShadows);
-    addBoolParameter("Transparent Shadows", &mbTransparentShadows);
+    addShadowParameters();
     addBoolParameter("Evaluate Highlights", &mbEvaluateHighlights);
     addIntParameter("Samples", &mnSamples);
     addFloatParameter("Color", &mParameterColor.x, 4, HINT_COLOR_RGBA);

@@ -26,7 +26,7 @@ void SpotLight::setDirection(float x, float y, float z) {
 }
 
 void SpotLight::setConeAngles(float outer, float inner, float exponent) {
-    constexpr float kHalfDegree = static_cast<float>(M_PI) / 360;
+    constexpr float kHalfDegree = kPi / 360;
     const float outerCosine = std::cos(outer * kHalfDegree);
     mFalloff = {outerCosine, std::cos(inner * kHalfDegree), exponent, outerCosine};
 }

@@ -20,6 +20,11 @@ struct BBox {
         mvMax = Max(box.mvMax, mvMax);
     }
 
+    // What both boxes hold; empty when they don't meet.
+    BBox intersect(const BBox& other) const {
+        return {Max(mvMin, other.mvMin), Min(mvMax, other.mvMax)};
+    }
+
     float4 extent() const { return mvMax - mvMin; }
 
     // Half of what the six sides cover.

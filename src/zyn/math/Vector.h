@@ -16,6 +16,8 @@ using ::float4;
 // Beyond every coordinate of a scene: empty boxes and untraced rays reach this far.
 constexpr float kBigValuef = 1e16f;
 
+constexpr float kPi = 3.1415927f;
+
 // A texture coordinate, or the scale or offset that is applied to one.
 struct float2 {
     float x, y;

@@ -106,6 +106,9 @@ struct alignas(16) Ray {
     // From the hit back to where the ray came from, at unit length.
     float4 viewVector() const { return -normalize(mDirection, 1e-20f, mDirection); }
 
+    // Takes over which sample of the image the path belongs to.
+    void inheritSample(const Ray& parent);
+
     // Takes over the parent's containing meshes with what its hit entered and left.
     void inheritMedia(const Ray& parent);
 
@@ -125,6 +128,18 @@ private:
     static int shiftOf(RAY_COUNTER counter) { return 4 + 8 * counter; }
 };
 
+inline void Ray::inheritSample(const Ray& parent) {
+    mFilmPosition = parent.mFilmPosition;
+    mnViewCount = parent.mnViewCount;
+    mnView = parent.mnView;
+    mfDispersionSample = parent.mfDispersionSample;
+    mnLane = parent.mnLane;
+    mnPacket = parent.mnPacket;
+    mnPass = parent.mnPass;
+    mnPixelX = parent.mnPixelX;
+    mnPixelY = parent.mnPixelY;
+}
+
 inline void Ray::inheritMedia(const Ray& parent) {
     mContaining = parent.mContaining;
     if (parent.mpEntered) mContaining.insert(parent.mpEntered);
@@ -133,16 +148,7 @@ inline void Ray::inheritMedia(const Ray& parent) {
 }
 
 inline Ray::Ray(const Ray& parent, const float4& origin, const float4& direction, float weight)
-    : mFilmPosition(parent.mFilmPosition),
-      mnViewCount(parent.mnViewCount),
-      mnView(parent.mnView),
-      mfDispersionSample(parent.mfDispersionSample),
-      mnLane(parent.mnLane),
-      mnPacket(parent.mnPacket),
-      mnPass(parent.mnPass),
-      mnPixelX(parent.mnPixelX),
-      mnPixelY(parent.mnPixelY),
-      mfWeight(weight),
+    : mfWeight(weight),
       mnDepth(parent.mnDepth + 1),
       mfTMin(1e-9f),
       mpSkip(parent.mpHit),
@@ -150,6 +156,7 @@ inline Ray::Ray(const Ray& parent, const float4& origin, const float4& direction
       mfFootprintBase(parent.footprintAt(parent.mfTMax)),
       mfFootprintSpread(parent.mfFootprintSpread),
       mnFlags(parent.mnFlags) {
+    inheritSample(parent);
     setLine(origin, direction);
     inheritMedia(parent);
 }
@@ -159,15 +166,7 @@ inline void Ray::init(RAY_KIND kind, const float4& origin, const float4& directi
                       float footprintBase, float footprintSpread) {
     Ray ray(origin, direction);
     ray.setKind(kind);
-    ray.mFilmPosition = path.mFilmPosition;
-    ray.mnViewCount = path.mnViewCount;
-    ray.mnView = path.mnView;
-    ray.mfDispersionSample = path.mfDispersionSample;
-    ray.mnLane = path.mnLane;
-    ray.mnPacket = path.mnPacket;
-    ray.mnPass = path.mnPass;
-    ray.mnPixelX = path.mnPixelX;
-    ray.mnPixelY = path.mnPixelY;
+    ray.inheritSample(path);
     ray.mfWeight = weight;
     ray.mnDepth = depth;
     ray.mfTMin = tMin;

@@ -4,6 +4,9 @@
 
 namespace ZYN {
 
+// Whether a colour has no red, green or blue at all. Its alpha doesn't count.
+inline bool isBlack(const float4& color) { return color.x == 0 && color.y == 0 && color.z == 0; }
+
 // What one sample of a surface, a background or a whole path looks like. The colour is not
 // premultiplied, and each channel has an opacity of its own; the fourth lanes are 0.
 struct ShadedColor {
@@ -37,7 +40,7 @@ struct ShadedColor {
     }
 
     // Exact tests: a NaN is neither.
-    bool isTransparent() const { return mOpacity.x == 0 && mOpacity.y == 0 && mOpacity.z == 0; }
+    bool isTransparent() const { return isBlack(mOpacity); }
     bool isOpaque() const { return mOpacity.x == 1 && mOpacity.y == 1 && mOpacity.z == 1; }
 
     // `front` laid over `back`.

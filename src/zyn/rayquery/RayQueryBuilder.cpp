@@ -19,10 +19,6 @@ constexpr float kUncut = 0.9f;
 // disc, cutting would hardly ever end.
 constexpr int64_t kMaxCuts = 8;
 
-BBox intersection(const BBox& a, const BBox& b) {
-    return {Max(a.mvMin, b.mvMin), Min(a.mvMax, b.mvMax)};
-}
-
 // The boxes around what lies below and above a plane. They are a little too large rather than too
 // small: a ray must meet them wherever it meets the triangle.
 void cutTriangle(const Triangle& triangle, int axis, float position, BBox* below, BBox* above) {
@@ -52,8 +48,8 @@ bool cutObject(int axis, float position, QueryObject* lower, QueryObject* upper)
     BBox below, above;
     cutTriangle(*lower->mpTriangle, axis, position, &below, &above);
     *upper = *lower;
-    lower->mBounds = intersection(below, whole);
-    upper->mBounds = intersection(above, whole);
+    lower->mBounds = below.intersect(whole);
+    upper->mBounds = above.intersect(whole);
     const bool isBelow = !lower->mBounds.isEmpty(), isAbove = !upper->mBounds.isEmpty();
     if (isBelow != isAbove) {
         if (isAbove) *lower = *upper;

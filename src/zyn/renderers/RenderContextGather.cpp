@@ -10,9 +10,6 @@
 namespace ZYN {
 namespace {
 
-constexpr float k2Pi = 6.2831855f;
-constexpr float kPi = 3.1415927f;
-
 // One ray stands for a wide cone, so that what it hits may be looked up coarsely.
 constexpr float kGatherSpread = 0.14f;
 constexpr float kStratifiedSpread = 0.7f; // shared among the strata
@@ -72,7 +69,7 @@ float4 RenderContext::gatherIrradianceStratified(const Ray& ray, int32_t azimuth
     frame.setFromNormal(normal);
     float4 sum(0.0f);
     for (int32_t i = 0; i < azimuthStrata; ++i) {
-        const float phi = (nextRandom() + i) * k2Pi / azimuthStrata;
+        const float phi = (nextRandom() + i) * 2 * kPi / azimuthStrata;
         const float4 horizontal = frame.mX * std::cos(phi) + frame.mY * std::sin(phi);
         for (int32_t j = 0; j < polarStrata; ++j) {
             const float sineSquared = std::fmin((nextRandom() + j) / polarStrata, 1.0f);

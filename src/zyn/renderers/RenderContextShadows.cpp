@@ -92,7 +92,7 @@ float4 RenderContext::traceTransparentShadowRay(const Ray& shadowRay) {
         if (!isTransparent(hit)) return blocked;
         ShadeHitPrimitive(hit, ray, *this);
         transmission *= ray.mShaded.shadowFilter(visibleShare(hit));
-        if (transmission.x == 0 && transmission.y == 0 && transmission.z == 0) return blocked;
+        if (isBlack(transmission)) return blocked;
 
         const float advance = ray.mfTMax + getRayStart(ray.hitPoint());
         remaining -= advance;
@@ -111,8 +111,7 @@ bool RenderContext::backgroundContributes() const {
     const BackgroundShader* background = mpBackground[2];
     if (!background || !background->isConstant()) return true;
     const ShadedColor& shown = background->getConstantColor();
-    return shown.mColor.x != 0 || shown.mColor.y != 0 || shown.mColor.z != 0 ||
-           shown.meanOpacity() != 0;
+    return !isBlack(shown.mColor) || shown.meanOpacity() != 0;
 }
 
 bool RenderContext::traceBackgroundVisibility(const Ray& ray, float4* out) {

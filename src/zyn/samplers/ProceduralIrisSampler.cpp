@@ -2,17 +2,16 @@
 
 namespace ZYN {
 
-static constexpr float kTwoPi = 6.2831855f;
 static constexpr float kCornerRadius = 0.49f;
 static constexpr int32_t kGridSize = 512;
 
 ProceduralIrisSampler::ProceduralIrisSampler(float falloffSigma, int32_t bladeCount,
                                              float bladeRotation)
     : mfFalloffSigma(falloffSigma),
-      mfApothem(kCornerRadius * std::cos(kTwoPi / (2 * static_cast<float>(bladeCount)))) {
+      mfApothem(kCornerRadius * std::cos(kPi / static_cast<float>(bladeCount))) {
     if (bladeCount <= 2) return;
     for (int32_t i = 0; i < bladeCount; ++i) {
-        const float angle = (static_cast<float>(i) + bladeRotation) * kTwoPi / bladeCount;
+        const float angle = (static_cast<float>(i) + bladeRotation) * 2 * kPi / bladeCount;
         mNormals.push_back({std::sin(angle), -std::cos(angle)});
     }
 }

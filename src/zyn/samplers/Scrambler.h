@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "zyn/samplers/StrataCount.h"
+
 namespace ZYN {
 
 // Tables of random permutations of 0 to n - 1, with which samples visit their strata in an order
@@ -27,8 +29,8 @@ public:
 private:
     std::vector<int32_t> mTables; // m rows of n
     std::vector<int32_t> mPairs;  // n rows of n
-    int32_t mnSize = 0;
-    int32_t mnTables = 0;
+    StrataCount mSize{0};
+    StrataCount mTableCount{0};
 };
 
 } // namespace ZYN

@@ -17,4 +17,12 @@ float4 PointOnHemisphereCosineWeighted(float u, float v, const float4& normal);
 float4 PointOnHemispherePhongWeighted(float u, float v, const float4& axis, float exponent,
                                       const float4& normal);
 
+// A highlight's brightness at a cosine to its axis. All directions together get about the same
+// light, whatever the exponent.
+float PhongLobe(float cosine, float exponent);
+
+// Keeps a uniform number off 0 and 1, where directions are at a pole or the horizon and the
+// formulas lose their footing. Not a number gives the lower end.
+float InsideUnit(float x);
+
 } // namespace ZYN

@@ -13,9 +13,6 @@
 
 namespace ZYN {
 
-// Thrown when there is no memory for a primitive or for the tree.
-static constexpr int kOutOfMemory = -1;
-
 // The memory for primitives doubles between these sizes, in cache lines.
 static constexpr uint64_t kFirstChunk = 64, kLargestChunk = 1 << 17;
 

@@ -1,13 +1,11 @@
 #pragma once
 
+#include "zyn/ray/ShadedColor.h"
 #include "zyn/shaders/ShadingPoint.h"
 
 namespace ZYN {
 
 class Light;
-
-// Whether a colour has no red, green or blue at all. Its alpha doesn't count.
-inline bool isBlack(const float4& color) { return color.x == 0 && color.y == 0 && color.z == 0; }
 
 // How a surface point reflects light. A shader fills one in for each hit, on its stack.
 class MaterialBRDF {

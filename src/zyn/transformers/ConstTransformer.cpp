@@ -31,7 +31,7 @@ void ConstTransformer::translate(float x, float y, float z) {
 
 void ConstTransformer::rotate(float degrees, float x, float y, float z) {
     const float size = std::sqrt(x * x + y * y + z * z);
-    const float half = degrees * (3.1415927f / 360);
+    const float half = degrees * (kPi / 360);
     const float s = std::sin(half) / size;
     rotateQuaternion(x * s, y * s, z * s, std::cos(half));
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "zyn/core/Random.h"
 #include "zyn/transformers/Transformer.h"
 
 namespace ZYN {
@@ -18,8 +17,7 @@ public:
     void setSpread(float spread) { mfSpread = spread; }
 
 private:
-    int32_t mnSeed = Random15(); // of the places that the object may be at
-    float mfSpread = 0.05f;      // how far they lie apart
+    float mfSpread = 0.05f;
 };
 
 } // namespace ZYN

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "zyn/core/Random.h"
 
@@ -91,7 +90,7 @@ float4 BoxFilter1x1Inc::sampleOffsets(int32_t x, int32_t y, uint32_t axis, int32
         const int32_t stratum =
             mScrambler.lookup(pixel, pass + axis * (kStrata / 2), block + pass / kStrata + axis);
         const float t = (stratum + RandomUnit()) / kStrata * 2 - 1;
-        offsets[i] = std::asin(t) * (2 / std::numbers::pi_v<float>);
+        offsets[i] = std::asin(t) * (2 / kPi);
     }
     return offsets * (0.999f * reach) + float4(0.0005f); // never on a border between pixels
 }

@@ -15,15 +15,13 @@
 namespace ZYN {
 namespace {
 
-constexpr float k2Pi = 6.2831855f;
-
 // Samples end just before the triangle, or it would shade itself.
 constexpr float kBeforeTriangle = 0.9999f;
 
 // The solid angle, roughly, in which a highlight is brighter than half its peak.
 float highlightSolidAngle(float exponent) {
     const float cosine = std::pow(0.5f, 1 / exponent);
-    return static_cast<float>(M_PI) * std::sqrt(1 - cosine * cosine);
+    return kPi * std::sqrt(1 - cosine * cosine);
 }
 
 // The weight of an estimate that is found with probability `own`, when another estimator finds the
@@ -32,11 +30,8 @@ float balance(float own, float other) { return own / (own + other); }
 
 // How likely a ray within a highlight finds a triangle.
 float gatherProbability(float fraction, float highlight) {
-    return 1 - std::exp(-fraction * k2Pi / highlight);
+    return 1 - std::exp(-fraction * 2 * kPi / highlight);
 }
-
-// Keeps off the corners, where directions aren't defined.
-float insideUnit(float x) { return std::clamp(x, 1e-6f, 0.9999f); }
 
 } // namespace
 
@@ -97,7 +92,7 @@ bool MeshLight::traceGatherRay(const ShadingPoint& point, const float4& directio
     const auto* hit = dynamic_cast<const Triangle*>(ray.mpHit);
     const MeshLightNode* triangle = hit ? mTree.findTriangle(hit->mnMeshLightIndex) : nullptr;
     if (!triangle) return false;
-    out->mfFraction = hit->mpMesh->getSolidAngle(hit->mIndex, point.mPosition) / k2Pi;
+    out->mfFraction = hit->mpMesh->getSolidAngle(hit->mIndex, point.mPosition) / (2 * kPi);
     out->mfProbability = mGrid.getProbability(*triangle, point.mPosition, point.mContext);
     return true;
 }
@@ -110,7 +105,7 @@ bool MeshLight::sampleVirtualLight(const ShadingPoint& point, Found* out) const 
         mGrid.chooseTriangle(point.mPosition, point.mContext, &out->mfProbability);
     if (!triangle) return false;
 
-    const float u = insideUnit(RandomUnit()), v = insideUnit(RandomUnit());
+    const float u = InsideUnit(RandomUnit()), v = InsideUnit(RandomUnit());
     TrianglePlace place;
     out->mfFraction = SampleSphericalTriangle(triangle->mpPosition, point.mPosition, u, v, &place);
     if (out->mfFraction == 0 || Dot4(point.mNormal, place.mDirection) < 1e-6f) return false;
@@ -165,7 +160,7 @@ bool MeshLight::getSpecularSample(float u, float v, const ShadingPoint& point, c
         if (!sampleVirtualLight(point, &found)) return false;
         const float cosine = Dot4(found.mSample.mDirection, axis);
         if (cosine < 1e-6f) return false;
-        found.mSample.mColor *= std::pow(cosine, exponent) * (exponent + 2) * 0.5f;
+        found.mSample.mColor *= PhongLobe(cosine, exponent);
         if (mbUseGather)
             found.mSample.mColor *=
                 balance(found.mfProbability, gatherProbability(found.mfFraction, highlight));

@@ -97,9 +97,7 @@ bool MeshLightTree::overlapsBox(int32_t branch, const BBox& box) const {
     if (isEmpty()) return false;
     if (!isLeaf(branch))
         return overlapsBox(2 * branch + 1, box) || overlapsBox(2 * branch + 2, box);
-    const BBox own = getTriangle(branch).getBox();
-    const BBox shared = {Max(own.mvMin, box.mvMin), Min(own.mvMax, box.mvMax)};
-    return !shared.isEmpty();
+    return !getTriangle(branch).getBox().intersect(box).isEmpty();
 }
 
 const MeshLightNode* MeshLightTree::findTriangle(int32_t id) const {

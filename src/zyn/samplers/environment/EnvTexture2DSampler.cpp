@@ -8,7 +8,6 @@
 namespace ZYN {
 namespace {
 
-constexpr float kPi = 3.1415927f;
 constexpr float kInv2Pi = 0.15915494f;
 
 float distanceFromCentre(float u, float v) {

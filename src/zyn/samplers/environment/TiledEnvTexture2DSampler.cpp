@@ -9,9 +9,6 @@
 namespace ZYN {
 namespace {
 
-constexpr int kOutOfMemory = -1; // what is thrown
-
-constexpr float kPi = 3.1415927f;
 constexpr float k60Degrees = kPi / 3; // where a cosine falls to one half
 
 // The lobes fall to one half at multiples of this angle. The narrowest one is as wide as two bands:

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <algorithm>
-#include <numbers>
 
 #include "zyn/renderers/RenderContext.h"
 
@@ -12,7 +11,7 @@ namespace ZYN {
 inline float2 gaussianPair(float sigma, float u1, float u2) {
     constexpr float kSmallestDraw = 1.0f / 16777215; // a generator's next number above 0
     const float radius = std::sqrt(-2 * std::log(std::max(u1, kSmallestDraw))) * sigma;
-    const float angle = 2 * std::numbers::pi_v<float> * u2;
+    const float angle = 2 * kPi * u2;
     return {radius * std::cos(angle), radius * std::sin(angle)};
 }
 

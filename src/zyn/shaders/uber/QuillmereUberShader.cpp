@@ -2,7 +2,6 @@
 #include "zyn/shaders/uber/QuillmereUberShader.h"
 
 #include <cmath>
-#include <numbers>
 
 #include "zyn/backgrounds/SphereMapBackground.h"
 
@@ -11,8 +10,7 @@ namespace {
 
 // Half a turn around the z axis.
 Matrix4 halfTurn() {
-    const float pi = std::numbers::pi_v<float>;
-    const float sine = std::sin(pi), cosine = std::cos(pi); // the sine isn't quite 0
+    const float sine = std::sin(kPi), cosine = std::cos(kPi); // the sine isn't quite 0
     return {{{cosine, -sine, 0, 0}, {sine, cosine, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 }
 
