@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "HostMemory.h"
+#include "PolygonMesh.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/animation/QelAnimationNodes.h"
 #include "scene/lists/QelRecordList.h"
@@ -27,8 +28,7 @@ public:
 
     // A box of six squares with the given corners, without normals and texture coordinates.
     QelMesh* AddBox(const char* name, float minimum, float maximum, int material = 0) {
-        static constexpr uint32_t kSides[6][4] = {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4},
-                                                  {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}};
+        const std::vector<PolygonMesh::Indices> sides = CubeSides();
         QelMesh* mesh = QelCreateMesh(name, 8, 6, 0, 0, 0, 0);
         for (int i = 0; i < 8; ++i) {
             mesh->vertex[i] = {i & 1 ? maximum : minimum, i & 2 ? maximum : minimum,
@@ -37,11 +37,19 @@ public:
         for (int i = 0; i < 6; ++i) {
             QelMeshFace& face = mesh->face[i];
             face.numPoints = 4;
-            face.points = QelAllocateArray<uint32_t>(4);
-            std::copy_n(kSides[i], 4, face.points);
+            face.points = PolygonMesh::NewArray(sides[i]);
             face.flags = kQelNewFaceFlags;
             face.materialID = material;
         }
+        QelAppendRecord(&fScene->meshList, mesh);
+        return mesh;
+    }
+
+    // Shows `source` at a place of its own.
+    QelMesh* AddInstance(QelMesh* source) {
+        QelMesh* mesh = QelCreateMesh("instance", 0, 0, 0, 0, 0, 0);
+        mesh->isInstance = 1;
+        mesh->instanceSource = source;
         QelAppendRecord(&fScene->meshList, mesh);
         return mesh;
     }

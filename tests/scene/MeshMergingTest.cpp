@@ -25,10 +25,7 @@ TEST(MeshMerging, JoinsWhatIsSeen) {
     QelMesh* second = scene.AddBox("second", 0, 1, 1);
     second->hasObjectMatrix = 1;
     QelMatrixMakeTranslation({5, 0, 0}, &second->objectMatrix);
-    QelMesh* instance = QelCreateMesh("instance", 0, 0, 0, 0, 0, 0);
-    instance->isInstance = 1;
-    instance->instanceSource = first;
-    QelAppendRecord(&scene->meshList, instance);
+    scene.AddInstance(first);
     scene.AddBox("ground", 0, 9)->meshKind = kQelMeshGroundPlane;
     scene.AddNode("second", 1);
 

@@ -1,7 +1,5 @@
 #include "scene/mesh/QelMeshQueries.h"
 
-#include <cmath>
-
 #include "PolygonMesh.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/mesh/QelMeshBarycentric.h"

@@ -62,11 +62,9 @@ TEST(SceneBounds, BadCamerasAreReported) {
 
 TEST(SceneBounds, InstancesAreAsLargeAsTheirSource) {
     HostScene scene;
-    QelMesh* instance = QelCreateMesh("instance", 0, 0, 0, 0, 0, 0);
-    instance->instanceSource = scene.AddBox("source", 0, 1);
-    instance->isInstance = instance->hasObjectMatrix = 1;
+    QelMesh* instance = scene.AddInstance(scene.AddBox("source", 0, 1));
+    instance->hasObjectMatrix = 1;
     QelMatrixMakeTranslation({10, 0, 0}, &instance->objectMatrix);
-    QelAppendRecord(&scene->meshList, instance);
     QelErrorCode error;
     QelSceneComputeBoundingBox(&error, scene.Get());
     EXPECT_EQ(scene->globalBoundingBox.xMax, 11);

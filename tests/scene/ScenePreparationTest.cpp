@@ -69,12 +69,9 @@ TEST(ScenePreparation, StopsAtTheFirstError) {
 TEST(ScenePreparation, InstancesFollowTheirSource) {
     HostScene scene;
     QelMesh* source = scene.AddBox("source", 0, 1);
-    QelMesh* instance = QelCreateMesh("instance", 0, 0, 0, 0, 0, 0);
-    instance->isInstance = 1;
-    instance->instanceSource = source;
+    QelMesh* instance = scene.AddInstance(source);
     instance->vertices = source->vertices;
     instance->faces = source->faces;
-    QelAppendRecord(&scene->meshList, instance);
     scene.AddMaterial("unused");
     scene.AddMaterial("unused too", 1);
     QelErrorCode error;

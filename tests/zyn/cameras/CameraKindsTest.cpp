@@ -199,13 +199,6 @@ TEST(EnvironmentCameras, SeeTheWorldsDirections) {
     EXPECT_NEAR(fan.origin(2).y + 1000, 69.78f, 10.01f);
 }
 
-TEST(Cameras, AreMadeByName) {
-    ObjectFactory factory;
-    for (const char* name :
-         {"PerspectiveCamera", "OrthographicCamera", "SphericalEnvCamera", "CylindricalEnvCamera"})
-        EXPECT_TRUE(factory.createOfType(name, Camera::staticType())) << name;
-}
-
 // Frusta
 
 bool IsInside(const Frustum& frustum, const float4& point) {

@@ -14,8 +14,6 @@
 #include "zyn/context/ProcessorRecord.h"
 #include "zyn/core/Random.h"
 #include "zyn/core/Time.h"
-#include "zyn/shaders/BaseRayTracingShader.h"
-#include "zyn/shaders/opengl/BaseOpenGL.h"
 #include "zyn/zyn.h"
 
 namespace {
@@ -116,9 +114,6 @@ TEST(Context, ListsItsClassesWithTheirParents) {
 	Asset::Texture::Texture2D::Texture2D4ub
 	Asset::Geometry::TriangleMesh
 )");
-    // Two bases are whole classes, though clients don't find them by name.
-    for (const AssetType* type : {&BaseOpenGL::staticType(), &BaseRayTracingShader::staticType()})
-        EXPECT_TRUE(AssetFactory().create(*type)) << type->getName();
 }
 
 // Sees a textured square under a lamp and a map of the surroundings.

@@ -33,14 +33,8 @@ protected:
         set("Use Constant Color", false);
         set("Environment Map", map);
     }
-    void set(const char* name, bool value) {
-        EXPECT_TRUE(mpBackground->setParameter(mpBackground->findParameter(name), &value, 1));
-    }
-    void set(const char* name, const Ref<ITexture2D>& map) {
-        EXPECT_TRUE(mpBackground->setParameter(mpBackground->findParameter(name), map));
-    }
-    void set(const char* name, const float* values, int count) {
-        EXPECT_TRUE(mpBackground->setParameter(mpBackground->findParameter(name), values, count));
+    void set(const char* name, const auto&... values) {
+        EXPECT_TRUE(mpBackground->setParameter(name, values...));
     }
     ShadedColor look(float x, float y, float z) const {
         return mpBackground->shadeDirection(Ray({0, 0, 0, 1}, {x, y, z, 0}));
@@ -116,10 +110,9 @@ TEST_F(SphereMap, PicturesArePinnedToTheScreen) {
 
 TEST_F(SphereMap, ColoursOfTheParameters) {
     show(mMaps.make(256, 128, [](float, float v) { return float4(0.2f, 0.4f, 0.6f, v > 0.5f); }));
-    const float backdrop[] = {1, 0, 0, 1}, add[] = {0.1f, 0, 0, 0}, brightness[] = {2};
-    set("Background Color", backdrop, 4);
-    set("Brightness", brightness, 1);
-    set("ColorAdd", add, 4);
+    set("Background Color", 1.0f, 0.0f, 0.0f, 1.0f);
+    set("Brightness", 2.0f);
+    set("ColorAdd", 0.1f, 0.0f, 0.0f, 0.0f);
     mpBackground->setTint({1, 0.5f, 1, 1, 1, 1});
     ExpectColor(look(0, -1, 1), 0.6f, 0.4f, 1.2f);
     ExpectColor(look(0, 1, 1), 2, 0, 0); // behind a texel without opacity
@@ -231,7 +224,7 @@ TEST_F(SphereMap, TheSameMapIsPreparedOnce) {
     const auto countPreparations = [&] {
         const TraceRecorder trace;
         const Ref<SphereMapBackground> other(new SphereMapBackground);
-        other->setParameter(other->findParameter("Environment Map"), map);
+        other->setParameter("Environment Map", map);
         return trace.text().find("Computing diffuse spherical harmonics.") != std::string::npos;
     };
     EXPECT_TRUE(countPreparations());
@@ -270,11 +263,10 @@ TEST_F(SphereMap, MapsThatCannotBeRead) {
 
 TEST_F(SphereMap, NoMemoryForTheSampler) {
     const auto map = mMaps.make(64, 32, PaintSky);
-    const int index = mpBackground->findParameter("Environment Map");
     {
         CountingAllocator allocator;
         allocator.mnRefuseAfter = 0;
-        EXPECT_THROW(mpBackground->setParameter(index, map), int);
+        EXPECT_THROW(mpBackground->setParameter("Environment Map", map), int);
     }
     set("Use Constant Color", false);
     EXPECT_LT(look(0, 0, -1).mColor.x, 0.6f);
@@ -286,13 +278,10 @@ TEST(EnvironmentMap, ShowsTheImageToCameraRaysOnly) {
     const Ray up({0, 0, 0, 1}, {0, 2, 0, 0}), back({0, 0, 0, 1}, {0, 0, -1, 0});
     ExpectColor(background->shadeDirection(up), 0.7f, 0.7f, 0.7f);
 
-    const int constant = background->findParameter("Use Constant Color");
-    const bool off = false;
-    background->setParameter(constant, &off, 1);
+    background->setParameter("Use Constant Color", false);
     ExpectColor(background->shadeDirection(up), 0.7f, 0.7f, 0.7f); // there is no map
 
-    background->setParameter(background->findParameter("Environment Map"),
-                             maps.make(256, 128, PaintCoordinates));
+    background->setParameter("Environment Map", maps.make(256, 128, PaintCoordinates));
     EXPECT_GT(background->shadeDirection(up).mColor.y, 0.98f);
     ExpectColor(background->shadeDirection(back), 0.5f, 0.5f, 0, 0.01f);
     ExpectColor(background->shadeReflection({0, 1, 0, 0}, false), 1, 0, 0);

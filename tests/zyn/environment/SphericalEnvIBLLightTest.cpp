@@ -17,12 +17,10 @@ class EnvironmentLight : public testing::Test {
 protected:
     Ref<IBackgroundShader> makeSky() {
         const Ref<SphereMapBackground> background(new SphereMapBackground);
-        const bool off = false;
-        background->setParameter(background->findParameter("Use Constant Color"), &off, 1);
-        background->setParameter(background->findParameter("Environment Map"),
-                                 mMaps.make(256, 128, [](float u, float v) {
-                                     return PaintSky(u, 1 - v); // the sky is in the last rows
-                                 }));
+        background->setParameter("Use Constant Color", false);
+        background->setParameter("Environment Map", mMaps.make(256, 128, [](float u, float v) {
+            return PaintSky(u, 1 - v); // the sky is in the last rows
+        }));
         return background;
     }
 
@@ -39,8 +37,7 @@ TEST_F(EnvironmentLight, Parameters) {
     EXPECT_EQ(mpLight->getParameterCount(), 5);
     EXPECT_TRUE(mpLight->getCastsShadows() && mpLight->getTransparentShadows());
     EXPECT_EQ(mpLight->getSamples(), 64);
-    const int samples = 50;
-    mpLight->setParameter(mpLight->findParameter("Samples"), &samples, 1);
+    mpLight->setParameter("Samples", 50);
     EXPECT_EQ(mpLight->getSamples(), 49);
 }
 
@@ -74,9 +71,8 @@ TEST_F(EnvironmentLight, EvenSurroundingsAreSampledAllAround) {
 TEST_F(EnvironmentLight, LightsASurfaceWithoutMakingItMoreOpaque) {
     mpLight->setBackground(Ref<IBackgroundShader>(new ConstantColorBackground));
     const Ref<Shader> shader(ObjectFactory().create("CompleteOpenGL"));
-    const float diffuse[] = {0.5f, 0.5f, 0.5f, 1}, specular[] = {0, 0, 0, 1};
-    shader->setParameter(shader->findParameter("Diffuse"), diffuse, 4);
-    shader->setParameter(shader->findParameter("Specular"), specular, 4);
+    shader->setParameter("Diffuse", 0.5f, 0.5f, 0.5f, 1.0f);
+    shader->setParameter("Specular", 0.0f, 0.0f, 0.0f, 1.0f);
     LitSquare square(shader);
     square.mpLights->clearLights();
     square.mpLights->addLight(mpLight);
@@ -114,8 +110,7 @@ TEST_F(EnvironmentLight, OneSampleServesBothLobes) {
 
     mpLight->setBackground(Ref<IBackgroundShader>(new ConstantColorBackground));
     EXPECT_FALSE(mpLight->sampleAndShade(0.25f, 0.25f, mPoint, brdf, true, &sample));
-    const bool off = false;
-    mpLight->setParameter(mpLight->findParameter("Evaluate Highlights"), &off, 1);
+    mpLight->setParameter("Evaluate Highlights", false);
     brdf.mDiffuse = float4(1.0f);
     brdf.mSpecular = float4(0.0f);
     ASSERT_TRUE(mpLight->sampleAndShade(0.25f, 0.25f, mPoint, brdf, true, &sample));

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "../CountingAllocator.h"
+#include "../ExpectNear.h"
 #include "host/PngFile.h"
 #include "zyn/context/ObjectFactory.h"
 #include "zyn/film/FilmBoxFilter1x1Inc.h"
@@ -67,12 +68,6 @@ Image Render(Film* film, int width, int height, const Scene& scene, int views = 
         }
     }
     return image;
-}
-
-void ExpectNear(const float4& actual, const float4& expected, float tolerance,
-                const std::string& where) {
-    for (int i = 0; i < 4; ++i)
-        ASSERT_NEAR(actual[i], expected[i], tolerance) << where << ", channel " << i;
 }
 
 std::string Place(const char* film, int x, int y) {

@@ -6,9 +6,9 @@
 #include <set>
 
 #include "../CountingAllocator.h"
+#include "../LogRecorder.h"
 #include "../SceneParts.h"
 #include "../TraceRecorder.h"
-#include "../core/LogRecorder.h"
 #include "zyn/geometry/TransformedMeshes.h"
 #include "zyn/ray/FaceFlag.h"
 #include "zyn/ray/HitAttributes.h"

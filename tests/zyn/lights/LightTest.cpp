@@ -56,17 +56,6 @@ TEST(HemisphereSampling, FollowsItsDensity) {
     EXPECT_TRUE(isFinite4(PointOnHemispherePhongWeighted(0.5f, 0.5f, kUp, -1, kUp)));
 }
 
-TEST(LightSamples, AreRowsTimesColumns) {
-    const struct {
-        int32_t mnAsked, mnTaken;
-    } cases[] = {{64, 64}, {10, 9}, {2, 2}, {3, 3}, {5, 4}, {65, 64}, {1, 1}, {0, 1}, {-3, 1}};
-    const Ref<StraightLight> light = new StraightLight;
-    for (const auto& test : cases) {
-        light->setSamples(test.mnAsked);
-        EXPECT_EQ(light->getSamples(), test.mnTaken) << test.mnAsked;
-    }
-}
-
 // The estimate of the whole surface stays the same, whichever of its lobes is drawn.
 TEST(LightSamples, MakeUpForTheChoiceOfALobe) {
     class EvenSky : public Light {

@@ -5,7 +5,6 @@
 #include <thread>
 
 #include "../shading/ShadingParts.h"
-#include "zyn/context/ObjectFactory.h"
 #include "zyn/lights/mesh/MeshLight.h"
 #include "zyn/samplers/SphericalTriangle.h"
 #include "zyn/shaders/PhongBRDF.h"

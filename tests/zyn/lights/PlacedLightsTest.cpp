@@ -1,8 +1,6 @@
 // Where point, spot and directional lights send their light.
 #include <gtest/gtest.h>
 
-#include <numeric>
-
 #include "../ExpectNear.h"
 #include "../shading/ShadingParts.h"
 #include "zyn/context/ObjectFactory.h"
@@ -103,7 +101,7 @@ TEST_F(PlacedLights, SoftLampsAreDisksThatFaceThePoint) {
 
 TEST_F(PlacedLights, LampsLightWhatFacesThem) {
     PointLight light;
-    light.setParameter("Position", std::vector<float>{3, 0, 4}.data(), 3);
+    light.setParameter("Position", 3.0f, 0.0f, 4.0f);
     light.setParameter("Intensity", 2.0f);
     ExpectNear(lightAt(light, 0, 0), {1.6f, 1.6f, 1.6f, 1.6f}, 0.01f);
     EXPECT_TRUE(light.isCulled(pointAt(0, 0, -kUp)));
@@ -118,8 +116,7 @@ TEST_F(PlacedLights, LampsLightWhatFacesThem) {
 
 TEST_F(PlacedLights, LampsFadeBetweenTwoDistances) {
     PointLight light;
-    const float attenuation[] = {1, 2, 4, 0};
-    light.setParameter("Attenuation", attenuation, 4);
+    light.setParameter("Attenuation", 1.0f, 2.0f, 4.0f, 0.0f);
     for (const auto& [distance, factor] :
          {std::pair{2.0f, 1.0f}, {2.5f, 0.84375f}, {3.0f, 0.5f}, {4.0f, 0.0f}, {9.0f, 0.0f}})
         ExpectNear(light.getAttenuation({}, {}, distance), float4(factor));

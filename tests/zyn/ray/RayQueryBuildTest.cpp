@@ -5,11 +5,11 @@
 #include <chrono>
 #include <functional>
 #include <limits>
-#include <random>
 
 #include "../CountingAllocator.h"
 #include "../SceneParts.h"
 #include "../TraceRecorder.h"
+#include "Random.h"
 #include "zyn/rayquery/RayQueryBuilder.h"
 #include "zyn/rayquery/RayQueryRebuild.h"
 #include "zyn/rayquery/TreeWalk.h"
@@ -17,16 +17,6 @@
 using namespace ZYN;
 
 namespace {
-
-struct Random {
-    std::mt19937 engine{11};
-    float operator()(float low, float high) {
-        return std::uniform_real_distribution<float>(low, high)(engine);
-    }
-    float4 Point(float reach) {
-        return {(*this)(-reach, reach), (*this)(-reach, reach), (*this)(-reach, reach), 1};
-    }
-};
 
 // Corners of loose triangles, made one by one.
 std::vector<float> Loose(int count, const std::function<void(int, float4 corners[3])>& make) {
@@ -75,7 +65,7 @@ float DistanceByHand(const OwnedMesh& mesh, Ray ray) {
 } // namespace
 
 TEST(RayQueryBuild, RaysFindWhatATestOfEveryTriangleFinds) {
-    Random random;
+    Random random{std::mt19937(11)};
     const struct {
         const char* name;
         std::vector<float> positions;

@@ -3,25 +3,15 @@
 #include <gtest/gtest.h>
 
 #include <limits>
-#include <random>
 
 #include "../TraceRecorder.h"
 #include "MedianTree.h"
+#include "Random.h"
 #include "zyn/cameras/Frustum.h"
 
 using namespace ZYN;
 
 namespace {
-
-struct Random {
-    std::mt19937 engine{7};
-    float operator()(float low, float high) {
-        return std::uniform_real_distribution<float>(low, high)(engine);
-    }
-    float4 Point(float reach) {
-        return {(*this)(-reach, reach), (*this)(-reach, reach), (*this)(-reach, reach), 1};
-    }
-};
 
 std::vector<float4> LooseTriangles(int count) {
     Random random;

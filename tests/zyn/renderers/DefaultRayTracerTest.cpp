@@ -10,7 +10,6 @@
 #include "../CountingAllocator.h"
 #include "../TraceRecorder.h"
 #include "RenderParts.h"
-#include "zyn/context/IContext.h"
 #include "zyn/ray/Ray.h"
 
 namespace {
@@ -226,8 +225,7 @@ TEST(DefaultRayTracer, InterleavedViewsTakeTurns) {
 
 TEST(DefaultRayTracer, FinishedTilesAreLeftAloneOrMarked) {
     RenderParts parts(20, 20);
-    const float coarse = 100; // one pass is enough
-    parts.mpRenderer->setParameter("adaptive tiling threshold", &coarse, 1);
+    parts.mpRenderer->setParameter("adaptive tiling threshold", 100.0f); // one pass is enough
     ASSERT_TRUE(parts.renderPass(0));
     EXPECT_TRUE(parts.mpFramebuffer->hasActiveTiles());
     parts.setBackground(1, 1, 1, 1);
@@ -235,8 +233,7 @@ TEST(DefaultRayTracer, FinishedTilesAreLeftAloneOrMarked) {
     EXPECT_FALSE(parts.mpFramebuffer->hasActiveTiles());
     EXPECT_EQ(parts.pixel(5, 5).x, 0.25f);
 
-    const bool show = true;
-    parts.mpRenderer->setParameter("show adaptive tiling", &show, 1);
+    parts.mpRenderer->setParameter("show adaptive tiling", true);
     ASSERT_TRUE(parts.renderPass(2));
     EXPECT_EQ(parts.pixel(5, 5).x, 1);
     EXPECT_EQ(parts.pixel(16, 19).x, 0.5f); // the outline of a tile of 4 x 4 pixels
@@ -259,7 +256,7 @@ TEST(DefaultRayTracer, UsesAsManyThreadsAsItIsAllowed) {
     for (const int threads : {1, 0, -5, 1000}) {
         const Ref<ThreadShader> shader(new ThreadShader);
         parts.mpScene->setRoot(Place(MakeSquare(), shader));
-        parts.mpRenderer->setParameter("max number of threads", &threads, 1);
+        parts.mpRenderer->setParameter("max number of threads", threads);
         EXPECT_TRUE(parts.render());
         EXPECT_GE(shader->mContexts.size(), 1u);
         EXPECT_LE(shader->mContexts.size(), std::max(threads, 1));

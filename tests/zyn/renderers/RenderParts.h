@@ -2,8 +2,6 @@
 // framebuffer of its own.
 #pragma once
 
-#include <vector>
-
 #include "../SceneParts.h"
 #include "zyn/cameras/Camera.h"
 #include "zyn/context/ObjectFactory.h"
@@ -46,8 +44,7 @@ public:
     }
 
     void setBackground(float r, float g, float b, float a) {
-        const float color[] = {r, g, b, a};
-        mpScene->getBackground0()->setParameter("Background Color", color, 4);
+        mpScene->getBackground0()->setParameter("Background Color", r, g, b, a);
     }
 
     // One pass of a progressive render.

@@ -41,8 +41,7 @@ class TracePacket : public testing::Test {
 protected:
     TracePacket() {
         mpScene->setRoot(Place(MakeSquare(), new PlaceShader));
-        const float red[] = {1, 0, 0, 1};
-        mpScene->getBackground0()->setParameter("Background Color", red, 4);
+        mpScene->getBackground0()->setParameter("Background Color", 1.0f, 0.0f, 0.0f, 1.0f);
         prepare();
     }
 
@@ -99,12 +98,7 @@ TEST_F(TracePacket, TheNearerOfTriangleAndPrimitiveIsSeen) {
     const Ref<PrimitiveCollection> balls(new PrimitiveCollection);
     balls->beginPrimitives();
     const auto addBall = [&](float x, float z) {
-        PathPoint point{};
-        point.mPosition[0] = x;
-        point.mPosition[1] = 0.4f;
-        point.mPosition[2] = z;
-        point.mfRadius = 0.1f;
-        balls->addSphere(point);
+        balls->addSphere({.mPosition = {x, 0.4f, z}, .mfRadius = 0.1f});
     };
     addBall(0.25f, 0.5f);
     addBall(0.5f, -0.5f);

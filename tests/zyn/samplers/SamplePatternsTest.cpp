@@ -16,11 +16,14 @@ using namespace ZYN;
 TEST(SamplePatterns, CountsAreReducedToRowsTimesColumns) {
     Integrator2D integrator;
     EXPECT_EQ(integrator.getSamples(), 1);
-    const int counts[][2] = {{64, 64}, {36, 36}, {32, 30}, {10, 9},
-                             {2, 2},   {1, 1},   {0, 1},   {-5, 1}};
+    const Ref<StraightLight> light(new StraightLight);
+    const int counts[][2] = {{65, 64}, {64, 64}, {36, 36}, {32, 30}, {10, 9}, {5, 4},
+                             {3, 3},   {2, 2},   {1, 1},   {0, 1},   {-5, 1}};
     for (const auto& [asked, made] : counts) {
         integrator.setSamples(asked);
         EXPECT_EQ(integrator.getSamples(), made) << asked;
+        light->setSamples(asked);
+        EXPECT_EQ(light->getSamples(), made) << asked;
     }
 }
 

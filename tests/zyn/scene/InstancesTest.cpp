@@ -2,9 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "../CountingAllocator.h"
+#include "../LogRecorder.h"
 #include "../SceneParts.h"
 #include "../TraceRecorder.h"
-#include "../core/LogRecorder.h"
 #include "zyn/transformers/ConstVelocityTransformer.h"
 
 namespace {

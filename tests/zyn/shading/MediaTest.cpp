@@ -4,7 +4,7 @@
 
 #include <random>
 
-#include "../core/LogRecorder.h"
+#include "../LogRecorder.h"
 #include "zyn/renderers/IOROrderedList.h"
 #include "zyn/renderers/MersenneTwister.h"
 #include "zyn/shaders/ImprovedNoise.h"

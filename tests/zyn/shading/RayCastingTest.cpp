@@ -146,10 +146,7 @@ TEST(RayCasting, NearestSurfaceWinsAndIsPassedOverAfterwards) {
 TEST(RayCasting, MirroredRaysDoNotMeetTheBallThatTheyLeave) {
     const Ref<PrimitiveCollection> balls(new PrimitiveCollection);
     balls->beginPrimitives();
-    PathPoint point{};
-    point.mPosition[0] = 5;
-    point.mfRadius = 1;
-    balls->addSphere(point);
+    balls->addSphere({.mPosition = {5, 0, 0}, .mfRadius = 1});
     balls->endPrimitives();
     RenderContext context;
     context.mpPrimitives = balls.get();

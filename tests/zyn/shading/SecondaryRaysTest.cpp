@@ -100,11 +100,7 @@ TEST(BackgroundVisibility, ABlackBackgroundGivesNoLight) {
 
 class Gathers : public testing::Test {
 protected:
-    Gathers() {
-        const ProgressiveIntegrator2D* const integrators[5] = {&mSamples, &mSamples, &mSamples,
-                                                               &mSamples, &mSamples};
-        mPanes.mContext.setIntegrators(integrators);
-    }
+    Gathers() { SetIntegrator(&mContext, mSamples); }
 
     static constexpr float4 kPoint = {0, 0, 0, 1}, kTowards = {1, 0, 0, 0}, kAway = {-1, 0, 0, 0};
     const Ref<PaneShader> mpWall = new PaneShader({0.5f, 0.5f, 0.5f, 0}, 1);

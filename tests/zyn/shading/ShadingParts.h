@@ -2,7 +2,7 @@
 // that a ray can hit.
 #pragma once
 
-#include <vector>
+#include <algorithm>
 
 #include "../SceneParts.h"
 #include "zyn/ray/HitAttributes.h"
@@ -52,6 +52,14 @@ public:
     mutable bool mbBackfacing = false;
     mutable ZYN::float4 mNormal, mHighlightAxis;
 };
+
+// Lets one pattern serve for everything that the context samples.
+inline void SetIntegrator(ZYN::RenderContext* context,
+                          const ZYN::ProgressiveIntegrator2D& integrator) {
+    const ZYN::ProgressiveIntegrator2D* integrators[5];
+    std::ranges::fill(integrators, &integrator);
+    context->setIntegrators(integrators);
+}
 
 // The unit square at z = 0, which faces up, in a scene that is ready to be traced.
 class LitSquare {

@@ -1,6 +1,7 @@
 // The invisible ground shows what it stands before, with shadows and mirror images on it.
 #include <gtest/gtest.h>
 
+#include "../ExpectNear.h"
 #include "ShadingParts.h"
 #include "zyn/backgrounds/ConstantColorBackground.h"
 #include "zyn/ray/FaceFlag.h"
@@ -41,9 +42,7 @@ protected:
 
     void expectSeen(const float4& rgba, Ray ray = LitSquare::rayFrom(1)) {
         mSquare.prepare().traceAndShade(&ray, nullptr);
-        const float4 seen = ray.mShaded.toRGBA();
-        for (int i = 0; i < 4; ++i)
-            EXPECT_NEAR(seen[i], rgba[i], 1e-5f) << "lane " << i;
+        ExpectColor(ray.mShaded.toRGBA(), rgba);
     }
 
     const Ref<QuillmereUberShader> mpMaterial = new QuillmereUberShader;

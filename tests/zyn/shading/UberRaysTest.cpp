@@ -1,6 +1,7 @@
 // The rays that go on from a surface of the host's material: through it, off it and around it.
 #include <gtest/gtest.h>
 
+#include "../ExpectNear.h"
 #include "../environment/PaintedMap.h"
 #include "Panes.h"
 #include "zyn/geometry/Volume.h"
@@ -18,7 +19,7 @@ public:
         : mPanes(makePanes(thickness, blueWall)) {
         for (const char* name : {"Diffuse", "Specular", "Reflection"})
             mpMaterial->setParameter(name, 0.0f, 0.0f, 0.0f, 0.0f);
-        mPanes.mContext.setIntegrators(mIntegrators);
+        SetIntegrator(&mPanes.mContext, mIntegrator);
         mPanes.mContext.mIORList.resetTo(1);
     }
 
@@ -54,8 +55,6 @@ private:
     }
 
     const ProgressiveIntegrator2D mIntegrator;
-    const ProgressiveIntegrator2D* const mIntegrators[5] = {
-        &mIntegrator, &mIntegrator, &mIntegrator, &mIntegrator, &mIntegrator};
 };
 
 // Towards the material's front, at an angle to its normal.
@@ -64,11 +63,6 @@ Ray arriving(float degrees = 0, int transmissions = 0) {
     Ray ray({1, 0, 0, 1}, {-std::cos(angle), std::sin(angle), 0, 0});
     ray.setCounter(COUNT_TRANSMISSION, transmissions);
     return ray;
-}
-
-void ExpectColor(const float4& actual, const float4& expected, float tolerance = 1e-5f) {
-    for (int i = 0; i < 4; ++i)
-        EXPECT_NEAR(actual[i], expected[i], tolerance) << "lane " << i;
 }
 
 void makeGlass(QuillmereUberShader* material, float ior = 1.5f) {
@@ -309,9 +303,9 @@ protected:
 
 TEST_F(Volumes, FogAddsUpAlongTheWay) {
     const Ref<Fog> glowing(new Fog({0.5f, 0, 0, 0.2f}, true));
-    ExpectColor(lookThrough(glowing).mColor, {0.6f, 0.5f, 0.5f, 0}, 1e-3f);
+    ExpectNear(lookThrough(glowing).mColor, {0.6f, 0.5f, 0.5f, 0}, 1e-3f);
     EXPECT_NEAR(glowing->mnSamples, 2000, 1);
-    ExpectColor(glowing->mLastPoint, {0.25f, 0.5f, 1, 1}, 1e-3f); // in the mesh's own space
+    ExpectNear(glowing->mLastPoint, {0.25f, 0.5f, 1, 1}, 1e-3f); // in the mesh's own space
 
     ExpectColor(lookThrough(new Fog({1, 1, 1, 0.0009f}, true)).mColor, {0.5f, 0.5f, 0.5f, 0});
     ExpectColor(lookThrough(nullptr).mColor, {0.5f, 0.5f, 0.5f, 0});

@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "../CountingAllocator.h"
+#include "../ExpectNear.h"
 #include "ShadingParts.h"
 #include "zyn/ray/FaceFlag.h"
 #include "zyn/shaders/uber/Jitter.h"
@@ -13,11 +14,6 @@
 namespace {
 
 using namespace ZYN;
-
-void ExpectColor(const float4& actual, const float4& expected, float tolerance = 1e-5f) {
-    for (int i = 0; i < 4; ++i)
-        EXPECT_NEAR(actual[i], expected[i], tolerance) << "lane " << i;
-}
 
 constexpr float4 kOpaque(1, 1, 1, 0);
 
@@ -29,7 +25,7 @@ public:
         mpMesh->setFaceStream(FACE_ID, 1, UINT, mIds);
         mpMaterial->setParameter("Specular", 0.0f, 0.0f, 0.0f, 0.0f);
         mpMaterial->setParameter("Reflection", 0.0f, 0.0f, 0.0f, 0.0f);
-        mContext.setIntegrators(mpIntegrators);
+        SetIntegrator(&mContext, mIntegrator);
     }
 
     void setFlags(uint32_t flags) { mFlags[0] = mFlags[1] = flags; }
@@ -48,8 +44,6 @@ private:
     uint32_t mFlags[2] = {kDefaultFaceFlags, kDefaultFaceFlags};
     uint32_t mIds[2] = {};
     const ProgressiveIntegrator2D mIntegrator;
-    const ProgressiveIntegrator2D* const mpIntegrators[5] = {
-        &mIntegrator, &mIntegrator, &mIntegrator, &mIntegrator, &mIntegrator};
 };
 
 TEST(UberShader, WorksOutWhatFollowsFromEachParameter) {

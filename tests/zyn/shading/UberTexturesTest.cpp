@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "../ExpectNear.h"
 #include "../environment/PaintedMap.h"
 #include "ShadingParts.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
@@ -13,11 +14,6 @@ using namespace ZYN;
 
 class UberTextures : public testing::Test {
 protected:
-    static void expectColor(const float4& actual, const float4& expected) {
-        for (int i = 0; i < 4; ++i)
-            EXPECT_NEAR(actual[i], expected[i], 1e-4f) << "lane " << i;
-    }
-
     void setTexture(const char* name, const float4& color) {
         mpMaterial->setParameter(name, mMaps.fill(color));
     }
@@ -51,27 +47,27 @@ TEST_F(UberTextures, LieOverTheMaterialsColorsWithTheirAlpha) {
         SCOPED_TRACE(alpha);
         for (const char* map : {"DiffuseTexture", "ReflectionTexture", "EmissiveTexture"})
             setTexture(map, {1, 0, 0, alpha});
-        expectColor(mpMaterial->sampleDiffuse(mUV, 0, FILTER_BILINEAR),
+        ExpectColor(mpMaterial->sampleDiffuse(mUV, 0, FILTER_BILINEAR),
                     {share, 1 - share, 1 - share, 1});
-        expectColor(mpMaterial->sampleReflection(mUV, 0, FILTER_NEAREST), {share, 0, 1 - share, 0});
-        expectColor(mpMaterial->getEmission(mUV, 0, mHit, mContext), {share, 0, 0, 1});
+        ExpectColor(mpMaterial->sampleReflection(mUV, 0, FILTER_NEAREST), {share, 0, 1 - share, 0});
+        ExpectColor(mpMaterial->getEmission(mUV, 0, mHit, mContext), {share, 0, 0, 1});
     }
     mpMaterial->setParameter("EmissiveTexture", Ref<ITexture2D>());
-    expectColor(mpMaterial->getEmission(mUV, 0, mHit, mContext), {0, 0, 0, 7});
+    ExpectColor(mpMaterial->getEmission(mUV, 0, mHit, mContext), {0, 0, 0, 7});
 }
 
 TEST_F(UberTextures, OpacityComesFromBrightnessOrFromTheDiffuseAlpha) {
     mpMaterial->setParameter("Transparency", 0.25f, 0.5f, 1.5f, 0.0f);
-    expectColor(mpMaterial->getOpacity(mUV, 0), {0.75f, 0.5f, -0.5f, -0.5f});
+    ExpectColor(mpMaterial->getOpacity(mUV, 0), {0.75f, 0.5f, -0.5f, -0.5f});
 
     setTexture("OpacityTexture", {0.25f, 0.5f, 0, 1});
-    expectColor(mpMaterial->getOpacity(mUV, 0), {0.5f, 0.5f, 0.5f, 0});
+    ExpectColor(mpMaterial->getOpacity(mUV, 0), {0.5f, 0.5f, 0.5f, 0});
 
     const Ref<ITexture2D> cutOut = mMaps.fill({0.2f, 0.4f, 0.6f, 0.5f});
     mpMaterial->setParameter("OpacityTexture", cutOut);
     mpMaterial->setParameter("DiffuseTexture", cutOut);
-    expectColor(mpMaterial->sampleDiffuse(mUV, 0, FILTER_BILINEAR), {0.2f, 0.4f, 0.6f, 1});
-    expectColor(mpMaterial->getOpacity(mUV, 0), {0.375f, 0.25f, 0, 0});
+    ExpectColor(mpMaterial->sampleDiffuse(mUV, 0, FILTER_BILINEAR), {0.2f, 0.4f, 0.6f, 1});
+    ExpectColor(mpMaterial->getOpacity(mUV, 0), {0.375f, 0.25f, 0, 0});
 }
 
 TEST_F(UberTextures, ShininessStaysInItsTable) {
@@ -87,18 +83,18 @@ TEST_F(UberTextures, ShininessStaysInItsTable) {
 TEST_F(UberTextures, UnlitImagesMayBlendWithTheDiffuseColor) {
     mpMaterial->setParameter("Diffuse", 0.0f, 1.0f, 0.0f, 1.0f);
     setTexture("UnlitDiffuseTexture", {1, 0, 0, 0.25f});
-    expectColor(mpMaterial->getUnlitColor(mUV, 0), {1, 0, 0, 0.25f});
+    ExpectColor(mpMaterial->getUnlitColor(mUV, 0), {1, 0, 0, 0.25f});
     mpMaterial->setParameter("BlendUnlitWithBaseValue", true);
-    expectColor(mpMaterial->getUnlitColor(mUV, 0), {0.25f, 0.75f, 0, 1});
+    ExpectColor(mpMaterial->getUnlitColor(mUV, 0), {0.25f, 0.75f, 0, 1});
 }
 
 TEST_F(UberTextures, NormalMapsReplaceTheNormalWhereTheyArePainted) {
     setTexture("NormalTexture", {0.8f, 0.5f, 0.9f, 1});
-    expectColor(frameAt(0.5f, 0.5f).mNormal, {0.6f, 0, 0.8f, 0});
+    ExpectColor(frameAt(0.5f, 0.5f).mNormal, {0.6f, 0, 0.8f, 0});
     for (const float blank : {0.0f, 1.0f}) {
         setTexture("NormalTexture", {blank, blank, blank, 1});
         const ShadingFrame frame = frameAt(0.5f, 0.5f);
-        expectColor(frame.mNormal, {0, 0, 1, 0});
+        ExpectColor(frame.mNormal, {0, 0, 1, 0});
         EXPECT_TRUE(frame.mbNormalMapped);
     }
 }
@@ -111,12 +107,12 @@ TEST_F(UberTextures, BumpMapsTiltTheNormalAwayFromTheSlope) {
     }));
     // Two texels' difference, twice.
     const float slope = 2 * 8 * 2.0f / kSize, unit = std::sqrt(1 + slope * slope);
-    expectColor(frameAt(0.5f, 0.5f).mNormal, {-slope / unit, 0, 1 / unit, 0});
-    expectColor(frameAt(0.5f, 0.5f, -1).mNormal, {slope / unit, 0, -1 / unit, 0});
+    ExpectColor(frameAt(0.5f, 0.5f).mNormal, {-slope / unit, 0, 1 / unit, 0});
+    ExpectColor(frameAt(0.5f, 0.5f, -1).mNormal, {slope / unit, 0, -1 / unit, 0});
 
     mpMaterial->setParameter("BumpTextureScale", 0.0f, 1.0f);
     const ShadingFrame frame = frameAt(0.5f, 0.5f);
-    expectColor(frame.mNormal, {0, 0, 1, 0});
+    ExpectColor(frame.mNormal, {0, 0, 1, 0});
     EXPECT_TRUE(frame.mbPerturbed);
 }
 

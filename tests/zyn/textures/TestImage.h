@@ -1,7 +1,5 @@
 #pragma once
 
-#include <atomic>
-#include <cstring>
 #include <functional>
 #include <vector>
 

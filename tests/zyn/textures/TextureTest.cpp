@@ -1,12 +1,14 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <atomic>
 #include <cmath>
 #include <limits>
 #include <stdexcept>
 #include <thread>
 
 #include "../CountingAllocator.h"
+#include "../ExpectNear.h"
 #include "TestImage.h"
 #include "zyn/textures/TextureSampling.h"
 
@@ -16,11 +18,6 @@ using namespace ZYN;
 
 constexpr float kInf = std::numeric_limits<float>::infinity();
 constexpr float kNaN = std::numeric_limits<float>::quiet_NaN();
-
-void ExpectColor(const float4& actual, const float4& expected, const char* what = "") {
-    for (int i = 0; i < 4; ++i)
-        EXPECT_NEAR(actual[i], expected[i], 1e-5f) << what << " channel " << i;
-}
 
 class Textures : public testing::Test {
 protected:
