@@ -8,17 +8,15 @@
 #include "../tests/zyn/SceneParts.h"
 #include "zyn/ray/RayPacket4.h"
 
-// The yardstick: Embree's tree over one mesh. It answers the distance of the nearest hit, or -1.
+// The yardstick: Embree's tree over one mesh, or over the geometry of a derived class. It answers
+// the distance of the nearest hit, or -1.
 class EmbreeScene {
 public:
     explicit EmbreeScene(const OwnedMesh& mesh) {
         RTCGeometry geometry = rtcNewGeometry(mDevice, RTC_GEOMETRY_TYPE_TRIANGLE);
-        fill(geometry, RTC_BUFFER_TYPE_VERTEX, RTC_FORMAT_FLOAT3, mesh.mPositions);
-        fill(geometry, RTC_BUFFER_TYPE_INDEX, RTC_FORMAT_UINT3, mesh.mIndices);
-        rtcCommitGeometry(geometry);
-        rtcAttachGeometry(mScene, geometry);
-        rtcReleaseGeometry(geometry);
-        rtcCommitScene(mScene);
+        fill(geometry, RTC_BUFFER_TYPE_VERTEX, RTC_FORMAT_FLOAT3, mesh.mPositions, 3);
+        fill(geometry, RTC_BUFFER_TYPE_INDEX, RTC_FORMAT_UINT3, mesh.mIndices, 3);
+        build(geometry);
     }
     ~EmbreeScene() {
         rtcReleaseScene(mScene);
@@ -68,19 +66,32 @@ public:
         return ray.tfar < 0;
     }
 
+protected:
+    EmbreeScene() = default;
+
+    // An item of the buffer consists of `components` elements.
+    template <class T>
+    static void fill(RTCGeometry geometry, RTCBufferType type, RTCFormat format,
+                     const std::vector<T>& from, int components = 1) {
+        void* buffer = rtcSetNewGeometryBuffer(geometry, type, 0, format, components * sizeof(T),
+                                               from.size() / components);
+        std::copy(from.begin(), from.end(), static_cast<T*>(buffer));
+    }
+
+    // Takes the geometry over.
+    void build(RTCGeometry geometry) {
+        rtcCommitGeometry(geometry);
+        rtcAttachGeometry(mScene, geometry);
+        rtcReleaseGeometry(geometry);
+        rtcCommitScene(mScene);
+    }
+
+    const RTCDevice mDevice = rtcNewDevice(nullptr);
+
 private:
     static RTCRay makeRay(const ZYN::float4& o, const ZYN::float4& d) {
         return {o.x, o.y, o.z, 0, d.x, d.y, d.z, 0, ZYN::kBigValuef, ~0u, 0, 0};
     }
 
-    template <class T>
-    void fill(RTCGeometry geometry, RTCBufferType type, RTCFormat format,
-              const std::vector<T>& from) {
-        void* buffer =
-            rtcSetNewGeometryBuffer(geometry, type, 0, format, 3 * sizeof(T), from.size() / 3);
-        std::copy(from.begin(), from.end(), static_cast<T*>(buffer));
-    }
-
-    RTCDevice mDevice = rtcNewDevice(nullptr);
-    RTCScene mScene = rtcNewScene(mDevice);
+    const RTCScene mScene = rtcNewScene(mDevice);
 };

@@ -6,35 +6,19 @@
 #include <benchmark/benchmark.h>
 
 #include "../tests/zyn/environment/PaintedMap.h"
+#include "../tests/zyn/textures/TestImage.h"
 #include "zyn/backgrounds/SphereMapBackground.h"
 
 namespace {
 
 using namespace ZYN;
 
-class ImageServer final : public ITexture2D::ICallback {
-public:
-    ImageServer(int width, int height) : mnWidth(width), mTexels(size_t(width) * height) {
-        for (int i = 0; i < width * height; ++i)
-            mTexels[i] = PaintSky((i % width + 0.5f) / width, (i / width + 0.5f) / height);
-    }
-
-    bool loadRegion(const TextureRequest& request, ITexture2D::ICallbackHandler* handler,
-                    bool) override {
-        handler->setPixels(sizeof(float4), mnWidth * sizeof(float4),
-                           &mTexels[size_t(request.mnY) * mnWidth + request.mnX]);
-        return false;
-    }
-
-private:
-    const int mnWidth;
-    std::vector<float4> mTexels;
-};
-
 struct Sky {
     Sky(int width, int height) {
-        mpMap->setSize(width, height);
-        mpMap->setCallback(new ImageServer(width, height));
+        const Ref<TestImage<float4>> image(new TestImage<float4>(width, height, [=](int x, int y) {
+            return PaintSky((x + 0.5f) / width, (y + 0.5f) / height);
+        }));
+        mpMap = CreateTexture(*mMaps.mpContext, "Texture2D4f", image);
     }
 
     // What the client does for each material.
@@ -49,7 +33,7 @@ struct Sky {
     }
 
     const MapMaker mMaps;
-    const Ref<ITexture2D> mpMap{mMaps.mpContext->createTexture("Texture2D4f")};
+    Ref<ITexture2D> mpMap;
 };
 
 void SetUp(benchmark::State& state, bool diffuseLight) {

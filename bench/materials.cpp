@@ -5,7 +5,7 @@
 #include <benchmark/benchmark.h>
 
 #include "../tests/zyn/environment/PaintedMap.h"
-#include "../tests/zyn/shading/ShadingParts.h"
+#include "ShadeSquare.h"
 #include "zyn/backgrounds/SphereMapBackground.h"
 #include "zyn/lights/SphericalEnvIBLLight.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
@@ -33,22 +33,7 @@ void ShadeUnderSky(benchmark::State& state, bool lit, bool shadows) {
     const ProgressiveIntegrator2D* const integrators[] = {&samples, &samples, &samples, &samples,
                                                           &samples};
     plane.mContext.setIntegrators(integrators);
-    RenderContext& context = plane.prepare();
-
-    constexpr int kSide = 512;
-    float brightness = 0;
-    for (auto _ : state) {
-        brightness = 0;
-        for (int i = 0; i < kSide * kSide; ++i) {
-            Ray ray({(i % kSide + 0.5f) / kSide, (i / kSide + 0.4f) / kSide, 1, 1}, {0, 0, -1, 0});
-            ray.mnPixelX = i % kSide;
-            ray.mnPixelY = i / kSide;
-            context.traceAndShade(&ray, nullptr);
-            brightness += ray.mShaded.mColor.x;
-        }
-    }
-    state.counters["brightness"] = brightness / (kSide * kSide);
-    state.SetItemsProcessed(state.iterations() * kSide * kSide);
+    ShadeSquare(state, &plane);
 }
 
 void SetUpMaterials(benchmark::State& state) {

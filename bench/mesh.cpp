@@ -4,11 +4,11 @@
 #include <benchmark/benchmark.h>
 #include <tbb/global_control.h>
 
-#include <chrono>
+#include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <vector>
 
+#include "Seconds.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
@@ -18,12 +18,6 @@
 #include "scene/skin/QelSkinTransformer.h"
 
 namespace {
-
-double Seconds(auto work) {
-    const auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
 
 // A wavy sheet of two triangles for each cell, with separate indices for texture coordinates.
 QelMesh* MakeSheet(int cells) {

@@ -3,23 +3,19 @@
 // machine slows both. The column "x_embree" is our time divided by Embree's; the goal is at most 6.
 // Building a million has to take less than a second.
 #include <benchmark/benchmark.h>
-#include <embree3/rtcore.h>
 
-#include <chrono>
 #include <memory>
 #include <random>
 
 #include "../tests/zyn/primitives/Toolpath.h"
+#include "EmbreeScene.h"
+#include "Seconds.h"
 #include "zyn/ray/Ray.h"
 #include "zyn/scene/PrimitiveCollection.h"
 
 namespace {
 
 using namespace ZYN;
-
-double Seconds(std::chrono::steady_clock::time_point since) {
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - since).count();
-}
 
 Ref<PrimitiveCollection> BuildCollection(const Toolpath& toolpath) {
     const Ref<PrimitiveCollection> collection(new PrimitiveCollection);
@@ -36,7 +32,7 @@ void Build(benchmark::State& state) {
     state.counters["segments"] = toolpath.segmentCount();
 }
 
-class EmbreeCurves {
+class EmbreeCurves : public EmbreeScene {
 public:
     explicit EmbreeCurves(const Toolpath& toolpath) {
         std::vector<float4> vertices;
@@ -58,47 +54,8 @@ public:
         fill(geometry, RTC_BUFFER_TYPE_VERTEX, RTC_FORMAT_FLOAT4, vertices);
         fill(geometry, RTC_BUFFER_TYPE_INDEX, RTC_FORMAT_UINT, indices);
         fill(geometry, RTC_BUFFER_TYPE_FLAGS, RTC_FORMAT_UCHAR, neighbours);
-        rtcCommitGeometry(geometry);
-        rtcAttachGeometry(mScene, geometry);
-        rtcReleaseGeometry(geometry);
-        rtcCommitScene(mScene);
+        build(geometry);
     }
-    ~EmbreeCurves() {
-        rtcReleaseScene(mScene);
-        rtcReleaseDevice(mDevice);
-    }
-
-    float trace(const Ray& ray) const {
-        RTCRayHit hit = {};
-        hit.ray = {ray.mOrigin.x,
-                   ray.mOrigin.y,
-                   ray.mOrigin.z,
-                   0,
-                   ray.mDirection.x,
-                   ray.mDirection.y,
-                   ray.mDirection.z,
-                   0,
-                   1e12f,
-                   ~0u,
-                   0,
-                   0};
-        hit.hit.geomID = RTC_INVALID_GEOMETRY_ID;
-        RTCIntersectContext context;
-        rtcInitIntersectContext(&context);
-        rtcIntersect1(mScene, &context, &hit);
-        return hit.hit.geomID == RTC_INVALID_GEOMETRY_ID ? -1 : hit.ray.tfar;
-    }
-
-private:
-    template <class T>
-    void fill(RTCGeometry geometry, RTCBufferType type, RTCFormat format,
-              const std::vector<T>& from) {
-        void* buffer = rtcSetNewGeometryBuffer(geometry, type, 0, format, sizeof(T), from.size());
-        std::copy(from.begin(), from.end(), static_cast<T*>(buffer));
-    }
-
-    RTCDevice mDevice = rtcNewDevice(nullptr);
-    RTCScene mScene = rtcNewScene(mDevice);
 };
 
 // Rays to points in the tower's middle plane: rows of an image, or from everywhere to anywhere.
@@ -135,20 +92,20 @@ void ClosestHit(benchmark::State& state) {
         hits = different = 0;
         std::vector<float> distances;
         distances.reserve(rays.size());
-        const auto start = std::chrono::steady_clock::now();
-        for (Ray ray : rays)
-            distances.push_back(collection->traceClosestRecursive(&ray) ? ray.mfTMax : -1);
-        const double time = Seconds(start);
+        const double time = Seconds([&] {
+            for (Ray ray : rays)
+                distances.push_back(collection->traceClosestRecursive(&ray) ? ray.mfTMax : -1);
+        });
         ours += time;
         state.SetIterationTime(time);
 
-        const auto embreeStart = std::chrono::steady_clock::now();
-        for (size_t i = 0; i < rays.size(); ++i) {
-            const float distance = embree.trace(rays[i]);
-            hits += distance >= 0;
-            different += std::abs(distance - distances[i]) > 0.01f;
-        }
-        theirs += Seconds(embreeStart);
+        theirs += Seconds([&] {
+            for (size_t i = 0; i < rays.size(); ++i) {
+                const float distance = embree.closest(rays[i].mOrigin, rays[i].mDirection);
+                hits += distance >= 0;
+                different += std::abs(distance - distances[i]) > 0.01f;
+            }
+        });
     }
     const double traced = static_cast<double>(state.iterations()) * rays.size();
     state.counters["x_embree"] = ours / theirs;

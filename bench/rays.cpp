@@ -1,16 +1,17 @@
-// Rays against triangles next to Embree: closest hit and any hit of single rays on one thread, on
-// the same mesh with the same rays, by turns, so that a busy machine slows both. The column "rate"
-// is our rays per second divided by Embree's; the goal is 1, and never less than a half. Preparing
-// a scene of 200,000 triangles has to take less than a second, of two million less than ten, and a
-// flat plane no longer than anything else.
+// Rays against triangles next to Embree: closest hit and any hit of single rays, and camera rays in
+// packets of four, on one thread, on the same mesh with the same rays, by turns, so that a busy
+// machine slows both. The column "rate" is our rays per second divided by Embree's; the goal is 1,
+// and never less than a half. Preparing a scene of 200,000 triangles has to take less than a
+// second, of two million less than ten, and a flat plane no longer than anything else.
 #include <benchmark/benchmark.h>
 
-#include <chrono>
+#include <algorithm>
 #include <cmath>
 #include <random>
 
 #include "BumpyBall.h"
 #include "EmbreeScene.h"
+#include "Seconds.h"
 #include "zyn/rayquery/TreeWalk.h"
 #include "zyn/scene/Scene.h"
 
@@ -19,10 +20,6 @@ namespace {
 using namespace ZYN;
 
 constexpr int kImageSize = 512;
-
-double Seconds(std::chrono::steady_clock::time_point since) {
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - since).count();
-}
 
 Ref<Scene> MakeScene(const Ref<OwnedMesh>& mesh) {
     const Ref<Scene> scene(new Scene);
@@ -63,30 +60,62 @@ std::vector<Line> MakeLines(bool coherent) {
     return lines;
 }
 
-template <class Ours, class Theirs>
-void Compare(benchmark::State& state, const std::vector<Line>& lines, Ours&& ours,
-             Theirs&& theirs) {
-    std::vector<float> answers(lines.size());
+// The same rays, four for each block of 2 x 2 pixels.
+std::vector<RayPacket4> MakePackets(const std::vector<Line>& image) {
+    std::vector<RayPacket4> packets;
+    for (int y = 0; y < kImageSize; y += 2)
+        for (int x = 0; x < kImageSize; x += 2) {
+            RayPacket4 packet;
+            for (int i = 0; i < 4; ++i) {
+                const Line& line = image[(y + i / 2) * kImageSize + x + i % 2];
+                const float4 direction = withoutZeros(line.mDirection);
+                for (int axis = 0; axis < 3; ++axis) {
+                    packet.mOrigin[axis][i] = line.mOrigin[axis];
+                    packet.mDirection[axis][i] = direction[axis];
+                }
+            }
+            for (int axis = 0; axis < 3; ++axis)
+                packet.mInverseDirection[axis] = reciprocal(packet.mDirection[axis]);
+            packet.mMinDistance = float4(0.0f);
+            packet.mMaxDistance = float4(kBigValuef);
+            packets.push_back(packet);
+        }
+    return packets;
+}
+
+// A bumpy ball in our tree and in Embree's.
+struct BallInBothTrees {
+    explicit BallInBothTrees(int triangles) : mpMesh(MakeBall(triangles)) {}
+
+    const Ref<OwnedMesh> mpMesh;
+    const EmbreeScene mEmbree{*mpMesh};
+    const Ref<Scene> mpScene = MakeScene(mpMesh);
+    const RayQueryTree& mTree = *mpScene->prepareRayQuery();
+};
+
+// A query is one ray or several. `ours` and `theirs` write an answer for each of its rays.
+template <int kRays = 1, class Query, class Ours, class Theirs>
+void Compare(benchmark::State& state, std::vector<Query> queries, Ours&& ours, Theirs&& theirs) {
+    std::vector<float> answers(queries.size() * kRays), expected(answers.size());
+    const auto run = [&](auto& trace, std::vector<float>* to) {
+        return Seconds([&] {
+            for (size_t i = 0; i < queries.size(); ++i)
+                trace(queries[i], &(*to)[i * kRays]);
+        });
+    };
     double ourTime = 0, theirTime = 0;
-    int hits = 0, different = 0;
     for (auto _ : state) {
-        const auto start = std::chrono::steady_clock::now();
-        for (size_t i = 0; i < lines.size(); ++i)
-            answers[i] = ours(lines[i]);
-        const double time = Seconds(start);
+        const double time = run(ours, &answers);
         ourTime += time;
         state.SetIterationTime(time);
-
-        hits = different = 0;
-        const auto theirStart = std::chrono::steady_clock::now();
-        for (size_t i = 0; i < lines.size(); ++i) {
-            const float answer = theirs(lines[i]);
-            hits += answer > 0;
-            different += std::abs(answer - answers[i]) > 1e-4f;
-        }
-        theirTime += Seconds(theirStart);
+        theirTime += run(theirs, &expected);
     }
-    const double traced = static_cast<double>(state.iterations()) * lines.size();
+    int hits = 0, different = 0;
+    for (size_t i = 0; i < answers.size(); ++i) {
+        hits += expected[i] > 0;
+        different += std::abs(expected[i] - answers[i]) > 1e-4f;
+    }
+    const double traced = static_cast<double>(state.iterations()) * answers.size();
     state.counters["rate"] = theirTime / ourTime;
     state.counters["ns_ray"] = ourTime * 1e9 / traced;
     state.counters["ns_embree"] = theirTime * 1e9 / traced;
@@ -95,36 +124,50 @@ void Compare(benchmark::State& state, const std::vector<Line>& lines, Ours&& our
 }
 
 void ClosestHit(benchmark::State& state) {
-    const Ref<OwnedMesh> mesh = MakeBall(state.range(0));
-    const EmbreeScene embree(*mesh);
-    const Ref<Scene> scene = MakeScene(mesh);
-    const RayQueryTree& tree = *scene->prepareRayQuery();
+    const BallInBothTrees ball(state.range(0));
     Ray ray;
     Compare(
         state, MakeLines(state.range(1)),
-        [&](const Line& line) {
+        [&](const Line& line, float* distance) {
             ray.setLine(line.mOrigin, line.mDirection);
             ray.mfTMax = kBigValuef;
             ray.mpHit = nullptr;
-            traceTreeClosest<CULL_NONE>(tree, &ray);
-            return ray.mpHit ? ray.mfTMax : -1;
+            traceTreeClosest<CULL_NONE>(ball.mTree, &ray);
+            *distance = ray.mpHit ? ray.mfTMax : -1;
         },
-        [&](const Line& line) { return embree.closest(line.mOrigin, line.mDirection); });
+        [&](const Line& line, float* distance) {
+            *distance = ball.mEmbree.closest(line.mOrigin, line.mDirection);
+        });
 }
 
 void AnyHit(benchmark::State& state) {
-    const Ref<OwnedMesh> mesh = MakeBall(state.range(0));
-    const EmbreeScene embree(*mesh);
-    const Ref<Scene> scene = MakeScene(mesh);
-    const RayQueryTree& tree = *scene->prepareRayQuery();
+    const BallInBothTrees ball(state.range(0));
     Ray ray;
     Compare(
         state, MakeLines(state.range(1)),
-        [&](const Line& line) {
+        [&](const Line& line, float* isHit) {
             ray.setLine(line.mOrigin, line.mDirection);
-            return traceTreeAny<CULL_NONE>(tree, ray) != nullptr;
+            *isHit = traceTreeAny<CULL_NONE>(ball.mTree, ray) != nullptr;
         },
-        [&](const Line& line) { return embree.any(line.mOrigin, line.mDirection); });
+        [&](const Line& line, float* isHit) {
+            *isHit = ball.mEmbree.any(line.mOrigin, line.mDirection);
+        });
+}
+
+void Packets(benchmark::State& state) {
+    const BallInBothTrees ball(state.range(0));
+    Compare<4>(
+        state, MakePackets(MakeLines(true)),
+        [&](RayPacket4& packet, float* distances) {
+            packet.mnHitMask = 0;
+            std::ranges::fill(packet.mpHit, nullptr);
+            traceTreePacket4<CULL_NONE>(ball.mTree, &packet);
+            for (int i = 0; i < 4; ++i)
+                distances[i] = packet.mpHit[i] ? packet.mClosestDistance[i] : -1;
+        },
+        [&](const RayPacket4& packet, float* distances) {
+            _mm_storeu_ps(distances, ball.mEmbree.closest4(packet));
+        });
 }
 
 BENCHMARK(PrepareBall)->Arg(200'000)->Arg(2'000'000)->Unit(benchmark::kMillisecond);
@@ -137,6 +180,13 @@ BENCHMARK(ClosestHit)
 BENCHMARK(AnyHit)
     ->ArgNames({"triangles", "coherent"})
     ->ArgsProduct({{20'000, 200'000, 2'000'000}, {1, 0}})
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK(Packets)
+    ->ArgName("triangles")
+    ->Arg(20'000)
+    ->Arg(200'000)
+    ->Arg(2'000'000)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond);
 

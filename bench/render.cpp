@@ -2,10 +2,12 @@
 // faster all threads are than one. The goal for 8 threads is at least 6 times.
 #include <benchmark/benchmark.h>
 
-#include <chrono>
+#include <stdexcept>
 
 #include "../tests/zyn/renderers/RenderParts.h"
 #include "BumpyBall.h"
+#include "Seconds.h"
+#include "zyn/lights/DirectionalLight.h"
 #include "zyn/scene/LightCollection.h"
 
 namespace {
@@ -14,20 +16,11 @@ using namespace ZYN;
 
 constexpr int kSide = 1024;
 
-class Sun : public Light {
-    ZYN_ASSET_TYPE(Sun, Light)
-
-public:
-    LightSample illuminate(float, float, const ShadingPoint&, int) const override {
-        return {{-0.5f, 0.5f, 0.70710678f, 0}, 1e6f, {1, 1, 1, 0}};
-    }
-};
-
 double RenderSeconds(RenderParts* parts, int threads) {
     parts->mpRenderer->setParameter("max number of threads", &threads, 1);
-    const auto start = std::chrono::steady_clock::now();
-    if (!parts->renderPass(0)) throw std::runtime_error("render failed");
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    return Seconds([&] {
+        if (!parts->renderPass(0)) throw std::runtime_error("render failed");
+    });
 }
 
 // A ball that fills the picture, under a light that throws shadows.
@@ -38,7 +31,8 @@ Ref<GeometryInst> MakeLitBall() {
     place->scale(0.5f, 0.5f, 0.5f);
     ball->setTransformer(place);
 
-    const Ref<Light> sun(new Sun);
+    const Ref<DirectionalLight> sun(new DirectionalLight);
+    sun->setDirection(0.5f, -0.5f, -0.70710678f);
     sun->setCastsShadows(true);
     const Ref<LightCollection> lights(new LightCollection);
     lights->addLight(sun);

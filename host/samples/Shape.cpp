@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <span>
 #include <stdexcept>
 
 #include "host/ObjModel.h"
@@ -149,11 +148,4 @@ Shape LoadShape(const std::string& path, float size) {
     for (QelVector3& p : shape.positions)
         p = {(p.x - box.xCentre) * scale, (p.y - box.yMin) * scale, (p.z - box.zCentre) * scale};
     return shape;
-}
-
-void TurnInsideOut(Shape* shape) {
-    for (size_t i = 0; i < shape->triangles.size(); i += 3)
-        std::swap(shape->triangles[i + 1], shape->triangles[i + 2]);
-    for (QelVector3& normal : shape->normals)
-        QelVectorNegate(&normal);
 }

@@ -31,6 +31,3 @@ Shape MakeKnot(float size);            // a tube that is tied, around the origin
 // All meshes of an OBJ file, `size` large, standing on height 0 with the origin in their middle.
 // Throws std::runtime_error when the file can't be used.
 Shape LoadShape(const std::string& path, float size);
-
-// Turns the front to the back: a box becomes a room.
-void TurnInsideOut(Shape* shape);

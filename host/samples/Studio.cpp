@@ -1,6 +1,5 @@
 #include "host/samples/Studio.h"
 
-#include <cmath>
 #include <cstdlib>
 #include <stdexcept>
 #include <utility>
@@ -206,7 +205,6 @@ std::vector<float> Studio::Photograph(int width, int height, int passes) {
     camera->setTransformer(place);
     fScene->setCamera(camera);
 
-    std::vector<float> pixels(size_t(width) * height * 4);
     const auto framebuffer = Make(fContext->createFramebuffer(), "framebuffer");
     if (!framebuffer->setSizeAndFormat(width, height, ZYN::LAYOUT_RGBA, ZYN::FLOAT, nullptr, 0))
         throw std::runtime_error("No memory for the picture");
@@ -222,6 +220,6 @@ std::vector<float> Studio::Photograph(int width, int height, int passes) {
             throw std::runtime_error("The ray tracer can't render the scene");
     }
     framebuffer->unpremultiplyAlpha();
-    std::copy_n(static_cast<const float*>(framebuffer->getPixels()), pixels.size(), pixels.begin());
-    return pixels;
+    const float* pixels = static_cast<const float*>(framebuffer->getPixels());
+    return {pixels, pixels + size_t(width) * height * 4};
 }
