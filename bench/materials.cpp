@@ -30,9 +30,7 @@ void ShadeUnderSky(benchmark::State& state, bool lit, bool shadows) {
     plane.mpLights->addLight(light);
     std::fill_n(plane.mContext.mpBackground, 3, sky.get());
     const ProgressiveIntegrator2D samples;
-    const ProgressiveIntegrator2D* const integrators[] = {&samples, &samples, &samples, &samples,
-                                                          &samples};
-    plane.mContext.setIntegrators(integrators);
+    SetIntegrator(&plane.mContext, samples);
     ShadeSquare(state, &plane);
 }
 

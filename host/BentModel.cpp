@@ -11,6 +11,7 @@
 #include "host/TrianglePicture.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/skin/QelSkinTransformer.h"
 
@@ -22,8 +23,7 @@ constexpr int kBones = 12;
 class Spine {
 public:
     explicit Spine(const QelBoundingBox9& box)
-        : fCentre{box.xCentre, box.yCentre, box.zCentre},
-          fExtent{box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin} {
+        : fCentre{box.xCentre, box.yCentre, box.zCentre}, fExtent(QelBoundingBox9Extent(box)) {
         std::iota(fAxes.begin(), fAxes.end(), 0);
         std::ranges::stable_sort(fAxes, std::greater(), [&](int axis) { return fExtent[axis]; });
     }

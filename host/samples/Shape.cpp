@@ -7,6 +7,7 @@
 
 #include "host/ObjModel.h"
 #include "math/QelVector.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "scene/operations/QelSceneBounds.h"
 
 namespace {
@@ -138,7 +139,8 @@ Shape LoadShape(const std::string& path, float size) {
     QelErrorCode flat;
     QelSceneComputeBoundingBox(&flat, model.get());
     const QelBoundingBox9& box = model->globalBoundingBox;
-    const float extent = std::max({box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin});
+    const QelVector3 sides = QelBoundingBox9Extent(box);
+    const float extent = std::max({sides.x, sides.y, sides.z});
     if (!(extent > 0)) throw std::runtime_error(path + " has no extent");
 
     Shape shape;
