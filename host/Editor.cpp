@@ -3,9 +3,9 @@
 #include <cstdlib>
 
 #include "host/PngFile.h"
-#include "records/AboutParamBlock.h"
 #include "records/PluginParamBlock.h"
 #include "records/QelPluginSelector.h"
+#include "records/engine/AboutParamBlock.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "base/QelPaths.h"
-#include "records/QelErrorCode.h"
+#include "records/engine/QelErrorCode.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <memory>
 #include <source_location>
 
-// The values stand in records/QelErrorCode.h, which the ray tracer does not see.
+// The values stand in records/engine/QelErrorCode.h, which the ray tracer does not see.
 enum QelErrorCode : int32_t;
 
 // Memory that the host may free, or that the engine frees for the host: scene records, their

@@ -36,8 +36,8 @@ const char* QelHostFolderFilePath(const char* name);
 void QelGetDocumentsFolder(char* destination, size_t capacity);
 void QelDocumentsFilePath(char* destination, const char* fileName, size_t capacity);
 
-// Whether a file can be read in the host's folder. Names stand in records/QelMarkerFiles.h. May be
-// called from static initialisers.
+// Whether a file can be read in the host's folder. Names stand in records/engine/QelMarkerFiles.h.
+// May be called from static initialisers.
 bool QelMagicFileExists(const char* name);
 
 // Files in the host's folder. They fail for names that are longer than a path may be.

@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "records/QelErrorCode.h"
+#include "records/engine/QelErrorCode.h"
 
 struct QelTextureKey;
 struct RenderRecord;

@@ -6,9 +6,9 @@
 #include "math/matrix/QelSSEMatrix.h"
 #include "math/matrix/QelViewMatrices.h"
 #include "math/shapes/QelFrustum.h"
-#include "records/QelPrintSettings.h"
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
+#include "records/print/QelPrintSettings.h"
 
 namespace {
 

@@ -6,12 +6,12 @@
 #include "base/QelAssert.h"
 #include "base/QelMemory.h"
 #include "plugin/SelectorHandlers.h"
-#include "records/PluginGlobals.h"
 #include "records/PluginParamBlock.h"
-#include "records/QelErrorCode.h"
 #include "records/QelHostResult.h"
 #include "records/QelPluginSelector.h"
 #include "records/RenderRecord.h"
+#include "records/engine/PluginGlobals.h"
+#include "records/engine/QelErrorCode.h"
 
 namespace {
 

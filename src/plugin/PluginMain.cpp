@@ -3,10 +3,10 @@
 #include "platform/QelDialogs.h"
 #include "plugin/AboutBox.h"
 #include "plugin/DispatchSelector.h"
-#include "records/AboutParamBlock.h"
-#include "records/PluginGlobals.h"
 #include "records/QelHostResult.h"
 #include "records/QelPluginSelector.h"
+#include "records/engine/AboutParamBlock.h"
+#include "records/engine/PluginGlobals.h"
 
 void PluginMain(int16_t selector, void* paramBlock, intptr_t* dataSlot, int16_t* result) {
     const auto handle = reinterpret_cast<PluginGlobals**>(*dataSlot);

@@ -2,7 +2,7 @@
 // nothing, and most need an engine in it.
 #pragma once
 
-#include "records/QelErrorCode.h"
+#include "records/engine/QelErrorCode.h"
 
 struct RenderRecord;
 

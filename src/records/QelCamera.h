@@ -1,7 +1,7 @@
 // A camera of the host's scene, a link of the scene's camera list.
 #pragma once
 
-#include "records/QelExtensionBlock.h"
+#include "records/engine/QelExtensionBlock.h"
 
 struct QelCamera {
     char name[256];

@@ -1,7 +1,7 @@
 // A light of the host's scene, a link of the scene's light list.
 #pragma once
 
-#include "records/QelExtensionBlock.h"
+#include "records/engine/QelExtensionBlock.h"
 
 enum QelLightType : uint32_t {
     kQelLightSpot = 1,

@@ -2,10 +2,10 @@
 // Fields named host... belong to the host; the engine keeps, copies and compares them.
 #pragma once
 
-#include "records/QelExtensionBlock.h"
 #include "records/QelMapType.h"
-#include "records/QelMaterialUVBounds.h"
 #include "records/QelTextureMatProp.h"
+#include "records/engine/QelExtensionBlock.h"
+#include "records/engine/QelMaterialUVBounds.h"
 
 struct QelMaterial {
     char name[256];

@@ -7,11 +7,11 @@
 #pragma once
 
 #include "records/QelBoundingBox9.h"
-#include "records/QelExtensionBlock.h"
-#include "records/QelMeshBone.h"
-#include "records/QelMeshEdge.h"
 #include "records/QelMeshFace.h"
-#include "records/QelMeshNameNode.h"
+#include "records/animation/QelMeshBone.h"
+#include "records/engine/QelExtensionBlock.h"
+#include "records/engine/QelMeshEdge.h"
+#include "records/engine/QelMeshNameNode.h"
 
 enum QelMeshKind : uint32_t {
     kQelMeshOrdinary = 0,

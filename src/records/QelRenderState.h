@@ -9,7 +9,7 @@
 #include "records/QelHostFunctions.h"
 #include "records/QelObjectPlacement.h"
 #include "records/QelRenderSettings.h"
-#include "records/QelTileStats.h"
+#include "records/engine/QelTileStats.h"
 
 struct QelCanvasControlArray;
 struct QelPreviewMaterial;

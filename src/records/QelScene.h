@@ -5,13 +5,13 @@
 // Fields named host... belong to the host; the engine only initialises them.
 #pragma once
 
-#include "records/QelAnimation.h"
 #include "records/QelBoundingBox9.h"
 #include "records/QelCamera.h"
 #include "records/QelLight.h"
 #include "records/QelMaterial.h"
 #include "records/QelMaterialList.h"
 #include "records/QelMesh.h"
+#include "records/animation/QelAnimation.h"
 
 enum QelUpAxis : uint32_t { kQelYUp = 0, kQelZUp = 1 };
 
@@ -30,12 +30,12 @@ struct QelScene {
     QelMesh* meshList;
     QelMaterialList matPropList;
     QelAnimation* animationList;
-    QelVector3 host56; // written by the light widgets
+    QelVector3 ambientColor; // the scene's ambient light is the sum of this and the one below
     float host68;
     char host72[256];
     uint8_t host328[8];
     float host336;
-    uint8_t host340[12];
+    QelVector3 extraAmbientColor;
     char sceneName[256];
     QelBoundingBox9 globalBoundingBox;      // of all meshes
     uint32_t totalFaceCount;                // of all meshes
@@ -61,12 +61,12 @@ QEL_RECORD_OFFSET(QelScene, cameraList, 8);
 QEL_RECORD_OFFSET(QelScene, meshList, 16);
 QEL_RECORD_OFFSET(QelScene, matPropList, 24);
 QEL_RECORD_OFFSET(QelScene, animationList, 48);
-QEL_RECORD_OFFSET(QelScene, host56, 56);
+QEL_RECORD_OFFSET(QelScene, ambientColor, 56);
 QEL_RECORD_OFFSET(QelScene, host68, 68);
 QEL_RECORD_OFFSET(QelScene, host72, 72);
 QEL_RECORD_OFFSET(QelScene, host328, 328);
 QEL_RECORD_OFFSET(QelScene, host336, 336);
-QEL_RECORD_OFFSET(QelScene, host340, 340);
+QEL_RECORD_OFFSET(QelScene, extraAmbientColor, 340);
 QEL_RECORD_OFFSET(QelScene, sceneName, 352);
 QEL_RECORD_OFFSET(QelScene, globalBoundingBox, 608);
 QEL_RECORD_OFFSET(QelScene, totalFaceCount, 644);

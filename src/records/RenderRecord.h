@@ -5,9 +5,9 @@
 
 #include "records/QelDrawBuffer.h"
 #include "records/QelHostFunctions.h"
-#include "records/QelOverlayState.h"
-#include "records/QelPrintSettings.h"
 #include "records/QelRenderState.h"
+#include "records/controls/QelOverlayState.h"
+#include "records/print/QelPrintSettings.h"
 
 class QelGLEngine;
 struct QelDisplayList;

@@ -8,7 +8,7 @@
 #include <stdexcept>
 
 #include "base/QelAssert.h"
-#include "records/QelErrorCode.h"
+#include "records/engine/QelErrorCode.h"
 #include "tests/base/LogCapture.h"
 
 namespace {

@@ -4,9 +4,9 @@
 
 #include "ReportedMessages.h"
 #include "SSEChecks.h"
-#include "records/QelPrintSettings.h"
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
+#include "records/print/QelPrintSettings.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include "SSEChecks.h"
 #include "math/shapes/QelFrustum.h"
 #include "records/QelClipPlaneSettings.h"
-#include "records/QelErrorCode.h"
 #include "records/QelTextureMatProp.h"
+#include "records/engine/QelErrorCode.h"
 
 TEST(ViewportMatrices, MapClipSpaceToPixelsAndBack) {
     const int32_t viewport[4] = {10, 20, 100, 50};

@@ -4,10 +4,10 @@
 #include <string>
 
 #include "plugin/PluginMain.h"
-#include "records/AboutParamBlock.h"
-#include "records/PluginGlobals.h"
 #include "records/QelHostResult.h"
 #include "records/QelPluginSelector.h"
+#include "records/engine/AboutParamBlock.h"
+#include "records/engine/PluginGlobals.h"
 
 namespace {
 

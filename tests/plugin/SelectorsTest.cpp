@@ -8,10 +8,10 @@
 
 #include "base/QelMemory.h"
 #include "plugin/PluginMain.h"
-#include "records/PluginGlobals.h"
 #include "records/PluginParamBlock.h"
 #include "records/QelHostResult.h"
 #include "records/QelPluginSelector.h"
+#include "records/engine/PluginGlobals.h"
 #include "tests/plugin/EngineDouble.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "HostScene.h"
 #include "LogCapture.h"
-#include "records/QelErrorCode.h"
+#include "records/engine/QelErrorCode.h"
 #include "scene/mesh/QelMeshPreparation.h"
 #include "scene/operations/QelMeshMerging.h"
 

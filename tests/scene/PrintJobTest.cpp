@@ -7,7 +7,7 @@
 #include <memory>
 #include <sstream>
 
-#include "records/QelPrintMaterial.h"
+#include "records/print/QelPrintMaterial.h"
 #include "scene/print/QelPrintDefaults.h"
 #include "scene/print/QelPrintJob.h"
 

@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "LogCapture.h"
-#include "records/QelPrintMaterial.h"
+#include "records/print/QelPrintMaterial.h"
 #include "scene/print/QelPrintDefaults.h"
 #include "scene/print/QelPrintFields.h"
 #include "scene/print/QelPrintGeometry.h"

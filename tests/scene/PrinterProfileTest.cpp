@@ -7,7 +7,7 @@
 
 #include "HostMemory.h"
 #include "LogCapture.h"
-#include "records/QelPrintMaterial.h"
+#include "records/print/QelPrintMaterial.h"
 #include "scene/print/QelPrintDefaults.h"
 #include "scene/print/QelPrintJob.h"
 #include "scene/print/QelPrinterProfile.h"

@@ -5,7 +5,7 @@
 
 #include "HostMemory.h"
 #include "LogCapture.h"
-#include "records/QelErrorCode.h"
+#include "records/engine/QelErrorCode.h"
 #include "scene/animation/QelAnimationNodes.h"
 #include "scene/camera/QelCameras.h"
 #include "scene/lights/QelLights.h"

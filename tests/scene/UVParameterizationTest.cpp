@@ -14,7 +14,7 @@
 #include <span>
 
 #include "HostScene.h"
-#include "records/QelMarkerFiles.h"
+#include "records/engine/QelMarkerFiles.h"
 #include "scene/operations/QelScenePreparation.h"
 #include "scene/uv/QelUVPacking.h"
 

@@ -5,8 +5,8 @@
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "math/matrix/QelMatrix.h"
-#include "records/QelErrorCode.h"
 #include "records/QelTextureMatProp.h"
+#include "records/engine/QelErrorCode.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Reads and writes where an animation node stands at a frame.
 #pragma once
 
-#include "records/QelAnimation.h"
+#include "records/animation/QelAnimation.h"
 
 // The node's matrix at a frame, turned and scaled about the pivot. A frame outside the keys takes
 // the nearest one.

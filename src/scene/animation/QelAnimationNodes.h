@@ -1,7 +1,7 @@
 // Animation nodes and their tracks: making, copying, linking and releasing them.
 #pragma once
 
-#include "records/QelAnimation.h"
+#include "records/animation/QelAnimation.h"
 
 // Kinds of tracks that the engine evaluates; all others it only keeps.
 enum QelTrackKind : int {

@@ -11,7 +11,7 @@
 #include "math/matrix/QelMatrix.h"
 #include "math/matrix/QelSSEMatrix.h"
 #include "math/shapes/QelBoundingBox.h"
-#include "records/QelErrorCode.h"
+#include "records/engine/QelErrorCode.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // The host's texts that a record carries along.
 #pragma once
 
-#include "records/QelExtensionBlock.h"
+#include "records/engine/QelExtensionBlock.h"
 
 // Releases the block with its texts; null is fine. The caller clears its pointer.
 void QelFreeExtensionBlock(QelExtensionBlock* block);

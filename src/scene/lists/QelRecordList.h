@@ -7,8 +7,8 @@
 #include <cstring>
 
 #include "base/QelMemory.h"
-#include "records/QelRecordKind.h"
 #include "records/QelScene.h"
+#include "records/engine/QelRecordKind.h"
 
 constexpr size_t kQelNameLength = 256;
 constexpr size_t kQelIdLength = 36;

@@ -3,7 +3,7 @@
 #include <new>
 
 #include "base/QelAssert.h"
-#include "records/QelErrorCode.h"
+#include "records/engine/QelErrorCode.h"
 #include "scene/lists/QelExtensionBlocks.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"

@@ -2,8 +2,8 @@
 // first match; every "not found" is null unless said otherwise.
 #pragma once
 
-#include "records/QelErrorCode.h"
 #include "records/QelScene.h"
+#include "records/engine/QelErrorCode.h"
 
 int QelSceneCountMeshes(const QelScene& scene);
 QelMesh* QelSceneGetMeshByIndex(const QelScene& scene, int index);

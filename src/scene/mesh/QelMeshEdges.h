@@ -5,8 +5,8 @@
 // is checked before it is followed: one that leads nowhere counts as none.
 #pragma once
 
-#include "records/QelErrorCode.h"
 #include "records/QelMesh.h"
+#include "records/engine/QelErrorCode.h"
 
 // Makes all edges anew. Only triangles get edges, and only those with three different positions.
 // Error: QEL_ERROR_MEMORY.

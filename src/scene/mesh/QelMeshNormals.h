@@ -4,8 +4,8 @@
 #include <cstdio>
 
 #include "math/float4.h"
-#include "records/QelErrorCode.h"
 #include "records/QelMesh.h"
+#include "records/engine/QelErrorCode.h"
 
 class QelSkinTransformer;
 

@@ -2,8 +2,8 @@
 // normals, tangents and edges.
 #pragma once
 
-#include "records/QelErrorCode.h"
 #include "records/QelMesh.h"
+#include "records/engine/QelErrorCode.h"
 #include "scene/mesh/QelMeshStreams.h"
 
 // Prepares a mesh in place; null is fine. The counters run on over several meshes: one numbers the

@@ -2,8 +2,8 @@
 // texture coordinates and attributes; drawing needs one index for all.
 #pragma once
 
-#include "records/QelErrorCode.h"
 #include "records/QelMesh.h"
+#include "records/engine/QelErrorCode.h"
 
 // Makes one vertex for each combination of position, normal, texture coordinate and attribute that
 // a corner has, and the triangle list. `positionIDs` tell afterwards which vertices came from one

@@ -3,8 +3,8 @@
 
 #include <vector>
 
-#include "records/QelErrorCode.h"
 #include "records/QelMesh.h"
+#include "records/engine/QelErrorCode.h"
 
 // Gives a polygon its triangles, counter-clockwise about the stored faceNormal and without new
 // points; notches stay open. A degenerate polygon, or one that can't be triangulated, becomes the

@@ -1,8 +1,8 @@
 // What a scene gets when the host gives it none: lights and a ground plane.
 #pragma once
 
-#include "records/QelErrorCode.h"
 #include "records/QelScene.h"
+#include "records/engine/QelErrorCode.h"
 
 // A sun and a faint surrounding light, unless the scene has a light of any kind already.
 void QelSceneAddDefaultLights(QelScene* scene);

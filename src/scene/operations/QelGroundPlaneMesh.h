@@ -1,8 +1,8 @@
 // The flat rectangle under a scene that catches its shadows.
 #pragma once
 
-#include "records/QelErrorCode.h"
 #include "records/QelMesh.h"
+#include "records/engine/QelErrorCode.h"
 
 // A prepared mesh at the bottom of the box, `sizeFactor` times as large: a square by the box's
 // diagonal, or the box's own outline, which is then lifted a little off the bottom. Null, with

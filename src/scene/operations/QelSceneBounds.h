@@ -1,8 +1,8 @@
 // How large a scene is, and how much of the depth in front of a camera it takes.
 #pragma once
 
-#include "records/QelErrorCode.h"
 #include "records/QelScene.h"
+#include "records/engine/QelErrorCode.h"
 
 // Measures all meshes, ground planes included, and the scene from all the others. Error:
 // QEL_ERROR_BAD_DATA for a scene without extent along two axes; an empty scene is one.

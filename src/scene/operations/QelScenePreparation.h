@@ -2,8 +2,8 @@
 // edges, and every face a material.
 #pragma once
 
-#include "records/QelErrorCode.h"
 #include "records/QelScene.h"
+#include "records/engine/QelErrorCode.h"
 
 // Does nothing when the first mesh has edges already. Lights beyond the first `maxLights` that are
 // on are switched off and counted in `switchedOff`, which may be null. `parameterize` completes the

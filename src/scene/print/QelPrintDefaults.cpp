@@ -4,7 +4,7 @@
 #include <cstring>
 #include <numeric>
 
-#include "records/QelPrintMaterial.h"
+#include "records/print/QelPrintMaterial.h"
 #include "scene/lists/QelRecordList.h"
 
 namespace {

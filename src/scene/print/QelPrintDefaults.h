@@ -2,8 +2,8 @@
 // material.
 #pragma once
 
-#include "records/QelPrintSettings.h"
-#include "records/QelVolumeNoiseDisplay.h"
+#include "records/previews/QelVolumeNoiseDisplay.h"
+#include "records/print/QelPrintSettings.h"
 
 // For a record whose bytes mean nothing yet: a material list in it is forgotten, not released.
 void QelInitPrintSettings(QelPrintSettings* settings);

@@ -3,7 +3,7 @@
 
 #include "math/float4.h"
 #include "records/QelBoundingBox9.h"
-#include "records/QelPrintSettings.h"
+#include "records/print/QelPrintSettings.h"
 
 // Whole micrometres, truncated. The product is taken in single precision: 0.35 mm gives 350, which
 // a product in double precision would miss by one.

@@ -1,8 +1,8 @@
 // The print job: what is printed, where, and with which materials.
 #pragma once
 
-#include "records/QelPrintMaterial.h"
-#include "records/QelPrintSettings.h"
+#include "records/print/QelPrintMaterial.h"
+#include "records/print/QelPrintSettings.h"
 
 // The record at the 0-based position of a list; null past its end.
 template <class Record>

@@ -1,7 +1,7 @@
 // The XML file that describes a 3D printer.
 #pragma once
 
-#include "records/QelPrintSettings.h"
+#include "records/print/QelPrintSettings.h"
 
 // Reads the file at the UTF-8 path into the printer profile of the settings and keeps the job. What
 // the file leaves out has its default, also after a failure; the materials of the profile before

@@ -4,8 +4,8 @@
 
 #include <tinyxml.h>
 
-#include "records/QelPrintMaterial.h"
-#include "records/QelPrintSettings.h"
+#include "records/print/QelPrintMaterial.h"
+#include "records/print/QelPrintSettings.h"
 
 // 0 for fused deposition, 1 for any other kind of printer.
 bool QelXMLReadPrinterType(const TiXmlElement* parent, const char* name, int32_t* type);

@@ -11,7 +11,7 @@
 #include "base/QelPaths.h"
 #include "math/matrix/QelMatrix.h"
 #include "math/shapes/QelBoundingBox.h"
-#include "records/QelMarkerFiles.h"
+#include "records/engine/QelMarkerFiles.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/lists/QelSceneQueries.h"
 #include "scene/mesh/QelMeshBounds.h"

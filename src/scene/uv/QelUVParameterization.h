@@ -3,8 +3,8 @@
 #pragma once
 
 #include "grids/QelGridFrame2D.h"
-#include "records/QelErrorCode.h"
 #include "records/QelScene.h"
+#include "records/engine/QelErrorCode.h"
 
 // Works only while the marker file kMarkerOldParameterization exists, and else changes nothing, not
 // even the error. `angle`, in radians, is how far the faces of a chart may turn away from the first

@@ -10,4 +10,5 @@ enum QelErrorCode : int32_t {
     QEL_ERROR_BAD_DATA = 2,          // invalid scene data
     QEL_ERROR_MEMORY = 3,            // memory or a required engine object cannot be obtained
     QEL_ERROR_RENDER_ABORTED = 4,    // work refused or cancelled
+    QEL_ERROR_OPENGL = 6,            // a set-up, program or framebuffer of OpenGL failed
 };

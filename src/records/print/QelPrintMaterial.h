@@ -3,7 +3,7 @@
 #pragma once
 
 #include "records/QelMaterial.h"
-#include "records/QelVolumeNoiseDisplay.h"
+#include "records/previews/QelVolumeNoiseDisplay.h"
 
 constexpr int kQelPrintMaxWallThicknesses = 4;
 

@@ -25,12 +25,14 @@ struct QelPathOverlay {
     uint64_t pathCount;
     uint8_t host104[16];
     const QelOutlinePath* paths;
+    QelMatrix controlMatrix; // its translation is where the extrusion controls are anchored
 };
 
-QEL_RECORD_SIZE(QelPathOverlay, 128);
+QEL_RECORD_SIZE(QelPathOverlay, 192);
 QEL_RECORD_OFFSET(QelPathOverlay, matrix, 0);
 QEL_RECORD_OFFSET(QelPathOverlay, pathCount, 96);
 QEL_RECORD_OFFSET(QelPathOverlay, paths, 120);
+QEL_RECORD_OFFSET(QelPathOverlay, controlMatrix, 128);
 
 // One path of one object.
 struct QelSelectedPath {

@@ -2,7 +2,7 @@
 // Fields named host... belong to the host.
 #pragma once
 
-#include "records/QelWidgetRenderSettings.h"
+#include "records/controls/QelWidgetRenderSettings.h"
 
 struct QelBoundingBox9;
 struct QelDLNode;
@@ -56,7 +56,7 @@ struct QelOverlayState {
     uint32_t extraAxisPartMask; // joins every axisPartMask
     uint8_t pad1132[4];
     const QelDrevaneControlState* drevaneControlState;
-    uint8_t host1144;
+    uint8_t flatOutlines; // path outlines lie flat on their object's plane
     // When the frame is drawn straight into the host's window, so is the overlay.
     uint8_t onScreenOverlay;
     uint8_t pad1146[2];

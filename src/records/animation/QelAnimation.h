@@ -3,8 +3,8 @@
 // Fields named host... belong to the host; the engine keeps and copies them.
 #pragma once
 
-#include "records/QelAnimationTrack.h"
-#include "records/QelExtensionBlock.h"
+#include "records/animation/QelAnimationTrack.h"
+#include "records/engine/QelExtensionBlock.h"
 
 constexpr uint32_t kQelNoAnimationParent = 65535;
 constexpr uint32_t kQelNoAnimationNodeId = 0x10000;

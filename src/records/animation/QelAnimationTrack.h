@@ -1,7 +1,7 @@
 // The keys of one animated property: key k belongs to frame k.
 #pragma once
 
-#include "records/QelAnimationKey.h"
+#include "records/animation/QelAnimationKey.h"
 
 struct QelAnimationTrack {
     char name[256];

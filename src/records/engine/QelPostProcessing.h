@@ -1,0 +1,14 @@
+// What is done to the pixels on their way to the host.
+#pragma once
+
+#include <cstdint>
+
+enum QelPostProcessing : uint32_t {
+    kQelPostProcessInvertAlpha = 1,
+    kQelPostProcessDivideByAlpha = 2,
+    kQelPostProcessHasRaytracing = 4, // some of the picture is ray traced
+    kQelPostProcessHasGL = 8,         // some of the picture is drawn by OpenGL
+};
+
+// The side of the square tiles in which drawn styles are rendered.
+constexpr int QEL_MULTI_PASS_BUFFER_SIZE = 512;
