@@ -19,7 +19,7 @@ struct QelSceneInput {
     const QelPrintSettings* print = nullptr;
 
     QelVector3 ambientColor = {0, 0, 0};
-    const QelMesh* groundPlane = nullptr;     // null unless it is visible
-    std::span<const QelVector4> repairColors; // by the kind of repair; empty: not shown
-    std::span<const QelLight* const> lights;  // in place of the scene's, for previews
+    const QelMesh* groundPlane = nullptr;          // null unless it is visible
+    std::span<const QelVector4> repairColors = {}; // by the kind of repair; empty: not shown
+    std::span<const QelLight* const> lights = {};  // in place of the scene's, for previews
 };

@@ -1,0 +1,50 @@
+#include "gl/frame/QelFaceFilter.h"
+
+#include <algorithm>
+
+#include "gl/frame/QelDrawItem.h"
+#include "gl/frame/QelGLTarget.h"
+#include "gl/frame/QelSceneInput.h"
+#include "records/QelDisplayList.h"
+#include "records/QelMesh.h"
+#include "records/QelRenderState.h"
+#include "records/QelScene.h"
+#include "scene/displaylist/QelDLNodes.h"
+
+QelFaceFilter::QelFaceFilter(const QelSceneInput& scene, const QelGLTarget& target) {
+    const QelRenderState& state = *scene.state;
+    fHasFaceList = state.faceListCount > 0 && state.faceList;
+    if (fHasFaceList) fFaceList = {state.faceList, size_t(state.faceListCount)};
+    fMaterial = state.materialFilter;
+    if (!fHasFaceList && target.faceBudget > 1 && scene.scene)
+        fStep = std::max(1u, 2 * (scene.scene->totalFaceCount / target.faceBudget));
+}
+
+bool QelFaceFilter::Wants(const QelDrawItem& item) const {
+    const bool visible = nodeFlags ? (QelDLGetNodeRenderFlags(item.node) & nodeFlags) != 0
+                                   : QelDLIsNodeVisible(item.node);
+    if (!visible) return false;
+    return meshesInTile.empty() ||
+           std::binary_search(meshesInTile.begin(), meshesInTile.end(), item.mesh);
+}
+
+bool QelFaceFilter::DrawsWholeMeshes() const {
+    return !fHasFaceList && fMaterial < 0 && fStep == 1;
+}
+
+void QelFaceFilter::ForEachFace(const QelDrawItem& item,
+                                const std::function<void(int face)>& draw) const {
+    const QelMesh& mesh = *item.mesh;
+    const auto drawIfShown = [&](int face) {
+        if (fMaterial >= 0 && int32_t(mesh.face[face].materialID) != fMaterial) return;
+        if (QelDLIsMeshFaceVisible(mesh, face, item.node)) draw(face);
+    };
+    if (!fHasFaceList) {
+        for (int64_t face = 0; face < mesh.faces; face += fStep)
+            drawIfShown(int(face));
+        return;
+    }
+    for (const uint32_t id : fFaceList)
+        if (id >= item.firstFaceID && id - item.firstFaceID < uint32_t(mesh.faces))
+            drawIfShown(int(id - item.firstFaceID));
+}
