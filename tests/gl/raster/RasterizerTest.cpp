@@ -1,0 +1,169 @@
+#include "gl/raster/QelSimpleRasterizer.h"
+
+#include <cmath>
+#include <vector>
+
+#include "gl/raster/QelPaintSource.h"
+#include "gl/raster/QelUVFragments.h"
+
+namespace {
+
+using Vertex = QelRasterVertex<1>;
+
+// A canvas of 4-byte pixels that counts how often each is drawn.
+class Canvas {
+public:
+    Canvas(int width, int height, QelRect tile)
+        : fTile(tile), fPixels(size_t((tile.right - tile.left) * (tile.bottom - tile.top))) {
+        fBuffer.pixels = reinterpret_cast<uint8_t*>(fPixels.data());
+        fBuffer.sceneSize = {height, width};
+        fBuffer.tileRect = tile;
+        fBuffer.bitsPerPixel = 8;
+    }
+    Canvas(int width, int height) : Canvas(width, height, {0, 0, height, width}) {}
+
+    void Draw(std::vector<Vertex> corners) {
+        QelSimpleRasterizer(fBuffer).Draw(std::span<const Vertex>(corners), Count);
+    }
+    void DrawAll(const std::vector<std::vector<Vertex>>& polygons) {
+        const QelSimpleRasterizer rasterizer(fBuffer);
+        for (const auto& corners : polygons)
+            rasterizer.Draw(std::span<const Vertex>(corners), Count);
+    }
+    void DrawLine(const Vertex& from, const Vertex& to, float width) {
+        QelSimpleRasterizer(fBuffer).DrawLine(from, to, width, Count);
+    }
+
+    uint32_t At(int x, int y) const {
+        return fPixels[size_t((y - fTile.top) * (fTile.right - fTile.left) + x - fTile.left)];
+    }
+    uint32_t Sum() const {
+        uint32_t sum = 0;
+        for (uint32_t pixel : fPixels)
+            sum += pixel;
+        return sum;
+    }
+    const std::vector<uint32_t>& Pixels() const { return fPixels; }
+
+private:
+    static void Count(const std::array<float4, 1>&, uint8_t* pixel) {
+        ++*reinterpret_cast<uint32_t*>(pixel);
+    }
+
+    QelRect fTile;
+    std::vector<uint32_t> fPixels;
+    QelDrawBuffer fBuffer{};
+};
+
+Vertex At(float u, float v) { return {u, v, {float4(0, 0, 0, 0)}}; }
+
+TEST(Rasterizer, CoversTheColumnsRightOfAnEdge) {
+    Canvas canvas(4, 1);
+    canvas.Draw({At(0.5f, 0), At(1, 0), At(1, 1), At(0.5f, 1)});
+    EXPECT_EQ(canvas.Pixels(), (std::vector<uint32_t>{0, 0, 1, 1}));
+}
+
+TEST(Rasterizer, FillsNeighboursWithoutGapsOrOverlap) {
+    // A fan round a point inside the square, in both turning directions.
+    for (const bool reversed : {false, true}) {
+        Canvas canvas(61, 47);
+        std::vector<std::vector<Vertex>> fan;
+        const auto rim = [](int i) {
+            const float angle = float(i) * 2 * float(M_PI) / 17;
+            return At(0.5f + 2 * std::cos(angle), 0.5f + 2 * std::sin(angle));
+        };
+        for (int i = 0; i < 17; ++i) {
+            const int j = (i + 1) % 17;
+            fan.push_back({At(0.37f, 0.61f), rim(reversed ? j : i), rim(reversed ? i : j)});
+        }
+        canvas.DrawAll(fan);
+        for (uint32_t pixel : canvas.Pixels())
+            ASSERT_EQ(pixel, 1u);
+    }
+}
+
+TEST(Rasterizer, DrawsATileAsItIsInTheWholePicture) {
+    const std::vector<Vertex> corners = {At(0.1f, 0.05f), At(0.95f, 0.4f), At(0.3f, 0.9f)};
+    Canvas whole(50, 40), tile(50, 40, {13, 7, 31, 38});
+    whole.Draw(corners);
+    tile.Draw(corners);
+    for (int y = 13; y < 31; ++y)
+        for (int x = 7; x < 38; ++x)
+            ASSERT_EQ(tile.At(x, y), whole.At(x, y)) << x << ", " << y;
+}
+
+TEST(Rasterizer, SurvivesWhatIsNoPolygon) {
+    const float huge = 1e9f, nan = std::nanf("");
+    Canvas canvas(16, 16);
+    canvas.Draw({At(0, 0), At(1, nan), At(1, 1)});
+    canvas.Draw({At(0, 0), At(1, 1)});
+    canvas.Draw(std::vector<Vertex>(9, At(0.5f, 0.5f)));
+    EXPECT_EQ(canvas.Sum(), 0u);
+    canvas.Draw({At(-huge, -huge), At(huge, -huge), At(0.5f, huge)});
+    EXPECT_EQ(canvas.Sum(), 256u);
+}
+
+TEST(Rasterizer, DrawsLinesInTheirWidth) {
+    Canvas canvas(100, 50);
+    canvas.DrawLine(At(0.1f, 0.5f), At(0.9f, 0.5f), 3);
+    EXPECT_EQ(canvas.Sum(), 80u * 3);
+    Canvas upright(100, 50);
+    upright.DrawLine(At(0.5f, 0.1f), At(0.5f, 0.9f), 3);
+    EXPECT_EQ(upright.Sum(), 40u * 3);
+}
+
+// An 8 x 8 stroke of half-opaque red whose left half shows face 7 and whose right half face 9.
+class Stroke : public testing::Test {
+protected:
+    Stroke() : fPixels(64, 0x800000FFu), fFaceIDs(64 * 4) {
+        fBuffer.pixels = reinterpret_cast<uint8_t*>(fPixels.data());
+        fBuffer.tileRect = {0, 0, 8, 8};
+        fBuffer.bitsPerPixel = 8;
+        for (int i = 0; i < 256; ++i)
+            fFaceIDs[size_t(i)] = 0xFF000000u + (i % 16 < 8 ? 7 : 9);
+    }
+
+    uint32_t Painted(float u, float v, float share, uint32_t face, float scale = 2) {
+        QelPaintSource paint(fBuffer, fFaceIDs.data(), scale);
+        const uint32_t word = 0xFF000000u + face;
+        paint.SetFaces({&word, 1});
+        uint32_t pixel = 0;
+        paint.Write(float4(u * 3, v * 3, 3, share), reinterpret_cast<uint8_t*>(&pixel));
+        return pixel;
+    }
+
+    std::vector<uint32_t> fPixels, fFaceIDs;
+    QelDrawBuffer fBuffer{};
+};
+
+TEST_F(Stroke, SticksToTheFaceThatItsPixelsShow) {
+    EXPECT_EQ(Painted(0.2f, 0.5f, 1, 7), 0x800000FFu);
+    EXPECT_EQ(Painted(0.2f, 0.5f, 0.5f, 7), 0x400000FFu) << "part of the paint sticks";
+    EXPECT_EQ(Painted(0.2f, 0.5f, 1, 9), 0u) << "another face's pixel";
+    EXPECT_EQ(Painted(0.9f, 0.5f, 1, 9), 0x800000FFu);
+    EXPECT_EQ(Painted(-0.1f, 0.5f, 1, 7), 0u) << "outside";
+    EXPECT_EQ(Painted(std::nanf(""), 0.5f, 1, 7), 0u);
+    EXPECT_EQ(Painted(0.2f, 0.5f, 1, 7, 0.01f), 0u) << "ids too small for a single pixel";
+}
+
+TEST(UVFragments, AgreeOnTheFlatNormal) {
+    QelUVNormalMap shading;
+    shading.bumpMatrix = shading.normalMatrix = {{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}};
+    EXPECT_EQ(shading.Shade(float4(0.5f, 0.5f, 1, 0), float4(1, 0, 0, 0), float4(0, 1, 0, 0)),
+              0xFF7F7FFEu);
+}
+
+TEST(UVFragments, LayTheMapOverTheBaseColour) {
+    uint32_t pixels[4] = {0xFF102030, 0xFF102030, 0x00102030, 0x00102030};
+    QelDrawBuffer image{};
+    image.pixels = reinterpret_cast<uint8_t*>(pixels);
+    image.tileRect = {0, 0, 2, 2};
+    QelUVUnlitTexture shading{.texture = QelSimpleTextureSampler(image),
+                              .baseColor = float4(200, 100, 0, 255)};
+    EXPECT_EQ(shading.Shade(float4(0, 0, 1, 0)), 0xFF102030u);
+    EXPECT_EQ(shading.Shade(float4(0, 1, 1, 0)), 0xFFC76300u) << "the base colour shows through";
+    shading.asOpacity = true;
+    EXPECT_EQ(shading.Shade(float4(0, 0, 1, 0)), 0xFFC86400u);
+}
+
+} // namespace
