@@ -1,0 +1,223 @@
+#include "grids/QelGrid3DGeom.h"
+
+#include <bit>
+#include <cmath>
+#include <numeric>
+#include <random>
+
+#include "grids/field/FieldBorder.h"
+
+namespace {
+
+using GRZ::TreeNodeId;
+using Function = float (*)(const QelVector3&);
+
+float Linear(const QelVector3& p) { return 3 + 2 * p.x - p.y + 0.5f * p.z; }
+
+// A 4 x 4 x 4 grid, refined at random so that neighbours differ by at most one level.
+class RandomGrid : public QelGrid3DGeom {
+public:
+    explicit RandomGrid(uint32_t seed, int subdivisions = 60) {
+        SetupFromFrame();
+        std::mt19937 random(seed);
+        for (int i = 0; i < subdivisions; ++i) {
+            std::vector<TreeNodeId> leaves;
+            ForEachNode([&](TreeNodeId node, const QelVector3&, float) {
+                if (IsLeaf(node) && LevelOf(node) < 4) leaves.push_back(node);
+            });
+            Refine(leaves[random() % leaves.size()]);
+        }
+    }
+
+    // Visits inner nodes too, with the centre in grid coordinates.
+    template <typename Visit>
+    void ForEachNode(const Visit& visit) {
+        const GRZ::RootGridRecord root = GetRootGrid();
+        for (int z = -1; z < int(root.rootCells[2]) + 1; ++z)
+            for (int y = -1; y < int(root.rootCells[1]) + 1; ++y)
+                for (int x = -1; x < int(root.rootCells[0]) + 1; ++x)
+                    VisitBelow(RootCellId(x, y, z), {x + 0.5f, y + 0.5f, z + 0.5f}, 1, visit);
+    }
+
+    void Fill(Function f) {
+        ForEachNode(
+            [&](TreeNodeId node, const QelVector3& centre, float) { Value(node) = f(centre); });
+    }
+
+private:
+    // Larger neighbours go first, across edges and corners too.
+    void Refine(TreeNodeId node) {
+        if (!IsLeaf(node)) return;
+        const uint32_t level = LevelOf(node);
+        for (int dz = -1; dz <= 1; ++dz)
+            for (int dy = -1; dy <= 1; ++dy)
+                for (int dx = -1; dx <= 1; ++dx) {
+                    const GRZ::FieldPoint at =
+                        GRZ::LocateLeafAtOffset(*this, {node, {float(dx), float(dy), float(dz)}});
+                    if (LevelOf(at.node) < level) Refine(at.node);
+                }
+        Subdivide(node);
+    }
+
+    template <typename Visit>
+    void VisitBelow(TreeNodeId node, const QelVector3& centre, float size, const Visit& visit) {
+        visit(node, centre, size);
+        if (IsLeaf(node)) return;
+        for (uint32_t k = 0; k < 8; ++k)
+            VisitBelow(
+                ChildOf(node, k),
+                {centre.x + (k & 1 ? size : -size) / 4, centre.y + (k & 2 ? size : -size) / 4,
+                 centre.z + (k & 4 ? size : -size) / 4},
+                size / 2, visit);
+    }
+};
+
+QelVector3 RandomPlace(std::mt19937* random) {
+    std::uniform_real_distribution<float> place(0, 4);
+    return {place(*random), place(*random), place(*random)};
+}
+
+TEST(CellStencils, AreSharedBetweenAllKindsOfCells) {
+    const GRZ::CellStencils& stencils = GRZ::CellStencils::Get();
+    EXPECT_EQ(stencils.StencilCount(), 465u);
+    EXPECT_EQ(stencils.WeightListCount(), 19u); // the empty one too
+    std::array<int, 20> classSizes = {};
+    for (int code = 1; code < 255; ++code) {
+        ++classSizes.at(size_t(stencils.ClassOf(uint8_t(code)).index));
+        int empty = 0;
+        for (const GRZ::CellStencil* stencil : stencils.TableOf(uint8_t(code)).stencils) {
+            if (!stencil) continue;
+            empty += stencil->count == 0;
+            if (!stencil->count) continue;
+            EXPECT_NEAR(std::accumulate(stencil->weights, stencil->weights + stencil->count, 0.0f),
+                        1, 1e-6f);
+        }
+        EXPECT_EQ(empty, std::popcount(uint32_t(code)));
+    }
+    EXPECT_EQ(std::accumulate(classSizes.begin(), classSizes.end(), 0), 254);
+}
+
+TEST(CellStencils, WeighTheCellsAsTheirPlaceAsks) {
+    // Cells 1 and 2 subdivided; the inner corner has 13 terms from 1/192 to 1/3.
+    const GRZ::CellStencilTable& table = GRZ::CellStencils::Get().TableOf(6);
+    const GRZ::CellStencil& inner = *table.stencils[16 + 4 + 1];
+    ASSERT_EQ(inner.count, 13);
+    EXPECT_FLOAT_EQ(inner.weights[0], 1 / 192.0f);
+    EXPECT_EQ(inner.entries[0], 7);
+    EXPECT_FLOAT_EQ(inner.weights[12], 1 / 3.0f);
+    EXPECT_EQ(inner.entries[12], 0);
+    EXPECT_FLOAT_EQ(table.stencils[4]->weights[4], 2 / 3.0f); // on the edge of cells 0 and 2
+}
+
+TEST(Field, ReproducesLinearFunctionsBetweenCellsOfAllSizes) {
+    for (uint32_t seed = 0; seed < 8; ++seed) {
+        RandomGrid grid(seed);
+        grid.Fill(Linear);
+        std::mt19937 random(seed);
+        for (int i = 0; i < 5000; ++i) {
+            const QelVector3 p = RandomPlace(&random);
+            ASSERT_NEAR(grid.ValueAt(p), Linear(p), 2e-5f) << p.x << ", " << p.y << ", " << p.z;
+        }
+    }
+}
+
+TEST(Field, IsContinuousAndTheSameByClassAndByCode) {
+    for (uint32_t seed = 0; seed < 4; ++seed) {
+        RandomGrid grid(seed);
+        std::mt19937 random(seed);
+        std::uniform_real_distribution<float> noise(-1, 1);
+        grid.ForEachNode(
+            [&](TreeNodeId node, const QelVector3&, float) { grid.Value(node) = noise(random); });
+        for (int i = 0; i < 5000; ++i) {
+            QelVector3 p = RandomPlace(&random);
+            p[i % 3] = std::round(p[i % 3] * 32) / 32; // on a plane where cells of some size meet
+            ASSERT_NEAR(grid.ValueAt(p), grid.ValueAtByCode(p), 1e-5f);
+            QelVector3 before = p;
+            before[i % 3] -= 1e-5f;
+            ASSERT_NEAR(grid.ValueAt(before), grid.ValueAt(p), 2e-3f);
+        }
+    }
+}
+
+TEST(Field, AnswersEverywhere) {
+    for (const uint32_t border : {0u, 1u}) {
+        RandomGrid grid(1, 20);
+        GRZ::QelGridFrame3D frame = grid.GetFrame();
+        frame.SetBorder({border, border, border});
+        QelGrid3DGeom plain;
+        plain.SetFrame(frame);
+        ASSERT_TRUE(plain.SetupFromFrame());
+        plain.FillLeaves(7, true);
+        for (const float far : {-1e9f, -3.0f, 0.0f, 4.0f, 1e9f, HUGE_VALF}) {
+            EXPECT_EQ(plain.ValueAt({far, 0, 0}), 7);
+            EXPECT_EQ(plain.ValueAt({4, far, 4}), 7);
+        }
+        EXPECT_EQ(plain.ValueAt({0, std::nanf(""), 0}), GRZ::kUnsetFieldValue);
+    }
+}
+
+TEST(Field, GrowsByTheSameOnBothSidesOfACell) {
+    RandomGrid grid(3);
+    grid.Fill(Linear);
+    const float slopes[] = {2, -1, 0.5f};
+    grid.ForEachNode([&](TreeNodeId node, const QelVector3& centre, float size) {
+        if (!grid.IsLeaf(node) || grid.FlagsRef(node).outside) return;
+        for (uint32_t direction = 0; direction < 6; ++direction)
+            EXPECT_NEAR(GRZ::FieldDifference(grid, grid.GetValues(), node, direction),
+                        slopes[direction / 2] * size, 1e-4f)
+                << centre.x << ", " << centre.y << ", " << centre.z << " towards " << direction;
+    });
+    EXPECT_EQ(GRZ::FieldDifference(grid, grid.GetValues(), grid.RootCellId(0, 0, 0), 6), 0);
+    EXPECT_EQ(GRZ::FieldDifference(grid, grid.GetValues(), grid.RootCellId(-1, 0, 0), 0), 0);
+}
+
+TEST(FieldBorder, FollowsFromTheInterior) {
+    QelGrid3DGeom grid;
+    ASSERT_TRUE(grid.SetupFromFrame());
+    for (int z = 0; z < 4; ++z)
+        for (int y = 0; y < 4; ++y)
+            for (int x = 0; x < 4; ++x)
+                grid.Value(grid.RootCellId(x, y, z)) = float(z) + 0.5f;
+    GRZ::ExtendFieldBorderConstant(grid, grid.GetValues());
+    EXPECT_EQ(grid.Value(grid.RootCellId(1, 1, -1)), 0.5f);
+    EXPECT_EQ(grid.Value(grid.RootCellId(-1, 4, 4)), 3.5f);
+    GRZ::ExtendFieldBorderLinear(grid, grid.GetValues());
+    EXPECT_EQ(grid.Value(grid.RootCellId(1, 1, -1)), -0.5f);
+    EXPECT_EQ(grid.Value(grid.RootCellId(-1, 4, 4)), 4.5f);
+
+    // Above the middle of a face, where nothing is read that isn't filled yet.
+    RandomGrid refined(5);
+    refined.Fill(Linear);
+    refined.ForEachNode([&](TreeNodeId node, const QelVector3&, float) {
+        if (refined.FlagsRef(node).outside && refined.IsLeaf(node)) refined.Value(node) = 0;
+    });
+    GRZ::ExtendFieldBorderLinear(refined, refined.GetValues());
+    for (const int z : {-1, 4})
+        for (const int y : {1, 2})
+            for (const int x : {1, 2}) {
+                const TreeNodeId cell = refined.RootCellId(x, y, z);
+                EXPECT_NEAR(refined.Value(cell), Linear({x + 0.5f, y + 0.5f, z + 0.5f}), 1e-3f);
+            }
+}
+
+TEST(QelGrid3DGeom, MergesWhatNoNeighbourNeedsFine) {
+    QelGrid3DGeom grid;
+    ASSERT_TRUE(grid.SetupFromFrame());
+    const TreeNodeId node = grid.RootCellId(1, 1, 1), corner = grid.RootCellId(2, 2, 2);
+    ASSERT_TRUE(grid.Subdivide(node) && grid.Subdivide(corner));
+    grid.InitChildValues(node, grid.ChildOf(node));
+    EXPECT_EQ(grid.Value(grid.ChildOf(node, 3)), GRZ::kUnsetFieldValue);
+    EXPECT_FALSE(grid.CanCoarsen(node)) << "nobody has allowed it";
+    for (uint32_t k = 0; k < 8; ++k) {
+        grid.FlagsRef(grid.ChildOf(node, k)).mergeable = 1;
+        grid.Value(grid.ChildOf(node, k)) = float(k + 1);
+    }
+    GRZ::TreeIdList merged;
+    grid.Coarsen(node, &merged);
+    EXPECT_EQ(merged.GetCount(), 1u);
+    EXPECT_EQ(grid.Value(node), 4.5f);
+    ASSERT_TRUE(grid.Subdivide(grid.ChildOf(corner)));
+    EXPECT_FALSE(grid.CanCoarsen(node)) << "the cell across the corner is two levels finer";
+}
+
+} // namespace
