@@ -1,0 +1,72 @@
+#include "platform/motion/QelMotionFlow.h"
+
+#include <cmath>
+#include <vector>
+
+namespace {
+
+// Soft spots of all sizes that move to the right, the lower ones further.
+template <typename Channel>
+std::vector<Channel> Scene(int width, int height, float time, float white) {
+    std::vector<Channel> pixels;
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const float u = float(x) - time * (4 + 8 * float(y) / float(height)), v = float(y);
+            for (int c = 0; c < 3; ++c) {
+                const float value = 0.5f +
+                                    0.2f * std::sin(u * 0.21f + float(c)) * std::cos(v * 0.17f) +
+                                    0.15f * std::sin(u * 0.06f + v * 0.09f) +
+                                    0.1f * std::cos(u * 0.43f - v * 0.31f);
+                pixels.push_back(Channel(value * white));
+            }
+            pixels.push_back(Channel(white));
+        }
+    return pixels;
+}
+
+template <typename Channel>
+double DecibelsBetween(const std::vector<Channel>& a, const std::vector<Channel>& b, double white) {
+    double squares = 0;
+    for (size_t i = 0; i < a.size(); ++i)
+        squares += (double(a[i]) - double(b[i])) * (double(a[i]) - double(b[i]));
+    return 10 * std::log10(white * white / (squares / double(a.size()) + 1e-12));
+}
+
+template <typename Channel>
+std::vector<Channel> Between(int width, int height, float time, float white) {
+    const auto left = Scene<Channel>(width, height, 0, white);
+    const auto right = Scene<Channel>(width, height, 1, white);
+    const size_t rowBytes = size_t(width) * 4 * sizeof(Channel);
+    const int bits = 8 * int(sizeof(Channel));
+    std::vector<Channel> out(left.size());
+    QelMotionFlow({width, height, bits, left.data(), rowBytes},
+                  {width, height, bits, right.data(), rowBytes})
+        .Interpolate(time, out.data(), rowBytes);
+    return out;
+}
+
+TEST(MotionFlow, MovesPixelsHalfWay) {
+    for (const float time : {0.25f, 0.5f, 0.75f}) {
+        EXPECT_GT(DecibelsBetween(Between<uint8_t>(200, 150, time, 255),
+                                  Scene<uint8_t>(200, 150, time, 255), 255),
+                  34)
+            << "at " << time;
+        EXPECT_GT(
+            DecibelsBetween(Between<float>(200, 150, time, 1), Scene<float>(200, 150, time, 1), 1),
+            34);
+    }
+}
+
+TEST(MotionFlow, EndsWithThePicturesThemselves) {
+    EXPECT_EQ(Between<uint8_t>(64, 48, 0, 255), Scene<uint8_t>(64, 48, 0, 255));
+    EXPECT_EQ(Between<uint8_t>(64, 48, 1, 255), Scene<uint8_t>(64, 48, 1, 255));
+}
+
+TEST(MotionFlow, FadesWhatIsTooSmall) {
+    const auto left = Scene<float>(7, 3, 0, 1), right = Scene<float>(7, 3, 1, 1);
+    const auto middle = Between<float>(7, 3, 0.5f, 1);
+    for (size_t i = 0; i < middle.size(); ++i)
+        EXPECT_NEAR(middle[i], (left[i] + right[i]) / 2, 1e-6f);
+}
+
+} // namespace
