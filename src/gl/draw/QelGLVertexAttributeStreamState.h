@@ -1,0 +1,56 @@
+// One array of vertex data on its way to fixed-function OpenGL: from the client's memory, or from a
+// buffer object that holds a copy. The data belongs to somebody else and is only looked at.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "gl/context/QelGLNoObject.h"
+
+enum class QelStreamType : uint8_t {
+    kVertex,        // 3 floats, as the following ones unless they say otherwise
+    kTriangleIndex, // 3 indices of 32 bits for each triangle
+    kNormal,
+    kTexCoord, // 2 floats, on texture unit 0
+    kTangent,  // on unit 2
+    kBinormal, // on unit 3
+    kColor4,   // 4 floats
+    kVertex4,  // 4 floats
+    kVertex2,  // 2 floats
+    kColor3_8Bit,
+};
+
+class QelGLVertexAttributeStreamState {
+public:
+    explicit QelGLVertexAttributeStreamState(QelStreamType type) : fType(type) {}
+    ~QelGLVertexAttributeStreamState() { ReleaseGPUBuffer(); }
+    QelGLVertexAttributeStreamState(const QelGLVertexAttributeStreamState&) = delete;
+    QelGLVertexAttributeStreamState& operator=(const QelGLVertexAttributeStreamState&) = delete;
+
+    // `count` elements that must live until the next call. Null: there is nothing to bind.
+    void Set(const void* data, size_t count);
+    bool HasData() const { return fData && fCount; }
+    size_t Size() const; // bytes
+
+    // Copies the data to the graphics card, into the buffer of the last time if there is one.
+    // Returns the bytes sent. Throws ExceptionOGL when the card has no room.
+    size_t UploadToGPU();
+    void ReleaseGPUBuffer();
+    bool HasGPUBuffer() const { return fBuffer != kQelGLNoObject; }
+
+    // Attributes only. Does nothing without data; what it turned on, Unbind() turns off.
+    void Bind() const;
+    void Unbind() const;
+
+    // For a triangle-index stream: draws `count` triangles from `first` on.
+    void DrawTriangles(size_t first, size_t count) const;
+
+private:
+    const void* fData = nullptr;
+    size_t fCount = 0;
+    uint32_t fBuffer = kQelGLNoObject;
+    QelStreamType fType;
+};
+
+// Bytes that went to the graphics card as geometry since the engine's last frame began.
+extern uint64_t gQelGPUGeometryBytes;

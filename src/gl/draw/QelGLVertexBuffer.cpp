@@ -1,0 +1,176 @@
+#include "gl/draw/QelGLVertexBuffer.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "base/QelAssert.h"
+#include "base/QelFormat.h"
+#include "base/QelLog.h"
+#include "gl/context/QelGLExceptions.h"
+#include "gl/frame/QelMaterialBinder.h"
+#include "scene/displaylist/QelDLNodes.h"
+#include "scene/mesh/QelMeshTriangulation.h"
+#include "scene/skin/QelSkinTransformer.h"
+
+QelGLVertexBuffer::QelGLVertexBuffer() = default;
+QelGLVertexBuffer::~QelGLVertexBuffer() = default;
+
+size_t QelGLVertexBuffer::Update(const QelMesh& mesh, const QelDLNode* node, int materialCount,
+                                 std::span<const QelVector4> repairColors) {
+    const bool repairView = !repairColors.empty();
+    if (fValid && repairView == fRepairView && materialCount == fMaterialCount &&
+        std::memcmp(&mesh, &fSnapshot, sizeof mesh) == 0)
+        return 0;
+    fRepairView = repairView;
+    fMaterialCount = materialCount;
+    std::memcpy(&fSnapshot, &mesh, sizeof mesh);
+
+    BuildIndices(mesh, node, materialCount);
+    BuildRepairColors(mesh, repairColors);
+    SetStreams(mesh, node);
+    fValid = true;
+    return Upload();
+}
+
+void QelGLVertexBuffer::BuildIndices(const QelMesh& mesh, const QelDLNode* node,
+                                     int materialCount) {
+    fIndices.clear();
+    fRuns.clear();
+    if (!mesh.triangle || !mesh.face || materialCount < 1) return;
+
+    // A counting sort by material, so that each needs one draw call whatever the order of faces.
+    struct Piece {
+        int material;
+        size_t first, count;
+    };
+    std::vector<Piece> pieces;
+    std::vector<size_t> starts(size_t(materialCount) + 1);
+    size_t first = 0;
+    for (int32_t f = 0; f < mesh.faces && first < size_t(mesh.triangles); ++f) {
+        const size_t count = std::min(size_t(QelMeshFaceTriangleCount(mesh.face[f])),
+                                      size_t(mesh.triangles) - first);
+        const int material = std::max(mesh.face[f].materialID, 0);
+        QEL_ASSERT(material < materialCount, "Found face with material ID over limit!");
+        if (material < materialCount && QelDLIsMeshFaceVisible(mesh, f, node)) {
+            if (!pieces.empty() && pieces.back().material == material &&
+                pieces.back().first + pieces.back().count == first)
+                pieces.back().count += count;
+            else
+                pieces.push_back({material, first, count});
+            starts[size_t(material) + 1] += count;
+        }
+        first += count;
+    }
+    for (size_t m = 1; m < starts.size(); ++m) {
+        if (starts[m]) fRuns.push_back({int(m) - 1, starts[m - 1], starts[m]});
+        starts[m] += starts[m - 1];
+    }
+    fIndices.resize(3 * starts.back());
+    for (const Piece& piece : pieces) {
+        std::copy_n(mesh.triangle + 3 * piece.first, 3 * piece.count,
+                    fIndices.data() + 3 * starts[size_t(piece.material)]);
+        starts[size_t(piece.material)] += piece.count;
+    }
+    // An index outside would make the driver read foreign memory: it draws nothing.
+    for (size_t t = 0; t < fIndices.size(); t += 3)
+        if (std::max({fIndices[t], fIndices[t + 1], fIndices[t + 2]}) >= uint32_t(mesh.vertices))
+            fIndices[t] = fIndices[t + 1] = fIndices[t + 2] = 0;
+}
+
+void QelGLVertexBuffer::BuildRepairColors(const QelMesh& mesh,
+                                          std::span<const QelVector4> repairColors) {
+    fColors.clear();
+    if (repairColors.empty() || mesh.vertices < 1) return;
+    fColors.resize(3 * size_t(mesh.vertices));
+    if (!mesh.attribute) return;
+    const size_t count = size_t(std::min(mesh.vertices, mesh.attributes));
+    for (size_t v = 0; v < count; ++v) {
+        // The kind of repair is the sixteenth part of the first component.
+        const float kind = mesh.attribute[v].x * 16;
+        if (!(kind >= 0 && kind < float(repairColors.size()))) continue;
+        const QelVector4& color = repairColors[size_t(kind)];
+        for (int channel = 0; channel < 3; ++channel)
+            fColors[3 * v + size_t(channel)] =
+                uint8_t(std::clamp(color[channel] * 255, 0.0f, 255.0f));
+    }
+}
+
+void QelGLVertexBuffer::SetStreams(const QelMesh& mesh, const QelDLNode* node) {
+    fSkin.reset();
+    if (mesh.numBones > 0 && node) {
+        fSkin = std::make_unique<QelSkinTransformer>(&mesh, node, kQelSkinVertexStreams);
+        if (!fSkin->IsValid() || !fSkin->HasSkinnedStreams()) fSkin.reset();
+    }
+    const struct {
+        const void *plain, *skinned;
+        int32_t count;
+    } sources[] = {
+        {mesh.vertex, fSkin ? fSkin->GetSkinnedVertices() : nullptr, mesh.vertices},
+        {mesh.normal, fSkin ? fSkin->GetSkinnedNormals() : nullptr, mesh.normals},
+        {mesh.texture, nullptr, mesh.textures},
+        {mesh.tangent, fSkin ? fSkin->GetSkinnedTangents() : nullptr, mesh.tangents},
+        {mesh.binormal, fSkin ? fSkin->GetSkinnedBinormals() : nullptr, mesh.binormals},
+        {fColors.data(), nullptr, int32_t(fColors.size() / 3)},
+    };
+    const size_t vertices = size_t(std::max(mesh.vertices, 0));
+    for (size_t i = 0; i < std::size(sources); ++i) {
+        // A shorter array would make the driver read past its end.
+        const void* data = sources[i].skinned ? sources[i].skinned : sources[i].plain;
+        fAttributes[i].Set(sources[i].count >= mesh.vertices ? data : nullptr, vertices);
+    }
+    fTriangles.Set(fIndices.data(), fIndices.size() / 3);
+}
+
+size_t QelGLVertexBuffer::Upload() {
+    size_t needed = fTriangles.Size();
+    for (const QelGLVertexAttributeStreamState& stream : fAttributes)
+        needed += stream.Size();
+    QelLogPrint("Total VRAM needed: %s bytes\n", QelFormatWithThousands(needed));
+    try {
+        for (QelGLVertexAttributeStreamState& stream : fAttributes)
+            stream.UploadToGPU();
+        fTriangles.UploadToGPU();
+        return needed;
+    } catch (const ExceptionOGL&) {
+        QelLogPrint(
+            ">>>ERROR!!! : Exception got thrown while caching VBO's, VBO's will not be used!\n");
+        for (QelGLVertexAttributeStreamState& stream : fAttributes)
+            stream.ReleaseGPUBuffer();
+        fTriangles.ReleaseGPUBuffer();
+        return 0;
+    }
+}
+
+void QelGLVertexBuffer::Bind() const {
+    for (const QelGLVertexAttributeStreamState& stream : fAttributes)
+        stream.Bind();
+}
+
+void QelGLVertexBuffer::Unbind() const {
+    for (const QelGLVertexAttributeStreamState& stream : fAttributes)
+        stream.Unbind();
+}
+
+void QelGLVertexBuffer::Draw(QelMaterialBinder& materials) const {
+    if (!fAttributes[0].HasData()) return;
+    Bind();
+    for (const MaterialRun& run : fRuns)
+        if (materials.Bind(run.material)) fTriangles.DrawTriangles(run.first, run.count);
+    Unbind();
+}
+
+void QelGLVertexBuffer::DrawAll() const {
+    if (!fAttributes[0].HasData()) return;
+    Bind();
+    fTriangles.DrawTriangles(0, fIndices.size() / 3);
+    Unbind();
+}
+
+void QelGLVertexBuffer::DrawTriangles(std::span<const uint32_t> indices) const {
+    if (!fAttributes[0].HasData()) return;
+    QelGLVertexAttributeStreamState triangles(QelStreamType::kTriangleIndex);
+    triangles.Set(indices.data(), indices.size() / 3);
+    Bind();
+    triangles.DrawTriangles(0, indices.size() / 3);
+    Unbind();
+}

@@ -1,0 +1,30 @@
+// How the drawing caches cut circles into straight pieces.
+#pragma once
+
+#include <cmath>
+
+#include "math/float4.h"
+
+constexpr float kQelRadiansPerDegree = 0.017453292f;
+constexpr float kQelFullCircle = 6.2831855f;
+
+inline float4 QelUnitCirclePoint(float radians) {
+    return float4(std::cos(radians), std::sin(radians), 0, 1);
+}
+
+// An arc in equal segments of at most the given size. `sweep` may be negative.
+struct QelArc {
+    QelArc(float start, float sweep, int degreesPerSegment)
+        : segments(degreesPerSegment > 0
+                       ? int(std::ceil(std::fabs(sweep) / float(degreesPerSegment)))
+                       : 0),
+          start(start),
+          span(segments ? sweep / float(segments) : 0) {}
+
+    float4 At(int i) const {
+        return QelUnitCirclePoint((start + float(i) * span) * kQelRadiansPerDegree);
+    }
+
+    int segments;
+    float start, span; // degrees
+};
