@@ -1,4 +1,4 @@
-#include "gl/QelGLCamera.h"
+#include "gl/camera/QelGLMatrices.h"
 
 #include <GL/gl.h>
 

@@ -1,10 +1,10 @@
-#include "gl/QelGLDiagnostics.h"
+#include "gl/context/QelGLDiagnostics.h"
 
 #include <GL/gl.h>
 #include <gtest/gtest.h>
 
-#include "SurfacelessContext.h"
 #include "tests/base/LogCapture.h"
+#include "tests/gl/SurfacelessContext.h"
 
 namespace {
 

@@ -1,0 +1,235 @@
+#include "gl/context/QelGLContextManager.h"
+
+#include <GL/glew.h>
+
+#include <algorithm>
+
+#include "base/QelAssert.h"
+#include "base/QelLog.h"
+#include "base/QelMemory.h"
+#include "base/QelPaths.h"
+#include "gl/context/QelGLDiagnostics.h"
+#include "gl/context/QelGLExceptions.h"
+#include "records/RenderRecord.h"
+#include "records/engine/QelMarkerFiles.h"
+
+namespace {
+
+constexpr uint32_t kGPUMemory = 128u << 20; // bytes; no driver tells it
+constexpr int kNoScreenBuffer = -2000;      // in place of its width
+constexpr int kLargestShrinkFactor = 2048;  // a texture of one pixel
+
+enum HostGLState { kHostHasNoOpenGL = -1, kHostSharesContext = 1 };
+
+constexpr char kInsufficient[] = "Insufficient card capabilities";
+
+} // namespace
+
+// ---- What is set in the host's context
+
+QelGLContextManager::HostState::HostState() {
+    glGetIntegerv(GL_CURRENT_PROGRAM, &program);
+    glPushAttrib(GL_ALL_ATTRIB_BITS);
+    glPushClientAttrib(GL_CLIENT_ALL_ATTRIB_BITS);
+    QelGLZeroState();
+}
+
+QelGLContextManager::HostState::~HostState() {
+    QelGLZeroState();
+    glPopClientAttrib();
+    glPopAttrib();
+    glUseProgram(static_cast<GLuint>(program));
+    QelGLErrorCheckpoint();
+}
+
+QelGLContextManager::OffscreenBuffers::OffscreenBuffers()
+    : color(GL_RGBA8, kQelOffscreenBufferSize, kQelOffscreenBufferSize),
+      depth(GL_DEPTH_COMPONENT24, kQelOffscreenBufferSize, kQelOffscreenBufferSize) {
+    const QelGLFramebufferGuard bound;
+    framebuffer.bind();
+    framebuffer.attachRenderbuffer(color);
+    framebuffer.attachRenderbuffer(depth);
+    QelLogPrint("+++ FBO Created!\n");
+}
+
+// ---- Life
+
+QelGLContextManager::~QelGLContextManager() { ReleaseContext(); }
+
+void QelGLContextManager::UpdateFromRenderRecord(const RenderRecord& record) {
+    const QelRenderState& state = record.renderState;
+    fOffScreen = record.drawBuffer.pixels != nullptr;
+    fScreenBufferWidth = state.screenBufferWidth;
+    fScreenBufferHeight = state.screenBufferHeight;
+    fHostDepthBufferID = record.overlayState.depthBufferID;
+    fHostGLState = state.hostGLState;
+}
+
+bool QelGLContextManager::CheckContext(const std::function<bool()>& startShaders) {
+    QelLogPrint("> Checking GL Context... \n");
+    if (!fFirstCheck) return false;
+    if (QelMagicFileExists(kMarkerNoGL))
+        throw ExceptionOGL("OpenGL was forced off through the magic file");
+    if (fHostGLState == kHostHasNoOpenGL)
+        throw ExceptionOGL(
+            "External OpenGL was unable to initialize, so the engine will not use GL either!");
+
+    try {
+        InitContext();
+        if (!fSupports.fMinimalGLMode && !(fSupports.fUseFBO && fSupports.fOpenGL14))
+            throw ExceptionOGL(kInsufficient);
+        QelLogPrint("--- Initializing Programmable Shading API...\n");
+        if (!fSupports.fProgrammableShading || fSupports.fMinimalGLMode || !startShaders()) {
+            QelLogPrint("--- Programmable shaders are NOT USABLE on this hardware!\n");
+            fSupports.fMinimalGLMode = true;
+            throw ExceptionOGL(kInsufficient);
+        }
+    } catch (...) {
+        ReleaseContext();
+        throw;
+    }
+    QelLogPrint("--- Programmable Shading API initialization successful.\n");
+    fFirstCheck = false;
+    PrepareDepthBuffer();
+    return true;
+}
+
+void QelGLContextManager::InitContext() {
+    fHostBinding = QelGLGetCurrentBinding();
+    fInHostContext = fHostBinding && fHostGLState == kHostSharesContext;
+    QelLogPrint(fInHostContext
+                    ? "--------------------------------\nRendering OffScreen, sharing Quillmere GL "
+                      "context\n"
+                    : "--------------------------------\nCreating WGL offscreen context, will use "
+                      "FBO, if possible\n");
+    if (!fInHostContext) fOffscreenContext = std::make_unique<QelGLOffscreenContext>();
+    fSupports = QelGLLoadFunctions() ? QelGLProbeCapabilities(kGPUMemory) : QelGLSupports();
+}
+
+void QelGLContextManager::DisableOpenGL() {
+    QelGLInitFailed = true;
+    fSupports.fDisableOpenGL = true;
+    fSupports.fUseFBO = false;
+    fSupports.fProgrammableShading = false;
+}
+
+void QelGLContextManager::ReleaseContext() {
+    // Names mean something in their own context only.
+    const bool wasActive =
+        fOffscreenContext && QelGLGetCurrentBinding() == fOffscreenContext->Binding();
+    if (fOffscreenContext && !wasActive) MakeOwnContextCurrent();
+    TakeDepthBufferBack();
+    fExtraBuffer.Release();
+    fDepthBuffer.reset();
+    fOffscreenBuffers.reset();
+
+    RestoreContext();
+    if (fOffscreenContext) {
+        fOffscreenContext.reset();
+        QelLogPrint("GL Context deleted!\n");
+    }
+    fInHostContext = false;
+    fFirstCheck = true;
+}
+
+// ---- A render
+
+bool QelGLContextManager::Activate(bool attachBuffers) {
+    if (fSupports.fDisableOpenGL || fFirstCheck) return false;
+    QelLogPrint("> Activating current OpenGL context...\n");
+    if (fInHostContext) {
+        const bool detected = static_cast<bool>(QelGLGetCurrentBinding());
+        QEL_ASSERT(detected, "!!!!!!!!! NO CONTEXT DETECTED !!!!!!!!!!!!!!!!!");
+        if (!detected) return false;
+        if (!fHostState) fHostState.emplace();
+    } else {
+        MakeOwnContextCurrent();
+    }
+    PrepareDepthBuffer();
+    if (!attachBuffers) return true;
+    if (fOffScreen) {
+        BindOffscreenBuffers();
+    } else if (fHostState && fHostState->framebuffer.Saved() != 0) {
+        const bool ok = LendDepthBuffer();
+        QEL_ASSERT(ok, "The host's framebuffer takes no depth buffer.");
+    }
+    QelGLAssertNoError();
+    return true;
+}
+
+void QelGLContextManager::MakeOwnContextCurrent() {
+    const QelGLBinding current = QelGLGetCurrentBinding();
+    if (current == fOffscreenContext->Binding()) return;
+    fHostBinding = current;
+    fOffscreenContext->makeCurrent();
+}
+
+void QelGLContextManager::RestoreContext() {
+    if (fInHostContext) {
+        TakeDepthBufferBack();
+        fHostState.reset();
+        return;
+    }
+    if (!fOffscreenContext || QelGLGetCurrentBinding() != fOffscreenContext->Binding()) return;
+    if (glBindFramebufferEXT) glBindFramebufferEXT(GL_FRAMEBUFFER_EXT, 0);
+    if (!fHostBinding) return;
+    QelLogPrint("Restoring old context!\n");
+    const bool ok = QelGLMakeCurrent(fHostBinding);
+    QEL_ASSERT(ok, "The host's OpenGL context is gone.");
+    fHostBinding = {};
+}
+
+void QelGLContextManager::BindOffscreenBuffers() {
+    if (!fOffscreenBuffers) {
+        if (!fSupports.fFramebufferObjects)
+            throw ExceptionOGL("No support for offscreen rendering");
+        fOffscreenBuffers = std::make_unique<OffscreenBuffers>();
+    }
+    fOffscreenBuffers->framebuffer.bind();
+}
+
+// ---- The depth buffer, which also serves the extra buffer
+
+void QelGLContextManager::PrepareDepthBuffer() {
+    const int width = fScreenBufferWidth, height = fScreenBufferHeight;
+    if (width == kNoScreenBuffer || width < 1 || height < 1) return;
+    if (fDepthBuffer && fDepthBuffer->width() == width && fDepthBuffer->height() == height) return;
+    QelLogPrint("NEW DEPTHBUFFER SIZE: %d x %d\n", width, height);
+    fDepthBuffer = std::make_unique<QelGLTexture2D>(GL_DEPTH_COMPONENT24, width, height);
+}
+
+std::optional<QelGLExtraBuffer::Loan> QelGLContextManager::BorrowExtraBuffer() {
+    if (!fDepthBuffer) return std::nullopt;
+    return fExtraBuffer.Borrow(*fDepthBuffer);
+}
+
+bool QelGLContextManager::LendDepthBuffer() {
+    if (fScreenBufferWidth == kNoScreenBuffer) return true;
+    GLint attached = GL_NONE;
+    glGetFramebufferAttachmentParameterivEXT(GL_FRAMEBUFFER_EXT, GL_DEPTH_ATTACHMENT_EXT,
+                                             GL_FRAMEBUFFER_ATTACHMENT_OBJECT_TYPE_EXT, &attached);
+    if (attached != GL_NONE) return true;
+
+    const GLuint ours = fDepthBuffer ? fDepthBuffer->objectID() : 0;
+    const GLuint depth = fHostDepthBufferID ? fHostDepthBufferID : ours;
+    if (depth == 0) {
+        QelLogPrint("!!!!! Unable to initialize Depth buffer\n");
+        return false;
+    }
+    QelLogPrint("Attaching depth buffer with ID = %d...\n", static_cast<int>(depth));
+    glFramebufferTexture2DEXT(GL_FRAMEBUFFER_EXT, GL_DEPTH_ATTACHMENT_EXT, GL_TEXTURE_2D, depth, 0);
+    fDepthBufferLent = true;
+    return glGetError() == GL_NO_ERROR && QelGLIsFramebufferComplete();
+}
+
+void QelGLContextManager::TakeDepthBufferBack() {
+    if (!fDepthBufferLent || !fHostState) return;
+    glBindFramebufferEXT(GL_FRAMEBUFFER_EXT, fHostState->framebuffer.Saved());
+    glFramebufferTexture2DEXT(GL_FRAMEBUFFER_EXT, GL_DEPTH_ATTACHMENT_EXT, GL_TEXTURE_2D, 0, 0);
+    fDepthBufferLent = false;
+}
+
+void QelGLContextManager::DoubleTextureShrinkFactors() {
+    for (int32_t* factor : {&fSupports.fXTextureShrinkFactor, &fSupports.fYTextureShrinkFactor})
+        *factor = std::min(*factor * 2, kLargestShrinkFactor);
+}

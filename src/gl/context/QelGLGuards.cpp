@@ -1,0 +1,69 @@
+#include "gl/context/QelGLGuards.h"
+
+#include <GL/glew.h>
+
+#include <algorithm>
+
+#include "base/QelAssert.h"
+#include "base/QelLog.h"
+#include "gl/context/QelGLExceptions.h"
+
+QelGLAttributeGuard::QelGLAttributeGuard(uint32_t attributes) {
+    GLint depth = 0, places = 0;
+    glGetIntegerv(GL_ATTRIB_STACK_DEPTH, &depth);
+    glGetIntegerv(GL_MAX_ATTRIB_STACK_DEPTH, &places);
+    fPushed = depth < places;
+    QEL_ASSERT(fPushed, "Too many passes save OpenGL's state inside each other.");
+    if (fPushed) glPushAttrib(attributes);
+}
+
+QelGLAttributeGuard::~QelGLAttributeGuard() {
+    if (fPushed) glPopAttrib();
+}
+
+QelGLFramebufferGuard::QelGLFramebufferGuard() {
+    glGetIntegerv(GL_FRAMEBUFFER_BINDING_EXT, &fFramebuffer);
+}
+
+QelGLFramebufferGuard::~QelGLFramebufferGuard() {
+    // One that was deleted meanwhile would come back as a new and empty one.
+    const GLuint name = Saved();
+    glBindFramebufferEXT(GL_FRAMEBUFFER_EXT, name && glIsFramebufferEXT(name) ? name : 0);
+}
+
+QelGLMatrixGuard::QelGLMatrixGuard() {
+    glGetIntegerv(GL_MATRIX_MODE, &fMode);
+    glGetFloatv(GL_PROJECTION_MATRIX, fProjection.data());
+    glGetFloatv(GL_MODELVIEW_MATRIX, fModelView.data());
+    glGetFloatv(GL_TEXTURE_MATRIX, fTexture.data());
+}
+
+QelGLMatrixGuard::~QelGLMatrixGuard() {
+    glMatrixMode(GL_PROJECTION);
+    glLoadMatrixf(fProjection.data());
+    glMatrixMode(GL_TEXTURE);
+    glLoadMatrixf(fTexture.data());
+    glMatrixMode(GL_MODELVIEW);
+    glLoadMatrixf(fModelView.data());
+    glMatrixMode(static_cast<GLenum>(fMode));
+}
+
+void QelGLZeroState() {
+    constexpr GLint kUnits = 8;
+    QelLogPrint("Zeroing GL state... \n");
+    GLint units = 0;
+    glGetIntegerv(GL_MAX_TEXTURE_IMAGE_UNITS, &units);
+    for (GLint unit = std::min(units, kUnits) - 1; unit >= 0; --unit) { // the first stays active
+        glActiveTexture(GL_TEXTURE0 + unit);
+        for (const GLenum target : {GL_TEXTURE_2D, GL_TEXTURE_RECTANGLE_ARB}) {
+            glBindTexture(target, 0);
+            glDisable(target);
+        }
+    }
+    glUseProgram(0);
+    for (const GLenum target : {GL_VERTEX_PROGRAM_ARB, GL_FRAGMENT_PROGRAM_ARB}) {
+        glDisable(target);
+        glBindProgramARB(target, 0);
+    }
+    QelGLAssertNoError();
+}

@@ -1,0 +1,50 @@
+// What a pass changes in OpenGL for a while. Each guard saves what it is told when it is made, and
+// puts it back when it goes, on every way out.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+// Groups of state by OpenGL's own masks: GL_VIEWPORT_BIT (with the depth range),
+// GL_COLOR_BUFFER_BIT (blending, colour mask, clear colour), GL_DEPTH_BUFFER_BIT, GL_POLYGON_BIT
+// (culling, polygon offset), GL_ENABLE_BIT, ...
+class QelGLAttributeGuard {
+public:
+    explicit QelGLAttributeGuard(uint32_t attributes);
+    ~QelGLAttributeGuard();
+    QelGLAttributeGuard(const QelGLAttributeGuard&) = delete;
+    QelGLAttributeGuard& operator=(const QelGLAttributeGuard&) = delete;
+
+private:
+    bool fPushed; // the stack of the driver has 16 places
+};
+
+// The framebuffer that is drawn into and read from.
+class QelGLFramebufferGuard {
+public:
+    QelGLFramebufferGuard();
+    ~QelGLFramebufferGuard();
+    QelGLFramebufferGuard(const QelGLFramebufferGuard&) = delete;
+    QelGLFramebufferGuard& operator=(const QelGLFramebufferGuard&) = delete;
+
+    uint32_t Saved() const { return static_cast<uint32_t>(fFramebuffer); }
+
+private:
+    int fFramebuffer = 0;
+};
+
+// The projection, model-view and texture matrix, and which of them is being changed.
+class QelGLMatrixGuard {
+public:
+    QelGLMatrixGuard();
+    ~QelGLMatrixGuard();
+    QelGLMatrixGuard(const QelGLMatrixGuard&) = delete;
+    QelGLMatrixGuard& operator=(const QelGLMatrixGuard&) = delete;
+
+private:
+    int fMode = 0;
+    std::array<float, 16> fProjection, fModelView, fTexture;
+};
+
+// No texture on any of the first eight units, and no program.
+void QelGLZeroState();

@@ -1,0 +1,21 @@
+// The engine's own OpenGL context, on a window that nobody sees.
+#pragma once
+
+#include <memory>
+
+#include "platform/gl/QelHiddenGLWindow.h"
+
+class QelGLOffscreenContext {
+public:
+    // Takes every step from the driver to a current context, and logs the one that fails. Throws
+    // ExceptionOGL then.
+    explicit QelGLOffscreenContext(
+        std::unique_ptr<QelHiddenGLWindow> window = std::make_unique<QelHiddenGLWindow>());
+    ~QelGLOffscreenContext();
+
+    void makeCurrent() const;
+    const QelGLBinding& Binding() const { return fWindow->Binding(); }
+
+private:
+    const std::unique_ptr<QelHiddenGLWindow> fWindow;
+};

@@ -1,0 +1,58 @@
+#include "platform/gl/QelHiddenGLWindow.h"
+
+#include <EGL/egl.h>
+#include <EGL/eglext.h>
+
+QelHiddenGLWindow::~QelHiddenGLWindow() {
+    // The connection to the driver stays: the host may use the same one.
+    if (fBinding && QelGLGetCurrentBinding().context == fBinding.context) QelGLMakeCurrent({});
+    if (fBinding.context) eglDestroyContext(fBinding.display, fBinding.context);
+    if (fBinding.drawSurface) eglDestroySurface(fBinding.display, fBinding.drawSurface);
+}
+
+bool QelHiddenGLWindow::Connect() {
+    const EGLDisplay display =
+        eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
+    if (display == EGL_NO_DISPLAY || !eglInitialize(display, nullptr, nullptr)) return false;
+    fBinding.display = display;
+    return true;
+}
+
+bool QelHiddenGLWindow::ChooseFormat() {
+    constexpr EGLint kWanted[] = {EGL_SURFACE_TYPE,
+                                  EGL_PBUFFER_BIT,
+                                  EGL_RENDERABLE_TYPE,
+                                  EGL_OPENGL_BIT,
+                                  EGL_RED_SIZE,
+                                  8,
+                                  EGL_GREEN_SIZE,
+                                  8,
+                                  EGL_BLUE_SIZE,
+                                  8,
+                                  EGL_ALPHA_SIZE,
+                                  8,
+                                  EGL_DEPTH_SIZE,
+                                  24,
+                                  EGL_NONE};
+    EGLint count = 0;
+    return eglChooseConfig(fBinding.display, kWanted, &fFormat, 1, &count) && count > 0;
+}
+
+bool QelHiddenGLWindow::CreateSurface(int width, int height) {
+    const EGLint size[] = {EGL_WIDTH, width, EGL_HEIGHT, height, EGL_NONE};
+    fBinding.drawSurface = eglCreatePbufferSurface(fBinding.display, fFormat, size);
+    fBinding.readSurface = fBinding.drawSurface;
+    return fBinding.drawSurface != EGL_NO_SURFACE;
+}
+
+bool QelHiddenGLWindow::CreateContext() {
+    constexpr EGLint kCompatible[] = {EGL_CONTEXT_OPENGL_PROFILE_MASK,
+                                      EGL_CONTEXT_OPENGL_COMPATIBILITY_PROFILE_BIT, EGL_NONE};
+    eglBindAPI(EGL_OPENGL_API);
+    fBinding.context = eglCreateContext(fBinding.display, fFormat, EGL_NO_CONTEXT, kCompatible);
+    return fBinding.context != EGL_NO_CONTEXT;
+}
+
+bool QelHiddenGLWindow::MakeCurrent() const { return IsValid() && QelGLMakeCurrent(fBinding); }
+
+int QelHiddenGLWindow::LastError() { return eglGetError(); }

@@ -1,0 +1,29 @@
+// An OpenGL context that needs no screen. It draws into memory that stands for a hidden window.
+//
+// The steps are to be taken in their order, and each may fail on its own; LastError() then has the
+// driver's number. They are virtual, so that a test can let any of them fail.
+#pragma once
+
+#include "platform/gl/QelGLBinding.h"
+
+class QelHiddenGLWindow {
+public:
+    QelHiddenGLWindow() = default;
+    virtual ~QelHiddenGLWindow(); // leaves the thread without a context if this one is current
+    QelHiddenGLWindow(const QelHiddenGLWindow&) = delete;
+    QelHiddenGLWindow& operator=(const QelHiddenGLWindow&) = delete;
+
+    virtual bool Connect();                            // to the graphics driver
+    virtual bool ChooseFormat();                       // 8 bits for each channel, 24 for depth
+    virtual bool CreateSurface(int width, int height); // in pixels
+    virtual bool CreateContext(); // with the fixed functions, and with objects of its own
+    virtual bool MakeCurrent() const;
+
+    bool IsValid() const { return fBinding.context && fBinding.drawSurface; }
+    const QelGLBinding& Binding() const { return fBinding; }
+    static int LastError();
+
+private:
+    QelGLBinding fBinding;
+    void* fFormat = nullptr;
+};
