@@ -22,3 +22,9 @@ void QelSSEPerpendicularBasis(const float4& n, float4* u, float4* v) {
     // A short n is a direction as well: only a length that single precision can't square is none.
     *v = QelSSENormalizedOrZero(Cross(*u, direction), 1e-30f);
 }
+
+std::pair<float4, float4> PerpendicularBasis(const float4& n) {
+    std::pair<float4, float4> basis;
+    QelSSEPerpendicularBasis(n, &basis.first, &basis.second);
+    return basis;
+}

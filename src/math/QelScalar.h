@@ -35,6 +35,9 @@ float QelWrapToUnitInterval(float x);
 double QelSmoothStep(double edge0, double edge1, double x);
 
 // (1 - t) a + t b. The first product is taken in double precision.
+inline float QelLerp(float a, float b, float t) {
+    return static_cast<float>((1.0 - t) * a + t * b);
+}
 inline void QelLerp(float t, float a, float b, float* out) {
     *out = static_cast<float>((1.0 - t) * a + t * b);
 }

@@ -152,3 +152,28 @@ bool QelPlaneFromThreePointsDouble(const double points[9], double plane[4]) {
     }
     return true;
 }
+
+QelVector3 Lerp(const QelVector3& a, const QelVector3& b, float t) {
+    return {QelLerp(a.x, b.x, t), QelLerp(a.y, b.y, t), QelLerp(a.z, b.z, t)};
+}
+
+QelVector3 FastNormalized(const QelVector3& v) {
+    const float q = Dot(v, v);
+    return q == 0 || q == 1 ? v : QelFastInverseSqrt(q) * v;
+}
+
+std::pair<QelVector3, QelVector3> PerpendicularBasis(const QelVector3& direction) {
+    std::pair<QelVector3, QelVector3> basis;
+    QelVectorPerpendicularBasis(direction, &basis.first, &basis.second);
+    return basis;
+}
+
+QelTangents TriangleTangents(const QelVector3 corners[3], const QelVector2 uv[3]) {
+    const QelVector3 u = {uv[0].x, uv[1].x, uv[2].x}, v = {uv[0].y, uv[1].y, uv[2].y};
+    const QelVector3 x = {corners[0].x, corners[1].x, corners[2].x};
+    const QelVector3 y = {corners[0].y, corners[1].y, corners[2].y};
+    const QelVector3 z = {corners[0].z, corners[1].z, corners[2].z};
+    QelTangents result;
+    QelComputeTriangleTangents(&x.x, &y.x, &z.x, &u.x, &v.x, &result.tangent, &result.bitangent);
+    return result;
+}

@@ -2,9 +2,89 @@
 #pragma once
 
 #include <cmath>
+#include <optional>
+#include <utility>
 
 #include "math/float4.h"
 #include "records/QelTypes.h"
+
+// ---- Arithmetic, component by component
+
+inline QelVector2 operator+(const QelVector2& a, const QelVector2& b) {
+    return {a.x + b.x, a.y + b.y};
+}
+inline QelVector2 operator-(const QelVector2& a, const QelVector2& b) {
+    return {a.x - b.x, a.y - b.y};
+}
+inline QelVector2 operator*(float s, const QelVector2& v) { return {s * v.x, s * v.y}; }
+inline QelVector2 operator*(const QelVector2& v, float s) { return s * v; }
+inline bool operator==(const QelVector2& a, const QelVector2& b) {
+    return a.x == b.x && a.y == b.y;
+}
+
+inline QelVector3 operator+(const QelVector3& a, const QelVector3& b) {
+    return {a.x + b.x, a.y + b.y, a.z + b.z};
+}
+inline QelVector3 operator-(const QelVector3& a, const QelVector3& b) {
+    return {a.x - b.x, a.y - b.y, a.z - b.z};
+}
+inline QelVector3 operator-(const QelVector3& v) { return {-v.x, -v.y, -v.z}; }
+inline QelVector3 operator*(float s, const QelVector3& v) { return {s * v.x, s * v.y, s * v.z}; }
+inline QelVector3 operator*(const QelVector3& v, float s) { return s * v; }
+inline QelVector3 operator*(const QelVector3& a, const QelVector3& b) {
+    return {a.x * b.x, a.y * b.y, a.z * b.z};
+}
+inline QelVector3 operator/(const QelVector3& v, float s) { return {v.x / s, v.y / s, v.z / s}; }
+inline QelVector3& operator+=(QelVector3& a, const QelVector3& b) { return a = a + b; }
+inline QelVector3& operator-=(QelVector3& a, const QelVector3& b) { return a = a - b; }
+inline QelVector3& operator*=(QelVector3& v, float s) { return v = s * v; }
+inline bool operator==(const QelVector3& a, const QelVector3& b) {
+    return a.x == b.x && a.y == b.y && a.z == b.z;
+}
+
+// (1 - t) a + t b
+QelVector3 Lerp(const QelVector3& a, const QelVector3& b, float t);
+
+// ---- Products and lengths
+
+inline float Dot(const QelVector3& a, const QelVector3& b) {
+    return a.x * b.x + a.y * b.y + a.z * b.z;
+}
+inline QelVector3 Cross(const QelVector3& a, const QelVector3& b) {
+    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+inline float Length(const QelVector3& v) { return std::sqrt(Dot(v, v)); }
+
+// The unit vector; `ifZero` for a vector without length.
+inline QelVector3 Normalized(const QelVector3& v, const QelVector3& ifZero = {0, 0, 0}) {
+    const float length = Length(v);
+    return length > 0 ? v / length : ifZero;
+}
+
+// The same with QelFastInverseSqrt, which is up to 0.18 percent off. The normals and frames of the
+// interactive views are made with it. A zero vector stays.
+QelVector3 FastNormalized(const QelVector3& v);
+
+// Two unit vectors that are perpendicular to the direction and to each other: second = first x
+// direction. A zero vector gives the x and the y axis.
+std::pair<QelVector3, QelVector3> PerpendicularBasis(const QelVector3& direction);
+
+// ---- Conversions
+
+inline float4 ToPoint(const QelVector3& v) { return float4(v.x, v.y, v.z, 1); }
+inline float4 ToDirection(const QelVector3& v) { return float4(v.x, v.y, v.z, 0); }
+inline QelVector3 ToVector3(const float4& v) { return {v.x, v.y, v.z}; }
+
+// ---- Triangles
+
+struct QelTangents {
+    QelVector3 tangent, bitangent; // where u and v grow; not normalised
+};
+// `uv` holds the texture coordinates of the corners. A triangle on which u (or v) doesn't grow gets
+// the x (or the y) axis.
+QelTangents TriangleTangents(const QelVector3 corners[3], const QelVector2 uv[3]);
+
+// ---- The old functions
 
 inline void QelVectorSet(QelVector3* v, float x, float y, float z) { *v = {x, y, z}; }
 inline int QelVectorZero(QelVector3* v) { // always 0

@@ -1,7 +1,42 @@
 // Three-component vectors in double precision, where single precision would lose small differences.
 #pragma once
 
+#include <cmath>
+
 #include "records/QelTypes.h"
+
+struct QelDouble3 {
+    double x, y, z;
+
+    QelDouble3() = default;
+    constexpr QelDouble3(double x, double y, double z) : x(x), y(y), z(z) {}
+    constexpr QelDouble3(const QelVector3& v) : x(v.x), y(v.y), z(v.z) {}
+    explicit operator QelVector3() const {
+        return {static_cast<float>(x), static_cast<float>(y), static_cast<float>(z)};
+    }
+
+    double& operator[](int axis) { return (&x)[axis]; }
+    const double& operator[](int axis) const { return (&x)[axis]; }
+};
+
+inline QelDouble3 operator+(const QelDouble3& a, const QelDouble3& b) {
+    return {a.x + b.x, a.y + b.y, a.z + b.z};
+}
+inline QelDouble3 operator-(const QelDouble3& a, const QelDouble3& b) {
+    return {a.x - b.x, a.y - b.y, a.z - b.z};
+}
+inline QelDouble3 operator*(double s, const QelDouble3& v) { return {s * v.x, s * v.y, s * v.z}; }
+inline QelDouble3 operator*(const QelDouble3& v, double s) { return s * v; }
+inline QelDouble3 operator/(const QelDouble3& v, double s) { return {v.x / s, v.y / s, v.z / s}; }
+inline QelDouble3& operator+=(QelDouble3& a, const QelDouble3& b) { return a = a + b; }
+
+inline double Dot(const QelDouble3& a, const QelDouble3& b) {
+    return a.x * b.x + a.y * b.y + a.z * b.z;
+}
+inline QelDouble3 Cross(const QelDouble3& a, const QelDouble3& b) {
+    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+inline double Length(const QelDouble3& v) { return std::sqrt(Dot(v, v)); }
 
 // out = a x b; returns out, which may be an input.
 inline double* QelVectorCrossProductD(const double a[3], double out[3], const double b[3]) {

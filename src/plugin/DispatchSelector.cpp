@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstring>
+#include <new>
 
 #include "base/QelAssert.h"
 #include "base/QelMemory.h"
@@ -59,6 +60,8 @@ QelErrorCode RunHandler(int16_t selector, RenderRecord* record) {
             if (handler.selector == selector) handler.run(&error, record);
     } catch (const qel_exception& exception) {
         error = exception.code;
+    } catch (const std::bad_alloc&) {
+        error = QEL_ERROR_MEMORY;
     } catch (...) {
         error = QEL_ERROR_RENDER_ABORTED;
     }

@@ -9,7 +9,9 @@
 #include "records/engine/PluginGlobals.h"
 
 void PluginMain(int16_t selector, void* paramBlock, intptr_t* dataSlot, int16_t* result) {
-    const auto handle = reinterpret_cast<PluginGlobals**>(*dataSlot);
+    int16_t unheard = 0;
+    if (!result) result = &unheard;
+    const auto handle = dataSlot ? reinterpret_cast<PluginGlobals**>(*dataSlot) : nullptr;
     PluginGlobals* globals = handle ? *handle : nullptr;
     if (selector != kSelectorAbout) {
         DispatchSelector(selector, paramBlock, globals, result);

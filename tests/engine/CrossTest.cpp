@@ -18,6 +18,7 @@ struct Tile {
         std::fill(pixels.begin(), pixels.end(), kUntouched);
         buffer.pixels = reinterpret_cast<uint8_t*>(pixels.data());
         buffer.rowBytes = rowPixels * 4;
+        buffer.sceneSize = {1000, 1070};
         buffer.tileRect = {500, 70, 500 + rows, 70 + columns};
     }
     uint32_t At(int row, int column) const { return pixels[row * rowPixels + column]; }
@@ -44,6 +45,13 @@ TEST(Cross, KeepsToTheBufferWhateverTheTileClaims) {
     Tile tooWide(30, 1000, 8);
     QelDrawCross(tooWide.buffer, kRed);
     EXPECT_EQ(tooWide.At(29, 7), kRed);
+
+    Tile tooHigh(30, 8, 8); // the image ends within it
+    tooHigh.buffer.sceneSize = {510, 74};
+    QelDrawCross(tooHigh.buffer, kRed);
+    EXPECT_EQ(tooHigh.At(9, 3), kRed);
+    EXPECT_EQ(tooHigh.At(9, 4), kUntouched);
+    EXPECT_EQ(tooHigh.At(10, 0), kUntouched);
 
     Tile empty(3, 3, 3);
     empty.buffer.tileRect.bottom = empty.buffer.tileRect.top - 1;

@@ -29,6 +29,7 @@ protected:
         fRecord->interfaceVersion = kQelRenderRecordVersion;
         fRecord->drawBuffer.pixels = reinterpret_cast<uint8_t*>(fPixels.data());
         fRecord->drawBuffer.rowBytes = kSide * 4;
+        fRecord->drawBuffer.sceneSize = {kSide, kSide};
         fRecord->drawBuffer.tileRect = {0, 0, kSide, kSide};
     }
     ~Selectors() override {
@@ -134,7 +135,7 @@ TEST_F(Selectors, TranslateFailures) {
         {[](QelErrorCode*) { throw qel_exception(QEL_ERROR_BAD_DATA); }, kResultBadSceneData},
         {[](QelErrorCode*) { throw qel_exception(QEL_ERROR_RENDER_ABORTED); }, kResultFailure},
         {[](QelErrorCode*) { throw QEL_ERROR_MEMORY; }, kResultFailure},
-        {[](QelErrorCode*) { throw std::bad_alloc(); }, kResultFailure},
+        {[](QelErrorCode*) { throw std::bad_alloc(); }, kResultOutOfMemory},
     };
     Send(kSelectorPrepareRenderer);
     for (const auto& [failure, result] : cases) {
@@ -160,6 +161,12 @@ TEST_F(Selectors, WaitForTheVersionStamp) {
     FailAt("render", [](QelErrorCode* error) { *error = QEL_ERROR_BAD_DATA; });
     EXPECT_EQ(Send(kSelectorRender, fRecord.get(), slot), kResultBadSceneData);
     EXPECT_EQ(globals.result, kResultBadSceneData);
+}
+
+TEST_F(Selectors, NeedNeitherDataSlotNorResult) {
+    fBlock.renderRecord = fRecord.get();
+    PluginMain(kSelectorRender, &fBlock, nullptr, nullptr);
+    EXPECT_TRUE(TakeCalls().ends_with("render "));
 }
 
 TEST_F(Selectors, TakeMemoryFromTheRecordOfTheCall) {

@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "HostDisplayList.h"
 #include "scene/displaylist/QelDLRays.h"
 #include "scene/displaylist/QelDLSceneBounds.h"
+#include "scene/lights/QelLights.h"
 
 namespace {
 
@@ -55,6 +58,51 @@ TEST_F(DisplayListRayTest, LightsReachOnlyWhatStandsFree) {
     EXPECT_EQ(shadowing(1), 0u);
 }
 
+// An infinite light stands far off, and the faces of a good model are small.
+TEST_F(DisplayListRayTest, FineSurfacesStandInTheLight) {
+    constexpr int kSide = 60;
+    std::vector<QelVector3> positions;
+    std::vector<uint32_t> corners;
+    for (int i = 0; i <= kSide; ++i) {
+        for (int j = 0; j <= kSide; ++j) {
+            const float x = i / float(kSide), y = j / float(kSide);
+            positions.push_back({x, y, 0.05f * std::sin(9 * x) * std::sin(7 * y)});
+        }
+    }
+    for (uint32_t i = 0; i < kSide; ++i) {
+        for (uint32_t j = 0; j < kSide; ++j) {
+            const uint32_t a = i * (kSide + 1) + j, b = a + kSide + 1;
+            corners.insert(corners.end(), {a, b, b + 1, a, b + 1, a + 1});
+        }
+    }
+    HostDisplayList list;
+    QelMesh* mesh = list.AddMesh(list.Root(), 0)->mesh;
+    mesh->vertex = positions.data();
+    mesh->vertices = int32_t(positions.size());
+    mesh->triangle = corners.data();
+    mesh->triangles = int32_t(corners.size() / 3);
+    mesh->untransformedBBox = {0, 1, 0.5f, 0, 1, 0.5f, -0.05f, 0.05f, 0};
+    QelLight light = {};
+    light.type = kQelLightInfinite;
+    light.transform = kQelIdentity;
+    const QelVector3 position = {0, 0, 0}, target = {0.3f, -0.5f, -1};
+    QelLightSetPositionAndTarget(&light, &position, &target);
+
+    const int context = 0;
+    const QelBoundingBox9 sceneBox = {-100, 100, 0, -100, 100, 0, -100, 100, 0};
+    int shadowed = 0;
+    for (size_t i = 0; i < corners.size(); i += 3 * 37) {
+        float4 centre(0, 0, 0, 1), hit;
+        for (int corner = 0; corner < 3; ++corner) {
+            const QelVector3& p = positions[corners[i + corner]];
+            centre += float4(p.x / 3, p.y / 3, p.z / 3, 0);
+        }
+        shadowed += QelDLIsPointShadowedFromLight(centre, light, list.Root(), &context, &hit,
+                                                  sceneBox);
+    }
+    EXPECT_EQ(shadowed, 0);
+}
+
 TEST_F(DisplayListRayTest, WhatLiesBehindALightThrowsNoShadow) {
     const int context = 0;
     const float4 light(0, 0, 4, 1), toPoint(0, 0, 1, 0);
@@ -97,11 +145,16 @@ TEST_F(DisplayListRayTest, SkinnedMeshesAreHitInTheirPose) {
 }
 
 TEST_F(DisplayListRayTest, SceneBoxHoldsAllMeshes) {
+    QelDLNode* instance = fList.AddMesh(fList.Root(), 0);
+    instance->mesh->isInstance = 1;
+    instance->mesh->instanceSource = fList.Root()->firstChild->mesh;
+    instance->matrix[12] = 10;
     QelScene scene = {};
     QelDLComputeSceneBoundingBox(fList.Root(), &scene);
-    EXPECT_EQ(scene.globalBoundingBox.zMin, 2);
+    EXPECT_EQ(scene.globalBoundingBox.xMax, 11);
+    EXPECT_EQ(scene.globalBoundingBox.zMin, 0);
     EXPECT_EQ(scene.globalBoundingBox.zMax, 5);
-    EXPECT_EQ(scene.globalBoundingBox.zCentre, 3.5f);
+    EXPECT_EQ(scene.globalBoundingBox.zCentre, 2.5f);
 
     QelMatrix doubled;
     QelMatrixScaling(&doubled, 2, 2, 2);

@@ -38,7 +38,9 @@ TEST(MeshTriangulation, CoversEachPolygonExactly) {
         {"starts straight", {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}}, 3, 4},
         {"starts twice", {{0, 0, 0}, {0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}}, 3, 4},
         {"too small", {{0, 0, 0}, {1e-13f, 0, 0}, {1e-13f, 1e-13f, 0}, {0, 1e-13f, 0}}, 1, 0},
-        {"ends where it starts", {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 0}}, 1, 0.5f},
+        {"ends where it starts", {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 0}}, 3, 4},
+        {"starts at a notch", {{1, 1, 0}, {0, 0, 0}, {2, 1, 0}, {0, 2, 0}}, 2, 1},
+        {"tiny", {{0, 0, 0}, {1e-4f, 0, 0}, {1e-4f, 1e-4f, 0}, {0, 1e-4f, 0}}, 2, 1e-8f},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -52,7 +54,8 @@ TEST(MeshTriangulation, CoversEachPolygonExactly) {
         QelTriangulateFace(&error, &mesh->face[0], mesh->vertex, &retry);
         EXPECT_EQ(error, QEL_ERROR_NONE);
         EXPECT_FALSE(retry);
-        EXPECT_NEAR(CoveredArea(*mesh, 0), c.area, 1e-5f);
+        EXPECT_NEAR(CoveredArea(*mesh, 0), c.area, 1e-5f * c.area + 1e-20f);
+        EXPECT_NEAR(mesh->face[0].faceNormal.z, 1, 1e-6f);
         // A triangulator may leave out a corner that it finds in the place of another.
         EXPECT_LE(mesh->face[0].numTriangles, c.triangles);
     }
@@ -149,6 +152,18 @@ TEST(MeshTriangulation, TrianglesFollowTheirVertexNormals) {
     EXPECT_EQ(list(), (Indices{0, 1, 2})) << "two of three";
     mesh->normal[2].z = -1;
     EXPECT_EQ(list(), (Indices{2, 1, 0}));
+}
+
+// The face looks up between two large ones that look down: so do the means at its corners.
+TEST(MeshTriangulation, TrianglesDontFollowNormalsMadeFromFaces) {
+    const std::vector<Indices> faces = {{0, 1, 2}, {0, 2, 1}, {1, 0, 2}};
+    PolygonMesh mesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, faces);
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_EQ(mesh.Prepare(), QEL_ERROR_NONE);
+        EXPECT_LT(mesh->normal[0].z, 0);
+        ASSERT_EQ(mesh->triangles, 3);
+        EXPECT_EQ(Indices(mesh->triangle, mesh->triangle + 3), (Indices{0, 1, 2}));
+    }
 }
 
 } // namespace

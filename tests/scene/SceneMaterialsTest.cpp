@@ -96,7 +96,7 @@ TEST(SceneMaterials, NamesBecomeUnique) {
     const std::string longName(255, 'z');
     std::vector<QelMaterial*> materials;
     for (const std::string& name : {std::string("B"), std::string("A"), std::string("B"),
-                                    std::string("A"), longName, longName}) {
+                                    std::string("A"), std::string("B 1"), longName, longName}) {
         QelMaterial* material = scene.AddMaterial(std::to_string(materials.size()).c_str());
         strcpy(material->name, name.c_str());
         materials.push_back(material);
@@ -107,7 +107,8 @@ TEST(SceneMaterials, NamesBecomeUnique) {
     EXPECT_TRUE(materials.empty());
     Strings names = Names(&scene);
     std::sort(names.begin(), names.end());
-    EXPECT_EQ(names, (Strings{"A", "A 0", "B", "B 1", std::string(253, 'z') + " 2", longName}));
+    const std::string cutName = longName.substr(2) + " 3";
+    EXPECT_EQ(names, (Strings{"A", "A 0", "B", "B 1", "B 2", cutName, longName}));
     EXPECT_STREQ(node->name, "A 0");
     EXPECT_STREQ(node->secondName, "A 0");
 }

@@ -58,12 +58,38 @@ TEST(ScenePreparation, CompletesWhatTheHostLeftOut) {
 
 TEST(ScenePreparation, StopsAtTheFirstError) {
     HostScene scene;
-    QelAppendRecord(&scene->meshList, QelCreateMesh("no positions", 0, 2, 0, 0, 0, 0));
+    scene.AddBox("box", 0, 1);
     scene.AddMaterial("");
     QelErrorCode error;
+    scene.Memory().FailAfter(20);
     QelPrepareScene(&error, scene.Get(), kAllLights, nullptr, true, true, false);
-    EXPECT_EQ(error, QEL_ERROR_BAD_DATA);
+    EXPECT_EQ(error, QEL_ERROR_MEMORY);
     EXPECT_FALSE(scene->matPropList.first[0]->name[0]);
+
+    scene.Memory().FailAfter(-1); // what failed is done again
+    QelPrepareScene(&error, scene.Get(), kAllLights, nullptr, true, true, false);
+    EXPECT_EQ(error, QEL_ERROR_NONE);
+    EXPECT_EQ(scene->meshList->triangles, 12);
+    EXPECT_STREQ(scene->matPropList.first[0]->name, "QM Material 0");
+}
+
+TEST(ScenePreparation, EachMeshIsPreparedOnce) {
+    HostScene scene;
+    QelAppendRecord(&scene->meshList, QelCreateMesh("no positions", 0, 2, 0, 0, 0, 0));
+    const QelMesh* first = scene.AddBox("first", 0, 1);
+    const auto prepare = [&] {
+        QelErrorCode error;
+        QelPrepareScene(&error, scene.Get(), kAllLights, nullptr, true, true, true);
+        EXPECT_EQ(error, QEL_ERROR_NONE);
+    };
+    prepare();
+    EXPECT_EQ(first->numEdges, 18);
+
+    const QelMeshEdge* edges = first->edge;
+    const QelMesh* later = scene.AddBox("later", 0, 1);
+    prepare();
+    EXPECT_EQ(later->numEdges, 18);
+    EXPECT_EQ(first->edge, edges);
 }
 
 TEST(ScenePreparation, InstancesFollowTheirSource) {
@@ -130,6 +156,19 @@ TEST(DefaultContents, GroundPlaneBringsMaterialAndNode) {
     EXPECT_EQ(QelSceneAddGroundPlane(scene.Get(), box), QEL_ERROR_MEMORY);
     scene.Memory().FailAfter(-1);
     EXPECT_EQ(plane->next, nullptr);
+}
+
+TEST(DefaultContents, GroundPlaneKeepsItsLookToItself) {
+    HostScene scene;
+    const QelMesh* box = scene.AddBox("box", 0, 1);
+    ASSERT_EQ(QelSceneAddGroundPlane(scene.Get(), {0, 1, 0.5f, 0, 1, 0.5f, 0, 1, 0.5f}),
+              QEL_ERROR_NONE);
+    QelErrorCode error;
+    QelPrepareScene(&error, scene.Get(), kAllLights, nullptr, true, true, true);
+    EXPECT_EQ(error, QEL_ERROR_NONE);
+    const QelMaterial* look = QelSceneGetMaterial(scene.Get(), box->face[0].materialID);
+    ASSERT_TRUE(look);
+    EXPECT_FALSE(look->isGroundPlaneMaterial);
 }
 
 struct Extent {

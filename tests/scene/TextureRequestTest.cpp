@@ -161,6 +161,37 @@ TEST_F(TextureRequestTest, RectanglesFollowTheKey) {
     }
 }
 
+TEST_F(TextureRequestTest, PartsOfAMipLevelLieInIt) {
+    fKey.isSubRect = 1;
+    fKey.uRange[0] = 0.5f, fKey.uRange[1] = 1;
+    fKey.vRange[0] = 0, fKey.vRange[1] = 0.5f;
+    QelDrawBuffer buffer;
+    ASSERT_TRUE(QelGetTextureForKey(&buffer, fKey, &fState, 8, 1));
+    EXPECT_EQ(fAsked.sceneSize.width, 500);
+    EXPECT_EQ(fAsked.tileRect.left, 250);
+    EXPECT_EQ(fAsked.tileRect.right, 500);
+    EXPECT_EQ(fAsked.tileRect.bottom, 150);
+    EXPECT_EQ(fAsked.rowBytes, -1000);
+
+    fKey.isSubRect = 0;
+    QelTextureRequest strip = Request(8, 1);
+    strip.horizontalSubRects = 4;
+    strip.subRectIndex = 3;
+    ASSERT_TRUE(QelCallGetTexture(strip, &fResponse));
+    EXPECT_EQ(fAsked.sceneSize.width, 500);
+    EXPECT_EQ(fAsked.tileRect.left, 375);
+    EXPECT_EQ(fAsked.tileRect.right, 500);
+
+    // A thin stroke touches one pixel of a small image.
+    fState.paintBuffer.tileRect = {599, 40, 600, 43};
+    ASSERT_TRUE(QelCallGetTexture(Request(8, 3), &fResponse));
+    EXPECT_EQ(fAsked.tileRect.top, 74);
+    EXPECT_EQ(fAsked.tileRect.bottom, 75);
+    EXPECT_EQ(fAsked.tileRect.left, 5);
+    EXPECT_EQ(fAsked.tileRect.right, 6);
+    EXPECT_EQ(fAsked.rowBytes, -4);
+}
+
 TEST_F(TextureRequestTest, EveryFailureIsAFailure) {
     const QelRect empty = {0, 30, 50, 30}, all = {0, 0, 600, 1000};
     LogCapture log;

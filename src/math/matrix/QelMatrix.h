@@ -7,11 +7,146 @@
 
 #include <emmintrin.h>
 
+#include <concepts>
+#include <optional>
+
 #include "math/float4.h"
+#include "math/matrix/QelSSEMatrixInvert.h"
 #include "records/QelBoundingBox9.h"
 #include "records/QelTypes.h"
 
-// ---- Set, copy and test
+inline QelSSEMatrix::QelSSEMatrix(const QelMatrix& m)
+    : columns{_mm_loadu_ps(m.m), _mm_loadu_ps(m.m + 4), _mm_loadu_ps(m.m + 8),
+              _mm_loadu_ps(m.m + 12)} {}
+
+inline QelSSEMatrix::operator QelMatrix() const {
+    QelMatrix m;
+    for (int c = 0; c < 4; ++c)
+        _mm_storeu_ps(m.m + 4 * c, columns[c]);
+    return m;
+}
+
+// ---- Points and directions. `m * v` on a float4 is the whole 4x4 product, without a division by w.
+
+template <typename Matrix>
+concept QelAnyMatrix = std::same_as<Matrix, QelMatrix> || std::same_as<Matrix, QelSSEMatrix>;
+
+// With the translation; the projective row doesn't count.
+inline QelVector3 TransformPoint(const QelAnyMatrix auto& m, const QelVector3& p) {
+    return {m[0] * p.x + m[4] * p.y + m[8] * p.z + m[12],
+            m[1] * p.x + m[5] * p.y + m[9] * p.z + m[13],
+            m[2] * p.x + m[6] * p.y + m[10] * p.z + m[14]};
+}
+
+// Without the translation.
+inline QelVector3 TransformDirection(const QelAnyMatrix auto& m, const QelVector3& v) {
+    return {m[0] * v.x + m[4] * v.y + m[8] * v.z, m[1] * v.x + m[5] * v.y + m[9] * v.z,
+            m[2] * v.x + m[6] * v.y + m[10] * v.z};
+}
+
+// The box around the transformed box. It starts out from +-1e8, so that nothing beyond that shows.
+QelBoundingBox9 TransformBox(const QelSSEMatrix& m, const QelBoundingBox9& box);
+
+// Transforms two opposite corners and puts the edges back into order, rounded to whole pixels.
+QelRect TransformRect(const QelSSEMatrix& m, const QelRect& rect);
+
+// ---- Builders
+
+QelSSEMatrix Translation(const QelVector3& t);
+QelSSEMatrix Scaling(const QelVector3& scale);
+
+// Counter-clockwise when the axis points at the viewer.
+QelSSEMatrix RotationX(float radians);
+QelSSEMatrix RotationY(float radians);
+QelSSEMatrix RotationZ(float radians);
+// Rz * Ry * Rx
+QelSSEMatrix RotationXYZ(const QelVector3& radians);
+// An axis of any length. One without a direction is reported and gives the identity.
+QelSSEMatrix RotationAbout(const QelVector3& axis, float radians);
+// The same about a line that needn't pass through the origin.
+QelSSEMatrix RotationAboutLine(const QelVector3& point, const QelVector3& direction,
+                               float radians);
+
+// The three vectors become the images of the axes.
+QelSSEMatrix FromAxes(const QelVector3& x, const QelVector3& y, const QelVector3& z,
+                      const QelVector3& translation = {0, 0, 0});
+
+// The matrices of glOrtho and glFrustum. None, and a report, when two opposite planes are less than
+// 1e-12 apart or an element isn't finite.
+struct QelViewVolume {
+    float left, right, bottom, top, near, far;
+};
+std::optional<QelSSEMatrix> OrthographicProjection(const QelViewVolume& volume);
+std::optional<QelSSEMatrix> PerspectiveProjection(const QelViewVolume& volume);
+
+// A camera at `eye` looks along its -z axis to `target`. The identity, and a report, when they are
+// one point or `up` is zero. An `up` along the view counts as any other direction.
+QelSSEMatrix CameraToWorld(const QelVector3& eye, const QelVector3& target, const QelVector3& up);
+
+// Maps one rectangle onto another. None when either is empty.
+std::optional<QelSSEMatrix> RectToRect(const QelRect& from, const QelRect& to);
+
+// Turns a z-up model upright in a scene whose y axis points up; the identity in a z-up scene.
+QelSSEMatrix SceneUp(uint32_t upAxis);
+
+// The matrix of a position record: T * Rz(-zAngle) * Ry(yAngle) * Rx(-xAngle). The x and z angles
+// turn the other way than the rotation builders. A field that isn't finite counts as 0.
+QelSSEMatrix ToMatrix(const QelPositionRecord& position);
+
+// Turns points by the conjugate of q: the layout is the transpose of the usual one. The scene's
+// animation keys rely on it, and ToQuat reads the same layout.
+QelSSEMatrix ToMatrix(const QelQuat& q);
+
+// Scales about the centre of the box, then turns and moves by the position.
+QelSSEMatrix ObjectTransform(const QelPositionRecord& position, const QelVector3& scale,
+                             const QelBoundingBox9& box);
+
+// ---- Inverses
+
+// Of an affine matrix; the projective row doesn't count. None, and a report, when the matrix
+// flattens space or the inverse isn't finite.
+std::optional<QelSSEMatrix> AffineInverse(const QelSSEMatrix& m);
+// Of any matrix: Inverse(m), in QelSSEMatrixInvert.h.
+
+// ---- Parts
+
+inline QelVector3 TranslationOf(const QelAnyMatrix auto& m) { return {m[12], m[13], m[14]}; }
+QelVector3 ScaleOf(const QelSSEMatrix& m); // the lengths of the axes' images
+QelSSEMatrix WithoutTranslation(const QelSSEMatrix& m);
+QelSSEMatrix WithoutScale(const QelSSEMatrix& m); // an axis without length becomes the unit axis
+// m without its translation and scale. `scale` is that of the object placement that made the
+// matrix, when it is known.
+QelSSEMatrix RotationOf(const QelSSEMatrix& m);
+QelSSEMatrix RotationOf(const QelSSEMatrix& m, const QelVector3& scale);
+QelSSEMatrix Transposed(const QelSSEMatrix& m);
+
+// Translation and angles of a matrix without scale, as ToMatrix takes them.
+QelPositionRecord ToPosition(const QelSSEMatrix& m);
+QelQuat ToQuat(const QelSSEMatrix& m);
+
+// m = remainder * P * rotation * Scaling(scale) * P^-1, with P the matrix of the pivot. For a pivot
+// without angles at the origin the remainder is m's translation.
+struct QelPivotParts {
+    QelSSEMatrix remainder, rotation;
+    QelVector3 scale;
+};
+QelPivotParts DecomposeAbout(const QelPositionRecord& pivot, const QelSSEMatrix& m);
+
+// The same as plain values.
+struct QelTransformParts {
+    QelVector3 translation, degrees, scale;
+};
+QelTransformParts PartsAbout(const QelVector3& pivot, const QelSSEMatrix& m);
+
+// ---- Tests
+
+bool IsFinite(const QelSSEMatrix& m);
+bool IsIdentity(const QelSSEMatrix& m); // each element within 1e-15
+bool IsZero(const QelSSEMatrix& m);
+bool IsMirroring(const QelSSEMatrix& m); // turns a right-handed frame into a left-handed one
+float Determinant3x3(const QelSSEMatrix& m);
+
+// ---- The old functions: set, copy and test
 
 constexpr QelMatrix kQelIdentity = {{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}};
 

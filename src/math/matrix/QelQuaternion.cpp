@@ -121,3 +121,27 @@ void QelQuatSlerp(float t, const QelQuat& a, const QelQuat& b, QelQuat* out) {
     QelQuatAdd(from, to, out);
     QelQuatNormalize(out);
 }
+
+QelQuat operator*(const QelQuat& a, const QelQuat& b) {
+    QelQuat out;
+    QelQuatMultiply(a, b, &out);
+    return out;
+}
+QelQuat Normalized(const QelQuat& q) {
+    const float length = std::sqrt(Dot(q, q));
+    return length > 0 ? QelQuat{q.w / length, q.x / length, q.y / length, q.z / length} : q;
+}
+QelQuat Inverse(const QelQuat& q) {
+    QelQuat out = q;
+    QelQuatInverse(q, &out);
+    return out;
+}
+QelQuat Slerp(const QelQuat& a, const QelQuat& b, float t) {
+    QelQuat out;
+    QelQuatSlerp(t, a, b, &out);
+    return out;
+}
+QelQuat QuatAbout(const QelVector3& axis, float radians) {
+    const float s = std::sin(radians / 2);
+    return {std::cos(radians / 2), s * axis.x, s * axis.y, s * axis.z};
+}

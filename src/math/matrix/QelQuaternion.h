@@ -3,6 +3,28 @@
 
 #include "records/QelTypes.h"
 
+// ---- The new names. Angles are radians.
+
+inline float Dot(const QelQuat& a, const QelQuat& b) {
+    return a.w * b.w + a.x * b.x + a.y * b.y + a.z * b.z;
+}
+inline QelQuat operator+(const QelQuat& a, const QelQuat& b) {
+    return {a.w + b.w, a.x + b.x, a.y + b.y, a.z + b.z};
+}
+inline QelQuat operator*(float s, const QelQuat& q) { return {s * q.w, s * q.x, s * q.y, s * q.z}; }
+// The Hamilton product: b turns first.
+QelQuat operator*(const QelQuat& a, const QelQuat& b);
+// A zero quaternion stays.
+QelQuat Normalized(const QelQuat& q);
+QelQuat Inverse(const QelQuat& q);
+// Turns from a (t = 0) to b (t = 1) along the shorter arc; other values of t go on beyond the ends.
+QelQuat Slerp(const QelQuat& a, const QelQuat& b, float t);
+
+// The axis has unit length.
+QelQuat QuatAbout(const QelVector3& axis, float radians);
+
+// ---- The old ones
+
 // x, y, z hold the unit axis and w the angle in degrees.
 void QelQuatFromAxisAngle(const QelVector4& axisAndDegrees, QelQuat* out);
 // The angle in radians. A rotation too small to have an axis gives the axis (0, 0, 0).

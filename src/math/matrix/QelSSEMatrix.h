@@ -8,6 +8,7 @@
 #include <initializer_list>
 
 #include "math/QelSSEVector.h"
+#include "math/matrix/QelMatrix.h"
 #include "math/matrix/QelSSEMatrixInvert.h"
 #include "records/QelTypes.h"
 

@@ -3,11 +3,22 @@
 #pragma once
 
 #include <cmath>
+#include <optional>
 
 #include "math/float4.h"
 
+struct QelMatrix;
+
 struct QelSSEMatrix {
     float4 columns[4]; // the images of the three axes, and the translation
+
+    QelSSEMatrix() = default; // leaves the values undefined, as float4 does
+    constexpr QelSSEMatrix(const float4 (&c)[4]) : columns{c[0], c[1], c[2], c[3]} {}
+
+    // The host's records hold their matrices as QelMatrix. Both mean the same and convert freely
+    // (QelMatrix.h), so every operation is written once, for this type.
+    QelSSEMatrix(const QelMatrix& m);
+    operator QelMatrix() const;
 
     float& operator[](int element) { return columns[element >> 2][element & 3]; }
     const float& operator[](int element) const { return columns[element >> 2][element & 3]; }
@@ -127,4 +138,11 @@ inline bool QelSSEMatrixInvert(const float* src, QelSSEMatrix* dst, float epsilo
 
 inline bool QelSSEMatrixInvert(const QelSSEMatrix& src, QelSSEMatrix* dst, float epsilon) {
     return QelSSEMatrixInvert(src.Data(), dst, epsilon);
+}
+
+// None when the matrix has no inverse, or none that single precision can hold.
+inline std::optional<QelSSEMatrix> Inverse(const QelSSEMatrix& m) {
+    std::optional<QelSSEMatrix> inverse(std::in_place);
+    if (!QelSSEMatrixInvert(m.Data(), &*inverse, 0)) inverse.reset();
+    return inverse;
 }

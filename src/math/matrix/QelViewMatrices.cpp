@@ -21,8 +21,6 @@ void CheckPoint(const float4& v, const char* position, const char* expression) {
     if (!(std::fabs(v.w - 1) < 1e-4f)) QelAssertFailed(position, expression, "Not a point!");
 }
 
-float Length(const float4& v) { return std::sqrt(Dot4(v, v)); }
-
 float4 Normal(const float4& plane) { return float4(plane.x, plane.y, plane.z, 0); }
 
 void LogVector(const char* format, const float4& v) { QelLogPrint(format, v.x, v.y, v.z); }

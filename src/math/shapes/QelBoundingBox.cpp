@@ -46,6 +46,15 @@ void InflateIfFlat(float* min, float* max, float centre) {
 
 } // namespace
 
+bool IsSet(const QelBoundingBox9& box) { return QelBoundingBox9IsSet(box); }
+bool IsBad(const QelBoundingBox9& box) { return QelBoundingBoxIsBad(box); }
+int CountFlatAxes(const QelBoundingBox9& box) { return QelBoundingBoxCountFlatAxes(box); }
+QelBoundingBox9 Union(const QelBoundingBox9& a, const QelBoundingBox9& b) {
+    QelBoundingBox9 box = a;
+    QelBoundingBox9Extend(&box, b);
+    return box;
+}
+
 bool QelBoundingBox9IsSet(const QelBoundingBox9& box) {
     for (int axis = 0; axis < 3; ++axis) {
         const Range range = GetRange(box, axis);

@@ -3,6 +3,23 @@
 
 #include "records/QelBoundingBox9.h"
 
+// ---- The new names
+inline QelVector3 Extent(const QelBoundingBox9& box) {
+    return {box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin};
+}
+inline QelVector3 Centre(const QelBoundingBox9& box) {
+    return {box.xCentre, box.yCentre, box.zCentre};
+}
+bool IsSet(const QelBoundingBox9& box);
+// True, and one report for the first bad axis, when an axis isn't finite, is reversed or has its
+// centre outside.
+bool IsBad(const QelBoundingBox9& box);
+// The number of axes without extent; 3 as well when an axis is reversed.
+int CountFlatAxes(const QelBoundingBox9& box);
+// The box around both, with its centre; kQelEmptyBox changes nothing.
+QelBoundingBox9 Union(const QelBoundingBox9& a, const QelBoundingBox9& b);
+
+// ---- The old ones
 bool QelBoundingBox9IsSet(const QelBoundingBox9& box);
 
 // How long the box is along each axis.

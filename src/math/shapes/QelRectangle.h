@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <optional>
 
 #include "records/QelTypes.h"
 
@@ -14,6 +15,19 @@ inline bool QelIntersectRects(QelRect* out, const QelRect& a, const QelRect& b) 
 }
 
 inline bool QelRectContainsRect(const QelRect& outer, const QelRect& inner) {
+    return inner.top >= outer.top && inner.left >= outer.left && inner.bottom <= outer.bottom &&
+           inner.right <= outer.right;
+}
+
+// The common part; none when the rectangles neither overlap nor touch.
+inline std::optional<QelRect> Intersection(const QelRect& a, const QelRect& b) {
+    const QelRect part = {std::max(a.top, b.top), std::max(a.left, b.left),
+                          std::min(a.bottom, b.bottom), std::min(a.right, b.right)};
+    if (part.left > part.right || part.top > part.bottom) return std::nullopt;
+    return part;
+}
+
+inline bool Contains(const QelRect& outer, const QelRect& inner) {
     return inner.top >= outer.top && inner.left >= outer.left && inner.bottom <= outer.bottom &&
            inner.right <= outer.right;
 }

@@ -8,6 +8,7 @@
 #include "math/shapes/QelBoundingBox.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshBounds.h"
 
 void QelDLComputeSceneBoundingBox(QelDLNode* start, QelScene* scene) {
@@ -17,7 +18,7 @@ void QelDLComputeSceneBoundingBox(QelDLNode* start, QelScene* scene) {
         QelMesh* mesh = QelDLMeshOf(*node);
         if (!mesh) continue;
         QelMeshComputeBoundingBox(mesh, &node->matrix, node->boneInformation, nullptr);
-        if (mesh->meshKind == kQelMeshGroundPlane || mesh->vertices < 1) continue;
+        if (mesh->meshKind == kQelMeshGroundPlane || QelMeshGetPositions(*mesh).empty()) continue;
         QelBoundingBox9Extend(&box, mesh->bbox);
         hasMeshes = true;
     }

@@ -1,11 +1,12 @@
 #include "scene/mesh/QelMeshNormals.h"
 
 #include <cmath>
+#include <span>
 
 #include "base/QelAssert.h"
-#include "math/QelSSEVector.h"
 #include "math/QelVector.h"
 #include "scene/lists/QelSceneMemory.h"
+#include "scene/mesh/QelPolygonArea.h"
 #include "scene/skin/QelSkinTransformer.h"
 
 namespace {
@@ -91,24 +92,18 @@ bool FitArray(QelVector3** array, int32_t* count, int32_t wanted) {
 
 bool QelMeshComputeFaceNormalVector(float4* normal, const QelMesh& mesh, int32_t face,
                                     const QelSkinTransformer* skin) {
-    constexpr float kShortestSquared = 1e-12f;
     *normal = float4(0, 0, 1, 0);
     if (!IsTriangleOrMore(mesh, face) || !mesh.vertex) return false;
-
-    float4 corners[3];
-    for (int i = 0; i < 3; ++i) {
-        const uint32_t vertex = mesh.face[face].points[i];
+    const std::span corners(mesh.face[face].points, size_t(mesh.face[face].numPoints));
+    QelPolygonArea area;
+    for (const uint32_t vertex : corners) {
         if (!IsIn(vertex, mesh.vertices)) return false;
         const QelVector3& p = mesh.vertex[vertex];
-        corners[i] = float4(p.x, p.y, p.z, 1);
-        if (skin) skin->SkinPoint(&corners[i], corners[i], vertex);
+        float4 position(p.x, p.y, p.z, 1);
+        if (skin) skin->SkinPoint(&position, position, vertex);
+        area.Add(position);
     }
-    float4 back, unit;
-    if (!QelSSENormalize(corners[0] - corners[1], &back, nullptr, kShortestSquared)) return false;
-    if (!QelSSENormalize(Cross(corners[2] - corners[1], back), &unit, nullptr, kShortestSquared))
-        return false;
-    *normal = unit;
-    return true;
+    return area.GetNormal(normal);
 }
 
 bool QelMeshComputeFaceNormal(QelMesh* mesh, int32_t face) {

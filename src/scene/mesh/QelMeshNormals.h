@@ -9,8 +9,8 @@
 
 class QelSkinTransformer;
 
-// The unit normal of the face's first three corners, as `skin` places them if it is given. False,
-// and the z axis, when they don't span a triangle. Safe on several threads.
+// The unit normal of the face, whose corners `skin` places if it is given. False, and the z axis,
+// when they lie on one line. Safe on several threads.
 bool QelMeshComputeFaceNormalVector(float4* normal, const QelMesh& mesh, int32_t face,
                                     const QelSkinTransformer* skin = nullptr);
 

@@ -51,8 +51,7 @@ void AddFaceNormal(QelMesh* mesh, QelMeshFace* face, bool isGoodNormal) {
     }
 }
 
-void PrepareFaces(QelMesh* mesh, int32_t materialCount) {
-    const bool makeNormals = mesh->normals == 0;
+void PrepareFaces(QelMesh* mesh, int32_t materialCount, bool makeNormals) {
     if (makeNormals) {
         QelRelease(&mesh->normal);
         mesh->normal = QelAllocateZeroed<QelVector3>(mesh->vertices);
@@ -94,7 +93,12 @@ void TriangulatePolygons(QelErrorCode* error, QelMesh* mesh, int32_t* triangleCo
 // Each step runs only while the ones before it succeed.
 void PrepareSteps(QelErrorCode* error, QelMesh* mesh, int32_t* triangleCounter,
                   int32_t materialCount, bool triangulate, bool merge) try {
-    PrepareFaces(mesh, materialCount);
+    const bool makeNormals = mesh->normals == 0;
+    // In a mesh that was prepared before, the normals may be our own.
+    const QelWinding winding = makeNormals            ? QelWinding::FollowsFaces
+                               : mesh->streamsUnified ? QelMeshGetWinding(*mesh)
+                                                      : QelWinding::FollowsNormals;
+    PrepareFaces(mesh, materialCount, makeNormals);
     ListFaceMaterials(mesh);
     if (triangulate) TriangulatePolygons(error, mesh, triangleCounter);
     if (*error) return;
@@ -102,7 +106,7 @@ void PrepareSteps(QelErrorCode* error, QelMesh* mesh, int32_t* triangleCounter,
     if (*error) return;
     *triangleCounter = mesh->faces;
     if (!merge) return;
-    QelMeshUnifyStreams(error, mesh);
+    QelMeshUnifyStreams(error, mesh, winding);
     if (*error) return;
     QelMeshComputeTangents(error, mesh, true);
 } catch (const qel_exception& exception) {
@@ -132,4 +136,5 @@ void QelPrepareMesh(QelErrorCode* error, QelMesh* mesh, int32_t* nameCounter,
     QelErrorCode edgeError;
     QelMeshFlagUVSeamEdges(&edgeError, mesh);
     if (!*error) *error = edgeError;
+    if (*error && !mesh->edgesSupplied) QelMeshReleaseEdges(mesh);
 }

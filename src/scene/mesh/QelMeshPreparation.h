@@ -10,7 +10,7 @@
 // meshes without a name, the other holds the triangles of the last mesh after the call. Indices of
 // faces are brought into range, materials below `materialCount`. `triangulate` turns polygons into
 // triangles, `merge` makes one vertex stream with tangents, `weld` finds positions that coincide.
-// The edges are made in every case, also after an error.
+// Edges are the sign that a mesh is prepared: after an error it has none but those of the host.
 void QelPrepareMesh(QelErrorCode* error, QelMesh* mesh, int32_t* nameCounter,
                     int32_t* triangleCounter, int32_t materialCount, bool triangulate, bool merge,
                     bool weld);

@@ -49,6 +49,37 @@ void Subtract(const double a[3], const double b[3], double out[3]) {
         out[axis] = a[axis] - b[axis];
 }
 
+void Subtract(const float4& a, const float4& b, double out[3]) {
+    for (int axis = 0; axis < 3; ++axis)
+        out[axis] = double(a[axis]) - b[axis];
+}
+
+// In double precision: a light may stand twenty scenes away from the small face that it lights.
+bool IntersectRay(const float4 corners[3], const float4& origin, const float4& direction,
+                  float4* hit) {
+    const double ray[3] = {direction.x, direction.y, direction.z};
+    double a[3], b[3], c[3], cross[3];
+    Subtract(corners[0], origin, a);
+    Subtract(corners[1], origin, b);
+    Subtract(corners[2], origin, c);
+
+    // On which side of each edge the ray passes.
+    const double ab = Dot(ray, QelVectorCrossProductD(a, cross, b));
+    const double bc = Dot(ray, QelVectorCrossProductD(b, cross, c));
+    const double ca = Dot(ray, QelVectorCrossProductD(c, cross, a));
+    const bool isInside = (ab >= 0 && bc >= 0 && ca >= 0) || (ab <= 0 && bc <= 0 && ca <= 0);
+    // Together they are the triangle's area as the ray sees it.
+    const double area = ab + bc + ca;
+    if (!isInside || !(std::fabs(area) > 0)) return false;
+
+    // The hit is the mean of the corners, each with the weight of the opposite side.
+    float4 point(0, 0, 0, 1);
+    for (int axis = 0; axis < 3; ++axis)
+        point[axis] = float(origin[axis] + (bc * a[axis] + ca * b[axis] + ab * c[axis]) / area);
+    *hit = point;
+    return true;
+}
+
 // How much of the view from the origin the triangle covers, as a signed solid angle.
 double SolidAngle(const double a[3], const double b[3], const double c[3]) {
     const double la = std::sqrt(QelVectorLengthSquaredD(a));
@@ -80,15 +111,7 @@ bool QelMeshIntersectRayTriangle(const QelMesh& mesh, int32_t triangle, const Qe
         QelMatrixTransformVec4(matrix, corner, &corners[i]);
     }
 
-    // On which side of each edge the ray passes.
-    const float4 a = corners[0] - origin, b = corners[1] - origin, c = corners[2] - origin;
-    const float ab = Dot3(direction, Cross(a, b));
-    const float bc = Dot3(direction, Cross(b, c));
-    const float ca = Dot3(direction, Cross(c, a));
-    const bool isInside = (ab >= 0 && bc >= 0 && ca >= 0) || (ab <= 0 && bc <= 0 && ca <= 0);
-    if (!isInside) return false;
-    const float4 normal = Cross(corners[1] - corners[0], corners[2] - corners[1]);
-    return QelIntersectRayWithPlane(corners[0], normal, origin, direction, hit, true);
+    return IntersectRay(corners, origin, direction, hit);
 }
 
 bool QelMeshIntersectRayNearest(const QelMesh& mesh, const QelMatrix& matrix, const float4& origin,

@@ -181,7 +181,7 @@ void MergeStreams(QelMesh* mesh) {
 
 } // namespace
 
-void QelMeshUnifyStreams(QelErrorCode* error, QelMesh* mesh) try {
+void QelMeshUnifyStreams(QelErrorCode* error, QelMesh* mesh, QelWinding winding) try {
     *error = QEL_ERROR_NONE;
     if (mesh->meshKind == kQelMeshExtrusion && mesh->extraMeshData) {
         QelMeshSetSingleTriangleFaces(mesh, false); // the host has made triangles of it
@@ -191,7 +191,7 @@ void QelMeshUnifyStreams(QelErrorCode* error, QelMesh* mesh) try {
     const bool hasStreams = mesh->normal || mesh->texture || mesh->attribute;
     if (!hasStreams || !mesh->vertex || !mesh->face || mesh->faces < 1) return;
     MergeStreams(mesh);
-    QelMeshBuildTriangleList(error, mesh);
+    QelMeshBuildTriangleList(error, mesh, winding);
     mesh->streamsUnified = *error == QEL_ERROR_NONE;
 } catch (const qel_exception& exception) {
     *error = exception.code;

@@ -12,6 +12,7 @@
 #include "math/shapes/QelTriangulator.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
+#include "scene/mesh/QelPolygonArea.h"
 
 namespace {
 
@@ -22,34 +23,30 @@ float4 PositionOf(const QelMeshFace& face, const QelVector3* positions, int corn
 
 float4 Normalised(const float4& v) { return v * (1 / std::sqrt(Dot3(v, v))); }
 
-// The normal of the whole polygon, on the side of the stored one. That alone won't do: it comes
-// from the first three corners, and is arbitrary when they lie on one line.
+// A polygon whose parts cancel out has the stored normal.
 float4 PolygonNormal(const QelMeshFace& face, const QelVector3* positions) {
-    constexpr float kOppositeSide = -0.001f; // less is noise: the stored normal tells nothing
-    const float4 stored(face.faceNormal.x, face.faceNormal.y, face.faceNormal.z, 0);
-    const float4 origin = PositionOf(face, positions, 0);
-    float4 sum(0);
-    for (int i = 1; i + 1 < face.numPoints; ++i)
-        sum += Cross(PositionOf(face, positions, i) - origin,
-                     PositionOf(face, positions, i + 1) - origin);
-    if (!(Dot3(sum, sum) > 0)) return stored;
-    const float4 normal = Normalised(sum);
-    return Dot3(normal, stored) < kOppositeSide ? -normal : normal;
+    float4 normal(face.faceNormal.x, face.faceNormal.y, face.faceNormal.z, 0);
+    QelPolygonArea area;
+    for (int i = 0; i < face.numPoints; ++i)
+        area.Add(PositionOf(face, positions, i));
+    area.GetNormal(&normal);
+    return normal;
 }
 
-// From the first corner to the first that is far enough away.
-float4 FirstDirection(const QelMeshFace& face, const QelVector3* positions) {
-    constexpr float kShortestSquared = 1e-12f;
-    float4 side(0);
-    for (int i = 1; i < face.numPoints && !(Dot3(side, side) >= kShortestSquared); ++i)
-        side = PositionOf(face, positions, i) - PositionOf(face, positions, 0);
-    return side;
+// From the first corner to the one that is farthest away.
+float4 LongestSide(const QelMeshFace& face, const QelVector3* positions) {
+    float4 longest(0);
+    for (int i = 1; i < face.numPoints; ++i) {
+        const float4 side = PositionOf(face, positions, i) - PositionOf(face, positions, 0);
+        if (Dot3(side, side) > Dot3(longest, longest)) longest = side;
+    }
+    return longest;
 }
 
-// The corners in the polygon's plane, counter-clockwise about the stored normal.
+// The corners in the polygon's plane, counter-clockwise.
 std::vector<QelPoint2D> Flatten(const QelMeshFace& face, const QelVector3* positions) {
     const float4 normal = PolygonNormal(face, positions);
-    const float4 v = Normalised(Cross(normal, FirstDirection(face, positions)));
+    const float4 v = Normalised(Cross(normal, LongestSide(face, positions)));
     const float4 u = Cross(v, normal);
     std::vector<QelPoint2D> ring(face.numPoints);
     for (int i = 0; i < face.numPoints; ++i) {
@@ -195,10 +192,7 @@ bool QelMeshIsFaceDegenerate(const QelMeshFace& face, QelVector3* positions, flo
         max = Max(max, float4(p.x, p.y, p.z, 0));
     }
     const float4 extent = max - min;
-    if (extent.x < threshold && extent.y < threshold && extent.z < threshold) return true;
-    const float4 closing =
-        PositionOf(face, positions, 0) - PositionOf(face, positions, face.numPoints - 1);
-    return Dot3(closing, closing) < threshold;
+    return extent.x < threshold && extent.y < threshold && extent.z < threshold;
 }
 
 void QelTriangulateFace(QelErrorCode* error, QelMeshFace* face, QelVector3* positions,
@@ -267,7 +261,7 @@ void QelMeshSetSingleTriangleFaces(QelMesh* mesh, bool keep) {
     }
 }
 
-void QelMeshBuildTriangleList(QelErrorCode* error, QelMesh* mesh) {
+void QelMeshBuildTriangleList(QelErrorCode* error, QelMesh* mesh, QelWinding winding) {
     *error = QEL_ERROR_NONE;
     QelRelease(&mesh->triangle);
     mesh->triangles = 0;
@@ -291,7 +285,8 @@ void QelMeshBuildTriangleList(QelErrorCode* error, QelMesh* mesh) {
     uint32_t* list = mesh->triangle;
     for (int32_t i = 0; i < mesh->faces; ++i) {
         const QelMeshFace& face = mesh->face[i];
-        const bool turnRound = QelMeshGetFlippedNormalVertices(*mesh, i) > 2;
+        const bool turnRound = winding == QelWinding::FollowsNormals &&
+                               QelMeshGetFlippedNormalVertices(*mesh, i) > 2;
         for (int32_t triangle = 0; triangle < QelMeshFaceTriangleCount(face); ++triangle) {
             uint32_t corners[3];
             GetTriangle(face, triangle, corners);
@@ -300,6 +295,17 @@ void QelMeshBuildTriangleList(QelErrorCode* error, QelMesh* mesh) {
                 *list++ = face.points[corner];
         }
     }
+}
+
+QelWinding QelMeshGetWinding(const QelMesh& mesh) {
+    if (!mesh.triangle || mesh.triangles != mesh.faces) return QelWinding::FollowsNormals;
+    for (int32_t i = 0; i < mesh.faces; ++i) {
+        const QelMeshFace& face = mesh.face[i];
+        const uint32_t* listed = mesh.triangle + 3 * int64_t(i);
+        if (IsUsable(face) && face.points[0] != face.points[2] && listed[0] == face.points[2])
+            return QelWinding::FollowsNormals;
+    }
+    return QelWinding::FollowsFaces;
 }
 
 int32_t QelMeshGetFlippedNormalVertices(const QelMesh& mesh, int32_t faceIndex,

@@ -6,8 +6,7 @@
 #include "records/QelMesh.h"
 #include "records/engine/QelErrorCode.h"
 
-// Gives a polygon its triangles, counter-clockwise about the stored faceNormal and without new
-// points; notches stay open. A degenerate polygon, or one that can't be triangulated, becomes the
+// Gives a polygon its triangles, which run as its corners do, without new points; notches stay open. A degenerate polygon, or one that can't be triangulated, becomes the
 // triangle of its first corners. Triangles stay as they are. `retry` must be false for each face:
 // it reports that the triangulator failed and that the hull was used; true goes there at once.
 // Error: QEL_ERROR_MEMORY.
@@ -16,8 +15,7 @@ void QelTriangulateFace(QelErrorCode* error, QelMeshFace* face, QelVector3* posi
 // How many triangles of the triangle list belong to the face: 0 for one that can't be drawn.
 int32_t QelMeshFaceTriangleCount(const QelMeshFace& face);
 
-// Whether the face is smaller than the threshold, ends where it starts or has a position that isn't
-// finite. Such a position becomes the origin.
+// Whether the face is smaller than the threshold or has a position that isn't finite. Such a position becomes the origin.
 bool QelMeshIsFaceDegenerate(const QelMeshFace& face, QelVector3* positions, float threshold);
 
 // Replaces every polygon by triangle faces. Faces keep their order. Error: QEL_ERROR_MEMORY, or
@@ -29,9 +27,19 @@ void QelMeshSplitFacesIntoTriangles(QelErrorCode* error, QelMesh* mesh);
 // memory.
 void QelMeshSetSingleTriangleFaces(QelMesh* mesh, bool keep);
 
-// Makes the triangle list from the faces' triangles. A triangle whose vertex normals all point
-// against its face is turned round. Needs one vertex stream. Error: QEL_ERROR_MEMORY.
-void QelMeshBuildTriangleList(QelErrorCode* error, QelMesh* mesh);
+// How the triangles of the triangle list run. Normals that the host supplied know better than the
+// faces where the outside is: a triangle whose vertex normals all point against its face is turned
+// round. Normals that were made from the faces know nothing.
+enum class QelWinding { FollowsNormals, FollowsFaces };
+
+// How the mesh's triangle list was made. Without one, and with one whose faces all agree with the
+// host's normals, either answer gives the same list.
+QelWinding QelMeshGetWinding(const QelMesh& mesh);
+
+// Makes the triangle list from the faces' triangles. Needs one vertex stream. Error:
+// QEL_ERROR_MEMORY.
+void QelMeshBuildTriangleList(QelErrorCode* error, QelMesh* mesh,
+                              QelWinding winding = QelWinding::FollowsNormals);
 
 // How many triangle corners of the face have a vertex normal that points against the face's; adds
 // their vertices to `vertices` when it is given. 0 for a mesh without normals for the face.

@@ -13,6 +13,8 @@ constexpr uint32_t kNoMaterial = 0xFFFFFFFF;
 
 // A flat black that lets everything but the shadows through.
 bool MakeGroundPlaneMaterial(QelScene* scene) {
+    // Faces whose material doesn't exist get the first one, which mustn't be this.
+    if (!QelSceneEnsureMaterial(scene)) return false;
     QelMaterial* material = QelSceneAddMaterial(scene, "Ground Plane Material");
     if (!material) return false;
     material->ambient = material->specular = {1, 1, 1};

@@ -1,9 +1,10 @@
 #include "scene/operations/QelSceneMaterials.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <new>
 #include <numeric>
+#include <set>
+#include <string>
 
 #include "scene/lists/QelExtensionBlocks.h"
 #include "scene/lists/QelRecordList.h"
@@ -83,21 +84,22 @@ void Replace(QelScene* scene, const std::vector<int>& successors) {
     }
 }
 
-// Writes as much of the name as leaves room for the suffix.
-void AppendSuffix(char (&name)[256], const char* suffix) {
-    const size_t length = std::min(strnlen(name, sizeof(name)), sizeof(name) - 1 - strlen(suffix));
-    strcpy(name + length, suffix);
+std::string NameOf(const char (&name)[256]) { return {name, strnlen(name, sizeof(name))}; }
+
+// As much of the name as leaves room for the number.
+std::string Numbered(const std::string& name, int number) {
+    const std::string suffix = ' ' + std::to_string(number);
+    return name.substr(0, kMaterialNameLength - suffix.size()) + suffix;
 }
 
-void Rename(QelMaterial* material, QelScene* scene, int number) {
-    char suffix[16];
-    snprintf(suffix, sizeof(suffix), " %d", number);
+// The animation node with the material's name goes along.
+void Rename(QelMaterial* material, QelScene* scene, const std::string& name) {
     QelAnimation* node = QelFindRecordByName(&scene->animationList, material->name);
-    AppendSuffix(material->name, suffix);
+    strcpy(material->name, name.c_str());
     if (!node) return;
     if (node->secondName[0] && !strncmp(node->secondName, node->name, kQelNameLength))
-        AppendSuffix(node->secondName, suffix);
-    AppendSuffix(node->name, suffix);
+        strcpy(node->secondName, name.c_str());
+    strcpy(node->name, name.c_str());
 }
 
 } // namespace
@@ -110,6 +112,10 @@ QelMaterial* QelSceneAddMaterial(QelScene* scene, const char* name) {
     if (Append(&scene->matPropList, material)) return material;
     QelMemoryFree(material);
     return nullptr;
+}
+
+bool QelSceneEnsureMaterial(QelScene* scene) {
+    return QelSceneGetMaterialCount(*scene) || QelSceneAddMaterial(scene, "__QM_3D_Default");
 }
 
 void QelSceneRemoveMaterialAt(QelScene* scene, int index) {
@@ -184,11 +190,16 @@ void QelMakeMaterialNamesUnique(std::vector<QelMaterial*>* materials, QelScene* 
     std::sort(materials->begin(), materials->end(), [](const QelMaterial* a, const QelMaterial* b) {
         return QelNameLess(a->name, b->name);
     });
+    std::set<std::string> taken;
+    for (const QelMaterial* material : *materials)
+        taken.insert(NameOf(material->name));
     int number = 0;
     for (size_t i = 0; i + 1 < materials->size(); ++i) {
-        QelMaterial* material = (*materials)[i];
-        if (!strncmp(material->name, (*materials)[i + 1]->name, kQelNameLength))
-            Rename(material, scene, number++);
+        const std::string name = NameOf((*materials)[i]->name);
+        if (name != NameOf((*materials)[i + 1]->name)) continue;
+        while (!taken.insert(Numbered(name, number)).second)
+            ++number;
+        Rename((*materials)[i], scene, Numbered(name, number++));
     }
     materials->clear();
 }

@@ -8,6 +8,9 @@
 // The material of that name, made when there is none. Null without memory.
 QelMaterial* QelSceneAddMaterial(QelScene* scene, const char* name);
 
+// Gives a scene without materials a default one, since every face needs one. False without memory.
+bool QelSceneEnsureMaterial(QelScene* scene);
+
 // Release materials with what they own. The faces aren't renumbered: the caller sees to that.
 void QelSceneRemoveMaterialAt(QelScene* scene, int index);
 void QelMaterialListRemoveByName(QelMaterialList* materials, const char* name);

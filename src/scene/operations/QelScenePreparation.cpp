@@ -8,6 +8,7 @@
 
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneQueries.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshCopy.h"
 #include "scene/mesh/QelMeshPreparation.h"
 #include "scene/operations/QelSceneMaterials.h"
@@ -35,15 +36,36 @@ void ClampBoneWeights(QelMesh* mesh) {
     }
 }
 
-void PrepareMeshes(QelErrorCode* error, QelScene* scene, bool triangulate) {
+bool IsPrepared(const QelMesh& mesh) { return mesh.numEdges > 0; }
+
+// Neither an instance nor an empty mesh ever gets edges.
+bool NeedsPreparation(const QelMesh& mesh) {
+    return !IsPrepared(mesh) && mesh.vertex && mesh.vertices > 0;
+}
+
+bool IsPrepared(const QelScene& scene) {
+    bool hasPreparedMesh = false;
+    for (const QelMesh* mesh = scene.meshList; mesh; mesh = mesh->next) {
+        if (NeedsPreparation(*mesh)) return false;
+        hasPreparedMesh |= IsPrepared(*mesh);
+    }
+    return hasPreparedMesh;
+}
+
+// Leaves out the meshes that are prepared, unless all are to be made `anew`.
+void PrepareMeshes(QelErrorCode* error, QelScene* scene, bool triangulate, bool anew) {
     const int materials = QelSceneGetMaterialCount(*scene);
     int32_t nameCounter = 0, triangleCounter = 0;
     uint32_t faces = 0;
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
-        QelPrepareMesh(error, mesh, &nameCounter, &triangleCounter, materials, triangulate, true,
-                       true);
-        if (*error) return;
-        ClampBoneWeights(mesh);
+        if (anew || !IsPrepared(*mesh)) {
+            QelMeshSortFacesByMaterial(mesh);
+            QelPrepareMesh(error, mesh, &nameCounter, &triangleCounter, materials, triangulate,
+                           true, true);
+            if (QelMeshGetPositions(*mesh).empty()) *error = QEL_ERROR_NONE; // others can be drawn
+            if (*error) return;
+            ClampBoneWeights(mesh);
+        }
         faces += uint32_t(mesh->faces);
     }
     scene->totalFaceCount = faces;
@@ -87,16 +109,14 @@ void QelPrepareScene(QelErrorCode* error, QelScene* scene, uint32_t maxLights,
                      uint32_t* switchedOff, bool parameterize, bool triangulate, bool merge) try {
     *error = scene ? QEL_ERROR_NONE : QEL_ERROR_RENDER_ABORTED;
     if (switchedOff) *switchedOff = 0;
-    if (!scene || (scene->meshList && scene->meshList->numEdges > 0)) return;
+    if (!scene || IsPrepared(*scene)) return;
 
     NameCameras(scene);
-    if (!QelSceneGetMaterialCount(*scene) && !QelSceneAddMaterial(scene, "__QM_3D_Default")) {
-        *error = QEL_ERROR_MEMORY;
-        return;
-    }
+    if (!QelSceneEnsureMaterial(scene)) QelThrowMemoryError();
+    const int materials = QelSceneGetMaterialCount(*scene);
     if (merge) QelSceneMergeDuplicateMaterials(scene);
-    QelSceneSortFacesByMaterial(scene);
-    PrepareMeshes(error, scene, triangulate);
+    const bool areRenumbered = QelSceneGetMaterialCount(*scene) != materials;
+    PrepareMeshes(error, scene, triangulate, areRenumbered);
     if (!*error && parameterize) CompleteTextureSpace(error, scene);
     if (*error) return;
     CleanMaterials(scene);

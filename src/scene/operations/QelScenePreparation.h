@@ -5,7 +5,7 @@
 #include "records/QelScene.h"
 #include "records/engine/QelErrorCode.h"
 
-// Does nothing when the first mesh has edges already. Lights beyond the first `maxLights` that are
+// Does nothing when all meshes are prepared. Meshes without positions are left out. Lights beyond the first `maxLights` that are
 // on are switched off and counted in `switchedOff`, which may be null. `parameterize` completes the
 // texture space with its tangents, `triangulate` splits polygons, `merge` unites materials that
 // look the same. Stops at the first error and keeps what was done: QEL_ERROR_RENDER_ABORTED without

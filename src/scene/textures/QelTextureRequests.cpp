@@ -76,20 +76,32 @@ int32_t WantedSize(int64_t size, int32_t largest, int32_t divisor, bool roundToP
     return std::max(int32_t(std::min<int64_t>(size, largest) / divisor), kSmallestTexture);
 }
 
-void ApplyMipLevel(QelDrawBuffer* buffer, int level) {
+// The size of an image at a mip level.
+QelImageSize AtMipLevel(const QelImageSize& size, int level) {
+    return {std::max(Halve(size.height, level), 1), std::max(Halve(size.width, level), 1)};
+}
+
+// The pixels of the level that the painted ones from `begin` to `end` touch.
+void ApplyMipLevel(int32_t* begin, int32_t* end, int32_t sizeOfLevel, int level) {
+    *begin = std::min(Halve(*begin, level), sizeOfLevel - 1);
+    *end = std::min(Halve(*end - 1, level) + 1, sizeOfLevel);
+}
+
+void ApplyMipLevel(QelTextureResponse* response, int level) {
     if (level <= 0) return;
-    buffer->sceneSize.width = std::max(Halve(buffer->sceneSize.width, level), 1);
-    buffer->sceneSize.height = std::max(Halve(buffer->sceneSize.height, level), 1);
-    const int32_t mask = -1 << std::min(level, 30);
-    QelRect& tile = buffer->tileRect;
-    tile = {tile.top & mask, tile.left & mask, tile.bottom & mask, tile.right & mask};
+    QelDrawBuffer& buffer = response->textureBuffer;
+    buffer.sceneSize = AtMipLevel(buffer.sceneSize, level);
+    if (IsWholeImage(buffer.tileRect)) return;
+    const QelImageSize whole = AtMipLevel(response->wholeSize, level);
+    ApplyMipLevel(&buffer.tileRect.top, &buffer.tileRect.bottom, whole.height, level);
+    ApplyMipLevel(&buffer.tileRect.left, &buffer.tileRect.right, whole.width, level);
 }
 
 // Completes the description of the pixels that the host is to deliver.
 void DescribePixels(const QelTextureRequest& request, QelTextureResponse* response) {
     QelDrawBuffer& buffer = response->textureBuffer;
     if (request.expandToFourChannels) response->channelCount = 4;
-    ApplyMipLevel(&buffer, request.mipLevel);
+    ApplyMipLevel(response, request.mipLevel);
     if (!request.keepChannelPositions)
         QelSetChannelPositions(buffer.channelPositions, &response->channelCount, request);
     if (request.forceFullUpdate) {
@@ -160,7 +172,7 @@ void DescribeDelivered(const QelTextureRequest& request, QelTextureResponse* res
 void AskForStrip(QelDrawBuffer* buffer, const QelTextureRequest& request,
                  const QelTextureResponse& response) {
     if (!IsWholeImage(buffer->tileRect)) return;
-    const QelImageSize whole = response.wholeSize;
+    const QelImageSize whole = AtMipLevel(response.wholeSize, request.mipLevel);
     const int32_t strips = StripCount(request.horizontalSubRects);
     const auto edge = [&](int64_t strip) {
         return int32_t(QelRound(float(whole.width * strip) / float(strips)));
@@ -170,12 +182,12 @@ void AskForStrip(QelDrawBuffer* buffer, const QelTextureRequest& request,
     const int64_t width = int64_t(buffer->tileRect.right) - buffer->tileRect.left;
     buffer->rowBytes = RowBytes(*buffer, -width, response.channelCount);
     const float scale = float(buffer->sceneSize.width) / float(response.stripSize.width);
-    buffer->sceneSize.width = int32_t(QelRound(float(whole.width) * scale));
+    buffer->sceneSize.width = int32_t(QelRound(float(response.wholeSize.width) * scale));
 }
 
 void AskForRectangle(QelDrawBuffer* buffer, const QelTextureRequest& request,
                      const QelTextureResponse& response) {
-    const QelImageSize whole = response.wholeSize;
+    const QelImageSize whole = AtMipLevel(response.wholeSize, request.mipLevel);
     int32_t top = PixelAt(whole.height, request.vRange[0]);
     int32_t bottom = PixelAt(whole.height, request.vRange[1]);
     if (request.flippedV && bottom < top) std::swap(top, bottom);
@@ -187,11 +199,7 @@ void AskForRectangle(QelDrawBuffer* buffer, const QelTextureRequest& request,
     buffer->tileRect = {top, left, bottom, right};
     const int64_t width = right - left;
     buffer->rowBytes = RowBytes(*buffer, request.flippedV ? width : -width, response.channelCount);
-    const auto atMipLevel = [&](int32_t size) {
-        const int32_t halved = Halve(size, request.mipLevel);
-        return halved > 0 ? halved : 2;
-    };
-    buffer->sceneSize = {atMipLevel(whole.height), atMipLevel(whole.width)};
+    buffer->sceneSize = whole;
 }
 
 } // namespace

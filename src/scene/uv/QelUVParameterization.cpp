@@ -215,7 +215,7 @@ void QelSceneCompleteTextureSpace(QelErrorCode* error, QelScene* scene) {
     for (QelMesh* mesh = scene->meshList; mesh && !*error; mesh = mesh->next) {
         if (mesh->vertices < 1 || mesh->faces < 1) continue;
         if (!mesh->streamsUnified) {
-            QelMeshUnifyStreams(error, mesh);
+            QelMeshUnifyStreams(error, mesh, QelMeshGetWinding(*mesh));
             if (!*error) QelMeshFlagUVSeamEdges(error, mesh);
         }
         if (!*error) QelMeshComputeTangents(error, mesh, true);

@@ -1,0 +1,51 @@
+#include "math/shapes/QelPlane.h"
+
+#include "base/QelAssert.h"
+#include "math/QelSSEVector.h"
+#include "math/QelVectorDouble.h"
+
+std::optional<float4> PlaneThrough(const float4& p0, const float4& p1, const float4& p2) {
+    const QelDouble3 a(p0.x, p0.y, p0.z), b(p1.x, p1.y, p1.z), c(p2.x, p2.y, p2.z);
+    const QelDouble3 normal = Cross(b - a, c - a);
+    const double length = Length(normal);
+    if (!(length > 0)) return std::nullopt;
+    const QelDouble3 unit = normal / length;
+    return float4(static_cast<float>(unit.x), static_cast<float>(unit.y),
+                  static_cast<float>(unit.z), static_cast<float>(-Dot(unit, a)));
+}
+
+float4 PlaneAt(const float4& point, const float4& normal) {
+    float4 plane = Normalized(NormalOf(normal));
+    plane.w = -Dot3(plane, point);
+    return plane;
+}
+
+std::optional<float4> PointOn(const float4& plane) {
+    const float squaredLength = Dot3(plane, plane);
+    if (!(squaredLength >= kQelShortestSquaredLength)) return std::nullopt;
+    const float4 point = plane * (-plane.w / squaredLength); // the one next to the origin
+    return float4(point.x, point.y, point.z, 1);
+}
+
+float4 MirroredAt(const float4& plane, const float4& point) {
+    return point - NormalOf(plane) * (2 * DistanceFrom(plane, point));
+}
+
+std::optional<float4> IntersectSegmentWithPlane(const float4& start, const float4& end,
+                                                const float4& plane) {
+    const std::optional<float> t = IntersectRayWithPlane(start, end - start, plane);
+    if (!t || !(*t >= 0 && *t <= 1)) return std::nullopt;
+    return start + (end - start) * *t;
+}
+
+std::optional<float4> IntersectSegments2D(const float4 a[2], const float4 b[2]) {
+    constexpr float kParallel = 1e-25f;
+    const float4 alongA = a[1] - a[0], alongB = b[1] - b[0], between = a[0] - b[0];
+    const float determinant = alongB.x * alongA.y - alongB.y * alongA.x;
+    if (!(std::fabs(determinant) >= kParallel)) return std::nullopt;
+
+    const float onB = (between.x * alongA.y - between.y * alongA.x) / determinant;
+    const float onA = (between.x * alongB.y - between.y * alongB.x) / determinant;
+    if (!(onA >= 0 && onA <= 1 && onB >= 0 && onB <= 1)) return std::nullopt;
+    return float4(a[0].x + onA * alongA.x, a[0].y + onA * alongA.y, 0, 1);
+}

@@ -1,0 +1,42 @@
+// Planes, and where lines meet them and each other. A plane is (a, b, c, d) with
+// a x + b y + c z + d = 0 for its points, and a unit normal (a, b, c). Points have w = 1.
+#pragma once
+
+#include <cmath>
+#include <optional>
+
+#include "math/float4.h"
+
+inline float4 NormalOf(const float4& plane) { return float4(plane.x, plane.y, plane.z, 0); }
+
+// Positive on the side that the normal points to.
+inline float DistanceFrom(const float4& plane, const float4& point) { return Dot4(plane, point); }
+
+// The corners run counter-clockwise seen from where the normal points to. None for points on one
+// line.
+std::optional<float4> PlaneThrough(const float4& p0, const float4& p1, const float4& p2);
+
+// A normal without direction gives the zero plane.
+float4 PlaneAt(const float4& point, const float4& normal);
+
+// Some point of the plane. None when it has no normal.
+std::optional<float4> PointOn(const float4& plane);
+
+float4 MirroredAt(const float4& plane, const float4& point);
+
+// Where the plane is met: at origin + t * direction, so t is negative behind the origin. None when
+// they run in parallel.
+inline std::optional<float> IntersectRayWithPlane(const float4& origin, const float4& direction,
+                                                  const float4& plane) {
+    constexpr float kParallel = 1e-12f;
+    const float approach = Dot3(direction, plane);
+    if (!(std::fabs(approach) > kParallel)) return std::nullopt;
+    return -Dot4(plane, origin) / approach;
+}
+
+// The ends belong to the segment.
+std::optional<float4> IntersectSegmentWithPlane(const float4& start, const float4& end,
+                                                const float4& plane);
+
+// On x and y only, with z = 0.
+std::optional<float4> IntersectSegments2D(const float4 a[2], const float4 b[2]);
