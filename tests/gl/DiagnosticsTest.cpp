@@ -1,4 +1,4 @@
-#include "gl/QelGLDiagnostics.h"
+#include "gl/context/QelGLDiagnostics.h"
 
 #include <GL/gl.h>
 #include <gtest/gtest.h>

@@ -6,6 +6,9 @@
 // Set while OpenGL could not be initialised. Its errors mean nothing then, and no check reads them.
 extern bool QelGLInitFailed;
 
+// What the driver's documentation calls an error.
+const char* QelGLErrorText(unsigned error);
+
 // To be called after OpenGL calls. Logs the oldest pending error with the caller's place and goes
 // on; errors behind it show up at the next checkpoint.
 void QelGLErrorCheckpoint(std::source_location where = std::source_location::current());

@@ -1,0 +1,171 @@
+#include "gl/shaders/QelGLSL.h"
+
+#include <GL/glew.h>
+
+#include <fstream>
+#include <string>
+
+#include "base/QelAssert.h"
+#include "base/QelLog.h"
+#include "base/QelPaths.h"
+#include "gl/context/QelGLDiagnostics.h"
+#include "gl/context/QelGLNoObject.h"
+#include "records/engine/QelMarkerFiles.h"
+
+namespace {
+
+constexpr char kReportLine[] = "\n-------------------------------\n";
+
+// The texts of one program and what became of it, as files for whoever looks into a failure. They
+// are written before each step, since a driver may crash in it.
+class ProgramFiles {
+public:
+    explicit ProgramFiles(int number)
+        : fWanted(QelMagicFileExists(kMarkerSaveLog)),
+          fVertex(Path("glsl_vertex_bad_shader_", number)),
+          fFragment(Path("glsl_fragment_bad_shader_", number)),
+          fReport(Path("glsl_error_report_", number)) {}
+
+    void WriteSources(const char* vertex, const char* fragment) const {
+        Write(fVertex, vertex);
+        Write(fFragment, fragment);
+    }
+    void WriteReport(const std::string& text) const { Write(fReport, text); }
+    void Delete() const {
+        if (!fWanted) return;
+        for (const std::string& path : {fVertex, fFragment, fReport})
+            QelDeleteFileUTF8(path.c_str());
+    }
+
+private:
+    static std::string Path(const char* name, int number) {
+        char path[kQelPathCapacity];
+        QelDocumentsFilePath(path, (name + std::to_string(number) + ".txt").c_str(), sizeof(path));
+        return path;
+    }
+    void Write(const std::string& path, const std::string& text) const {
+        if (fWanted) std::ofstream(path) << text;
+    }
+
+    const bool fWanted;
+    const std::string fVertex, fFragment, fReport;
+};
+
+// The driver's remarks; `success` in place of those that only say that there are none.
+std::string ReadInfoLog(GLuint object, PFNGLGETSHADERIVPROC getValue,
+                        PFNGLGETSHADERINFOLOGPROC getLog, const char* success) {
+    GLint length = 0;
+    getValue(object, GL_INFO_LOG_LENGTH, &length);
+    if (length < 2) return {};
+    std::string text(static_cast<size_t>(length), '\0');
+    getLog(object, length, &length, text.data());
+    text.resize(static_cast<size_t>(length));
+    return text.find("No errors") == std::string::npos ? text : success;
+}
+
+GLuint Compile(GLenum type, const char* source, std::string* report) {
+    const GLuint shader = glCreateShader(type);
+    if (shader == 0) {
+        QelLogPrint("Error: glCreateShader() failed!");
+        return kQelGLNoObject;
+    }
+    glShaderSource(shader, 1, &source, nullptr);
+    glCompileShader(shader);
+
+    GLint compiled = GL_FALSE;
+    glGetShaderiv(shader, GL_COMPILE_STATUS, &compiled);
+    const std::string log =
+        ReadInfoLog(shader, glGetShaderiv, glGetShaderInfoLog, "Compilation OK!");
+    QelLogPrint("Shader COMPILE Info Log: \n%s\n", log.c_str());
+    QelLogPrint("Shader COMPILE Info Log: END\n");
+    *report += "COMPILE LOG:\n" + log + kReportLine;
+    if (compiled) return shader;
+    glDeleteShader(shader);
+    return kQelGLNoObject;
+}
+
+GLuint Link(GLuint vertexShader, GLuint fragmentShader, std::string* report) {
+    const GLuint program = glCreateProgram();
+    QelLogPrint("GLSL Program created: id %d\n", static_cast<int>(program));
+    glAttachShader(program, vertexShader);
+    glAttachShader(program, fragmentShader);
+    glLinkProgram(program);
+    QelGLErrorCheckpoint();
+
+    GLint linked = GL_FALSE;
+    glGetProgramiv(program, GL_LINK_STATUS, &linked);
+    const std::string log = ReadInfoLog(program, glGetProgramiv, glGetProgramInfoLog, "Link OK!");
+    QelLogPrint("--- GLSL Program LINK log:\n%s\n--- GLSL Program LINK REPORT END\n", log.c_str());
+    *report += (log.empty() ? "NO LINK LOG:\n" : "LINK LOG:\n" + log) + kReportLine;
+    if (linked) {
+        QelLogPrint("+++ GLSL Program LINK SUCCESS!! \n");
+        return program;
+    }
+    QEL_ASSERT(linked, "GLSL link failed!");
+    glDeleteProgram(program);
+    return 0;
+}
+
+// Takes the steps one after the other. Answers 0, with the last line of the report, at the first
+// that fails.
+GLuint Build(const char* vertexSource, const char* fragmentSource, const ProgramFiles& files,
+             std::string* report) {
+    QelLogPrint("...Compiling vertex GLSL shader...\n");
+    files.WriteReport("Crashed During Vertex Compilation");
+    const GLuint vertex = Compile(GL_VERTEX_SHADER, vertexSource, report);
+    if (vertex == kQelGLNoObject) {
+        *report += "ERROR: Vertex compilation failed, bad GLSL program.";
+        return 0;
+    }
+    QelLogPrint("...Compiling fragment GLSL shader...\n");
+    files.WriteReport("Crashed During Fragment Compilation");
+    const GLuint fragment = Compile(GL_FRAGMENT_SHADER, fragmentSource, report);
+    if (fragment == kQelGLNoObject) {
+        glDeleteShader(vertex);
+        *report += "ERROR: Fragment compilation failed, bad GLSL program.";
+        return 0;
+    }
+    QelLogPrint("...Linking GLSL shaders into a program...\n");
+    files.WriteReport("Crashed During Linking.");
+    const GLuint program = Link(vertex, fragment, report);
+    // The program keeps them for as long as it needs them.
+    glDeleteShader(vertex);
+    glDeleteShader(fragment);
+    if (program == 0) *report += "ERROR: Link Failed.";
+    return program;
+}
+
+} // namespace
+
+uint32_t QelGLSLCompileShader(uint32_t type, const char* source) {
+    std::string report;
+    return Compile(type, source, &report);
+}
+
+uint32_t QelGLSLLinkProgram(uint32_t vertexShader, uint32_t fragmentShader) {
+    std::string report;
+    return Link(vertexShader, fragmentShader, &report);
+}
+
+uint32_t QelGLSLCreateProgram(const char* vertexSource, const char* fragmentSource) {
+    static int gPrograms = 0; // on the host's calling thread, as all OpenGL
+    const ProgramFiles files(++gPrograms);
+    files.WriteSources(vertexSource, fragmentSource);
+
+    std::string report;
+    const GLuint program = Build(vertexSource, fragmentSource, files, &report);
+    if (program == 0) {
+        QelLogPrint("%s\n", report.c_str());
+        files.WriteReport(report);
+        return kQelGLNoObject;
+    }
+    QelLogPrint("...All good, returned new GLSL program ID of %d...\n", static_cast<int>(program));
+    files.Delete();
+    return program;
+}
+
+void QelGLSLDeleteProgram(uint32_t* program) {
+    if (*program == kQelGLNoObject) return;
+    glDeleteProgram(*program);
+    *program = kQelGLNoObject;
+}
