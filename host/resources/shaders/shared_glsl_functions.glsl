@@ -1,0 +1,2 @@
+#include "glsl_dialect.inc"
+#include "material.inc"

@@ -1,0 +1,7 @@
+#pragma once
+
+#include <string>
+
+// Logs why an entry of a Cg text doesn't compile. With logging switched on, the text and the report
+// also go to a numbered file in the Documents folder.
+void QelReportCgError(const std::string& text, const char* entry, const std::string& listing);

@@ -1,0 +1,28 @@
+#include "gl/shaders/QelShaderText.h"
+
+#include "base/QelAssert.h"
+#include "base/QelLog.h"
+
+std::optional<std::string> QelLoadShaderText(QelShaderProviderCallback provider, const char* name) {
+    constexpr uint32_t kCapacity = 65536;
+    if (!provider) {
+        QelLogPrint("ERROR (CRITICAL): Uninitialized Shader Provider Callback!\n");
+        return std::nullopt;
+    }
+    QelLogPrint("Reloading Shader code from QUILLMERE (resource '%s')\n", name);
+    std::string text(kCapacity, '\0');
+    const int error = provider(name, text.data(), kCapacity);
+    const size_t length = text.find('\0');
+    if (error != 0) {
+        QelLogPrint("!!!!!!!! ERROR while reading file '%s', error code %d, shader creation "
+                    "failed!\n",
+                    name, error);
+        return std::nullopt;
+    }
+    if (length == std::string::npos) {
+        QelLogPrint("!!!!!!!! ERROR while reading file '%s', the text has no end\n", name);
+        return std::nullopt;
+    }
+    text.resize(length);
+    return text;
+}

@@ -1,0 +1,10 @@
+// Shader texts that the host serves by name.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "records/QelHostFunctions.h"
+
+// Nothing, and a line in the log, when the host has no such text or an endless one.
+std::optional<std::string> QelLoadShaderText(QelShaderProviderCallback provider, const char* name);

@@ -1,0 +1,466 @@
+#include "gl/surface/QelCgSurfaceShader.h"
+
+#include <GL/glew.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/QelAssert.h"
+#include "base/QelLog.h"
+#include "gl/context/QelGLDiagnostics.h"
+#include "math/QelScalar.h"
+#include "scene/material/QelMaterials.h"
+
+enum class QelCgSurfaceShader::Name {
+    kModelViewProj,
+    kModelView,
+    kModelViewIT,
+    kModelViewCamera,
+    kNormalMultiplier,
+    kScreenSize,
+    kPaintTextureSize,
+    kFragmentModelViewCamera,
+    kFragmentModelViewIT,
+    kFragmentModelViewInverted,
+    kInverseMVP,
+    kWorldToUV,
+    kEyeToWorld,
+    kEyeToUnitBox,
+    kBoxDiagonal,
+    kClippingPlane,
+    kMirrorClippingPlane,
+    kForceFlatShading,
+    kAmbient,
+    kDiffuse,
+    kSpecular,
+    kEmission,
+    kOwnLight,
+    kLightingEffects,
+    kShininess,
+    kReflectivity,
+    kOpacity,
+    kIor,
+    kRoughness,
+    kRefractionFlag,
+    kGlobalAmbient,
+    kShadowMap,
+    kShadowLookupBudget,
+    kShadowMapTexel,
+    kShadowNoise,
+    kShadowOpacity,
+    kReflectionTransform,
+    kRefractionTransform,
+    kIrradianceTransform,
+    kIrradianceRed,
+    kIrradianceGreen,
+    kIrradianceBlue,
+    kEnvironmentColor,
+    kUnscaledLightColor,
+    kBlurredEnvironment,
+    kBumpTexel,
+    kBumpStrength,
+    kPrintedBump,
+    kBumpPreview,
+    kVolumeNoise,
+    kVolumeNoiseParameters,
+    kTextureSize,
+    kMirrorColor,
+    kMirrorImage,
+    kMirrorDepth,
+    kMirrorTransform,
+    kGroundPlane,
+    kMirrorSize,
+    kCount
+};
+
+namespace {
+
+struct ParameterName {
+    QelCgStage stage;
+    const char* name;
+};
+
+constexpr auto kVertex = QelCgStage::kVertex, kFragment = QelCgStage::kFragment;
+
+// In the order of the enumeration.
+constexpr ParameterName kNames[] = {
+    {kVertex, "modelViewProj"},
+    {kVertex, "modelView"},
+    {kVertex, "modelViewIT"},
+    {kVertex, "modelViewCamera"},
+    {kVertex, "normalMultiplier"},
+    {kVertex, "uivScreenSize"},
+    {kVertex, "uivTextureSize"},
+    {kFragment, "fmodelViewCamera"},
+    {kFragment, "fmodelViewIT"},
+    {kFragment, "fmodelViewInverted"},
+    {kFragment, "inverseMVPMatrix"},
+    {kFragment, "worldToUV"},
+    {kFragment, "iEyeToWorldMatrix"},
+    {kFragment, "iEyeToNormalizedBBOXMatrix"},
+    {kFragment, "gBBOXDiagonal"},
+    {kFragment, "clippingPlane"},
+    {kFragment, "extraReflectionClippingPlane"},
+    {kFragment, "qel_force_flat_shading"},
+    {kFragment, "material.Ka"},
+    {kFragment, "material.Kd"},
+    {kFragment, "material.Ks"},
+    {kFragment, "material.Ke"},
+    {kFragment, "material.selfillum"},
+    {kFragment, "material.le_params"},
+    {kFragment, "material.shininess"},
+    {kFragment, "material.reflectivity"},
+    {kFragment, "material.opacity"},
+    {kFragment, "material.ior"},
+    {kFragment, "roughness"},
+    {kFragment, "refraction_flag"},
+    {kFragment, "iGlobalAmbientColor"},
+    {kFragment, "gShadowMap"},
+    {kFragment, "gShadowLookupBudget"},
+    {kFragment, "gShadowMapTextureNormalizers"},
+    {kFragment, "noiseTexture"},
+    {kFragment, "meshShadowOpacity"},
+    {kFragment, "reflectionTransformationMatrix"},
+    {kFragment, "refractionTransformationMatrix"},
+    {kFragment, "sphericalHarmonicsTransformationMatrix"},
+    {kFragment, "sphericalHarmonicMatrixRed"},
+    {kFragment, "sphericalHarmonicMatrixGreen"},
+    {kFragment, "sphericalHarmonicMatrixBlue"},
+    {kFragment, "environmentColor"},
+    {kFragment, "unscaledIBLColor"},
+    {kFragment, "discreteShininess3DTex"},
+    {kFragment, "bumpTextureNormalizer"},
+    {kFragment, "bumpStrength"},
+    {kFragment, "qel_bump_2_params"},
+    {kFragment, "bumpNormalPreviewFlags"},
+    {kFragment, "volumeNoiseTexture"},
+    {kFragment, "volumeNoiseBumpParams"},
+    {kFragment, "textureSize"},
+    {kFragment, "reflectionColorOpacity"},
+    {kFragment, "reflectionTexture"},
+    {kFragment, "reflectionDepthTexture"},
+    {kFragment, "objectUVtoReflectionUV"},
+    {kFragment, "groundPlaneWorldEquation"},
+    {kFragment, "reflectionBufferDimensions"},
+};
+
+// The images of a material that programs read. Other slots have no name in a program.
+struct MapName {
+    QelMapType slot;
+    const char* name;
+};
+constexpr MapName kMapNames[] = {
+    {QelDiffuseMap, "diffuse_texture"},
+    {QelSphereEnvironmentMap, "environment_texture"},
+    {QelBumpMap, "bump_gradient_texture"},
+    {QelSpecularColorMap, "specular_intensity_texture"},
+    {QelOpacityMap, "object_opacity_texture"},
+    {QelSpecularExponentMap, "specular_exponent_texture"},
+    {QelSelfIlluminationMap, "self_illumination_texture"},
+    {QelReflectivityMap, "reflectivity_texture"},
+    {QelNormalMap, "normal_map_texture"},
+    {QelRoughnessMap, "roughness_texture"},
+};
+
+QelSSEMatrix inverse(const QelSSEMatrix& m) {
+    QelSSEMatrix result;
+    if (QelSSEMatrixInvert(m, &result, 0)) return result;
+    QEL_ASSERT(false, "Cannot invert matrix!");
+    return QelSSEMatrix::Identity();
+}
+
+QelSSEMatrix transposed(QelSSEMatrix m) {
+    _MM_TRANSPOSE4_PS(reinterpret_cast<__m128&>(m.columns[0]),
+                      reinterpret_cast<__m128&>(m.columns[1]),
+                      reinterpret_cast<__m128&>(m.columns[2]),
+                      reinterpret_cast<__m128&>(m.columns[3]));
+    return m;
+}
+
+float4 grey(const float4& color) {
+    const float brightest = std::max({color.x, color.y, color.z});
+    return {brightest, brightest, brightest, color.w};
+}
+
+std::string indexed(const char* name, int index) {
+    return std::string(name).append("[").append(std::to_string(index)).append("]");
+}
+
+float4 withAlpha(const QelVector3& color, float alpha) { return {color.x, color.y, color.z, alpha}; }
+
+QelShaderSource sourceFor(const QelShaderKey& key, bool useCg) {
+    constexpr const char* kSurfaces = "surface_shaders.cg";
+    const std::string defines = QelShaderDefines(key);
+    switch (key.program) {
+    case QelSurfaceProgram::kShadowCaster:
+        return {kSurfaces, "vertMain", "shadowCasterMain", defines};
+    case QelSurfaceProgram::kPaintMask:
+        return {"uv_shaders.cg", "paintMaskVertex", "paintMaskFrag", defines};
+    case QelSurfaceProgram::kUnlit: return {kSurfaces, "vertMain", "fragMainUnlit", defines};
+    case QelSurfaceProgram::kLit: break;
+    }
+    if (useCg) return {kSurfaces, "vertMain", "fragMain", defines};
+    return {nullptr, "surface_shader_vertex.glsl", "surface_shader_fragment.glsl", defines};
+}
+
+// How many texels each light may read, so that all of them together stay affordable.
+float shadowLookupBudget(const QelGLLightShadowMap& map) {
+    constexpr int kForAll = 1024, kFewest = 16;
+    constexpr uint32_t kBest = 5;
+    if (map.mapCount == 0) return 256;
+    const int wanted =
+        map.quality >= 1 && map.quality <= kBest ? kFewest << (map.quality - 1) : kFewest;
+    return static_cast<float>(std::min(wanted, kForAll / static_cast<int>(map.mapCount)));
+}
+
+} // namespace
+
+std::unique_ptr<QelCgSurfaceShader> QelCgSurfaceShader::Generate(QelShaderProviderCallback provider,
+                                                                 const QelShaderKey& key,
+                                                                 bool useCg) {
+    const QelShaderSource source = sourceFor(key, useCg);
+    QelLogPrint("Shader generation. Defines\n%s\n", source.defines.c_str());
+    std::unique_ptr<QelCgShader> program = QelCgShader::Load(provider, source);
+    if (!program) return nullptr;
+    return std::make_unique<QelCgSurfaceShader>(std::move(program), key);
+}
+
+QelCgSurfaceShader::QelCgSurfaceShader(std::unique_ptr<QelCgShader> program,
+                                       const QelShaderKey& key)
+    : fProgram(std::move(program)), fKey(key) {
+    static_assert(std::size(kNames) == static_cast<size_t>(Name::kCount));
+    for (const auto& [stage, name] : kNames)
+        fParameters.push_back(fProgram->Find(stage, name));
+    for (const auto& [slot, name] : kMapNames) {
+        const std::string sampler = name;
+        fMaps[slot] = {fProgram->Find(kFragment, sampler),
+                       fProgram->Find(kFragment, sampler + "_matrix"),
+                       fProgram->Find(kFragment, sampler + "_range")};
+    }
+    for (int i = 0; i < key.lights.infinite; ++i)
+        fInfiniteLights.push_back(FindLight("infiniteLights", i, 1));
+    for (int i = 0; i < key.lights.spot; ++i)
+        fSpotLights.push_back(FindLight("spotLights", i, 1));
+    for (int i = 0; i < key.lights.point; ++i)
+        fPointLights.push_back(FindLight("pointLights", i, 6));
+}
+
+QelCgSurfaceShader::LightParameters QelCgSurfaceShader::FindLight(const char* kind, int index,
+                                                                  int faceCount) const {
+    const std::string light = indexed(kind, index) + ".";
+    const auto find = [&](const char* name) { return fProgram->Find(kFragment, light + name); };
+    LightParameters parameters = {find("position"),    find("diffuse"),   find("specular"),
+                                  find("direction"),   find("angle_cos"), find("attenuation"),
+                                  find("shadowFactor"), {}};
+    for (int face = 0; face < faceCount; ++face) {
+        const auto findFace = [&](const char* name) {
+            return find(faceCount > 1 ? indexed(name, face).c_str() : name);
+        };
+        parameters.faces.push_back(
+            {findFace("worldToShadowMapMatrix"), findFace("shadowMapToWorldMatrix"),
+             findFace("localShadowBufferToGlobalShadowBufferUVTransformationMatrix"),
+             findFace("uvLocalShadowBoundaries")});
+    }
+    return parameters;
+}
+
+void QelCgSurfaceShader::SetTransforms(const QelSurfaceTransforms& transforms) {
+    const QelSSEMatrix modelViewProj = transforms.projection * transforms.modelView;
+    const QelSSEMatrix fromEye = inverse(transforms.modelView);
+    const float side = transforms.flipNormals ? -1.0f : 1.0f;
+    Set(Name::kModelViewProj, modelViewProj);
+    Set(Name::kModelView, transforms.modelView);
+    Set(Name::kModelViewIT, transposed(fromEye));
+    Set(Name::kNormalMultiplier, side, side, side);
+    Set(Name::kFragmentModelViewIT, transposed(fromEye));
+    Set(Name::kFragmentModelViewInverted, fromEye);
+    if (Get(Name::kInverseMVP)) Set(Name::kInverseMVP, inverse(modelViewProj));
+}
+
+void QelCgSurfaceShader::SetView(const QelSurfaceView& view) {
+    const QelSSEMatrix eyeToWorld = inverse(view.worldToEye);
+    Set(Name::kModelViewCamera, view.worldToEye);
+    Set(Name::kFragmentModelViewCamera, view.worldToEye);
+    Set(Name::kEyeToWorld, eyeToWorld);
+    Set(Name::kEyeToUnitBox, view.worldToUnitBox * eyeToWorld);
+    Set(Name::kWorldToUV, view.worldToUV);
+    Set(Name::kBoxDiagonal, view.sceneDiagonal);
+    Set(Name::kClippingPlane, view.clipPlane);
+    Set(Name::kMirrorClippingPlane, view.mirrorPlane);
+    Set(Name::kForceFlatShading, view.flatShading ? 1.0f : 0.0f, view.orthographic ? 1.0f : 0.0f);
+}
+
+void QelCgSurfaceShader::SetMaterial(const QelMaterial& material, const QelMaterialLook& look) {
+    const float opacity = 1 - material.transparency;
+    const auto color = [&](const QelVector3& c) {
+        const float4 own = withAlpha(c, opacity);
+        return look.monochrome ? grey(own) : own;
+    };
+    // The sliders' defaults, 100, 100, 0 and 1400, change nothing.
+    const float* sliders = material.leParams;
+    const float exposure = look.lightingEffects ? sliders[0] / 100 : 1;
+    const QelVector3& ambient = material.ambient;
+    const QelVector3& light = look.ambientLight;
+
+    Set(Name::kDiffuse, color(material.diffuse));
+    Set(Name::kAmbient, 0.0f, 0.0f, 0.0f, opacity);
+    Set(Name::kEmission, color({ambient.x * exposure * light.x, ambient.y * exposure * light.y,
+                                ambient.z * exposure * light.z}));
+    float4 ownLight = color(material.emissive);
+    ownLight.w = look.noHighlights ? 2.0f : look.noOwnLight ? 0.0f : 1.0f;
+    Set(Name::kOwnLight, ownLight);
+    Set(Name::kSpecular, color(look.noHighlights ? QelVector3{0, 0, 0} : material.specular));
+    Set(Name::kShininess, QelShininessToSpecularExponent(material.shininess));
+    Set(Name::kReflectivity, material.reflection);
+    Set(Name::kOpacity, opacity);
+    Set(Name::kIor, material.ior);
+    Set(Name::kRoughness, QelRemapRoughnessStrength(material.roughness), 0.0f, 0.0f, 0.0f);
+    if (look.lightingEffects)
+        Set(Name::kLightingEffects, exposure, (sliders[1] + 100) / 200, (sliders[2] + 100) / 100,
+            (sliders[3] + 100) / 200 * 0.13333334f);
+    else
+        Set(Name::kLightingEffects, 1.0f, 1.0f, 1.0f, 1.0f);
+    Set(Name::kRefractionFlag, 0.0f, look.refraction[0], look.refraction[1], look.refraction[2]);
+}
+
+void QelCgSurfaceShader::SetLights(std::span<const QelGLCachedLight> lights,
+                                   const QelLightingLook& look) {
+    const QelVector3 scene = lights.empty() ? QelVector3{0, 0, 0} : lights.front().ambient;
+    Set(Name::kGlobalAmbient, scene.x * look.ambient.x, scene.y * look.ambient.y,
+        scene.z * look.ambient.z, look.skyIntensity);
+
+    // A light that came after the program was compiled has no place in it.
+    size_t infinite = 0, spot = 0, point = 0;
+    const auto setNext = [&](const std::vector<LightParameters>& places, size_t* next,
+                             const QelGLCachedLight& light) {
+        if (*next < places.size()) SetLight(places[(*next)++], light, look);
+    };
+    for (const QelGLCachedLight& light : lights) {
+        if (light.light.type == kQelLightInfinite) setNext(fInfiniteLights, &infinite, light);
+        if (light.light.type == kQelLightSpot) setNext(fSpotLights, &spot, light);
+        if (light.light.type == kQelLightPoint) setNext(fPointLights, &point, light);
+    }
+
+    const auto withMap = std::ranges::find_if(lights, [](const QelGLCachedLight& light) {
+        return light.shadowMap.atlas != kQelGLNoObject;
+    });
+    if (withMap != lights.end()) SetShadowAtlas(withMap->shadowMap);
+    fProgram->SetTexture(Get(Name::kShadowNoise), look.shadowNoise);
+    QelGLErrorCheckpoint();
+}
+
+void QelCgSurfaceShader::SetLight(const LightParameters& parameters, const QelGLCachedLight& light,
+                                  const QelLightingLook& look) {
+    const QelSSEMatrix mirror = look.mirror.value_or(QelSSEMatrix::Identity());
+    const float4 color = look.monochrome ? grey(light.color) : light.color;
+    const QelGLLightShadowMap& map = light.shadowMap;
+    const bool isInfinite = light.light.type == kQelLightInfinite;
+    const float softness = light.light.softness;
+    const float reach = isInfinite ? map.filterRadius[0] : softness / 50 * light.sceneDiagonal;
+    const bool isShadowed = look.receivesShadows && map.atlas != kQelGLNoObject &&
+                            QelLightCastsShadows(light.light);
+
+    fProgram->Set(parameters.position, mirror * light.position);
+    fProgram->Set(parameters.diffuse, color);
+    fProgram->Set(parameters.specular, color);
+    fProgram->Set(parameters.direction, mirror * light.target);
+    fProgram->Set(parameters.cone, light.cone);
+    fProgram->Set(parameters.attenuation, light.attenuation);
+    fProgram->Set(parameters.shadowFactor, map.tileFraction, softness / 10, reach,
+                  isShadowed ? 1.0f : 0.0f);
+    for (size_t face = 0; face < parameters.faces.size(); ++face) {
+        fProgram->Set(parameters.faces[face].worldToMap, map.faces[face].worldToMap);
+        fProgram->Set(parameters.faces[face].mapToWorld, map.faces[face].mapToWorld);
+        fProgram->Set(parameters.faces[face].mapToAtlas, map.faces[face].mapToAtlas);
+        fProgram->Set(parameters.faces[face].bounds, map.faces[face].bounds);
+    }
+}
+
+void QelCgSurfaceShader::SetShadowAtlas(const QelGLLightShadowMap& map) {
+    Set(Name::kShadowLookupBudget, shadowLookupBudget(map));
+    const bool hasSize = map.width > 0 && map.height > 0;
+    QEL_ASSERT(hasSize, "Bad shadow buffer dimensions in shader parameterization!");
+    Set(Name::kShadowMapTexel, hasSize ? 1 / static_cast<float>(map.width) : 1,
+        hasSize ? 1 / static_cast<float>(map.height) : 1);
+    if (!fProgram->SetTexture(Get(Name::kShadowMap), map.atlas)) return;
+    // The program compares the depths itself.
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_NONE);
+    glTexParameteri(GL_TEXTURE_2D, GL_DEPTH_TEXTURE_MODE, GL_INTENSITY);
+}
+
+void QelCgSurfaceShader::SetSky(const QelSurfaceSky& sky) {
+    const auto [red, green, blue] = sky.irradiance.value_or(std::array<QelSSEMatrix, 3>{});
+    Set(Name::kReflectionTransform, sky.eyeToImage);
+    Set(Name::kRefractionTransform, sky.eyeToImage);
+    Set(Name::kIrradianceTransform, sky.eyeToImage);
+    Set(Name::kIrradianceRed, red);
+    Set(Name::kIrradianceGreen, green);
+    Set(Name::kIrradianceBlue, blue);
+    const bool hasBlurredImage =
+        fProgram->SetTexture(Get(Name::kBlurredEnvironment), sky.blurredImage);
+    Set(Name::kEnvironmentColor,
+        withAlpha(sky.color, sky.lightsScene && hasBlurredImage ? 1.0f : 0.0f));
+    Set(Name::kUnscaledLightColor, withAlpha(sky.lightColor, 1));
+    fProgram->SetTexture(fMaps[QelSphereEnvironmentMap].sampler, sky.image);
+}
+
+void QelCgSurfaceShader::SetMirror(const QelSurfaceMirror& mirror) {
+    const auto width = static_cast<float>(mirror.width), height = static_cast<float>(mirror.height);
+    Set(Name::kMirrorTransform, mirror.worldToImage);
+    Set(Name::kGroundPlane, mirror.groundPlane);
+    Set(Name::kMirrorSize, width, height, 1 / width, 1 / height);
+    fProgram->SetTexture(Get(Name::kMirrorDepth), mirror.depth);
+    const bool hasImage = fProgram->SetTexture(Get(Name::kMirrorImage), mirror.image);
+    float4 color = mirror.colorAndOpacity;
+    if (!hasImage) color.w = 0;
+    Set(Name::kMirrorColor, color);
+    if (!hasImage) return;
+    // The image's owner provides the levels.
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_LINEAR);
+}
+
+void QelCgSurfaceShader::SetMap(QelMapType slot, uint32_t texture, const QelSSEMatrix& placement,
+                                QelVector2 range) {
+    fProgram->SetTexture(fMaps[slot].sampler, texture);
+    fProgram->Set(fMaps[slot].placement, placement);
+    fProgram->Set(fMaps[slot].range, range.x, range.y, 0, 0);
+}
+
+void QelCgSurfaceShader::ClearMap(QelMapType slot) { fProgram->ClearTexture(fMaps[slot].sampler); }
+
+void QelCgSurfaceShader::SetBump(int width, int height, float strength) {
+    Set(Name::kBumpTexel, 1 / static_cast<float>(std::max(width, 1)),
+        1 / static_cast<float>(std::max(height, 1)), 0.0f, 0.0f);
+    Set(Name::kBumpStrength, strength);
+}
+
+void QelCgSurfaceShader::SetPrintedBump(float halfRange, float mean, float lowest, float highest) {
+    constexpr float kSmallest = 1e-8f;
+    QEL_ASSERT(std::fabs(halfRange) >= kSmallest,
+               "Bad Bump Half Range Value - will cause divide by 0 in the shader!");
+    Set(Name::kPrintedBump, highest, lowest, mean, halfRange);
+}
+
+void QelCgSurfaceShader::SetVolumeNoise(uint32_t texture, const float4& parameters) {
+    if (!Get(Name::kVolumeNoise)) return;
+    if (fProgram->SetTexture(Get(Name::kVolumeNoise), texture))
+        Set(Name::kVolumeNoiseParameters, parameters);
+}
+
+void QelCgSurfaceShader::SetShadowOpacity(float opacity) {
+    Set(Name::kShadowOpacity, opacity, opacity, opacity, opacity);
+}
+
+void QelCgSurfaceShader::SetPaintSizes(QelVector2 screen, QelVector2 texture, float falloffStart,
+                                       float falloffEnd) {
+    Set(Name::kScreenSize, screen.x, screen.y);
+    Set(Name::kPaintTextureSize, texture.x, texture.y, falloffStart, falloffEnd);
+    Set(Name::kTextureSize, texture.x, texture.y);
+}
+
+void QelCgSurfaceShader::SetBumpPreview(bool showBumps, bool showNormals) {
+    Set(Name::kBumpPreview, showBumps ? 1.0f : 0.0f, showNormals ? 1.0f : 0.0f, 0.0f, 0.0f);
+}

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "gl/shaders/QelCgShader.h"
+#include "gl/surface/QelGLCachedLight.h"
+#include "gl/surface/QelShaderKey.h"
+#include "gl/surface/QelSurfaceValues.h"
+
+// The program of a lit surface. Each setter hands over one group of values, in any order, before
+// anything is drawn; they last until they are set anew.
+class QelCgSurfaceShader {
+public:
+    // Null when the program can't be built. With `useCg` the lit surface is the Cg one too.
+    static std::unique_ptr<QelCgSurfaceShader> Generate(QelShaderProviderCallback provider,
+                                                        const QelShaderKey& key,
+                                                        bool useCg = false);
+
+    // Programs that draw surfaces but don't come from a key alone, such as a shadow catcher.
+    // `program` must not be null.
+    QelCgSurfaceShader(std::unique_ptr<QelCgShader> program, const QelShaderKey& key);
+
+    const QelShaderKey& Key() const { return fKey; }
+    QelCgShader& Program() { return *fProgram; }
+    void Bind() const { fProgram->Bind(); }
+    void Unbind() const { fProgram->Unbind(); }
+
+    void SetTransforms(const QelSurfaceTransforms& transforms);
+    void SetView(const QelSurfaceView& view);
+    void SetMaterial(const QelMaterial& material, const QelMaterialLook& look);
+    void SetLights(std::span<const QelGLCachedLight> lights, const QelLightingLook& look);
+    void SetSky(const QelSurfaceSky& sky);
+    void SetMirror(const QelSurfaceMirror& mirror);
+
+    // `placement` maps texture coordinates into the image, `range` is what black and white mean.
+    void SetMap(QelMapType slot, uint32_t texture, const QelSSEMatrix& placement,
+                QelVector2 range = {0, 1});
+    void ClearMap(QelMapType slot);
+    void SetBump(int width, int height, float strength);
+    // Steps of a printed surface: half the range of the heights, their mean, and how far they reach.
+    void SetPrintedBump(float halfRange, float mean, float lowest, float highest);
+    void SetVolumeNoise(uint32_t texture, const float4& parameters);
+    void SetShadowOpacity(float opacity); // of what throws a shadow
+    void SetPaintSizes(QelVector2 screen, QelVector2 texture, float falloffStart, float falloffEnd);
+    void SetBumpPreview(bool showBumps, bool showNormals);
+
+private:
+    struct LightParameters {
+        QelShaderParameter position, diffuse, specular, direction, cone, attenuation, shadowFactor;
+        struct Face {
+            QelShaderParameter worldToMap, mapToWorld, mapToAtlas, bounds;
+        };
+        std::vector<Face> faces;
+    };
+    struct MapParameters {
+        QelShaderParameter sampler, placement, range;
+    };
+
+    LightParameters FindLight(const char* kind, int index, int faceCount) const;
+    void SetLight(const LightParameters& parameters, const QelGLCachedLight& light,
+                  const QelLightingLook& look);
+    void SetShadowAtlas(const QelGLLightShadowMap& map);
+
+    // Looked up once: see the table in the source file.
+    enum class Name;
+    QelShaderParameter Get(Name name) const { return fParameters[static_cast<size_t>(name)]; }
+    template <typename... Values>
+    void Set(Name name, const Values&... values) {
+        fProgram->Set(Get(name), values...);
+    }
+
+    const std::unique_ptr<QelCgShader> fProgram;
+    const QelShaderKey fKey;
+    std::vector<QelShaderParameter> fParameters;
+    std::array<MapParameters, kMax3DMapTypes> fMaps;
+    std::vector<LightParameters> fInfiniteLights, fSpotLights, fPointLights;
+};

@@ -1,0 +1,51 @@
+// A light as the surface programs see it.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "gl/context/QelGLNoObject.h"
+#include "math/matrix/QelSSEMatrixInvert.h"
+#include "records/QelLight.h"
+
+// Where a light's shadow maps lie. All maps share one texture, the atlas. A point light has a map
+// for each face of a cube, in the order -z, +z, -x, +x, +y, -y; the others have the first alone.
+struct QelGLLightShadowMap {
+    struct Face {
+        QelSSEMatrix worldToMap = {}; // to clip space
+        QelSSEMatrix mapToWorld = {};
+        QelSSEMatrix mapToAtlas = {}; // from the unit square to texture coordinates
+        float4 bounds = float4(0.0f); // in the atlas, half a texel inside: min u, min v, max u, max v
+    };
+
+    uint32_t atlas = kQelGLNoObject; // none: the light throws no shadows
+    float tileFraction = 0;          // a map's part of the atlas's width
+    float filterRadius[2] = {0, 0};  // how fast a penumbra widens on the map, of an infinite light
+    std::array<Face, 6> faces;
+    float nearDistance = 0; // depth range of a cube's faces
+    float farDistance = 0;
+    uint32_t width = 0; // of the atlas
+    uint32_t height = 0;
+    uint32_t quality = 0; // 1 to 5
+    uint32_t mapCount = 0;
+};
+
+struct QelGLCachedLight {
+    QelLight light = {};
+    double timestamp = 0;             // of its node in the display list
+    float4 position = {0, 0, 0, 1};   // w = 0: the direction towards an infinite light
+    float4 target = {0, 0, 0, 1};     // of a spot light
+    float4 color = {0, 0, 0, 1};      // times the intensity; black while the light is off
+    float4 cone = float4(0.0f);       // cosines of half the outer and half the inner angle, cotangent
+                                      // and radians of half the outer
+    float4 attenuation = float4(0.0f); // on, start, end, exponent of the cone's edge or 0
+    QelVector3 ambient = {0, 0, 0};
+    float sceneDiagonal = 0;
+    QelGLLightShadowMap shadowMap;
+};
+
+// Everything but the timestamp and what the scene adds: the ambient light, its size and the shadow
+// map.
+QelGLCachedLight QelCacheLight(const QelLight& light);
+
+bool QelLightCastsShadows(const QelLight& light);

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+
+#include "gl/surface/QelLightTally.h"
+#include "records/QelMapType.h"
+
+enum class QelSurfaceProgram : uint8_t { kLit, kUnlit, kPaintMask, kShadowCaster };
+enum class QelSurfacePass : uint8_t { kSingle, kLighting, kEnvironment, kOpacityAndOwnLight };
+enum class QelBumpMethod : uint8_t { kPrepared, kForwardDifferences, kCentralDifferences };
+
+// Names one variant of the surface program. Materials with equal keys share a program.
+struct QelShaderKey {
+    QelSurfaceProgram program = QelSurfaceProgram::kLit;
+    int32_t lightCount = 0; // -1: the program knows nothing of lights
+    QelLightTally lights;
+    bool fragmentLighting = true;
+    bool specular = true;
+    bool spotlights = false;
+    bool attenuation = true;
+    bool twoSided = false;
+    std::array<bool, kMax3DMapTypes> maps = {}; // by QelMapType: the program reads that image
+
+    bool depthPeeling = false;
+    bool alphaPremultiply = false;
+    bool alphaForOpacityMap = false; // the opacity is the alpha of its image
+    bool textureTrigFunctions = false;
+    bool volumeBumpNoise = false;
+    bool bump2 = false;
+    bool geometryPreview = false;
+    QelBumpMethod bumpMethod = QelBumpMethod::kCentralDifferences;
+    QelSurfacePass pass = QelSurfacePass::kSingle;
+
+    bool operator==(const QelShaderKey&) const = default;
+};
+
+// The "#define" lines that stand before the text of a program and choose the variant.
+std::string QelShaderDefines(const QelShaderKey& key);
+std::string QelLightDefines(const QelLightTally& lights);
+std::string QelMapDefines(const std::array<bool, kMax3DMapTypes>& maps);

@@ -1,0 +1,73 @@
+// What a surface program is told, as plain values.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+
+#include "gl/context/QelGLNoObject.h"
+#include "math/matrix/QelSSEMatrixInvert.h"
+#include "records/QelMapType.h"
+#include "records/QelTypes.h"
+
+struct QelMaterial;
+
+// Where the mesh is, and how it is seen.
+struct QelSurfaceTransforms {
+    QelSSEMatrix modelView = QelSSEMatrix::Identity();
+    QelSSEMatrix projection = QelSSEMatrix::Identity();
+    bool flipNormals = false; // the transform turns the mesh inside out
+};
+
+struct QelSurfaceView {
+    QelSSEMatrix worldToEye = QelSSEMatrix::Identity();
+    QelSSEMatrix worldToUnitBox = QelSSEMatrix::Identity(); // of the scene's box; places noise
+    QelSSEMatrix worldToUV = QelSSEMatrix::Identity();      // of the ground plane
+    float4 clipPlane = float4(0.0f); // in eye space; keeps what lies in front. Zero: everything
+    float4 mirrorPlane = float4(0.0f);
+    float sceneDiagonal = 1;
+    bool flatShading = false;
+    bool orthographic = false;
+};
+
+// What the host's settings make of every material.
+struct QelMaterialLook {
+    QelVector3 ambientLight = {0, 0, 0};
+    bool monochrome = false;
+    bool noHighlights = false;
+    bool noOwnLight = false;
+    bool lightingEffects = false;
+    std::array<float, 3> refraction = {-1, 0, 0}; // print preview, 3D print mode, repair view
+};
+
+struct QelLightingLook {
+    QelVector3 ambient = {0, 0, 0}; // of the material that takes the scene's ambient light
+    float skyIntensity = 0;         // of an image-based light that is on
+    bool monochrome = false;
+    bool receivesShadows = true;
+    uint32_t shadowNoise = kQelGLNoObject; // turns the samples of soft shadows
+    std::optional<QelSSEMatrix> mirror;    // lights stand behind the mirror too
+};
+
+// The image that surrounds the scene.
+struct QelSurfaceSky {
+    uint32_t image = kQelGLNoObject; // latitude-longitude
+    uint32_t blurredImage = kQelGLNoObject; // more and more blurred from slice to slice
+    QelSSEMatrix eyeToImage = QelSSEMatrix::Identity();
+    QelVector3 color = {1, 1, 1}; // times the intensity of the light; white for a material's own
+    bool lightsScene = false;     // the image is a light, not only a material's mirror image
+    QelVector3 lightColor = {0, 0, 0};
+    // The light from all sides, for a normal n as n * M * n. None: there is no such light.
+    std::optional<std::array<QelSSEMatrix, 3>> irradiance;
+};
+
+// What a ground plane mirrors.
+struct QelSurfaceMirror {
+    float4 colorAndOpacity = {0, 0, 0, 1};
+    QelSSEMatrix worldToImage = QelSSEMatrix::Identity(); // to clip space
+    uint32_t image = kQelGLNoObject;
+    uint32_t depth = kQelGLNoObject;
+    float4 groundPlane = float4(0.0f);
+    uint32_t width = 1;
+    uint32_t height = 1;
+};
