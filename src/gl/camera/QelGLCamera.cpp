@@ -1,0 +1,342 @@
+#include "gl/camera/QelGLCamera.h"
+
+#include <GL/gl.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstring>
+
+#include "base/QelAssert.h"
+#include "base/QelDumps.h"
+#include "base/QelLog.h"
+#include "math/QelScalar.h"
+#include "math/matrix/QelViewMatrices.h"
+#include "math/shapes/QelBoundingBox.h"
+#include "records/QelRenderState.h"
+#include "records/QelScene.h"
+#include "scene/operations/QelSceneBounds.h"
+#include "scene/settings/QelObjectPlacements.h"
+
+namespace {
+
+using Double4 = std::array<double, 4>;
+
+// Pixels of a large image need more than the single precision that the matrices are kept in.
+Double4 Transform(const QelSSEMatrix& m, const Double4& v) {
+    Double4 out = {};
+    for (int column = 0; column < 4; ++column)
+        for (int row = 0; row < 4; ++row)
+            out[row] += m[4 * column + row] * v[column];
+    return out;
+}
+
+QelSSEMatrix Inverse(const QelSSEMatrix& m) {
+    constexpr double kSmallestDeterminant = 1e-30;
+    QelSSEMatrix inverse = QelSSEMatrix::Identity();
+    const bool inversionOK = QelSSEMatrixInvertDouble(&inverse, m, kSmallestDeterminant);
+    QEL_ASSERT(inversionOK, "Camera transformation matrix not invertable!");
+    return inverse;
+}
+
+QelDepthRange MeasureDepth(const QelCameraSetup& setup, const QelSSEMatrix& objectTransform,
+                           bool withGround) {
+    QelMatrix transform;
+    QelSSEMatrixToMatrix(&transform, objectTransform);
+    const QelVector3& scales = setup.objectPlacement.scales;
+    QelDepthRange range;
+    QelSceneComputeNearFarPlanes(transform, *setup.scene, setup.sceneBox, scales.x, scales.y,
+                                 scales.z, setup.referenceBox, setup.cameraPosition.position,
+                                 setup.orthographic, setup.fieldOfView, withGround,
+                                 &range.nearPlane, &range.farPlane, &range.distance, &range.radius);
+    return range;
+}
+
+} // namespace
+
+QelCameraSetup::QelCameraSetup(const QelScene& scene, const QelRenderState& state)
+    : scene(&scene),
+      cameraPosition(state.currentCameraPosition),
+      objectPlacement(state.objectPlacement),
+      orthographic(state.orthographic != 0),
+      orthographicScale(state.orthographicScale),
+      fieldOfView(state.fieldOfView),
+      pixelAspectRatio(state.pixelAspectRatio),
+      sceneBox(scene.globalBoundingBox),
+      referenceBox(state.initialBoundingBox) {}
+
+// ---- Which pixels
+
+void QelGLCamera::SetViewParameters(const QelDrawBuffer& drawBuffer, const QelRect& padding) {
+    const QelRect& tile = drawBuffer.tileRect;
+    fViewRect = drawBuffer.allTileRect;
+    SetTileRect({tile.top - padding.top, tile.left - padding.left, tile.bottom + padding.bottom,
+                 tile.right + padding.right});
+    SetBase3DLayerSize(drawBuffer.sceneSize);
+}
+
+void QelGLCamera::SetBase3DLayerSize(const QelImageSize& size) {
+    QEL_ASSERT(size.width > 0 && size.height > 0, "Preposterous layer dimension values!!!");
+    fLayerSize = size;
+    UpdateMatrices();
+}
+
+void QelGLCamera::SetTileRect(const QelRect& tile) {
+    QEL_ASSERT(tile.bottom != tile.top, "BAD tile ranges!");
+    fTileRect = tile;
+}
+
+QelRect QelGLCamera::GetViewRect() const {
+    const QelRect& view = fViewRect;
+    const bool unset = !view.top && !view.left && !view.bottom && !view.right;
+    return unset ? fTileRect : view;
+}
+
+float4 QelGLCamera::GetTileFractions(QelViewPart part) const {
+    if (part == QelViewPart::kWholeView) return float4(0, 0, 1, 1);
+    const float width = static_cast<float>(std::max(fLayerSize.width, 1));
+    const float height = static_cast<float>(std::max(fLayerSize.height, 1));
+    const int32_t offset = part == QelViewPart::kTile ? fStripOffset : 0;
+    return float4(static_cast<float>(fTileRect.left + offset) / width,
+                  1 - static_cast<float>(fTileRect.bottom) / height,
+                  static_cast<float>(fTileRect.right + offset) / width,
+                  1 - static_cast<float>(fTileRect.top) / height);
+}
+
+std::optional<QelGLCamera::StripColumns> QelGLCamera::RestrictTileToViewStrip(int viewIndex,
+                                                                              const Strip& strip) {
+    const int32_t start = strip.left + (strip.width + strip.gap) * std::max(viewIndex, 0);
+    const int32_t end = start + strip.width;
+    const int32_t left = fTileRect.left, right = fTileRect.right;
+    if (std::max(left, right) < start || std::min(left, right) > end) return std::nullopt;
+
+    const int32_t begin = std::max(strip.mirrored ? end - right : left - start, 0);
+    const int32_t stop = std::min(strip.mirrored ? end - left : right - start, strip.width);
+    StripColumns columns;
+    columns.tileBegin = (strip.mirrored ? end - stop : begin + start) - left;
+    columns.tileEnd = (strip.mirrored ? end - begin : stop + start) - left;
+    columns.viewBegin = 0;
+    columns.viewEnd = stop - begin;
+
+    const auto scaled = [&](int32_t value) {
+        return static_cast<int32_t>(QelRound(static_cast<float>(value) * strip.layerScale));
+    };
+    fTileRect.left = begin;
+    fTileRect.right = stop;
+    fStripOffset = static_cast<int32_t>(static_cast<float>(strip.left) * strip.layerScale);
+    fViewRect.left = scaled(fViewRect.left);
+    fViewRect.right = scaled(fViewRect.right);
+    fLayerScale = strip.layerScale;
+    SetBase3DLayerSize({fLayerSize.height, scaled(fLayerSize.width)});
+    return columns;
+}
+
+// ---- Where it stands
+
+bool QelGLCamera::CameraInputsChanged(const QelCameraSetup& setup) const {
+    return std::memcmp(&setup.cameraPosition, &fCameraPositionInput, sizeof(QelPositionBlock)) ||
+           std::memcmp(&setup.objectPlacement.currentObjectPosition, &fObjectPositionInput,
+                       sizeof(QelPositionBlock));
+}
+
+bool QelGLCamera::SetFromRenderState(const QelCameraSetup& setup) {
+    constexpr float kSmallestFieldOfView = 0.1f, kLargestFieldOfView = 175;
+
+    const bool changed = CameraInputsChanged(setup);
+    fCameraPositionInput = setup.cameraPosition;
+    fObjectPositionInput = setup.objectPlacement.currentObjectPosition;
+
+    fOrthographic = setup.orthographic;
+    fOrthographicScale = setup.orthographicScale;
+    QEL_ASSERT(!fOrthographic || fOrthographicScale > 0);
+    fFieldOfView = std::clamp(setup.fieldOfView, kSmallestFieldOfView, kLargestFieldOfView);
+    fPixelAspectRatio = setup.pixelAspectRatio;
+    fSceneUpAxis = setup.scene->upAxis;
+
+    fSceneRange = MeasureDepth(setup, fObjectTransform, false);
+    fClipRange = setup.groundInView ? MeasureDepth(setup, fObjectTransform, true) : fSceneRange;
+    if (std::fabs(fClipRange.nearPlane - fClipRange.farPlane) < 1e-10f)
+        QelLogPrint("Bad Near Far Plane %f %f ", fClipRange.nearPlane, fClipRange.farPlane);
+
+    QelSSEMatrixFromPosition(&fCameraTransform, setup.cameraPosition.position);
+    fSkew = 0;
+    UpdateMatrices();
+    return changed;
+}
+
+void QelGLCamera::SetObjectTransform(const QelObjectPlacement& placement,
+                                     const QelBoundingBox9& box) {
+    ClearObjectTransform();
+    const bool hasExtent = QelBoundingBoxCountFlatAxes(box) <= 1;
+    QEL_ASSERT(hasExtent, "Bad data in the Initial Bounding Box!!!");
+    if (hasExtent) QelComputeObjectTransformSSE(&fObjectTransform, placement, box);
+}
+
+void QelGLCamera::SetViewRotation(float degrees) {
+    QelSSEMatrixRotation(&fViewRotation, degrees, float4(0, 0, -1, 0));
+    UpdateMatrices();
+}
+
+QelGLCamera QelGLCamera::MakeOffsetViewCamera(float viewFactor, const QelRenderSettings& settings,
+                                              float aspectFactor) const {
+    const float percent = settings.eyeSeparation;
+    const float separation = percent >= 0 && percent <= 100 ? percent / 100 : 0;
+    const float convergence = settings.convergencePercent / 100;
+    const float distance = std::max(fSceneRange.distance, fSceneRange.radius);
+
+    float eyeOffset = separation * 0.5f * distance / 4 * viewFactor;
+    // Coloured glasses keep the views apart badly, so these stay closer together.
+    if (settings.stereoType == k3DStereoRedBlue) eyeOffset /= 2;
+
+    QelGLCamera camera = *this;
+    if (!fOrthographic) {
+        // The views agree at the middle of the scene, or between there and the nearest or the
+        // farthest distance at which the eyes can still bring them together.
+        const float nearPlane = fSceneRange.nearPlane;
+        const float nearPlaneHeight = 2 * std::tan(QelDegToRad(fFieldOfView) / 2) * nearPlane;
+        QEL_ASSERT(nearPlaneHeight > 0);
+        const float width = nearPlaneHeight * static_cast<float>(fLayerSize.width) /
+                            static_cast<float>(std::max(fLayerSize.height, 1));
+        const float a = nearPlane * distance / 4;
+        const float b = 0.4f * width * distance;
+        const float farthest = 7 * distance;
+        const float difference = std::fabs(a - b);
+        const float farLimit =
+            difference > 1e-10f ? std::min(a * distance / difference, farthest) : farthest;
+        const float nearLimit = a * distance / (a + b);
+        const float agree = convergence > 0 ? distance + convergence * (farLimit - distance)
+                                            : distance - convergence * (nearLimit - distance);
+        camera.fSkew = eyeOffset / agree;
+    }
+    camera.fCameraTransform = fCameraTransform * QelSSEMatrix::Translation(eyeOffset, 0, 0);
+    camera.fPixelAspectRatio = aspectFactor * fPixelAspectRatio;
+    camera.UpdateMatrices();
+    return camera;
+}
+
+float QelGLCamera::GetDepthAtFraction(float fraction) const {
+    return fSceneRange.nearPlane + fraction * (fSceneRange.farPlane - fSceneRange.nearPlane);
+}
+
+float4 QelGLCamera::GetEyePosition() const { return fEyeToWorld.columns[3]; }
+
+float4 QelGLCamera::GetViewDirection(QelCameraSpace space) const {
+    const float4 ahead = fOrthographic ? float4(0, 0, -1, 0) : float4(-fSkew, 0, -1, 0);
+    const float4 direction = Inverse(ToEye(space)) * ahead;
+    return QelSSENormalizedOrZero(float4(direction.x, direction.y, direction.z, 0), 0);
+}
+
+// ---- Matrices
+
+QelGLCamera::Bounds QelGLCamera::ViewBounds() const {
+    const float nearPlane = fClipRange.nearPlane;
+    const float height = fOrthographic ? fOrthographicScale
+                                       : 2 * std::tan(QelDegToRad(fFieldOfView) / 2) * nearPlane;
+    const float width = height * fPixelAspectRatio * static_cast<float>(fLayerSize.width) /
+                        static_cast<float>(fLayerSize.height);
+    const float shift = fOrthographic ? 0 : -fSkew * nearPlane;
+    return {shift - width / 2, shift + width / 2, -height / 2, height / 2};
+}
+
+QelSSEMatrix QelGLCamera::Projection(const Bounds& bounds) const {
+    QelSSEMatrix projection = QelSSEMatrix::Identity();
+    const bool projectionOK =
+        QelSSEMatrixProjection(&projection, bounds.left, bounds.right, bounds.bottom, bounds.top,
+                               fClipRange.nearPlane, fClipRange.farPlane, fOrthographic);
+    QEL_ASSERT(projectionOK, "The camera sees no space.");
+    return projection;
+}
+
+void QelGLCamera::UpdateMatrices() {
+    fView = fViewRotation * Inverse(fCameraTransform);
+    fEyeToWorld = Inverse(fView);
+    if (fLayerSize.width > 0 && fLayerSize.height > 0) fProjection = Projection(ViewBounds());
+    // Matrices that can't be had are the identity, with which a picture would look right to a pass.
+    const QelPositionRecord& position = fCameraPositionInput.position;
+    fSeesSpace = !QEL_BAD_FLOAT(position.x + position.y + position.z + position.xAngle +
+                                position.yAngle + position.zAngle) &&
+                 !QEL_BAD_FLOAT(fClipRange.nearPlane + fClipRange.farPlane) &&
+                 fClipRange.nearPlane != fClipRange.farPlane;
+}
+
+QelSSEMatrix QelGLCamera::GetProjectionMatrix(QelViewPart part) const {
+    if (part == QelViewPart::kWholeView) return fProjection;
+    // The tile is drawn upside down, so that the pixels are read back with their first row first.
+    const Bounds view = ViewBounds();
+    const float4 tile = GetTileFractions(part);
+    return Projection(
+        {std::lerp(view.left, view.right, tile.x), std::lerp(view.left, view.right, tile.z),
+         std::lerp(view.bottom, view.top, tile.w), std::lerp(view.bottom, view.top, tile.y)});
+}
+
+QelSSEMatrix QelGLCamera::ToEye(QelCameraSpace space) const {
+    if (space == QelCameraSpace::kEye) return QelSSEMatrix::Identity();
+    return space == QelCameraSpace::kWorld ? fView : fView * fObjectTransform;
+}
+
+QelSSEMatrix QelGLCamera::GetReflectionTextureMatrix(const QelSSEMatrix& orientation) const {
+    QelSSEMatrix matrix;
+    QelComputeReflectionTextureMatrix(&matrix, fView, orientation);
+    return matrix;
+}
+
+QelSSEMatrix QelGLCamera::GetTextureMatrix() const {
+    QelSSEMatrix matrix;
+    QelComputeUpReflectionTextureMatrix(&matrix, fView, fSceneUpAxis);
+    return matrix;
+}
+
+std::optional<QelSSEMatrix> QelGLCamera::GetNormalizedUnprojectionMatrix(
+    QelCameraSpace space) const {
+    QelSSEMatrix toFractions = QelSSEMatrix::Scaling(0.5f, 0.5f, 0.5f);
+    toFractions.columns[3] = float4(0.5f, 0.5f, 0.5f, 1);
+    QelSSEMatrix inverse;
+    if (QelSSEMatrixInvert(toFractions * fProjection * ToEye(space), &inverse, 1e-6f))
+        return inverse;
+    QelLogPrint("ERROR! GetNormalizedUnprojectionMatrix() MVP matrix is not invertable!\n");
+    return std::nullopt;
+}
+
+// ---- Points
+
+float4 QelGLCamera::ProjectPoint(const QelVector3& point, QelCameraSpace space) const {
+    const Double4 clip =
+        Transform(fProjection, Transform(ToEye(space), {point.x, point.y, point.z, 1}));
+    const double w = clip[3];
+    if (w == 0) return float4(0.0f);
+    const double x = fLayerSize.width * (clip[0] / w + 1) / 2;
+    const double y = fLayerSize.height * (clip[1] / w + 1) / 2;
+    return float4(static_cast<float>(x), static_cast<float>(fLayerSize.height - 1 - y),
+                  static_cast<float>((clip[2] / w + 1) / 2), static_cast<float>(w));
+}
+
+float4 QelGLCamera::UnprojectViewportPoint(float x, float y, float depth, QelViewPart part) const {
+    const Double4 clip = {2.0 * x - 1, 2.0 * y - 1, 2.0 * depth - 1, 1};
+    const Double4 eye = Transform(Inverse(GetProjectionMatrix(part)), clip);
+    const Double4 world = Transform(fEyeToWorld, eye);
+    if (world[3] == 0) return float4(0, 0, 0, 1);
+    return float4(static_cast<float>(world[0] / world[3]), static_cast<float>(world[1] / world[3]),
+                  static_cast<float>(world[2] / world[3]), 1);
+}
+
+std::optional<QelFrustum> QelGLCamera::BuildFrustum(QelViewPart part) const {
+    const float4 window = GetTileFractions(part);
+    QelFrustum frustum;
+    if (fSeesSpace && MakeFrustum(&frustum, GetMVPMatrix(), &window.x)) return frustum;
+    QelLogPrint("The camera has no view volume.\nModelview Matrix:\n");
+    QelLogMatrix(fView.Data());
+    QelLogPrint("Projection Matrix:\n");
+    QelLogMatrix(fProjection.Data());
+    return std::nullopt;
+}
+
+// ---- OpenGL
+
+void QelGLCamera::LoadProjection(QelViewPart part) const {
+    glMatrixMode(GL_TEXTURE);
+    glLoadIdentity();
+    glMatrixMode(GL_PROJECTION);
+    glLoadMatrixf(GetProjectionMatrix(part).Data());
+    glMatrixMode(GL_MODELVIEW);
+    glLoadMatrixf(fView.Data());
+}

@@ -1,0 +1,20 @@
+// The part of a plane that a camera sees. Mirrors and grids are drawn on it, since it reaches as
+// far as the eye does and no further.
+#pragma once
+
+#include <vector>
+
+#include "gl/camera/QelGLCamera.h"
+
+struct QelGLGroundPlaneSlice {
+    std::vector<float4> corners; // in the world, three for each triangle; none when out of view
+    float4 normal;
+};
+
+// `part` is what is drawn now: the slice reaches no further.
+QelGLGroundPlaneSlice QelGLComputeGroundPlaneSlice(const QelGLCamera& camera,
+                                                   const float4& planePoint,
+                                                   const float4& planeNormal,
+                                                   QelViewPart part = QelViewPart::kTile);
+
+void QelGLDrawGroundPlaneSlice(const QelGLGroundPlaneSlice& slice);

@@ -1,0 +1,26 @@
+// One use of a mesh in the display list, on its way to the screen.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "records/QelTypes.h"
+
+struct QelDLNode;
+struct QelDisplayList;
+struct QelMesh;
+
+struct QelDrawItem {
+    const QelMesh* mesh = nullptr;
+    const QelDLNode* node = nullptr;
+    QelMatrix transform;      // from the mesh to the world
+    uint32_t firstFaceID = 0; // scene-wide id of the mesh's first face
+    // Place among the nodes whose mesh isn't a ground plane, which is how the geometry store
+    // counts. -1 for a ground plane.
+    int geometryIndex = -1;
+    float shadowOpacity = 1; // of the shadows that fall on it
+};
+
+// Every geometry node in the order of the display list, hidden ones too, since they take part in
+// the numbering of faces. `start` is the root, or the node below which to look.
+std::vector<QelDrawItem> QelWalkScene(QelDLNode* start);

@@ -1,0 +1,38 @@
+// What a pass leaves out: all but the host's list of faces, all but every n-th face of a huge
+// scene, other materials, meshes outside the tile.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <span>
+#include <vector>
+
+struct QelDrawItem;
+struct QelGLTarget;
+struct QelMesh;
+struct QelSceneInput;
+
+class QelFaceFilter {
+public:
+    QelFaceFilter() = default; // lets everything through
+    QelFaceFilter(const QelSceneInput& scene, const QelGLTarget& target);
+
+    // Only nodes that share a bit with these QelDLRenderFlags are drawn; 0: all visible ones.
+    uint32_t nodeFlags = 0;
+    // Sorted by address. Empty: no tile was scanned.
+    std::vector<const QelMesh*> meshesInTile;
+
+    // False: the item has nothing to draw.
+    bool Wants(const QelDrawItem& item) const;
+    // Whether every face of the item that Wants() is drawn, so that a vertex buffer may serve.
+    bool DrawsWholeMeshes() const;
+    // Calls `draw` with the index of each face to draw: in the order of the host's list, else as
+    // they stand in the mesh. Faces that are hidden count as left out.
+    void ForEachFace(const QelDrawItem& item, const std::function<void(int face)>& draw) const;
+
+private:
+    std::span<const uint32_t> fFaceList; // scene-wide ids
+    bool fHasFaceList = false;
+    int32_t fMaterial = -1;
+    uint32_t fStep = 1; // every n-th face
+};

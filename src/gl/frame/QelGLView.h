@@ -1,0 +1,27 @@
+// From where a pass sees the scene. Made anew for each view.
+#pragma once
+
+#include <optional>
+
+#include "math/float4.h"
+#include "records/QelTypes.h"
+
+class QelGLCamera;
+struct QelLenticularSettings;
+
+// The mirror image that the ground shows: everything is drawn turned about the ground plane.
+struct QelGLMirror {
+    float4 plane;     // in eye space; what lies behind it isn't drawn
+    QelMatrix matrix; // the reflection, in world space
+};
+
+struct QelGLView {
+    const QelGLCamera* camera = nullptr;
+    std::optional<float4>
+        cut; // the cross-section in eye space: what lies on its negative side goes
+    std::optional<QelGLMirror> mirror;
+    int index = 0; // of several views; 0 is the rightmost camera
+    int count = 1;
+    const QelLenticularSettings* lens = nullptr; // null without a lens sheet
+    bool insideEffectGraph = false;              // a node of a drawn style asks for the scene
+};

@@ -1,0 +1,25 @@
+// In which style one pass draws.
+#pragma once
+
+#include <cstdint>
+
+#include "records/QelRenderStyle.h"
+#include "records/QelTypes.h"
+
+enum class QelPrimitive : uint8_t { kPoints, kLines, kTriangles, kVolume };
+
+struct QelRenderMode {
+    QelPrimitive primitive = QelPrimitive::kTriangles;
+    QelRenderStyle shading = k3DStyleSmooth;
+    bool lit = true;         // by the scene's lights, through the materials' programs
+    bool pushedBack = false; // faces make room in depth for the lines or points over them
+    bool cullBackFaces = false;
+    bool showsHidden = false; // lines and points are seen through the body, without faces
+    QelVector3 color = {0, 0, 0};
+    float opacity = 1;
+    float size = 1;        // width of lines or diameter of points, in pixels
+    float creaseAngle = 0; // degrees; up to 1 lines are the outlines of faces, above it edges
+    int32_t mapSlot = 0;   // QelMapType that the unlit-texture and paint-mask styles show
+    bool smoothLines = false;
+    bool smoothPoints = false;
+};
