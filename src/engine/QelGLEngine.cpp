@@ -1,6 +1,7 @@
 #include "engine/QelGLEngine.h"
 
-// There is no renderer yet that an engine could drive.
-static std::unique_ptr<QelGLEngine> NewNoEngine() { return nullptr; }
+#include "engine/QelEngine.h"
 
-constinit QelGLEngineFactory QelNewGLEngine = NewNoEngine;
+static std::unique_ptr<QelGLEngine> NewEngine() { return std::make_unique<QelEngine>(); }
+
+constinit QelGLEngineFactory QelNewGLEngine = NewEngine;

@@ -1,0 +1,99 @@
+#include "host/ModelLayer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+#include "math/QelScalar.h"
+#include "math/matrix/QelSSEMatrix.h"
+#include "scene/operations/QelDefaultContents.h"
+#include "scene/operations/QelSceneBounds.h"
+#include "scene/settings/QelRenderStates.h"
+
+namespace {
+
+constexpr float kFieldOfView = 30; // degrees, from top to bottom
+constexpr QelMatrix kUnmoved = {{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}};
+
+// The camera's place and angles. The box fills two thirds of the picture's height or width,
+// whichever it reaches first.
+QelPositionRecord FrameBox(const QelBoundingBox9& box, float aspect) {
+    constexpr float kFilled = 2.0f / 3;
+    const float4 centre(box.xCentre, box.yCentre, box.zCentre, 1);
+    const float4 towardsEye = QelSSENormalizedOrZero(float4(0.55f, 0.4f, 1, 0));
+    QelSSEMatrix frame;
+    QelSSEMatrixLookAt(&frame, centre + towardsEye, centre, float4(0, 1, 0, 0));
+
+    const float upSlope = std::tan(QelDegToRad(kFieldOfView) / 2) * kFilled;
+    const float sideSlope = upSlope * aspect;
+    float distance = 0;
+    for (int corner = 0; corner < 8; corner++) {
+        const float4 offset =
+            float4(corner & 1 ? box.xMax : box.xMin, corner & 2 ? box.yMax : box.yMin,
+                   corner & 4 ? box.zMax : box.zMin, 1) -
+            centre;
+        const float side = std::fabs(Dot3(frame.columns[0], offset));
+        const float up = std::fabs(Dot3(frame.columns[1], offset));
+        const float nearer = Dot3(towardsEye, offset);
+        distance = std::max(distance, nearer + std::max(side / sideSlope, up / upSlope));
+    }
+    frame.columns[3] = centre + towardsEye * distance;
+    QelPositionRecord position;
+    QelSSEMatrixToPosition(&position, frame);
+    return position;
+}
+
+} // namespace
+
+ModelLayer::ModelLayer(ScenePtr model) : fScene(std::move(model)), fSceneAddress(fScene.get()) {
+    PrepareModel(fScene.get(), true);
+    QelErrorCode error;
+    QelSceneComputeBoundingBox(&error, fScene.get());
+    if (!error) error = QelSceneAddGroundPlane(fScene.get(), fScene->globalBoundingBox);
+    if (error) throw std::runtime_error("The model has no extent");
+    QelSceneAddDefaultLights(fScene.get());
+
+    // One node for each use of a mesh or light, all below the root.
+    fDisplayList.rootNode = AddNode(QelDLGroupNode, nullptr);
+    fDisplayList.materials = fScene->matPropList;
+    for (QelMesh* mesh = fScene->meshList; mesh; mesh = mesh->next)
+        AddNode(QelDLGeometryNode, mesh);
+    for (QelLight* light = fScene->lightList; light; light = light->next)
+        AddNode(QelDLLightNode, light)->matrix = light->transform;
+}
+
+QelDLNode* ModelLayer::AddNode(QelDLNodeType type, void* data) {
+    QelDLNode* node = &fNodes.emplace_back();
+    node->nodetype = type;
+    node->data = data;
+    node->matrix = kUnmoved;
+    node->timestamp = 1; // to be changed with the node
+    if (node != fDisplayList.rootNode && fDisplayList.rootNode) {
+        node->nextSibling = fDisplayList.rootNode->firstChild;
+        fDisplayList.rootNode->firstChild = node;
+    }
+    return node;
+}
+
+void ModelLayer::FillRecord(RenderRecord* record) {
+    record->data = &fSceneAddress;
+    record->displayList = &fDisplayList;
+
+    // Everything has a default, but the camera, the boxes and the shape of a pixel.
+    QelRenderState& state = record->renderState;
+    QelInitRenderState(&state);
+    const QelImageSize& size = record->drawBuffer.sceneSize;
+    const float aspect = static_cast<float>(size.width) / static_cast<float>(size.height);
+    state.currentCameraPosition.position = FrameBox(fScene->globalBoundingBox, aspect);
+    state.fieldOfView = kFieldOfView;
+    state.pixelAspectRatio = 1;
+    state.objectPlacement.scales = {1, 1, 1};
+    state.initialBoundingBox = fScene->globalBoundingBox;
+    record->drawBuffer.allTileRect = {0, 0, size.height, size.width};
+
+    // Ray traced faces, in final quality: one call of selector 101 for each pass.
+    state.useRaytracer = 1;
+    state.renderQuality = kRenderQualityFinal;
+    state.currentRenderSettings.render_faces = 1;
+    state.currentRenderSettings.face_style = k3DStyleRayTraced;
+}

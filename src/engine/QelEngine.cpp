@@ -1,0 +1,119 @@
+#include "engine/QelEngine.h"
+
+#include <cstdio>
+
+#include "base/QelLog.h"
+#include "base/QelMemory.h"
+#include "base/QelPaths.h"
+#include "engine/QelRenderPasses.h"
+#include "records/RenderRecord.h"
+#include "records/engine/QelMarkerFiles.h"
+
+namespace {
+
+// Blue, green, red, alpha.
+void ReportChannelOrder(QelDrawBuffer& buffer) {
+    constexpr uint16_t kPositions[] = {2, 1, 0, 3};
+    for (int channel = 0; channel < 4; channel++)
+        buffer.channelPositions[channel] = kPositions[channel];
+}
+
+bool ShowsMaterials(const QelRenderSettings& settings) {
+    return QelDrawsFacesIn(settings, k3DStyleSmooth) ||
+           QelDrawsFacesIn(settings, k3DStyleRayTraced) ||
+           QelDrawsFacesIn(settings, k3DStyleUnlitTexture);
+}
+
+} // namespace
+
+QelEngine::QelEngine() : fLogToFile(QelMagicFileExists(kMarkerSaveLog)) {
+    QelLogClearPrefix();
+    QelLogInit(kQelLogOff, "");
+    if (fLogToFile) QelLogInit(kQelLogToFile, "qelgl");
+    QelLogPrint(
+        "======================= QelGLEngine() Instantiation Call (DoPrepareU3DRenderer() start) "
+        "=======================\n");
+}
+
+QelEngine::~QelEngine() { QelLogPrint(">>>>>>> Destructor finished! <<<<<<<<<<<\n"); }
+
+void QelEngine::SetRenderRecord(RenderRecord* record) {
+    fBound = QelBindRecord(record);
+    if (record) ReportChannelOrder(record->drawBuffer);
+}
+
+void QelEngine::ReadGPUMemoryBudget() {
+    constexpr int64_t kDefault = 0x8000000, kMost = UINT32_MAX;
+    const char* text = fBound.record ? fBound.record->gpuMemoryBudget : nullptr;
+    const int64_t bytes = text ? std::strtoll(text, nullptr, 10) : 0;
+    fGPUTextureBudget = static_cast<uint32_t>(bytes > 0 ? std::min(bytes, kMost) : kDefault);
+}
+
+bool QelEngine::Init(QelErrorCode* error) {
+    *error = QEL_ERROR_NONE;
+    if (!fBound.state) {
+        QelSetMemoryError(error);
+        return false;
+    }
+    fSkippedGL = fBound.state->useRaytracer && !fBound.state->skipGL;
+    if (fSkippedGL) fBound.state->skipGL = 1;
+    if (!fBound.state->skipGL) StartGL();
+    QelLogPrint("+++ End of Engine Initialization.\n");
+    return true;
+}
+
+void QelEngine::StartGL() {
+    fGLStarted = true;
+    if (fSkippedGL) fBound.state->skipGL = 0;
+    fSkippedGL = false;
+
+    RenderRecord* record = fBound.record;
+    record->glUsable = fGL.usable;
+    record->shadersUsable = record->shadersCompiled = fGL.shaders;
+    fRenderModes.Report(record, !fGL.usable   ? QelRenderModeSet::kWithoutGL
+                                : fGL.minimal ? QelRenderModeSet::kMinimalGL
+                                              : QelRenderModeSet::kAll);
+    QelLogPrint(fGL.usable ? "+++ GPU hardware reported as USABLE!\n"
+                           : "!!! WARNING: GPU hardware reported as UNUSABLE!\n");
+}
+
+void QelEngine::PrepareRenderer(QelErrorCode* error) { *error = QEL_ERROR_NONE; }
+
+void QelEngine::DoBeginRender(QelErrorCode* error) {
+    *error = QEL_ERROR_NONE;
+    fRenderIsOpen = true;
+}
+
+void QelEngine::DoEndRender(QelErrorCode* error, bool) {
+    *error = QEL_ERROR_NONE;
+    fRenderIsOpen = false;
+}
+
+void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
+    *error = QEL_ERROR_NONE;
+    if (fBound.state) fRaytracePass.UpdateTexture(fBound, key);
+}
+
+void QelEngine::ReleaseGPUResources() {
+    if (!fBound.state || fBound.state->useRaytracer) return;
+    if (fBound.state->partialGPURelease)
+        fRaytracePass.ReleaseTextures();
+    else
+        fRaytracePass.Release();
+}
+
+void QelEngine::UpdateStyleStatusFlag() {
+    if (!fBound.scene) return;
+    const QelRenderState& state = *fBound.state;
+    fBound.record->styleStatusFlag =
+        !state.currentRenderSettings.stereoEnabled &&
+        (ShowsMaterials(state.currentRenderSettings) ||
+         (state.clipPlane.enabled && ShowsMaterials(state.contextRenderSettings)));
+}
+
+void QelEngine::InvalidateVolumeRenderer() {}
+
+void QelEngine::SetStatusFlag(QelErrorCode* error) {
+    *error = QEL_ERROR_NONE;
+    if (fBound.record) fBound.record->engineAnsweredFlag = 1;
+}

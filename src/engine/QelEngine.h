@@ -1,0 +1,57 @@
+// The engine that answers the plug-in: it owns what lasts from call to call and sets the order of
+// the steps. What a step needs it gets as arguments; none of them knows the engine.
+#pragma once
+
+#include "engine/QelGLEngine.h"
+#include "engine/QelGLReadiness.h"
+#include "engine/QelRaytracePass.h"
+#include "engine/QelRenderModeList.h"
+#include "engine/QelSidePass.h"
+#include "gl/camera/QelGLCamera.h"
+#include "scene/frame/QelBoundRecord.h"
+#include "scene/frame/QelFramePlan.h"
+
+class QelEngine : public QelGLEngine {
+public:
+    QelEngine();
+    ~QelEngine() override;
+
+    void SetRenderRecord(RenderRecord* record) override;
+    void ReadGPUMemoryBudget() override;
+    bool Init(QelErrorCode* error) override;
+    void PrepareRenderer(QelErrorCode* error) override;
+    void DoBeginRender(QelErrorCode* error) override;
+    void Render(QelErrorCode* error) override;
+    void DoEndRender(QelErrorCode* error, bool readBack) override;
+    void UpdateTexture(QelErrorCode* error, const QelTextureKey& key) override;
+    void ReleaseGPUResources() override;
+    void UpdateStyleStatusFlag() override;
+    void InvalidateVolumeRenderer() override;
+    void SetStatusFlag(QelErrorCode* error) override;
+
+private:
+    void StartGL();
+
+    // The steps of Render(). They throw when the frame can't be made.
+    void RenderCall();
+    bool IsSwitchedOff() const;
+    void RenderFrame();
+    void SetUpMainCamera();
+    QelPicturePlace DrawScene(const QelFramePlan& plan);
+    QelPicturePlace DrawSingleView(const QelFramePlan& plan);
+
+    const bool fLogToFile;
+    QelBoundRecord fBound;
+    QelRenderModeList fRenderModes;
+    uint32_t fGPUTextureBudget = 0; // bytes
+
+    // OpenGL starts with the first frame that wants it.
+    bool fGLStarted = false;
+    bool fSkippedGL = false; // the record's skipGL is the engine's own word
+    QelGLReadiness fGL;
+
+    QelGLCamera fCamera;
+    QelRaytracePass fRaytracePass;
+
+    bool fRenderIsOpen = false; // between selectors 119 and 120, or inside a call on its own
+};

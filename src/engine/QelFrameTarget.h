@@ -1,0 +1,28 @@
+// The memory in which the host wants its picture.
+#pragma once
+
+#include "records/QelDrawBuffer.h"
+
+// Makes a buffer of bytes dense: its rows follow each other without gaps, in the order they had.
+// Rows of floats stay as they are.
+void QelPackRows(QelDrawBuffer& buffer);
+
+// Transparent black, in dense rows. Nothing happens without pixels.
+void QelFillEmpty(QelDrawBuffer& buffer);
+
+// The same buffer with its rows from the top down, as the ray tracer fills them. Puts the picture
+// the host's way up at its end.
+class QelTopDownRows {
+public:
+    explicit QelTopDownRows(QelDrawBuffer& buffer);
+    ~QelTopDownRows();
+    QelTopDownRows(const QelTopDownRows&) = delete;
+    QelTopDownRows& operator=(const QelTopDownRows&) = delete;
+
+private:
+    QelDrawBuffer& fBuffer;
+    const bool fBottomUp;
+};
+
+// Lays `near` over `far`. Both have the tile and the format of `far`.
+void QelLayOver(QelDrawBuffer& far, const QelDrawBuffer& near);

@@ -1,0 +1,36 @@
+// What a block of render settings asks to be drawn, one pass for each kind of primitive.
+#pragma once
+
+#include <optional>
+
+#include "engine/QelGLReadiness.h"
+#include "gl/frame/QelRenderMode.h"
+#include "records/QelRenderSettings.h"
+
+struct QelRenderPasses {
+    std::optional<QelRenderMode> volume;
+    std::optional<QelRenderMode> faces; // in k3DStyleDepthNoColor when they only hide what's behind
+    std::optional<QelRenderMode> lines;
+    std::optional<QelRenderMode> points;
+
+    bool IsEmpty() const { return !volume && !faces && !lines && !points; }
+};
+
+// The passes for OpenGL: faces that the ray tracer draws are left out. `floatPixels` tells of
+// the host's buffer, `mapSlot` is the map that the unlit-texture style shows.
+QelRenderPasses QelCollectRenderPasses(const QelRenderSettings& settings, int32_t mapSlot,
+                                       bool floatPixels, int renderQuality,
+                                       const QelGLReadiness& gl);
+
+// Whether the ray tracer has to stand in for OpenGL. The reason goes to the log.
+bool QelNeedsRaytraceFallback(const QelRenderSettings& settings, bool floatPixels,
+                              int renderQuality, const QelGLReadiness& gl);
+
+// Whether the block draws its faces in that style.
+inline bool QelDrawsFacesIn(const QelRenderSettings& settings, uint64_t style) {
+    return settings.render_faces && settings.face_style == style;
+}
+// Whether there is anything to draw but a volume.
+inline bool QelDrawsSurfaces(const QelRenderSettings& settings) {
+    return settings.render_faces || settings.render_edges || settings.render_points;
+}

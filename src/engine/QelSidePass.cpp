@@ -1,0 +1,59 @@
+#include "engine/QelSidePass.h"
+
+#include "base/QelLog.h"
+#include "engine/QelRenderPasses.h"
+#include "gl/camera/QelGLCamera.h"
+#include "records/RenderRecord.h"
+#include "scene/settings/QelSettingsBlocks.h"
+
+namespace {
+
+bool AsksForRaytracer(const QelRenderSettings& settings, int renderQuality) {
+    return renderQuality == kRenderQualityFinal && settings.projection != QEL_PROJECT_UV &&
+           settings.face_style == k3DStyleRayTraced;
+}
+
+// The same look as the ray tracer can give it quickly.
+QelRenderSettings MakeFallbackSettings(const QelRenderSettings& settings) {
+    QelRenderSettings fallback = settings;
+    if (settings.face_style == k3DStyleRayTraced) {
+        fallback.progressiveInterreflection = 1;
+    } else {
+        fallback.trueReflections = fallback.trueRefractions = 0;
+        fallback.render_shadows = fallback.progressiveInterreflection = 0;
+    }
+    fallback.qualityFactor = 1;
+    if (settings.face_style != k3DStyleUnlitTexture && settings.face_style != k3DStyleFaceIDs)
+        fallback.face_style = k3DStyleRayTraced;
+    return fallback;
+}
+
+} // namespace
+
+QelPicturePlace QelSidePass::Draw(const QelGLView& view, const QelRenderSettings& settings,
+                                  QelDrawBuffer& into) {
+    QelRenderState& state = *fBound.state;
+    state.focusDepth = view.camera->GetDepthAtFraction(state.focusFraction);
+    if (!QelDrawsSurfaces(settings)) return QelPicturePlace::kNowhere;
+
+    if (AsksForRaytracer(settings, state.renderQuality)) {
+        QelLogPrint("Engaging raytrace, as requested by the user...\n");
+        return Trace(view, settings, into);
+    }
+    if (QelNeedsRaytraceFallback(settings, into.bitsPerPixel == 32, state.renderQuality, fGL)) {
+        char style[64];
+        QelGetRenderStyleName(settings.face_style, style, sizeof style);
+        QelLogPrint("Raytracer fallback (faceStyle '%s') (reason should be stated above)\n", style);
+        state.progressivePass = 0;
+        state.renderQuality = kRenderQualityLow;
+        return Trace(view, MakeFallbackSettings(settings), into);
+    }
+    QelLogPrint("There is no OpenGL renderer, and the ray tracer doesn't draw this style.\n");
+    return QelPicturePlace::kNowhere;
+}
+
+QelPicturePlace QelSidePass::Trace(const QelGLView& view, const QelRenderSettings& settings,
+                                   QelDrawBuffer& into) {
+    const QelTraceEnd end = fRaytracePass.Draw(fBound, fPlan, view, settings, into);
+    return end == QelTraceEnd::kDone ? QelPicturePlace::kMemory : QelPicturePlace::kUnfinished;
+}

@@ -1,0 +1,15 @@
+// Gives a value for as long as it lives, and puts the old one back.
+#pragma once
+
+template <class T>
+class QelTemporarily {
+public:
+    QelTemporarily(T& place, T value) : fPlace(place), fBefore(place) { place = value; }
+    ~QelTemporarily() { fPlace = fBefore; }
+    QelTemporarily(const QelTemporarily&) = delete;
+    QelTemporarily& operator=(const QelTemporarily&) = delete;
+
+private:
+    T& fPlace;
+    const T fBefore;
+};

@@ -1,0 +1,70 @@
+// What the engine asks of the ray tracer, and how it went.
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "records/QelHostFunctions.h"
+#include "records/QelTypes.h"
+#include "records/engine/QelErrorCode.h"
+
+struct QelDisplayList;
+struct QelDrawBuffer;
+struct QelLight;
+struct QelMesh;
+struct QelPrintSettings;
+struct QelRenderSettings;
+struct QelRenderState;
+struct QelScene;
+struct QelVolumeNoiseDisplay;
+
+// The light of the surroundings, as nine harmonics in a matrix for each colour.
+struct QelHarmonics {
+    QelMatrix red, green, blue;
+};
+
+// One of several views that stand side by side, from left to right in the picture.
+struct QelRaytraceStrip {
+    QelMatrix worldToEye;
+    float position; // of the eye: -1 is the leftmost, 1 the rightmost
+    bool mirrored;
+};
+
+// Several views of the scene in one picture. Without stereo everything keeps its default.
+struct QelRaytraceViews {
+    bool allAtOnce = false; // the ray tracer's camera mixes the views
+    bool anaglyph = false;  // red and blue
+    int count = 1;          // of a lenticular picture
+    float eyeOffset = 0;
+    float convergence = 0;
+    std::span<const QelRaytraceStrip> sideBySide = {};
+};
+
+struct QelRaytraceRequest {
+    QelScene& scene;
+    const QelDisplayList& displayList;
+    const QelRenderSettings& settings;
+    // `tileRect` tells the part of the canvas `allTileRect` to render. `channelPositions` is
+    // written, and `rowBytes` when its rows are too short for 32-bit pixels, which become 8-bit
+    // ones then. Without `pixels` the picture stays in the ray tracer.
+    QelDrawBuffer& target;
+    QelRenderState& renderState; // receives the tile statistics
+    QelMatrix cameraToWorld;
+    std::optional<QelVector4> clipPlane = {}; // in world space; its positive side stays
+    QelRaytraceViews views = {};
+    QelProgressFunction progress = nullptr;  // asked in final quality only
+    const QelMesh* groundPlane = nullptr;    // the engine's own, when it is to be seen
+    const QelLight* defaultLights = nullptr; // a list; lights a 3D print preview
+    const QelHarmonics* surroundings = nullptr;
+    const QelVolumeNoiseDisplay* volumeNoise = nullptr; // of the primary print material
+    const QelPrintSettings* printSettings = nullptr;
+    std::span<const QelVector4> repairColors = {}; // of repaired faces, one for each kind of repair
+    QelVector3 ambientColor = {0, 0, 0};
+};
+
+struct QelRaytraceResult {
+    enum Status { Done, Cancelled, Failed };
+    Status status = Done;
+    // Of a failure: QEL_ERROR_MEMORY, QEL_ERROR_BAD_DATA, or QEL_ERROR_RENDER_ABORTED otherwise.
+    QelErrorCode error = QEL_ERROR_NONE;
+};

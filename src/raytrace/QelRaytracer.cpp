@@ -1,0 +1,105 @@
+#include "raytrace/QelRaytracer.h"
+
+#include <cstring>
+
+#include "base/QelAssert.h"
+#include "base/QelLog.h"
+#include "raytrace/QelTracedObjects.h"
+#include "raytrace/QelTracedPicture.h"
+#include "raytrace/QelTracedScene.h"
+#include "records/QelDisplayList.h"
+#include "records/QelMaterial.h"
+#include "records/QelRenderState.h"
+
+class QelRayTracer::Bridge {
+public:
+    explicit Bridge(bool isPreview)
+        : fContext(QelCreateTracerContext()), fPicture(fContext), fScene(fContext, isPreview) {}
+
+    QelRaytraceResult Render(const QelRaytraceRequest& request) {
+        // An earlier failure left a scene behind that can't be cleared away.
+        if (fIsBroken) throw qel_exception(QEL_ERROR_MEMORY);
+        if (!request.displayList.rootNode) throw qel_exception(QEL_ERROR_BAD_DATA);
+        const int pass = request.renderState.progressivePass;
+        if (request.renderState.renderQuality == kRenderQualityFinal)
+            QelLogPrint("ZYN: PROGRESSIVE: >>>>>>>>>> Render pass #%d <<<<<<<<<<\n", pass);
+        if (pass == 0) fScene.Update(request);
+        QEL_ASSERT(fScene.Get(), "Only the first pass of a picture loads the scene.");
+        if (!fScene.Get()) throw qel_exception(QEL_ERROR_RENDER_ABORTED);
+        return fPicture.Render(request, fScene.Get());
+    }
+
+    void CleanUpAfterFailure() {
+        QelLogPrint(
+            "\tZYN: Setup or render failed.  Exception caught.  Attempting to destroy scene.\n");
+        try {
+            fScene.Clear();
+        } catch (...) {
+            fIsBroken = true;
+            QEL_ASSERT(false, "ZYN: Attempted scene destruction failed.  ZYN will no longer render");
+        }
+    }
+
+    QelTracedScene& Scene() { return fScene; }
+
+private:
+    const ZYN::Ref<ZYN::IContext> fContext;
+    QelTracedPicture fPicture;
+    QelTracedScene fScene;
+    bool fIsBroken = false;
+};
+
+QelRayTracer::QelRayTracer() : QelRayTracer(Purpose::Scene) {}
+
+QelRayTracer::QelRayTracer(Purpose purpose)
+    : fBridge(std::make_unique<Bridge>(purpose == Purpose::MaterialPreview)) {}
+
+QelRayTracer::~QelRayTracer() {
+    fBridge.reset();
+    QelLogPrint("\tZYN: Deallocate Done!\n");
+}
+
+QelRaytraceResult QelRayTracer::DoRaytrace(const QelRaytraceRequest& request) {
+    QelRaytraceResult result = {QelRaytraceResult::Failed, QEL_ERROR_MEMORY};
+    try {
+        result = fBridge->Render(request);
+    } catch (const qel_exception& exception) {
+        result.error = exception.code;
+    } catch (...) { // the ray tracer throws nothing but its lack of memory
+    }
+    if (result.status == QelRaytraceResult::Failed) fBridge->CleanUpAfterFailure();
+    return result;
+}
+
+void QelRayTracer::UpdateTexture(const QelTextureKey& key, const QelRect& changed,
+                                 const QelRenderState& renderState,
+                                 const QelDisplayList& displayList) {
+    QelLogPrint("\tZYN: Updating texture...\n");
+    fBridge->Scene().UpdateTexture(key, changed, renderState, displayList);
+}
+
+void QelRayTracer::ReleaseTextures() { fBridge->Scene().ReleaseTextures(); }
+
+void QelRayTracer::ForceFullReload() { fBridge->Scene().ForceFullReload(); }
+
+QelMaterialPreviewRayTracer::QelMaterialPreviewRayTracer()
+    : QelRayTracer(Purpose::MaterialPreview), fPreviewed(std::make_unique<QelMaterial>()) {}
+
+QelMaterialPreviewRayTracer::~QelMaterialPreviewRayTracer() = default;
+
+bool QelMaterialPreviewRayTracer::SetPreviewMaterial(const QelMaterial& material) {
+    bool recache = !strncmp(material.name, "sphere_recache", sizeof material.name);
+    if (!recache) {
+        for (int slot = 0; slot < kMax3DMapTypes; ++slot) {
+            const QelTextureMatProp& before = fPreviewed->maps[slot];
+            const QelTextureMatProp& now = material.maps[slot];
+            recache |= before.textureID != now.textureID ||
+                       (now.textureID != -1 && strncmp(before.textureName, now.textureName,
+                                                       sizeof now.textureName) != 0);
+        }
+        *fPreviewed = material;
+        fPreviewed->extension = nullptr; // the host's
+    }
+    if (recache) ReleaseTextures();
+    return recache;
+}

@@ -1,0 +1,82 @@
+// How a scene is to look, worked out from the host's records before it is built.
+#pragma once
+
+#include <cmath>
+#include <cstdint>
+#include <optional>
+
+#include "math/float4.h"
+#include "records/QelTypes.h"
+
+struct QelRaytraceRequest;
+
+// What reaches the scene as parameters.
+struct QelTracedLook {
+    bool faceIDs = false; // in place of colours
+    bool printPreview = false;
+    bool previewMaterials = false;
+    bool repairs = false;   // faces tell by their colour how they were repaired
+    bool toolPaths = false; // of the 3D printer, in place of the meshes
+};
+
+QelTracedLook QelDescribeLook(const QelRaytraceRequest& request);
+
+// What the scene consists of beside the meshes: other contents need another scene.
+struct QelTracedContents {
+    bool faces = false;
+    bool hides = false; // without faces, the meshes hide the edges and points behind them
+    bool faceIDs = false;      // the faces know their ids, not what was repaired
+    bool toolPaths = false;
+    uint32_t visibleTools = 0; // one bit for each kind of extrusion; 0 without tool paths
+    int32_t materials = 0;
+
+    bool operator==(const QelTracedContents&) const = default;
+};
+
+// Faces that know their ids, as `before` may say, keep them until their repairs are to be seen.
+QelTracedContents QelDescribeContents(const QelRaytraceRequest& request,
+                                      const QelTracedContents& before);
+
+// How large a pixel is at some place of the scene.
+class QelTracedPixelSize {
+public:
+    explicit QelTracedPixelSize(const QelRaytraceRequest& request);
+
+    // In scene units; 0 behind the eye.
+    float At(const float4& point) const;
+
+    // A unit vector.
+    float4 TowardsEye(const float4& point) const;
+
+    // The eye's place with w = 1, or without perspective the direction towards it with w = 0.
+    float4 Eye() const { return fEye; }
+
+    bool operator==(const QelTracedPixelSize& other) const;
+
+private:
+    float4 fEye;
+    float4 fBack; // the camera looks against it
+    float fSize;  // at distance 1, or anywhere without perspective
+};
+
+// A width or an angle; what nobody would see is no change.
+struct QelTracedSize {
+    float value = 0;
+    bool operator==(const QelTracedSize& other) const {
+        return std::abs(value - other.value) <= 1e-6f;
+    }
+};
+
+// How edges or points are drawn; nothing is set when they aren't.
+struct QelTracedLineStyle {
+    bool on = false;
+    uint64_t style = 0; // QelRenderStyle
+    QelTracedSize size;
+    QelTracedSize creaseAngle;
+    std::optional<QelTracedPixelSize> pixelSize = {}; // when `size` is in pixels
+
+    bool operator==(const QelTracedLineStyle&) const = default;
+};
+
+QelTracedLineStyle QelDescribeEdges(const QelRaytraceRequest& request);
+QelTracedLineStyle QelDescribePoints(const QelRaytraceRequest& request);

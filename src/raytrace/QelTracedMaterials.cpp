@@ -1,0 +1,201 @@
+#include "raytrace/QelTracedMaterials.h"
+
+#include <algorithm>
+#include <array>
+
+#include "base/QelAssert.h"
+#include "base/QelLog.h"
+#include "math/QelScalar.h"
+#include "math/QelScenePlacement.h"
+#include "math/matrix/QelSSEMatrix.h"
+#include "raytrace/QelRaytraceRequest.h"
+#include "raytrace/QelTracedLook.h"
+#include "raytrace/QelTracedObjects.h"
+#include "raytrace/QelTracedTextures.h"
+#include "records/QelDisplayList.h"
+#include "records/QelMaterial.h"
+#include "records/QelMesh.h"
+#include "records/QelRenderSettings.h"
+#include "records/QelRenderState.h"
+#include "records/QelScene.h"
+#include "records/previews/QelVolumeNoiseDisplay.h"
+#include "scene/displaylist/QelDLMaterials.h"
+#include "scene/displaylist/QelDLNodes.h"
+#include "scene/material/QelMaterials.h"
+#include "scene/material/QelPreviewMaterials.h"
+#include "scene/material/QelTextureKeys.h"
+
+namespace {
+
+constexpr char kShaderClass[] = "QuillmereUberShader";
+
+// The names under which a shader takes a map and its placement.
+struct MapParameters {
+    QelMapType slot;
+    const char* texture;
+    const char* scale;
+    const char* offset;
+};
+constexpr MapParameters kMaps[] = {
+    {QelDiffuseMap, "DiffuseTexture", "DiffuseTextureScale", "DiffuseTextureOffset"},
+    {QelSpecularExponentMap, "ShininessTexture", "ShininessTextureScale",
+     "ShininessTextureOffset"},
+    {QelBumpMap, "BumpTexture", "BumpTextureScale", "BumpTextureOffset"},
+    {QelSphereEnvironmentMap, "EnvironmentTexture", "EnvironmentTextureScale",
+     "EnvironmentTextureOffset"},
+    {QelReflectivityMap, "ReflectionTexture", "ReflectionTextureScale", "ReflectionTextureOffset"},
+    {QelSelfIlluminationMap, "EmissiveTexture", "EmissiveTextureScale", "EmissiveTextureOffset"},
+    {QelOpacityMap, "OpacityTexture", "OpacityTextureScale", "OpacityTextureOffset"},
+    {QelNormalMap, "NormalTexture", "NormalTextureScale", "NormalTextureOffset"},
+    {QelRoughnessMap, "RoughnessTexture", "RoughnessTextureScale", "RoughnessTextureOffset"},
+    {QelSpecularColorMap, "SpecularTexture", "SpecularTextureScale", "SpecularTextureOffset"},
+};
+
+constexpr size_t kRepairTypes = 16;
+
+constexpr float kLowestIOR = 1;
+constexpr float kHighestIOR = 3;
+
+float RefractionOf(const QelMaterial& material) {
+    const bool usable = material.ior >= kLowestIOR && material.ior <= kHighestIOR;
+    QEL_ASSERT(usable, "\tZYN: WARNING: Bad index of refraction value passed to Raytracer!..");
+    return usable ? material.ior : kLowestIOR;
+}
+
+// Gives one shader what one material says.
+class ShaderWriter {
+public:
+    ShaderWriter(const QelRaytraceRequest& request, const QelTracedLook& look,
+                 QelTracedTextures* textures)
+        : fRequest(request), fLook(look), fTextures(*textures) {
+        if (look.repairs)
+            std::copy_n(request.repairColors.begin(),
+                        std::min(request.repairColors.size(), fRepairColours.size()),
+                        fRepairColours.begin());
+
+        const QelVolumeNoiseDisplay* noise = request.volumeNoise;
+        if (look.printPreview && !look.toolPaths && noise)
+            fNoise = {noise->HigherFrequencyMagnitudeReduction, noise->HigherFrequencyLookupOffset,
+                      noise->CubicCentimeterLookupScale, noise->NoiseOn ? noise->NoiseMagnitude : 0};
+        QelSSEMatrix toUnitBox;
+        QelWorldToNormalizedUnitBBoxMatrix(&toUnitBox, &request.scene.globalBoundingBox,
+                                           &request.renderState.documentScale.scale);
+        QelSSEMatrixToMatrix(&fToUnitBox, toUnitBox);
+    }
+
+    void Write(const QelMaterial& material, bool isGroundPlane, ZYN::IShader* shader) const {
+        WriteColours(material, shader);
+        WriteMaps(material, isGroundPlane, shader);
+        WriteUnlitTexture(material, shader);
+        shader->setParameter("RenderFaceIDs", fLook.faceIDs);
+        shader->setParameter("FlatShading", fLook.printPreview);
+        shader->setParameter("IncludeFaceRepairType", fLook.repairs);
+        shader->setParameter("RepairTypeColorLUT", &fRepairColours[0].x, 4 * kRepairTypes);
+        shader->setParameter("VolumeNoiseParameters", fNoise.data(), 4);
+        shader->setParameter("WorldToNormalizedUnitBBOXMatrix", fToUnitBox.m, 16);
+    }
+
+private:
+    void WriteColours(const QelMaterial& material, ZYN::IShader* shader) const {
+        const auto set = [shader](const char* name, const QelVector3& colour) {
+            shader->setParameter(name, colour.x, colour.y, colour.z);
+        };
+        const QelVector3& light = fRequest.ambientColor;
+        const float reflection = material.reflection, transparency = material.transparency;
+        shader->setParameter("Reflection", reflection, reflection, reflection, 0.0f);
+        shader->setParameter("Transparency", transparency, transparency, transparency,
+                             transparency);
+        shader->setParameter("IOR", fLook.printPreview ? kLowestIOR : RefractionOf(material));
+        set("Emissive", material.emissive);
+        set("Ambient", {material.ambient.x * light.x, material.ambient.y * light.y,
+                        material.ambient.z * light.z});
+        set("Diffuse", material.diffuse);
+        set("Specular", material.specular);
+        shader->setParameter("Roughness Strength", QelRemapRoughnessStrength(material.roughness));
+        shader->setParameter("Shininess", QelShininessToSpecularExponent(material.shininess));
+    }
+
+    void WriteMaps(const QelMaterial& material, bool isGroundPlane, ZYN::IShader* shader) const {
+        for (const MapParameters& names : kMaps) {
+            QelTextureKey key;
+            const bool shown = QelMaterialGetTextureKey(&key, &material, names.slot) &&
+                               key.fQuillmereID != -1 && !fTextures.IsHidden(key);
+            // The ground plane's environment map is the scene's background, not its reflection.
+            if (!shown || (isGroundPlane && names.slot == QelSphereEnvironmentMap)) {
+                shader->setParameter(names.texture, ZYN::Ref<ZYN::ITexture2D>());
+                continue;
+            }
+            if (const auto texture = fTextures.Get(key))
+                shader->setParameter(names.texture, texture);
+            const QelTextureMatProp& map = material.maps[names.slot];
+            shader->setParameter(names.scale, map.uScale, map.vScale);
+            shader->setParameter(names.offset, map.uOffset, map.vOffset);
+            if (names.slot == QelBumpMap) shader->setParameter("Bump Strength", map.strength);
+            if (names.slot == QelSelfIlluminationMap)
+                shader->setParameter("EmissiveTextureRange", map.range, 2);
+        }
+    }
+
+    // The style that shows one map as it is.
+    void WriteUnlitTexture(const QelMaterial& material, ZYN::IShader* shader) const {
+        const QelRenderSettings& settings = fRequest.settings;
+        ZYN::Ref<ZYN::ITexture2D> texture;
+        if (settings.face_style == k3DStyleUnlitTexture) {
+            QelTextureKey key;
+            if (QelMaterialGetTextureKey(&key, &material, settings.passParameter))
+                texture = fTextures.Get(key);
+            if (!texture) QelLogPrint("\tZYN: Searching for texture for UNLIT render mode...  FAILED\n");
+        }
+        shader->setParameter("UnlitDiffuseTexture", texture);
+        shader->setParameter("BlendUnlitWithBaseValue", settings.unlitOverride != 0);
+    }
+
+    const QelRaytraceRequest& fRequest;
+    const QelTracedLook& fLook;
+    QelTracedTextures& fTextures;
+    std::array<QelVector4, kRepairTypes> fRepairColours = {};
+    std::array<float, 4> fNoise = {}; // as the shader takes the fields of QelVolumeNoiseDisplay
+    QelMatrix fToUnitBox;
+};
+
+} // namespace
+
+void QelTracedMaterials::Create(const QelRaytraceRequest& request, ZYN::IContext& context) {
+    Clear();
+    const int32_t count = std::max(QelDLGetMaterialCount(request.displayList), 1);
+    for (int32_t i = 0; i < count; ++i)
+        fShaders.push_back(QelMade(context.createShader(kShaderClass)));
+    fGroundPlane = QelMade(context.createShader(kShaderClass));
+}
+
+void QelTracedMaterials::Update(const QelRaytraceRequest& request, const QelTracedLook& look,
+                                QelTracedTextures* textures) {
+    const ShaderWriter writer(request, look, textures);
+    const int32_t groundPlane = QelDLGetGroundPlaneMaterialIndex(&request.displayList);
+    for (int32_t i = 0; size_t(i) < fShaders.size(); ++i) {
+        const QelMaterial* material = QelDLGetMaterial(&request.displayList, i);
+        if (!material) continue;
+        ZYN::IShader* shader = fShaders[i].get();
+        if (look.previewMaterials)
+            writer.Write(QelMakePreviewMaterial(request.displayList, i, request.renderState),
+                         i == groundPlane, shader);
+        else
+            writer.Write(*material, i == groundPlane, shader);
+    }
+    const QelMesh* plane = request.groundPlane;
+    const int32_t planeMaterial = plane && plane->faces > 0 && plane->face ? plane->face[0].materialID : -1;
+    if (const QelMaterial* material = QelDLGetMaterial(&request.displayList, planeMaterial)) {
+        writer.Write(*material, planeMaterial == groundPlane, fGroundPlane.get());
+        // What is printed stands on no mirror.
+        if (look.printPreview) fGroundPlane->setParameter("Reflection", 0.0f, 0.0f, 0.0f, 0.0f);
+    }
+}
+
+int32_t QelTracedMaterials::IndexOf(int32_t material) const {
+    return material >= 0 && size_t(material) < fShaders.size() ? material : 0;
+}
+
+void QelTracedMaterials::Clear() {
+    fShaders.clear();
+    fGroundPlane = nullptr;
+}

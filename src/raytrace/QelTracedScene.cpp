@@ -1,0 +1,149 @@
+#include "raytrace/QelTracedScene.h"
+
+#include <algorithm>
+
+#include "base/QelLog.h"
+#include "math/QelVector.h"
+#include "raytrace/QelRaytraceRequest.h"
+#include "raytrace/QelTracedLights.h"
+#include "raytrace/QelTracedObjects.h"
+#include "records/QelDisplayList.h"
+#include "records/QelLight.h"
+#include "records/QelMaterial.h"
+#include "records/QelRenderState.h"
+#include "scene/material/QelTextureKeys.h"
+
+namespace {
+
+// Rays start this far from the surface that they leave, measured by the scene's size.
+constexpr float kEpsilon = 1e-6f;
+
+constexpr uint32_t kCullBackFaces = 1;
+constexpr uint32_t kFastQuality = 2; // QelRenderSettings::qualityFactor
+
+float RayEpsilon(const QelBoundingBox9& box) {
+    const float size = QelVectorLength({box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin});
+    return std::max(size * kEpsilon, kEpsilon);
+}
+
+bool ShedsLight(const QelTextureKey& key, const QelDisplayList& displayList) {
+    for (const QelMaterial* material : displayList.materials) {
+        for (const int slot :
+             {QelSphereEnvironmentMap, QelSelfIlluminationMap, QelImageBasedLightingMap}) {
+            QelTextureKey used;
+            if (QelMaterialGetTextureKey(&used, material, slot) && QelTextureKeyEquals(used, key))
+                return true;
+        }
+    }
+    return false;
+}
+
+} // namespace
+
+QelTracedScene::QelTracedScene(const ZYN::Ref<ZYN::IContext>& context, bool isPreview)
+    : fContext(context),
+      fIsPreview(isPreview),
+      fLights(QelMade(context->createLightCollection())),
+      fTextures(context, isPreview) {}
+
+QelTracedScene::~QelTracedScene() { Clear(); }
+
+void QelTracedScene::Build(const QelRaytraceRequest& request) {
+    QelLogPrint("\tZYN: Loading Scene into RT context...\n");
+    Clear();
+    fScene = QelMade(fContext->createScene());
+    fSurroundings.Create(fIsPreview, *fContext, fScene.get());
+    fMaterials.Create(request, *fContext);
+    LoadGeometry(request);
+}
+
+void QelTracedScene::LoadGeometry(const QelRaytraceRequest& request) {
+    fScene->setRoot(nullptr);
+    fScene->setRoot(fMeshes.Load(request, fContents, fMaterials, fLights, *fContext));
+    fWireframe.Load(request, fMaterials, fLights, *fContext, fScene.get());
+}
+
+void QelTracedScene::UpdateClipping(const QelRaytraceRequest& request) {
+    const bool cuts = request.clipPlane && !fIsPreview;
+    if (cuts) {
+        const auto plane = QelMade(fContext->createClipper("ClippingPlane"));
+        plane->setParameter("Plane Equation", &request.clipPlane->x, 4);
+        fScene->setClipper(plane);
+    }
+    fScene->setClipping(cuts);
+}
+
+// How surfaces see each other and their surroundings.
+void QelTracedScene::UpdateIndirectLight(const QelRaytraceRequest& request) {
+    const QelRenderSettings& settings = request.settings;
+    fMaterials.SetAll("TrueReflections", settings.trueReflections != 0);
+    fMaterials.SetAll("TrueRefractions", settings.trueRefractions != 0);
+
+    const QelLight* light = QelFindTracedSurroundingsLight(request);
+    bool thorough = request.renderState.renderQuality == kRenderQualityFinal &&
+                    settings.progressiveInterreflection && !fIsPreview;
+    bool fast = settings.qualityFactor == kFastQuality || (light && !light->isOn);
+    // Without harmonics the surroundings' light has to be gathered.
+    if (light && !request.surroundings && !fIsPreview && settings.qualityFactor <= kFastQuality)
+        thorough = fast = true;
+    fMaterials.SetAll("Diffuse Inter-reflection", thorough);
+    fMaterials.SetAll("Fast Diffuse Inter-reflection", fast);
+}
+
+void QelTracedScene::Update(const QelRaytraceRequest& request) {
+    fTextures.SetHost(request.renderState);
+    fLook = QelDescribeLook(request);
+    const QelTracedContents contents = QelDescribeContents(request, fContents);
+    const bool rebuild = !fScene || fMustRebuild || contents != fContents;
+    fContents = contents;
+    if (rebuild) {
+        Build(request);
+    } else if (fMeshes.HasChanged(request)) {
+        QelLogPrint("\tZYN: Meshes have changed, rebuilding meshes...\n");
+        LoadGeometry(request);
+    } else if (fWireframe.HasChanged(request)) {
+        fWireframe.Load(request, fMaterials, fLights, *fContext, fScene.get());
+    }
+    fScene->setRayEpsilon(RayEpsilon(request.renderState.initialBoundingBox));
+    if (request.settings.passFlag)
+        fScene->enableCulling(kCullBackFaces);
+    else
+        fScene->disableCulling(kCullBackFaces);
+    UpdateClipping(request);
+    fMaterials.Update(request, fLook, &fTextures);
+    fSurroundings.Update(request, fLook, fMaterials, &fTextures);
+    UpdateIndirectLight(request);
+    fMeshes.UpdateShadowOpacity();
+    fWireframe.UpdateColours(request, fLook.printPreview);
+    QelLoadTracedLights(request, fLook.printPreview, *fContext, *fScene, fLights.get());
+}
+
+void QelTracedScene::UpdateTexture(const QelTextureKey& key, const QelRect& changed,
+                                   const QelRenderState& renderState,
+                                   const QelDisplayList& displayList) {
+    fTextures.SetHost(renderState);
+    if (key.fQuillmereID < 0) {
+        QelTextureKey hidden = key;
+        hidden.fQuillmereID = ~key.fQuillmereID;
+        fTextures.Hide(hidden);
+        return;
+    }
+    fTextures.Show(key);
+    // What was worked out of an image that sheds light goes only with the texture.
+    if (ShedsLight(key, displayList) || !fTextures.ForgetPixels(key, changed)) fTextures.Drop(key);
+}
+
+void QelTracedScene::ReleaseTextures() {
+    fTextures.Clear();
+    fContext->flushTextureCache();
+}
+
+void QelTracedScene::Clear() {
+    // The scene's meshes read what the others own.
+    fScene = nullptr;
+    fMeshes.Clear();
+    fWireframe.Clear();
+    fMaterials.Clear();
+    ReleaseTextures();
+    fMustRebuild = false;
+}

@@ -1,0 +1,149 @@
+#include "raytrace/QelTracedSurroundings.h"
+
+#include "base/QelAssert.h"
+#include "math/matrix/QelMatrix.h"
+#include "math/matrix/QelSSEMatrix.h"
+#include "math/matrix/QelViewMatrices.h"
+#include "raytrace/QelRaytraceRequest.h"
+#include "raytrace/QelTracedLights.h"
+#include "raytrace/QelTracedLook.h"
+#include "raytrace/QelTracedMaterials.h"
+#include "raytrace/QelTracedObjects.h"
+#include "raytrace/QelTracedTextures.h"
+#include "records/QelDrawBuffer.h"
+#include "records/QelLight.h"
+#include "records/QelRenderState.h"
+#include "records/QelScene.h"
+#include "scene/displaylist/QelDLMaterials.h"
+
+namespace {
+
+constexpr float kClear[4] = {0, 0, 0, 0};
+constexpr float kBlack[4] = {0, 0, 0, 1};
+constexpr float kPreviewReflection[4] = {0.5f, 0.5f, 0.5f, 0};
+constexpr QelMatrix kNoHarmonics = {};
+
+// From directions in the scene to those of an image that is placed by `placement`.
+QelMatrix DirectionsToImage(const QelSSEMatrix& placement) {
+    QelSSEMatrix directions;
+    QelComputeReflectionTextureMatrix(&directions, QelSSEMatrix::Identity(), placement);
+    QelMatrix result;
+    QelSSEMatrixToMatrix(&result, directions);
+    QelMatrixClearTranslation(&result);
+    return result;
+}
+
+QelSSEMatrix PlacementOf(const QelLight* light) {
+    QelSSEMatrix placement = QelSSEMatrix::Identity();
+    if (light) QelSSEMatrixAssign(&placement, light->transform);
+    return placement;
+}
+
+// The image, or `colour` without one.
+void Show(const ZYN::Ref<ZYN::ITexture2D>& image, const float colour[4], float brightness,
+          ZYN::IBackgroundShader* background) {
+    background->setParameter("Brightness", brightness);
+    background->setParameter("Background Color", colour, 4);
+    background->setParameter("Environment Map", image);
+    background->setParameter("Use Constant Color", !image);
+}
+
+ZYN::Ref<ZYN::ITexture2D> ImageOf(const QelTextureKey& key, QelTracedTextures* textures) {
+    return textures->IsHidden(key) ? nullptr : textures->Get(key);
+}
+
+// The document's image lies where `backgroundRect` says; the canvas shows a part of it.
+bool PinToCanvas(const QelRaytraceRequest& request, ZYN::IBackgroundShader* background) {
+    QelRect image = request.renderState.backgroundRect;
+    QelRect canvas = request.target.allTileRect;
+    const int views = int(request.views.sideBySide.size());
+    if (views > 1) {
+        for (int32_t* edge : {&image.left, &image.right, &canvas.left, &canvas.right})
+            *edge /= views;
+    }
+    const float width = float(image.right - image.left), height = float(image.bottom - image.top);
+    QEL_ASSERT(width >= 1, "Raytracer: Bad backgroundImageInitial Width!");
+    QEL_ASSERT(height >= 1, "Raytracer: Bad backgroundImageInitial Height!");
+    if (width < 1 || height < 1) return false;
+
+    const float left = (canvas.left - image.left) / width;
+    const float right = (canvas.right - image.left) / width;
+    const float top = 1 - (canvas.top - image.top) / height;
+    const float bottom = 1 - (canvas.bottom - image.top) / height;
+    const float corners[8] = {left, top, left, bottom, right, bottom, right, top};
+    return background->setParameter("Corner UVs", corners, 8);
+}
+
+} // namespace
+
+void QelTracedSurroundings::Create(bool isPreview, ZYN::IContext& context, ZYN::IScene* scene) {
+    fIsPreview = isPreview;
+    const char* className = isPreview ? "ConstantColorBackground" : "SphereMapBackground";
+    for (auto* background : {&fSeen, &fReflected, &fLighting}) {
+        *background = QelMade(context.createBackgroundShader(className));
+        (*background)->setParameter("Derive Spherical Harmonics From Image", false);
+        (*background)->setParameter("Background Color", kClear, 4);
+    }
+    if (isPreview) fReflected->setParameter("Background Color", kPreviewReflection, 4);
+    scene->setBackground0(fSeen);
+    scene->setBackground1(fReflected);
+    scene->setBackground2(fLighting);
+}
+
+void QelTracedSurroundings::Update(const QelRaytraceRequest& request, const QelTracedLook& look,
+                                   const QelTracedMaterials& materials,
+                                   QelTracedTextures* textures) const {
+    QelSSEMatrix sceneUp;
+    QelSSEMatrixSceneUp(&sceneUp, request.scene.upAxis);
+    const QelMatrix upright = DirectionsToImage(sceneUp);
+    materials.SetAll("EnvironmentTransform", upright.m, 16);
+    materials.SetAll("EnvironmentTransformLinearArray", upright.m, 16);
+    if (fIsPreview) return;
+
+    const QelLight* light = QelFindTracedSurroundingsLight(request);
+    const QelMatrix turned = DirectionsToImage(PlacementOf(light));
+    for (const auto& background : {fSeen, fReflected, fLighting})
+        background->setParameter("EnvironmentTransform", turned.m, 16);
+
+    const bool isOn = light && light->specularOn;
+    const float brightness = isOn ? light->intensity : 0;
+    const float colour[4] = {light ? light->color.x : 0, light ? light->color.y : 0,
+                             light ? light->color.z : 0, 1};
+    QelTextureKey key;
+    ZYN::Ref<ZYN::ITexture2D> image;
+    if (QelDLGetGroundPlaneIBLTextureKey(&key, &request.displayList))
+        image = ImageOf(key, textures);
+    const ZYN::Ref<ZYN::ITexture2D> shining = isOn ? image : nullptr;
+
+    Show(shining, isOn ? colour : kClear, brightness, fLighting.get());
+    if (request.renderState.iblOff && !look.printPreview)
+        Show(nullptr, kPreviewReflection, 1, fReflected.get());
+    else
+        Show(shining, isOn ? colour : light ? kBlack : kClear, brightness, fReflected.get());
+    UpdateSeen(request, look, shining, textures);
+
+    const QelHarmonics* harmonics = request.surroundings;
+    const auto setHarmonics = [&](const char* name, const QelMatrix& matrix) {
+        fLighting->setParameter(name, matrix.m, 16);
+    };
+    setHarmonics("Diffuse Spherical Harmonic Matrix Red", harmonics ? harmonics->red : kNoHarmonics);
+    setHarmonics("Diffuse Spherical Harmonic Matrix Green",
+                 harmonics ? harmonics->green : kNoHarmonics);
+    setHarmonics("Diffuse Spherical Harmonic Matrix Blue",
+                 harmonics ? harmonics->blue : kNoHarmonics);
+}
+
+void QelTracedSurroundings::UpdateSeen(const QelRaytraceRequest& request, const QelTracedLook& look,
+                                       const ZYN::Ref<ZYN::ITexture2D>& light,
+                                       QelTracedTextures* textures) const {
+    const QelRenderState& state = request.renderState;
+    QelTextureKey key;
+    ZYN::Ref<ZYN::ITexture2D> image;
+    const bool hasImage = state.backgroundImageCount > 0 && !look.printPreview &&
+                          QelDLGetGroundPlaneEnvironmentKey(&key, &request.displayList);
+    if (hasImage) image = ImageOf(key, textures);
+    const bool isPicture = image && state.backgroundMode == 0 && PinToCanvas(request, fSeen.get());
+    if (!image && state.backgroundFromIBL && !look.printPreview) image = light;
+    Show(image, kClear, 1, fSeen.get());
+    fSeen->setParameter("Is a Regular Image", isPicture);
+}

@@ -1,0 +1,62 @@
+// The host's textures in the ray tracer. None is held in full: the ray tracer fetches the blocks
+// that its rays need from the host while it renders.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "records/QelHostFunctions.h"
+#include "records/QelTextureKey.h"
+#include "zyn/zyn.h"
+
+struct QelRenderState;
+
+// Whom to ask for pixels. The textures share one, so that they follow a host that moves.
+struct QelTextureHost {
+    QelGetTextureSizeFunction getSize = nullptr;
+    QelGetTextureFunction getPixels = nullptr;
+    void* appData = nullptr;
+    uint8_t wantsRawData = 0;
+};
+
+class QelTracedTextures {
+public:
+    // Previews of a material keep 8 bits in place of floats.
+    QelTracedTextures(const ZYN::Ref<ZYN::IContext>& context, bool forPreview);
+
+    // Before every render, since render threads ask this host.
+    void SetHost(const QelRenderState& renderState);
+
+    // Null when the host doesn't know the texture. Throws qel_exception without memory.
+    ZYN::Ref<ZYN::ITexture2D> Get(const QelTextureKey& key);
+    ZYN::Ref<ZYN::ITexture2D> Find(const QelTextureKey& key) const; // null when Get() made none
+
+    // The host can hide a texture: what uses it looks as if it had none.
+    bool IsHidden(const QelTextureKey& key) const;
+    void Hide(const QelTextureKey& key);
+    void Show(const QelTextureKey& key);
+
+    // Forgets pixels that the host changed; rows count from the top, and an empty rectangle is the
+    // whole texture. False when the texture has
+    // another size now, so that it must be made anew.
+    bool ForgetPixels(const QelTextureKey& key, const QelRect& changed);
+
+    // The next Get() makes the texture anew.
+    void Drop(const QelTextureKey& key);
+
+    // Drops all textures; hidden ones stay hidden.
+    void Clear();
+
+private:
+    struct Entry {
+        QelTextureKey key;
+        ZYN::Ref<ZYN::ITexture2D> texture;
+    };
+    ZYN::Ref<ZYN::ITexture2D> Make(const QelTextureKey& key);
+
+    const ZYN::Ref<ZYN::IContext> fContext;
+    const bool fForPreview;
+    const std::shared_ptr<QelTextureHost> fHost;
+    std::vector<Entry> fTextures;
+    std::vector<QelTextureKey> fHidden;
+};

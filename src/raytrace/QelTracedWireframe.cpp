@@ -1,0 +1,273 @@
+#include "raytrace/QelTracedWireframe.h"
+
+#include <algorithm>
+#include <span>
+#include <vector>
+
+#include "base/QelAssert.h"
+#include "math/matrix/QelMatrix.h"
+#include "raytrace/QelRaytraceRequest.h"
+#include "raytrace/QelTracedMaterials.h"
+#include "raytrace/QelTracedObjects.h"
+#include "records/QelDisplayList.h"
+#include "records/QelMesh.h"
+#include "records/QelRenderSettings.h"
+#include "records/QelScene.h"
+#include "scene/displaylist/QelDLEdges.h"
+#include "scene/displaylist/QelDLNodes.h"
+#include "scene/displaylist/QelDLWalk.h"
+#include "scene/mesh/QelMeshArrays.h"
+#include "scene/mesh/QelMeshEdges.h"
+#include "scene/skin/QelSkinTransformer.h"
+
+namespace {
+
+constexpr char kShaderClass[] = "QuillmereUnshadedColorShader";
+
+// Shaders of materials have the materials' numbers; these come far behind them.
+constexpr int32_t kEdgeShaderOffset = 4096;
+constexpr int32_t kPointShaderOffset = 4097;
+
+constexpr float kGrey[4] = {0.7f, 0.7f, 0.7f, 1};
+constexpr float kWhite[4] = {1, 1, 1, 1};
+
+// Puts tubes and balls into the collection. Each is pulled towards the eye by its own diameter, so
+// that the surface on which it lies doesn't swallow it.
+class Drawer {
+public:
+    Drawer(ZYN::IPrimitiveCollection* collection, const QelTracedLineStyle& style,
+           const QelTracedPixelSize& eye)
+        : fCollection(*collection), fStyle(style), fEye(eye) {}
+
+    void AddTube(std::span<ZYN::PathPoint> points, bool closed) {
+        fCollection.setConePathClosed(closed);
+        bool all = true;
+        for (ZYN::PathPoint& point : points)
+            all = Place(fStyle.size.value, &point) && all;
+        for (const ZYN::PathPoint& point : points)
+            if (all) fCollection.addConePathPoint(point);
+        fCollection.addConePath();
+    }
+
+    void AddBall(ZYN::PathPoint point, float factor = 1) {
+        if (Place(fStyle.size.value * factor, &point)) fCollection.addSphere(point);
+    }
+
+private:
+    // `width` in pixels or scene units. False for what lies behind the eye.
+    bool Place(float width, ZYN::PathPoint* point) const {
+        const float* p = point->mPosition;
+        float4 position(p[0], p[1], p[2], 1);
+        const auto radiusAt = [&](const float4& place) {
+            return width / 2 * (fStyle.pixelSize ? fStyle.pixelSize->At(place) : 1);
+        };
+        position += fEye.TowardsEye(position) * (2 * radiusAt(position));
+        point->mfRadius = radiusAt(position);
+        std::copy_n(&position.x, 3, point->mPosition);
+        return point->mfRadius > 0;
+    }
+
+    ZYN::IPrimitiveCollection& fCollection;
+    const QelTracedLineStyle& fStyle;
+    const QelTracedPixelSize& fEye;
+};
+
+ZYN::PathPoint PointAt(const QelVector3& position, const float colour[4]) {
+    ZYN::PathPoint point;
+    std::copy_n(&position.x, 3, point.mPosition);
+    std::copy_n(colour, 4, point.mColor);
+    return point;
+}
+
+// One use of a mesh, bent and placed.
+class PlacedMesh {
+public:
+    explicit PlacedMesh(const QelDLNode& node)
+        : fNode(node), fMesh(*node.mesh), fPose(node.mesh, &node, 0) {}
+
+    const QelMesh& Mesh() const { return fMesh; }
+    const QelSkinTransformer* Pose() const { return fPose.IsValid() ? &fPose : nullptr; }
+
+    ZYN::PathPoint Vertex(uint32_t vertex, uint64_t style) const {
+        float4 position, normal(0.0f), texCoord(0.0f);
+        QelMeshGetVertex4(&position, &fMesh, int(vertex));
+        if (fMesh.normal && vertex < uint32_t(fMesh.normals))
+            QelMeshGetNormal4(&normal, &fMesh, int(vertex));
+        if (fMesh.texture && vertex < uint32_t(fMesh.textures))
+            QelMeshGetTexCoord4(&texCoord, &fMesh, int(vertex));
+        if (Pose()) {
+            fPose.SkinPoint(&position, position, int(vertex));
+            fPose.SkinNormal(&normal, normal, int(vertex));
+        }
+        QelVector3 place, direction;
+        QelMatrixTransformPoint(fNode.matrix, {position.x, position.y, position.z}, &place);
+        QelRotateVector(fNode.matrix, {normal.x, normal.y, normal.z}, &direction);
+
+        ZYN::PathPoint point = PointAt(place, kWhite);
+        if (fMesh.attribute && fMesh.attributes == fMesh.vertices)
+            std::copy_n(&fMesh.attribute[vertex].x, 3, point.mColor);
+        std::copy_n(&direction.x, 3, point.mDirection);
+        point.mbHasDirection = style == k3DStyleFlat;
+        std::copy_n(&texCoord.x, 2, point.mTexCoord);
+        return point;
+    }
+
+    // The eye in the mesh's own space.
+    float4 EyeFor(const QelTracedPixelSize& view) const {
+        QelMatrix toMesh;
+        QelMatrixInvert(fNode.matrix, &toMesh);
+        float4 eye;
+        QelMatrixTransformVec4(toMesh, view.Eye(), &eye);
+        return eye;
+    }
+
+private:
+    const QelDLNode& fNode;
+    const QelMesh& fMesh;
+    const QelSkinTransformer fPose;
+};
+
+void AddEdges(const PlacedMesh& placed, const QelDLNode& node, const QelTracedLineStyle& style,
+              const QelTracedPixelSize& view, const QelTracedMaterials& materials, int32_t shader,
+              Drawer* drawer, ZYN::IPrimitiveCollection* collection) {
+    if (node.mesh->numEdges < 1) {
+        QelErrorCode error;
+        QelMeshFlagUVSeamEdges(&error, node.mesh);
+        QEL_ASSERT(error == QEL_ERROR_NONE, "Failed to generate mesh edges!");
+        if (error != QEL_ERROR_NONE) return;
+    }
+    const QelMesh& mesh = placed.Mesh();
+    const QelEdgeView edgeView = {placed.EyeFor(view), style.creaseAngle.value};
+    for (int32_t i = 0; i < mesh.numEdges; ++i) {
+        const QelMeshEdge& edge = mesh.edge[i];
+        const int32_t face = edge.side[0].face;
+        if (face < 0 || face >= mesh.faces) continue;
+        if (!QelDLIsEdgeVisible(mesh, edge, edgeView, &node, placed.Pose())) continue;
+        collection->setCurrentShaderID(style.style == k3DStyleConstant
+                                           ? shader
+                                           : materials.IndexOf(mesh.face[face].materialID));
+        ZYN::PathPoint ends[] = {placed.Vertex(edge.side[0].startVertex, style.style),
+                                 placed.Vertex(edge.side[0].endVertex, style.style)};
+        drawer->AddTube(ends, false);
+    }
+}
+
+void AddPoints(const PlacedMesh& placed, const QelTracedLineStyle& style,
+               const QelTracedMaterials& materials, int32_t shader, Drawer* drawer,
+               ZYN::IPrimitiveCollection* collection) {
+    const QelMesh& mesh = placed.Mesh();
+    if (!mesh.vertex || mesh.vertices < 1) return;
+    if (style.style == k3DStyleConstant) {
+        collection->setCurrentShaderID(shader);
+        for (int32_t i = 0; i < mesh.vertices; ++i)
+            drawer->AddBall(placed.Vertex(uint32_t(i), style.style));
+        return;
+    }
+    // A vertex has the material of the first face that uses it.
+    std::vector<bool> isDrawn(size_t(mesh.vertices));
+    for (int32_t i = 0; i < mesh.faces; ++i) {
+        const QelMeshFace& face = mesh.face[i];
+        collection->setCurrentShaderID(materials.IndexOf(face.materialID));
+        for (int32_t corner = 0; face.points && corner < face.numPoints; ++corner) {
+            const uint32_t vertex = face.points[corner];
+            if (vertex >= isDrawn.size() || isDrawn[vertex]) continue;
+            isDrawn[vertex] = true;
+            drawer->AddBall(placed.Vertex(vertex, style.style));
+        }
+    }
+}
+
+std::vector<ZYN::PathPoint> CornersOf(const QelBoundingBox9& box) {
+    std::vector<ZYN::PathPoint> corners;
+    for (const float z : {box.zMin, box.zMax}) {
+        corners.push_back(PointAt({box.xMin, box.yMin, z}, kGrey));
+        corners.push_back(PointAt({box.xMax, box.yMin, z}, kGrey));
+        corners.push_back(PointAt({box.xMax, box.yMax, z}, kGrey));
+        corners.push_back(PointAt({box.xMin, box.yMax, z}, kGrey));
+    }
+    return corners;
+}
+
+void AddBoxEdges(const QelBoundingBox9& box, Drawer* drawer) {
+    const std::vector<ZYN::PathPoint> corners = CornersOf(box);
+    for (int side = 0; side < 2; ++side) {
+        std::vector<ZYN::PathPoint> loop(&corners[4 * side], &corners[4 * side] + 4);
+        drawer->AddTube(loop, true);
+    }
+    for (int i = 0; i < 4; ++i) {
+        ZYN::PathPoint ends[] = {corners[i], corners[4 + i]};
+        drawer->AddTube(ends, false);
+    }
+}
+
+} // namespace
+
+bool QelTracedWireframe::HasChanged(const QelRaytraceRequest& request) const {
+    return QelDescribeEdges(request) != fEdges || QelDescribePoints(request) != fPoints;
+}
+
+void QelTracedWireframe::Load(const QelRaytraceRequest& request,
+                              const QelTracedMaterials& materials,
+                              const ZYN::Ref<ZYN::ILightCollection>& lights,
+                              ZYN::IContext& context, ZYN::IScene* scene) {
+    fEdges = QelDescribeEdges(request);
+    fPoints = QelDescribePoints(request);
+    scene->setPrimitiveCollection(nullptr);
+    if (!fEdges.on && !fPoints.on) return;
+    if (!fEdgeShader) fEdgeShader = QelMade(context.createShader(kShaderClass));
+    if (!fPointShader) fPointShader = QelMade(context.createShader(kShaderClass));
+
+    const auto collection = QelMade(context.createPrimitiveCollection());
+    collection->beginPrimitives();
+    const int32_t count = int32_t(materials.Shaders().size());
+    for (int32_t i = 0; i < count; ++i)
+        collection->registerShader(i, materials.Shaders()[i]);
+    const int32_t edgeShader = count + kEdgeShaderOffset, pointShader = count + kPointShaderOffset;
+    collection->registerShader(edgeShader, fEdgeShader);
+    collection->registerShader(pointShader, fPointShader);
+
+    const QelTracedPixelSize view(request);
+    Drawer edges(collection.get(), fEdges, view), points(collection.get(), fPoints, view);
+    const bool boxEdges = fEdges.style == k3DStyleBoundingBox;
+    const bool boxPoints = fPoints.style == k3DStyleBoundingBox;
+    for (const QelDLNode* node : QelDLWalk(request.displayList.rootNode)) {
+        const QelMesh* mesh = QelDLModelOf(*node);
+        if (!mesh || QelDLGetNodeRenderFlags(node) == QEL_DL_HIDDEN) continue;
+        const PlacedMesh placed(*node);
+        if (fEdges.on && !boxEdges)
+            AddEdges(placed, *node, fEdges, view, materials, edgeShader, &edges, collection.get());
+        if (fPoints.on && !boxPoints)
+            AddPoints(placed, fPoints, materials, pointShader, &points, collection.get());
+    }
+    if (fEdges.on && boxEdges) {
+        collection->setCurrentShaderID(edgeShader);
+        AddBoxEdges(request.scene.globalBoundingBox, &edges);
+    }
+    if (fPoints.on && boxPoints) {
+        collection->setCurrentShaderID(pointShader);
+        for (const ZYN::PathPoint& corner : CornersOf(request.scene.globalBoundingBox))
+            points.AddBall(corner, 2);
+    }
+    collection->endPrimitives();
+    collection->setLightCollection(lights);
+    scene->setPrimitiveCollection(collection);
+}
+
+void QelTracedWireframe::UpdateColours(const QelRaytraceRequest& request,
+                                       bool printPreview) const {
+    const QelRenderSettings& settings = request.settings;
+    const auto set = [](const QelVector3& colour, ZYN::IShader* shader) {
+        shader->setParameter("ConstantColor", colour.x, colour.y, colour.z, 1.0f);
+    };
+    constexpr QelVector3 kPrintPreviewEdges = {0.8f, 0.8f, 0.8f};
+    if (fEdgeShader) set(printPreview ? kPrintPreviewEdges : settings.edgeColor, fEdgeShader.get());
+    if (!fPointShader) return;
+    set(settings.pointColor, fPointShader.get());
+    fPointShader->setParameter("UseVertexColor", settings.point_style == k3DStyleFlat ||
+                                                     settings.point_style == k3DStyleSmooth);
+}
+
+void QelTracedWireframe::Clear() {
+    fEdgeShader = fPointShader = nullptr;
+    fEdges = fPoints = {};
+}

@@ -1,0 +1,71 @@
+#include "scene/displaylist/QelDLEdges.h"
+
+#include <cmath>
+
+#include "math/QelScalar.h"
+#include "records/QelMesh.h"
+#include "scene/displaylist/QelDLNodes.h"
+#include "scene/mesh/QelMeshArrays.h"
+#include "scene/skin/QelSkinTransformer.h"
+
+namespace {
+
+constexpr float kRadiansPerDegree = 0.017453292f;
+
+float4 PositionOf(const QelMesh& mesh, uint32_t vertex, const QelSkinTransformer* pose) {
+    float4 position;
+    QelMeshGetVertex4(&position, &mesh, int(vertex));
+    if (pose) pose->SkinPoint(&position, position, int(vertex));
+    position.w = 1;
+    return position;
+}
+
+float4 NormalOf(const QelMesh& mesh, int32_t face, const QelSkinTransformer* pose) {
+    const QelVector3& normal = mesh.face[face].faceNormal;
+    float4 result(normal.x, normal.y, normal.z, 0);
+    if (pose) pose->GetFaceNormal(&result, face);
+    return result;
+}
+
+bool IsFaceShown(const QelMesh& mesh, int32_t face, const QelDLNode* node) {
+    return face >= 0 && face < mesh.faces && QelDLIsMeshFaceVisible(mesh, face, node);
+}
+
+// Whether one face looks towards the eye and the other away from it.
+bool IsSilhouette(const QelMesh& mesh, const QelMeshEdge& edge, const float4& eye,
+                  const QelSkinTransformer* pose) {
+    const float4 middle = 0.5f * (PositionOf(mesh, edge.side[0].startVertex, pose) +
+                                  PositionOf(mesh, edge.side[0].endVertex, pose));
+    const float4 towardsEye = eye - middle * eye.w;
+    const auto looksAway = [&](int32_t face) {
+        return face >= 0 && face < mesh.faces && Dot3(NormalOf(mesh, face, pose), towardsEye) < 0;
+    };
+    return looksAway(edge.side[0].face) != looksAway(edge.side[1].face);
+}
+
+} // namespace
+
+bool QelDLIsEdgeVisible(const QelMesh& mesh, const QelMeshEdge& edge, const QelEdgeView& view,
+                        const QelDLNode* node, const QelSkinTransformer* pose) {
+    const QelMeshHalfEdge& first = edge.side[0];
+    if (!first.present || first.startVertex >= uint32_t(mesh.vertices) ||
+        first.endVertex >= uint32_t(mesh.vertices))
+        return false;
+
+    bool isShown = false, matches = false, hasOther = false;
+    for (const QelMeshHalfEdge& side : edge.side) {
+        if (!side.present) continue;
+        const bool faceShown = IsFaceShown(mesh, side.face, node);
+        isShown |= faceShown;
+        const bool match = faceShown && mesh.face[side.face].materialID == view.materialFilter;
+        (match ? matches : hasOther) = true;
+    }
+    const bool filters = view.materialFilter >= 0;
+    if (!isShown || (filters && !matches)) return false;
+    if (view.creaseAngle == 0) return true;
+    if (filters && hasOther) return true; // where the material ends
+
+    if (!edge.side[1].present || IsSilhouette(mesh, edge, view.eye, pose)) return true;
+    return view.creaseAngle > 0 &&
+           std::cos(view.creaseAngle * kRadiansPerDegree) >= edge.creaseCosine;
+}

@@ -1,0 +1,46 @@
+#include "scene/frame/QelBoundRecord.h"
+
+#include "base/QelAssert.h"
+#include "records/QelScene.h"
+#include "records/RenderRecord.h"
+#include "scene/displaylist/QelDLNodes.h"
+
+QelBoundRecord QelBindRecord(RenderRecord* record) {
+    QelBoundRecord bound;
+    if (!record) return bound;
+    bound.record = record;
+    bound.state = &record->renderState;
+    if (!record->data)
+        QelAssertFailed(QEL_SOURCE_POSITION, "[ false ]",
+                        "fRenderRecordPtr->data (pointer to a scene Pointer) is NULL! (should not "
+                        "happen)");
+    if (record->overlayState.currentWidgetRenderSettings.drawAxisWidgetOnly == 1) return bound;
+    if (record->data) bound.scene = *record->data;
+    bound.displayList = record->displayList;
+    return bound;
+}
+
+QelBoundRecord QelReadSceneForFrame(QelBoundRecord bound) {
+    constexpr float kPrintPreviewLight = 0.125f;
+
+    bound.groundPlane = QelDLGetVisibleGroundPlaneMesh(bound.displayList);
+    if (bound.state && bound.state->printPreview)
+        bound.ambientColor = {kPrintPreviewLight, kPrintPreviewLight, kPrintPreviewLight};
+    else if (const QelScene* scene = bound.scene)
+        for (int channel = 0; channel < 3; channel++)
+            bound.ambientColor[channel] =
+                scene->ambientColor[channel] + scene->extraAmbientColor[channel];
+    return bound;
+}
+
+bool QelIsRenderingVolume(const QelBoundRecord& bound) {
+    if (!bound.state) return false;
+    const QelRenderState& state = *bound.state;
+    return state.currentRenderSettings.renderVolume ||
+           (state.clipPlane.enabled && state.contextRenderSettings.renderVolume) ||
+           QelIsVolumeScene(bound.scene);
+}
+
+bool QelIsVolumeScene(const QelScene* scene) {
+    return scene && scene->meshList && scene->meshList->isVolume;
+}

@@ -1,0 +1,17 @@
+#include "scene/settings/QelCrossSection.h"
+
+#include "math/matrix/QelViewMatrices.h"
+
+std::optional<float4> QelGetCrossSectionPlane(const QelRenderState& state) {
+    if (!state.clipPlane.enabled) return std::nullopt;
+    float4 plane;
+    QelComputeCrossSectionMatrix(&plane, nullptr, state.clipPlane, state.initialBoundingBox,
+                                 nullptr, nullptr);
+    return plane;
+}
+
+float4 QelTransformPlane(const float4& plane, const QelSSEMatrix& toOldSpace) {
+    const float4* columns = toOldSpace.columns;
+    return float4(Dot4(columns[0], plane), Dot4(columns[1], plane), Dot4(columns[2], plane),
+                  Dot4(columns[3], plane));
+}

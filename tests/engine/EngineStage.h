@@ -1,0 +1,64 @@
+// A small host with a record and an engine: a red ball that a sun lights.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <memory>
+
+#include "engine/QelEngine.h"
+#include "math/matrix/QelSSEMatrix.h"
+#include "records/RenderRecord.h"
+#include "scene/operations/QelSceneBounds.h"
+#include "tests/raytrace/HostStage.h"
+
+class EngineStage : public HostStage {
+public:
+    explicit EngineStage(int width = 96, int height = 64) : HostStage(width, height) {
+        AddMaterial({0.8f, 0.2f, 0.15f});
+        AddBall({0, 0, 0}, 1, 0);
+        AddLight(kQelLightInfinite, {2, 4, 5}, {0, 0, 0});
+        LookFrom({0, 0, 6}, {0, 0, 0}, 30);
+
+        QelErrorCode error;
+        QelSceneComputeBoundingBox(&error, scene);
+        record->data = &scene;
+        record->displayList = &displayList;
+        record->drawBuffer = target;
+        RenderState() = *state;
+        RenderState().objectPlacement.scales = {1, 1, 1};
+        RenderState().initialBoundingBox = scene->globalBoundingBox;
+        RenderState().useRaytracer = 1;
+        QelSSEMatrix camera;
+        QelSSEMatrixAssign(&camera, cameraToWorld);
+        QelSSEMatrixToPosition(&RenderState().currentCameraPosition.position, camera);
+    }
+
+    QelRenderState& RenderState() { return record->renderState; }
+    QelRenderSettings& Settings() { return RenderState().currentRenderSettings; }
+
+    // As selector 101 does it.
+    QelErrorCode Render() {
+        if (!engine) {
+            QelErrorCode error;
+            engine = std::make_unique<QelEngine>();
+            engine->SetRenderRecord(record.get());
+            EXPECT_TRUE(engine->Init(&error));
+        }
+        QelErrorCode error;
+        engine->SetRenderRecord(record.get());
+        engine->Render(&error);
+        target = record->drawBuffer; // so that At() sees the channels where they are now
+        return error;
+    }
+
+    bool ShowsBall() const {
+        const Pixel middle = At(target.sceneSize.width / 2, target.sceneSize.height / 2);
+        return middle.red > 2 * middle.green && middle.alpha == 255 && At(1, 1).alpha == 0;
+    }
+    bool IsEmpty() const {
+        return std::all_of(pixels.begin(), pixels.end(), [](uint8_t byte) { return byte == 0; });
+    }
+
+    const std::unique_ptr<RenderRecord> record = std::make_unique<RenderRecord>();
+    std::unique_ptr<QelEngine> engine;
+};

@@ -1,0 +1,146 @@
+#include "engine/QelPlanFrame.h"
+
+#include <limits>
+
+#include "engine/QelRenderPasses.h"
+#include "records/engine/QelPostProcessing.h"
+#include "tests/engine/EngineStage.h"
+
+namespace {
+
+constexpr QelGLReadiness kFullGL = {.usable = true, .shaders = true, .shadersCompiled = true};
+
+TEST(FramePlan, PadsTheTileToWholeGroupsOfViews) {
+    EngineStage stage;
+    QelRenderState& state = stage.RenderState();
+    stage.Settings().stereoEnabled = 1;
+    stage.Settings().stereoType = k3DStereoVerticalInterlaced;
+    const struct {
+        float resolution, linesPerInch;
+        int left, right;
+        int views, leftPadding, rightPadding;
+    } cases[] = {
+        {320, 40, 5, 21, 8, 5, 3},
+        {320, 40, 8, 24, 8, 0, 0},
+        {320, 40, -3, 21, 8, 5, 3},
+        {300, 0, 0, 96, 2, 0, 0},
+        {10, 40, 0, 96, 2, 0, 0},
+        {90000, 1, 0, 96, 96, 0, 0},
+        {std::numeric_limits<float>::quiet_NaN(), 40, 0, 96, 2, 0, 0},
+    };
+    for (const auto& sheet : cases) {
+        SCOPED_TRACE(testing::Message() << sheet.resolution << " / " << sheet.linesPerInch);
+        state.resolution = sheet.resolution;
+        stage.Settings().linesPerInch = sheet.linesPerInch;
+        stage.record->drawBuffer.tileRect = {0, sheet.left, 64, sheet.right};
+        const auto lens = QelPlanFrame(QelBindRecord(stage.record.get()), {}).lens;
+        ASSERT_TRUE(lens);
+        EXPECT_EQ(lens->viewCount, sheet.views);
+        EXPECT_EQ(lens->leftPadding, sheet.leftPadding);
+        EXPECT_EQ(lens->rightPadding, sheet.rightPadding);
+    }
+}
+
+TEST(FramePlan, TellsWhatHappensToThePixels) {
+    constexpr uint32_t kClear = kQelPostProcessInvertAlpha | kQelPostProcessDivideByAlpha;
+    const struct {
+        const char* name;
+        void (*prepare)(RenderRecord&);
+        uint32_t flags;
+        bool needsGL;
+    } cases[] = {
+        {"shaded", [](RenderRecord&) {}, kQelPostProcessHasGL, true},
+        {"ray traced",
+         [](RenderRecord& r) {
+             r.renderState.currentRenderSettings.face_style = k3DStyleRayTraced;
+         },
+         kQelPostProcessHasRaytracing, false},
+        {"to the screen", [](RenderRecord& r) { r.drawBuffer.pixels = nullptr; },
+         kQelPostProcessHasGL | kQelPostProcessInvertAlpha, true},
+        {"floats", [](RenderRecord& r) { r.drawBuffer.bitsPerPixel = 32; },
+         kQelPostProcessHasGL | kClear, true},
+        {"blurred", [](RenderRecord& r) { r.renderState.focalBlur = 0.1f; },
+         kQelPostProcessHasGL | kClear, true},
+        {"print plate", [](RenderRecord& r) { r.overlayState.printVolumeView = 1; },
+         kQelPostProcessHasGL, true},
+        {"texture space",
+         [](RenderRecord& r) { r.renderState.currentRenderSettings.projection = QEL_PROJECT_UV; },
+         kQelPostProcessHasGL, true},
+        {"offline", [](RenderRecord& r) { r.renderState.skipGL = 1; }, 0, false},
+    };
+    for (const auto& frame : cases) {
+        SCOPED_TRACE(frame.name);
+        EngineStage stage;
+        stage.RenderState().useRaytracer = 0;
+        stage.Settings().face_style = k3DStyleSmooth;
+        frame.prepare(*stage.record);
+        const QelFramePlan plan = QelPlanFrame(QelBindRecord(stage.record.get()), kFullGL);
+        EXPECT_EQ(plan.postProcessing, frame.flags);
+        EXPECT_EQ(plan.needsGL, frame.needsGL);
+    }
+}
+
+// Letters for the passes in the order they are drawn: faces, depth only, lines, points, volume. A
+// small letter is unlit.
+std::string Describe(const QelRenderPasses& passes) {
+    std::string text;
+    const auto add = [&](const std::optional<QelRenderMode>& pass, char letter) {
+        if (pass) text += pass->lit ? letter : char(std::tolower(letter));
+    };
+    add(passes.volume, 'V');
+    const bool depthOnly = passes.faces && passes.faces->shading == k3DStyleDepthNoColor;
+    add(passes.faces, depthOnly ? 'D' : 'F');
+    add(passes.lines, 'L');
+    add(passes.points, 'P');
+    return text;
+}
+
+TEST(RenderPasses, FollowTheSettings) {
+    const struct {
+        uint64_t faces; // 0: none
+        bool lines, points, volume, hidesBehind;
+        const char* passes;
+    } cases[] = {
+        {k3DStyleSmooth, false, false, false, true, "F"},
+        {k3DStyleSmooth, true, true, false, true, "Flp"},
+        {k3DStyleFaceIDs, false, false, false, true, "f"},
+        {0, true, false, false, true, "dl"},
+        {0, true, false, false, false, "l"},
+        {k3DStyleRayTraced, true, true, false, true, ""},
+        {k3DStyleSmooth, false, false, true, true, "VF"},
+        {0, false, false, false, true, ""},
+    };
+    for (const auto& block : cases) {
+        QelRenderSettings settings{};
+        settings.render_faces = block.faces != 0;
+        settings.face_style = block.faces;
+        settings.render_edges = block.lines;
+        settings.render_points = block.points;
+        settings.renderVolume = block.volume;
+        settings.edge_style = settings.point_style = k3DStyleConstant;
+        settings.edgeFlag = settings.pointFlag = block.hidesBehind;
+        const QelRenderPasses passes =
+            QelCollectRenderPasses(settings, 0, false, kRenderQualityFinal, kFullGL);
+        EXPECT_EQ(Describe(passes), block.passes);
+        if (passes.faces) {
+            EXPECT_EQ(passes.faces->pushedBack, block.lines || block.points);
+        }
+    }
+}
+
+TEST(RenderModes, BelongToTheEngineThatReportedThem) {
+    const auto record = std::make_unique<RenderRecord>();
+    QelRenderModeList second;
+    {
+        QelRenderModeList first;
+        first.Report(record.get(), QelRenderModeSet::kAll);
+        second.Report(record.get(), QelRenderModeSet::kWithoutGL);
+        EXPECT_EQ(record->renderModeCount, 31);
+        EXPECT_EQ(std::u16string(record->renderModeNames[5]),
+                  u"$$$/Tolvane3DPlugin/RenderMode/Smooth=Solid");
+        EXPECT_EQ(record->renderModeStyles[30], k3DStyleSketched);
+    }
+    EXPECT_EQ(record->renderModeNames, nullptr);
+}
+
+} // namespace

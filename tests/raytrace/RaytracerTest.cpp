@@ -1,0 +1,120 @@
+#include "raytrace/QelRaytracer.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstring>
+
+#include "scene/lists/QelRecordList.h"
+#include "scene/lists/QelSceneMemory.h"
+#include "tests/raytrace/HostStage.h"
+
+namespace {
+
+constexpr QelRaytraceResult::Status kDone = QelRaytraceResult::Done;
+
+// A red ball on a grey floor under one sun.
+class Raytracer : public testing::Test {
+protected:
+    Raytracer() : stage(240, 160) {
+        stage.AddMaterial({0.8f, 0.2f, 0.15f});
+        stage.AddMaterial({0.7f, 0.7f, 0.7f});
+        ball = &stage.AddBall({0, 1, 0}, 1, 0);
+        floor = &stage.AddFloor(8, 1);
+        stage.AddLight(kQelLightInfinite, {3, 6, 4}, {0, 0, 0});
+        stage.LookFrom({0, 2.5f, 7}, {0, 0.9f, 0}, 30);
+    }
+
+    HostStage stage;
+    QelDLNode* ball;
+    QelDLNode* floor;
+    QelRayTracer tracer;
+};
+
+bool IsRed(const HostStage::Pixel& pixel) { return pixel.red > 2 * pixel.green; }
+
+} // namespace
+
+TEST_F(Raytracer, RendersTheHostsScene) {
+    EXPECT_EQ(stage.Render(&tracer, 4).status, kDone);
+    stage.Save("raytrace-scene.png");
+    const HostStage::Pixel lit = stage.At(120, 55), shadow = stage.At(80, 112),
+                           floorPixel = stage.At(200, 120), sky = stage.At(5, 5);
+    EXPECT_TRUE(IsRed(lit));
+    EXPECT_EQ(lit.alpha, 255);
+    EXPECT_GT(floorPixel.red, 90);
+    EXPECT_LT(shadow.red, floorPixel.red / 2);
+    EXPECT_EQ(sky.alpha, 0);
+}
+
+TEST_F(Raytracer, FollowsWhatTheHostChanges) {
+    stage.Render(&tracer);
+    EXPECT_TRUE(IsRed(stage.At(120, 70)));
+
+    // The mesh is gone for good: not even its memory may be read.
+    stage.RemoveMesh(ball);
+    EXPECT_EQ(stage.Render(&tracer).status, kDone);
+    EXPECT_FALSE(IsRed(stage.At(120, 70)));
+
+    floor->matrix.m[12] = 100;
+    stage.Render(&tracer);
+    EXPECT_EQ(stage.At(120, 140).alpha, 0);
+}
+
+TEST_F(Raytracer, ShowsHiddenFacesToNoRay) {
+    QelDLVisibility hidden = {};
+    hidden.kind = QelDLNodeVisibility;
+    QelDLOverrides overrides = {};
+    overrides.visibility = &hidden;
+    ball->overrides = &overrides;
+    stage.Render(&tracer);
+    EXPECT_FALSE(IsRed(stage.At(120, 70)));
+    const int open = stage.At(80, 112).red;
+
+    // Hidden faces still throw shadows; a hidden mesh doesn't.
+    hidden.kind = QelDLFaceVisibility;
+    const std::vector<uint8_t> none(size_t(ball->mesh->faces) / 8 + 1);
+    hidden.hiddenFaces = none.data();
+    ball->timestamp++;
+    stage.Render(&tracer);
+    EXPECT_FALSE(IsRed(stage.At(120, 70)));
+    EXPECT_LT(stage.At(80, 112).red, open / 2);
+}
+
+TEST_F(Raytracer, LeavesOutMeshesWhoseArraysDontFit) {
+    // A polygon without triangles, though the mesh counts three for it.
+    QelMesh& mesh = *ball->mesh;
+    QelMeshFace& face = mesh.face[0];
+    QelMemoryFree(face.points);
+    face.points = QelAllocateArray<uint32_t>(5);
+    std::fill_n(face.points, 5, 0);
+    face.numPoints = 5;
+    face.numTriangles = 0;
+    EXPECT_EQ(stage.Render(&tracer).status, kDone);
+    EXPECT_FALSE(IsRed(stage.At(120, 70)));
+
+    // A triangle that names a vertex beyond the last.
+    floor->mesh->triangle[1] = uint32_t(floor->mesh->vertices) + 1000;
+    EXPECT_EQ(stage.Render(&tracer).status, kDone);
+}
+
+TEST_F(Raytracer, KeepsPointsInsideTheMesh) {
+    QelRenderSettings& settings = stage.state->currentRenderSettings;
+    settings.render_points = 1;
+    settings.point_style = k3DStyleFlat;
+    settings.pointSize = 3;
+    ball->mesh->face[0].points[0] = uint32_t(ball->mesh->vertices) + 1000;
+    EXPECT_EQ(stage.Render(&tracer).status, kDone);
+}
+
+TEST_F(Raytracer, GivesFaceIDsAsPickingCountsThem) {
+    stage.state->currentRenderSettings.face_style = k3DStyleFaceIDs;
+    stage.state->renderQuality = kRenderQualityLow;
+    EXPECT_EQ(stage.Render(&tracer).status, kDone);
+    uint32_t ids[2]; // the floor comes first: nodes are added at the front
+    memcpy(&ids[0], &stage.pixels[4 * (240 * 150 + 120)], 4);
+    memcpy(&ids[1], &stage.pixels[4 * (240 * 70 + 120)], 4);
+    EXPECT_LT(ids[0] & 0xFFFFFF, uint32_t(floor->mesh->faces));
+    EXPECT_GE(ids[1] & 0xFFFFFF, uint32_t(floor->mesh->faces));
+    EXPECT_EQ(ids[1] >> 24, 0xFFu);
+}

@@ -1,0 +1,38 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "tests/raytrace/HostStage.h"
+
+namespace {
+
+QelVector4 Sky(float u, float v) {
+    const float height = 1 - 2 * v;
+    if (std::abs(u - 0.62f) < 0.02f && std::abs(v - 0.3f) < 0.03f) return {160, 140, 110, 1};
+    if (height > 0) return {0.85f - 0.6f * height, 0.87f - 0.5f * height, 0.9f - 0.25f * height, 1};
+    return {0.33f, 0.28f, 0.22f, 1};
+}
+
+} // namespace
+
+TEST(Surroundings, LightAndFillTheScene) {
+    HostStage stage(600, 300);
+    stage.AddMaterial({0.8f, 0.8f, 0.78f});
+    stage.AddMaterial({0.5f, 0.04f, 0.05f}).reflection = 0.2f;
+    stage.AddMaterial({0.1f, 0.1f, 0.1f}).reflection = 0.9f;
+    QelMaterial& tiles = stage.AddMaterial({1, 1, 1});
+    stage.AddMap(&tiles, QelDiffuseMap, 512, 512, [](float u, float v) {
+        const bool dark = (int(u * 16) + int(v * 16)) % 2;
+        return dark ? QelVector4{0.2f, 0.22f, 0.3f, 1} : QelVector4{0.8f, 0.78f, 0.7f, 1};
+    });
+    stage.AddSurroundings(1024, 512, Sky);
+    for (int i = 0; i < 3; ++i)
+        stage.AddBall({2.1f * (i - 1), 0.95f, 0}, 0.95f, i);
+    stage.AddFloor(16, 3);
+    stage.LookFrom({0, 2.2f, 10}, {0, 0.95f, 0}, 27);
+    stage.state->backgroundFromIBL = 1;
+
+    QelRayTracer tracer;
+    stage.Render(&tracer, 32);
+    stage.Save("raytrace-surroundings.png");
+}
