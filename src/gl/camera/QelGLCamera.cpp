@@ -33,7 +33,7 @@ Double4 Transform(const QelSSEMatrix& m, const Double4& v) {
     return out;
 }
 
-QelSSEMatrix Inverse(const QelSSEMatrix& m) {
+QelSSEMatrix InverseOf(const QelSSEMatrix& m) {
     QelSSEMatrix inverse = QelSSEMatrix::Identity();
     const bool inversionOK = QelSSEMatrixInvertDouble(&inverse, m, kSmallestDeterminant);
     QEL_ASSERT(inversionOK, "Camera transformation matrix not invertable!");
@@ -222,7 +222,7 @@ float4 QelGLCamera::GetEyePosition() const { return fEyeToWorld.columns[3]; }
 
 float4 QelGLCamera::GetViewDirection(QelCameraSpace space) const {
     const float4 ahead = fOrthographic ? float4(0, 0, -1, 0) : float4(-fSkew, 0, -1, 0);
-    const float4 direction = Inverse(ToEye(space)) * ahead;
+    const float4 direction = InverseOf(ToEye(space)) * ahead;
     return QelSSENormalizedOrZero(float4(direction.x, direction.y, direction.z, 0), 0);
 }
 
@@ -248,8 +248,8 @@ QelSSEMatrix QelGLCamera::Projection(const Bounds& bounds) const {
 }
 
 void QelGLCamera::UpdateMatrices() {
-    fView = fViewRotation * Inverse(fCameraTransform);
-    fEyeToWorld = Inverse(fView);
+    fView = fViewRotation * InverseOf(fCameraTransform);
+    fEyeToWorld = InverseOf(fView);
     if (fLayerSize.width > 0 && fLayerSize.height > 0) fProjection = Projection(ViewBounds());
     // Matrices that can't be had are the identity, with which a picture would look right to a pass.
     const QelPositionRecord& position = fCameraPositionInput.position;
@@ -313,7 +313,7 @@ float4 QelGLCamera::ProjectPoint(const QelVector3& point, QelCameraSpace space) 
 
 float4 QelGLCamera::UnprojectViewportPoint(float x, float y, float depth, QelViewPart part) const {
     const Double4 clip = {2.0 * x - 1, 2.0 * y - 1, 2.0 * depth - 1, 1};
-    const Double4 eye = Transform(Inverse(GetProjectionMatrix(part)), clip);
+    const Double4 eye = Transform(InverseOf(GetProjectionMatrix(part)), clip);
     const Double4 world = Transform(fEyeToWorld, eye);
     if (world[3] == 0) return float4(0, 0, 0, 1);
     return float4(static_cast<float>(world[0] / world[3]), static_cast<float>(world[1] / world[3]),
