@@ -2,13 +2,17 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <stdexcept>
 
+#include "host/CreaseNormals.h"
 #include "math/QelScalar.h"
 #include "math/matrix/QelSSEMatrix.h"
+#include "scene/lights/QelLights.h"
 #include "scene/operations/QelDefaultContents.h"
 #include "scene/operations/QelSceneBounds.h"
 #include "scene/settings/QelRenderStates.h"
+#include "scene/settings/QelSettingsBlocks.h"
 
 namespace {
 
@@ -45,13 +49,18 @@ QelPositionRecord FrameBox(const QelBoundingBox9& box, float aspect) {
 
 } // namespace
 
-ModelLayer::ModelLayer(ScenePtr model) : fScene(std::move(model)), fSceneAddress(fScene.get()) {
+ModelLayer::ModelLayer(const std::string& path)
+    : fScene(LoadObjModel(path)), fSceneAddress(fScene.get()) {
+    constexpr float kCrease = 40; // degrees
+    for (QelMesh* mesh = fScene->meshList; mesh; mesh = mesh->next)
+        AddCreaseNormals(mesh, kCrease);
+    LoadTextures(std::filesystem::path(path).parent_path());
     PrepareModel(fScene.get(), true);
     QelErrorCode error;
     QelSceneComputeBoundingBox(&error, fScene.get());
     if (!error) error = QelSceneAddGroundPlane(fScene.get(), fScene->globalBoundingBox);
-    if (error) throw std::runtime_error("The model has no extent");
-    QelSceneAddDefaultLights(fScene.get());
+    if (error) throw std::runtime_error(path + " has no extent");
+    AddLights();
 
     // One node for each use of a mesh or light, all below the root.
     fDisplayList.rootNode = AddNode(QelDLGroupNode, nullptr);
@@ -60,6 +69,35 @@ ModelLayer::ModelLayer(ScenePtr model) : fScene(std::move(model)), fSceneAddress
         AddNode(QelDLGeometryNode, mesh);
     for (QelLight* light = fScene->lightList; light; light = light->next)
         AddNode(QelDLLightNode, light)->matrix = light->transform;
+}
+
+void ModelLayer::LoadTextures(const std::filesystem::path& folder) {
+    for (QelMaterial* material : fScene->matPropList) {
+        QelTextureMatProp& map = material->maps[QelDiffuseMap];
+        if (!map.map[0]) continue;
+        std::string name = map.map;
+        std::replace(name.begin(), name.end(), '\\', '/');
+        map.textureID = fTextures.Add(folder / name);
+        if (map.textureID < 0) {
+            std::fprintf(stderr, "%s can't be read\n", name.c_str());
+            map.map[0] = 0;
+            continue;
+        }
+        name.copy(map.textureName, sizeof map.textureName - 1);
+        // Many files leave the colour black where a texture gives it.
+        if (material->diffuse.x + material->diffuse.y + material->diffuse.z == 0)
+            material->diffuse = {1, 1, 1};
+    }
+}
+
+// A sun over the viewer's left shoulder that casts shadows, and a faint one from the right.
+void ModelLayer::AddLights() {
+    QelLight** lights = &fScene->lightList;
+    QelAddInfiniteLight(lights, 0.45f, -0.7f, -0.75f, 1, 0.98f, 0.95f, false, 0.95f, 3);
+    QelLight* fill =
+        QelAddInfiniteLight(lights, -0.9f, -0.3f, -0.35f, 0.8f, 0.9f, 1, false, 0.35f, 0);
+    if (fill) fill->isOn = 0; // without shadows
+    fScene->ambientColor = {0.12f, 0.12f, 0.13f};
 }
 
 QelDLNode* ModelLayer::AddNode(QelDLNodeType type, void* data) {
@@ -91,9 +129,11 @@ void ModelLayer::FillRecord(RenderRecord* record) {
     state.initialBoundingBox = fScene->globalBoundingBox;
     record->drawBuffer.allTileRect = {0, 0, size.height, size.width};
 
+    fTextures.Serve(&state);
+
     // Ray traced faces, in final quality: one call of selector 101 for each pass.
     state.useRaytracer = 1;
     state.renderQuality = kRenderQualityFinal;
-    state.currentRenderSettings.render_faces = 1;
+    QelInitRenderSettings(&state.currentRenderSettings);
     state.currentRenderSettings.face_style = k3DStyleRayTraced;
 }

@@ -2,15 +2,19 @@
 #pragma once
 
 #include <deque>
+#include <filesystem>
+#include <string>
 
 #include "host/ObjModel.h"
+#include "host/TextureShelf.h"
 #include "records/QelDisplayList.h"
 #include "records/RenderRecord.h"
 
 class ModelLayer {
 public:
-    // Takes a model as LoadObjModel gives it. Throws std::runtime_error when the engine refuses it.
-    explicit ModelLayer(ScenePtr model);
+    // Loads an OBJ file with its materials and textures. Throws std::runtime_error when it can't be
+    // read or shows nothing.
+    explicit ModelLayer(const std::string& path);
     ModelLayer(const ModelLayer&) = delete;
     ModelLayer& operator=(const ModelLayer&) = delete;
 
@@ -19,10 +23,13 @@ public:
     void FillRecord(RenderRecord* record);
 
 private:
+    void LoadTextures(const std::filesystem::path& folder);
+    void AddLights();
     QelDLNode* AddNode(QelDLNodeType type, void* data);
 
     ScenePtr fScene;
     QelScene* fSceneAddress; // the record holds the address of this pointer
+    TextureShelf fTextures;
     QelDisplayList fDisplayList = {};
     std::deque<QelDLNode> fNodes; // the root first
 };

@@ -1,6 +1,7 @@
 // Renders a model by ray tracing, the way the editor does: the record is filled in once, and the
 // engine is asked for pass after pass until the picture is finished.
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <stdexcept>
 #include <string>
@@ -25,9 +26,12 @@ bool HasActiveTiles(const QelTileStats& stats) {
     return tiles && std::count(tiles, tiles + size_t(stats.tilesX) * stats.tilesY, 1);
 }
 
+volatile std::sig_atomic_t isInterrupted = 0;
+
+// The engine asks between tiles, and stops when the answer is 0.
 uint8_t ShowProgress(uint32_t tilesDone, uint32_t tilesTotal) {
-    std::fprintf(stderr, "\r%u of %u ", tilesDone, tilesTotal);
-    return 1; // 0 would cancel
+    std::fprintf(stderr, "\r%3.0f %% ", 100.0 * tilesDone / tilesTotal);
+    return !isInterrupted;
 }
 
 } // namespace
@@ -37,10 +41,10 @@ int main(int count, char** arguments) try {
         std::fputs("quillmere-render MODEL.obj PICTURE.png\n", stderr);
         return 2;
     }
-    constexpr int kMostPasses = 2;
+    constexpr int kMostPasses = 32;
 
     const EngineLibrary library;
-    ModelLayer layer(LoadObjModel(arguments[1]));
+    ModelLayer layer(arguments[1]);
     Editor editor(library, kWidth, kHeight);
     RenderRecord& record = editor.Record();
     layer.FillRecord(&record);
@@ -48,11 +52,13 @@ int main(int count, char** arguments) try {
 
     Ask(editor, kSelectorStampVersion);
     Ask(editor, kSelectorPrepareRenderer);
+    std::signal(SIGINT, [](int) { isInterrupted = 1; });
     int& pass = record.renderState.progressivePass;
     do {
         Ask(editor, kSelectorRender);
-    } while (++pass < kMostPasses && HasActiveTiles(record.renderState.zuzTileStats));
-    std::fprintf(stderr, "\r%d passes       \n", pass);
+    } while (++pass < kMostPasses && !isInterrupted &&
+             HasActiveTiles(record.renderState.zuzTileStats));
+    std::fprintf(stderr, "\r%d passes%s\n", pass, isInterrupted ? ", interrupted" : "");
 
     if (!editor.SavePicture(arguments[2]))
         throw std::runtime_error(std::string("Could not write ") + arguments[2]);

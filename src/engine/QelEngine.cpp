@@ -26,10 +26,10 @@ bool ShowsMaterials(const QelRenderSettings& settings) {
 
 } // namespace
 
-QelEngine::QelEngine() : fLogToFile(QelMagicFileExists(kMarkerSaveLog)) {
+QelEngine::QelEngine() {
     QelLogClearPrefix();
     QelLogInit(kQelLogOff, "");
-    if (fLogToFile) QelLogInit(kQelLogToFile, "qelgl");
+    if (QelMagicFileExists(kMarkerSaveLog)) QelLogInit(kQelLogToFile, "qelgl");
     QelLogPrint(
         "======================= QelGLEngine() Instantiation Call (DoPrepareU3DRenderer() start) "
         "=======================\n");
@@ -79,15 +79,10 @@ void QelEngine::StartGL() {
 
 void QelEngine::PrepareRenderer(QelErrorCode* error) { *error = QEL_ERROR_NONE; }
 
-void QelEngine::DoBeginRender(QelErrorCode* error) {
-    *error = QEL_ERROR_NONE;
-    fRenderIsOpen = true;
-}
-
-void QelEngine::DoEndRender(QelErrorCode* error, bool) {
-    *error = QEL_ERROR_NONE;
-    fRenderIsOpen = false;
-}
+// Only OpenGL has something to open and close: the ray tracer leaves its picture in the host's
+// buffer at once.
+void QelEngine::DoBeginRender(QelErrorCode* error) { *error = QEL_ERROR_NONE; }
+void QelEngine::DoEndRender(QelErrorCode* error, bool) { *error = QEL_ERROR_NONE; }
 
 void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
     *error = QEL_ERROR_NONE;

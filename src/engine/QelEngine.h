@@ -7,9 +7,7 @@
 #include "engine/QelRaytracePass.h"
 #include "engine/QelRenderModeList.h"
 #include "engine/QelSidePass.h"
-#include "gl/camera/QelGLCamera.h"
 #include "scene/frame/QelBoundRecord.h"
-#include "scene/frame/QelFramePlan.h"
 
 class QelEngine : public QelGLEngine {
 public:
@@ -36,11 +34,8 @@ private:
     void RenderCall();
     bool IsSwitchedOff() const;
     void RenderFrame();
-    void SetUpMainCamera();
-    QelPicturePlace DrawScene(const QelFramePlan& plan);
-    QelPicturePlace DrawSingleView(const QelFramePlan& plan);
+    QelPicturePlace DrawViews(const QelFramePlan& plan, const QelGLCamera& camera);
 
-    const bool fLogToFile;
     QelBoundRecord fBound;
     QelRenderModeList fRenderModes;
     uint32_t fGPUTextureBudget = 0; // bytes
@@ -50,8 +45,5 @@ private:
     bool fSkippedGL = false; // the record's skipGL is the engine's own word
     QelGLReadiness fGL;
 
-    QelGLCamera fCamera;
     QelRaytracePass fRaytracePass;
-
-    bool fRenderIsOpen = false; // between selectors 119 and 120, or inside a call on its own
 };

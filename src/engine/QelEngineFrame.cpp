@@ -6,29 +6,27 @@
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "base/QelPaths.h"
-#include "engine/QelCameraView.h"
 #include "engine/QelEngine.h"
 #include "engine/QelFrameTarget.h"
+#include "engine/QelMainCamera.h"
 #include "engine/QelPlanFrame.h"
 #include "engine/QelPointProjection.h"
 #include "engine/QelRenderPasses.h"
 #include "engine/QelTemporarily.h"
+#include "engine/QelViewComposer.h"
 #include "math/QelScalar.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelMarkerFiles.h"
-#include "scene/displaylist/QelDLMaterials.h"
 #include "scene/settings/QelRenderStateCamera.h"
 #include "scene/settings/QelRenderStyles.h"
 
 namespace {
 
-bool IsGroundInView(const QelBoundRecord& bound) {
-    constexpr float kInvisible = 0.9999f;
-    if (bound.state->currentRenderSettings.face_style == k3DStyleDepth) return false;
-    if (bound.record->overlayState.showGroundPlane) return true;
-    if (!bound.groundPlane) return false;
-    const QelMaterial* material = QelDLGetGroundPlaneMaterial(bound.displayList);
-    return !material || material->transparency <= kInvisible;
+// What the frame would need and the engine doesn't have.
+const char* FindMissingRenderer(const QelBoundRecord& bound) {
+    if (bound.record->overlayState.overlayPass) return "controls";
+    if (bound.state->currentRenderSettings.projection != QEL_PROJECT_SCREEN) return "texture space";
+    return nullptr;
 }
 
 } // namespace
@@ -59,8 +57,7 @@ void QelEngine::RenderCall() {
 
     if (settings.face_style == k3DProjectScreenCoords && settings.projection != QEL_PROJECT_UV) {
         state.useRaytracer = 1;
-        SetUpMainCamera();
-        QelProjectPoints(fBound, fCamera);
+        QelProjectPoints(fBound, QelMakeMainCamera(fBound));
         return;
     }
     if (QelDrawsFacesIn(settings, k3DRenderMaterialPreview)) state.useRaytracer = 1;
@@ -86,7 +83,6 @@ void QelEngine::RenderCall() {
                                          drawnStyle ? 0 : settings.stereoEnabled);
     if (!state.useRaytracer && !fGLStarted && (fSkippedGL || !state.skipGL)) StartGL();
     const QelTemporarily<uint8_t> skipGL(state.skipGL, state.useRaytracer ? 1 : state.skipGL);
-    const QelTemporarily<bool> open(fRenderIsOpen, true);
     try {
         RenderFrame();
     } catch (...) {
@@ -115,58 +111,40 @@ void QelEngine::RenderFrame() {
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);
     }
 
-    SetUpMainCamera();
+    if (const char* missing = FindMissingRenderer(fBound)) {
+        QelLogPrint("There is no renderer for %s.\n", missing);
+        return;
+    }
+
+    const QelGLCamera camera = QelMakeMainCamera(fBound);
     if (state.currentRenderSettings.face_style == k3DRenderMaterialPreview) {
         QelGLView view;
-        view.camera = &fCamera;
+        view.camera = &camera;
         fRaytracePass.DrawMaterialPreview(fBound, view);
         return;
     }
-    if (DrawScene(plan) == QelPicturePlace::kNowhere) QelFillEmpty(fBound.record->drawBuffer);
+    const QelPicturePlace place = DrawViews(plan, camera);
+    if (place == QelPicturePlace::kNowhere) QelFillEmpty(fBound.record->drawBuffer);
 }
 
-void QelEngine::SetUpMainCamera() {
-    if (!fBound.scene) QelThrowMemoryError();
-    const QelRenderState& state = *fBound.state;
-    QelCameraSetup setup(*fBound.scene, state);
-    setup.groundInView = !state.useRaytracer && IsGroundInView(fBound);
-    fCamera.SetObjectTransform(state.objectPlacement, state.initialBoundingBox);
-    fCamera.SetViewParameters(fBound.record->drawBuffer);
-    fCamera.SetFromRenderState(setup);
-}
-
-QelPicturePlace QelEngine::DrawScene(const QelFramePlan& plan) {
-    const QelRenderSettings& settings = fBound.state->currentRenderSettings;
-    const char* missing = nullptr;
-    if (fBound.record->overlayState.overlayPass)
-        missing = "controls";
-    else if (settings.projection != QEL_PROJECT_SCREEN)
-        missing = "texture space";
-    if (missing) {
-        QelLogPrint("There is no renderer for %s.\n", missing);
-        return QelPicturePlace::kNowhere;
-    }
-
-    if (settings.stereoEnabled && settings.stereoViewIndex > 0) return DrawSingleView(plan);
+QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, const QelGLCamera& camera) {
+    QelRenderState& state = *fBound.state;
+    const QelRenderSettings& settings = state.currentRenderSettings;
+    QelDrawBuffer& buffer = fBound.record->drawBuffer;
+    QelCameraView cameraView(fBound, plan, fGL, fRaytracePass);
     QelGLView view;
-    view.camera = &fCamera;
-    return QelCameraView(fBound, plan, fGL, fRaytracePass).Draw(view, fBound.record->drawBuffer);
-}
+    view.camera = &camera;
 
-QelPicturePlace QelEngine::DrawSingleView(const QelFramePlan& plan) {
-    const QelRenderSettings& settings = fBound.state->currentRenderSettings;
-    const int count =
-        settings.stereoType == k3DStereoRedBlue ? 2 : QelGetLenticularViewCount(*fBound.state);
-    const int index = settings.stereoViewIndex - 1;
-    if (index >= count) {
-        QelAssertFailed(QEL_SOURCE_POSITION, "[ false ]", "Invalid codepath");
-        return QelPicturePlace::kNowhere;
+    if (settings.stereoEnabled && settings.stereoViewIndex > 0) {
+        view.index = settings.stereoViewIndex - 1;
+        view.count = settings.stereoType == k3DStereoRedBlue ? 2 : QelGetLenticularViewCount(state);
+        QEL_ASSERT(view.index < view.count, "Invalid codepath");
+        if (view.index >= view.count) return QelPicturePlace::kNowhere;
+        const QelGLCamera eye = QelMakeEyeCamera(camera, view.index, view.count, settings);
+        view.camera = &eye;
+        return cameraView.Draw(view, buffer);
     }
-    const float position = 1 - 2.0f * static_cast<float>(index) / static_cast<float>(count - 1);
-    const QelGLCamera eye = fCamera.MakeOffsetViewCamera(position, settings);
-    QelGLView view;
-    view.camera = &eye;
-    view.index = index;
-    view.count = count;
-    return QelCameraView(fBound, plan, fGL, fRaytracePass).Draw(view, fBound.record->drawBuffer);
+    if (QelViewComposer::IsNeededFor(settings))
+        return QelViewComposer(cameraView, state).Draw(camera, buffer);
+    return cameraView.Draw(view, buffer);
 }

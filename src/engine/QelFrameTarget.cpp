@@ -1,6 +1,7 @@
 #include "engine/QelFrameTarget.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <cstring>
 
@@ -45,12 +46,17 @@ void LayPixelOver(uint8_t* far, const uint8_t* near) {
         far[channel] = static_cast<uint8_t>(lower[channel] * kWhite + 0.5f);
 }
 
+// Where the near picture keeps what the far one has at each place of a pixel.
+using ChannelMap = std::array<uint16_t, kChannels>;
+
 template <class Channel>
-void LayRowOver(uint8_t* far, const uint8_t* near, int width) {
+void LayRowOver(uint8_t* far, const uint8_t* near, int width, const ChannelMap& map) {
     auto* lower = reinterpret_cast<Channel*>(far);
     const auto* upper = reinterpret_cast<const Channel*>(near);
-    for (int channel = 0; channel < width * kChannels; channel += kChannels)
-        LayPixelOver(lower + channel, upper + channel);
+    for (int pixel = 0; pixel < width; pixel++, lower += kChannels, upper += kChannels) {
+        const Channel ordered[] = {upper[map[0]], upper[map[1]], upper[map[2]], upper[map[3]]};
+        LayPixelOver(lower, ordered);
+    }
 }
 
 } // namespace
@@ -86,7 +92,10 @@ QelTopDownRows::~QelTopDownRows() {
 }
 
 void QelLayOver(QelDrawBuffer& far, const QelDrawBuffer& near) {
+    ChannelMap map;
+    for (int channel = 0; channel < kChannels; channel++)
+        map[far.channelPositions[channel]] = near.channelPositions[channel];
     const auto layRow = HoldsFloats(far) ? LayRowOver<float> : LayRowOver<uint8_t>;
     for (int row = 0; row < HeightOf(far); row++)
-        layRow(RowOf(far, row), RowOf(near, row), WidthOf(far));
+        layRow(RowOf(far, row), RowOf(near, row), WidthOf(far), map);
 }

@@ -24,5 +24,6 @@ private:
     const bool fBottomUp;
 };
 
-// Lays `near` over `far`. Both have the tile and the format of `far`.
+// Lays `near` over `far`. Both have the same tile and bits per pixel, but each its own order of
+// channels.
 void QelLayOver(QelDrawBuffer& far, const QelDrawBuffer& near);

@@ -17,6 +17,7 @@ struct QelRenderSettings;
 struct QelRenderState;
 struct QelScene;
 struct QelVolumeNoiseDisplay;
+class QelInBetweenPixels;
 
 // The light of the surroundings, as nine harmonics in a matrix for each colour.
 struct QelHarmonics {
@@ -60,6 +61,7 @@ struct QelRaytraceRequest {
     const QelPrintSettings* printSettings = nullptr;
     std::span<const QelVector4> repairColors = {}; // of repaired faces, one for each kind of repair
     QelVector3 ambientColor = {0, 0, 0};
+    QelInBetweenPixels* inBetween = nullptr; // for backgrounds of several views
 };
 
 struct QelRaytraceResult {

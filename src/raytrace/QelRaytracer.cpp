@@ -36,7 +36,8 @@ public:
             fScene.Clear();
         } catch (...) {
             fIsBroken = true;
-            QEL_ASSERT(false, "ZYN: Attempted scene destruction failed.  ZYN will no longer render");
+            QEL_ASSERT(false,
+                       "ZYN: Attempted scene destruction failed.  ZYN will no longer render");
         }
     }
 
@@ -94,8 +95,8 @@ bool QelMaterialPreviewRayTracer::SetPreviewMaterial(const QelMaterial& material
             const QelTextureMatProp& before = fPreviewed->maps[slot];
             const QelTextureMatProp& now = material.maps[slot];
             recache |= before.textureID != now.textureID ||
-                       (now.textureID != -1 && strncmp(before.textureName, now.textureName,
-                                                       sizeof now.textureName) != 0);
+                       (now.textureID != -1 &&
+                        strncmp(before.textureName, now.textureName, sizeof now.textureName) != 0);
         }
         *fPreviewed = material;
         fPreviewed->extension = nullptr; // the host's

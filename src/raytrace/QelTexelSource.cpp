@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <vector>
 
 #include "records/QelDrawBuffer.h"
 
@@ -32,7 +33,8 @@ std::vector<uint8_t> Complete(const QelRect& wanted, const QelRect& part, const 
 } // namespace
 
 QelTexelSource::QelTexelSource(std::shared_ptr<const QelTextureHost> host, const QelTextureKey& key,
-                               const QelTexelFormat& format)
+                               const QelTexelFormat& format,
+                               const QelInterpolatedTextureKey* between)
     : fHost(std::move(host)),
       fKey(key),
       fFormat(format),
@@ -42,6 +44,18 @@ QelTexelSource::QelTexelSource(std::shared_ptr<const QelTextureHost> host, const
     fArea.top = ToPixels(key.vRange[0], format.documentHeight);
     fArea.right = fArea.left + ToPixels(key.uRange[1] - key.uRange[0], format.documentWidth);
     fArea.bottom = fArea.top + ToPixels(key.vRange[1] - key.vRange[0], format.documentHeight);
+    if (!between) return;
+    fBetween = *between;
+    fArea = {0, 0, Height(), Width()};
+    fFormat.documentHeight = fArea.bottom;
+    fFormat.documentWidth = fArea.right;
+}
+
+bool QelTexelSource::GetPixels(QelDrawBuffer* buffer) const {
+    const bool delivered =
+        fBetween ? fHost->inBetween && fHost->inBetween->GetPixels(*fBetween, buffer)
+                 : fHost->getPixels && fHost->getPixels(&fKey, buffer, fHost->appData) == 0;
+    return delivered && buffer->pixels;
 }
 
 const uint8_t* QelTexelSource::Fetch(const QelRect& wanted, QelRect* part,
@@ -50,7 +64,7 @@ const uint8_t* QelTexelSource::Fetch(const QelRect& wanted, QelRect* part,
                            std::min(wanted.bottom, fFormat.documentHeight),
                            std::min(wanted.right, fFormat.documentWidth)};
     const int32_t width = asked.right - asked.left;
-    if (width < 1 || asked.bottom <= asked.top || !fHost->getPixels) return nullptr;
+    if (width < 1 || asked.bottom <= asked.top) return nullptr;
 
     QelDrawBuffer buffer = {};
     buffer.sceneSize = {fFormat.documentHeight, fFormat.documentWidth};
@@ -60,7 +74,7 @@ const uint8_t* QelTexelSource::Fetch(const QelRect& wanted, QelRect* part,
     buffer.rawData = fHost->wantsRawData;
     for (uint16_t channel = 0; channel < 4; ++channel)
         buffer.channelPositions[channel] = channel;
-    if (fHost->getPixels(&fKey, &buffer, fHost->appData) != 0 || !buffer.pixels) return nullptr;
+    if (!GetPixels(&buffer)) return nullptr;
 
     // The host may deliver less than it was asked for.
     const QelRect& given = buffer.tileRect;

@@ -2,7 +2,7 @@
 #pragma once
 
 #include <memory>
-#include <vector>
+#include <optional>
 
 #include "raytrace/QelTracedTextures.h"
 
@@ -18,8 +18,10 @@ struct QelTexelFormat {
 
 class QelTexelSource final : public ZYN::ITexture2D::ICallback {
 public:
+    // `between` makes it a picture between several, as large as the first of them, which is `key`.
     QelTexelSource(std::shared_ptr<const QelTextureHost> host, const QelTextureKey& key,
-                   const QelTexelFormat& format);
+                   const QelTexelFormat& format,
+                   const QelInterpolatedTextureKey* between = nullptr);
 
     // Of the key's part of the document.
     int32_t Width() const { return fArea.right - fArea.left; }
@@ -29,12 +31,14 @@ public:
                     bool onlyAsks) override;
 
 private:
-    // The rectangle's pixels as the host delivers them, top row first; null when it can't. `part` is
-    // what they cover of it.
+    // The rectangle's pixels as the host delivers them, top row first; null when it can't. `part`
+    // is what they cover of it.
+    bool GetPixels(QelDrawBuffer* buffer) const;
     const uint8_t* Fetch(const QelRect& wanted, QelRect* part, int32_t* rowBytes) const;
 
     const std::shared_ptr<const QelTextureHost> fHost;
     const QelTextureKey fKey;
-    const QelTexelFormat fFormat;
+    std::optional<QelInterpolatedTextureKey> fBetween;
+    QelTexelFormat fFormat;
     QelRect fArea; // in pixels of the document
 };

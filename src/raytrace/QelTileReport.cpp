@@ -9,28 +9,33 @@
 #include "records/QelRenderState.h"
 #include "scene/settings/QelRenderTiles.h"
 
-void QelTileReport::MakeRoom(QelTileStats* stats) {
-    const int64_t needed = int64_t(stats->tilesX) * stats->tilesY;
+void QelTileReport::MakeRoom(int64_t tiles, QelTileStats* stats) {
     const bool own = stats->tilesActivePtr && stats->tilesActivePtr == fTiles;
-    if (stats->tilesActivePtr && (!own || needed <= fCapacity)) return;
+    // Another ray tracer may have allocated them: it made room for what it reported. Without a
+    // report they are the host's, who knows how many it needs.
+    const int64_t reported = int64_t(stats->tilesX) * stats->tilesY;
+    const int64_t room = own ? fRoom : reported > 0 ? reported : tiles;
+    if (stats->tilesActivePtr && tiles <= room) return;
+
     if (own) QelMemoryFree(fTiles);
     stats->tilesActivePtr = fTiles = nullptr;
-    fTiles = static_cast<uint8_t*>(QelMemoryAllocTracked(size_t(std::max<int64_t>(needed, 1)), true));
-    fCapacity = needed;
+    fRoom = std::max<int64_t>(tiles, 1);
+    fTiles = static_cast<uint8_t*>(QelMemoryAllocTracked(size_t(fRoom), true));
     stats->tilesActivePtr = fTiles;
 }
 
 void QelTileReport::Write(ZYN::IFramebuffer* framebuffer, const QelRaytraceRequest& request) {
     QelLogPrint("\tZYN: PROGRESSIVE: Reporting tile stats back to Quillmere...\n");
     QelTileStats& stats = request.renderState.zuzTileStats;
+    const int tilesX = framebuffer->getTilesAcross(), tilesY = framebuffer->getTilesDown();
+    MakeRoom(int64_t(tilesX) * tilesY, &stats);
     stats.tileSize = framebuffer->getTileSize();
-    stats.tilesX = framebuffer->getTilesAcross();
-    stats.tilesY = framebuffer->getTilesDown();
+    stats.tilesX = tilesX;
+    stats.tilesY = tilesY;
     stats.progress[0] = framebuffer->getPercentDone();
     stats.progress[1] = framebuffer->getElapsedSeconds();
     stats.progress[2] = framebuffer->getEstimatedTotalSeconds();
     stats.progress[3] = framebuffer->getRemainingSeconds();
-    MakeRoom(&stats);
     if (stats.tilesX < 1 || stats.tilesY < 1) return;
 
     int active = 0;
@@ -48,8 +53,7 @@ void QelTileReport::Write(ZYN::IFramebuffer* framebuffer, const QelRaytraceReque
         "\tZYN: PROGRESSIVE: Total number of active tiles in current Quillmere tile: %d\n",
         QelCountActiveTilesInRect(request.target.tileRect, request.target.allTileRect, stats));
     if (!active)
-        QelLogPrint(
-            "\tZYN: PROGRESSIVE: Rendering FINISHED (Zero active tiles) on pass #%d!\n",
-            request.renderState.progressivePass);
+        QelLogPrint("\tZYN: PROGRESSIVE: Rendering FINISHED (Zero active tiles) on pass #%d!\n",
+                    request.renderState.progressivePass);
     QelLogPrint("\tZYN: PROGRESSIVE: Tile Stat report done!\n");
 }

@@ -14,9 +14,9 @@ public:
     void Write(ZYN::IFramebuffer* framebuffer, const QelRaytraceRequest& request);
 
 private:
-    void MakeRoom(QelTileStats* stats);
+    void MakeRoom(int64_t tiles, QelTileStats* stats);
 
-    // The host may replace the tiles' bytes by its own. These were allocated here.
+    // Allocated here. They stay with the host's record, and the host may replace them.
     uint8_t* fTiles = nullptr;
-    int64_t fCapacity = 0;
+    int64_t fRoom = 0;
 };

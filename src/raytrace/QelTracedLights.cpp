@@ -27,18 +27,23 @@ public:
     LightMaker(const QelRaytraceRequest& request, ZYN::IContext& context, const ZYN::IScene& scene)
         : fContext(context), fScene(scene), fShadows(request.settings.render_shadows) {
         const QelBoundingBox9& box = request.renderState.initialBoundingBox;
-        fSceneSize = QelVectorLength(
-            {box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin});
+        fSceneSize =
+            QelVectorLength({box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin});
     }
 
     // Null for a light of a kind that shines nowhere.
     ZYN::Ref<ZYN::ILight> Make(const QelLight& light) const {
         switch (light.type) {
-        case kQelLightInfinite: return MakeInfinite(light);
-        case kQelLightPoint: return MakePoint(light);
-        case kQelLightSpot: return MakeSpot(light);
-        case kQelLightImageBased: return MakeSurroundings(light);
-        default: return nullptr;
+            case kQelLightInfinite:
+                return MakeInfinite(light);
+            case kQelLightPoint:
+                return MakePoint(light);
+            case kQelLightSpot:
+                return MakeSpot(light);
+            case kQelLightImageBased:
+                return MakeSurroundings(light);
+            default:
+                return nullptr;
         }
     }
 

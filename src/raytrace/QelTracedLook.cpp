@@ -23,9 +23,9 @@ bool HasToolPaths(const QelPrintSettings& print) {
     const std::string_view format(
         print.PreferredFileFormat,
         strnlen(print.PreferredFileFormat, sizeof print.PreferredFileFormat));
-    return std::ranges::any_of(std::initializer_list<std::string_view>{"gcode", "x3g", "s3g",
-                                                                       "makerbot"},
-                               [=](std::string_view name) { return format.starts_with(name); });
+    return std::ranges::any_of(
+        std::initializer_list<std::string_view>{"gcode", "x3g", "s3g", "makerbot"},
+        [=](std::string_view name) { return format.starts_with(name); });
 }
 
 // Bit 0 stands for the model, the others for the tools. Those with a mostly clear material are left
@@ -33,8 +33,9 @@ bool HasToolPaths(const QelPrintSettings& print) {
 uint32_t FindVisibleTools(const QelRaytraceRequest& request) {
     const QelMesh* model = request.scene.meshList;
     const int32_t* tools = request.printSettings->toolMaterialIndices;
-    const int32_t materials[] = {model && model->faces > 0 && model->face ? model->face[0].materialID : 0, tools[0],
-                                 tools[1], tools[2]};
+    const int32_t materials[] = {
+        model && model->faces > 0 && model->face ? model->face[0].materialID : 0, tools[0],
+        tools[1], tools[2]};
     uint32_t visible = 0;
     for (int kind = 0; kind < 4; ++kind) {
         const QelMaterial* material = QelDLGetMaterial(&request.displayList, materials[kind]);
@@ -92,8 +93,8 @@ QelTracedContents QelDescribeContents(const QelRaytraceRequest& request,
 QelTracedLineStyle QelDescribeEdges(const QelRaytraceRequest& request) {
     const QelRenderSettings& settings = request.settings;
     if (!settings.render_edges) return {};
-    QelTracedLineStyle edges = DescribeLines(request, settings.edge_style, settings.lineWidth,
-                                             settings.edgeWorldUnits);
+    QelTracedLineStyle edges =
+        DescribeLines(request, settings.edge_style, settings.lineWidth, settings.edgeWorldUnits);
     edges.creaseAngle.value = settings.creaseAngle;
     return edges;
 }
@@ -126,6 +127,6 @@ float4 QelTracedPixelSize::TowardsEye(const float4& point) const {
 }
 
 bool QelTracedPixelSize::operator==(const QelTracedPixelSize& other) const {
-    return !memcmp(&fEye, &other.fEye, sizeof fEye) && !memcmp(&fBack, &other.fBack, sizeof fBack) &&
-           fSize == other.fSize;
+    return !memcmp(&fEye, &other.fEye, sizeof fEye) &&
+           !memcmp(&fBack, &other.fBack, sizeof fBack) && fSize == other.fSize;
 }

@@ -24,8 +24,8 @@ QelTracedLook QelDescribeLook(const QelRaytraceRequest& request);
 // What the scene consists of beside the meshes: other contents need another scene.
 struct QelTracedContents {
     bool faces = false;
-    bool hides = false; // without faces, the meshes hide the edges and points behind them
-    bool faceIDs = false;      // the faces know their ids, not what was repaired
+    bool hides = false;   // without faces, the meshes hide the edges and points behind them
+    bool faceIDs = false; // the faces know their ids, not what was repaired
     bool toolPaths = false;
     uint32_t visibleTools = 0; // one bit for each kind of extrusion; 0 without tool paths
     int32_t materials = 0;

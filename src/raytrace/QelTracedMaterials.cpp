@@ -38,8 +38,7 @@ struct MapParameters {
 };
 constexpr MapParameters kMaps[] = {
     {QelDiffuseMap, "DiffuseTexture", "DiffuseTextureScale", "DiffuseTextureOffset"},
-    {QelSpecularExponentMap, "ShininessTexture", "ShininessTextureScale",
-     "ShininessTextureOffset"},
+    {QelSpecularExponentMap, "ShininessTexture", "ShininessTextureScale", "ShininessTextureOffset"},
     {QelBumpMap, "BumpTexture", "BumpTextureScale", "BumpTextureOffset"},
     {QelSphereEnvironmentMap, "EnvironmentTexture", "EnvironmentTextureScale",
      "EnvironmentTextureOffset"},
@@ -76,7 +75,8 @@ public:
         const QelVolumeNoiseDisplay* noise = request.volumeNoise;
         if (look.printPreview && !look.toolPaths && noise)
             fNoise = {noise->HigherFrequencyMagnitudeReduction, noise->HigherFrequencyLookupOffset,
-                      noise->CubicCentimeterLookupScale, noise->NoiseOn ? noise->NoiseMagnitude : 0};
+                      noise->CubicCentimeterLookupScale,
+                      noise->NoiseOn ? noise->NoiseMagnitude : 0};
         QelSSEMatrix toUnitBox;
         QelWorldToNormalizedUnitBBoxMatrix(&toUnitBox, &request.scene.globalBoundingBox,
                                            &request.renderState.documentScale.scale);
@@ -144,7 +144,8 @@ private:
             QelTextureKey key;
             if (QelMaterialGetTextureKey(&key, &material, settings.passParameter))
                 texture = fTextures.Get(key);
-            if (!texture) QelLogPrint("\tZYN: Searching for texture for UNLIT render mode...  FAILED\n");
+            if (!texture)
+                QelLogPrint("\tZYN: Searching for texture for UNLIT render mode...  FAILED\n");
         }
         shader->setParameter("UnlitDiffuseTexture", texture);
         shader->setParameter("BlendUnlitWithBaseValue", settings.unlitOverride != 0);
@@ -183,7 +184,8 @@ void QelTracedMaterials::Update(const QelRaytraceRequest& request, const QelTrac
             writer.Write(*material, i == groundPlane, shader);
     }
     const QelMesh* plane = request.groundPlane;
-    const int32_t planeMaterial = plane && plane->faces > 0 && plane->face ? plane->face[0].materialID : -1;
+    const int32_t planeMaterial =
+        plane && plane->faces > 0 && plane->face ? plane->face[0].materialID : -1;
     if (const QelMaterial* material = QelDLGetMaterial(&request.displayList, planeMaterial)) {
         writer.Write(*material, planeMaterial == groundPlane, fGroundPlane.get());
         // What is printed stands on no mirror.

@@ -41,12 +41,16 @@ std::optional<uint32_t> CommonFlags(const QelTracedMeshUse& use) {
 }
 
 // The ray tracer reads `vertices` elements of each array, and the vertices that triangles name.
+// Without texture coordinates a mesh has no tangents either, and is seen without its maps.
 bool AreArraysWhole(const QelMesh& mesh) {
     if (mesh.faces < 1 || mesh.vertices < 1 || mesh.triangles < 1) return false;
-    if (!mesh.face || !mesh.vertex || !mesh.triangle) return false;
-    if (!mesh.normal || !mesh.texture || !mesh.tangent) return false;
-    if (std::min({mesh.normals, mesh.textures, mesh.tangents}) < mesh.vertices) return false;
-    if (mesh.binormal && mesh.binormals < mesh.vertices) return false;
+    if (!mesh.face || !mesh.vertex || !mesh.triangle || !mesh.normal) return false;
+    const auto reaches = [&](const void* array, int32_t count) {
+        return !array || count >= mesh.vertices;
+    };
+    if (!reaches(mesh.normal, mesh.normals) || !reaches(mesh.texture, mesh.textures) ||
+        !reaches(mesh.tangent, mesh.tangents) || !reaches(mesh.binormal, mesh.binormals))
+        return false;
     const std::span corners(mesh.triangle, 3 * size_t(mesh.triangles));
     return *std::ranges::max_element(corners) < uint32_t(mesh.vertices);
 }
@@ -80,8 +84,8 @@ std::unique_ptr<QelTracedMesh> QelTracedMesh::Make(const QelTracedMeshUse& use,
     if (AreArraysWhole(*use.mesh)) {
         std::unique_ptr<QelTracedMesh> made(new QelTracedMesh(use));
         if (made->DescribeTriangles(*flags, materials)) {
-            made->fGeometry = QelMade(
-                ZYN::Ref<ZYN::ITriangleMesh>(context.createGeometry("TriangleMesh")));
+            made->fGeometry =
+                QelMade(ZYN::Ref<ZYN::ITriangleMesh>(context.createGeometry("TriangleMesh")));
             made->SetStreams();
             made->UpdateShadowOpacity();
             return made;
@@ -109,8 +113,8 @@ bool QelTracedMesh::DescribeTriangles(uint32_t flags, const QelTracedMaterials& 
 
         const bool shown = QelDLIsMeshFaceVisible(fMesh, i, fUse.node);
         fFlags.insert(fFlags.end(), count, shown ? flags : flags | ZYN::FACE_HIDDEN);
-        ZYN::IShader* shader = fUse.node ? materials.ShaderOf(face.materialID)
-                                         : materials.GroundPlaneShader();
+        ZYN::IShader* shader =
+            fUse.node ? materials.ShaderOf(face.materialID) : materials.GroundPlaneShader();
         fShaders.insert(fShaders.end(), count, shader);
         if (!hasValues) continue;
         const std::optional<uint32_t> value = fUse.showsFaceIDs ? fUse.firstFace + uint32_t(i)
@@ -136,13 +140,13 @@ void QelTracedMesh::SetStreams() {
     setVertices(ZYN::VERTEX_TANGENT, bends ? fPose.GetSkinnedTangents() : nullptr, fMesh.tangent);
     setVertices(ZYN::VERTEX_BINORMAL, bends ? fPose.GetSkinnedBinormals() : nullptr,
                 fMesh.binormal);
-    fGeometry->setVertexStream(ZYN::VERTEX_TEXCOORD0, 2, ZYN::FLOAT, fMesh.texture);
+    if (fMesh.texture)
+        fGeometry->setVertexStream(ZYN::VERTEX_TEXCOORD0, 2, ZYN::FLOAT, fMesh.texture);
 
     fGeometry->setFaceStream(ZYN::FACE_INDICES, 3, ZYN::UINT, fMesh.triangle);
     fGeometry->setFaceStream(ZYN::FACE_SHADER, 1, ZYN::POINTER, fShaders.data());
     fGeometry->setFaceStream(ZYN::FACE_FLAGS, 1, ZYN::UINT, fFlags.data());
-    if (!fValues.empty())
-        fGeometry->setFaceStream(ZYN::FACE_ID, 1, ZYN::UINT, fValues.data());
+    if (!fValues.empty()) fGeometry->setFaceStream(ZYN::FACE_ID, 1, ZYN::UINT, fValues.data());
 }
 
 void QelTracedMesh::UpdateShadowOpacity() {

@@ -2,8 +2,8 @@
 // the bent ones of a skinned mesh; what the ray tracer wants to know of each triangle is made here.
 #pragma once
 
-#include <optional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "records/QelTypes.h"

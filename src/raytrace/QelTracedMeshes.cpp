@@ -31,8 +31,8 @@ void Place(const ZYN::Ref<ZYN::ITriangleMesh>& geometry, const QelMatrix& matrix
     const auto instance = QelMade(context.createGeometryInst());
     instance->setGeometry(geometry);
     instance->setLightCollection(lights);
-    const auto transformer = QelMade(
-        ZYN::Ref<ZYN::IConstTransformer>(context.createTransformer("ConstTransformer")));
+    const auto transformer =
+        QelMade(ZYN::Ref<ZYN::IConstTransformer>(context.createTransformer("ConstTransformer")));
     transformer->setMatrix(matrix.m, false);
     instance->setTransformer(transformer);
     group->addChild(instance);
@@ -51,7 +51,9 @@ bool QelTracedMeshes::Stamp::operator==(const Stamp& other) const {
 std::vector<QelTracedMeshes::Stamp> QelTracedMeshes::StampsOf(const QelRaytraceRequest& request) {
     std::vector<Stamp> stamps;
     const auto add = [&](const QelDLNode* node, const QelMesh& mesh) {
-        stamps.push_back({node, &mesh, node ? node->timestamp : 0,
+        stamps.push_back({node,
+                          &mesh,
+                          node ? node->timestamp : 0,
                           node ? node->matrix : kQelIdentity,
                           {mesh.vertex, mesh.texture, mesh.normal, mesh.tangent, mesh.triangle},
                           {mesh.vertices, mesh.faces, mesh.triangles}});

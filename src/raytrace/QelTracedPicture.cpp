@@ -101,7 +101,8 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
     const ZYN::IRect2D canvas = CanvasOf(request);
     const ZYN::IRect2D tile = TileOf(request).intersect({0, 0, canvas.mnWidth, canvas.mnHeight});
     if (tile.isEmpty()) return {};
-    const ZYN::IRect2D place = kind == Kind::Final ? tile : tile.movedBy(-TileOf(request).mnX, -TileOf(request).mnY);
+    const ZYN::IRect2D place =
+        kind == Kind::Final ? tile : tile.movedBy(-TileOf(request).mnX, -TileOf(request).mnY);
 
     const bool canCancel = kind == Kind::Final;
     const ZYN::Ref<HostProgress> progress(new HostProgress(canCancel ? request.progress : nullptr));

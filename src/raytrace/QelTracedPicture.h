@@ -28,8 +28,8 @@ private:
 
     const QelTracedCamera fCamera;
     const ZYN::Ref<ZYN::IRenderer> fRenderer;
-    const ZYN::Ref<ZYN::IFilm> fPlainFilm;       // one sample for each pixel
-    const ZYN::Ref<ZYN::IFilm> fAddingFilm;      // blends the passes; multiplies colours by alpha
+    const ZYN::Ref<ZYN::IFilm> fPlainFilm;         // one sample for each pixel
+    const ZYN::Ref<ZYN::IFilm> fAddingFilm;        // blends the passes; multiplies colours by alpha
     const ZYN::Ref<ZYN::IFramebuffer> fFinalPlane; // the canvas
     const ZYN::Ref<ZYN::IFramebuffer> fPlane;      // the tile of any other render
     QelTileReport fTileReport;

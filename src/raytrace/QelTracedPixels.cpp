@@ -1,8 +1,8 @@
 #include "raytrace/QelTracedPixels.h"
 
+#include <tbb/parallel_for.h>
 #include <algorithm>
 #include <cstring>
-#include <tbb/parallel_for.h>
 
 #include "math/float4.h"
 #include "records/QelDrawBuffer.h"

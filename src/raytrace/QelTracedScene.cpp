@@ -22,7 +22,8 @@ constexpr uint32_t kCullBackFaces = 1;
 constexpr uint32_t kFastQuality = 2; // QelRenderSettings::qualityFactor
 
 float RayEpsilon(const QelBoundingBox9& box) {
-    const float size = QelVectorLength({box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin});
+    const float size =
+        QelVectorLength({box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin});
     return std::max(size * kEpsilon, kEpsilon);
 }
 
@@ -91,7 +92,7 @@ void QelTracedScene::UpdateIndirectLight(const QelRaytraceRequest& request) {
 }
 
 void QelTracedScene::Update(const QelRaytraceRequest& request) {
-    fTextures.SetHost(request.renderState);
+    fTextures.SetHost(request.renderState, request.inBetween);
     fLook = QelDescribeLook(request);
     const QelTracedContents contents = QelDescribeContents(request, fContents);
     const bool rebuild = !fScene || fMustRebuild || contents != fContents;
@@ -121,7 +122,7 @@ void QelTracedScene::Update(const QelRaytraceRequest& request) {
 void QelTracedScene::UpdateTexture(const QelTextureKey& key, const QelRect& changed,
                                    const QelRenderState& renderState,
                                    const QelDisplayList& displayList) {
-    fTextures.SetHost(renderState);
+    fTextures.SetHost(renderState, nullptr); // the next render tells who makes pictures in between
     if (key.fQuillmereID < 0) {
         QelTextureKey hidden = key;
         hidden.fQuillmereID = ~key.fQuillmereID;

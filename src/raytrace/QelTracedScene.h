@@ -1,5 +1,5 @@
-// The ray tracer's copy of the host's scene. It is kept from one render to the next; what changed is
-// built anew.
+// The ray tracer's copy of the host's scene. It is kept from one render to the next; what changed
+// is built anew.
 #pragma once
 
 #include "raytrace/QelTracedLook.h"

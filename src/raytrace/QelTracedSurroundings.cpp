@@ -1,10 +1,14 @@
 #include "raytrace/QelTracedSurroundings.h"
 
+#include <string>
+#include <vector>
+
 #include "base/QelAssert.h"
 #include "math/matrix/QelMatrix.h"
 #include "math/matrix/QelSSEMatrix.h"
 #include "math/matrix/QelViewMatrices.h"
 #include "raytrace/QelRaytraceRequest.h"
+#include "raytrace/QelTracedBackdrops.h"
 #include "raytrace/QelTracedLights.h"
 #include "raytrace/QelTracedLook.h"
 #include "raytrace/QelTracedMaterials.h"
@@ -22,6 +26,7 @@ constexpr float kClear[4] = {0, 0, 0, 0};
 constexpr float kBlack[4] = {0, 0, 0, 1};
 constexpr float kPreviewReflection[4] = {0.5f, 0.5f, 0.5f, 0};
 constexpr QelMatrix kNoHarmonics = {};
+constexpr int kMostViews = 16; // that can have a background of their own
 
 // From directions in the scene to those of an image that is placed by `placement`.
 QelMatrix DirectionsToImage(const QelSSEMatrix& placement) {
@@ -126,7 +131,8 @@ void QelTracedSurroundings::Update(const QelRaytraceRequest& request, const QelT
     const auto setHarmonics = [&](const char* name, const QelMatrix& matrix) {
         fLighting->setParameter(name, matrix.m, 16);
     };
-    setHarmonics("Diffuse Spherical Harmonic Matrix Red", harmonics ? harmonics->red : kNoHarmonics);
+    setHarmonics("Diffuse Spherical Harmonic Matrix Red",
+                 harmonics ? harmonics->red : kNoHarmonics);
     setHarmonics("Diffuse Spherical Harmonic Matrix Green",
                  harmonics ? harmonics->green : kNoHarmonics);
     setHarmonics("Diffuse Spherical Harmonic Matrix Blue",
@@ -137,13 +143,16 @@ void QelTracedSurroundings::UpdateSeen(const QelRaytraceRequest& request, const 
                                        const ZYN::Ref<ZYN::ITexture2D>& light,
                                        QelTracedTextures* textures) const {
     const QelRenderState& state = request.renderState;
-    QelTextureKey key;
-    ZYN::Ref<ZYN::ITexture2D> image;
-    const bool hasImage = state.backgroundImageCount > 0 && !look.printPreview &&
-                          QelDLGetGroundPlaneEnvironmentKey(&key, &request.displayList);
-    if (hasImage) image = ImageOf(key, textures);
+    std::vector<ZYN::Ref<ZYN::ITexture2D>> views;
+    if (!look.printPreview) views = QelFindTracedBackdrops(request, textures);
+    ZYN::Ref<ZYN::ITexture2D> image = views.empty() ? nullptr : views.front();
     const bool isPicture = image && state.backgroundMode == 0 && PinToCanvas(request, fSeen.get());
     if (!image && state.backgroundFromIBL && !look.printPreview) image = light;
     Show(image, kClear, 1, fSeen.get());
     fSeen->setParameter("Is a Regular Image", isPicture);
+    for (int i = 0; i < kMostViews; ++i) {
+        const std::string name = "Environment Map " + std::to_string(i);
+        const bool hasOwn = views.size() > 1 && size_t(i) < views.size();
+        fSeen->setParameter(name.c_str(), hasOwn ? views[i] : nullptr);
+    }
 }

@@ -1,5 +1,5 @@
-// What lies around and behind the scene. The ray tracer has three backgrounds: what the camera sees,
-// what reflections see, and what the scene is lit by.
+// What lies around and behind the scene. The ray tracer has three backgrounds: what the camera
+// sees, what reflections see, and what the scene is lit by.
 #pragma once
 
 #include "zyn/zyn.h"

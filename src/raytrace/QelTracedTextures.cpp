@@ -1,6 +1,7 @@
 #include "raytrace/QelTracedTextures.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
@@ -16,9 +17,12 @@ namespace {
 const char* ClassOf(const QelTexelFormat& format) {
     const bool floats = format.bitsPerChannel == 32;
     switch (format.channels) {
-    case 1: return floats ? "Texture2D1f" : "Texture2D1ub";
-    case 2: return floats ? "Texture2D2f" : "Texture2D2ub";
-    default: return floats ? "Texture2D4f" : "Texture2D4ub";
+        case 1:
+            return floats ? "Texture2D1f" : "Texture2D1ub";
+        case 2:
+            return floats ? "Texture2D2f" : "Texture2D2ub";
+        default:
+            return floats ? "Texture2D4f" : "Texture2D4ub";
     }
 }
 
@@ -39,12 +43,13 @@ QelTexelFormat AskForFormat(const QelTextureHost& host, const QelTextureKey& key
 QelTracedTextures::QelTracedTextures(const ZYN::Ref<ZYN::IContext>& context, bool forPreview)
     : fContext(context), fForPreview(forPreview), fHost(std::make_shared<QelTextureHost>()) {}
 
-void QelTracedTextures::SetHost(const QelRenderState& renderState) {
+void QelTracedTextures::SetHost(const QelRenderState& renderState, QelInBetweenPixels* inBetween) {
     *fHost = {renderState.getTextureSizeFunction, renderState.getTextureFunction,
-              renderState.appData, renderState.textureRequestFlag};
+              renderState.appData, renderState.textureRequestFlag, inBetween};
 }
 
-ZYN::Ref<ZYN::ITexture2D> QelTracedTextures::Make(const QelTextureKey& key) {
+ZYN::Ref<ZYN::ITexture2D> QelTracedTextures::Make(const QelTextureKey& key,
+                                                  const QelInterpolatedTextureKey* between) {
     QelLogPrint("\tZYN: Creating ZYN Texture from Quillmere...\n");
     if (!fHost->getSize) {
         QelLogPrint(
@@ -56,7 +61,7 @@ ZYN::Ref<ZYN::ITexture2D> QelTracedTextures::Make(const QelTextureKey& key) {
     if (format.documentWidth < 1) return nullptr;
     if (fForPreview) format.bitsPerChannel = 8;
 
-    const ZYN::Ref<QelTexelSource> source(new QelTexelSource(fHost, key, format));
+    const ZYN::Ref<QelTexelSource> source(new QelTexelSource(fHost, key, format, between));
     if (source->Width() < 1 || source->Height() < 1) return nullptr;
     const auto texture =
         QelMade(ZYN::Ref<ZYN::ITexture2D>(fContext->createTexture(ClassOf(format))));
@@ -79,6 +84,18 @@ ZYN::Ref<ZYN::ITexture2D> QelTracedTextures::Get(const QelTextureKey& key) {
     return texture;
 }
 
+ZYN::Ref<ZYN::ITexture2D> QelTracedTextures::Get(const QelInterpolatedTextureKey& key) {
+    constexpr float kSamePlace = 1e-4f;
+    for (const InBetweenEntry& entry : fInBetween) {
+        if (std::abs(entry.key.position - key.position) <= kSamePlace &&
+            std::ranges::equal(entry.key.sources, key.sources, QelTextureKeyEquals))
+            return entry.texture;
+    }
+    auto texture = Make(key.sources.front(), &key);
+    if (texture) fInBetween.push_back({key, texture});
+    return texture;
+}
+
 bool QelTracedTextures::IsHidden(const QelTextureKey& key) const {
     return std::ranges::any_of(
         fHidden, [&](const QelTextureKey& hidden) { return QelTextureKeyEquals(hidden, key); });
@@ -95,8 +112,12 @@ void QelTracedTextures::Show(const QelTextureKey& key) {
 }
 
 void QelTracedTextures::Drop(const QelTextureKey& key) {
+    // Parts of it are other keys with the same id.
     std::erase_if(fTextures,
-                  [&](const Entry& entry) { return QelTextureKeyEquals(entry.key, key); });
+                  [&](const Entry& entry) { return entry.key.fQuillmereID == key.fQuillmereID; });
+    std::erase_if(fInBetween, [&](const InBetweenEntry& entry) {
+        return entry.key.sources.front().fQuillmereID == key.fQuillmereID;
+    });
 }
 
 bool QelTracedTextures::ForgetPixels(const QelTextureKey& key, const QelRect& changed) {
@@ -122,4 +143,7 @@ bool QelTracedTextures::ForgetPixels(const QelTextureKey& key, const QelRect& ch
     return true;
 }
 
-void QelTracedTextures::Clear() { fTextures.clear(); }
+void QelTracedTextures::Clear() {
+    fTextures.clear();
+    fInBetween.clear();
+}

@@ -7,8 +7,10 @@
 
 #include "records/QelHostFunctions.h"
 #include "records/QelTextureKey.h"
+#include "stereo/QelInBetweenPixels.h"
 #include "zyn/zyn.h"
 
+struct QelRaytraceRequest;
 struct QelRenderState;
 
 // Whom to ask for pixels. The textures share one, so that they follow a host that moves.
@@ -17,6 +19,7 @@ struct QelTextureHost {
     QelGetTextureFunction getPixels = nullptr;
     void* appData = nullptr;
     uint8_t wantsRawData = 0;
+    QelInBetweenPixels* inBetween = nullptr; // may be null
 };
 
 class QelTracedTextures {
@@ -25,10 +28,11 @@ public:
     QelTracedTextures(const ZYN::Ref<ZYN::IContext>& context, bool forPreview);
 
     // Before every render, since render threads ask this host.
-    void SetHost(const QelRenderState& renderState);
+    void SetHost(const QelRenderState& renderState, QelInBetweenPixels* inBetween);
 
     // Null when the host doesn't know the texture. Throws qel_exception without memory.
     ZYN::Ref<ZYN::ITexture2D> Get(const QelTextureKey& key);
+    ZYN::Ref<ZYN::ITexture2D> Get(const QelInterpolatedTextureKey& key);
     ZYN::Ref<ZYN::ITexture2D> Find(const QelTextureKey& key) const; // null when Get() made none
 
     // The host can hide a texture: what uses it looks as if it had none.
@@ -37,8 +41,7 @@ public:
     void Show(const QelTextureKey& key);
 
     // Forgets pixels that the host changed; rows count from the top, and an empty rectangle is the
-    // whole texture. False when the texture has
-    // another size now, so that it must be made anew.
+    // whole texture. False when the texture has another size now, so that it must be made anew.
     bool ForgetPixels(const QelTextureKey& key, const QelRect& changed);
 
     // The next Get() makes the texture anew.
@@ -52,11 +55,18 @@ private:
         QelTextureKey key;
         ZYN::Ref<ZYN::ITexture2D> texture;
     };
-    ZYN::Ref<ZYN::ITexture2D> Make(const QelTextureKey& key);
+    struct InBetweenEntry {
+        QelInterpolatedTextureKey key;
+        ZYN::Ref<ZYN::ITexture2D> texture;
+    };
+    // Of a picture between several when `between` is given; `key` is its first source then.
+    ZYN::Ref<ZYN::ITexture2D> Make(const QelTextureKey& key,
+                                   const QelInterpolatedTextureKey* between = nullptr);
 
     const ZYN::Ref<ZYN::IContext> fContext;
     const bool fForPreview;
     const std::shared_ptr<QelTextureHost> fHost;
     std::vector<Entry> fTextures;
+    std::vector<InBetweenEntry> fInBetween;
     std::vector<QelTextureKey> fHidden;
 };

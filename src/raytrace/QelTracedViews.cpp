@@ -27,9 +27,8 @@ struct Window {
 Window WholeWindow(const QelTracedView& view, const QelRaytraceRequest& request) {
     const QelRenderState& state = request.renderState;
     const QelImageSize& size = request.target.sceneSize;
-    const float height = state.orthographic
-                             ? state.orthographicScale
-                             : 2 * std::tan(state.fieldOfView * kHalfDegree) * kNear;
+    const float height = state.orthographic ? state.orthographicScale
+                                            : 2 * std::tan(state.fieldOfView * kHalfDegree) * kNear;
     const float aspect = float(size.width) / size.height * view.widthShare;
     const float halfWidth = height * aspect * state.pixelAspectRatio / 2;
 

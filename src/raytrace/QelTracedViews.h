@@ -1,5 +1,5 @@
-// From where the ray tracer sees the scene: once for most pictures, once for each strip when several
-// views stand side by side.
+// From where the ray tracer sees the scene: once for most pictures, once for each strip when
+// several views stand side by side.
 #pragma once
 
 #include <optional>
@@ -16,9 +16,9 @@ struct QelTracedView {
     float eyeOffset = 0;
     float convergence = 0;
     bool mirrored = false;
-    int mixedViews = 0;    // that the camera itself mixes; 0: it has this one view
-    int number = -1;       // of a view among several
-    float widthShare = 1;  // of the picture's width
+    int mixedViews = 0;   // that the camera itself mixes; 0: it has this one view
+    int number = -1;      // of a view among several
+    float widthShare = 1; // of the picture's width
     // In pixels of the canvas: where the view stands, and what of it is to be rendered.
     std::optional<ZYN::IRect2D> place = {};
     ZYN::IRect2D wanted = {};
@@ -36,7 +36,8 @@ public:
     // Throws qel_exception without memory.
     explicit QelTracedCamera(const ZYN::Ref<ZYN::IContext>& context);
 
-    void Aim(const QelTracedView& view, const QelRaytraceRequest& request, ZYN::IScene* scene) const;
+    void Aim(const QelTracedView& view, const QelRaytraceRequest& request,
+             ZYN::IScene* scene) const;
 
 private:
     const ZYN::Ref<ZYN::IContext> fContext;

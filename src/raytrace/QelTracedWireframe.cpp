@@ -208,8 +208,8 @@ bool QelTracedWireframe::HasChanged(const QelRaytraceRequest& request) const {
 
 void QelTracedWireframe::Load(const QelRaytraceRequest& request,
                               const QelTracedMaterials& materials,
-                              const ZYN::Ref<ZYN::ILightCollection>& lights,
-                              ZYN::IContext& context, ZYN::IScene* scene) {
+                              const ZYN::Ref<ZYN::ILightCollection>& lights, ZYN::IContext& context,
+                              ZYN::IScene* scene) {
     fEdges = QelDescribeEdges(request);
     fPoints = QelDescribePoints(request);
     scene->setPrimitiveCollection(nullptr);
@@ -253,8 +253,7 @@ void QelTracedWireframe::Load(const QelRaytraceRequest& request,
     scene->setPrimitiveCollection(collection);
 }
 
-void QelTracedWireframe::UpdateColours(const QelRaytraceRequest& request,
-                                       bool printPreview) const {
+void QelTracedWireframe::UpdateColours(const QelRaytraceRequest& request, bool printPreview) const {
     const QelRenderSettings& settings = request.settings;
     const auto set = [](const QelVector3& colour, ZYN::IShader* shader) {
         shader->setParameter("ConstantColor", colour.x, colour.y, colour.z, 1.0f);

@@ -5,6 +5,7 @@
 
 #include <memory>
 
+#include "base/QelMemory.h"
 #include "engine/QelEngine.h"
 #include "math/matrix/QelSSEMatrix.h"
 #include "records/RenderRecord.h"
@@ -32,6 +33,9 @@ public:
         QelSSEMatrixAssign(&camera, cameraToWorld);
         QelSSEMatrixToPosition(&RenderState().currentCameraPosition.position, camera);
     }
+
+    // The engine's report of the tiles stays with the record.
+    ~EngineStage() { QelMemoryFree(RenderState().zuzTileStats.tilesActivePtr); }
 
     QelRenderState& RenderState() { return record->renderState; }
     QelRenderSettings& Settings() { return RenderState().currentRenderSettings; }

@@ -4,11 +4,41 @@
 
 #include "engine/QelRenderPasses.h"
 #include "records/engine/QelPostProcessing.h"
+#include "scene/frame/QelGroundPlaneFrame.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {
 
 constexpr QelGLReadiness kFullGL = {.usable = true, .shaders = true, .shadersCompiled = true};
+
+TEST(BoundRecord, HasNoSceneForTheAxisWidgetAlone) {
+    EngineStage stage;
+    uint8_t& widgetOnly = stage.record->overlayState.currentWidgetRenderSettings.drawAxisWidgetOnly;
+    for (const uint8_t value : {0, 1, 2}) {
+        widgetOnly = value;
+        const QelBoundRecord bound = QelBindRecord(stage.record.get());
+        EXPECT_EQ(bound.scene, value == 1 ? nullptr : stage.scene);
+        EXPECT_EQ(bound.displayList, value == 1 ? nullptr : &stage.displayList);
+    }
+}
+
+TEST(BoundRecord, MeasuresFromTheVisibleGroundPlane) {
+    EngineStage stage;
+    EXPECT_FALSE(QelGetGroundPlaneFrame(QelBindRecord(stage.record.get())).worldToPlane);
+
+    QelMesh ground{};
+    ground.meshKind = kQelMeshGroundPlane;
+    ground.untransformedBBox = {-2, 2, 0, 1, 1, 1, -4, 4, 0};
+    stage.AddNode(QelDLGeometryNode).mesh = &ground;
+    const QelBoundRecord bound = QelReadSceneForFrame(QelBindRecord(stage.record.get()));
+    ASSERT_EQ(bound.groundPlane, &ground);
+    const auto toPlane = QelGetGroundPlaneFrame(bound).worldToPlane;
+    ASSERT_TRUE(toPlane);
+    const float4 point = *toPlane * float4(-1, 3, 2, 1);
+    EXPECT_FLOAT_EQ(point.x, 0.25f);
+    EXPECT_FLOAT_EQ(point.y, 0.75f);
+    EXPECT_FLOAT_EQ(point.z, 0.5f);
+}
 
 TEST(FramePlan, PadsTheTileToWholeGroupsOfViews) {
     EngineStage stage;

@@ -108,23 +108,108 @@ TEST(Frame, GivesEachSideOfACrossSectionItsOwnLook) {
     EXPECT_NEAR(countPixels(), ball, ball / 20);
 }
 
-// Views 1 and 2 of a pair look past the ball on either side of it.
+// In final quality, floats have another order of channels than otherwise.
+TEST(Frame, MixesTheSidesOfACrossSectionInFloatsToo) {
+    EngineStage stage;
+    std::vector<float> floats(96 * 64 * 4);
+    QelDrawBuffer& buffer = stage.record->drawBuffer;
+    buffer.pixels = reinterpret_cast<uint8_t*>(floats.data());
+    buffer.rowBytes = 96 * 16;
+    buffer.bitsPerPixel = 32;
+    QelRenderState& state = stage.RenderState();
+    for (const bool currentIsFinal : {false, true}) {
+        state.useRaytracer = 0;
+        state.renderQuality = kRenderQualityFinal;
+        state.clipPlane.enabled = 1;
+        state.currentRenderSettings.face_style = state.contextRenderSettings.face_style =
+            k3DStyleRayTraced;
+        state.contextRenderSettings = state.currentRenderSettings;
+        (currentIsFinal ? state.contextRenderSettings : state.currentRenderSettings).face_style =
+            k3DStyleSmooth;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        for (const int column : {38, 58}) {
+            const float* pixel = &floats[4 * (96 * 32 + column)];
+            EXPECT_GT(pixel[buffer.channelPositions[0]], 2 * pixel[buffer.channelPositions[2]]);
+        }
+    }
+}
+
+// View 1 is the right eye's: what is near stands farther to the left there.
 TEST(Frame, DrawsOneViewOfSeveral) {
     EngineStage stage;
+    stage.AddMaterial({0, 0, 1});
+    stage.AddBall({0, 0, 3}, 0.2f, 1);
     stage.Settings().stereoEnabled = 1;
     stage.Settings().stereoType = k3DStereoVerticalInterlaced;
-    stage.Settings().eyeSeparation = 100;
+    stage.Settings().eyeSeparation = 50;
     stage.RenderState().resolution = 80; // two views at 40 lines per inch
-    const auto balance = [&](int view) {
+    const auto findNearBall = [&](int view) {
         stage.Settings().stereoViewIndex = view;
         EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
-        int sum = 0; // red light on the right less that on the left
-        for (int i = 0; i < 96 * 64; i++)
-            sum += stage.At(i % 96, i / 96).red * (i % 96 < 48 ? -1 : 1);
-        return sum;
+        int column = 0;
+        while (column < 96 && stage.At(column, 32).blue <= stage.At(column, 32).red)
+            column++;
+        return column;
     };
-    const int right = balance(1), left = balance(2);
-    EXPECT_GT(std::abs(right - left), 10000);
+    EXPECT_LT(findNearBall(1), findNearBall(2) - 2);
+}
+
+// Each row or colour is that of the view that it belongs to.
+TEST(Frame, MixesViewsByRowsAndByColours) {
+    const auto render = [](uint32_t type, int view) {
+        EngineStage stage;
+        stage.AddMaterial({1, 1, 1});
+        stage.AddBall({0, 0, 3}, 0.3f, 1);
+        stage.RenderState().useRaytracer = 0; // the quick look has no noise
+        stage.Settings().face_style = k3DStyleSmooth;
+        stage.Settings().stereoEnabled = 1;
+        stage.Settings().stereoType = type;
+        stage.Settings().eyeSeparation = 60;
+        stage.Settings().stereoViewIndex = view;
+        stage.RenderState().resolution = 80;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        stage.Save("mix" + std::to_string(type) + "_" + std::to_string(view) + ".png");
+        return stage.pixels;
+    };
+    const auto rows = render(k3DStereoHorizontalInterlaced, 0);
+    const auto right = render(k3DStereoHorizontalInterlaced, 1);
+    const auto left = render(k3DStereoHorizontalInterlaced, 2);
+    EXPECT_NE(left, right);
+    for (size_t i = 0; i < rows.size(); i++)
+        ASSERT_EQ(rows[i], (i / (96 * 4) % 2 ? right : left)[i]) << i;
+
+    const auto colours = render(k3DStereoAlioscopy, 0);
+    const size_t middle = 4 * (96 * 32 + 48); // all of the first pixels colours from views 7, 6, 5
+    for (int colour = 0; colour < 3; colour++) {
+        const auto view = render(k3DStereoAlioscopy, 8 - colour);
+        EXPECT_EQ(colours[middle + 2 - colour], view[middle + 2 - colour]);
+    }
+}
+
+TEST(Engine, TellsWhetherTheStyleShowsMaterials) {
+    const struct {
+        uint64_t style, contextStyle;
+        bool stereo, cut;
+        int flag;
+    } cases[] = {
+        {k3DStyleSmooth, k3DStyleDepth, false, false, 1},
+        {k3DStyleSmooth, k3DStyleDepth, true, false, 0},
+        {k3DStyleUnlitTexture, k3DStyleDepth, false, false, 1},
+        {k3DStyleDepth, k3DStyleSmooth, false, false, 0},
+        {k3DStyleDepth, k3DStyleSmooth, false, true, 1},
+    };
+    EngineStage stage;
+    stage.Render();
+    for (const auto& look : cases) {
+        QelRenderState& state = stage.RenderState();
+        state.contextRenderSettings.render_faces = 1;
+        state.contextRenderSettings.face_style = look.contextStyle;
+        state.currentRenderSettings.face_style = look.style;
+        state.currentRenderSettings.stereoEnabled = look.stereo;
+        state.clipPlane.enabled = look.cut;
+        stage.engine->UpdateStyleStatusFlag();
+        EXPECT_EQ(stage.record->styleStatusFlag, look.flag);
+    }
 }
 
 } // namespace

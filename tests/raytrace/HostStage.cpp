@@ -4,12 +4,13 @@
 #include <cmath>
 #include <cstring>
 
+#include "base/QelMemory.h"
 #include "host/PngFile.h"
 #include "math/matrix/QelMatrix.h"
+#include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneLifecycle.h"
 #include "scene/lists/QelSceneMemory.h"
-#include "scene/lights/QelLights.h"
 #include "scene/material/QelMaterials.h"
 #include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshPreparation.h"
@@ -41,7 +42,10 @@ HostStage::HostStage(int width, int height)
     LookFrom({0, 1, 5}, {0, 0, 0}, 40);
 }
 
-HostStage::~HostStage() { QelKillScene(scene); }
+HostStage::~HostStage() {
+    QelMemoryFree(state->zuzTileStats.tilesActivePtr);
+    QelKillScene(scene);
+}
 
 QelMaterial& HostStage::AddMaterial(const QelVector3& colour) {
     QelMaterial& material = fMaterials.emplace_back();

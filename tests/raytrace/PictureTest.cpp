@@ -1,8 +1,8 @@
 // What becomes of the rendered pixels: formats, passes, progress, failures.
 #include <gtest/gtest.h>
 
-#include <cstring>
 #include <sys/mman.h>
+#include <cstring>
 
 #include "base/QelMemory.h"
 #include "tests/raytrace/HostStage.h"
@@ -107,10 +107,12 @@ TEST_F(Picture, ReportsTilesOfALargerCanvasToo) {
     stage.target.rowBytes = 256 * 4;
     stage.target.sceneSize = {256, 256};
     stage.target.tileRect = stage.target.allTileRect = {0, 0, 256, 256};
-    stage.Render(&tracer);
+    // Another ray tracer can't know whose the bytes are, and leaves them alone.
+    const QelMemoryPtr<uint8_t> first(stats.tilesActivePtr);
+    QelRayTracer another;
+    stage.Render(&another);
     EXPECT_EQ(stats.tilesX * stats.tilesY, 256);
     EXPECT_LE(stats.tilesActivePtr[255], 1);
-    QelMemoryFree(stats.tilesActivePtr);
 }
 
 TEST_F(Picture, CanBeCancelledInFinalQualityOnly) {

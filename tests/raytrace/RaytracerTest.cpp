@@ -7,6 +7,7 @@
 
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "tests/raytrace/HostStage.h"
 
 namespace {
@@ -85,7 +86,7 @@ TEST_F(Raytracer, LeavesOutMeshesWhoseArraysDontFit) {
     // A polygon without triangles, though the mesh counts three for it.
     QelMesh& mesh = *ball->mesh;
     QelMeshFace& face = mesh.face[0];
-    QelMemoryFree(face.points);
+    QelMeshReleaseFaceArrays(&face);
     face.points = QelAllocateArray<uint32_t>(5);
     std::fill_n(face.points, 5, 0);
     face.numPoints = 5;
@@ -95,7 +96,18 @@ TEST_F(Raytracer, LeavesOutMeshesWhoseArraysDontFit) {
 
     // A triangle that names a vertex beyond the last.
     floor->mesh->triangle[1] = uint32_t(floor->mesh->vertices) + 1000;
+    floor->timestamp++;
     EXPECT_EQ(stage.Render(&tracer).status, kDone);
+}
+
+TEST_F(Raytracer, ShowsMeshesWithoutTextureCoordinates) {
+    QelMesh& mesh = *ball->mesh;
+    QelRelease(&mesh.texture);
+    QelRelease(&mesh.tangent);
+    QelRelease(&mesh.binormal);
+    mesh.textures = mesh.tangents = mesh.binormals = 0;
+    EXPECT_EQ(stage.Render(&tracer).status, kDone);
+    EXPECT_TRUE(IsRed(stage.At(120, 60)));
 }
 
 TEST_F(Raytracer, KeepsPointsInsideTheMesh) {
@@ -117,4 +129,63 @@ TEST_F(Raytracer, GivesFaceIDsAsPickingCountsThem) {
     EXPECT_LT(ids[0] & 0xFFFFFF, uint32_t(floor->mesh->faces));
     EXPECT_GE(ids[1] & 0xFFFFFF, uint32_t(floor->mesh->faces));
     EXPECT_EQ(ids[1] >> 24, 0xFFu);
+}
+
+TEST_F(Raytracer, CutsTheSceneAtAPlane) {
+    QelRaytraceRequest request = stage.Request();
+    request.clipPlane = QelVector4{0, -1, 0, 1}; // what is above height 1 goes
+    tracer.DoRaytrace(request);
+    EXPECT_EQ(stage.At(120, 40).alpha, 0);
+    EXPECT_TRUE(IsRed(stage.At(120, 95)));
+}
+
+TEST_F(Raytracer, TakesChangedTexturesFromTheHost) {
+    QelMaterial& material = *stage.displayList.materials.begin()[0];
+    material.diffuse = {1, 1, 1};
+    QelVector4 colour = {0.8f, 0, 0, 1};
+    stage.AddMap(&material, QelDiffuseMap, 32, 32, [&](float, float) { return colour; });
+    stage.Render(&tracer);
+    EXPECT_TRUE(IsRed(stage.At(120, 60)));
+
+    QelTextureKey key = {};
+    key.fQuillmereID = material.maps[QelDiffuseMap].textureID;
+    strcpy(key.name, material.maps[QelDiffuseMap].textureName);
+    const auto update = [&] {
+        tracer.UpdateTexture(key, {0, 0, 32, 32}, *stage.state, stage.displayList);
+        stage.Render(&tracer);
+        return stage.At(120, 60);
+    };
+    colour = {0, 0.8f, 0, 1};
+    EXPECT_GT(update().green, 100);
+
+    key.fQuillmereID = ~key.fQuillmereID; // hidden
+    EXPECT_GT(update().blue, 100);
+    key.fQuillmereID = ~key.fQuillmereID;
+    EXPECT_LT(update().blue, 70);
+}
+
+TEST(MaterialPreview, FetchesTexturesOnlyWhenTheyChange) {
+    HostStage stage(64, 64);
+    QelMaterial& material = stage.AddMaterial({0.2f, 0.3f, 0.8f});
+    strcpy(material.name, "sphere");
+    stage.AddBall({0, 0, 0}, 1, 0);
+    stage.AddLight(kQelLightInfinite, {0, 0, 5}, {0, 0, 0});
+    stage.LookFrom({0, 0, 5}, {0, 0, 0}, 40);
+
+    QelMaterialPreviewRayTracer tracer;
+    EXPECT_TRUE(tracer.SetPreviewMaterial(material));
+    EXPECT_EQ(stage.Render(&tracer).status, kDone);
+    EXPECT_GT(stage.At(32, 32).blue, 100);
+
+    material.diffuse = {0.8f, 0.3f, 0.2f};
+    EXPECT_FALSE(tracer.SetPreviewMaterial(material));
+    stage.Render(&tracer);
+    EXPECT_TRUE(IsRed(stage.At(32, 32)));
+
+    stage.AddMap(&material, QelDiffuseMap, 8, 8, [](float, float) {
+        return QelVector4{0, 1, 0, 1};
+    });
+    EXPECT_TRUE(tracer.SetPreviewMaterial(material));
+    strcpy(material.name, "sphere_recache");
+    EXPECT_TRUE(tracer.SetPreviewMaterial(material));
 }

@@ -36,3 +36,22 @@ TEST(Surroundings, LightAndFillTheScene) {
     stage.Render(&tracer, 32);
     stage.Save("raytrace-surroundings.png");
 }
+
+// Half of an even light comes back from a grey surface, however the light is gathered.
+TEST(Surroundings, AreNeitherCountedTwiceNorLost) {
+    for (const uint32_t qualityFactor : {1u, 4u}) {
+        HostStage stage(64, 64);
+        QelMaterial& grey = stage.AddMaterial({0.5f, 0.5f, 0.5f});
+        grey.specular = {0, 0, 0};
+        stage.AddSurroundings(64, 32, [](float, float) { return QelVector4{1, 1, 1, 1}; });
+        stage.AddBall({0, 0, 0}, 1, 0);
+        stage.LookFrom({0, 0, 5}, {0, 0, 0}, 40);
+        stage.state->currentRenderSettings.qualityFactor = qualityFactor;
+        QelRayTracer tracer;
+        stage.Render(&tracer, 16);
+        int sum = 0;
+        for (int i = 0; i < 256; ++i)
+            sum += stage.At(24 + i % 16, 24 + i / 16).red;
+        EXPECT_NEAR(sum / 256.0, 127.5, 4) << qualityFactor;
+    }
+}

@@ -14,7 +14,8 @@ namespace {
 const QelMaterial* FindReplacement(int32_t index, const QelRenderState& state) {
     if (!state.previewMaterialTable || state.previewMaterialCount < 1) return nullptr;
     const std::span table(state.previewMaterialTable, size_t(state.previewMaterialCount));
-    const auto found = std::ranges::find(table, uint32_t(index), &QelPreviewMaterial::materialIndex);
+    const auto found =
+        std::ranges::find(table, uint32_t(index), &QelPreviewMaterial::materialIndex);
     return found == table.end() ? nullptr : found->material;
 }
 

@@ -1,0 +1,46 @@
+#include "engine/QelMainCamera.h"
+
+#include "base/QelMemory.h"
+#include "math/QelScenePlacement.h"
+#include "records/QelScene.h"
+#include "records/RenderRecord.h"
+#include "scene/displaylist/QelDLMaterials.h"
+
+namespace {
+
+bool IsGroundInView(const QelBoundRecord& bound) {
+    constexpr float kInvisible = 0.9999f;
+    if (bound.state->useRaytracer) return false; // it has no clip planes
+    if (bound.state->currentRenderSettings.face_style == k3DStyleDepth) return false;
+    if (bound.record->overlayState.showGroundPlane) return true;
+    if (!bound.groundPlane) return false;
+    const QelMaterial* material = QelDLGetGroundPlaneMaterial(bound.displayList);
+    return !material || material->transparency <= kInvisible;
+}
+
+// The room that the 3D printer has.
+QelBoundingBox9 GetPrintVolumeBox(const QelBoundRecord& bound) {
+    QelBoundingBox9 box = bound.scene->globalBoundingBox;
+    QelSSEMatrix unused;
+    QelComputeBuildVolumeBox(&unused, &box, *bound.state, *bound.scene,
+                             bound.record->printSettings);
+    return box;
+}
+
+} // namespace
+
+QelGLCamera QelMakeMainCamera(const QelBoundRecord& bound) {
+    if (!bound.scene) QelThrowMemoryError();
+    const QelRenderState& state = *bound.state;
+    QelCameraSetup setup(*bound.scene, state);
+    setup.groundInView = IsGroundInView(bound);
+    if (bound.record->overlayState.printVolumeView) {
+        setup.sceneBox = setup.referenceBox = GetPrintVolumeBox(bound);
+        setup.groundInView = false;
+    }
+    QelGLCamera camera;
+    camera.SetObjectTransform(state.objectPlacement, state.initialBoundingBox);
+    camera.SetViewParameters(bound.record->drawBuffer);
+    camera.SetFromRenderState(setup);
+    return camera;
+}

@@ -1,0 +1,82 @@
+#include "raytrace/QelTracedBackdrops.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "raytrace/QelRaytraceRequest.h"
+#include "raytrace/QelTracedTextures.h"
+#include "raytrace/QelTracedViews.h"
+#include "records/QelRenderState.h"
+#include "scene/displaylist/QelDLMaterials.h"
+#include "scene/settings/QelRenderTiles.h"
+
+namespace {
+
+constexpr int kMostImages = 1024;
+
+// The parts of the image that hold one view each. Every other edge between two of them is trimmed.
+std::vector<QelTextureKey> SplitImage(const QelTextureKey& image, int count, float trimPercent) {
+    const float width = 1.0f / count, trim = trimPercent / 100 * 0.2f * width;
+    std::vector<QelTextureKey> parts(size_t(count), image);
+    for (int i = 0; i < count; ++i) {
+        const bool trimsLeft = (i % 2 == 1) == (trim > 0);
+        parts[i].isSubRect = 1;
+        parts[i].uRange[0] = i * width + (trimsLeft ? std::abs(trim) : 0);
+        parts[i].uRange[1] = (i + 1) * width - (trimsLeft ? 0 : std::abs(trim));
+        parts[i].vRange[0] = 0;
+        parts[i].vRange[1] = 1;
+    }
+    return parts;
+}
+
+// Whether the picture's first view is the one from the right.
+bool BeginsRight(const QelRaytraceViews& views) {
+    if (!views.sideBySide.empty())
+        return views.sideBySide.front().position > views.sideBySide.back().position;
+    return views.allAtOnce && !views.anaglyph;
+}
+
+// Whether the picture is one view of a set that the host puts together. The set begins right.
+bool IsOneOfSeveral(const QelRenderState& state) {
+    const QelRenderSettings& settings = state.currentRenderSettings;
+    return settings.stereoEnabled && settings.stereoViewIndex > 0 &&
+           settings.stereoViewIndex <= state.viewCount;
+}
+
+} // namespace
+
+std::vector<ZYN::Ref<ZYN::ITexture2D>> QelFindTracedBackdrops(const QelRaytraceRequest& request,
+                                                              QelTracedTextures* textures) {
+    const QelRenderState& state = request.renderState;
+    const int images = std::min(state.backgroundImageCount, kMostImages);
+    QelTextureKey key;
+    if (images < 1 || !QelDLGetGroundPlaneEnvironmentKey(&key, &request.displayList) ||
+        textures->IsHidden(key))
+        return {};
+
+    std::vector<ZYN::Ref<ZYN::ITexture2D>> backdrops;
+    const auto add = [&](const ZYN::Ref<ZYN::ITexture2D>& texture) {
+        if (texture) backdrops.push_back(texture);
+    };
+    if (images == 1) {
+        add(textures->Get(key));
+        return backdrops;
+    }
+    const QelRenderSettings& settings = state.currentRenderSettings;
+    QelInterpolatedTextureKey between = {SplitImage(key, images, settings.stereoParameter)};
+    const int views = QelCountTracedViews(request);
+    const bool beginsRight = BeginsRight(request.views);
+    for (int view = 0; view < views; ++view) {
+        const int fromLeft = beginsRight ? views - 1 - view : view;
+        between.position =
+            IsOneOfSeveral(state)
+                ? QelRenderStateGetStereoViewPosition(
+                      state, state.viewCount - settings.stereoViewIndex, state.viewCount)
+                : QelRenderStateGetStereoViewPosition(state, fromLeft, views);
+        const auto nearest = size_t(std::lround(between.position * float(images - 1)));
+        add(request.inBetween
+                ? textures->Get(between)
+                : textures->Get(between.sources[std::min(nearest, between.sources.size() - 1)]));
+    }
+    return backdrops;
+}

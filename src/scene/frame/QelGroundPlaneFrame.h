@@ -1,0 +1,17 @@
+#pragma once
+
+#include <optional>
+
+#include "math/matrix/QelSSEMatrix.h"
+#include "scene/frame/QelBoundRecord.h"
+
+// Where the scene's ground lies.
+struct QelGroundPlaneFrame {
+    float4 point;
+    float4 normal;
+    // From the world to the visible ground plane: 0 to 1 across it, and the height above it.
+    // Nothing while there is none.
+    std::optional<QelSSEMatrix> worldToPlane;
+};
+
+QelGroundPlaneFrame QelGetGroundPlaneFrame(const QelBoundRecord& bound);

@@ -1,0 +1,80 @@
+// Several views of the scene in one picture.
+#include <gtest/gtest.h>
+
+#include "math/matrix/QelMatrix.h"
+#include "tests/raytrace/HostStage.h"
+
+namespace {
+
+class Views : public testing::Test {
+protected:
+    Views() : stage(240, 80) {
+        stage.AddMaterial({0.8f, 0.8f, 0.8f}).emissive = {0.5f, 0.5f, 0.5f};
+        // Left of the middle.
+        stage.AddBall({-1, 0, 0}, 0.4f, 0);
+        stage.AddLight(kQelLightInfinite, {0, 0, 5}, {0, 0, 0});
+        stage.LookFrom({0, 0, 6}, {0, 0, 0}, 30);
+    }
+
+    // The middle column of what lies between the two, in pixels; -1 when there is nothing.
+    float Centre(int from, int to) const {
+        int sum = 0, count = 0;
+        for (int x = from; x < to; ++x) {
+            if (stage.At(x, 40).alpha < 128) continue;
+            sum += x;
+            ++count;
+        }
+        return count ? float(sum) / count : -1;
+    }
+
+    QelRaytraceStrip StripFrom(float x, float position, bool mirrored) {
+        QelMatrix toWorld, toEye;
+        QelMatrixCameraToWorld({x, 0, 6}, {x, 0, 0}, {0, 1, 0}, &toWorld);
+        QelMatrixInvert(toWorld, &toEye);
+        return {toEye, position, mirrored};
+    }
+
+    HostStage stage;
+    QelRayTracer tracer;
+};
+
+} // namespace
+
+TEST_F(Views, StandSideBySide) {
+    const float whole = 120 - 1 / (6 * 0.268f) * 40; // the plate's column in a picture of its own
+    for (const bool mirrored : {false, true}) {
+        const QelRaytraceStrip strips[] = {StripFrom(-0.1f, -1, mirrored),
+                                           StripFrom(0.1f, 1, mirrored)};
+        QelRaytraceRequest request = stage.Request();
+        request.views.eyeOffset = 0.1f;
+        request.views.convergence = 6;
+        request.views.sideBySide = strips;
+        ASSERT_EQ(tracer.DoRaytrace(request).status, QelRaytraceResult::Done);
+        stage.Save(mirrored ? "raytrace-mirrored.png" : "raytrace-pair.png");
+        const float left = Centre(0, 120), right = Centre(120, 240) - 120;
+        const float expected = mirrored ? 180 - whole : whole - 60;
+        EXPECT_NEAR(left, expected, 2);
+        EXPECT_NEAR(right, expected, 2);
+    }
+}
+
+TEST_F(Views, MixInAnAnaglyph) {
+    stage.LookFrom({0, 0, 6}, {0, 0, 0}, 30);
+    QelRaytraceRequest request = stage.Request();
+    request.views = {.allAtOnce = true,
+                     .anaglyph = true,
+                     .count = 2,
+                     .eyeOffset = 0.2f,
+                     .convergence = 12,
+                     .sideBySide = {}};
+    ASSERT_EQ(tracer.DoRaytrace(request).status, QelRaytraceResult::Done);
+    stage.Save("raytrace-anaglyph.png");
+    int redOnly = 0, cyanOnly = 0;
+    for (int x = 0; x < 240; ++x) {
+        const HostStage::Pixel pixel = stage.At(x, 40);
+        redOnly += pixel.red > 100 && pixel.blue < 50;
+        cyanOnly += pixel.blue > 100 && pixel.red < 50;
+    }
+    EXPECT_GT(redOnly, 1);
+    EXPECT_GT(cyanOnly, 1);
+}
