@@ -19,12 +19,18 @@ constexpr const char* kSharedGLSL = "shared_glsl_functions.glsl";
 // 0 for what is no sampler.
 uint32_t textureTarget(GLenum uniformType) {
     switch (uniformType) {
-    case GL_SAMPLER_1D: return GL_TEXTURE_1D;
-    case GL_SAMPLER_2D: return GL_TEXTURE_2D;
-    case GL_SAMPLER_3D: return GL_TEXTURE_3D;
-    case GL_SAMPLER_CUBE: return GL_TEXTURE_CUBE_MAP;
-    case GL_SAMPLER_2D_RECT: return GL_TEXTURE_RECTANGLE;
-    default: return 0;
+        case GL_SAMPLER_1D:
+            return GL_TEXTURE_1D;
+        case GL_SAMPLER_2D:
+            return GL_TEXTURE_2D;
+        case GL_SAMPLER_3D:
+            return GL_TEXTURE_3D;
+        case GL_SAMPLER_CUBE:
+            return GL_TEXTURE_CUBE_MAP;
+        case GL_SAMPLER_2D_RECT:
+            return GL_TEXTURE_RECTANGLE;
+        default:
+            return 0;
     }
 }
 
@@ -39,10 +45,18 @@ void setDefaults(uint32_t program, const std::vector<QelCgDefault>& defaults) {
         const int location = glGetUniformLocation(program, uniform.c_str());
         if (location < 0) continue;
         switch (values.size()) {
-        case 1: glProgramUniform1fv(program, location, 1, values.data()); break;
-        case 2: glProgramUniform2fv(program, location, 1, values.data()); break;
-        case 3: glProgramUniform3fv(program, location, 1, values.data()); break;
-        default: glProgramUniform4fv(program, location, 1, values.data()); break;
+            case 1:
+                glProgramUniform1fv(program, location, 1, values.data());
+                break;
+            case 2:
+                glProgramUniform2fv(program, location, 1, values.data());
+                break;
+            case 3:
+                glProgramUniform3fv(program, location, 1, values.data());
+                break;
+            default:
+                glProgramUniform4fv(program, location, 1, values.data());
+                break;
         }
     }
 }

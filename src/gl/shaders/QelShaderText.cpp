@@ -14,9 +14,10 @@ std::optional<std::string> QelLoadShaderText(QelShaderProviderCallback provider,
     const int error = provider(name, text.data(), kCapacity);
     const size_t length = text.find('\0');
     if (error != 0) {
-        QelLogPrint("!!!!!!!! ERROR while reading file '%s', error code %d, shader creation "
-                    "failed!\n",
-                    name, error);
+        QelLogPrint(
+            "!!!!!!!! ERROR while reading file '%s', error code %d, shader creation "
+            "failed!\n",
+            name, error);
         return std::nullopt;
     }
     if (length == std::string::npos) {

@@ -170,10 +170,9 @@ QelSSEMatrix inverse(const QelSSEMatrix& m) {
 }
 
 QelSSEMatrix transposed(QelSSEMatrix m) {
-    _MM_TRANSPOSE4_PS(reinterpret_cast<__m128&>(m.columns[0]),
-                      reinterpret_cast<__m128&>(m.columns[1]),
-                      reinterpret_cast<__m128&>(m.columns[2]),
-                      reinterpret_cast<__m128&>(m.columns[3]));
+    _MM_TRANSPOSE4_PS(
+        reinterpret_cast<__m128&>(m.columns[0]), reinterpret_cast<__m128&>(m.columns[1]),
+        reinterpret_cast<__m128&>(m.columns[2]), reinterpret_cast<__m128&>(m.columns[3]));
     return m;
 }
 
@@ -186,18 +185,22 @@ std::string indexed(const char* name, int index) {
     return std::string(name).append("[").append(std::to_string(index)).append("]");
 }
 
-float4 withAlpha(const QelVector3& color, float alpha) { return {color.x, color.y, color.z, alpha}; }
+float4 withAlpha(const QelVector3& color, float alpha) {
+    return {color.x, color.y, color.z, alpha};
+}
 
 QelShaderSource sourceFor(const QelShaderKey& key, bool useCg) {
     constexpr const char* kSurfaces = "surface_shaders.cg";
     const std::string defines = QelShaderDefines(key);
     switch (key.program) {
-    case QelSurfaceProgram::kShadowCaster:
-        return {kSurfaces, "vertMain", "shadowCasterMain", defines};
-    case QelSurfaceProgram::kPaintMask:
-        return {"uv_shaders.cg", "paintMaskVertex", "paintMaskFrag", defines};
-    case QelSurfaceProgram::kUnlit: return {kSurfaces, "vertMain", "fragMainUnlit", defines};
-    case QelSurfaceProgram::kLit: break;
+        case QelSurfaceProgram::kShadowCaster:
+            return {kSurfaces, "vertMain", "shadowCasterMain", defines};
+        case QelSurfaceProgram::kPaintMask:
+            return {"uv_shaders.cg", "paintMaskVertex", "paintMaskFrag", defines};
+        case QelSurfaceProgram::kUnlit:
+            return {kSurfaces, "vertMain", "fragMainUnlit", defines};
+        case QelSurfaceProgram::kLit:
+            break;
     }
     if (useCg) return {kSurfaces, "vertMain", "fragMain", defines};
     return {nullptr, "surface_shader_vertex.glsl", "surface_shader_fragment.glsl", defines};
@@ -249,9 +252,9 @@ QelCgSurfaceShader::LightParameters QelCgSurfaceShader::FindLight(const char* ki
                                                                   int faceCount) const {
     const std::string light = indexed(kind, index) + ".";
     const auto find = [&](const char* name) { return fProgram->Find(kFragment, light + name); };
-    LightParameters parameters = {find("position"),    find("diffuse"),   find("specular"),
-                                  find("direction"),   find("angle_cos"), find("attenuation"),
-                                  find("shadowFactor"), {}};
+    LightParameters parameters = {
+        find("position"),  find("diffuse"),     find("specular"),     find("direction"),
+        find("angle_cos"), find("attenuation"), find("shadowFactor"), {}};
     for (int face = 0; face < faceCount; ++face) {
         const auto findFace = [&](const char* name) {
             return find(faceCount > 1 ? indexed(name, face).c_str() : name);
@@ -357,8 +360,8 @@ void QelCgSurfaceShader::SetLight(const LightParameters& parameters, const QelGL
     const bool isInfinite = light.light.type == kQelLightInfinite;
     const float softness = light.light.softness;
     const float reach = isInfinite ? map.filterRadius[0] : softness / 50 * light.sceneDiagonal;
-    const bool isShadowed = look.receivesShadows && map.atlas != kQelGLNoObject &&
-                            QelLightCastsShadows(light.light);
+    const bool isShadowed =
+        look.receivesShadows && map.atlas != kQelGLNoObject && QelLightCastsShadows(light.light);
 
     fProgram->Set(parameters.position, mirror * light.position);
     fProgram->Set(parameters.diffuse, color);

@@ -39,7 +39,8 @@ public:
                 QelVector2 range = {0, 1});
     void ClearMap(QelMapType slot);
     void SetBump(int width, int height, float strength);
-    // Steps of a printed surface: half the range of the heights, their mean, and how far they reach.
+    // Steps of a printed surface: half the range of the heights, their mean, and how far they
+    // reach.
     void SetPrintedBump(float halfRange, float mean, float lowest, float highest);
     void SetVolumeNoise(uint32_t texture, const float4& parameters);
     void SetShadowOpacity(float opacity); // of what throws a shadow

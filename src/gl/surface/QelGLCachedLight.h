@@ -15,7 +15,8 @@ struct QelGLLightShadowMap {
         QelSSEMatrix worldToMap = {}; // to clip space
         QelSSEMatrix mapToWorld = {};
         QelSSEMatrix mapToAtlas = {}; // from the unit square to texture coordinates
-        float4 bounds = float4(0.0f); // in the atlas, half a texel inside: min u, min v, max u, max v
+        float4 bounds =
+            float4(0.0f); // in the atlas, half a texel inside: min u, min v, max u, max v
     };
 
     uint32_t atlas = kQelGLNoObject; // none: the light throws no shadows
@@ -32,12 +33,12 @@ struct QelGLLightShadowMap {
 
 struct QelGLCachedLight {
     QelLight light = {};
-    double timestamp = 0;             // of its node in the display list
-    float4 position = {0, 0, 0, 1};   // w = 0: the direction towards an infinite light
-    float4 target = {0, 0, 0, 1};     // of a spot light
-    float4 color = {0, 0, 0, 1};      // times the intensity; black while the light is off
-    float4 cone = float4(0.0f);       // cosines of half the outer and half the inner angle, cotangent
-                                      // and radians of half the outer
+    double timestamp = 0;           // of its node in the display list
+    float4 position = {0, 0, 0, 1}; // w = 0: the direction towards an infinite light
+    float4 target = {0, 0, 0, 1};   // of a spot light
+    float4 color = {0, 0, 0, 1};    // times the intensity; black while the light is off
+    float4 cone = float4(0.0f);     // cosines of half the outer and half the inner angle, cotangent
+                                    // and radians of half the outer
     float4 attenuation = float4(0.0f); // on, start, end, exponent of the cone's edge or 0
     QelVector3 ambient = {0, 0, 0};
     float sceneDiagonal = 0;

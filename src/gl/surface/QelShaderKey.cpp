@@ -24,10 +24,14 @@ std::string lightingDefines(const QelShaderKey& key) {
 
 const char* passDefine(QelSurfacePass pass) {
     switch (pass) {
-    case QelSurfacePass::kLighting: return "LIGHTING_PASS_SHADER";
-    case QelSurfacePass::kEnvironment: return "ENVIRONMENT_PASS_SHADER";
-    case QelSurfacePass::kOpacityAndOwnLight: return "OPACITY_SELF_ILLUM_PASS_SHADER";
-    case QelSurfacePass::kSingle: break;
+        case QelSurfacePass::kLighting:
+            return "LIGHTING_PASS_SHADER";
+        case QelSurfacePass::kEnvironment:
+            return "ENVIRONMENT_PASS_SHADER";
+        case QelSurfacePass::kOpacityAndOwnLight:
+            return "OPACITY_SELF_ILLUM_PASS_SHADER";
+        case QelSurfacePass::kSingle:
+            break;
     }
     return "SINGLE_PASS_SHADER";
 }

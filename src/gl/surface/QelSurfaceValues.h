@@ -51,7 +51,7 @@ struct QelLightingLook {
 
 // The image that surrounds the scene.
 struct QelSurfaceSky {
-    uint32_t image = kQelGLNoObject; // latitude-longitude
+    uint32_t image = kQelGLNoObject;        // latitude-longitude
     uint32_t blurredImage = kQelGLNoObject; // more and more blurred from slice to slice
     QelSSEMatrix eyeToImage = QelSSEMatrix::Identity();
     QelVector3 color = {1, 1, 1}; // times the intensity of the light; white for a material's own

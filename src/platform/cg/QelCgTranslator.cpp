@@ -1,6 +1,6 @@
-// The text goes through glslang's HLSL front end, which reads Cg but for a few names, and comes back
-// out of SPIRV-Cross as GLSL 1.20. What remains to be done here is to tie both ends to OpenGL: the
-// parameters become uniforms of their own, and everything with a semantic becomes the built-in
+// The text goes through glslang's HLSL front end, which reads Cg but for a few names, and comes
+// back out of SPIRV-Cross as GLSL 1.20. What remains to be done here is to tie both ends to OpenGL:
+// the parameters become uniforms of their own, and everything with a semantic becomes the built-in
 // variable that fixed-function OpenGL uses for it.
 #include "platform/cg/QelCgTranslator.h"
 
@@ -11,21 +11,22 @@
 
 #include <algorithm>
 #include <charconv>
-#include <optional>
-#include <regex>
+#include <cstring>
 #include <set>
+#include <span>
 #include <spirv_cross/spirv_glsl.hpp>
 
 namespace {
 
-constexpr const char* kPrelude = "#define POSITION SV_Position\n"
-                                 "#define WPOS SV_Position\n"
-                                 "#define fixed half\n"
-                                 "#define fixed2 half2\n"
-                                 "#define fixed3 half3\n"
-                                 "#define fixed4 half4\n"
-                                 "#define samplerRECT sampler2D\n"
-                                 "#define texRECT tex2D\n";
+constexpr const char* kPrelude =
+    "#define POSITION SV_Position\n"
+    "#define WPOS SV_Position\n"
+    "#define fixed half\n"
+    "#define fixed2 half2\n"
+    "#define fixed3 half3\n"
+    "#define fixed4 half4\n"
+    "#define samplerRECT sampler2D\n"
+    "#define texRECT tex2D\n";
 
 constexpr const char* kParameterBlock = "qelParameters";
 
@@ -56,9 +57,9 @@ std::vector<uint32_t> compileToSpirv(const std::string& text, QelCgStage stage,
                                      const std::string& entry, std::string* listing) {
     static const CompilerProcess process;
     const EShLanguage language = stage == QelCgStage::kVertex ? EShLangVertex : EShLangFragment;
-    constexpr auto kMessages = static_cast<EShMessages>(
-        EShMsgReadHlsl | EShMsgSpvRules | EShMsgVulkanRules | EShMsgHlslDX9Compatible |
-        EShMsgHlslLegalization);
+    constexpr auto kMessages =
+        static_cast<EShMessages>(EShMsgReadHlsl | EShMsgSpvRules | EShMsgVulkanRules |
+                                 EShMsgHlslDX9Compatible | EShMsgHlslLegalization);
     constexpr int kHlslVersion = 100;
     constexpr int kDefaultGlslVersion = 110;
 
@@ -95,25 +96,37 @@ std::vector<uint32_t> compileToSpirv(const std::string& text, QelCgStage stage,
 
 // ---- SPIR-V to GLSL
 
-// The built-in variable for a semantic, with four components, or nothing.
-std::string builtInVariable(std::string semantic, QelCgStage stage, bool isInput) {
+// What fixed-function OpenGL keeps under a semantic; null where there is nothing.
+struct BuiltIn {
+    std::string_view semantic;
+    const char* vertexInput;
+    const char* passedOn; // written by the vertex shader
+    const char* fragmentInput;
+};
+constexpr BuiltIn kBuiltIns[] = {
+    {"SV_POSITION", "gl_Vertex", nullptr, nullptr},
+    {"NORMAL", "vec4(gl_Normal, 0.0)", nullptr, nullptr},
+    {"COLOR0", "gl_Color", "gl_FrontColor", "gl_Color"},
+    {"COLOR1", "gl_SecondaryColor", "gl_FrontSecondaryColor", "gl_SecondaryColor"},
+    {"TEXCOORD0", "gl_MultiTexCoord0", "gl_TexCoord[0]", "gl_TexCoord[0]"},
+    {"TEXCOORD1", "gl_MultiTexCoord1", "gl_TexCoord[1]", "gl_TexCoord[1]"},
+    {"TEXCOORD2", "gl_MultiTexCoord2", "gl_TexCoord[2]", "gl_TexCoord[2]"},
+    {"TEXCOORD3", "gl_MultiTexCoord3", "gl_TexCoord[3]", "gl_TexCoord[3]"},
+    {"TEXCOORD4", "gl_MultiTexCoord4", "gl_TexCoord[4]", "gl_TexCoord[4]"},
+    {"TEXCOORD5", "gl_MultiTexCoord5", "gl_TexCoord[5]", "gl_TexCoord[5]"},
+    {"TEXCOORD6", "gl_MultiTexCoord6", "gl_TexCoord[6]", "gl_TexCoord[6]"},
+    {"TEXCOORD7", "gl_MultiTexCoord7", "gl_TexCoord[7]", "gl_TexCoord[7]"},
+};
+
+// Null when the semantic can't be used there.
+const char* findBuiltIn(std::string semantic, QelCgStage stage, bool isInput) {
     std::ranges::transform(semantic, semantic.begin(),
                            [](unsigned char c) { return static_cast<char>(std::toupper(c)); });
-    const bool isVertexInput = stage == QelCgStage::kVertex && isInput;
-    const size_t digits = semantic.find_last_not_of("0123456789") + 1;
-    const std::string kind = semantic.substr(0, digits);
-    const std::string index = digits < semantic.size() ? semantic.substr(digits) : "0";
-    if (kind == "TEXCOORD" && index.size() == 1 && index < "8")
-        return isVertexInput ? "gl_MultiTexCoord" + index : "gl_TexCoord[" + index + "]";
-    if (kind == "COLOR" && index == "0")
-        return stage == QelCgStage::kVertex && !isInput ? "gl_FrontColor" : "gl_Color";
-    if (kind == "COLOR" && index == "1")
-        return stage == QelCgStage::kVertex && !isInput ? "gl_FrontSecondaryColor"
-                                                        : "gl_SecondaryColor";
-    if (!isVertexInput) return {};
-    if (kind == "SV_POSITION") return "gl_Vertex";
-    if (kind == "NORMAL") return "vec4(gl_Normal, 0.0)";
-    return {};
+    if (semantic == "COLOR" || semantic == "TEXCOORD") semantic += '0';
+    const auto* found = std::ranges::find(kBuiltIns, semantic, &BuiltIn::semantic);
+    if (found == std::end(kBuiltIns)) return nullptr;
+    if (!isInput) return found->passedOn;
+    return stage == QelCgStage::kVertex ? found->vertexInput : found->fragmentInput;
 }
 
 class GlslWriter {
@@ -144,10 +157,10 @@ public:
         splitParameterBlock(glsl);
         for (const std::string& name : rectangleSamplers)
             useRectangle(glsl, fPrefix + name);
-        insertAfter(glsl, "#version 120\n",
-                    (rectangleSamplers.empty() ? ""
-                                               : "#extension GL_ARB_texture_rectangle : enable\n") +
-                        fDefines);
+        insertAfter(
+            glsl, "#version 120\n",
+            (rectangleSamplers.empty() ? "" : "#extension GL_ARB_texture_rectangle : enable\n") +
+                fDefines);
         insertAfter(glsl, "void main()\n{\n", fInitialValues);
         return glsl;
     }
@@ -156,19 +169,21 @@ private:
     void bindToOpenGL(const spirv_cross::Resource& variable, bool isInput) {
         const std::string semantic =
             fCompiler.get_decoration_string(variable.id, spv::DecorationUserSemantic);
-        const std::string builtIn = builtInVariable(semantic, fStage, isInput);
-        if (builtIn.empty())
+        const char* builtIn = findBuiltIn(semantic, fStage, isInput);
+        if (!builtIn)
             throw spirv_cross::CompilerError("the semantic '" + semantic + "' of '" +
                                              variable.name + "' can't be used here");
         const uint32_t size = fCompiler.get_type(variable.base_type_id).vecsize;
-        const std::string name = std::string(isInput ? "in_" : "out_") + std::to_string(variable.id);
+        std::string name = isInput ? "in_" : "out_";
+        name += std::to_string(variable.id);
         fCompiler.set_name(variable.id, name);
         fCompiler.set_remapped_variable_state(variable.id, true);
         fDefines += "#define " + name + " " + builtIn;
-        if (size < 4) fDefines += "." + std::string("xyzw").substr(0, size);
+        if (size < 4) fDefines.append(".").append("xyzw", size);
         fDefines += "\n";
         // Fixed-function texturing reads all four components.
-        if (!isInput && size < 4) fInitialValues += "    " + builtIn + " = vec4(0.0, 0.0, 0.0, 1.0);\n";
+        if (!isInput && size < 4)
+            fInitialValues.append("    ").append(builtIn).append(" = vec4(0.0, 0.0, 0.0, 1.0);\n");
     }
 
     // One struct with all parameters would keep the unused ones alive: each becomes a uniform.
@@ -215,50 +230,96 @@ private:
 
 // ---- What the front end loses
 
-std::set<std::string> findRectangleSamplers(const std::string& text) {
-    static const std::regex pattern(R"(\bsamplerRECT\s+(\w+))");
-    std::set<std::string> names;
-    for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match)
-        names.insert((*match)[1]);
-    return names;
+using Tokens = std::vector<std::string_view>;
+
+bool isWordPart(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; }
+
+// Where the comment that begins at `at` ends, or `at`.
+size_t skipComment(std::string_view text, size_t at) {
+    const std::string_view opening = text.substr(at, 2);
+    if (opening == "//") return std::min(text.find('\n', at), text.size());
+    if (opening == "/*") return std::min(text.find("*/", at + 2), text.size() - 2) + 2;
+    return at;
 }
 
-std::optional<std::vector<float>> parseNumbers(const std::string& text) {
-    static const std::regex number(R"([-+]?(\d+\.?\d*|\.\d+)([eE][-+]?\d+)?)");
-    static const std::regex allowed(
-        R"(\s*((float|half|fixed)[234]?\s*\(|\{)?\s*([-+]?(\d+\.?\d*|\.\d+)([eE][-+]?\d+)?[fh]?\s*,?\s*)+[)}]?\s*)");
-    if (!std::regex_match(text, allowed)) return std::nullopt;
-    const size_t open = text.find_first_of("({");
-    const std::string list = open == std::string::npos ? text : text.substr(open + 1);
+// Names, numbers and single signs.
+Tokens tokenize(std::string_view text) {
+    Tokens tokens;
+    for (size_t at = 0; at < text.size();) {
+        const size_t afterComment = skipComment(text, at);
+        if (afterComment != at) {
+            at = afterComment;
+            continue;
+        }
+        size_t end = at + 1;
+        const bool isNumber = std::isdigit(static_cast<unsigned char>(text[at])) || text[at] == '.';
+        if (isNumber || isWordPart(text[at]))
+            while (end < text.size() &&
+                   (isWordPart(text[end]) || (isNumber && text[end] == '.') ||
+                    (isNumber && std::tolower(text[end - 1]) == 'e' && text[end] == '-')))
+                ++end;
+        if (!std::isspace(static_cast<unsigned char>(text[at])))
+            tokens.push_back(text.substr(at, end - at));
+        at = end;
+    }
+    return tokens;
+}
+
+// 1 for "float", 3 for "half3", 0 for what isn't a number or a vector.
+size_t componentCount(std::string_view type) {
+    for (const std::string_view scalar : {"float", "half", "fixed"}) {
+        if (!type.starts_with(scalar)) continue;
+        const std::string_view size = type.substr(scalar.size());
+        if (size.empty()) return 1;
+        return size == "2" || size == "3" || size == "4" ? static_cast<size_t>(size[0] - '0') : 0;
+    }
+    return 0;
+}
+
+// The numbers of "float3 (1, -.5, 2)". Empty when there is anything to calculate.
+std::vector<float> parseNumbers(std::span<const std::string_view> tokens) {
     std::vector<float> values;
-    for (std::sregex_iterator match(list.begin(), list.end(), number), end; match != end; ++match) {
-        const std::string digits = match->str();
-        const char* first = digits.data() + (digits[0] == '+');
+    float sign = 1;
+    for (const std::string_view token : tokens) {
         float value = 0;
-        std::from_chars(first, digits.data() + digits.size(), value);
-        values.push_back(value);
+        const bool isNumber =
+            std::from_chars(token.data(), token.data() + token.size(), value).ec == std::errc();
+        if (isNumber) values.push_back(sign * value);
+        sign = token == "-" ? -1.0f : 1.0f;
+        const bool isPunctuation = token.size() == 1 && std::strchr("(){},-+", token[0]);
+        if (!isNumber && !isPunctuation && componentCount(token) == 0) return {};
     }
     return values;
 }
 
 // The front end drops the initial values of parameters without a word.
-std::vector<QelCgDefault> findDefaults(const std::string& text, QelCgStage stage,
+std::vector<QelCgDefault> findDefaults(const Tokens& tokens, QelCgStage stage,
                                        std::string* listing) {
-    static const std::regex pattern(
-        R"(\buniform\s+(float|half|fixed)([234]?)\s+(\w+)\s*(:\s*\w+\s*)?=\s*([^;]+);)");
     std::vector<QelCgDefault> defaults;
-    for (std::sregex_iterator match(text.begin(), text.end(), pattern), end; match != end; ++match) {
-        const std::string size = (*match)[2], name = (*match)[3];
-        std::optional<std::vector<float>> values = parseNumbers((*match)[5]);
-        const size_t count = size.empty() ? 1 : static_cast<size_t>(size[0] - '0');
-        if (values && values->size() == 1) values->resize(count, values->front());
-        if (!values || values->size() != count) {
-            *listing += "ERROR: the initial value of '" + name + "' must be written in numbers\n";
+    for (size_t i = 0; i + 3 < tokens.size(); ++i) {
+        if (tokens[i] != "uniform") continue;
+        const std::string_view type = tokens[i + 1], name = tokens[i + 2];
+        const size_t start = i + (tokens[i + 3] == ":" ? 5 : 3); // behind a semantic
+        if (start >= tokens.size() || tokens[start] != "=") continue;
+        const auto begin = tokens.begin() + static_cast<ptrdiff_t>(start) + 1;
+        const size_t count = componentCount(type);
+        std::vector<float> values = parseNumbers({begin, std::find(begin, tokens.end(), ";")});
+        if (values.size() == 1) values.resize(count, values.front());
+        if (count == 0 || values.size() != count) {
+            listing->append("ERROR: the initial value of '").append(name);
+            listing->append("' must be a number or a vector of numbers\n");
             continue;
         }
-        defaults.push_back({QelCgUniformName(stage, name), std::move(*values)});
+        defaults.push_back({QelCgUniformName(stage, name), std::move(values)});
     }
     return defaults;
+}
+
+std::set<std::string> findRectangleSamplers(const Tokens& tokens) {
+    std::set<std::string> names;
+    for (size_t i = 0; i + 1 < tokens.size(); ++i)
+        if (tokens[i] == "samplerRECT") names.emplace(tokens[i + 1]);
+    return names;
 }
 
 } // namespace
@@ -266,7 +327,8 @@ std::vector<QelCgDefault> findDefaults(const std::string& text, QelCgStage stage
 QelCgTranslation QelTranslateCg(std::string_view text, QelCgStage stage, const std::string& entry) {
     const std::string source = withPlainLineEnds(text);
     QelCgTranslation result;
-    result.defaults = findDefaults(source, stage, &result.listing);
+    const Tokens tokens = tokenize(source);
+    result.defaults = findDefaults(tokens, stage, &result.listing);
     if (!result.listing.empty()) return result;
 
     std::vector<uint32_t> spirv = compileToSpirv(source, stage, entry, &result.listing);
@@ -275,7 +337,7 @@ QelCgTranslation QelTranslateCg(std::string_view text, QelCgStage stage, const s
         return result;
     }
     try {
-        result.glsl = GlslWriter(std::move(spirv), stage).Write(findRectangleSamplers(source));
+        result.glsl = GlslWriter(std::move(spirv), stage).Write(findRectangleSamplers(tokens));
     } catch (const spirv_cross::CompilerError& error) {
         result.listing += std::string("ERROR: ") + error.what() + "\n";
     }

@@ -56,9 +56,9 @@ TEST(HostShaders, EveryEntryLinks) {
         for (const std::string color : kColors)
             for (const char* transfer : {"", "#define USE_VOLUME_1D_TRANSFER_FUNCTION\n\r"})
                 for (const char* shading : {"", "#define USE_VOLUME_SHADING_GRADIENT\n\r"})
-                    EXPECT_TRUE(QelCgShader::Load(ServeShaderFile,
-                                                  {"volume_shaders.cg", "vertVolume", entry,
-                                                   color + transfer + shading}))
+                    EXPECT_TRUE(QelCgShader::Load(
+                        ServeShaderFile,
+                        {"volume_shaders.cg", "vertVolume", entry, color + transfer + shading}))
                         << entry << "\n"
                         << color << transfer << shading;
 }

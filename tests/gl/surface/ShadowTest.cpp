@@ -7,7 +7,7 @@
 
 namespace {
 
-const int kPicture = getenv("PICS") ? 512 : 128;
+constexpr int kPicture = 128;
 constexpr int kAtlas = 1024;
 constexpr QelVector3 kLamp = {2, 6, 3}, kOrigin = {0, 0, 0}, kEye = {0, 4, 9};
 constexpr float kSceneSize = 12;
@@ -198,7 +198,6 @@ TEST(Shadows, FallOnTheFloorAsDarkAsTheBallIsDense) {
                     << "type " << type << ", softness " << softness;
                 DrawFloatingBall(*shader, eye);
                 shader->Unbind();
-                if (getenv("PICS")) canvas.Save(("/tmp/g2/f" +std::to_string(type)+ std::to_string(int(softness)) + std::to_string(int(opacity * 10)) + ".png").c_str());
                 if (HasFailure()) return canvas.Save("FallOnTheFloorAsDarkAsTheBallIsDense.png");
             }
         }
