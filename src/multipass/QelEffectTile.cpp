@@ -1,0 +1,23 @@
+#include "multipass/QelEffectTile.h"
+
+#include "base/QelAssert.h"
+
+QelEffectTile::QelEffectTile(const QelRect& tile) : tile(tile) {
+    const int wide = QEL_MULTI_PASS_BUFFER_SIZE - (tile.right - tile.left);
+    const int high = QEL_MULTI_PASS_BUFFER_SIZE - (tile.bottom - tile.top);
+    QEL_ASSERT(wide >= 0 && high >= 0, "Bad MPRenderer tile");
+    square.left = tile.left - wide / 2;
+    square.top = tile.top - high / 2;
+    square.right = square.left + QEL_MULTI_PASS_BUFFER_SIZE;
+    square.bottom = square.top + QEL_MULTI_PASS_BUFFER_SIZE;
+}
+
+QelSSEMatrix QelEffectTile::ToDocument(const QelRect& area) const {
+    const float width = float(area.right - area.left), height = float(area.bottom - area.top);
+    if (!(width > 0 && height > 0)) return QelSSEMatrix::Identity();
+    return {
+        {{float(QEL_MULTI_PASS_BUFFER_SIZE) / width, 0, 0, 0},
+         {0, float(QEL_MULTI_PASS_BUFFER_SIZE) / height, 0, 0},
+         {0, 0, 1, 0},
+         {float(square.left - area.left) / width, float(square.top - area.top) / height, 0, 1}}};
+}

@@ -1,0 +1,20 @@
+// The square of the picture that a drawn style works on at a time.
+//
+// Programs of a style read beyond the pixel that they colour, to find outlines. So the square has a
+// border round the tile of which its pixels are finally taken.
+#pragma once
+
+#include "math/matrix/QelSSEMatrixInvert.h"
+#include "records/QelTypes.h"
+#include "records/engine/QelPostProcessing.h"
+
+struct QelEffectTile {
+    // In pixels of the whole picture. At most QEL_MULTI_PASS_BUFFER_SIZE on each side.
+    explicit QelEffectTile(const QelRect& tile);
+
+    // From the square, with (0, 0) in its first row, to fractions of the render area.
+    QelSSEMatrix ToDocument(const QelRect& renderArea) const;
+
+    QelRect tile;
+    QelRect square; // round the tile
+};

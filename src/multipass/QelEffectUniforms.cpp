@@ -1,0 +1,57 @@
+#include "multipass/QelEffectUniforms.h"
+
+#include "base/QelAssert.h"
+#include "multipass/QelMasterRenderer.h"
+
+namespace {
+
+QelSSEMatrix InverseOf(const QelSSEMatrix& m, const char* complaint) {
+    const std::optional<QelSSEMatrix> inverse = Inverse(m);
+    QEL_ASSERT(inverse.has_value(), complaint);
+    return inverse.value_or(QelSSEMatrix::Identity());
+}
+
+// A screen's size stands for that of a host's window, which nobody tells.
+float4 Dimensions(const QelDrawBuffer& buffer, uint32_t postProcessing) {
+    if (!buffer.pixels) return float4(1920, 1200, 0, 0);
+    const QelRect& tile = buffer.tileRect;
+    return float4(float(tile.right - tile.left), float(tile.bottom - tile.top),
+                  postProcessing & kQelPostProcessInvertAlpha ? 1 : 0, 0);
+}
+
+} // namespace
+
+void QelSetEffectUniforms(QelCgShader* program, const QelEffectFrame& frame,
+                          const QelEffectTile& tile) {
+    const auto set = [program](const char* name, const auto& makeValue) {
+        for (const QelCgStage stage : {QelCgStage::kVertex, QelCgStage::kFragment})
+            if (const QelShaderParameter parameter = program->Find(stage, name))
+                program->Set(parameter, makeValue());
+    };
+    const QelGLCamera& camera = *frame.camera;
+    const QelRenderSettings& settings = *frame.settings;
+    const QelRect& area = frame.buffer->allTileRect;
+    set("qel_Dims", [&] { return Dimensions(*frame.buffer, frame.postProcessing); });
+    set("qel_CameraMVPMatrix", [&] { return camera.GetMVPMatrix(); });
+    // Programs hand in y from the top down.
+    set("qel_CameraMVPMatrixInverted", [&] {
+        return InverseOf(camera.GetMVPMatrix(), "MVP Matrix not invertable!") *
+               QelSSEMatrix::Scaling(1, -1, 1);
+    });
+    set("qel_CameraModelViewMatrix", [&] { return camera.GetModelViewMatrix(); });
+    set("qel_CameraModelViewMatrixInverted", [&] { return camera.GetCameraTransform(); });
+    set("qel_CameraProjectionMatrix", [&] { return camera.GetProjectionMatrix(); });
+    set("qel_CameraProjectionMatrixInverted", [&] {
+        return InverseOf(camera.GetProjectionMatrix(), "Projection Matrix not invertable!");
+    });
+    set("qel_TileUVToDocumentUV", [&] { return tile.ToDocument(area); });
+    set("qel_PostProcessAlphaFlags", [&] {
+        return float4(frame.postProcessing & kQelPostProcessInvertAlpha ? 1 : 0,
+                      frame.postProcessing & kQelPostProcessDivideByAlpha ? 1 : 0, 0, 0);
+    });
+    set("qel_LineColorOpacity", [&] {
+        const QelVector3& color = settings.edgeColor;
+        return float4(color.x, color.y, color.z, settings.render_edges ? 1 : 0);
+    });
+    set("qel_LineWidth", [&] { return settings.lineWidth; });
+}

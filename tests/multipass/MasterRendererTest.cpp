@@ -1,0 +1,144 @@
+#include "multipass/QelMasterRenderer.h"
+
+#include <GL/glew.h>
+
+#include "../gl/context/GLTest.h"
+#include "HostFiles.h"
+#include "gl/context/QelGLNoObject.h"
+
+namespace {
+
+const std::string kVertex =
+    "void main() { gl_Position = gl_Vertex; gl_TexCoord[0] = gl_MultiTexCoord0; }";
+
+std::string Custom(const std::string& name, const std::string& inputs) {
+    return "<kernel name='" + name +
+           "'><shader type='custom' api='glsl' vertexFileName='v' fragmentFileName='" + name +
+           "'/>" + inputs + "</kernel><node name='" + name + "' kernel='" + name + "'/>";
+}
+std::string Input(const std::string& name, const std::string& sampler, int slot = 0) {
+    return "<image_input name='" + name + "' sampler2Dbind='" + sampler + "' sampler2Dslot='" +
+           std::to_string(slot) + "'/>";
+}
+std::string Connect(const std::string& from, const std::string& to, const std::string& input) {
+    return "<connect fromNode='" + from + "' toNode='" + to + "' fromOutput='result' toInput='" +
+           input + "'/>";
+}
+
+// A picture of 60 x 40 that is drawn in tiles of 25 x 40.
+class MasterRenderer : public GLTest {
+protected:
+    static constexpr int kWidth = 60, kHeight = 40, kTile = 25;
+
+    void Draw(const std::string& graph, std::map<std::string, std::string> programs) {
+        programs["v"] = kVertex;
+        programs["graph.xml"] = "<graph><node name='quillmerePixels'/>" + graph + "</graph>";
+        HostFiles::Serve(programs);
+        auto loaded = QelMultiPassGraph::Load(HostFiles::Load, "graph.xml");
+        ASSERT_TRUE(loaded);
+        QelMasterRenderer renderer(HostFiles::Load, *std::move(loaded));
+
+        uint8_t pixel = 0;
+        fBuffer.pixels = &pixel;
+        fBuffer.sceneSize = {kHeight, kWidth};
+        fBuffer.tileRect = fBuffer.allTileRect = {0, 0, kHeight, kWidth};
+        fCamera.SetViewParameters(fBuffer);
+        QelEffectFrame frame;
+        frame.camera = &fCamera;
+        frame.buffer = &fBuffer;
+        frame.settings = &fSettings;
+        frame.drawScene = [this](const QelGLCamera& camera, const QelRenderSettings&) {
+            // Red grows with the column of the picture, green with its row.
+            const QelRect tile = camera.GetTileRect();
+            GLint viewport[4];
+            glGetIntegerv(GL_VIEWPORT, viewport);
+            EXPECT_EQ(viewport[2], tile.right - tile.left);
+            ++fSceneDraws;
+            glEnable(GL_SCISSOR_TEST);
+            for (int y = 0; y < kHeight; ++y)
+                for (int x = 0; x < kWidth; ++x) {
+                    glScissor(viewport[0] + x - tile.left, viewport[1] + y - tile.top, 1, 1);
+                    glClearColor(float(x) / 255, float(y) / 255, 0, 1);
+                    glClear(GL_COLOR_BUFFER_BIT);
+                }
+            glDisable(GL_SCISSOR_TEST);
+        };
+        frame.getPenTexture = [] { return kQelGLNoObject; };
+
+        const QelGLTexture2D colors(GL_RGBA8, kWidth, kHeight);
+        const QelGLFramebuffer framebuffer;
+        framebuffer.bind();
+        framebuffer.attachTexture2D(colors);
+        glViewport(0, 0, kWidth, kHeight);
+        glClearColor(0, 0, 0, 0);
+        glClear(GL_COLOR_BUFFER_BIT);
+        for (int left = 0; left < kWidth; left += kTile)
+            renderer.Render(frame, {0, left, kHeight, left + kTile});
+        fPixels.resize(kWidth * kHeight);
+        glReadPixels(0, 0, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, fPixels.data());
+        framebuffer.unbind();
+    }
+
+    struct Pixel {
+        uint8_t r, g, b, a;
+    };
+    Pixel At(int x, int y) const { return fPixels[size_t(y * kWidth + x)]; }
+
+    QelDrawBuffer fBuffer{};
+    QelRenderSettings fSettings{};
+    QelGLCamera fCamera;
+    std::vector<Pixel> fPixels;
+    int fSceneDraws = 0;
+};
+
+const std::string kScene =
+    "<kernel name='draw'><shader type='standard'/></kernel>"
+    "<node name='scene' kernel='draw'/>";
+
+TEST_F(MasterRenderer, HandsPicturesFromNodeToNodeWithoutSeams) {
+    Draw(kScene + Custom("add", Input("a", "ta") + Input("b", "tb", 1)) +
+             Custom("blue", Input("a", "tc")) + Connect("scene", "add", "a") +
+             Connect("scene", "blue", "a") + Connect("blue", "add", "b") +
+             Connect("add", "quillmerePixels", "x"),
+         {{"add",
+           "uniform sampler2D ta, tb; void main() { gl_FragColor = vec4(texture2D(ta, "
+           "gl_TexCoord[0].xy).rg, texture2D(tb, vec2(gl_TexCoord[0].x, 0.5 + 0.5 * "
+           "gl_TexCoord[0].y)).b, 1.0); }"},
+          {"blue",
+           "uniform sampler2D tc; void main() { gl_FragColor = vec4(0.0, 0.0, "
+           "texture2D(tc, gl_TexCoord[0].xy).r, 1.0); }"}});
+    EXPECT_EQ(fSceneDraws, 2 * 3) << "once for each output and tile";
+    for (int y = 0; y < kHeight; ++y)
+        for (int x = 0; x < kWidth; ++x) {
+            ASSERT_NEAR(At(x, y).r, x, 1) << x << ", " << y;
+            ASSERT_NEAR(At(x, y).g, y, 1);
+            ASSERT_NEAR(At(x, y).b, x, 1);
+        }
+}
+
+TEST_F(MasterRenderer, TellsProgramsWhereTheyAre) {
+    fSettings.lineWidth = 0.5f;
+    fSettings.edgeColor = {0, 1, 0};
+    fSettings.render_edges = 1;
+    Draw(Custom("place", "") + Connect("place", "quillmerePixels", "x"),
+         {{"place",
+           "uniform mat4 qel_TileUVToDocumentUV; uniform vec4 qel_LineColorOpacity; uniform float "
+           "qel_LineWidth; void main() { vec4 p = qel_TileUVToDocumentUV * vec4(gl_TexCoord[0].xy, "
+           "0.0, 1.0); gl_FragColor = vec4(p.x, p.y * qel_LineColorOpacity.y, qel_LineWidth, "
+           "qel_LineColorOpacity.a); }"}});
+    EXPECT_NEAR(At(0, 0).r, 2, 2);
+    EXPECT_NEAR(At(59, 20).r, 253, 2);
+    EXPECT_NEAR(At(30, 20).r, 129, 2);
+    EXPECT_NEAR(At(30, 39).g, 252, 2);
+    EXPECT_NEAR(At(30, 39).b, 128, 1);
+    EXPECT_EQ(At(30, 39).a, 255);
+}
+
+TEST_F(MasterRenderer, EndsOnCirclesAndMissingPrograms) {
+    Draw(Custom("a", Input("i", "ta")) + Custom("b", Input("i", "tb")) + Connect("a", "b", "i") +
+             Connect("b", "a", "i") + Connect("b", "quillmerePixels", "x"),
+         {{"a", "void main() { gl_FragColor = vec4(1.0); }"}});
+    EXPECT_EQ(At(10, 10).a, 0);
+}
+
+} // namespace
