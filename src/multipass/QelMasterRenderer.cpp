@@ -116,6 +116,7 @@ QelMasterRenderer::Target::Target(const QelMultiPassTarget& wanted)
 }
 
 void QelMasterRenderer::ClearTargets(const QelEffectFrame& frame) {
+    const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT);
     const QelGLFramebufferGuard framebuffer;
     while (fTargets.size() < fGraph.targets.size())
         fTargets.push_back(std::make_unique<Target>(fGraph.targets[fTargets.size()]));
