@@ -19,7 +19,8 @@ constexpr int kSide = 1024;
 double RenderSeconds(RenderParts* parts, int threads) {
     parts->mpRenderer->setParameter("max number of threads", &threads, 1);
     return Seconds([&] {
-        if (!parts->renderPass(0)) throw std::runtime_error("render failed");
+        if (parts->renderPass(0) != ZYN::RenderResult::Done)
+            throw std::runtime_error("render failed");
     });
 }
 

@@ -7,7 +7,6 @@
 namespace ZYN {
 
 static constexpr float kRadians = kPi / 180;
-static constexpr int32_t kLensSamples = 64;
 
 PerspectiveCamera::PerspectiveCamera() {
     mnFieldOfViewIndex = addFloatParameter("Field Of View", &mfFieldOfView);
@@ -24,7 +23,6 @@ PerspectiveCamera::PerspectiveCamera() {
     addBoolParameter("Horizontal Side By Side", &mbHorizontalSideBySide);
     addBoolParameter("Render anaglyph stereo", &mbAnaglyph);
     addIntParameter("Anaglyph stereo scheme", &mnAnaglyphScheme);
-    mLensSamples.setSamples(kLensSamples);
 }
 
 void PerspectiveCamera::set(float fieldOfView, float aspect, float nearPlane, float farPlane,
@@ -86,8 +84,7 @@ float PerspectiveCamera::convergingShift(float eyeOffset) const {
     return std::tan(mfInterEyeAngle * 0.5f * eyeOffset * kRadians) * mfFocusDistance;
 }
 
-void PerspectiveCamera::generatePacket(RayPacket4* packet, RenderContext& context,
-                                       float eyeOffset) const {
+void PerspectiveCamera::generatePacket(RayPacket4* packet, RenderContext&, float eyeOffset) const {
     packet->mFootprintBase = packet->mFootprintSpread = float4(mfPixelWidth);
     for (int axis = 0; axis < 3; ++axis) {
         packet->mDirection[axis] = mPlaced.component(axis, packet->mFilmX, packet->mFilmY);
@@ -98,23 +95,23 @@ void PerspectiveCamera::generatePacket(RayPacket4* packet, RenderContext& contex
     packet->mEyePoint[3] = float4(1.0f);
     if (mfFocusRatio == 0) return;
     const float shift = convergingShift(eyeOffset) + mfFixedShift + mfParallax * 0.5f * eyeOffset;
-    if (mfLensRadius != 0 || shift != 0) generateLensRays(packet, context, shift);
+    if (mfLensRadius != 0 || shift != 0) generateLensRays(packet, shift);
 }
 
 // Moves each ray's start across the lens, and turns the ray so that it still runs through its point
 // at the focus distance.
-void PerspectiveCamera::generateLensRays(RayPacket4* packet, RenderContext& context,
-                                         float shift) const {
+void PerspectiveCamera::generateLensRays(RayPacket4* packet, float shift) const {
     float4 right(shift);
     float4 up(0.0f);
     if (mfLensRadius != 0) {
         for (uint32_t ray = 0; ray < 4; ++ray) {
-            const float2 uv = mLensSamples.sample2DForPacket(*packet, ray, context);
+            const float2 uv = mLensSamples.sample2DForPacket(*packet, ray);
             const float2 place = lensOffset(uv.x, uv.y);
             right[ray] += place.x * mfLensRadius;
             up[ray] = place.y * mfLensRadius;
         }
     }
+    packet->mFootprintSpread = float4(mfPixelWidth * mfFocusRatio); // directions are longer now
     for (int axis = 0; axis < 3; ++axis) {
         const float4 moved = right * mUnitRight[axis] + up * mUnitUp[axis];
         packet->mDirection[axis] = packet->mDirection[axis] * mfFocusRatio - moved;

@@ -40,7 +40,7 @@ public:
 
 private:
     float convergingShift(float eyeOffset) const;
-    void generateLensRays(RayPacket4* packet, RenderContext& context, float shift) const;
+    void generateLensRays(RayPacket4* packet, float shift) const;
 
     // Four directions from the corners of a region, moved apart by what the lens adds.
     void lensCorners(const float4& filmX, const float4& filmY, float width, float4 out[4]) const;

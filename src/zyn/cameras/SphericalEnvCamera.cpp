@@ -17,7 +17,6 @@ SphericalEnvCamera::SphericalEnvCamera() {
     addFloatParameter("Far", &mfFar);
     addFloatParameter("Focus Distance", &mfFocusDistance);
     addFloatParameter("Focal Blur", &mfFocalBlur);
-    mSamples.setSamples(64);
 }
 
 void SphericalEnvCamera::set(float radius, float nearPlane, float farPlane) {
@@ -43,7 +42,7 @@ void SphericalEnvCamera::buildPacketFrustum(const float4& filmX, const float4& f
     out->build(mEye, directions, false, 0);
 }
 
-void SphericalEnvCamera::generatePacket(RayPacket4* packet, RenderContext& context, float) const {
+void SphericalEnvCamera::generatePacket(RayPacket4* packet, RenderContext&, float) const {
     setEye(packet);
     packet->mDirection[0] = float4(0.0f);
     packet->mDirection[1] = (packet->mFilmX - float4(0.5f)) * 2;
@@ -53,7 +52,7 @@ void SphericalEnvCamera::generatePacket(RayPacket4* packet, RenderContext& conte
 
     float4 u, v;
     for (uint32_t ray = 0; ray < 4; ++ray) {
-        const float2 sample = mSamples.sample2DForPacket(*packet, ray, context);
+        const float2 sample = mSamples.sample2DForPacket(*packet, ray);
         u[ray] = sample.x - 0.5f;
         v[ray] = sample.y - 0.5f;
     }

@@ -26,11 +26,13 @@ public:
         mRegion2 = IRect2D::fromEdges(left, top, right, bottom);
     }
 
-    // Called once before the threads start. Throws an int when there is no memory.
+    // Called once before the threads start. Sets both regions to the whole frame. Throws
+    // std::bad_alloc when there is no memory.
     virtual void prepare(int32_t threads, int32_t width, int32_t height, int32_t views,
                          bool sideBySide) = 0;
 
-    // The filter of one thread, up to date with the film's settings. Each thread asks for its own.
+    // The filter of one thread, up to date with the film's settings and regions. Each thread asks
+    // for its own.
     virtual FilmFilter* filterForThread(int32_t thread) = 0;
 
 protected:

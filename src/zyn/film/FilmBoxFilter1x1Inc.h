@@ -5,8 +5,8 @@
 
 namespace ZYN {
 
-// The film of progressive renders: each pass adds one sample to each pixel. Its filters keep to the
-// film's regions.
+// The film of progressive renders: each pass adds one sample to each pixel. Without blending, every
+// pass is the first.
 class FilmBoxFilter1x1Inc final : public FilmOf<BoxFilter1x1Inc> {
     ZYN_ASSET_TYPE(FilmBoxFilter1x1Inc, Film)
 
@@ -14,10 +14,8 @@ public:
     FilmFilter* filterForThread(int32_t thread) override {
         FilmFilter* const filter = FilmOf::filterForThread(thread);
         filter->mbBlending = mbBlending;
-        filter->mnBlendIteration = mnBlendIteration;
-        filter->mfBlendWeight = 1 / (static_cast<float>(mnBlendIteration) + 1);
-        filter->setRegionA(mRegion2);
-        filter->setRegionB(mRegion);
+        filter->mnBlendIteration = mbBlending ? mnBlendIteration : 0;
+        filter->mfBlendWeight = 1 / (static_cast<float>(filter->mnBlendIteration) + 1);
         return filter;
     }
 

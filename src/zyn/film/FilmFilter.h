@@ -2,6 +2,7 @@
 
 #include "zyn/core/Memory.h"
 #include "zyn/film/IRect2D.h"
+#include "zyn/film/ViewColumns.h"
 #include "zyn/ray/RayPacket4.h"
 
 namespace ZYN {
@@ -27,18 +28,20 @@ public:
 
     virtual ~FilmFilter() = default;
 
-    // The frame, and how its interleaved views lie in it.
-    virtual void setSize(int32_t width, int32_t height, int32_t views, bool sideBySide) = 0;
+    // The frame, and how its interleaved views lie in it. Sets both regions to the whole frame.
+    void setSize(int32_t width, int32_t height, int32_t views, bool sideBySide) {
+        mViews = {width, views, sideBySide && views > 1};
+        mRegionA = mRegionB = {0, 0, width, height};
+    }
 
     virtual void clearPlane(int /*eye*/) {}
     virtual void beginTile(int32_t x0, int32_t y0) = 0;
 
-    // Whether one of the packet's two pixel columns belongs to the view.
-    virtual bool packetInView(int32_t /*x*/, int32_t /*y*/, int /*view*/) const { return true; }
+    // Whether the view's pixels need the packet.
+    virtual bool packetInView(int32_t x, int32_t y, int view) const = 0;
 
-    // Writes the film positions of the tile's next packet. Filters that know of views stay at the
-    // packet until the last view had it. False, with nothing written, when the tile has no packet
-    // left.
+    // Writes the film positions of the tile's next packet, and stays at it until the last view had
+    // it. False, with nothing written, when the tile has no packet left.
     virtual bool nextPacket(RayPacket4* packet, int32_t x, int32_t y, int view) = 0;
 
     // Adds the packet's four results at the film positions that nextPacket wrote.
@@ -57,8 +60,13 @@ public:
     // One sample's share of a pixel, which scales the rays' importance.
     virtual float getSampleWeight() const { return 1; }
 
-    // Where the next packet lies in the frame.
-    virtual void getPacketPixel(int32_t* x, int32_t* y) const { *x = *y = 0; }
+    // Where the next packet lies in the frame, and how many packets its pixels had before, in this
+    // pass and those that it is blended with.
+    virtual void getPacketPixel(int32_t* x, int32_t* y) const = 0;
+    virtual uint32_t getPacketNumber() const = 0;
+
+    // Whether all four samples of a packet lie in the same pixel.
+    virtual bool hasOnePixelPackets() const { return false; }
 
     // Region A is the part of the frame that is rendered, region B the part that the image window
     // covers: film positions run from 0 to 1 across it.
@@ -80,6 +88,23 @@ public:
     int32_t mnZoomFactor = 1;
 
 protected:
+    // Where a sample lies in a view's image. It is given by its pixel and its place there, 0 to 1
+    // across the pixel. Interleaved columns that lie behind one lens show the same place, and their
+    // samples cover the whole lens.
+    float filmX(int32_t column, float place, int view) const {
+        if (mViews.mbSideBySide) {
+            const int32_t left = mViews.bandStart(view), right = mViews.bandStart(view + 1);
+            return left == right ? 0 : (column - left + place) / (right - left);
+        }
+        const float fromLeft = mViews.lensStart(column) - mRegionB.mnX + place * mViews.mnViews;
+        return fromLeft / std::max(mRegionB.mnWidth, 1);
+    }
+    float filmY(int32_t row, float place) const {
+        const int32_t top = mViews.mbSideBySide ? 0 : mRegionB.mnY;
+        return (row - top + place) / std::max(mRegionB.mnHeight, 1);
+    }
+
+    ViewColumns mViews;
     IRect2D mRegionA;
     IRect2D mRegionB;
 };

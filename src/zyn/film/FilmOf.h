@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <new>
 #include <span>
 
 #include "zyn/film/Film.h"
@@ -16,7 +17,7 @@ public:
                  bool sideBySide) final {
         if (threads != mnThreads) {
             std::unique_ptr<Filter[]> filters(new Filter[threads]);
-            if (!filters) throw kNoMemory;
+            if (!filters) throw std::bad_alloc();
             mpFilters = std::move(filters);
             mnThreads = threads;
         }
@@ -24,14 +25,16 @@ public:
         setRegion2(0, 0, width, height);
         for (Filter& filter : filters()) {
             filter.setSize(width, height, views, sideBySide);
-            filter.setRegionA(mRegion2);
-            filter.setRegionB(mRegion);
             applySettings(&filter);
         }
     }
 
-    // Regions that are set after prepare() reach only films that say so here.
-    FilmFilter* filterForThread(int32_t thread) override { return &mpFilters[thread]; }
+    FilmFilter* filterForThread(int32_t thread) override {
+        FilmFilter* const filter = &mpFilters[thread];
+        filter->setRegionA(mRegion2);
+        filter->setRegionB(mRegion);
+        return filter;
+    }
 
     void parameterChanged(int) override {
         for (Filter& filter : filters())
@@ -43,8 +46,6 @@ protected:
     virtual void applySettings(Filter* /*filter*/) const {}
 
 private:
-    static constexpr int kNoMemory = 3;
-
     std::span<Filter> filters() { return {mpFilters.get(), static_cast<size_t>(mnThreads)}; }
 
     std::unique_ptr<Filter[]> mpFilters;

@@ -33,6 +33,7 @@ bool Framebuffer::setSizeAndFormat(int32_t width, int32_t height, int32_t layout
     if (type != UCHAR && type != FLOAT) return false;
 
     if (!pixels || rowBytes == 0) rowBytes = width * bytesPerPixel;
+    if (rowBytes < width * bytesPerPixel) return false;
     if (pixels) {
         const uintptr_t address = reinterpret_cast<uintptr_t>(pixels);
         if (address % alignof(float4) != 0)
@@ -67,6 +68,8 @@ static void ForEachPixel(const Framebuffer& framebuffer, Change change) {
 
 using BytePixel = uint8_t[4];
 
+// Bytes are rounded to the nearest both ways. So a pixel that is multiplied again has the value
+// that it had before, however often a progressive render goes to and fro.
 void Framebuffer::premultiplyAlpha() {
     if (mDataType == FLOAT) {
         ForEachPixel<float4>(*this, [](float4* pixel) {
@@ -76,7 +79,7 @@ void Framebuffer::premultiplyAlpha() {
     } else {
         ForEachPixel<BytePixel>(*this, [](BytePixel* pixel) {
             for (int i = 0; i < 3; ++i)
-                (*pixel)[i] = (*pixel)[i] * (*pixel)[3] / 255;
+                (*pixel)[i] = ((*pixel)[i] * (*pixel)[3] + 127) / 255;
         });
     }
 }
@@ -91,7 +94,7 @@ void Framebuffer::unpremultiplyAlpha() {
         ForEachPixel<BytePixel>(*this, [](BytePixel* pixel) {
             const int a = (*pixel)[3];
             for (int i = 0; i < 3 && a != 0; ++i)
-                (*pixel)[i] = std::min((*pixel)[i] * 255 / a, 255);
+                (*pixel)[i] = std::min(((*pixel)[i] * 255 + a / 2) / a, 255);
         });
     }
 }

@@ -12,7 +12,8 @@ enum PIXEL_LAYOUT : int32_t { LAYOUT_RGBA = 5, LAYOUT_BGRA = 6 };
 class IFramebuffer : public virtual RefCountedObject {
 public:
     // UCHAR or FLOAT channels. With `pixels` it renders straight into the caller's memory: for
-    // floats, its rows must be 16-byte aligned. `rowBytes` of 0 says that no gaps lie between them.
+    // floats, its rows must be 16-byte aligned. `rowBytes` of 0 says that no gaps lie between them;
+    // rows can't be shorter than their pixels.
     // False, with no pixels left, when the request is invalid or there is no memory.
     virtual bool setSizeAndFormat(int32_t width, int32_t height, int32_t layout, DATA_TYPE type,
                                   void* pixels = nullptr, int32_t rowBytes = 0) = 0;

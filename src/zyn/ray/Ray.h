@@ -45,7 +45,7 @@ struct alignas(16) Ray {
     int32_t mnViewCount = 1;
     int32_t mnView = 0;
     float mfDispersionSample = 0; // -1 to 1: where in the spectrum the path is
-    uint32_t mnLane = 0;          // the ray's place in its packet
+    uint32_t mnLane = 0;          // the pixel's place in its block
     uint32_t mnPacket = 0;
     uint32_t mnPass = 0;
     uint32_t mnPixelX = 0;

@@ -8,8 +8,9 @@ namespace ZYN {
 
 class Primitive;
 
-// Four camera rays side by side, for one block of 2 x 2 pixels. A row holds one component of all
-// four rays, so that one instruction works on all of them; [0], [1], [2] are x, y, z.
+// Four camera rays side by side, for a block of 2 x 2 pixels or all for one. A row holds one
+// component of all four rays, so that one instruction works on all of them; [0], [1], [2] are x, y,
+// z.
 struct alignas(16) RayPacket4 {
     // Filled by the film's filter: the sample's place in the image, 0 to 1 from left and bottom.
     float4 mFilmX, mFilmY;
@@ -24,6 +25,7 @@ struct alignas(16) RayPacket4 {
     float4 mInverseDirection[3];
     float4 mSampleValues; // each path's dispersion sample
     uint32_t mnPass, mnBlockX, mnBlockY;
+    bool mbOnePixel = false;
     int32_t mnViewCount;
     int32_t mnViews[4];
 
@@ -39,6 +41,10 @@ struct alignas(16) RayPacket4 {
     const Primitive* mpHit[4];
 
     ShadedColor mResults[4]; // filled by shading
+
+    // Which of the block's pixels a ray is for, and which of that pixel's samples it is.
+    uint32_t pixelOf(uint32_t ray) const { return mbOnePixel ? 0 : ray; }
+    uint32_t sampleOf(uint32_t ray) const { return mbOnePixel ? 4 * mnPass + ray : mnPass; }
 
     float4 origin(int ray) const { return lanes(mOrigin, ray, 1); }
     float4 direction(int ray) const { return lanes(mDirection, ray, 0); }

@@ -1,6 +1,8 @@
 #include "zyn/renderers/DefaultRayTracer.h"
 
 #include <algorithm>
+#include <atomic>
+#include <new>
 
 #include "zyn/cameras/Camera.h"
 #include "zyn/cameras/IOrthographicCamera.h"
@@ -15,7 +17,6 @@ namespace ZYN {
 namespace {
 
 constexpr int kConstructionFailed = 3;
-constexpr int kGeneratorSamples = 64;
 constexpr int kBelowNormal = -1; // the host stays responsive
 
 class TileLoop final : public LoopThreadFunction {
@@ -24,13 +25,21 @@ public:
         : mCamera(camera), mpFilm(film), mpContexts(contexts) {}
 
     void runIndex(int thread, int tile) override {
-        renderTile(mpContexts[thread], tile, *mpFilm->filterForThread(thread), mCamera);
+        try {
+            renderTile(mpContexts[thread], tile, *mpFilm->filterForThread(thread), mCamera);
+        } catch (const std::bad_alloc&) {
+            mbOutOfMemory = true;
+            throw;
+        }
     }
+
+    bool isOutOfMemory() const { return mbOutOfMemory; }
 
 private:
     const Camera& mCamera;
     Film* const mpFilm;
     RenderContext* const mpContexts;
+    std::atomic<bool> mbOutOfMemory = false;
 };
 
 } // namespace
@@ -39,8 +48,6 @@ DefaultRayTracer::DefaultRayTracer() {
     try {
         mnContexts = mnMaxThreads =
             LoopGroup::instanceWithPriority(kBelowNormal).getProcessorCount();
-        for (ProgressiveIntegrator2D& integrator : mIntegrators)
-            integrator.setSamples(kGeneratorSamples);
         TracePrint("\tZYNLOG: Allocating Render Contexts for %d threads...\n", mnContexts);
         mpContexts.reset(new RenderContext[mnContexts]);
     } catch (...) {
@@ -74,11 +81,12 @@ void DefaultRayTracer::parameterChanged(int) {
     mnPassBudget = std::max(static_cast<int32_t>(kPassesAtOne / (threshold * threshold)), 1);
 }
 
-bool DefaultRayTracer::renderScene(const RenderRequest& request) {
-    if (!request.mpScene->prepareCamera(request.mnFrameWidth, request.mnFrameHeight)) return false;
+RenderResult DefaultRayTracer::renderScene(const RenderRequest& request) {
+    if (!request.mpScene->prepareCamera(request.mnFrameWidth, request.mnFrameHeight))
+        return RenderResult::Refused;
     const Ref<Camera> camera = request.mpScene->getActiveCamera(); // a callback may set another
     const int threads = std::clamp(mnMaxThreads, 1, mnContexts);
-    if (!prepareContexts(request, threads)) return false;
+    if (!prepareContexts(request, threads)) return RenderResult::NoMemory;
     TracePrint("\tZYNLOG: Preparing Loop Group of %d threads...\n", threads);
     prepareFilm(request, threads, *camera);
 
@@ -116,8 +124,8 @@ void DefaultRayTracer::prepareFilm(const RenderRequest& request, int threads,
     TracePrint("\tZYNLOG: Lenticular views - %d\n", views);
 }
 
-bool DefaultRayTracer::renderTiles(const RenderRequest& request, int threads,
-                                   const Camera& camera) {
+RenderResult DefaultRayTracer::renderTiles(const RenderRequest& request, int threads,
+                                           const Camera& camera) {
     const RenderContext& first = mpContexts[0];
     const int tiles = first.mnRegionTilesX * first.mnRegionTilesY;
     mpFramebuffer->noteProgress();
@@ -132,9 +140,12 @@ bool DefaultRayTracer::renderTiles(const RenderRequest& request, int threads,
     const bool done = group.run(&loop, 0, tiles, request.mpProgress, this);
 
     TracePrint("\tZYNLOG: Threads are done\n");
-    if (!done) TracePrint("\tZYNLOG: ERROR: A render thread failed with an exception\n");
     markChanged();
-    return done;
+    if (!done) {
+        TracePrint("\tZYNLOG: ERROR: A render thread failed with an exception\n");
+        return loop.isOutOfMemory() ? RenderResult::NoMemory : RenderResult::Failed;
+    }
+    return first.mbAbort ? RenderResult::Cancelled : RenderResult::Done;
 }
 
 void DefaultRayTracer::onAbort() {

@@ -21,10 +21,10 @@ public:
 private:
     static constexpr int kIntegrators = 5;
 
-    bool renderScene(const RenderRequest& request) override;
+    RenderResult renderScene(const RenderRequest& request) override;
     bool prepareContexts(const RenderRequest& request, int threads);
     void prepareFilm(const RenderRequest& request, int threads, const Camera& camera);
-    bool renderTiles(const RenderRequest& request, int threads, const Camera& camera);
+    RenderResult renderTiles(const RenderRequest& request, int threads, const Camera& camera);
     void onAbort() override;
 
     int mnContexts = 0; // one for each thread

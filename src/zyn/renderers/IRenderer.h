@@ -5,6 +5,7 @@
 #include "zyn/film/IRect2D.h"
 #include "zyn/framebuffer/IFramebuffer.h"
 #include "zyn/renderers/IProgressCallback.h"
+#include "zyn/renderers/RenderResult.h"
 #include "zyn/scene/IScene.h"
 
 namespace ZYN {
@@ -22,12 +23,14 @@ public:
     // for the whole framebuffer.
     // The regions, if any, limit the image window and the pixels that are rendered to a part of the
     // frame. `progress` may be null.
-    // False when there is nothing to render or to render into. A render that `progress` stopped is
-    // true.
-    virtual bool render(const Ref<IScene>& scene, int32_t x, int32_t y, int32_t width,
-                        int32_t height, int32_t frameX, int32_t frameY, int32_t frameWidth,
-                        int32_t frameHeight, const Ref<IProgressCallback>& progress = nullptr,
-                        const IRect2D* region = nullptr, const IRect2D* region2 = nullptr) = 0;
+    // The process renders one image at a time: a render that begins while another one runs, also
+    // from its progress callback, is refused.
+    virtual RenderResult render(const Ref<IScene>& scene, int32_t x, int32_t y, int32_t width,
+                                int32_t height, int32_t frameX, int32_t frameY, int32_t frameWidth,
+                                int32_t frameHeight,
+                                const Ref<IProgressCallback>& progress = nullptr,
+                                const IRect2D* region = nullptr,
+                                const IRect2D* region2 = nullptr) = 0;
 };
 
 } // namespace ZYN

@@ -30,7 +30,6 @@ void RenderContext::setIntegrators(const ProgressiveIntegrator2D* const integrat
 
 bool RenderContext::prepare(const RenderRequest& request, Framebuffer* framebuffer,
                             const RenderSettings& settings) {
-    mfRandomU = mfRandomV = 0;
     mSettings = settings;
     mbAbort = false;
     std::ranges::fill(mStats, 0);

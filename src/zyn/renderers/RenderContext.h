@@ -51,18 +51,15 @@ public:
     bool prepare(const RenderRequest& request, Framebuffer* framebuffer,
                  const RenderSettings& settings);
 
-    // Random numbers from 0 to 1, both included. U and V stay in the context: the samples on a
-    // light are jittered with the pair that was drawn last.
+    // Random numbers from 0 to 1, both included.
     float nextRandom() { return mRandom.nextFloat(); }
     void nextRandomPair(float* first, float* second) {
         *first = nextRandom();
         *second = nextRandom();
     }
-    void nextRandomU() { mfRandomU = nextRandom(); }
-    void nextRandomV() { mfRandomV = nextRandom(); }
 
     // A number that is spread evenly over the samples of a pixel, to decide whether a path goes on.
-    float sample1DForRay(const Ray& ray) { return mpIntegrator[2]->sample1DForRay(ray, *this); }
+    float sample1DForRay(const Ray& ray) const { return mpIntegrator[2]->sample1DForRay(ray); }
 
     // Where a ray begins that leaves a surface at `origin`, so that it doesn't meet it again.
     float getRayStart(const float4& origin) const;
@@ -148,8 +145,6 @@ public:
 
     IOROrderedList mIORList; // of the ray being shaded
     MersenneTwister mRandom;
-    float mfRandomU = 0;
-    float mfRandomV = 0;
     std::unique_ptr<PolygonClipper> mpPolygonClipper;
 };
 

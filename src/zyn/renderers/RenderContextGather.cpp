@@ -37,7 +37,7 @@ float4 RenderContext::gatherDiffuseInterreflection(const Ray& ray, const float4&
     if (fast)
         return mpBackground[2] ? mpBackground[2]->getDiffuseColor(normal).mColor : float4(0.0f);
 
-    const float2 sample = mpIntegrator[0]->sample2DForRay(ray, *this);
+    const float2 sample = mpIntegrator[0]->sample2DForRay(ray);
     const float4 direction = PointOnHemisphereCosineWeighted(sample.x, sample.y, normal);
     const float4 origin = point + direction * static_cast<float>(mdEpsilon2);
     return look(this, gatherRay(ray, origin, direction, kGatherSpread), skipOcclusionTest);
@@ -46,7 +46,7 @@ float4 RenderContext::gatherDiffuseInterreflection(const Ray& ray, const float4&
 float4 RenderContext::gatherPhongReflection(const Ray& ray, const float4& origin,
                                             const float4& normal, const float4& mirror,
                                             float exponent, bool skipOcclusionTest) {
-    const float2 sample = mpIntegrator[1]->sample2DForRay(ray, *this);
+    const float2 sample = mpIntegrator[1]->sample2DForRay(ray);
     const float4 direction =
         PointOnHemispherePhongWeighted(sample.x, sample.y, normalize(mirror), exponent, normal);
     return look(this, gatherRay(ray, origin, direction, kGatherSpread), skipOcclusionTest);

@@ -24,13 +24,14 @@ public:
     Ref<IFilm> getFilm() const override;
     void setFramebuffer(const Ref<IFramebuffer>& framebuffer) override;
     Ref<IFramebuffer> getFramebuffer() const override;
-    bool render(const Ref<IScene>& scene, int32_t x, int32_t y, int32_t width, int32_t height,
-                int32_t frameX, int32_t frameY, int32_t frameWidth, int32_t frameHeight,
-                const Ref<IProgressCallback>& progress = nullptr, const IRect2D* region = nullptr,
-                const IRect2D* region2 = nullptr) override;
+    RenderResult render(const Ref<IScene>& scene, int32_t x, int32_t y, int32_t width,
+                        int32_t height, int32_t frameX, int32_t frameY, int32_t frameWidth,
+                        int32_t frameHeight, const Ref<IProgressCallback>& progress = nullptr,
+                        const IRect2D* region = nullptr, const IRect2D* region2 = nullptr) override;
 
 protected:
-    virtual bool renderScene(const RenderRequest& request) = 0;
+    // Throws std::bad_alloc when there is no memory.
+    virtual RenderResult renderScene(const RenderRequest& request) = 0;
 
     Ref<Film> mpFilm;
     Ref<Framebuffer> mpFramebuffer;

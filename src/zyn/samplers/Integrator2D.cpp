@@ -10,7 +10,8 @@
 namespace ZYN {
 
 void Integrator2D::setSamples(int32_t samples) {
-    samples = std::max(samples, 1);
+    constexpr int32_t kMost = 1024; // with more, no render would end
+    samples = std::clamp(samples, 1, kMost);
     const auto rows = static_cast<int32_t>(std::sqrt(static_cast<float>(samples)) + 1e-5f);
     mUStrata = StrataCount(samples / rows);
     mVStrata = StrataCount(rows);

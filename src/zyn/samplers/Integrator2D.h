@@ -26,8 +26,7 @@ public:
                                             const MaterialBRDF& brdf, bool shadows,
                                             float4* sum) const;
 
-    // Counts below 1 are taken as 1; others are reduced to rows times columns. Between renders
-    // only.
+    // Counts are limited to 1 to 1024, and reduced to rows times columns. Between renders only.
     virtual void setSamples(int32_t samples);
 
     int32_t getSamples() const { return static_cast<int32_t>(mSamples.value()); }

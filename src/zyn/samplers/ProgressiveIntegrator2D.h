@@ -1,38 +1,36 @@
 #pragma once
 
 #include "zyn/samplers/Integrator2D.h"
-#include "zyn/samplers/Scrambler.h"
 
 namespace ZYN {
 
 struct Ray;
 struct RayPacket4;
-class RenderContext;
 
-// Gives one sample for each call instead of all at once. The successive samples of a pixel visit
-// every cell of the grid before any cell is visited again. Results can be exactly 1.
+// Gives one sample for each call instead of all at once. The successive samples of a pixel cover
+// the unit square evenly at every moment, in an order of their own for each pixel and each
+// integrator.
 class ProgressiveIntegrator2D final : public Integrator2D {
 public:
+    ProgressiveIntegrator2D();
+
     void integrateSamples(const Light& light, const ShadingPoint& point, const MaterialBRDF& brdf,
                           const LightTerms& terms, float4* sum) const override;
-    void setSamples(int32_t samples) override;
 
-    virtual float sample1DForRay(const Ray& ray, RenderContext& context) const;
-    virtual float sample1D(uint32_t x, uint32_t y, uint32_t lane, uint32_t index,
-                           RenderContext& context) const;
+    // The sample that belongs to the path at its present length.
+    float sample1DForRay(const Ray& ray) const;
+    float2 sample2DForRay(const Ray& ray) const;
 
-    // The jitter is the context's current random pair: draw it before.
-    virtual float2 sample2DForPacket(const RayPacket4& packet, uint32_t lane,
-                                     RenderContext& context) const;
-    virtual float2 sample2DForRay(const Ray& ray, RenderContext& context) const;
-    virtual float2 sample2D(uint32_t x, uint32_t y, uint32_t lane, uint32_t index,
-                            RenderContext& context) const;
-
-    // The cell of a sample, 0 to getSamples() - 1.
-    virtual uint32_t scrambledIndex(uint32_t x, uint32_t y, uint32_t lane, uint32_t index) const;
+    // The same for the camera ray that a packet is about to get.
+    float sample1DForPacket(const RayPacket4& packet, uint32_t ray) const;
+    float2 sample2DForPacket(const RayPacket4& packet, uint32_t ray) const;
 
 private:
-    Scrambler mScrambler;
+    // Different bounces of a path have different seeds: their samples would be correlated
+    // otherwise.
+    uint32_t seedOf(uint32_t x, uint32_t y, uint32_t lane, uint32_t bounce) const;
+
+    const uint32_t mnSeed;
 };
 
 } // namespace ZYN

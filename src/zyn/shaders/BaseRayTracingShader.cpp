@@ -38,8 +38,6 @@ void BaseRayTracingShader::addLights(const LightCollection* lights, const Shadin
                                      const LightTerms& terms, bool meshLights, float4* sum) {
     if (!lights) return;
     for (const Light* light : *lights) {
-        point.mContext.nextRandomU();
-        point.mContext.nextRandomV();
         if (!meshLights && light->getLightKind() == LIGHT_MESH) continue;
         light->addContribution(point, origin, brdf, terms, sum);
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <new>
 
 #include "zyn/textures/TextureCache.h"
 #include "zyn/textures/TextureLevel.h"
@@ -59,7 +60,10 @@ void Texture2D::rebuildLevels() {
 }
 
 float4 Texture2D::fetchTexel(float2 uv, int32_t level, FETCH_MODE mode, TEXEL_FILTER filter) const {
-    if (mnLevelCount == 0) return mvPlaceholder;
+    if (mnLevelCount == 0) {
+        if (mnWidth > 0 && mnHeight > 0) throw std::bad_alloc(); // there was none for the levels
+        return mvPlaceholder;
+    }
     level = std::clamp(level, 0, mnLevelCount - 1);
     const TextureLevel& from = mpLevels[level];
     const auto x =
@@ -89,26 +93,33 @@ void Texture2D::releaseAllTiles() {
 
 namespace {
 
-// Consecutive tiles along one axis, which go round at the texture's edge.
-struct TileRange {
-    int32_t first;
-    int32_t count;
-};
+// What depends on a range of the finest level's texels, along one axis of a level. Texels beyond an
+// edge are those at the opposite one, which tiles show in their borders.
+class ChangedTexels {
+public:
+    ChangedTexels(int32_t start, int32_t count, const TextureAxis& finest, const TextureAxis& axis)
+        : mdSize(axis.getTexels()) {
+        if (count < 1) return;
+        const int32_t reach = &axis == &finest ? 0 : 2; // coarse texels mix in what lies around
+        const double scale = mdSize / finest.getTexels();
+        mdBegin = start * scale - reach;
+        mdBegin -= std::floor(mdBegin / mdSize) * mdSize;
+        mdLength = count * scale + 2 * reach;
+    }
 
-// The tiles of a level that depend on `count` texels of the finest level from `start` on.
-TileRange TilesThatShow(int32_t start, int32_t count, const TextureAxis& finest,
-                        const TextureAxis& axis) {
-    // A tile shows one texel around it. Coarse texels also mix in what lies next to them.
-    const int32_t reach = &axis == &finest ? 1 : 2;
-    const double scale = static_cast<double>(axis.getTexels()) / finest.getTexels();
-    const double begin = start * scale - reach;
-    const double end = (static_cast<double>(start) + count) * scale + reach;
-    const double first = std::floor(begin / TextureTile2D::kInterior);
-    const double last = std::ceil(end / TextureTile2D::kInterior);
-    const double tiles = axis.getTiles();
-    return {static_cast<int32_t>(first - std::floor(first / tiles) * tiles),
-            static_cast<int32_t>(std::clamp(last - first, 0.0, tiles))};
-}
+    bool isShownBy(int32_t tile) const {
+        const double first = double(tile) * TextureTile2D::kInterior - 1;
+        const double end = std::min(first + TextureTile2D::kSize, mdSize + 1);
+        const auto meets = [&](double begin) { return begin < end && begin + mdLength > first; };
+        return mdLength > 0 &&
+               (meets(mdBegin - mdSize) || meets(mdBegin) || meets(mdBegin + mdSize));
+    }
+
+private:
+    const double mdSize;
+    double mdBegin = 0;
+    double mdLength = 0;
+};
 
 } // namespace
 
@@ -119,12 +130,13 @@ void Texture2D::clearCachedTiles(int32_t x, int32_t y, int32_t width, int32_t he
     for (int32_t level = 0; level < mnLevelCount; ++level) {
         TracePrint("\t\t\tZYNLOG:Level %d\n", level);
         const TextureLevel& from = mpLevels[level];
-        const TileRange columns = TilesThatShow(x, width, mpLevels[0].getX(), from.getX());
-        const TileRange rows = TilesThatShow(y, height, mpLevels[0].getY(), from.getY());
-        for (int32_t j = 0; j < rows.count; ++j)
-            for (int32_t i = 0; i < columns.count; ++i)
-                clearTile(level, (columns.first + i) % from.getX().getTiles(),
-                          (rows.first + j) % from.getY().getTiles());
+        const ChangedTexels columns(x, width, mpLevels[0].getX(), from.getX());
+        const ChangedTexels rows(y, height, mpLevels[0].getY(), from.getY());
+        for (int32_t row = 0; row < from.getY().getTiles(); ++row) {
+            if (!rows.isShownBy(row)) continue;
+            for (int32_t column = 0; column < from.getX().getTiles(); ++column)
+                if (columns.isShownBy(column)) clearTile(level, column, row);
+        }
         TracePrint("\t\t\tZYNLOG:Done with Level %d\n", level);
     }
     TracePrint("\t\t\tZYNLOG:Done with clearCachedTiles!\n");

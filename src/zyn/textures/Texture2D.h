@@ -44,7 +44,8 @@ public:
     // The colour at a point of the image, for all render threads at the same time. It may call the
     // client for the texels, so it takes a lock when they aren't there yet.
     // Any number is a legal coordinate; a level outside the texture's, or a texture without levels,
-    // is answered too. Texels that can't be had read as the class's placeholder.
+    // is answered too. Texels that the client doesn't deliver read as the class's placeholder.
+    // Throws std::bad_alloc when there is no memory for them.
     float4 fetchTexel(float2 uv, int32_t level, FETCH_MODE mode = WRAP_UV,
                       TEXEL_FILTER filter = FILTER_BILINEAR) const;
 
@@ -63,7 +64,8 @@ private:
     void releaseAllTiles();
     void clearTile(int32_t level, int32_t tileX, int32_t tileY);
 
-    // All of these need the load lock. They answer null or false when the texels can't be had.
+    // All of these need the load lock. They answer null or false when the client doesn't deliver,
+    // and throw std::bad_alloc without memory.
     const TextureTile2D* prepareTile(int32_t level, int32_t tileX, int32_t tileY);
     bool loadBaseTile(TextureTile2D& tile, int32_t tileX, int32_t tileY);
     bool buildCoarseTile(TextureTile2D& tile, int32_t level, int32_t tileX, int32_t tileY);

@@ -2,6 +2,7 @@
 // level. All of this runs under the cache's load lock.
 #include <algorithm>
 #include <array>
+#include <new>
 #include <utility>
 
 #include "zyn/textures/TextureCache.h"
@@ -25,7 +26,7 @@ struct Texture2D::TileLoad {
     TextureRequest mRequest{};
     int32_t mnDstX = 0;
     int32_t mnDstY = 0;
-    bool mbDelivered = false;
+    bool mbDelivered = false; // what the latest request asked for
 
 private:
     TileLoad*& mpCurrent;
@@ -43,7 +44,7 @@ const TextureTile2D* Texture2D::prepareTile(int32_t level, int32_t tileX, int32_
     // The client may throw: the tile goes back to the pool unless it is filled.
     const auto release = [this](TextureTile2D* tile) { mpPool->releaseTile(tile); };
     std::unique_ptr<TextureTile2D, decltype(release)> tile(mpPool->getTile(), release);
-    if (!tile) return nullptr;
+    if (!tile) throw std::bad_alloc();
     const bool filled = level == 0 ? loadBaseTile(*tile, tileX, tileY)
                                    : buildCoarseTile(*tile, level, tileX, tileY);
     if (!filled) return nullptr;
@@ -82,10 +83,12 @@ bool Texture2D::loadBaseTile(TextureTile2D& tile, int32_t tileX, int32_t tileY) 
             load.mRequest = {x.source, y.source, x.count, y.count, 0};
             load.mnDstX = x.tile;
             load.mnDstY = y.tile;
+            load.mbDelivered = false;
             mpCallback->loadRegion(load.mRequest, this, false);
+            if (!load.mbDelivered) return false;
         }
     }
-    return load.mbDelivered;
+    return true;
 }
 
 void Texture2D::setPixels(int32_t bytesPerPixel, int32_t rowStride, const void* firstPixel) {

@@ -21,7 +21,7 @@ int32_t mipLevelForFootprint(const Texture& texture, float footprint) {
 
 float4 sampleTextureLevel(const Texture& texture, float2 uv, int32_t level, TEXEL_FILTER filter) {
     const Texture2D& image = asTexture2D(texture);
-    if (image.getMipLevelCount() == 0) return float4(0.0f);
+    if (image.getWidth() < 1 || image.getHeight() < 1) return float4(0.0f);
     return image.fetchTexel(uv, level, WRAP_UV, filter);
 }
 

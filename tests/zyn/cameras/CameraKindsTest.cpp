@@ -34,8 +34,6 @@ public:
         mPacket.mFilmY = filmY;
         mPacket.mnPass = pass;
         mPacket.mnBlockX = mPacket.mnBlockY = 0;
-        mContext.nextRandomU();
-        mContext.nextRandomV();
         camera.generatePacket(&mPacket, mContext, eyeOffset);
     }
     float4 origin(int ray) const { return mPacket.origin(ray); }
@@ -97,6 +95,20 @@ TEST(PerspectiveCamera, RaysThroughTheLensMeetAtTheFocus) {
         }
     }
     EXPECT_GT(widest, 0.35f);
+}
+
+// The width of a pixel where the ray meets a plane doesn't depend on how long its direction is.
+TEST(PerspectiveCamera, AFootprintIsAsWideWithBlurOrStereo) {
+    for (const char* parameter : {"", "Focal Blur", "Parallax"}) {
+        const Ref<PerspectiveCamera> camera(new PerspectiveCamera);
+        camera->set(90, 1, 0.5f, 100, 0, 0);
+        if (*parameter) camera->setParameter(parameter, 0.1f);
+        camera->update(100, 100);
+        const Rays rays(*camera, float4(0.5f), float4(0.5f), 1);
+        const float t = (-10 - rays.origin(0).z) / rays.direction(0).z;
+        const float width = rays.mPacket.mFootprintBase.x + rays.mPacket.mFootprintSpread.x * t;
+        EXPECT_NEAR(width, 2 * 10 / 100.0f, 1e-4f) << parameter;
+    }
 }
 
 TEST(Cameras, HaveALensOnlyWithFocalBlur) {

@@ -97,7 +97,7 @@ TEST(Film, ShowsThingsWhereTheyAre) {
         float mfTolerance;
     } cases[] = {{"FilmBoxFilter1x1", 0.01f},     {"FilmBoxFilter2x2", 0.01f},
                  {"FilmBoxFilter2Nx2N", 0.01f},   {"FilmMitchellFilter8x", 0.2f},
-                 {"FilmMitchellFilterNxM", 0.1f}, {"FilmBoxFilter1x1Inc", 1.51f}};
+                 {"FilmMitchellFilterNxM", 0.1f}, {"FilmBoxFilter1x1Inc", 1.01f}};
     for (const auto& test : cases) {
         const Image image = Render(
             CreateFilm(test.mpFilm).get(), kWidth, kHeight,
@@ -115,6 +115,7 @@ TEST(Film, PassesSpreadTheirSamplesEvenly) {
     float4 sum[kSide * kSide] = {};
     int inMiddle[kSide * kSide] = {};
     for (int pass = 0; pass < kPasses; ++pass) {
+        film->setBlending(true);
         film->setBlendIteration(pass);
         const auto place = [](float x, float y, int) {
             return ShadedColor(x * kSide, y * kSide, 0, 1, 1, 1);
@@ -122,7 +123,8 @@ TEST(Film, PassesSpreadTheirSamplesEvenly) {
         const Image image = Render(film.get(), kSide, kSide, place, 1, false, pass % 2);
         EXPECT_EQ(film->filterForThread(0)->mfBlendWeight, 1.0f / (pass + 1));
         for (int i = 0; i < kSide * kSide; ++i) {
-            const float4 offset = image.mPixels[i] - float4(i % kSide, i / kSide, 0, 1);
+            const float4 offset =
+                image.mPixels[i] - float4(i % kSide + 0.5f, i / kSide + 0.5f, 0, 1);
             sum[i] += offset;
             inMiddle[i] += std::abs(offset.x) < 1 / 3.0f;
         }
@@ -134,7 +136,8 @@ TEST(Film, PassesSpreadTheirSamplesEvenly) {
 }
 
 TEST(Film, KeepsColoursAtTransparentEdges) {
-    for (const char* name : {"FilmBoxFilter2x2", "FilmMitchellFilter8x", "FilmMitchellFilterNxM"}) {
+    for (const char* name : {"FilmBoxFilter2x2", "FilmBoxFilter2Nx2N", "FilmMitchellFilter8x",
+                             "FilmMitchellFilterNxM"}) {
         const Image image = Render(CreateFilm(name).get(), 8, 4, [](float x, float, int) {
             return x < 4.5f / 8 ? ShadedColor(0.5f, 0.25f, 1, 1, 1, 1)
                                 : ShadedColor(9, 9, 9, 0, 0, 0);
@@ -143,6 +146,29 @@ TEST(Film, KeepsColoursAtTransparentEdges) {
         EXPECT_NEAR(edge.w, 0.5f, 0.15f) << name;
         ExpectNear(edge, {0.5f, 0.25f, 1, edge.w}, 1e-4f, name);
         ExpectNear(image.at(7, 2), float4(0.0f), 1e-4f, name);
+        for (const float4& pixel : image.mPixels)
+            EXPECT_GT(pixel.w, -0.1f) << name; // the cubic's weights are negative farther out
+    }
+}
+
+// Each column of a lens, or each band, shows its view's image, also in a part of the frame.
+TEST(Film, EveryFilmKnowsTheViewsOfALenticularImage) {
+    constexpr int kWidth = 36, kHeight = 5, kViews = 4;
+    const Scene viewAndPlace = [](float x, float, int view) {
+        return ShadedColor(view, x, 0, 1, 1, 1);
+    };
+    for (const char* name : kFilms) {
+        for (const bool sideBySide : {false, true}) {
+            const Image image =
+                Render(CreateFilm(name).get(), kWidth, kHeight, viewAndPlace, kViews, sideBySide);
+            for (int x = 0; x < kWidth; ++x) {
+                const int view = sideBySide ? x / 9 : x % kViews;
+                const float place = sideBySide ? (x % 9 + 0.5f) / 9 : (x / 4 * 4 + 2.0f) / kWidth;
+                const float4& pixel = image.at(x, 2);
+                EXPECT_NEAR(pixel.x, view, 1e-4f) << Place(name, x, sideBySide);
+                EXPECT_NEAR(pixel.y, place, 4.01f / kWidth) << Place(name, x, sideBySide);
+            }
+        }
     }
 }
 
@@ -157,8 +183,8 @@ TEST(Film, LenticularViewsShareTheColumns) {
             // Bands of 12, 12 and 13 columns, or lenses of three columns.
             const int band = x < 12 ? 0 : x < 24 ? 1 : 2;
             const int view = sideBySide ? band : x % 3;
-            const float place = sideBySide ? (x - 12 * band) / (band == 2 ? 13.0f : 12.0f)
-                                           : (x - x % 3 + 1.0f) / kWidth;
+            const float place = sideBySide ? (x - 12 * band + 0.5f) / (band == 2 ? 13.0f : 12.0f)
+                                           : (x - x % 3 + 1.5f) / kWidth;
             ExpectNear(image.at(x, 4), {float(view), place, 0, 1}, 3.01f / kWidth,
                        Place("", x, sideBySide));
         }
@@ -166,24 +192,26 @@ TEST(Film, LenticularViewsShareTheColumns) {
 }
 
 TEST(Film, RendersThePartThatItsRegionsName) {
-    const Ref<Film> film = CreateFilm("FilmBoxFilter1x1Inc");
-    film->prepare(1, 100, 50, 1, false);
-    film->setRegion(50, 0, 100, 50);
-    film->setRegion2(60, 10, 99, 50);
-    FilmFilter& filter = *film->filterForThread(0);
-    EXPECT_TRUE(filter.clipToRegionA({32, 0, 16, 16}).isEmpty());
-    EXPECT_FALSE(filter.clipToRegionA({96, 48, 16, 16}).isEmpty());
+    for (const char* name : {"FilmBoxFilter1x1", "FilmBoxFilter1x1Inc"}) {
+        const Ref<Film> film = CreateFilm(name);
+        film->prepare(1, 100, 50, 1, false);
+        film->setRegion(50, 0, 100, 50);
+        film->setRegion2(60, 10, 99, 50);
+        FilmFilter& filter = *film->filterForThread(0);
+        EXPECT_TRUE(filter.clipToRegionA({32, 0, 16, 16}).isEmpty());
+        EXPECT_FALSE(filter.clipToRegionA({96, 48, 16, 16}).isEmpty());
 
-    filter.beginTile(96, 48);
-    std::string packets;
-    RayPacket4 packet;
-    int x, y;
-    for (filter.getPacketPixel(&x, &y); filter.nextPacket(&packet, x, y, 0);
-         filter.getPacketPixel(&x, &y)) {
-        packets += std::to_string(x) + "," + std::to_string(y) + " ";
-        EXPECT_NEAR(packet.mFilmX.x, (x - 50) / 50.0f, 1 / 50.0f);
+        filter.beginTile(96, 48);
+        std::string packets;
+        RayPacket4 packet;
+        int x, y;
+        for (filter.getPacketPixel(&x, &y); filter.nextPacket(&packet, x, y, 0);
+             filter.getPacketPixel(&x, &y)) {
+            packets += std::to_string(x) + "," + std::to_string(y) + " ";
+            EXPECT_NEAR(packet.mFilmX.x, (x + 0.5f - 50) / 50, 1 / 50.0f);
+        }
+        EXPECT_EQ(packets, "96,48 98,48 ") << name;
     }
-    EXPECT_EQ(packets, "96,48 98,48 ");
 }
 
 // A filter at the beginning of a tile, and a packet of white for its first four pixels.
@@ -266,9 +294,9 @@ TEST(Film, KeepsItsFiltersForTheSameThreads) {
         EXPECT_EQ(film->filterForThread(0), first);
 
         allocator.mnRefuseAfter = 0;
-        EXPECT_THROW(film->prepare(3, 20, 10, 1, false), int);
+        EXPECT_THROW(film->prepare(3, 20, 10, 1, false), std::bad_alloc);
         allocator.mnRefuseAfter = 0;
-        EXPECT_THROW(film->prepare(3, 20, 10, 1, false), int) << "still without filters";
+        EXPECT_THROW(film->prepare(3, 20, 10, 1, false), std::bad_alloc) << "still without filters";
         film->prepare(3, 20, 10, 1, false);
         EXPECT_EQ(film->filterForThread(2)->getRegionA().mnWidth, 20);
     }

@@ -79,6 +79,8 @@ TEST(Framebuffer, LaysItselfOverTheCallersPixels) {
     EXPECT_NE(trace.text().find(", [ (*((int*)&pPixels) % nAlignment)==0 ]\n"), std::string::npos);
     EXPECT_FALSE(buffer.setSizeAndFormat(2, 2, LAYOUT_RGBA, FLOAT, memory + 8, 64));
     EXPECT_FALSE(buffer.setSizeAndFormat(2, 2, LAYOUT_RGBA, FLOAT, memory, 40));
+    for (const int32_t tooShort : {7, 1, -8})
+        EXPECT_FALSE(buffer.setSizeAndFormat(2, 2, LAYOUT_RGBA, UCHAR, memory, tooShort));
 }
 
 TEST(Framebuffer, MultipliesColoursByAlphaAndBack) {
@@ -87,8 +89,8 @@ TEST(Framebuffer, MultipliesColoursByAlphaAndBack) {
         Bytes mPixel, mMultiplied, mDivided;
     } cases[] = {
         {{255, 128, 0, 128}, {128, 64, 0, 128}, {255, 255, 0, 128}},
-        {{64, 32, 0, 128}, {32, 16, 0, 128}, {127, 63, 0, 128}},
-        {{129, 0, 0, 128}, {64, 0, 0, 128}, {255, 0, 0, 128}},
+        {{64, 32, 0, 128}, {32, 16, 0, 128}, {128, 64, 0, 128}},
+        {{129, 0, 0, 128}, {65, 0, 0, 128}, {255, 0, 0, 128}},
         {{9, 8, 7, 0}, {0, 0, 0, 0}, {9, 8, 7, 0}},
     };
     for (const auto& test : cases) {
@@ -113,6 +115,23 @@ TEST(Framebuffer, MultipliesColoursByAlphaAndBack) {
     EXPECT_EQ(pixels[0].y, 4);
     EXPECT_EQ(pixels[0].w, 0.5f);
     EXPECT_EQ(pixels[1].y, 0);
+}
+
+// A progressive render multiplies before each pass and divides after it.
+TEST(Framebuffer, ColoursOfGlassDoNotDarkenFromPassToPass) {
+    for (int alpha = 1; alpha < 256; ++alpha) {
+        alignas(16) uint8_t pixel[4] = {204, 152, 102, static_cast<uint8_t>(alpha)};
+        Framebuffer buffer;
+        buffer.setSizeAndFormat(1, 1, LAYOUT_RGBA, UCHAR, pixel);
+        for (int pass = 0; pass < 81; ++pass) {
+            buffer.premultiplyAlpha();
+            buffer.unpremultiplyAlpha();
+        }
+        const int step = 128 / alpha + 1; // few levels are left under a low alpha
+        EXPECT_NEAR(pixel[0], 204, step) << alpha;
+        EXPECT_NEAR(pixel[1], 152, step) << alpha;
+        EXPECT_NEAR(pixel[2], 102, step) << alpha;
+    }
 }
 
 TEST(Framebuffer, EstimatesFromWhatTilesTook) {

@@ -2,12 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+#include <cstring>
 #include <mutex>
 #include <set>
 #include <stdexcept>
 #include <thread>
+#include <vector>
 
 #include "../CountingAllocator.h"
+#include "../ExpectNear.h"
 #include "../TraceRecorder.h"
 #include "RenderParts.h"
 #include "zyn/ray/Ray.h"
@@ -41,7 +45,7 @@ TEST(DefaultRayTracer, FillsEveryFilmWithTheBackground) {
           "FilmMitchellFilter8x", "FilmMitchellFilterNxM"}) {
         RenderParts parts(35, 19);
         parts.mpRenderer->setFilm(Ref<IFilm>(ObjectFactory().create(film)));
-        ASSERT_TRUE(parts.render());
+        ASSERT_EQ(parts.render(), RenderResult::Done);
         for (int y = 0; y < 19; ++y)
             for (int x = 0; x < 35; ++x) {
                 const float4& pixel = parts.pixel(x, y);
@@ -56,11 +60,11 @@ TEST(DefaultRayTracer, PassesAddUpToTheImage) {
     RenderParts parts(40, 24);
     parts.mpScene->setRoot(Place(MakeSquare(), new PlaceShader));
     for (int pass = 0; pass < 64; ++pass)
-        ASSERT_TRUE(parts.renderPass(pass));
+        ASSERT_EQ(parts.renderPass(pass), RenderResult::Done);
     for (int y = 2; y < 22; ++y)
         for (int x = 2; x < 38; ++x) {
-            ASSERT_NEAR(parts.pixel(x, y).x * 40, x + 0.25f, 0.5f);
-            ASSERT_NEAR(parts.pixel(x, y).y * 24, y + 0.25f, 0.5f);
+            ASSERT_NEAR(parts.pixel(x, y).x * 40, x + 0.5f, 0.1f);
+            ASSERT_NEAR(parts.pixel(x, y).y * 24, y + 0.5f, 0.1f);
         }
 }
 
@@ -73,8 +77,9 @@ TEST(DefaultRayTracer, ATileOfALargeImageShowsItsPart) {
     const IRect2D left = {40, 32, 8, 32};
     for (const IRect2D* region : {static_cast<const IRect2D*>(nullptr), &left}) {
         fillFramebufferRect(parts.mpFramebuffer.get(), {0, 0, 20, 20}, float4(-1.0f));
-        ASSERT_TRUE(parts.mpRenderer->render(parts.mpScene, 4, 2, 16, 16, 40, 32, 100, 80, nullptr,
-                                             nullptr, region));
+        ASSERT_EQ(parts.mpRenderer->render(parts.mpScene, 4, 2, 16, 16, 40, 32, 100, 80, nullptr,
+                                           nullptr, region),
+                  RenderResult::Done);
         for (int y = 0; y < 20; ++y)
             for (int x = 0; x < 20; ++x) {
                 const bool rendered = x >= 4 && x < (region ? 12 : 20) && y >= 2 && y < 18;
@@ -94,30 +99,31 @@ TEST(DefaultRayTracer, RefusesWhatItCannotRender) {
         return parts.mpRenderer->render(parts.mpScene, r.mnX, r.mnY, r.mnWidth, r.mnHeight, 0, 0,
                                         frameWidth, 32);
     };
-    EXPECT_TRUE(render({0, 0, 32, 32}));
+    EXPECT_EQ(render({0, 0, 32, 32}), RenderResult::Done);
     for (const IRect2D& bad :
          {IRect2D{8, 0, 32, 32}, IRect2D{0, 0, 5, 0}, IRect2D{-1, 0, 8, 8}, IRect2D{0, 0, 8, 33},
           IRect2D{0, 0, -5, 8}, IRect2D{INT32_MAX, 0, 8, 8}})
-        EXPECT_FALSE(render(bad)) << bad.mnX << ", " << bad.mnWidth;
-    EXPECT_FALSE(render({0, 0, 8, 8}, 0));
-    EXPECT_TRUE(render({9, 9, 0, 9})); // no width: the whole framebuffer
+        EXPECT_EQ(render(bad), RenderResult::Refused) << bad.mnX << ", " << bad.mnWidth;
+    EXPECT_EQ(render({0, 0, 8, 8}, 0), RenderResult::Refused);
+    EXPECT_EQ(render({9, 9, 0, 9}), RenderResult::Done); // no width: the whole framebuffer
 
     // A tile above and left of the image has nothing to show, which is no error.
-    EXPECT_TRUE(parts.mpRenderer->render(parts.mpScene, 0, 0, 16, 16, -32, -32, 64, 64));
+    EXPECT_EQ(parts.mpRenderer->render(parts.mpScene, 0, 0, 16, 16, -32, -32, 64, 64),
+              RenderResult::Done);
 
-    EXPECT_FALSE(parts.mpRenderer->render(nullptr, 0, 0, 0, 0, 0, 0, 0, 0));
+    EXPECT_EQ(parts.mpRenderer->render(nullptr, 0, 0, 0, 0, 0, 0, 0, 0), RenderResult::Refused);
     parts.mpScene->setCamera(nullptr);
-    EXPECT_FALSE(parts.render());
+    EXPECT_EQ(parts.render(), RenderResult::Refused);
     parts.mpScene->setCamera(parts.mpCamera);
     parts.mpRenderer->setFramebuffer(new Framebuffer); // without pixels
-    EXPECT_FALSE(parts.render());
+    EXPECT_EQ(parts.render(), RenderResult::Refused);
     parts.mpRenderer->setFramebuffer(nullptr);
-    EXPECT_FALSE(parts.render());
+    EXPECT_EQ(parts.render(), RenderResult::Refused);
     parts.mpRenderer->setFramebuffer(parts.mpFramebuffer);
-    EXPECT_TRUE(parts.render());
+    EXPECT_EQ(parts.render(), RenderResult::Done);
     EXPECT_TRUE(parts.mpRenderer->getFilm());
     parts.mpRenderer->setFilm(nullptr);
-    EXPECT_FALSE(parts.render());
+    EXPECT_EQ(parts.render(), RenderResult::Refused);
     EXPECT_FALSE(parts.mpRenderer->getFilm());
 }
 
@@ -126,23 +132,93 @@ TEST(DefaultRayTracer, AnExceptionInAShaderFailsTheRenderAlone) {
     const Ref<PlaceShader> shader(new PlaceShader);
     parts.mpScene->setRoot(Place(MakeSquare(), shader));
     shader->mbThrows = true;
-    EXPECT_FALSE(parts.render());
+    EXPECT_EQ(parts.render(), RenderResult::Failed);
     shader->mbThrows = false;
-    EXPECT_TRUE(parts.render());
+    EXPECT_EQ(parts.render(), RenderResult::Done);
     EXPECT_NEAR(parts.pixel(100, 50).x, 0.5f, 0.01f);
 }
 
-TEST(DefaultRayTracer, AStoppedRenderIsNoFailure) {
+TEST(DefaultRayTracer, AStoppedRenderLeavesWhatItDidNotFinish) {
     RenderParts parts(512, 512);
     const Ref<PlaceShader> shader(new PlaceShader);
     parts.mpScene->setRoot(Place(MakeSquare(), shader));
     fillFramebufferRect(parts.mpFramebuffer.get(), {0, 0, 512, 512}, float4(-1.0f));
     shader->mbWaitsForStop = true;
-    EXPECT_TRUE(parts.render(new StopAtOnce));
+    EXPECT_EQ(parts.render(new StopAtOnce), RenderResult::Cancelled);
     EXPECT_EQ(parts.pixel(511, 511).x, -1);
     shader->mbWaitsForStop = false;
-    EXPECT_TRUE(parts.render());
+    EXPECT_EQ(parts.render(), RenderResult::Done);
     EXPECT_GT(parts.pixel(511, 511).x, 0.9f);
+}
+
+TEST(DefaultRayTracer, AStoppedPassLeavesTheOnesBefore) {
+    RenderParts parts(512, 512);
+    const Ref<PlaceShader> shader(new PlaceShader);
+    parts.mpScene->setRoot(Place(MakeSquare(), shader));
+    ASSERT_EQ(parts.renderPass(0), RenderResult::Done);
+    const auto* const pixels = static_cast<const float4*>(parts.mpFramebuffer->getPixels());
+    const std::vector<float4> before(pixels, pixels + 512 * 512);
+    shader->mbWaitsForStop = true;
+    parts.mpFilm->setBlendIteration(1);
+    EXPECT_EQ(parts.render(new StopAtOnce), RenderResult::Cancelled);
+    EXPECT_EQ(std::memcmp(before.data(), pixels, before.size() * sizeof(float4)), 0);
+}
+
+TEST(DefaultRayTracer, RefusesASecondRenderWhileOneRuns) {
+    struct Greedy : IProgressCallback {
+        explicit Greedy(RenderParts* parts) : mpParts(parts) {}
+        bool progress(int, int) override {
+            RenderParts other(16, 16);
+            mResults.insert(mpParts->render());
+            mResults.insert(other.render());
+            std::thread([&] { mResults.insert(other.render()); }).join();
+            return true;
+        }
+        unsigned pollIntervalMs() override { return 1; }
+        RenderParts* mpParts;
+        std::set<RenderResult> mResults;
+    };
+    RenderParts parts(64, 64);
+    const Ref<Greedy> greedy(new Greedy(&parts));
+    EXPECT_EQ(parts.render(greedy), RenderResult::Done);
+    EXPECT_EQ(greedy->mResults, std::set{RenderResult::Refused});
+    EXPECT_EQ(parts.render(), RenderResult::Done);
+}
+
+TEST(DefaultRayTracer, ASingleRenderAfterAProgressiveOneIsNew) {
+    RenderParts parts(20, 20);
+    parts.mpRenderer->setParameter("adaptive tiling threshold", 100.0f); // one pass is enough
+    for (int pass = 0; pass < 3; ++pass)
+        ASSERT_EQ(parts.renderPass(pass), RenderResult::Done);
+    parts.setBackground(1, 1, 1, 1);
+    parts.mpFilm->setBlending(false);
+    EXPECT_EQ(parts.render(), RenderResult::Done);
+    EXPECT_EQ(parts.pixel(5, 5).x, 1);
+}
+
+// Soft shadows, blur and whatever else is drawn by lot need another sample for each ray.
+TEST(DefaultRayTracer, NoTwoRaysAreTheSameSample) {
+    struct SampleShader : PlainShader {
+        ShadedColor shade(const Ray& ray, const HitAttributes&, RenderContext&) const override {
+            const std::lock_guard lock(mMutex);
+            ++mnRays;
+            mSamples.insert({ray.mnPixelX, ray.mnPixelY, ray.mnLane, ray.mnPass});
+            return {};
+        }
+        mutable std::mutex mMutex;
+        mutable std::set<std::array<uint32_t, 4>> mSamples;
+        mutable size_t mnRays = 0;
+    };
+    for (const char* film : {"FilmBoxFilter1x1", "FilmBoxFilter1x1Inc", "FilmBoxFilter2x2",
+                             "FilmBoxFilter2Nx2N", "FilmMitchellFilter8x"}) {
+        RenderParts parts(16, 16);
+        const Ref<SampleShader> shader(new SampleShader);
+        parts.mpScene->setRoot(Place(MakeSquare(), shader));
+        parts.mpRenderer->setFilm(Ref<IFilm>(ObjectFactory().create(film)));
+        ASSERT_EQ(parts.render(), RenderResult::Done);
+        EXPECT_GE(shader->mnRays, 200u);
+        EXPECT_EQ(shader->mSamples.size(), shader->mnRays) << film;
+    }
 }
 
 TEST(DefaultRayTracer, WithoutMemoryTheRenderFails) {
@@ -151,16 +227,16 @@ TEST(DefaultRayTracer, WithoutMemoryTheRenderFails) {
         RenderParts parts(64, 64);
         parts.mpScene->setRoot(Place(MakeSquare(4), new PlaceShader));
         allocator.mnRefuseAfter = refused;
-        const bool rendered = parts.render();
+        const RenderResult result = parts.render();
         const bool wasRefused = allocator.mnRefuseAfter < 0;
         allocator.mnRefuseAfter = -1;
         if (!wasRefused) {
-            EXPECT_TRUE(rendered);
+            EXPECT_EQ(result, RenderResult::Done);
             EXPECT_GT(refused, 3);
             break;
         }
-        EXPECT_FALSE(rendered) << refused;
-        EXPECT_TRUE(parts.render()) << refused;
+        EXPECT_EQ(result, RenderResult::NoMemory) << refused;
+        EXPECT_EQ(parts.render(), RenderResult::Done) << refused;
     }
 }
 
@@ -168,7 +244,7 @@ TEST(DefaultRayTracer, EachEyeOfAnAnaglyphWritesItsColors) {
     RenderParts parts(20, 20);
     parts.setBackground(1, 1, 1, 0.5f);
     parts.mpCamera->setAnaglyph(true);
-    ASSERT_TRUE(parts.renderPass(0));
+    ASSERT_EQ(parts.renderPass(0), RenderResult::Done);
     for (const int at : {0, 19}) {
         const float4& pixel = parts.pixel(at, at);
         EXPECT_NEAR(pixel.x, 0.5f, 1e-6f); // premultiplied
@@ -202,12 +278,30 @@ TEST(DefaultRayTracer, TheMergedAlphaOfAnAnaglyphLeavesBothEyesColors) {
     parts.mpScene->setRoot(Place(MakeSquare(), new GreyShader));
     for (const int scheme : {0, 1}) { // red and cyan, yellow and blue
         parts.mpScene->setCamera(new EyeCamera(true, scheme));
-        ASSERT_TRUE(parts.renderPass(0));
+        ASSERT_EQ(parts.renderPass(0), RenderResult::Done);
         const float4& pixel = parts.pixel(4, 4);
         EXPECT_EQ(pixel.x, 0.25f);
         EXPECT_EQ(pixel.y, scheme == 1 ? 0.25f : 0.75f);
         EXPECT_EQ(pixel.z, 0.75f);
         EXPECT_EQ(pixel.w, 1);
+    }
+}
+
+// The left eye alone sees something.
+TEST(DefaultRayTracer, BothEyesOfAnAnaglyphCountForItsAlpha) {
+    struct LeftShader : PlainShader {
+        ShadedColor shade(const Ray& ray, const HitAttributes&, RenderContext&) const override {
+            const float alpha = ray.hitPoint().y < 0.5f;
+            return {float4(alpha), {alpha, alpha, alpha, 0}};
+        }
+    };
+    for (const char* film : {"FilmBoxFilter1x1", "FilmBoxFilter1x1Inc"}) {
+        RenderParts parts(8, 8);
+        parts.mpScene->setRoot(Place(MakeSquare(), new LeftShader));
+        parts.mpScene->setCamera(new EyeCamera(true));
+        parts.mpRenderer->setFilm(Ref<IFilm>(ObjectFactory().create(film)));
+        ASSERT_EQ(parts.render(), RenderResult::Done);
+        ExpectNear(parts.pixel(4, 4), {1, 0, 0, 0.75f}, 1e-6f, film);
     }
 }
 
@@ -217,7 +311,7 @@ TEST(DefaultRayTracer, InterleavedViewsTakeTurns) {
     parts.mpScene->setRoot(Place(MakeSquare(), new PlaceShader));
     parts.setBackground(0, 0, 0, 0);
     parts.mpScene->setCamera(new EyeCamera);
-    ASSERT_TRUE(parts.renderPass(0));
+    ASSERT_EQ(parts.renderPass(0), RenderResult::Done);
     for (int y = 0; y < 21; ++y)
         for (int x = 2; x < 35; ++x)
             ASSERT_EQ(parts.pixel(x, y).y, x % 2 == 0 ? 0.75f : 0.25f) << x << ", " << y;
@@ -226,19 +320,19 @@ TEST(DefaultRayTracer, InterleavedViewsTakeTurns) {
 TEST(DefaultRayTracer, FinishedTilesAreLeftAloneOrMarked) {
     RenderParts parts(20, 20);
     parts.mpRenderer->setParameter("adaptive tiling threshold", 100.0f); // one pass is enough
-    ASSERT_TRUE(parts.renderPass(0));
+    ASSERT_EQ(parts.renderPass(0), RenderResult::Done);
     EXPECT_TRUE(parts.mpFramebuffer->hasActiveTiles());
     parts.setBackground(1, 1, 1, 1);
-    ASSERT_TRUE(parts.renderPass(1));
+    ASSERT_EQ(parts.renderPass(1), RenderResult::Done);
     EXPECT_FALSE(parts.mpFramebuffer->hasActiveTiles());
     EXPECT_EQ(parts.pixel(5, 5).x, 0.25f);
 
     parts.mpRenderer->setParameter("show adaptive tiling", true);
-    ASSERT_TRUE(parts.renderPass(2));
+    ASSERT_EQ(parts.renderPass(2), RenderResult::Done);
     EXPECT_EQ(parts.pixel(5, 5).x, 1);
     EXPECT_EQ(parts.pixel(16, 19).x, 0.5f); // the outline of a tile of 4 x 4 pixels
 
-    ASSERT_TRUE(parts.renderPass(0)); // a new sequence
+    ASSERT_EQ(parts.renderPass(0), RenderResult::Done); // a new sequence
     EXPECT_EQ(parts.pixel(5, 5).y, 1);
 }
 
@@ -257,7 +351,7 @@ TEST(DefaultRayTracer, UsesAsManyThreadsAsItIsAllowed) {
         const Ref<ThreadShader> shader(new ThreadShader);
         parts.mpScene->setRoot(Place(MakeSquare(), shader));
         parts.mpRenderer->setParameter("max number of threads", threads);
-        EXPECT_TRUE(parts.render());
+        EXPECT_EQ(parts.render(), RenderResult::Done);
         EXPECT_GE(shader->mContexts.size(), 1u);
         EXPECT_LE(shader->mContexts.size(), std::max(threads, 1));
     }
@@ -266,7 +360,7 @@ TEST(DefaultRayTracer, UsesAsManyThreadsAsItIsAllowed) {
 TEST(DefaultRayTracer, TellsTheLogWhatItDoes) {
     const TraceRecorder recorder;
     RenderParts parts(33, 17);
-    EXPECT_TRUE(parts.render());
+    EXPECT_EQ(parts.render(), RenderResult::Done);
     const std::string& log = recorder.text();
     EXPECT_NE(log.find("\tZYNLOG: Tiles to process 6\n"), std::string::npos);
     EXPECT_NE(log.find("\tZYNLOG: Total tiles in frame: 3 x 2, "), std::string::npos);

@@ -48,7 +48,7 @@ public:
     }
 
     // One pass of a progressive render.
-    bool renderPass(int32_t pass) {
+    ZYN::RenderResult renderPass(int32_t pass) {
         if (!mpFilm) {
             mpFilm = ZYN::Ref<ZYN::IFilm>(ZYN::ObjectFactory().create("FilmBoxFilter1x1Inc"));
             mpRenderer->setFilm(mpFilm);
@@ -57,7 +57,7 @@ public:
         mpFilm->setBlendIteration(pass);
         return render();
     }
-    bool render(const ZYN::Ref<ZYN::IProgressCallback>& progress = nullptr) {
+    ZYN::RenderResult render(const ZYN::Ref<ZYN::IProgressCallback>& progress = nullptr) {
         return mpRenderer->render(mpScene, 0, 0, 0, 0, 0, 0, 0, 0, progress);
     }
 

@@ -27,57 +27,51 @@ TEST(SamplePatterns, CountsAreReducedToRowsTimesColumns) {
     }
 }
 
-// Counts with and without powers of two, and one beyond what the tables hold.
-class SuccessiveSamples : public testing::TestWithParam<int> {};
-
-TEST_P(SuccessiveSamples, OfAPixelVisitEveryCellBeforeTheyRepeatOne) {
-    ProgressiveIntegrator2D integrator;
-    integrator.setSamples(GetParam());
-    RenderContext context;
-    context.mfRandomU = context.mfRandomV = 0.5f;
-
-    const uint32_t n = integrator.getSamples();
-    std::vector<std::pair<float, float>> rounds[2];
-    for (uint32_t round = 0; round < 2; ++round) {
-        std::set<int> intervals;
-        std::set<std::pair<float, float>> cells;
-        for (uint32_t index = round * n; index < (round + 1) * n; ++index) {
-            intervals.insert(static_cast<int>(integrator.sample1D(7, 3, 2, index, context) * n));
-            const float2 uv = integrator.sample2D(7, 3, 2, index, context);
-            EXPECT_TRUE(uv.x > 0 && uv.x < 1 && uv.y > 0 && uv.y < 1);
-            cells.insert({uv.x, uv.y});
-            rounds[round].push_back({uv.x, uv.y});
-        }
-        EXPECT_EQ(cells.size(), n);
-        EXPECT_GE(intervals.size(), n - 1); // a jitter of exactly 1 reaches the next interval
+// In so many cells along each axis lies one of the first `points` samples.
+void ExpectEven(const std::vector<float2>& points, int columns, int rows) {
+    std::set<std::pair<int, int>> cells;
+    for (const float2& p : points) {
+        EXPECT_TRUE(p.x >= 0 && p.x < 1 && p.y >= 0 && p.y < 1);
+        cells.insert({static_cast<int>(p.x * columns), static_cast<int>(p.y * rows)});
     }
-    if (n > 4) {
-        EXPECT_NE(rounds[0], rounds[1]);
+    EXPECT_EQ(cells.size(), points.size()) << columns << " x " << rows;
+}
+
+TEST(SamplePatterns, SuccessiveSamplesOfAPixelAreEvenAtEveryMoment) {
+    const ProgressiveIntegrator2D integrator;
+    Ray ray;
+    for (ray.mnPixelX = 0; ray.mnPixelX < 50; ++ray.mnPixelX) {
+        std::vector<float2> points;
+        std::set<int> intervals;
+        for (ray.mnPass = 0; ray.mnPass < 256; ++ray.mnPass) {
+            points.push_back(integrator.sample2DForRay(ray));
+            intervals.insert(static_cast<int>(integrator.sample1DForRay(ray) * 256));
+            const int count = static_cast<int>(points.size());
+            if (count != 4 && count != 16 && count != 64 && count != 256) continue;
+            for (int columns = 1; columns <= count; columns *= 2)
+                ExpectEven(points, columns, count / columns);
+            EXPECT_EQ(intervals.size(), points.size());
+        }
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Counts, SuccessiveSamples, testing::Values(1, 2, 10, 36, 64, 5000));
-
-TEST(SamplePatterns, DifferFromPixelToPixelAndFromBounceToBounce) {
-    ProgressiveIntegrator2D integrator;
-    integrator.setSamples(64);
-    RenderContext context;
-    const auto sequence = [&](uint32_t lane, uint32_t reflections) {
-        Ray ray;
-        ray.mnLane = lane;
-        ray.setCounter(COUNT_REFLECTION, reflections);
-        std::vector<float> places;
-        for (ray.mnPass = 0; ray.mnPass < 64; ++ray.mnPass) {
-            const float2 uv = integrator.sample2DForRay(ray, context);
-            places.push_back(uv.x * 8 + uv.y * 64);
-        }
-        return places;
-    };
-    const auto first = sequence(0, 0);
-    EXPECT_EQ(sequence(0, 0), first);
-    EXPECT_NE(sequence(1, 0), first);
-    EXPECT_NE(sequence(2, 0), first);
-    EXPECT_NE(sequence(0, 1), first);
+// Otherwise a lamp's sample would follow from the place in the lens, or two lamps' from each other.
+TEST(SamplePatterns, DifferFromPixelToPixelFromBounceToBounceAndFromLightToLight) {
+    const ProgressiveIntegrator2D first, second;
+    Ray ray, neighbour, reflected;
+    neighbour.mnLane = 1;
+    reflected.setCounter(COUNT_REFLECTION, 1);
+    constexpr int kPasses = 4096;
+    double products[3] = {};
+    for (uint32_t pass = 0; pass < kPasses; ++pass) {
+        ray.mnPass = neighbour.mnPass = reflected.mnPass = pass;
+        const float u = first.sample2DForRay(ray).x - 0.5f;
+        products[0] += u * (first.sample2DForRay(neighbour).x - 0.5f);
+        products[1] += u * (first.sample2DForRay(reflected).x - 0.5f);
+        products[2] += u * (second.sample2DForRay(ray).x - 0.5f);
+    }
+    for (const double product : products)
+        EXPECT_NEAR(product / kPasses * 12, 0, 0.06); // the correlation
 }
 
 // Remembers where it was sampled.

@@ -143,10 +143,10 @@ TEST(Transmission, PathsThatMatterLittleAreSeldomBent) {
     makeGlass(hall.mpMaterial.get());
     Ray ray = arriving(45, 1);
     ray.mfWeight = 0.25f;
-    const Hall::Hit hit(hall, ray);
+    Hall::Hit hit(hall, ray);
     const ShadingFrame frame = hall.frame(hit);
     constexpr int kRays = 2000;
-    for (int i = 0; i < kRays; ++i)
+    for (; hit.mRay.mnPass < kRays; ++hit.mRay.mnPass)
         hall.mpMaterial->traceTransmission(frame);
     int bent = 0;
     for (const Ray& behind : hall.mpRed->mRays)

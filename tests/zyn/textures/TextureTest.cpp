@@ -155,27 +155,27 @@ TEST_F(Textures, TheClientIsAskedOnceForEachPieceOfATile) {
 }
 
 TEST_F(Textures, ChangedRegionsAreLoadedAgainAtAllLevels) {
-    const Ref<TestImage<float4>> image = positions(1024, 1024);
+    // At this size the last tile ends before its border does, on all levels.
+    constexpr int32_t kSize = 1000;
+    const Ref<TestImage<float4>> image = positions(kSize, kSize);
     const Ref<Texture2D> texture = CreateTexture(*mpContext, "Texture2D4f", image);
     const auto readAll = [&] {
         float sum = 0;
-        for (int32_t level = 0; level < 4; ++level)
-            for (int32_t y = 0; y < 1024 >> level; y += 127 >> level)
-                for (int32_t x = 0; x < 1024 >> level; ++x)
-                    sum += texture
-                               ->fetchTexel({(x + 0.5f) * (1 << level) / 1024,
-                                             (y + 0.5f) * (1 << level) / 1024},
-                                            level)
-                               .z;
+        for (int32_t level = 0; level < 4; ++level) {
+            const int32_t size = kSize >> level;
+            for (int32_t y = 0; y < size; y += 127 >> level)
+                for (int32_t x = 0; x <= size; ++x) // between two texels, and round the edges
+                    sum += texture->fetchTexel({float(x) / size, (y + 0.5f) / size}, level).z;
+        }
         return sum;
     };
     EXPECT_EQ(readAll(), 0);
     // Next to a tile's edge: the neighbour shows these texels in its border.
-    for (const int32_t x : {0, 253, 254, 509, 1016, 1023}) {
-        for (int32_t y = 0; y < 1024; ++y)
+    for (const int32_t x : {0, 253, 254, 509, 762, 999}) {
+        for (int32_t y = 0; y < kSize; ++y)
             image->at(x, y).z = 64;
         image->mRequests.clear();
-        texture->clearCachedTiles(x, 0, 1, 1024);
+        texture->clearCachedTiles(x, 0, 1, kSize);
         const float changed = readAll();
         EXPECT_LT(image->mRequests.size(), 60u); // not the whole image
         mpContext->flushTextureCache();
@@ -211,18 +211,40 @@ TEST_F(Textures, MissingTexelsReadAsAPlaceholder) {
     }
 }
 
-TEST_F(Textures, NoMemoryReadsAsAPlaceholder) {
+// A tile with a piece missing would show what it held before.
+TEST_F(Textures, ATileNeedsAllItsPieces) {
+    struct HalfHearted final : ITexture2D::ICallback {
+        bool loadRegion(const TextureRequest& request, ITexture2D::ICallbackHandler* handler,
+                        bool) override {
+            const std::vector<float> row(request.mnWidth, 7);
+            if (request.mnWidth == 1) handler->setPixels(sizeof(float), 0, row.data());
+            return true;
+        }
+    };
+    const Ref<Texture2D> texture(mpContext->createTexture("Texture2D1f"));
+    texture->setSize(100, 100);
+    texture->setCallback(new HalfHearted);
+    EXPECT_EQ(texture->fetchTexel({0.5f, 0.5f}, 0).x, 0.5f);
+}
+
+// A picture with placeholders must not pass for a finished one.
+TEST_F(Textures, NoMemoryIsNoTexel) {
     const Ref<TestImage<float4>> image = positions(600, 600);
+    int failures = 0;
     for (int64_t refuseAfter = 0; refuseAfter < 14; ++refuseAfter) {
         const Ref<Texture2D> texture(mpContext->createTexture("Texture2D4f"));
         mAllocator.mnRefuseAfter = refuseAfter;
         texture->setSize(600, 600);
         texture->setCallback(image);
-        const float4 texel = texture->fetchTexel({0.5f, 0.5f}, 2);
+        try {
+            EXPECT_NEAR(texture->fetchTexel({0.5f, 0.5f}, 2).x, 299.5f, 1) << refuseAfter;
+        } catch (const std::bad_alloc&) {
+            ++failures;
+        }
         mAllocator.mnRefuseAfter = -1;
-        EXPECT_TRUE(texel.y == 1 || std::fabs(texel.x - 299.5f) < 1) << refuseAfter;
         mpContext->flushTextureCache();
     }
+    EXPECT_GT(failures, 3);
 }
 
 // A client that gives up after the first pieces of a tile.

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "zyn/film/FilmFilter.h"
-#include "zyn/samplers/Scrambler.h"
 
 namespace ZYN {
 
@@ -9,11 +8,6 @@ namespace ZYN {
 // give smooth edges. Knows the views of a lenticular image, and both eyes of an anaglyph.
 class BoxFilter1x1Inc final : public FilmFilter {
 public:
-    BoxFilter1x1Inc();
-
-    // Sets both regions to the whole frame.
-    void setSize(int32_t width, int32_t height, int32_t views, bool sideBySide) override;
-
     void clearPlane(int eye) override;
     void beginTile(int32_t x0, int32_t y0) override;
     bool packetInView(int32_t x, int32_t y, int view) const override;
@@ -23,22 +17,13 @@ public:
     int32_t getPixelStride() const override { return kTileSize * sizeof(float4); }
     int32_t getTileBounds(int32_t x0, int32_t y0, float4* filmX, float4* filmY) const override;
     void getPacketPixel(int32_t* x, int32_t* y) const override;
-
-    // Whether a column of pixels belongs to the view.
-    bool pixelInView(int32_t x, int view) const;
+    uint32_t getPacketNumber() const override { return mnBlendIteration; }
 
 private:
     using Plane = float4[kTileSize * kTileSize];
 
     float4* getPlane(int eye);
-    float2 pixelSize() const; // in the image window
-    float columnPosition(int32_t x, int view) const;
-    float4 sampleOffsets(int32_t x, int32_t y, uint32_t axis, int32_t reach) const;
     void spread(float4* plane, const IRect2D& window, int32_t x, int32_t y, const float4& value);
-
-    int32_t mnWidth = 0;
-    int32_t mnViews = 1;
-    bool mbSideBySide = false;
 
     // The tile, and its next packet's place in it.
     int32_t mnTileX = 0;
@@ -50,8 +35,6 @@ private:
 
     Plane mPlanes[2];         // one for each eye
     bool mbTileBegan = false; // and which eye it is for is not known yet
-
-    Scrambler mScrambler;
 };
 
 } // namespace ZYN

@@ -9,9 +9,23 @@ BoxFilter2Nx2N::BoxFilter2Nx2N(int32_t cells)
                   .mnDown = cells,
                   .mnSpare = cells > 1}) {}
 
-void BoxFilter2Nx2N::addPacket4(int32_t, int32_t, const RayPacket4& packet, int, int) {
-    const float share = 1.0f / (mGrid.mnAcross * mGrid.mnDown);
-    mPixels[indexOf(packet)] += meanRGBA(packet) * share;
+void BoxFilter2Nx2N::addPacket4(int32_t x, int32_t y, const RayPacket4& packet, int, int) {
+    for (const ShadedColor& result : packet.mResults) {
+        const float alpha = result.meanOpacity();
+        float4 value = result.mColor * alpha;
+        value.w = alpha;
+        mPixels[indexOf(x, y)] += value;
+    }
+}
+
+// Colours count as much as they are opaque.
+void BoxFilter2Nx2N::normalise() {
+    const float samples = 4.0f * mGrid.mnAcross * mGrid.mnDown;
+    for (float4& pixel : mPixels) {
+        const float alpha = pixel.w;
+        if (alpha > 0) pixel = pixel / float4(alpha);
+        pixel.w = alpha / samples;
+    }
 }
 
 } // namespace ZYN

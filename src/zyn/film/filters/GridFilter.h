@@ -5,15 +5,18 @@
 namespace ZYN {
 
 // The base of the filters whose packets lie on a regular grid, which they walk row by row. They
-// take no notice of interleaved views or stereo eyes.
+// have one plane of pixels, which the second eye of an anaglyph overwrites.
 class GridFilter : public FilmFilter {
 public:
-    void setSize(int32_t width, int32_t height, int32_t views, bool sideBySide) override;
     void beginTile(int32_t x0, int32_t y0) override;
+    bool packetInView(int32_t x, int32_t y, int view) const override;
     bool nextPacket(RayPacket4* packet, int32_t x, int32_t y, int view) override;
     const float4* getPixels(int) override { return &mPixels[indexOf(mnTileX, mnTileY)]; }
     int32_t getPixelStride() const override { return kRowPixels * sizeof(float4); }
     int32_t getTileBounds(int32_t x0, int32_t y0, float4* filmX, float4* filmY) const override;
+    void getPacketPixel(int32_t* x, int32_t* y) const override;
+    uint32_t getPacketNumber() const override;
+    bool hasOnePixelPackets() const override { return mGrid.mnSpan == 1; }
 
 protected:
     // Lengths are in pixels.
@@ -38,23 +41,17 @@ protected:
     int32_t indexOf(int32_t x, int32_t y) const {
         return (y - mnTileY + kBorder) * kRowPixels + x - mnTileX + kBorder;
     }
-    // That of the pixel in which a packet's first sample lies.
-    int32_t indexOf(const RayPacket4& packet) const {
-        return indexOf(static_cast<int32_t>(packet.mFilmX.x * static_cast<float>(mnWidth)),
-                       static_cast<int32_t>(packet.mFilmY.x * static_cast<float>(mnHeight)));
-    }
-
-    // The mean of a packet's results, in which colours count as much as they are opaque.
-    static float4 meanRGBA(const RayPacket4& packet);
 
     Grid mGrid;
-    int32_t mnWidth = 0;
-    int32_t mnHeight = 0;
     int32_t mnTileX = 0;
     int32_t mnTileY = 0;
     int32_t mnTileWidth = 0;
     int32_t mnTileHeight = 0;
     float4 mPixels[kBufferPixels];
+
+    // Where the latest packet's samples lie in the frame.
+    float4 mSampleX = float4(0.0f);
+    float4 mSampleY = float4(0.0f);
 
 private:
     // Of packets.

@@ -25,27 +25,28 @@ float4 MitchellFilter::weigh(const float4& distance) const {
     return _mm_or_ps(_mm_and_ps(isOuter, cubic(mOuter)), _mm_andnot_ps(isOuter, cubic(mInner)));
 }
 
-void MitchellFilter::addPacket4(int32_t, int32_t, const RayPacket4& packet, int, int) {
+void MitchellFilter::addPacket4(int32_t, int32_t, const RayPacket4& packet, int view, int) {
     for (int i = 0; i < 4; ++i) {
         const ShadedColor& result = packet.mResults[i];
         float4 value = result.mColor * result.mOpacity;
         value.w = result.meanOpacity();
 
         // The sample, and the middle of the first of the 4 x 4 pixels.
-        const float x = packet.mFilmX[i] * static_cast<float>(mnWidth);
-        const float y = packet.mFilmY[i] * static_cast<float>(mnHeight);
+        const float x = mSampleX[i], y = mSampleY[i];
         const float4 nearest = round4({x, y, 0, 0});
         const float left = nearest.x - kRadius, top = nearest.y - kRadius;
         const float4 steps(0.5f, 1.5f, 2.5f, 3.5f);
         const float4 weightsX = weigh(float4(left - x) + steps);
         const float4 weightsY = weigh(float4(top - y) + steps);
 
-        int32_t index = indexOf(static_cast<int32_t>(left), static_cast<int32_t>(top));
-        for (int row = 0; row < 4; ++row, index += kRowPixels) {
-            const float4 weights = weightsX * weightsY[row];
-            for (int column = 0; column < 4; ++column) {
-                mPixels[index + column] += value * weights[column];
-                mWeights[index + column] += weights[column];
+        const auto firstColumn = static_cast<int32_t>(left), firstRow = static_cast<int32_t>(top);
+        for (int column = 0; column < 4; ++column) {
+            if (!mViews.contains(firstColumn + column, view)) continue;
+            for (int row = 0; row < 4; ++row) {
+                const int32_t index = indexOf(firstColumn + column, firstRow + row);
+                const float weight = weightsX[column] * weightsY[row];
+                mPixels[index] += value * weight;
+                mWeights[index] += weight;
             }
         }
     }
@@ -59,7 +60,7 @@ void MitchellFilter::normalise() {
             float4& pixel = mPixels[indexOf(x, y)];
             const float alpha = pixel.w;
             pixel = pixel / float4(alpha > 0 ? alpha : weight);
-            pixel.w = alpha > 0 ? alpha / weight : alpha;
+            pixel.w = alpha / weight;
         }
     }
 }

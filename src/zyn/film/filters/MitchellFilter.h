@@ -10,6 +10,8 @@ class MitchellFilter : public GridFilter {
 public:
     void setSharpness(float sharpness); // B
 
+    // A pixel is made of samples in the columns around it, which belong to other views.
+    bool packetInView(int32_t, int32_t, int) const override { return true; }
     void beginTile(int32_t x0, int32_t y0) override;
     void addPacket4(int32_t x, int32_t y, const RayPacket4& packet, int view, int eye) override;
     void normalise() override;

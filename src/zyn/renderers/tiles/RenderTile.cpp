@@ -41,12 +41,15 @@ public:
             takesPass();
             return;
         }
+        if (!takesPass()) {
+            if (mContext.mSettings.mbShowAdaptiveTiling) showFinished();
+            return;
+        }
         mBlend = {mFilter.mbBlending, mFilter.mfBlendWeight,
                   mCamera.viewCount() == 1 && mCamera.interleavedViewCount() == 1};
-        int rendered = 0;
-        for (int view = 0; view < mCamera.viewCount(); ++view)
-            rendered += renderView(view);
-        if (rendered == 2) writeMergedAlpha();
+        stampTileStart(mContext.mpFramebuffer, mnTile);
+        const bool finished = mCamera.viewCount() == 1 ? renderView() : renderBothEyes();
+        if (finished) stampTileEnd(mContext.mpFramebuffer, mnTile);
     }
 
 private:
@@ -66,37 +69,68 @@ private:
                                      mContext.mSettings.mnAdaptiveBudget);
     }
 
-    // False when the tile needs no more passes.
-    bool renderView(int view) {
-        mFilter.beginTile(mInFrame.mnX, mInFrame.mnY);
-        if (mFilter.mbBlending) mFilter.clearPlane(view);
-        if (!takesPass()) {
-            if (mContext.mSettings.mbShowAdaptiveTiling) showFinished();
-            return false;
-        }
-        stampTileStart(mContext.mpFramebuffer, mnTile);
-        traceView(view);
-        stampTileEnd(mContext.mpFramebuffer, mnTile);
-        mFilter.normalise();
-        write({mFilter.getPixels(view), mFilter.getPixelStride()}, view);
+    // False when the render was stopped meanwhile: the framebuffer keeps what it has.
+    bool renderView() {
+        if (!traceView(0)) return false;
+        write(tracedPixels(0), 0);
         return true;
     }
 
-    void traceView(int view) {
-        RayPacket4 packet;
-        packet.mnPass = mFilter.mnBlendIteration;
-        while (!mContext.mbAbort.load(std::memory_order_relaxed) && traceBlock(view, &packet)) {
-        }
+    // The eyes take turns with the filter, so the first one's pixels wait here.
+    bool renderBothEyes() {
+        if (!traceView(0)) return false;
+        const int32_t width = mTarget.mnWidth, height = mTarget.mnHeight;
+        float4 copy[kTileSize * kTileSize];
+        const TilePixels first = {copy, kTileSize * sizeof(float4)};
+        const TilePixels traced = tracedPixels(0);
+        for (int32_t y = 0; y < height; ++y)
+            std::copy_n(traced.row(y), width, copy + y * kTileSize);
+
+        if (!traceView(1)) return false;
+        write(first, 0);
+        write(tracedPixels(1), 1);
+
+        constexpr int kMergedView = 2;
+        float4 merged[kTileSize * kTileSize];
+        mergeViewAlpha(width, height, first, tracedPixels(1), merged);
+        write({merged, width * static_cast<int32_t>(sizeof(float4))}, kMergedView);
+        return true;
     }
 
-    // The next 2 x 2 pixels, for each of the views that share the image. False when none are left.
-    bool traceBlock(int view, RayPacket4* packet) {
+    bool traceView(int view) {
+        mFilter.beginTile(mInFrame.mnX, mInFrame.mnY);
+        if (mFilter.mbBlending) mFilter.clearPlane(view);
+        RayPacket4 packet;
+        do {
+            if (mContext.mbAbort.load(std::memory_order_relaxed)) return false;
+        } while (traceBlock(view, &packet));
+        mFilter.normalise();
+        return true;
+    }
+
+    TilePixels tracedPixels(int view) const {
+        return {mFilter.getPixels(view), mFilter.getPixelStride()};
+    }
+
+    // Says which sample of which pixels the next packet's paths are. All that is chosen at random
+    // along a path, from the lens on, follows from this.
+    void beginPacket(RayPacket4* packet) {
         int32_t x, y;
         mFilter.getPacketPixel(&x, &y);
         packet->mnBlockX = x;
         packet->mnBlockY = y;
+        packet->mnPass = mFilter.getPacketNumber();
+        packet->mbOnePixel = mFilter.hasOnePixelPackets();
         // Where in the spectrum the paths are, from -1 to 1.
-        packet->mSampleValues = drawPixelSamples(mContext, packet->mnPass, x, y) * 2 - float4(1.0f);
+        for (uint32_t ray = 0; ray < 4; ++ray)
+            packet->mSampleValues[ray] =
+                2 * mContext.mpIntegrator[3]->sample1DForPacket(*packet, ray) - 1;
+    }
+
+    // The next packet, for each of the views that share the image. False when none are left.
+    bool traceBlock(int view, RayPacket4* packet) {
+        beginPacket(packet);
+        const int32_t x = packet->mnBlockX, y = packet->mnBlockY;
         for (int h = 0; h < mCamera.interleavedViewCount(); ++h) {
             if (!mFilter.nextPacket(packet, x, y, h)) return false;
             if (!mFilter.packetInView(x, y, h)) continue;
@@ -127,15 +161,6 @@ private:
                         mCamera.viewChannelSelector(view));
     }
 
-    void writeMergedAlpha() {
-        constexpr int kMergedView = 2;
-        const int32_t stride = mFilter.getPixelStride(), width = mTarget.mnWidth;
-        float4 merged[kTileSize * kTileSize];
-        mergeViewAlpha(width, mTarget.mnHeight, {mFilter.getPixels(0), stride},
-                       {mFilter.getPixels(1), stride}, merged);
-        write({merged, width * static_cast<int32_t>(sizeof(float4))}, kMergedView);
-    }
-
     void showFinished() const {
         const auto [x, y, width, height] = mTarget;
         fillFramebufferRect(mContext.mpFramebuffer, mTarget, kFinishedTile);
@@ -155,14 +180,6 @@ private:
 };
 
 } // namespace
-
-float4 drawPixelSamples(RenderContext& context, uint32_t pass, uint32_t x, uint32_t y) {
-    const ProgressiveIntegrator2D& integrator = *context.mpIntegrator[3];
-    float4 samples;
-    for (uint32_t lane = 0; lane < 4; ++lane)
-        samples[lane] = integrator.sample1D(x, y, lane, pass + 3, context);
-    return samples;
-}
 
 void renderTile(RenderContext& context, int32_t tile, FilmFilter& filter, const Camera& camera) {
     TileRender(context, tile, filter, camera).run();

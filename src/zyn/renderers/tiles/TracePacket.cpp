@@ -51,8 +51,8 @@ Ray makeRay(const RayPacket4& packet, int lane, float sampleWeight) {
     ray.mnViewCount = packet.mnViewCount;
     ray.mnView = packet.mnViews[lane];
     ray.mfDispersionSample = packet.mSampleValues[lane];
-    ray.mnLane = lane;
-    ray.mnPass = packet.mnPass;
+    ray.mnLane = packet.pixelOf(lane);
+    ray.mnPass = packet.sampleOf(lane);
     ray.mnPixelX = packet.mnBlockX;
     ray.mnPixelY = packet.mnBlockY;
     ray.mfWeight = sampleWeight;
@@ -64,8 +64,6 @@ Ray makeRay(const RayPacket4& packet, int lane, float sampleWeight) {
 }
 
 void shadeMiss(RenderContext& context, Ray* ray) {
-    context.nextRandomU();
-    context.nextRandomV();
     if (context.mpBackground[0]) ray->mShaded = context.mpBackground[0]->shadeDirection(*ray);
 }
 

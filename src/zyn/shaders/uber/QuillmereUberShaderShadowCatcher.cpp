@@ -66,8 +66,6 @@ float4 QuillmereUberShader::getShadowTint(ShadingFrame* frame) const {
     ShadowOrigin origin = {frame->mPosition};
     float4 arriving(0.0f), unshadowed(0.0f);
     for (const Light* light : *frame->mHit.mpLightCollection) {
-        frame->mContext.nextRandomU();
-        frame->mContext.nextRandomV();
         light->addContribution(*frame, &origin, brdf, shadowed, &arriving);
         // The lift that a low light asks for moves the point itself, for all that follows.
         frame->mPosition = origin.mPosition;

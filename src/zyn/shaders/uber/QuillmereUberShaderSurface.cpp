@@ -136,8 +136,6 @@ float4 QuillmereUberShader::gatherLight(ShadingFrame* frame, PhongBRDF* brdf) co
     addLights(hit.mpLightCollection, *frame, &origin, *brdf, terms, primary, &sum);
     if (static_cast<int>(frame->diffuseDepth()) < mnIrradianceMaxBounces &&
         ray.mfWeight > frame->mContext.sample1DForRay(ray)) {
-        frame->mContext.nextRandomU();
-        frame->mContext.nextRandomV();
         sum += addInterreflection(*frame, *brdf);
     }
     if (primary) addLights(hit.mpSecondLightCollection, *frame, &origin, *brdf, terms, true, &sum);

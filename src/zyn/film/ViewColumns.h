@@ -1,0 +1,31 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+namespace ZYN {
+
+// How the views of a lenticular image share the columns of a frame: they take turns behind each
+// lens, or each has a band of its own.
+struct ViewColumns {
+    int32_t mnFrameWidth = 0;
+    int32_t mnViews = 1;
+    bool mbSideBySide = false;
+
+    // The first column of a view's band.
+    int32_t bandStart(int32_t view) const {
+        return static_cast<int32_t>(int64_t(mnFrameWidth) * view / mnViews);
+    }
+
+    // The first column behind the same lens.
+    int32_t lensStart(int32_t column) const {
+        return column - (column % mnViews + mnViews) % mnViews;
+    }
+
+    bool contains(int32_t column, int32_t view) const {
+        if (!mbSideBySide) return column - lensStart(column) == view;
+        return column >= bandStart(view) && column < bandStart(view + 1);
+    }
+};
+
+} // namespace ZYN
