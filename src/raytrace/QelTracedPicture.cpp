@@ -108,13 +108,16 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
     const ZYN::Ref<HostProgress> progress(new HostProgress(canCancel ? request.progress : nullptr));
     for (const QelTracedView& view : QelPlanTracedViews(request)) {
         fCamera.Aim(view, request, scene);
-        const bool done = fRenderer->render(
+        const ZYN::RenderResult end = fRenderer->render(
             scene, place.mnX, place.mnY, place.mnWidth, place.mnHeight, tile.mnX, tile.mnY,
             canvas.mnWidth, canvas.mnHeight, progress, view.place ? &*view.place : nullptr,
             view.place ? &view.wanted : nullptr);
+        if (end == ZYN::RenderResult::Cancelled || progress->IsCancelled())
+            return {QelRaytraceResult::Cancelled, QEL_ERROR_NONE};
+        if (end == ZYN::RenderResult::NoMemory) QelThrowMemoryError();
+        const bool done = end == ZYN::RenderResult::Done;
         QEL_ASSERT(done, "ZYN: ERROR: Render failed.  Scene->render returned false.");
         if (!done) return kFailed;
-        if (progress->IsCancelled()) return {QelRaytraceResult::Cancelled, QEL_ERROR_NONE};
     }
     return {};
 }
