@@ -5,10 +5,10 @@
 #include <utility>
 #include <vector>
 
+#include "zyn/geometry/EmissiveTriangles.h"
 #include "zyn/geometry/TriangleMesh.h"
 #include "zyn/lights/IMeshLight.h"
 #include "zyn/lights/Light.h"
-#include "zyn/lights/mesh/EmissiveTriangles.h"
 #include "zyn/scene/GeometryGroupInst.h"
 #include "zyn/scene/GeometryInst.h"
 #include "zyn/shaders/Shader.h"
@@ -93,7 +93,7 @@ public:
         return static_cast<int32_t>(mEmitters.size()) - 1;
     }
     void clear() override { mEmitters.clear(); }
-    void rebuildIfDirty() override { ++mnBuilds; }
+    bool rebuildIfDirty() override { return ++mnBuilds; }
     void setSceneBounds(const ZYN::BBox& bounds) override { mSceneBounds = bounds; }
 
     std::vector<Emitter> mEmitters;

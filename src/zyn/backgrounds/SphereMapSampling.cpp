@@ -32,7 +32,8 @@ SphereMapBackground::DrawnDirection SphereMapBackground::towards(
     const float u = sample.mTexCoord.x, v = sample.mTexCoord.y;
     const float4 direction = normalize(transform(sampler.uvToDirection(u, v), mInverseTransform));
     if (!(sample.mfDensity > smallestDensity)) return {direction, 0};
-    return {direction, scale * sampler.getSolidAngleFactor(u, v) / sample.mfDensity};
+    // Exact, unlike the factor that the density was made with: a sun may stand at a pole.
+    return {direction, scale * std::sin(v * kPi) / sample.mfDensity};
 }
 
 void SphereMapBackground::importanceSample(float u, float v, const float4& normal,

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "zyn/cameras/Frustum.h"
+#include "zyn/ray/Frustum.h"
 #include "zyn/ray/RayPacket4.h"
 
 namespace ZYN {

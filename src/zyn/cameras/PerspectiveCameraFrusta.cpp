@@ -1,7 +1,7 @@
 // The space that the rays of an image region run through, also when they start on a lens.
-#include "zyn/cameras/Frustum.h"
 #include "zyn/cameras/PacketFrustum4.h"
 #include "zyn/cameras/PerspectiveCamera.h"
+#include "zyn/ray/Frustum.h"
 
 namespace ZYN {
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "zyn/core/DataType.h"
+#include "zyn/core/VertexAttribute.h"
 #include "zyn/geometry/IGeometry.h"
-#include "zyn/geometry/VertexAttribute.h"
 
 namespace ZYN {
 

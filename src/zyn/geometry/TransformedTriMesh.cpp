@@ -4,20 +4,26 @@
 #include <string>
 
 #include "zyn/core/Trace.h"
+#include "zyn/geometry/EmissiveTriangles.h"
+#include "zyn/geometry/MeshPreShader.h"
 #include "zyn/geometry/TransformedMeshes.h"
-#include "zyn/lights/mesh/EmissiveTriangles.h"
 #include "zyn/log/ILog.h"
-#include "zyn/preshaders/MeshPreShader.h"
 #include "zyn/ray/FaceFlag.h"
 #include "zyn/scene/GeometryInst.h"
 
 namespace ZYN {
 
-// A single NaN would spoil the boxes of everything around it.
+// Boxes reach so far at most. False for a NaN too, a single one of which would spoil the boxes of
+// everything around it.
+static bool isInWorld(const float4& position) {
+    return std::fabs(position.x) < kBigValuef && std::fabs(position.y) < kBigValuef &&
+           std::fabs(position.z) < kBigValuef;
+}
+
 static bool canBeHit(const Triangle& triangle) {
     const float4 &a = *triangle.mpVertices[0], &b = *triangle.mpVertices[1],
                  &c = *triangle.mpVertices[2];
-    return isFinite4(a) && isFinite4(b) && isFinite4(c) && !Triangle::isDegenerate(a, b, c);
+    return isInWorld(a) && isInWorld(b) && isInWorld(c) && !Triangle::isDegenerate(a, b, c);
 }
 
 TransformedTriMesh::TransformedTriMesh(const TriangleMesh& source, const Matrix4& matrix,
@@ -43,7 +49,7 @@ bool TransformedTriMesh::build() {
 
     // Elements have to stay where they are.
     if (!mVertices.build(mSource, mMatrix) || !mElements.setCapacity(faces, false)) return false;
-    if (!addElements()) return true;
+    if (const MESH_STATE state = addElements(); state != MESH_READY) return state == MESH_EMPTY;
 
     if (const int32_t filtered = faces - mElements.getSize(); filtered > 0)
         GlobalLog()->log(SEVERITY_INFO, "Filtered Tris: " + std::to_string(filtered));
@@ -57,14 +63,15 @@ bool TransformedTriMesh::build() {
     return true;
 }
 
-// False when a face has no shader.
-bool TransformedTriMesh::addElements() {
+TransformedTriMesh::MESH_STATE TransformedTriMesh::addElements() {
     const StreamDesc& flags = mSource.getFaceStream(FACE_FLAGS);
     Triangle triangle;
     triangle.mpMesh = this;
     for (int32_t i = 0; i < mSource.getFaceCount(); ++i) {
-        triangle.mpPreShader = getFaceShader(i).mpPreShader.get();
-        if (!triangle.mpPreShader) return false;
+        const FaceShader& shader = getFaceShader(i);
+        if (!shader.mpShader) return MESH_EMPTY;
+        if (!shader.mpPreShader) return MESH_WITHOUT_MEMORY;
+        triangle.mpPreShader = shader.mpPreShader.get();
 
         const uint32_t* face = mSource.getFace(i);
         if (!mVertices.hasVerticesOf(face)) continue;
@@ -77,7 +84,7 @@ bool TransformedTriMesh::addElements() {
             flags.isValid() ? *static_cast<const uint8_t*>(flags.at(i)) : kDefaultFaceFlags;
         mElements.push(triangle);
     }
-    return true;
+    return MESH_READY;
 }
 
 void TransformedTriMesh::clear() {

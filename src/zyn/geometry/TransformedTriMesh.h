@@ -76,12 +76,14 @@ private:
         std::unique_ptr<PreShader> mpPreShader;
     };
 
+    enum MESH_STATE { MESH_READY, MESH_EMPTY, MESH_WITHOUT_MEMORY };
+
     bool build();
-    bool addElements();
+    MESH_STATE addElements(); // empty when a face has no shader
     void clear();
 
     // What shades a face, made when it is first asked for. Its pre-shader is null when the face has
-    // no shader.
+    // no shader, or when there is no memory.
     const FaceShader& getFaceShader(int32_t face);
 
     bool mbComplete;

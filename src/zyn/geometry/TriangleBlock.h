@@ -65,6 +65,8 @@ struct FaceVisibility {
 
     static FaceVisibility forRay(const Ray& ray) {
         if (ray.getKind() == RAY_SHADOW) return {FACE_CASTS_SHADOWS, FACE_CASTS_SHADOWS};
+        // A panel may light a room without being seen.
+        if (ray.getKind() == RAY_EMISSION) return {0, 0};
         return {0, FACE_HIDDEN};
     }
     bool sees(uint32_t flags) const { return ((flags ^ mnWanted) & mnTested) == 0; }

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "zyn/core/StreamDesc.h"
 #include "zyn/geometry/Geometry.h"
 #include "zyn/geometry/ITriangleMesh.h"
-#include "zyn/geometry/StreamDesc.h"
 
 namespace ZYN {
 

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "zyn/geometry/VertexAttribute.h"
+#include "zyn/core/VertexAttribute.h"
 #include "zyn/math/Matrix4.h"
 
 namespace ZYN {

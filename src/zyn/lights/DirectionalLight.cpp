@@ -4,7 +4,7 @@
 #include <cmath>
 #include <limits>
 
-#include "zyn/lights/OrthonormalFrame.h"
+#include "zyn/math/OrthonormalFrame.h"
 
 namespace ZYN {
 namespace {

@@ -11,6 +11,9 @@ public:
 
     // Switches the distance falloff off.
     virtual void setAttenuationCoefficients(float a, float b, float c) = 0;
+
+    // Full light up to the near distance, none from the far one on. Without a far distance the
+    // light doesn't fade.
     virtual void setDistanceRange(float nearDistance, float farDistance) = 0;
 };
 

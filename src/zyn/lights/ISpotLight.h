@@ -12,6 +12,9 @@ public:
 
     // Switches the distance falloff off.
     virtual void setAttenuationCoefficients(float a, float b, float c) = 0;
+
+    // Full light up to the near distance, none from the far one on. Without a far distance the
+    // light doesn't fade.
     virtual void setDistanceRange(float nearDistance, float farDistance) = 0;
 
     // Full angles in degrees: dark outside `outer`, full light inside `inner`. An exponent above 0

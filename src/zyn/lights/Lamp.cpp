@@ -4,7 +4,7 @@
 
 #include "zyn/lights/IPointLight.h"
 #include "zyn/lights/ISpotLight.h"
-#include "zyn/lights/OrthonormalFrame.h"
+#include "zyn/math/OrthonormalFrame.h"
 
 namespace ZYN {
 namespace {

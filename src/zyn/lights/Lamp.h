@@ -16,8 +16,9 @@ public:
         mAttenuation = {-1, a, b, c};
     }
 
-    // Clients pass 0 and 0 for a light without a range, so the range can't drive the falloff.
-    void setDistanceRange(float /*nearDistance*/, float /*farDistance*/) override {}
+    void setDistanceRange(float nearDistance, float farDistance) override {
+        mAttenuation = {farDistance > 0 ? 1.0f : -1.0f, nearDistance, farDistance, 0};
+    }
 
     bool isPointLike() const override { return !(mfRadius > 0); }
     LightSample illuminate(float u, float v, const ShadingPoint& point, int index) const override;

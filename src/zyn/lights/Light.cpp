@@ -14,15 +14,17 @@
 namespace ZYN {
 namespace {
 
-// Shadow rays start this far off the surface, in scene units, or the surface would shade itself.
-constexpr float kSurfaceDistance = 0.001f;
-
 // The start of shadow rays on a surface whose flat faces stand in for a smooth one.
 float4 liftedOrigin(const ShadingPoint& point) {
     return point.mPosition + point.mNormal * point.mHit.getSmoothSurfaceOffset(point.mbBackfacing);
 }
 
 } // namespace
+
+ShadingPoint Light::offSurface(const ShadingPoint& point) {
+    constexpr float kDistance = 0.001f; // in scene units
+    return point.movedTo(point.mPosition + point.mNormal * kDistance);
+}
 
 void Light::setCastsShadows(bool casts) {
     mbCastsShadows = casts;
@@ -149,8 +151,8 @@ void Light::addContribution(const ShadingPoint& point, ShadowOrigin* origin,
         if (!origin->mbValid) *origin = {liftedOrigin(point), true};
         start = origin->mPosition;
     }
-    mProgressiveIntegrator.integrateSamples(
-        *this, point.movedTo(start + point.mNormal * kSurfaceDistance), brdf, terms, sum);
+    mProgressiveIntegrator.integrateSamples(*this, offSurface(point.movedTo(start)), brdf, terms,
+                                            sum);
 }
 
 void Light::addUnshadowedContribution(const ShadingPoint& point, const MaterialBRDF& brdf,

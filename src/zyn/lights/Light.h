@@ -98,6 +98,9 @@ public:
     virtual int getSpecularSampleCount() const { return 1; }
     virtual int getDiffuseSampleCount() const { return 1; }
 
+    // Where light with shadows is gathered: a little off the surface, or it would shade itself.
+    static ShadingPoint offSurface(const ShadingPoint& point);
+
     // The share of a sample's light, for each channel, that gets from it to the point.
     float4 traceShadowRay(const ShadingPoint& point, const float4& direction, float distance) const;
 

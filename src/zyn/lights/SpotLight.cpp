@@ -51,8 +51,9 @@ float SpotLight::getConeFactor(float cosine) const {
     // Rounding can leave the cosine just above 1. Cones of half a turn and more have no such
     // falloff.
     const float angle = std::acos(std::clamp(cosine, -1.0f, 1.0f));
-    const float factor = std::cos(2 * mFalloff.w * std::pow(angle / mFalloff.w, mFalloff.z));
-    return std::isfinite(factor) ? factor : 0;
+    const float phase = 2 * mFalloff.w * std::pow(angle / mFalloff.w, mFalloff.z);
+    return std::fabs(phase) < kPi / 2 ? std::cos(phase)
+                                      : 0; // the cosine would rise again farther out
 }
 
 } // namespace ZYN

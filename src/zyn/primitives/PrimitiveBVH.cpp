@@ -46,6 +46,7 @@ struct Item {
     float4 mMin; // w holds the bits of the primitive's place so far
     float4 mMax;
 
+    float4 getCentre() const { return mMin + mMax; } // twice as far out, which is as good
     int32_t place() const { return std::bit_cast<int32_t>(mMin.w); }
 };
 
@@ -54,13 +55,15 @@ struct Range {
 
     ptrdiff_t size() const { return mpEnd - mpBegin; }
 
-    // Splits at the middle of the longest extent; of equal ones the last axis is taken. The first
-    // half is the larger one.
+    // Splits at the middle along the axis on which the centres spread most; of equal ones the last
+    // is taken. Long shapes side by side would never be told apart by their extent. The first half
+    // is the larger one.
     Range cutOffSecondHalf() {
         float4 low(FLT_MAX), high(-FLT_MAX);
         for (const Item* item = mpBegin; item != mpEnd; ++item) {
-            low = Min(low, item->mMin);
-            high = Max(high, item->mMax);
+            const float4 centre = item->getCentre();
+            low = Min(low, centre);
+            high = Max(high, centre);
         }
         const float4 extent = high - low;
         int axis = extent.x > extent.y ? 0 : 1;
@@ -68,7 +71,7 @@ struct Range {
 
         // Shapes lie in the middle of their boxes.
         const auto isBefore = [axis](const Item& a, const Item& b) {
-            return a.mMin[axis] + a.mMax[axis] < b.mMin[axis] + b.mMax[axis];
+            return a.getCentre()[axis] < b.getCentre()[axis];
         };
         Item* middle = mpBegin + (size() + 1) / 2;
         std::nth_element(mpBegin, middle, mpEnd, isBefore);
@@ -107,10 +110,12 @@ struct PrimitiveBVH::Builder {
     // A node whose children hold the given parts, each with `levels` more halvings below it.
     Bounds addNode(const Range* parts, int count, int levels) {
         Node& node = mpNodes[mnNodes++];
+        node.mnUsedLanes = 0;
         Bounds whole;
         for (int lane = 0; lane < kWidth; ++lane) {
             Bounds bounds;
             node.mChildren[lane] = 0;
+            node.mnUsedLanes |= (lane < count) << lane;
             if (lane < count && parts[lane].size() == 1) {
                 const Item* item = parts[lane].mpBegin;
                 bounds = Bounds(*mPrimitives[item->place()]);
@@ -192,7 +197,8 @@ inline int PrimitiveBVH::reach(const Node& node, const Line& line, float farEnd,
     }
 
     int count = 0;
-    for (unsigned lanes = _mm_movemask_ps(_mm_cmple_ps(entry, exit)); lanes; lanes &= lanes - 1) {
+    unsigned lanes = _mm_movemask_ps(_mm_cmple_ps(entry, exit)) & node.mnUsedLanes;
+    for (; lanes; lanes &= lanes - 1) {
         const int lane = std::countr_zero(lanes);
         const Pending reached{entry[lane], node.mChildren[lane]};
         int place = count++;

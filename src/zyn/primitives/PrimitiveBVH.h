@@ -44,6 +44,7 @@ private:
     struct alignas(64) Node {
         float4 mBounds[kAxes][2];  // minimum and maximum, a child in each lane
         int32_t mChildren[kWidth]; // a node, or the complement of a primitive's place
+        uint32_t mnUsedLanes;      // a bit for each child that there is
     };
     struct Builder;
     struct Line;

@@ -2,8 +2,8 @@
 // around their core (a sphere's centre, a tube's axis) and what their surface looks like.
 #pragma once
 
+#include "zyn/primitives/PathPoint.h"
 #include "zyn/ray/TransformedGeometry.h"
-#include "zyn/scene/PathPoint.h"
 
 namespace ZYN {
 

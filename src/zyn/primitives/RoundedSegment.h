@@ -1,7 +1,7 @@
 #pragma once
 
+#include "zyn/primitives/PathPoint.h"
 #include "zyn/ray/Primitive.h"
-#include "zyn/scene/PathPoint.h"
 
 namespace ZYN {
 

@@ -9,7 +9,7 @@ enum FACE_FLAG : uint32_t {
     FACE_CASTS_SHADOWS = 0x01,    // shadow rays meet the face
     FACE_RECEIVES_SHADOWS = 0x02, // lights ask for shadows on it
     FACE_SHADOW_CATCHER = 0x04,   // invisible but for the shadows on it
-    FACE_HIDDEN = 0x08,           // only shadow rays meet the face
+    FACE_HIDDEN = 0x08,           // only rays that look for shadows or for light meet the face
     FACE_CATCHER_OPAQUE = 0x10,   // a catcher that shows nothing behind it
     FACE_NOT_RENDERED = 0x20,     // shades as fully transparent
 };

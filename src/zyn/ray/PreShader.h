@@ -27,10 +27,6 @@ public:
     virtual void preShade(uint32_t face, const float4& weights, const float4& hitPoint,
                           HitAttributes* out) const = 0;
 
-    // What the face emits at the barycentric point (u, v, 1 - u - v), for the mesh light.
-    float4 getEmissiveColorAt(uint32_t face, float2 uv, float footprint, const float4& hitPoint,
-                              RenderContext& context) const;
-
     const Shader* const mpShader;
     // Identifies the medium that a refracted ray enters here; null for analytic shapes.
     const Geometry* const mpSourceGeometry;

@@ -2,24 +2,24 @@
 
 #include "zyn/core/Trace.h"
 #include "zyn/rayquery/RayQueryBuilder.h"
-#include "zyn/scene/BaseGeometryInst.h"
+#include "zyn/scene/RenderTree.h"
 
 namespace ZYN {
 
-bool RayQueryRebuild(RayQueryTree* tree, const Ref<BaseGeometryInst>& root, bool force) {
-    if (force) tree->mpRootInstance = nullptr;
+bool RayQueryRebuild(RayQueryTree* tree, const Ref<RenderTree>& root, bool force) {
+    if (force) tree->mpRoot = nullptr;
     if (!root) return true;
-    if (tree->mpRootInstance == root.get()) return true;
+    if (tree->mpRoot == root.get()) return true;
 
     TracePrint("\tZYNLOG: Rebuilding Acceleration structure...\n");
     tree->clear();
     RayQueryBuilder builder;
-    const BuildNode* built = builder.build(QueryObject::of(*root->getFirstNode()));
+    const BuildNode* built = builder.build(QueryObject::of(*root));
     if (!built || !tree->assign(*built)) {
         TracePrint("\tZYNLOG ERROR!!!!: Failed to build acceleration structure.\n");
         return false;
     }
-    tree->mpRootInstance = root;
+    tree->mpRoot = root;
     TracePrint("\tZYNLOG: Rebuilding Acceleration OK!.\n");
     return true;
 }

@@ -93,9 +93,9 @@ public:
             _mm_prefetch(getAddress(ref) + line, _MM_HINT_T0);
     }
 
-    // The instance that the tree was built for; null when there is no tree. Holding it keeps
-    // another instance from getting the same address.
-    Ref<RefCountedObject> mpRootInstance;
+    // What the tree was built for; null when there is no tree. Holding it keeps another root from
+    // getting the same address.
+    Ref<RefCountedObject> mpRoot;
 
 private:
     const char* getAddress(RayQueryRef ref) const { return mpMemory + ref.getOffset(); }

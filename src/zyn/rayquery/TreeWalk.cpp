@@ -11,8 +11,8 @@
 #include <algorithm>
 #include <bit>
 
-#include "zyn/cameras/Frustum.h"
 #include "zyn/core/Trace.h"
+#include "zyn/ray/Frustum.h"
 
 // Marks functions that need AVX2. They are called only where the processor has it.
 #define ZYN_AVX2 __attribute__((target("avx2,bmi")))

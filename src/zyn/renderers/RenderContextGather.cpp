@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "zyn/backgrounds/BackgroundShader.h"
-#include "zyn/lights/OrthonormalFrame.h"
+#include "zyn/math/OrthonormalFrame.h"
 #include "zyn/renderers/RenderContext.h"
 #include "zyn/samplers/UtilsSampling.h"
 

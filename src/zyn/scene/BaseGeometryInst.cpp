@@ -26,38 +26,46 @@ void BaseGeometryInst::getBounds(float* minX, float* minY, float* minZ, float* m
     *maxZ = box.mvMax.z;
 }
 
-bool BaseGeometryInst::checkAndClearShaderChanges() {
-    return getFirstNode()->checkAndClearShaderChanges();
-}
-
-void BaseGeometryInst::addToMeshLight(EmissiveTriangles* light) {
-    getFirstNode()->addToMeshLight(light);
-}
-
 Ref<RenderTree> BaseGeometryInst::obtainNode() {
-    if (!getFirstNode()->getParent()) return mNodes.front();
+    if (getFirstNode()->isFree()) return mNodes.front();
     const Ref<RenderTree> node(new RenderTree(this));
     if (!node) throw std::bad_alloc();
-    addChildNodes(node.get()); // first: a node that lacks some must not be used later
-    addNode(node);
+    try {
+        addChildNodes(node.get());
+        addNode(node);
+    } catch (...) {
+        clearNode(node.get());
+        throw;
+    }
     return node;
+}
+
+void BaseGeometryInst::standBelow(RenderTree* node) {
+    const Ref<RenderTree> place = obtainNode();
+    try {
+        node->addChild(place);
+    } catch (...) {
+        releaseNode(place.get());
+        throw;
+    }
 }
 
 void BaseGeometryInst::releaseNode(RenderTree* node) {
     if (mNodes.size() == 1) return;
-    while (!node->getChildren().empty()) {
-        RenderTree* child = node->getChildren().back().get();
-        BaseGeometryInst* owner = child->getOwner();
-        node->removeChild(child);
-        owner->releaseNode(child);
-    }
+    clearNode(node);
     removeNode(node);
 }
 
+void BaseGeometryInst::clearNode(RenderTree* node) {
+    while (const Ref<RenderTree> child = node->takeLastChild())
+        child->getOwner()->releaseNode(child.get());
+}
+
 void BaseGeometryInst::removeNode(const RenderTree* node) {
-    const auto place = std::find(mNodes.begin(), mNodes.end(), node);
-    if (place == mNodes.end() || mNodes.size() == 1) return;
-    mNodes.erase(place);
+    // From the end, where a scene that is taken apart backwards finds it at once.
+    const auto place = std::find(mNodes.rbegin(), mNodes.rend(), node);
+    if (place == mNodes.rend() || mNodes.size() == 1) return;
+    mNodes.erase(place.base() - 1);
     markChanged(); // a scene may have been built from what stood there
 }
 

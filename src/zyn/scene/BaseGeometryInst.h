@@ -27,12 +27,6 @@ public:
     void setUserData(uint64_t data) override { mnUserData = data; }
     uint64_t getUserData() const override { return mnUserData; }
 
-    // True when a shader below started or stopped to emit light since the last call.
-    virtual bool checkAndClearShaderChanges();
-
-    // Hands every emissive triangle below to the light.
-    virtual void addToMeshLight(EmissiveTriangles* light);
-
     virtual void ensureLoaded() = 0;
 
     // True when anything that shapes or places what is below changed after the stamp.
@@ -57,6 +51,10 @@ public:
     // The instance no longer stands at the node's place.
     void releaseNode(RenderTree* node);
 
+    // Stands at one more place, below the last child of the node. When that throws, nothing has
+    // changed.
+    void standBelow(RenderTree* node);
+
     // The list alone, without what hangs below the node. The last node stays.
     void addNode(const Ref<RenderTree>& node) { mNodes.push_back(node); }
     void removeNode(const RenderTree* node);
@@ -66,6 +64,9 @@ public:
 
 protected:
     virtual void addChildNodes(RenderTree*) {}
+
+    // Everything below the node leaves its place there.
+    static void clearNode(RenderTree* node);
 
     // Something changed that the meshes at all places were made from.
     void invalidateNodes();

@@ -7,8 +7,10 @@
 namespace ZYN {
 
 GeometryGroupInst::~GeometryGroupInst() {
-    for (const Ref<BaseGeometryInst>& child : mChildren)
-        leavePlaces(child.get());
+    for (const Ref<RenderTree>& node : getNodes())
+        clearNode(node.get());
+    while (!mChildren.empty()) // the last first, see removeNode
+        mChildren.pop_back();
 }
 
 void GeometryGroupInst::addChild(const Ref<IBaseGeometryInst>& child) {
@@ -18,15 +20,19 @@ void GeometryGroupInst::addChild(const Ref<IBaseGeometryInst>& child) {
         ZYN_QEL_ASSERT(false, "A group can't stand below itself");
         return;
     }
-    mbLoaded = true;
     mChildren.push_back(instance);
+    size_t places = 0;
     try {
-        for (const Ref<RenderTree>& node : getNodes())
-            node->addChild(instance->obtainNode());
+        for (; places < getNodes().size(); ++places)
+            instance->standBelow(getNodes()[places].get());
     } catch (...) {
-        removeChild(child); // or it would be missing at some places without anybody knowing
+        // Or it would be missing at some places without anybody knowing.
+        while (places > 0)
+            instance->releaseNode(getNodes()[--places]->takeLastChild().get());
+        mChildren.pop_back();
         throw;
     }
+    mbLoaded = true;
     markChanged();
 }
 
@@ -57,7 +63,7 @@ void GeometryGroupInst::leavePlaces(BaseGeometryInst* child) {
 
 void GeometryGroupInst::addChildNodes(RenderTree* node) {
     for (const Ref<BaseGeometryInst>& child : mChildren)
-        node->addChild(child->obtainNode());
+        child->standBelow(node);
 }
 
 void GeometryGroupInst::setLoader(const Ref<IGroupLoadCallback>& loader) {

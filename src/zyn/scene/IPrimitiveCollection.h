@@ -1,7 +1,7 @@
 #pragma once
 
+#include "zyn/primitives/PathPoint.h"
 #include "zyn/scene/ILightCollection.h"
-#include "zyn/scene/PathPoint.h"
 #include "zyn/shaders/IShader.h"
 
 namespace ZYN {

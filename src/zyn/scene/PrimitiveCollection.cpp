@@ -4,11 +4,11 @@
 
 #include "zyn/core/GrowableArray.h"
 #include "zyn/core/Trace.h"
-#include "zyn/primitives/PrimitiveCollectionPreShader.h"
 #include "zyn/primitives/RoundedCone.h"
 #include "zyn/primitives/RoundedCylinder.h"
 #include "zyn/primitives/Sphere.h"
 #include "zyn/ray/Ray.h"
+#include "zyn/scene/PrimitiveCollectionPreShader.h"
 #include "zyn/shaders/Shader.h"
 
 namespace ZYN {
@@ -138,6 +138,7 @@ const Primitive* PrimitiveCollection::trace(HIT wanted, WALK walk, Ray* ray) con
     Ray local;
     local.mOrigin = transformPoint(ray->mOrigin, mInverse);
     local.mDirection = transformDirection(ray->mDirection, mInverse);
+    if (!isFinite4(local.mOrigin) || !isFinite4(local.mDirection)) return nullptr;
     local.mfTMin = ray->mfTMin;
     local.mfTMax = std::min(ray->mfTMax, kFarthest);
     local.mnFlags = ray->mnFlags;

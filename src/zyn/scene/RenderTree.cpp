@@ -34,6 +34,15 @@ void RenderTree::removeChild(RenderTree* child) {
     invalidate();
 }
 
+Ref<RenderTree> RenderTree::takeLastChild() {
+    if (mChildren.empty()) return nullptr;
+    const Ref<RenderTree> removed = mChildren.back();
+    mChildren.pop_back();
+    removed->setParent(nullptr);
+    invalidate();
+    return removed;
+}
+
 void RenderTree::setParent(RenderTree* parent) {
     mpParent = parent;
     updateTransforms();

@@ -21,6 +21,7 @@ public:
 
     void addChild(const Ref<RenderTree>& child);
     void removeChild(RenderTree* child); // which then stands alone
+    Ref<RenderTree> takeLastChild();     // the same for the last one; null when there is none
 
     // Everything below in the world.
     const BBox& getBounds();
@@ -47,6 +48,11 @@ public:
     bool isOwnedBy(const BaseGeometryInst* instance) const { return mpBaseGeomInst == instance; }
     BaseGeometryInst* getOwner() const { return mpBaseGeomInst; }
     RenderTree* getParent() const { return mpParent; }
+
+    // A scene's root stands below nothing, and yet its place is taken.
+    void setSceneRoot(bool isRoot) { mbSceneRoot = isRoot; }
+    bool isFree() const { return !mpParent && !mbSceneRoot; }
+
     const std::vector<Ref<RenderTree>>& getChildren() const { return mChildren; }
     const Matrix4& getMatrix() const { return mMatrix; }
 
@@ -67,6 +73,7 @@ private:
     uint32_t mnPrimitiveCount = 0;
     bool mbValid = false; // box, count and mesh are up to date
     bool mbComplete = true;
+    bool mbSceneRoot = false;
     uint32_t mnChangeStamp = NextChangeStamp();
     uint32_t mnTransformerStamp = 0; // what the matrix was computed from
     uint32_t mnGeometryStamp = 0;    // what the mesh was made from

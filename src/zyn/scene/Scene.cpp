@@ -18,6 +18,7 @@ Scene::Scene() {
 
 Scene::~Scene() {
     clearMeshLight(); // it may live on in a light collection
+    leaveRoot();
     TracePrint("\tZYNLOG: Deleting mpRayQueryStruct...\n");
 }
 
@@ -29,9 +30,20 @@ void Scene::setCamera(const Ref<ICamera>& camera) {
 Ref<ICamera> Scene::getCamera() const { return mpCamera; }
 
 void Scene::setRoot(const Ref<IBaseGeometryInst>& root) {
+    const Ref<BaseGeometryInst> instance(root);
+    const Ref<RenderTree> node = instance ? instance->obtainNode() : nullptr;
     clearMeshLight();
-    mpRoot = Ref<BaseGeometryInst>(root);
+    leaveRoot();
+    mpRoot = instance;
+    mpRootNode = node;
+    if (node) node->setSceneRoot(true);
     mbRootChanged = true;
+}
+
+void Scene::leaveRoot() {
+    if (!mpRoot) return;
+    mpRootNode->setSceneRoot(false);
+    mpRoot->releaseNode(mpRootNode.get());
 }
 
 Ref<IBaseGeometryInst> Scene::getRoot() const { return mpRoot; }
@@ -115,12 +127,11 @@ const RayQueryTree* Scene::prepareRayQuery() {
     if (!findChanges()) return mpRayQueryTree.get();
     clearMeshLight();
     if (!mpRayQueryTree) mpRayQueryTree.reset(new RayQueryTree);
-    if (!mpRayQueryTree || !mpRoot->getFirstNode()->isComplete() ||
-        !RayQueryRebuild(mpRayQueryTree.get(), mpRoot, true)) {
+    if (!mpRayQueryTree || !mpRootNode->isComplete() ||
+        !RayQueryRebuild(mpRayQueryTree.get(), mpRootNode, true) || !fillMeshLight()) {
         mpRayQueryTree = nullptr;
         return nullptr;
     }
-    fillMeshLight();
     mbRootChanged = false;
     mnBuildStamp = NextChangeStamp();
     return mpRayQueryTree.get();
@@ -129,19 +140,19 @@ const RayQueryTree* Scene::prepareRayQuery() {
 // Whether the tree and the mesh light are out of date. Meshes that are gone must not be traced: the
 // tree points at their triangles.
 bool Scene::findChanges() {
-    RenderTree* node = mpRoot->getFirstNode();
-    node->refresh();
-    const bool changed = !mpRayQueryTree || mbRootChanged || node->isModifiedSince(mnBuildStamp) ||
+    mpRootNode->refresh();
+    const bool changed = !mpRayQueryTree || mbRootChanged ||
+                         mpRootNode->isModifiedSince(mnBuildStamp) ||
                          mpRoot->isModifiedSince(mnBuildStamp);
-    node->getBounds(); // makes the meshes, so that all their shaders are asked
-    return mpRoot->checkAndClearShaderChanges() || changed;
+    mpRootNode->getBounds(); // makes the meshes, so that all their shaders are asked
+    return mpRootNode->checkAndClearShaderChanges() || changed;
 }
 
-void Scene::fillMeshLight() {
-    if (!mpEmissiveTriangles) return;
-    mpRoot->addToMeshLight(mpEmissiveTriangles);
-    mpEmissiveTriangles->rebuildIfDirty();
+bool Scene::fillMeshLight() {
+    if (!mpEmissiveTriangles) return true;
+    mpRootNode->addToMeshLight(mpEmissiveTriangles);
     mpEmissiveTriangles->setSceneBounds(mpRayQueryTree->getBounds());
+    return mpEmissiveTriangles->rebuildIfDirty();
 }
 
 void Scene::clearMeshLight() {

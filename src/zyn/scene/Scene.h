@@ -4,7 +4,7 @@
 
 #include "zyn/backgrounds/BackgroundShader.h"
 #include "zyn/cameras/Camera.h"
-#include "zyn/lights/mesh/EmissiveTriangles.h"
+#include "zyn/geometry/EmissiveTriangles.h"
 #include "zyn/rayquery/RayQueryTree.h"
 #include "zyn/scene/BaseGeometryInst.h"
 #include "zyn/scene/Clipper.h"
@@ -68,12 +68,14 @@ public:
     double getSecondEpsilon() const { return mfSecondEpsilon; }
 
 private:
+    void leaveRoot();
     bool findChanges();
-    void fillMeshLight();
+    bool fillMeshLight(); // false when there is no memory
     void clearMeshLight();
 
     Ref<Camera> mpCamera;
     Ref<BaseGeometryInst> mpRoot;
+    Ref<RenderTree> mpRootNode; // the root's place in this scene, whatever groups it stands in
     Ref<BackgroundShader> mpBackgrounds[3];
     Ref<Clipper> mpClipper;
     Ref<IMeshLight> mpMeshLight;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zyn/geometry/VertexAttribute.h"
+#include "zyn/core/VertexAttribute.h"
 #include "zyn/shaders/Shader.h"
 
 namespace ZYN {

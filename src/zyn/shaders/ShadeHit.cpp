@@ -1,5 +1,6 @@
 #include "zyn/shaders/ShadeHit.h"
 
+#include "zyn/core/Trace.h"
 #include "zyn/ray/HitAttributes.h"
 #include "zyn/ray/PreShader.h"
 #include "zyn/ray/Primitive.h"
@@ -37,6 +38,17 @@ void ShadeHitWithPreShader(const PreShader& preShader, uint32_t face, Ray& ray,
     preShader.preShade(face, ray.mBarycentric, ray.hitPoint(), &surface);
     if (ray.getKind() != RAY_SHADOW) noteVolume(surface, &ray);
     ray.mShaded = preShader.mpShader->shade(ray, surface, context);
+}
+
+float4 GetEmissiveColorAt(const PreShader& preShader, uint32_t face, float2 uv, float footprint,
+                          const float4& hitPoint, RenderContext& context) {
+    HitAttributes hit;
+    preShader.preShade(face, {uv.x, uv.y, 1 - (uv.x + uv.y), 0}, hitPoint, &hit);
+    if (!preShader.mpShader) {
+        ZYN_QEL_ASSERT(false, "Shader is missing (NULL)");
+        return float4(0.0f);
+    }
+    return preShader.mpShader->getEmission(hit.texCoord(), footprint, hit, context);
 }
 
 } // namespace ZYN

@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+#include "zyn/math/Vector.h"
+
 namespace ZYN {
 
 class PreShader;
@@ -18,5 +20,9 @@ void ShadeHitPrimitive(const Primitive& hit, Ray& ray, RenderContext& context);
 // The same for a face whose pre-shader is at hand, and has a shader.
 void ShadeHitWithPreShader(const PreShader& preShader, uint32_t face, Ray& ray,
                            RenderContext& context);
+
+// What a face emits at the barycentric point (u, v, 1 - u - v), for the mesh light.
+float4 GetEmissiveColorAt(const PreShader& preShader, uint32_t face, float2 uv, float footprint,
+                          const float4& hitPoint, RenderContext& context);
 
 } // namespace ZYN

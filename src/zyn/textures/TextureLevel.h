@@ -34,10 +34,10 @@ public:
         return locate(coordinate - floor);
     }
 
-    // Stays one texel away from the edge.
+    // Ends at the centre of the last texel: beyond it, a blend would take in the opposite edge.
     Position locateClamped(float coordinate) const {
         if (!std::isfinite(coordinate)) coordinate = 0;
-        const float margin = 1 / mfTexels;
+        const float margin = 0.5f / mfTexels;
         return locate(std::min(std::max(coordinate, margin), 1 - margin));
     }
 

@@ -64,8 +64,12 @@ float2 directionToTexCoord(const float4& direction) {
 float4 lookupEnvironment(const Texture& texture, const Matrix4& transform, float2 scale,
                          float2 offset, const float4& direction, float footprint,
                          const float4& color, TEXEL_FILTER filter) {
+    const Texture2D& image = asTexture2D(texture);
+    if (image.getWidth() < 1 || image.getHeight() < 1) return float4(0.0f);
     const float2 uv = directionToTexCoord(ZYN::transform(direction, transform));
-    return sampleTextureScaled(texture, uv, footprint, scale, offset, filter) * color;
+    return image.fetchTexel(scaledTexCoord(uv, scale, offset),
+                            selectMipLevel(texture, footprint, scale), WRAP_U_CLAMP_V, filter) *
+           color;
 }
 
 } // namespace ZYN

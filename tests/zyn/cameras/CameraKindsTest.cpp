@@ -4,12 +4,12 @@
 
 #include "../SceneParts.h"
 #include "zyn/cameras/CylindricalEnvCamera.h"
-#include "zyn/cameras/Frustum.h"
 #include "zyn/cameras/OrthographicCamera.h"
 #include "zyn/cameras/PacketFrustum4.h"
 #include "zyn/cameras/PerspectiveCamera.h"
 #include "zyn/cameras/SphericalEnvCamera.h"
 #include "zyn/context/ObjectFactory.h"
+#include "zyn/ray/Frustum.h"
 #include "zyn/ray/RayPacket4.h"
 #include "zyn/renderers/RenderContext.h"
 

@@ -198,6 +198,28 @@ TEST_F(SphereMap, SampleWeightsMakeUpForTheChoice) {
     }
 }
 
+TEST_F(SphereMap, ASunAtAPoleIsAsBrightAsItIs) {
+    constexpr int kWidth = 256, kHeight = 128, kSide = 64;
+    for (const bool zenith : {true, false}) {
+        const auto isSun = [zenith](float v) { return (zenith ? v : 1 - v) < 1.0f / kHeight; };
+        show(mMaps.make(kWidth, kHeight, [&](float, float v) {
+            return isSun(v) ? float4(1000, 1000, 1000, 1) : float4(0, 0, 0, 1);
+        }));
+        const float4 normal = {0, zenith ? 1.0f : -1.0f, 0, 0};
+        float estimate = 0;
+        for (int i = 0; i < kSide * kSide; ++i) {
+            float4 direction;
+            float weight;
+            const float u = (i % kSide + 0.5f) / kSide, v = (i / kSide + 0.5f) / kSide;
+            if (mpBackground->sampleDiffuse(u, v, normal, &direction, &weight))
+                estimate += weight * mpBackground->shadeReflection(direction, false).mColor.x;
+        }
+        // The cap's projected solid angle, divided by pi.
+        const double sine = std::sin(M_PI / kHeight), exact = 1000 * sine * sine;
+        EXPECT_NEAR(estimate / (kSide * kSide), exact, 0.01 * exact) << zenith;
+    }
+}
+
 TEST_F(SphereMap, DiffuseLightComesFromTheMapOrFromMatrices) {
     const float4 up = {0, 1, 0, 0};
     EXPECT_FLOAT_EQ(mpBackground->getDiffuseColor(up).mColor.x, 0.7f);

@@ -1,4 +1,4 @@
-#include "zyn/preshaders/MeshPreShader.h"
+#include "zyn/geometry/MeshPreShader.h"
 
 #include <gtest/gtest.h>
 
@@ -10,6 +10,7 @@
 #include "zyn/geometry/VertexRecords.h"
 #include "zyn/ray/HitAttributes.h"
 #include "zyn/ray/TransformedGeometry.h"
+#include "zyn/shaders/ShadeHit.h"
 #include "zyn/shaders/Shader.h"
 
 namespace {
@@ -155,7 +156,7 @@ TEST(MeshPreShader, FlatAndEmptyFacesStayFinite) {
 TEST(PreShader, AsksTheShaderWhatAFaceEmits) {
     const OneTriangle triangle(VERTEX_POSITION | VERTEX_TEXCOORD0);
     ExpectNear(
-        triangle.mpPreShader->getEmissiveColorAt(0, {0.25f, 0.5f}, 2, float4(0.0f), AnyContext()),
+        GetEmissiveColorAt(*triangle.mpPreShader, 0, {0.25f, 0.5f}, 2, float4(0.0f), AnyContext()),
         {0.5f, 0.5f, 0, 1});
 
     struct : PreShader {
@@ -163,7 +164,7 @@ TEST(PreShader, AsksTheShaderWhatAFaceEmits) {
         void preShade(uint32_t, const float4&, const float4&, HitAttributes*) const override {}
     } bare(nullptr, nullptr);
     const TraceRecorder trace;
-    ExpectNear(bare.getEmissiveColorAt(0, {0, 0}, 1, float4(0.0f), AnyContext()), float4(0.0f));
+    ExpectNear(GetEmissiveColorAt(bare, 0, {0, 0}, 1, float4(0.0f), AnyContext()), float4(0.0f));
     EXPECT_NE(trace.text().find("[ false ]\n - Shader is missing (NULL) -\n"), std::string::npos);
 }
 

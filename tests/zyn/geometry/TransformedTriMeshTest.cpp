@@ -41,8 +41,8 @@ std::vector<uint32_t> FacesOf(const Placed& placed) {
 TEST(TransformedTriMesh, LeavesOutFacesThatNoRayCanHit) {
     LogRecorder log(SEVERITY_INFO);
     const Placed placed(new OwnedMesh(
-        {0, 0, 0, 1, 0, 0, 0, 1, 0, 1, 1, 0, kNaN, 0, 0},
-        {0, 1, 1, /**/ 0, 1, 2, /**/ 0, 2, 9999, /**/ 0, 1, 4, /**/ 2, 1, 3, /**/ 3, 3, 3}));
+        {0, 0, 0, 1, 0, 0, 0, 1, 0, 1, 1, 0, kNaN, 0, 0, 0, 0, -2e16f},
+        {0, 1, 1, /**/ 0, 1, 2, /**/ 0, 2, 9999, /**/ 0, 1, 4, /**/ 2, 1, 3, /**/ 0, 1, 5}));
     EXPECT_EQ(FacesOf(placed), (std::vector<uint32_t>{1, 4}));
     EXPECT_EQ(log.text(), "Filtered Tris: 4");
     EXPECT_EQ(placed->getElementFace(1), 4);

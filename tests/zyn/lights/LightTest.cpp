@@ -4,7 +4,7 @@
 #include "../ExpectNear.h"
 #include "../shading/ShadingParts.h"
 #include "zyn/core/Random.h"
-#include "zyn/lights/OrthonormalFrame.h"
+#include "zyn/math/OrthonormalFrame.h"
 #include "zyn/ray/TransformedGeometry.h"
 #include "zyn/samplers/UtilsSampling.h"
 #include "zyn/scene/PrimitiveCollection.h"

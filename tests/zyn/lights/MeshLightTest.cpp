@@ -4,8 +4,10 @@
 #include <atomic>
 #include <thread>
 
+#include "../CountingAllocator.h"
 #include "../shading/ShadingParts.h"
 #include "zyn/lights/mesh/MeshLight.h"
+#include "zyn/ray/FaceFlag.h"
 #include "zyn/samplers/SphericalTriangle.h"
 #include "zyn/shaders/PhongBRDF.h"
 
@@ -36,7 +38,7 @@ public:
 class GlowingPanel : public testing::Test {
 protected:
     GlowingPanel() {
-        const Ref<GeometryInst> panel = Place(MakeSquare(2), mpShader);
+        const Ref<GeometryInst> panel = Place(mpPanel, mpShader);
         panel->setTransformer(MoveBy(0, 0, 1));
         mpScene->setRoot(panel);
         mpScene->setMeshLight(mpLight);
@@ -55,6 +57,11 @@ protected:
         return sum * (1.0f / kSamples);
     }
 
+    // Of a unit square that is parallel to the surface, one unit above it, with a corner over it.
+    const float mfViewFactor =
+        std::atan(std::sqrt(0.5f)) * std::sqrt(0.5f) / static_cast<float>(M_PI);
+
+    const Ref<OwnedMesh> mpPanel = MakeSquare(2);
     const Ref<GlowingShader> mpShader = new GlowingShader;
     const Ref<MeshLight> mpLight = new MeshLight;
     const Ref<Scene> mpScene = new Scene;
@@ -67,11 +74,9 @@ protected:
 TEST_F(GlowingPanel, LightsAMattSurfaceByItsViewFactor) {
     PhongBRDF brdf;
     brdf.mSpecular = float4(0.0f);
-    // Of a unit square that is parallel to the surface, one unit above it, with a corner over it.
-    const float viewFactor = std::atan(std::sqrt(0.5f)) * std::sqrt(0.5f) / M_PI;
     for (const auto& [gather, virtualLights] :
          {std::pair{true, false}, {false, true}, {true, true}})
-        EXPECT_NEAR(meanLight(brdf, gather, virtualLights).x, kGlow * viewFactor, 0.03f)
+        EXPECT_NEAR(meanLight(brdf, gather, virtualLights).x, kGlow * mfViewFactor, 0.03f)
             << gather << virtualLights;
     EXPECT_EQ(meanLight(brdf, false, false).x, 0);
 }
@@ -81,15 +86,36 @@ TEST_F(GlowingPanel, ShowsInHighlights) {
     brdf.mDiffuse = float4(0.0f);
     brdf.mSpecular = float4(1.0f);
     brdf.mfShininess = 10;
-    // A quarter of a highlight that points at a corner.
+    double expected = 0; // the highlight's mean over the panel
+    constexpr int kSteps = 200;
+    for (int i = 0; i < kSteps * kSteps; ++i) {
+        const double x = (i % kSteps + 0.5) / kSteps, y = (i / kSteps + 0.5) / kSteps;
+        const double cosine = 1 / std::sqrt(1 + x * x + y * y);
+        expected += 11 * std::pow(cosine, 10 + 3) / (2 * M_PI * kSteps * kSteps);
+    }
     for (const auto& [gather, virtualLights] :
          {std::pair{true, false}, {false, true}, {true, true}}) {
         const float light = meanLight(brdf, gather, virtualLights).x;
-        EXPECT_GT(light, 0.1f * kGlow) << gather << virtualLights;
-        EXPECT_LT(light, 0.25f * kGlow) << gather << virtualLights;
+        EXPECT_NEAR(light, expected * kGlow, 0.03f * kGlow * expected) << gather << virtualLights;
     }
     mpLight->setParameter("Evaluate Highlights", false);
     EXPECT_EQ(meanLight(brdf, true, true).x, 0);
+}
+
+// First a hidden panel, then one whose back is culled too.
+TEST_F(GlowingPanel, LosesNothingWhereGatherRaysFindLess) {
+    PhongBRDF brdf;
+    brdf.mSpecular = float4(0.0f);
+    const std::vector<uint32_t> hidden(8, FACE_HIDDEN);
+    mpPanel->setFaceStream(FACE_FLAGS, 1, UINT, hidden.data());
+    mpPanel->touch();
+    mContext.mpRayQuery = mpScene->prepareRayQuery();
+    EXPECT_NEAR(meanLight(brdf, true, false).x, kGlow * mfViewFactor, 0.03f);
+    EXPECT_NEAR(meanLight(brdf, true, true).x, kGlow * mfViewFactor, 0.03f);
+
+    mContext.mbBackfaceCulling = true;
+    EXPECT_EQ(meanLight(brdf, true, false).x, 0);
+    EXPECT_NEAR(meanLight(brdf, true, true).x, kGlow * mfViewFactor, 0.03f);
 }
 
 TEST_F(GlowingPanel, IsEvaluatedOnceForAllThreads) {
@@ -144,6 +170,27 @@ TEST(MeshLightTree, FindsTrianglesByTheirIdsAfterSorting) {
     EXPECT_FALSE(tree.findTriangle(5));
     tree.clear();
     EXPECT_FALSE(tree.findTriangle(0));
+}
+
+// A scene lets go of its light when it is dropped, when nobody could handle a failure.
+TEST(MeshLight, IsClearedWithoutNewMemory) {
+    const float4 corners[] = {{0, 0, 0, 1}, {1, 0, 0, 1}, {0, 1, 0, 1}};
+    CountingAllocator memory;
+    {
+        MeshLight light;
+        light.addTriangle(0, &corners[0], &corners[1], &corners[2], nullptr);
+        memory.mnRefuseAfter = 0;
+        EXPECT_FALSE(light.rebuildIfDirty());
+        memory.mnRefuseAfter = -1;
+
+        light.addTriangle(0, &corners[0], &corners[1], &corners[2], nullptr);
+        EXPECT_TRUE(light.rebuildIfDirty());
+        memory.mnRefuseAfter = 0;
+        light.clear();
+        EXPECT_EQ(memory.mnRefuseAfter, 0); // nobody asked
+        memory.mnRefuseAfter = -1;
+    }
+    EXPECT_TRUE(memory.mBlocks.empty());
 }
 
 TEST(MeshLightGrid, DrawsTrianglesByTheirShareOfTheLight) {

@@ -122,6 +122,10 @@ TEST_F(PlacedLights, LampsFadeBetweenTwoDistances) {
         ExpectNear(light.getAttenuation({}, {}, distance), float4(factor));
     light.setAttenuationCoefficients(1, 2, 3);
     ExpectNear(light.getAttenuation({}, {}, 9), float4(1.0f));
+    light.setDistanceRange(2, 4);
+    ExpectNear(light.getAttenuation({}, {}, 3), float4(0.5f));
+    light.setDistanceRange(0, 0);
+    ExpectNear(light.getAttenuation({}, {}, 9), float4(1.0f));
 }
 
 TEST_F(PlacedLights, SpotsFadeTowardsTheirCone) {
@@ -147,6 +151,10 @@ TEST_F(PlacedLights, SpotsFadeTowardsTheirCone) {
     light.setConeAngles(90, 60, 2);
     for (int i = -20; i <= 20; ++i) // rounding must not darken the axis
         EXPECT_NEAR(factorAt(1e-3f * static_cast<float>(i)), 1, 1e-3f);
+
+    light.setConeAngles(170, 60, 1); // wider than the falloff reaches
+    for (float degrees : {46.0f, 60.0f, 84.0f})
+        EXPECT_EQ(factorAt(degrees), 0) << degrees;
 
     light.setConeAngles(200, 180, 1.5f); // such a cone has no falloff with an exponent
     EXPECT_EQ(factorAt(10), 0);

@@ -41,6 +41,19 @@ protected:
     const Ref<PrimitiveCollection> mpCollection{new PrimitiveCollection};
 };
 
+TEST_F(PrimitiveCollectionTest, RaysWithoutNumbersHitNothing) {
+    mpCollection->beginPrimitives();
+    for (int i = 0; i < 5; ++i)
+        mpCollection->addSphere(At(3.0f * i, 0, 0));
+    mpCollection->endPrimitives();
+    for (const float broken : {NAN, INFINITY, -INFINITY})
+        for (const auto query : kQueries) {
+            Ray from({broken, 0, 0, 1}, {1, 0, 0, 0}), towards({0, 0, 9, 1}, {0, 0, broken, 0});
+            EXPECT_FALSE((mpCollection.get()->*query)(&from));
+            EXPECT_FALSE((mpCollection.get()->*query)(&towards));
+        }
+}
+
 TEST_F(PrimitiveCollectionTest, AnswersAsIfItTriedEveryPrimitive) {
     const Toolpath toolpath(2000);
     mpCollection->beginPrimitives();

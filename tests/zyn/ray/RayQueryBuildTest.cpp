@@ -42,7 +42,7 @@ struct Built {
     RayQueryTree tree;
 
     explicit Built(const Ref<OwnedMesh>& mesh) : root(Place(mesh, Ref<IShader>(new PlainShader))) {
-        EXPECT_TRUE(RayQueryRebuild(&tree, root, false));
+        EXPECT_TRUE(RayQueryRebuild(&tree, root->getFirstNode(), false));
     }
 };
 
@@ -195,7 +195,7 @@ TEST(RayQueryBuild, AnEmptySceneIsNoFailure) {
     EXPECT_TRUE(RayQueryRebuild(&tree, nullptr, true));
     const Ref<GeometryGroupInst> root(new GeometryGroupInst);
     for (int i = 0; i < 2; ++i) {
-        EXPECT_TRUE(RayQueryRebuild(&tree, root, true));
+        EXPECT_TRUE(RayQueryRebuild(&tree, root->getFirstNode(), true));
         Ray ray({0, 0, 5, 1}, {0, 0, -1, 0});
         traceTreeClosest<CULL_NONE>(tree, &ray);
         EXPECT_FALSE(ray.mpHit);
@@ -216,12 +216,12 @@ TEST(RayQueryBuild, AFailedBuildIsRepeated) {
     for (bool isBuilt = false; !isBuilt; ++refused) {
         RayQueryTree tree;
         memory.mnRefuseAfter = refused;
-        isBuilt = RayQueryRebuild(&tree, root, false);
+        isBuilt = RayQueryRebuild(&tree, root->getFirstNode(), false);
         memory.mnRefuseAfter = -1;
 
         Ray ray({0.5f, 0.4f, 1, 1}, {0, 0, -1, 0});
         EXPECT_EQ(traceTreeAny<CULL_NONE>(tree, ray) != nullptr, isBuilt);
-        EXPECT_TRUE(RayQueryRebuild(&tree, root, false));
+        EXPECT_TRUE(RayQueryRebuild(&tree, root->getFirstNode(), false));
         EXPECT_TRUE(traceTreeAny<CULL_NONE>(tree, ray));
     }
     EXPECT_GT(refused, 5);
@@ -245,7 +245,7 @@ TEST(RayQueryBuild, HappensOncePerRoot) {
     };
     for (const auto& c : kCases) {
         TraceRecorder::text().clear();
-        EXPECT_TRUE(RayQueryRebuild(&tree, c.root, c.force));
+        EXPECT_TRUE(RayQueryRebuild(&tree, c.root->getFirstNode(), c.force));
         EXPECT_EQ(TraceRecorder::text().find("Rebuilding") != std::string::npos, c.builds);
         EXPECT_NEAR(tree.getBounds().mvMin.z, c.root == high ? 7 : 0, 0.01f);
     }

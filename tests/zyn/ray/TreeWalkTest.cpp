@@ -7,7 +7,7 @@
 #include "../TraceRecorder.h"
 #include "MedianTree.h"
 #include "Random.h"
-#include "zyn/cameras/Frustum.h"
+#include "zyn/ray/Frustum.h"
 
 using namespace ZYN;
 

@@ -35,6 +35,17 @@ Ref<GeometryGroupInst> GroupOf(std::initializer_list<Ref<IBaseGeometryInst>> chi
     return group;
 }
 
+class SquareLoader : public IGroupLoadCallback {
+public:
+    void load(const Ref<IGeometryGroupInst>& group) override {
+        ++mnLoads;
+        group->addChild(Place(MakeSquare(), new PlainShader));
+    }
+    void unload(const Ref<IGeometryGroupInst>&) override { ++mnUnloads; }
+
+    int mnLoads = 0, mnUnloads = 0;
+};
+
 TEST(Instances, GroupsSurroundWhatTheyHold) {
     const Ref<IShader> shader(new PlainShader);
     const Ref<GeometryInst> a = Place(MakeSquare(), shader), b = Place(MakeSquare(3), shader);
@@ -154,6 +165,27 @@ TEST(Instances, AGroupTakesAChildEverywhereOrNotAtAll) {
     EXPECT_EQ(refused, 6); // two places for the pair and what it holds
 }
 
+TEST(Instances, ARefusedChildLeavesNoTrace) {
+    CountingAllocator memory;
+    const Ref<GeometryInst> mesh = Place(MakeSquare(), new PlainShader);
+    const Ref<GeometryGroupInst> group = GroupOf({mesh}), scene = GroupOf({group});
+    memory.mnRefuseAfter = 0;
+    EXPECT_THROW(group->addChild(mesh), std::bad_alloc);
+    memory.mnRefuseAfter = -1;
+    EXPECT_EQ(group->getChildren().size(), 1u);
+    EXPECT_EQ(mesh->getNodes().size(), 1u);
+    EXPECT_EQ(scene->getFirstNode()->getPrimitiveCount(), 2u);
+
+    const Ref<SquareLoader> loader(new SquareLoader);
+    const Ref<GeometryGroupInst> late(new GeometryGroupInst);
+    late->setLoader(loader);
+    memory.mnRefuseAfter = 0;
+    EXPECT_THROW(late->addChild(mesh), std::bad_alloc);
+    memory.mnRefuseAfter = -1;
+    late->getFirstNode()->getBounds();
+    EXPECT_EQ(loader->mnLoads, 1);
+}
+
 TEST(Instances, MissingObjectsAreIgnored) {
     TraceRecorder trace;
     const Ref<GeometryGroupInst> group = GroupOf({nullptr, new GeometryInst});
@@ -192,17 +224,6 @@ TEST(Instances, AnythingThatPlacesOrShapesCountsAsAChange) {
     EXPECT_TRUE(changes([&] { mesh->setShader(new PlainShader); }));
     EXPECT_TRUE(changes([&] { group->removeChild(mesh); }));
 }
-
-class SquareLoader : public IGroupLoadCallback {
-public:
-    void load(const Ref<IGeometryGroupInst>& group) override {
-        ++mnLoads;
-        group->addChild(Place(MakeSquare(), new PlainShader));
-    }
-    void unload(const Ref<IGeometryGroupInst>&) override { ++mnUnloads; }
-
-    int mnLoads = 0, mnUnloads = 0;
-};
 
 // A loader may come late, when the scene has already been measured without the contents.
 TEST(Instances, ALateLoaderIsAskedAsWell) {

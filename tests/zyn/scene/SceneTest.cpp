@@ -132,7 +132,24 @@ TEST_F(SceneTest, ARemovedInstanceIsGone) {
     EXPECT_NE(lookDownAt(0.5f, 0.4f), mpShader.get());
 }
 
-// The tree is made from the meshes at the root's first place, and they go with it.
+// The scene shows its root where the root itself stands, whatever group it joins before or after.
+TEST_F(SceneTest, TheRootHasAPlaceOfItsOwn) {
+    mpRoot->addChild(Place(MakeSquare(), mpShader));
+    const Ref<GeometryGroupInst> before(new GeometryGroupInst), after(new GeometryGroupInst);
+    before->setTransformer(MoveBy(10, 0, 0));
+    after->setTransformer(MoveBy(20, 0, 0));
+    before->addChild(mpRoot);
+    mpScene->setRoot(mpRoot);
+    EXPECT_TRUE(lookDownAt(0.5f, 0.4f));
+    before->removeChild(mpRoot);
+    after->addChild(mpRoot);
+    EXPECT_TRUE(lookDownAt(0.5f, 0.4f));
+    EXPECT_FALSE(lookDownAt(20.5f, 0.4f));
+
+    mpScene->setRoot(nullptr);
+    EXPECT_EQ(mpRoot->getNodes().size(), 1u);
+}
+
 TEST_F(SceneTest, TheRootMayLeaveAGroupThatHoldsItTwice) {
     const Ref<RecordingMeshLight> light(new RecordingMeshLight);
     mpScene->setMeshLight(light);

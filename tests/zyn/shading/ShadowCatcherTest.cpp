@@ -4,6 +4,7 @@
 #include "../ExpectNear.h"
 #include "ShadingParts.h"
 #include "zyn/backgrounds/ConstantColorBackground.h"
+#include "zyn/lights/PointLight.h"
 #include "zyn/ray/FaceFlag.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
 
@@ -85,6 +86,18 @@ TEST_F(ShadowCatcher, CanHideWhatLiesBehind) {
     expectSeen({1, 0, 0, 0.5f});
     setFlags(FACE_SHADOW_CATCHER);
     expectSeen({0, 0, 0, 0});
+}
+
+// Shadow rays start a little above the ground, where a lamp is much nearer in a small scene.
+TEST_F(ShadowCatcher, ALowLampThrowsNoShadowOfItsOwn) {
+    const Ref<PointLight> lamp(new PointLight);
+    lamp->setPosition(0.26f, 0.5f, 0.01f);
+    mSquare.mpLights->clearLights();
+    mSquare.mpLights->addLight(lamp);
+    for (const bool shadows : {true, false}) {
+        lamp->setCastsShadows(shadows);
+        expectSeen({0, 0, 1, 1});
+    }
 }
 
 TEST_F(ShadowCatcher, WithoutLightHasNoShadow) {

@@ -154,6 +154,22 @@ TEST(Transmission, PathsThatMatterLittleAreSeldomBent) {
     EXPECT_NEAR(bent, kRays / 4, 80); // four standard deviations
 }
 
+// Or the scene behind a ball of glass would be seen twice, bent and straight.
+TEST(Transmission, WhatMakesUpMostOfThePictureIsAlwaysBent) {
+    for (const float weight : {0.5f, 0.96f, 1.0f}) {
+        Hall hall;
+        makeGlass(hall.mpMaterial.get());
+        Ray ray = arriving(45, 1);
+        ray.mfWeight = weight;
+        const Hall::Hit hit(hall, ray);
+        const ShadingFrame frame = hall.frame(hit);
+        for (int i = 0; i < 200; ++i)
+            hall.mpMaterial->traceTransmission(frame);
+        for (const Ray& behind : hall.mpRed->mRays)
+            EXPECT_LT(behind.mDirection.y, 0.6f);
+    }
+}
+
 TEST(Transmission, TheSurfaceLiesOverWhatIsBehindIt) {
     const ShadedColor surface({0, 1, 0, 0}, {0.25f, 0.25f, 0.25f, 0});
     const float4 opacity(0.5f);
@@ -204,6 +220,17 @@ TEST(Reflection, IsTracedOrLookedUpInTheBackground) {
             EXPECT_EQ(mirrored.mfWeight, 0.5f);
         }
     }
+}
+
+TEST(Reflection, ChromeMayHaveANormalMap) {
+    const MapMaker maps;
+    Hall hall;
+    hall.mpMaterial->setParameter("TrueReflections", true);
+    hall.mpMaterial->setParameter("Reflection", 0.8f, 0.8f, 0.8f, 0.0f);
+    hall.mpMaterial->setParameter("NormalTexture", maps.fill({0.5f, 0.5f, 1, 1}));
+    const Hall::Hit hit(hall, arriving());
+    ShadowOrigin origin;
+    ExpectColor(hall.mpMaterial->addReflection(hall.frame(hit), &origin, false), {0, 0, 0.8f, 0});
 }
 
 TEST(Reflection, AShadowCatcherTakesTheMirrorImageAlone) {

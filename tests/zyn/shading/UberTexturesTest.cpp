@@ -95,7 +95,27 @@ TEST_F(UberTextures, NormalMapsReplaceTheNormalWhereTheyArePainted) {
         setTexture("NormalTexture", {blank, blank, blank, 1});
         const ShadingFrame frame = frameAt(0.5f, 0.5f);
         ExpectColor(frame.mNormal, {0, 0, 1, 0});
-        EXPECT_TRUE(frame.mbNormalMapped);
+        EXPECT_TRUE(frame.mbPerturbed);
+    }
+}
+
+// Enlarged maps are smooth instead of tiled.
+TEST_F(UberTextures, NormalsChangeGraduallyBetweenTexels) {
+    mpMaterial->setParameter("NormalTexture", mMaps.make(4, 4, [](float u, float) {
+        return float4(u < 0.5f ? 0.8f : 0.2f, 0.5f, 0.9f, 1);
+    }));
+    ExpectColor(frameAt(0.375f, 0.5f).mNormal, {0.6f, 0, 0.8f, 0});
+    ExpectColor(frameAt(0.5f, 0.5f).mNormal, {0, 0, 1, 0});
+}
+
+TEST_F(UberTextures, TheSkyAboveDoesNotMixWithTheGround) {
+    mpMaterial->setParameter("EnvironmentTexture", mMaps.make(8, 4, [](float, float v) {
+        return float4(v < 0.5f ? 1.0f : 0.0f);
+    }));
+    for (const float up : {-1.0f, 1.0f}) {
+        const float4 seen =
+            mpMaterial->lookupEnvironment({0, up, 0, 0}, 0, float4(1.0f), FILTER_BILINEAR);
+        EXPECT_EQ(seen.x, up < 0); // the material's map is turned
     }
 }
 

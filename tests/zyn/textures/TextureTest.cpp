@@ -86,8 +86,8 @@ TEST_F(Textures, AddressingOutsideTheImage) {
         float2 uv, same;
     };
     for (const Case& c : {Case{WRAP_UV, {1.25f, -0.75f}, {0.25f, 0.25f}},
-                          Case{CLAMP_UV, {1.25f, -3}, {0.99f, 0.01f}},
-                          Case{WRAP_U_CLAMP_V, {1.25f, 0}, {0.25f, 0.01f}}})
+                          Case{CLAMP_UV, {1.25f, -3}, {0.995f, 0.005f}},
+                          Case{WRAP_U_CLAMP_V, {1.25f, 0}, {0.25f, 0.005f}}})
         ExpectColor(texture->fetchTexel(c.uv, 0, c.mode), texture->fetchTexel(c.same, 0));
 }
 

@@ -60,9 +60,10 @@ void MeshLight::clear() {
     mGrid.resetGrid();
 }
 
-void MeshLight::rebuildIfDirty() {
-    mTree.rebuildIfDirty();
-    mGrid.resetGrid();
+bool MeshLight::rebuildIfDirty() {
+    if (mTree.rebuildIfDirty() && mGrid.resetGrid()) return true;
+    clear();
+    return false;
 }
 
 bool MeshLight::isCulled(const ShadingPoint&) const {
@@ -90,10 +91,10 @@ bool MeshLight::traceGatherRay(const ShadingPoint& point, const float4& directio
     if (!mbUseVirtualLights) return true;
 
     const auto* hit = dynamic_cast<const Triangle*>(ray.mpHit);
-    const MeshLightNode* triangle = hit ? mTree.findTriangle(hit->mnMeshLightIndex) : nullptr;
-    if (!triangle) return false;
+    out->mpTriangle = hit ? mTree.findTriangle(hit->mnMeshLightIndex) : nullptr;
+    if (!out->mpTriangle) return false;
     out->mfFraction = hit->mpMesh->getSolidAngle(hit->mIndex, point.mPosition) / (2 * kPi);
-    out->mfProbability = mGrid.getProbability(*triangle, point.mPosition, point.mContext);
+    out->mfProbability = mGrid.getProbability(*out->mpTriangle, point.mPosition, point.mContext);
     return true;
 }
 
@@ -113,9 +114,19 @@ bool MeshLight::sampleVirtualLight(const ShadingPoint& point, Found* out) const 
     const float4 position = point.mPosition + place.mDirection * place.mfDistance;
     const float4 emission =
         triangle->getEmission(place.mWeights, kFootprint, position, point.mContext);
+    if (isBlack(emission)) return false;
+    out->mpTriangle = triangle;
     out->mSample = {place.mDirection, place.mfDistance * kBeforeTriangle,
                     emission * (mfIntensity * out->mfFraction / out->mfProbability)};
     return true;
+}
+
+// Whether a gather ray would find the same place. Glass in front of it, or its back when back faces
+// are culled, leave it to the virtual light alone.
+bool MeshLight::canGather(const ShadingPoint& point, const Found& virtualLight) const {
+    Found seen;
+    return mbUseGather && traceGatherRay(point, virtualLight.mSample.mDirection, &seen) &&
+           seen.mpTriangle == virtualLight.mpTriangle;
 }
 
 // Both estimators spread their directions evenly: over the hemisphere, and over a triangle. Twice
@@ -130,7 +141,8 @@ LightSample MeshLight::illuminate(float, float, const ShadingPoint& point, int i
             found.mSample.mColor *= balance(found.mfFraction, found.mfProbability);
     } else if (index == VIRTUAL_LIGHT && mbUseVirtualLights) {
         if (!sampleVirtualLight(point, &found)) return {};
-        if (mbUseGather) found.mSample.mColor *= balance(found.mfProbability, found.mfFraction);
+        if (canGather(point, found))
+            found.mSample.mColor *= balance(found.mfProbability, found.mfFraction);
     } else {
         return {};
     }
@@ -160,8 +172,8 @@ bool MeshLight::getSpecularSample(float u, float v, const ShadingPoint& point, c
         if (!sampleVirtualLight(point, &found)) return false;
         const float cosine = Dot4(found.mSample.mDirection, axis);
         if (cosine < 1e-6f) return false;
-        found.mSample.mColor *= PhongLobe(cosine, exponent);
-        if (mbUseGather)
+        found.mSample.mColor *= (exponent + 1) * std::pow(cosine, exponent);
+        if (canGather(point, found))
             found.mSample.mColor *=
                 balance(found.mfProbability, gatherProbability(found.mfFraction, highlight));
     } else {

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "zyn/geometry/EmissiveTriangles.h"
 #include "zyn/lights/IMeshLight.h"
 #include "zyn/lights/Light.h"
-#include "zyn/lights/mesh/EmissiveTriangles.h"
 #include "zyn/lights/mesh/MeshLightGrid.h"
 #include "zyn/lights/mesh/MeshLightTree.h"
 
@@ -15,7 +15,7 @@ class Primitive;
 // Two estimators share the work, and surfaces ask for one sample of each. The gather sends a ray
 // where the surface reflects most, and is good at large or near triangles. The virtual light aims
 // at a triangle, and is good at small or distant ones. What both can find is weighted so that it
-// counts once.
+// counts once; what only one of them finds counts in full.
 class MeshLight : public virtual IMeshLight, public Light, public EmissiveTriangles {
     ZYN_ASSET_TYPE(MeshLight, Light)
 
@@ -28,7 +28,7 @@ public:
     int32_t addTriangle(uint32_t face, const float4* p0, const float4* p1, const float4* p2,
                         const PreShader* preShader) override;
     void clear() override;
-    void rebuildIfDirty() override;
+    bool rebuildIfDirty() override;
     void resetGrid() { mGrid.resetGrid(); } // forgets how much each triangle matters
     void setSceneBounds(const BBox& bounds) override { mGrid.setSceneBounds(bounds); }
 
@@ -58,11 +58,13 @@ private:
     // What an estimator found.
     struct Found {
         LightSample mSample;
-        float mfFraction = 0;    // of the hemisphere, which the triangle covers
-        float mfProbability = 0; // of the triangle's choice as a virtual light
+        const MeshLightNode* mpTriangle = nullptr; // known only with virtual lights
+        float mfFraction = 0;                      // of the hemisphere, which the triangle covers
+        float mfProbability = 0;                   // of the triangle's choice as a virtual light
     };
     bool traceGatherRay(const ShadingPoint& point, const float4& direction, Found* out) const;
     bool sampleVirtualLight(const ShadingPoint& point, Found* out) const;
+    bool canGather(const ShadingPoint& point, const Found& virtualLight) const;
 
     bool mbEvaluateDiffuse = true;
     bool mbUseGather = true;

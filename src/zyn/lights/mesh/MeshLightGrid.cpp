@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <new>
+#include <utility>
 
 #include "zyn/core/Random.h"
 #include "zyn/core/Trace.h"
@@ -40,12 +42,17 @@ void MeshLightGrid::setGridResolution(int32_t nx, int32_t ny, int32_t nz) {
     resetGrid();
 }
 
-void MeshLightGrid::resetGrid() {
+bool MeshLightGrid::resetGrid() {
     mbReportedOutside = false;
+    mCells = nullptr;
+    if (mTree.isEmpty()) return true;
     const size_t count = size_t(mGridResolution[0]) * mGridResolution[1] * mGridResolution[2];
-    mCells = std::make_unique<Cell[]>(count);
+    std::unique_ptr<Cell[]> cells(new (std::nothrow) Cell[count]);
+    if (!cells) return false;
     for (size_t i = 0; i < count; ++i)
-        mCells[i].mBranches.resize(mTree.getBranchCount(), false);
+        if (!cells[i].mBranches.resize(mTree.getBranchCount(), false)) return false;
+    mCells = std::move(cells);
+    return true;
 }
 
 int32_t MeshLightGrid::getBaseCell(const float4& position) const {
@@ -72,7 +79,7 @@ const Array1D<MeshLightGrid::Importance>& MeshLightGrid::getGridSlot(const float
     if (cell.mbEvaluated.load(std::memory_order_acquire)) return cell.mBranches;
 
     const std::lock_guard lock(mGridLock);
-    if (!cell.mbEvaluated.load(std::memory_order_relaxed) && cell.mBranches.getSize() > 0) {
+    if (!cell.mbEvaluated.load(std::memory_order_relaxed)) {
         evaluateEnergy(MeshLightTree::kRoot, context, &cell);
         spreadProbability(MeshLightTree::kRoot, 1, &cell);
     }
@@ -87,6 +94,7 @@ float MeshLightGrid::evaluateEnergy(int32_t branch, RenderContext& context, Cell
         const float4 emission =
             averageEmission(triangle, chooseStrata(mTree.getTriangleCount()), context);
         energy = (0.5f * emission.x + emission.y + 0.5f * emission.z) * 2 * triangle.getArea();
+        if (!std::isfinite(energy)) energy = 0; // one broken vertex must not put out all others
     } else {
         energy = evaluateEnergy(2 * branch + 1, context, cell);
         energy += evaluateEnergy(2 * branch + 2, context, cell);
@@ -107,8 +115,8 @@ void MeshLightGrid::spreadProbability(int32_t branch, float probability, Cell* c
 
 const MeshLightNode* MeshLightGrid::chooseTriangle(const float4& position, RenderContext& context,
                                                    float* probability) const {
+    if (!mCells) return nullptr;
     const Array1D<Importance>& branches = getGridSlot(position, context);
-    if (branches.getSize() == 0) return nullptr;
     // One draw for each level: a single one is too coarse for a large scene.
     int32_t branch = MeshLightTree::kRoot;
     while (!mTree.isLeaf(branch)) {
@@ -123,9 +131,9 @@ const MeshLightNode* MeshLightGrid::chooseTriangle(const float4& position, Rende
 
 float MeshLightGrid::getProbability(const MeshLightNode& triangle, const float4& position,
                                     RenderContext& context) const {
-    const Array1D<Importance>& branches = getGridSlot(position, context);
-    if (branches.getSize() == 0) return kLeastProbability;
-    return std::max(branches[triangle.mnLeaf].mfProbability, kLeastProbability);
+    if (!mCells) return kLeastProbability;
+    return std::max(getGridSlot(position, context)[triangle.mnLeaf].mfProbability,
+                    kLeastProbability);
 }
 
 } // namespace ZYN

@@ -20,7 +20,7 @@ public:
     // Between renders. The grid forgets what it evaluated whenever its tree or its size changes.
     void setSceneBounds(const BBox& bounds) { mSceneBounds = bounds; }
     void setGridResolution(int32_t nx, int32_t ny, int32_t nz);
-    void resetGrid();
+    bool resetGrid(); // false without memory; a grid without triangles needs none
 
     // Draws a triangle, with a probability that follows its share of the light. Null when nothing
     // gives light.
@@ -49,7 +49,7 @@ private:
     const MeshLightTree& mTree;
     BBox mSceneBounds;
     int32_t mGridResolution[3];
-    std::unique_ptr<Cell[]> mCells;
+    std::unique_ptr<Cell[]> mCells; // null while there are no triangles
     mutable std::atomic<bool> mbReportedOutside = false;
 
     // Taken before any lock of the textures, which the evaluation reads.

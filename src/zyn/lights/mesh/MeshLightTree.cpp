@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "zyn/core/Trace.h"
-#include "zyn/ray/PreShader.h"
+#include "zyn/shaders/ShadeHit.h"
 
 namespace ZYN {
 namespace {
@@ -40,13 +40,14 @@ float4 MeshLightNode::getEmission(float2 weights, float footprint, const float4&
                                   RenderContext& context) const {
     ZYN_QEL_ASSERT(mpPreShader, "BAD - mMeshLightNodes[iTriangleIndex].mpPreShader is missing");
     if (!mpPreShader) return float4(0.0f);
-    return mpPreShader->getEmissiveColorAt(mnFace, weights, footprint, place, context);
+    return GetEmissiveColorAt(*mpPreShader, mnFace, weights, footprint, place, context);
 }
 
 int32_t MeshLightTree::addTriangle(MeshLightNode triangle) {
     triangle.mnId = mMeshLightNodes.getSize();
-    if (!mMeshLightNodes.push(triangle)) return -1;
     mbDirty = true;
+    mbComplete &= mMeshLightNodes.push(triangle);
+    if (!mbComplete) return -1;
     return triangle.mnId;
 }
 
@@ -55,21 +56,24 @@ void MeshLightTree::clear() {
     mNodeOfId.clear();
     mBVH.clear();
     mbDirty = false;
+    mbComplete = true;
 }
 
-void MeshLightTree::rebuildIfDirty() {
-    if (!mbDirty) return;
+bool MeshLightTree::rebuildIfDirty() {
+    if (!mbDirty) return true;
     mbDirty = false;
     const int32_t count = mMeshLightNodes.getSize();
     // A tree of that many leaves, numbered this way, stays below four times their count.
-    if (count > INT32_MAX / 4 || !mBVH.setSize(4 * count) || !mNodeOfId.setSize(count)) {
+    if (!mbComplete || count > INT32_MAX / 4 || !mBVH.setSize(4 * count) ||
+        !mNodeOfId.setSize(count)) {
         clear();
-        return;
+        return false;
     }
     std::fill(mBVH.begin(), mBVH.end(), -1);
     build(kRoot, 0, count);
     for (int32_t i = 0; i < count; ++i)
         mNodeOfId[mMeshLightNodes[i].mnId] = i;
+    return true;
 }
 
 // Halves the triangles along their longest side. The first half is the larger one.

@@ -35,8 +35,9 @@ public:
 
     void clear();
 
-    // Makes the tree when triangles came since the last time.
-    void rebuildIfDirty();
+    // Makes the tree when triangles came since the last time. False when there was no memory for it
+    // or for one of them: then there are none.
+    bool rebuildIfDirty();
 
     bool isEmpty() const { return mBVH.isEmpty(); }
     int32_t getTriangleCount() const { return mMeshLightNodes.getSize(); }
@@ -57,6 +58,7 @@ private:
     GrowableArray<int32_t> mNodeOfId;
     GrowableArray<int32_t> mBVH; // the triangle of a leaf, else -1
     bool mbDirty = false;
+    bool mbComplete = true; // every triangle found room
 };
 
 } // namespace ZYN

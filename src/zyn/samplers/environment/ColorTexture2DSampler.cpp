@@ -18,7 +18,7 @@ void ColorTexture2DSampler::setTextureRegion(const Texture2D* texture, int32_t x
     if (!texture) return;
     setRegion(x0, x1, y0, y1);
     fetchColors();
-    computeWeights(false, false, true);
+    computeWeights();
     computeIntegralTables();
 }
 
@@ -37,9 +37,9 @@ void ColorTexture2DSampler::fetchColors() {
     float4* color = mColors.data();
     for (int32_t y = 0; y < mnHeight; ++y)
         for (int32_t x = 0; x < mnWidth; ++x) {
-            const float2 corner = {static_cast<float>(mnOriginX + x) / levelWidth,
-                                   static_cast<float>(mnOriginY + y) / levelHeight};
-            *color++ = mpTexture->fetchTexel(corner, level, CLAMP_UV);
+            const float2 centre = {(mnOriginX + x + 0.5f) / levelWidth,
+                                   (mnOriginY + y + 0.5f) / levelHeight};
+            *color++ = mpTexture->fetchTexel(centre, level, CLAMP_UV);
         }
 }
 
@@ -63,23 +63,11 @@ float ColorTexture2DSampler::getCellWeight(int32_t x, int32_t y) const {
            getCellLuminance(x, y);
 }
 
-void ColorTexture2DSampler::computeWeights(bool wrapU, bool wrapV, bool average) {
+void ColorTexture2DSampler::computeWeights() {
     double sum = 0;
-    for (int32_t y = 0; y < mnHeight; ++y) {
-        const int32_t below = y + 1 < mnHeight ? y + 1 : wrapV ? 0 : y;
-        for (int32_t x = 0; x < mnWidth; ++x) {
-            const int32_t right = x + 1 < mnWidth ? x + 1 : wrapU ? 0 : x;
-            float weight = getCellWeight(x, y);
-            // Colours are those of the cells' upper left corners, so that the mean of the four
-            // corners stands for what the cell shows.
-            if (average)
-                weight = (getCellWeight(right, y) + weight + getCellWeight(x, below) +
-                          getCellWeight(right, below)) *
-                         0.25f;
-            mValues[mnWidth * y + x] = weight;
-            sum += weight;
-        }
-    }
+    for (int32_t y = 0; y < mnHeight; ++y)
+        for (int32_t x = 0; x < mnWidth; ++x)
+            sum += mValues[mnWidth * y + x] = getCellWeight(x, y);
     mfDensityScale = sum > 0 ? static_cast<float>(mValues.size() / sum) : 0;
 }
 

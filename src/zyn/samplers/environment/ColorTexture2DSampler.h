@@ -16,7 +16,7 @@ public:
 
     // The two steps of setting a texture: the colours, and the weights that follow from them.
     virtual void fetchColors();
-    virtual void computeWeights(bool wrapU, bool wrapV, bool average);
+    virtual void computeWeights();
 
     virtual float4 getCellColor(float2 uv) const;
 

@@ -121,7 +121,7 @@ void TiledEnvTexture2DSampler::build(const Texture2D* texture) {
         ++mnMipLevel;
     setRegion(0, width >> mnMipLevel, 0, height >> mnMipLevel);
     fetchColors();
-    computeWeights(true, false, true);
+    computeWeights();
     mTiles = {std::min(kTileColumns, mnWidth), std::min(kTileRows, mnHeight)};
     buildTables(buildTiles());
 }
@@ -134,14 +134,6 @@ TiledEnvTexture2DSampler::TileRegion TiledEnvTexture2DSampler::regionOf(int32_t 
         x,
         y,
         {mnWidth * (column + 1) / mTiles.mnColumns - x, mnHeight * (row + 1) / mTiles.mnRows - y}};
-}
-
-// The mean of the four corners, whose colours are known, as far as they lie in the tile.
-float TiledEnvTexture2DSampler::texelWeight(const TileRegion& tile, int32_t x, int32_t y) const {
-    const int32_t left = tile.x + x, right = tile.x + std::min(x + 1, tile.mTexels.mnColumns - 1);
-    const int32_t top = tile.y + y, bottom = tile.y + std::min(y + 1, tile.mTexels.mnRows - 1);
-    return 0.25f * (getCellLuminance(left, top) + getCellLuminance(right, top) +
-                    getCellLuminance(left, bottom) + getCellLuminance(right, bottom));
 }
 
 std::vector<TiledEnvTexture2DSampler::TileLight> TiledEnvTexture2DSampler::buildTiles() {
@@ -160,7 +152,7 @@ std::vector<TiledEnvTexture2DSampler::TileLight> TiledEnvTexture2DSampler::build
                 float* rowSums = sums + tile.mTexels.columnSumsOf(y);
                 rowSums[0] = 0;
                 for (int32_t x = 0; x < tile.mTexels.mnColumns; ++x)
-                    rowSums[x + 1] = rowSums[x] + texelWeight(tile, x, y);
+                    rowSums[x + 1] = rowSums[x] + getCellLuminance(tile.x + x, tile.y + y);
                 sums[y + 1] = total += rowSums[tile.mTexels.mnColumns];
             }
             tiles.push_back(

@@ -59,7 +59,6 @@ private:
         GridSums mTexels;
     };
     TileRegion regionOf(int32_t column, int32_t row) const;
-    float texelWeight(const TileRegion& tile, int32_t x, int32_t y) const;
 
     bool hasTables() const { return mTables.getSize() > 0; }
     const float* tablesFor(const float4& direction) const;

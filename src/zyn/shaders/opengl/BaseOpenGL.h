@@ -1,7 +1,7 @@
 #pragma once
 
 #include "zyn/core/Ref.h"
-#include "zyn/geometry/VertexAttribute.h"
+#include "zyn/core/VertexAttribute.h"
 #include "zyn/shaders/PhongBRDF.h"
 #include "zyn/shaders/Shader.h"
 #include "zyn/shaders/opengl/FixedFunctionShading.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "zyn/backgrounds/BackgroundShader.h"
-#include "zyn/geometry/VertexAttribute.h"
+#include "zyn/core/VertexAttribute.h"
 #include "zyn/shaders/BaseRayTracingShader.h"
 #include "zyn/shaders/uber/ShadingFrame.h"
 #include "zyn/shaders/uber/TextureMap.h"
@@ -95,7 +95,7 @@ public:
     // What the material makes of a normal. The normal and bump maps must be there; `negate` is set
     // for a surface that is seen from behind.
     float4 normalMapNormal(float2 uv, const float4& normal, const float4& tangent,
-                           const float4& binormal) const;
+                           const float4& binormal, TEXEL_FILTER filter) const;
     float4 bumpNormal(float2 uv, const float4& normal, const float4& tangent,
                       const float4& binormal, bool negate) const;
     float2 bumpGradient(float2 uv) const;

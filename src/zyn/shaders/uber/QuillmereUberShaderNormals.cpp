@@ -21,8 +21,8 @@ ShadingFrame QuillmereUberShader::computeShadingFrame(const Ray& ray, const HitA
     float4& bent = frame.mNormal;
     if (ray.getKind() == RAY_SEES) {
         if (maps && mNormalMap) {
-            frame.mbNormalMapped = true;
-            bent = normalMapNormal(uv, bent, hit.mTangent, hit.mBinormal);
+            frame.mbPerturbed = true;
+            bent = normalMapNormal(uv, bent, hit.mTangent, hit.mBinormal, frame.filter());
         }
         if (maps && mBumpMap) {
             frame.mbPerturbed = true;
@@ -40,8 +40,8 @@ ShadingFrame QuillmereUberShader::computeShadingFrame(const Ray& ray, const HitA
 }
 
 float4 QuillmereUberShader::normalMapNormal(float2 uv, const float4& normal, const float4& tangent,
-                                            const float4& binormal) const {
-    const float4 texel = mNormalMap.sample(uv, 0, FILTER_NEAREST);
+                                            const float4& binormal, TEXEL_FILTER filter) const {
+    const float4 texel = mNormalMap.sample(uv, 0, filter);
     const float4 n = (texel - float4(0.5f)) * 2;
 
     // White and black texels are no directions, but the places where nobody painted.

@@ -65,8 +65,7 @@ float4 QuillmereUberShader::addReflection(const ShadingFrame& frame, ShadowOrigi
     const float4 reflectivity = getReflectivity(frame);
     const float strength = largest(reflectivity);
     if (frame.diffuseDepth() != 0 || !(strength > kWeakestMirror)) return float4(0.0f);
-    if (traced && (frame.mbNormalMapped || !(weightOnly || strength > kWeakestTracedMirror)))
-        return float4(0.0f);
+    if (traced && !(weightOnly || strength > kWeakestTracedMirror)) return float4(0.0f);
 
     const float4& lift = traced ? frame.mGeometricNormal : frame.mNormal;
     Ray mirrored(ray, mirrorOrigin(frame, direction, lift, origin), direction,

@@ -69,7 +69,10 @@ float4 QuillmereUberShader::getShadowTint(ShadingFrame* frame) const {
         light->addContribution(*frame, &origin, brdf, shadowed, &arriving);
         // The lift that a low light asks for moves the point itself, for all that follows.
         frame->mPosition = origin.mPosition;
-        light->addContribution(*frame, &origin, brdf, open, &unshadowed);
+        // Both at the same height, which in a small scene is a good part of the way to a lamp.
+        const bool raised = light->getCastsShadows();
+        light->addContribution(raised ? Light::offSurface(*frame) : *frame, &origin, brdf, open,
+                               &unshadowed);
     }
 
     if (!anyPositive(unshadowed)) return float4(0.0f);

@@ -31,6 +31,13 @@ private:
     const IOROrderedList mSaved;
 };
 
+// Paths that matter little are seldom worth bending. Those that make up most of what is seen always
+// are: a second, straight image behind the bent one would show.
+bool isWorthBending(const Ray& ray, RenderContext* context) {
+    constexpr float kAlwaysBent = 0.5f;
+    return ray.mfWeight >= kAlwaysBent || ray.mfWeight > context->sample1DForRay(ray);
+}
+
 // The share of unpolarised light that a surface between two media mirrors.
 double fresnelReflectance(const float4& incoming, const float4& refracted, const float4& normal,
                           double from, double to) {
@@ -83,9 +90,7 @@ float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
     const Ray& ray = frame.mRay;
     RenderContext& context = frame.mContext;
     const float4 onwards = -frame.mView;
-    // Paths that matter little are seldom worth bending.
-    if (!(std::fabs(mfIOR) > 1) || !mbTrueRefractions ||
-        ray.mfWeight <= context.sample1DForRay(ray))
+    if (!(std::fabs(mfIOR) > 1) || !mbTrueRefractions || !isWorthBending(ray, &context))
         return lookThrough(frame, onwards, ray.mfWeight);
 
     IOROrderedList& media = context.mIORList;

@@ -26,7 +26,6 @@ struct ShadingFrame : ShadingPoint {
 
     // The normal was bent, or mPosition is lifted: rays that leave the surface start at mPosition.
     bool mbPerturbed = false;
-    bool mbNormalMapped = false;
 
     // Moves mPosition from the flat face to the smooth surface that its normals describe. The flat
     // faces next to it would throw shadows on it otherwise.

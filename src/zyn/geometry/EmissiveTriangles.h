@@ -19,7 +19,9 @@ public:
                                 const PreShader* preShader) = 0;
 
     virtual void clear() = 0;
-    virtual void rebuildIfDirty() = 0;
+
+    // False when there is no memory for all triangles: then none gives light.
+    virtual bool rebuildIfDirty() = 0;
     virtual void setSceneBounds(const BBox& bounds) = 0;
 
 protected:

@@ -1,8 +1,8 @@
-#include "zyn/preshaders/MeshPreShader.h"
+#include "zyn/geometry/MeshPreShader.h"
 
 #include <bit>
-#include <new>
 
+#include "zyn/core/Memory.h"
 #include "zyn/core/Trace.h"
 #include "zyn/geometry/TriangleMesh.h"
 #include "zyn/geometry/VertexRecords.h"
@@ -20,7 +20,7 @@ float4 makeTangent(const float4& normal) {
     return Dot4(tangent, tangent) > 0 ? tangent : normalize(Cross({0, 1, 0, 0}, normal));
 }
 
-class MeshPreShader final : public PreShader {
+class MeshPreShader final : public PreShader, public LibraryAllocated {
 public:
     MeshPreShader(const Shader* shader, const TriangleMesh& source, const VertexRecords& vertices,
                   const TransformedGeometry& placed)
@@ -91,8 +91,7 @@ std::unique_ptr<PreShader> CreateMeshPreShader(const Shader* shader, const Trian
         ZYN_QEL_ASSERT(0);
         return nullptr;
     }
-    return std::unique_ptr<PreShader>(new (std::nothrow)
-                                          MeshPreShader(shader, source, vertices, placed));
+    return std::unique_ptr<PreShader>(new MeshPreShader(shader, source, vertices, placed));
 }
 
 } // namespace ZYN

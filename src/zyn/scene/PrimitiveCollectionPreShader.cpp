@@ -1,4 +1,4 @@
-#include "zyn/primitives/PrimitiveCollectionPreShader.h"
+#include "zyn/scene/PrimitiveCollectionPreShader.h"
 
 #include "zyn/ray/HitAttributes.h"
 #include "zyn/scene/PrimitiveCollection.h"

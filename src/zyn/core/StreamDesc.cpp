@@ -1,4 +1,4 @@
-#include "zyn/geometry/StreamDesc.h"
+#include "zyn/core/StreamDesc.h"
 
 namespace ZYN {
 

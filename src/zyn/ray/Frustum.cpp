@@ -1,4 +1,4 @@
-#include "zyn/cameras/Frustum.h"
+#include "zyn/ray/Frustum.h"
 
 #include "zyn/core/Trace.h"
 

@@ -1,4 +1,4 @@
-#include "zyn/lights/OrthonormalFrame.h"
+#include "zyn/math/OrthonormalFrame.h"
 
 #include <cmath>
 
