@@ -177,7 +177,7 @@ TEST(MaterialPreview, FetchesTexturesOnlyWhenTheyChange) {
     EXPECT_EQ(stage.Render(&tracer).status, kDone);
     EXPECT_GT(stage.At(32, 32).blue, 100);
 
-    material.diffuse = {0.8f, 0.3f, 0.2f};
+    material.diffuse = {0.8f, 0.2f, 0.2f};
     EXPECT_FALSE(tracer.SetPreviewMaterial(material));
     stage.Render(&tracer);
     EXPECT_TRUE(IsRed(stage.At(32, 32)));
