@@ -20,10 +20,15 @@ public:
         // An earlier failure left a scene behind that can't be cleared away.
         if (fIsBroken) throw qel_exception(QEL_ERROR_MEMORY);
         if (!request.displayList.rootNode) throw qel_exception(QEL_ERROR_BAD_DATA);
-        const int pass = request.renderState.progressivePass;
-        if (request.renderState.renderQuality == kRenderQualityFinal)
-            QelLogPrint("ZYN: PROGRESSIVE: >>>>>>>>>> Render pass #%d <<<<<<<<<<\n", pass);
-        if (pass == 0) fScene.Update(request);
+        const QelRenderState& state = request.renderState;
+        const bool isProgressive = state.renderQuality == kRenderQualityFinal;
+        if (isProgressive)
+            QelLogPrint("ZYN: PROGRESSIVE: >>>>>>>>>> Render pass #%d <<<<<<<<<<\n",
+                        state.progressivePass);
+        if (!isProgressive || state.progressivePass == 0)
+            fScene.Update(request);
+        else
+            fScene.FollowHost(request);
         QEL_ASSERT(fScene.Get(), "Only the first pass of a picture loads the scene.");
         if (!fScene.Get()) throw qel_exception(QEL_ERROR_RENDER_ABORTED);
         return fPicture.Render(request, fScene.Get());

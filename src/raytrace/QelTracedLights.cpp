@@ -6,6 +6,7 @@
 #include "base/QelLog.h"
 #include "math/QelVector.h"
 #include "raytrace/QelRaytraceRequest.h"
+#include "raytrace/QelTracedLook.h"
 #include "raytrace/QelTracedObjects.h"
 #include "records/QelDisplayList.h"
 #include "records/QelLight.h"
@@ -25,11 +26,10 @@ constexpr float kInfiniteRadiusPerSoftness = 4 / 100.0f;
 class LightMaker {
 public:
     LightMaker(const QelRaytraceRequest& request, ZYN::IContext& context, const ZYN::IScene& scene)
-        : fContext(context), fScene(scene), fShadows(request.settings.render_shadows) {
-        const QelBoundingBox9& box = request.renderState.initialBoundingBox;
-        fSceneSize =
-            QelVectorLength({box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin});
-    }
+        : fContext(context),
+          fScene(scene),
+          fShadows(request.settings.render_shadows),
+          fSceneSize(QelTracedSceneSize(request)) {}
 
     // Null for a light of a kind that shines nowhere.
     ZYN::Ref<ZYN::ILight> Make(const QelLight& light) const {
@@ -121,7 +121,7 @@ private:
     ZYN::IContext& fContext;
     const ZYN::IScene& fScene;
     const bool fShadows;
-    float fSceneSize;
+    const float fSceneSize;
 };
 
 } // namespace

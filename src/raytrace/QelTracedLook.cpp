@@ -106,6 +106,11 @@ QelTracedLineStyle QelDescribePoints(const QelRaytraceRequest& request) {
                          settings.pointWorldUnits);
 }
 
+float QelTracedSceneSize(const QelRaytraceRequest& request) {
+    const QelBoundingBox9& box = request.renderState.initialBoundingBox;
+    return std::hypot(box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin);
+}
+
 QelTracedPixelSize::QelTracedPixelSize(const QelRaytraceRequest& request) {
     const QelRenderState& state = request.renderState;
     const float* m = request.cameraToWorld.m;

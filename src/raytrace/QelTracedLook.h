@@ -37,6 +37,9 @@ struct QelTracedContents {
 QelTracedContents QelDescribeContents(const QelRaytraceRequest& request,
                                       const QelTracedContents& before);
 
+// From corner to corner of the scene as it was first loaded.
+float QelTracedSceneSize(const QelRaytraceRequest& request);
+
 // How large a pixel is at some place of the scene.
 class QelTracedPixelSize {
 public:

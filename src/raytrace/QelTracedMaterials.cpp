@@ -20,7 +20,6 @@
 #include "records/QelScene.h"
 #include "records/previews/QelVolumeNoiseDisplay.h"
 #include "scene/displaylist/QelDLMaterials.h"
-#include "scene/displaylist/QelDLNodes.h"
 #include "scene/material/QelMaterials.h"
 #include "scene/material/QelPreviewMaterials.h"
 #include "scene/material/QelTextureKeys.h"
@@ -49,8 +48,6 @@ constexpr MapParameters kMaps[] = {
     {QelRoughnessMap, "RoughnessTexture", "RoughnessTextureScale", "RoughnessTextureOffset"},
     {QelSpecularColorMap, "SpecularTexture", "SpecularTextureScale", "SpecularTextureOffset"},
 };
-
-constexpr size_t kRepairTypes = 16;
 
 constexpr float kLowestIOR = 1;
 constexpr float kHighestIOR = 3;
@@ -90,7 +87,7 @@ public:
         shader->setParameter("RenderFaceIDs", fLook.faceIDs);
         shader->setParameter("FlatShading", fLook.printPreview);
         shader->setParameter("IncludeFaceRepairType", fLook.repairs);
-        shader->setParameter("RepairTypeColorLUT", &fRepairColours[0].x, 4 * kRepairTypes);
+        shader->setParameter("RepairTypeColorLUT", &fRepairColours[0].x, 4 * kQelRepairTypes);
         shader->setParameter("VolumeNoiseParameters", fNoise.data(), 4);
         shader->setParameter("WorldToNormalizedUnitBBOXMatrix", fToUnitBox.m, 16);
     }
@@ -154,7 +151,7 @@ private:
     const QelRaytraceRequest& fRequest;
     const QelTracedLook& fLook;
     QelTracedTextures& fTextures;
-    std::array<QelVector4, kRepairTypes> fRepairColours = {};
+    std::array<QelVector4, kQelRepairTypes> fRepairColours = {};
     std::array<float, 4> fNoise = {}; // as the shader takes the fields of QelVolumeNoiseDisplay
     QelMatrix fToUnitBox;
 };

@@ -11,6 +11,9 @@ struct QelMaterial;
 struct QelRaytraceRequest;
 struct QelTracedLook;
 
+// How a face was repaired; the last one stands for not at all.
+constexpr int kQelRepairTypes = 16;
+
 class QelTracedMaterials {
 public:
     // A shader for each material of the display list, at least one, and one for the ground plane.

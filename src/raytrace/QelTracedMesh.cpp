@@ -14,8 +14,7 @@
 
 namespace {
 
-constexpr uint32_t kRepairTypes = 16;
-constexpr uint32_t kNotRepaired = kRepairTypes - 1;
+constexpr uint32_t kNotRepaired = kQelRepairTypes - 1;
 
 QelDLShadowSettings ShadowSettingsOf(const QelTracedMeshUse& use) {
     if (use.node && use.node->overrides && use.node->overrides->shadowSettings)
@@ -61,10 +60,10 @@ std::optional<uint32_t> RepairTypeOf(const QelMesh& mesh, const QelMeshFace& fac
     for (int32_t corner = 0; face.points && corner < face.numPoints; ++corner) {
         const uint32_t vertex = face.points[corner];
         if (vertex >= uint32_t(mesh.attributes)) continue;
-        const float level = mesh.attribute[vertex].x * kRepairTypes;
+        const float level = mesh.attribute[vertex].x * kQelRepairTypes;
         if (!(level > -1)) continue;
-        QEL_ASSERT(level < kRepairTypes, "Bad Face Repair Type, Too large");
-        return level < kRepairTypes ? std::optional(uint32_t(level)) : std::nullopt;
+        QEL_ASSERT(level < kQelRepairTypes, "Bad Face Repair Type, Too large");
+        return level < kQelRepairTypes ? std::optional(uint32_t(level)) : std::nullopt;
     }
     QEL_ASSERT(false, "Bad Face Repair Type, negative");
     return {};

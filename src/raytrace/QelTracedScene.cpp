@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/QelLog.h"
-#include "math/QelVector.h"
 #include "raytrace/QelRaytraceRequest.h"
 #include "raytrace/QelTracedLights.h"
 #include "raytrace/QelTracedObjects.h"
@@ -20,12 +19,6 @@ constexpr float kEpsilon = 1e-6f;
 
 constexpr uint32_t kCullBackFaces = 1;
 constexpr uint32_t kFastQuality = 2; // QelRenderSettings::qualityFactor
-
-float RayEpsilon(const QelBoundingBox9& box) {
-    const float size =
-        QelVectorLength({box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin});
-    return std::max(size * kEpsilon, kEpsilon);
-}
 
 bool ShedsLight(const QelTextureKey& key, const QelDisplayList& displayList) {
     for (const QelMaterial* material : displayList.materials) {
@@ -91,8 +84,12 @@ void QelTracedScene::UpdateIndirectLight(const QelRaytraceRequest& request) {
     fMaterials.SetAll("Fast Diffuse Inter-reflection", fast);
 }
 
-void QelTracedScene::Update(const QelRaytraceRequest& request) {
+void QelTracedScene::FollowHost(const QelRaytraceRequest& request) {
     fTextures.SetHost(request.renderState, request.inBetween);
+}
+
+void QelTracedScene::Update(const QelRaytraceRequest& request) {
+    FollowHost(request);
     fLook = QelDescribeLook(request);
     const QelTracedContents contents = QelDescribeContents(request, fContents);
     const bool rebuild = !fScene || fMustRebuild || contents != fContents;
@@ -105,7 +102,7 @@ void QelTracedScene::Update(const QelRaytraceRequest& request) {
     } else if (fWireframe.HasChanged(request)) {
         fWireframe.Load(request, fMaterials, fLights, *fContext, fScene.get());
     }
-    fScene->setRayEpsilon(RayEpsilon(request.renderState.initialBoundingBox));
+    fScene->setRayEpsilon(std::max(QelTracedSceneSize(request) * kEpsilon, kEpsilon));
     if (request.settings.passFlag)
         fScene->enableCulling(kCullBackFaces);
     else

@@ -22,6 +22,9 @@ public:
     // Brings the scene up to date. Throws qel_exception without memory.
     void Update(const QelRaytraceRequest& request);
 
+    // For a later pass, which shows the scene as it is: whom the textures ask now.
+    void FollowHost(const QelRaytraceRequest& request);
+
     // Null before the first update, and after Clear().
     ZYN::IScene* Get() const { return fScene.get(); }
 

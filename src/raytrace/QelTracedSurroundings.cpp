@@ -24,7 +24,7 @@ namespace {
 
 constexpr float kClear[4] = {0, 0, 0, 0};
 constexpr float kBlack[4] = {0, 0, 0, 1};
-constexpr float kPreviewReflection[4] = {0.5f, 0.5f, 0.5f, 0};
+constexpr float kGrey[4] = {0.5f, 0.5f, 0.5f, 0};
 constexpr QelMatrix kNoHarmonics = {};
 constexpr int kMostViews = 16; // that can have a background of their own
 
@@ -89,7 +89,7 @@ void QelTracedSurroundings::Create(bool isPreview, ZYN::IContext& context, ZYN::
         (*background)->setParameter("Derive Spherical Harmonics From Image", false);
         (*background)->setParameter("Background Color", kClear, 4);
     }
-    if (isPreview) fReflected->setParameter("Background Color", kPreviewReflection, 4);
+    if (isPreview) fReflected->setParameter("Background Color", kGrey, 4);
     scene->setBackground0(fSeen);
     scene->setBackground1(fReflected);
     scene->setBackground2(fLighting);
@@ -122,7 +122,7 @@ void QelTracedSurroundings::Update(const QelRaytraceRequest& request, const QelT
 
     Show(shining, isOn ? colour : kClear, brightness, fLighting.get());
     if (request.renderState.iblOff && !look.printPreview)
-        Show(nullptr, kPreviewReflection, 1, fReflected.get());
+        Show(nullptr, kGrey, 1, fReflected.get());
     else
         Show(shining, isOn ? colour : light ? kBlack : kClear, brightness, fReflected.get());
     UpdateSeen(request, look, shining, textures);

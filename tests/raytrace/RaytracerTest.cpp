@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "math/matrix/QelMatrix.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
@@ -131,6 +132,30 @@ TEST_F(Raytracer, GivesFaceIDsAsPickingCountsThem) {
     EXPECT_EQ(ids[1] >> 24, 0xFFu);
 }
 
+TEST_F(Raytracer, BendsMeshesIntoTheirPose) {
+    QelMesh& mesh = *ball->mesh;
+    mesh.numBones = 1;
+    mesh.bones = QelAllocateZeroed<QelMeshBone>(1);
+    mesh.bones->weightCount = 1; // the other vertices follow the first bone anyway
+    mesh.bones->weights = QelAllocateZeroed<QelMeshBoneWeight>(1);
+    mesh.bones->weights->weight = 1;
+    QelMatrix aside = kQelIdentity;
+    aside.m[12] = 1.5f;
+    QelDLBoneInformation pose = {&aside};
+    ball->boneInformation = &pose;
+    QelRenderSettings& settings = stage.state->currentRenderSettings;
+    for (const bool wires : {false, true}) {
+        settings.render_edges = wires;
+        settings.render_faces = !wires;
+        settings.edgeFlag = 0;
+        settings.lineWidth = 5;
+        settings.edgeColor = {1, 0, 0};
+        stage.Render(&tracer);
+        EXPECT_FALSE(IsRed(stage.At(80, 70))) << wires;
+        EXPECT_TRUE(IsRed(stage.At(180, 70))) << wires;
+    }
+}
+
 TEST_F(Raytracer, CutsTheSceneAtAPlane) {
     QelRaytraceRequest request = stage.Request();
     request.clipPlane = QelVector4{0, -1, 0, 1}; // what is above height 1 goes
@@ -180,7 +205,7 @@ TEST(MaterialPreview, FetchesTexturesOnlyWhenTheyChange) {
     material.diffuse = {0.8f, 0.2f, 0.2f};
     EXPECT_FALSE(tracer.SetPreviewMaterial(material));
     stage.Render(&tracer);
-    EXPECT_TRUE(IsRed(stage.At(32, 32)));
+    EXPECT_GT(stage.At(32, 32).red, stage.At(32, 32).blue + 50);
 
     stage.AddMap(&material, QelDiffuseMap, 8, 8, [](float, float) {
         return QelVector4{0, 1, 0, 1};

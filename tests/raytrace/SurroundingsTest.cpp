@@ -16,7 +16,7 @@ QelVector4 Sky(float u, float v) {
 } // namespace
 
 TEST(Surroundings, LightAndFillTheScene) {
-    HostStage stage(600, 300);
+    HostStage stage(360, 180);
     stage.AddMaterial({0.8f, 0.8f, 0.78f});
     stage.AddMaterial({0.5f, 0.04f, 0.05f}).reflection = 0.2f;
     stage.AddMaterial({0.1f, 0.1f, 0.1f}).reflection = 0.9f;
@@ -33,8 +33,14 @@ TEST(Surroundings, LightAndFillTheScene) {
     stage.state->backgroundFromIBL = 1;
 
     QelRayTracer tracer;
-    stage.Render(&tracer, 32);
+    stage.Render(&tracer, 12);
     stage.Save("raytrace-surroundings.png");
+    const HostStage::Pixel sky = stage.At(180, 5), ground = stage.At(180, 50),
+                           mirroredSky = stage.At(260, 66);
+    EXPECT_GT(sky.blue, 200);
+    EXPECT_GT(ground.red, ground.blue + 20);
+    EXPECT_GT(mirroredSky.blue, mirroredSky.red + 20);
+    EXPECT_LT(stage.At(75, 125).red, stage.At(300, 150).red / 2); // the sun throws shadows
 }
 
 // Half of an even light comes back from a grey surface, however the light is gathered.
@@ -54,4 +60,39 @@ TEST(Surroundings, AreNeitherCountedTwiceNorLost) {
             sum += stage.At(24 + i % 16, 24 + i / 16).red;
         EXPECT_NEAR(sum / 256.0, 127.5, 4) << qualityFactor;
     }
+}
+
+namespace {
+
+// Red on the left and green on the right, dark below.
+QelVector4 FourFields(float u, float v) {
+    const float light = v < 0.5f ? 0.8f : 0.3f;
+    return u < 0.5f ? QelVector4{light, 0, 0, 1} : QelVector4{0, light, 0, 1};
+}
+
+} // namespace
+
+TEST(Surroundings, ShowTheDocumentsImageWhereItLies) {
+    HostStage stage(80, 40);
+    QelMaterial& plane = stage.AddMaterial({0, 0, 0});
+    plane.isGroundPlaneMaterial = 1;
+    stage.AddMap(&plane, QelSphereEnvironmentMap, 160, 80, FourFields);
+    stage.state->backgroundImageCount = 1;
+    stage.state->backgroundRect = {0, 0, 40, 80};
+    QelRayTracer tracer;
+    stage.Render(&tracer);
+    EXPECT_NEAR(stage.At(10, 5).red, 204, 3);
+    EXPECT_NEAR(stage.At(70, 5).green, 204, 3);
+    EXPECT_NEAR(stage.At(10, 35).red, 77, 3);
+
+    // The canvas is the right half of the document.
+    stage.state->backgroundRect = {0, -80, 40, 80};
+    stage.Render(&tracer);
+    EXPECT_NEAR(stage.At(10, 5).green, 204, 3);
+
+    // The image holds two views: one eye sees the left one.
+    stage.state->backgroundRect = {0, 0, 40, 80};
+    stage.state->backgroundImageCount = 2;
+    stage.Render(&tracer);
+    EXPECT_NEAR(stage.At(70, 5).red, 204, 3);
 }

@@ -41,6 +41,7 @@ protected:
 } // namespace
 
 TEST_F(Views, StandSideBySide) {
+    stage.state->renderQuality = kRenderQualityLow;
     const float whole = 120 - 1 / (6 * 0.268f) * 40; // the plate's column in a picture of its own
     for (const bool mirrored : {false, true}) {
         const QelRaytraceStrip strips[] = {StripFrom(-0.1f, -1, mirrored),
