@@ -22,7 +22,7 @@ __attribute__((noinline)) double SecondsOfWork(bool logs, const std::vector<QelM
     for (int piece = 0; piece < kPieces; ++piece) {
         if (logs) QelLogPrint("Piece %d of %d: %f\n", piece, kPieces, (*out)[0].m[0]);
         for (int i = 1; i < kMatricesPerPiece; ++i)
-            QelMatrixMultiply(matrices[i - 1], matrices[i], &(*out)[i]);
+            (*out)[i] = matrices[i] * matrices[i - 1];
         benchmark::ClobberMemory();
     }
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();

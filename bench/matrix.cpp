@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "math/matrix/QelMatrix.h"
-#include "math/matrix/QelSSEMatrixInvert.h"
 
 namespace {
 
@@ -21,24 +20,15 @@ const std::vector<QelMatrix>& Transforms() {
         std::mt19937 engine;
         std::uniform_real_distribution<float> value(0.5f, 3);
         std::vector<QelMatrix> result(kMatrices);
-        for (QelMatrix& m : result) {
-            QelMatrix turn, scale, move;
-            QelMatrixRotationXYZ({value(engine), value(engine), value(engine)}, &turn);
-            QelMatrixScaling(&scale, value(engine), value(engine), value(engine));
-            QelMatrixMakeTranslation({value(engine), value(engine), value(engine)}, &move);
-            QelMatrixMultiplyList(&m, move, turn, scale);
-        }
+        const auto vector = [&] { return QelVector3{value(engine), value(engine), value(engine)}; };
+        for (QelMatrix& m : result)
+            m = Translation(vector()) * RotationXYZ(vector()) * Scaling(vector());
         return result;
     }();
     return transforms;
 }
 
-std::vector<QelSSEMatrix> AlignedTransforms() {
-    std::vector<QelSSEMatrix> result(kMatrices);
-    for (int i = 0; i < kMatrices; ++i)
-        std::copy_n(Transforms()[i].m, 16, result[i].Data());
-    return result;
-}
+std::vector<QelSSEMatrix> AlignedTransforms() { return {Transforms().begin(), Transforms().end()}; }
 
 std::vector<Eigen::Matrix4f> EigenTransforms() {
     std::vector<Eigen::Matrix4f> result;
@@ -74,7 +64,7 @@ void Product(benchmark::State& state) {
     std::vector<QelMatrix> out(kMatrices);
     std::vector<Eigen::Matrix4f> eigenOut(kMatrices);
     Compare(
-        state, [&](int i, int next) { QelMatrixMultiply(ours[i], ours[next], &out[i]); },
+        state, [&](int i, int next) { out[i] = ours[next] * ours[i]; },
         [&](int i, int next) { eigenOut[i].noalias() = eigens[next] * eigens[i]; });
 }
 
@@ -84,7 +74,7 @@ void AffineInverse(benchmark::State& state) {
     std::vector<QelMatrix> out(kMatrices);
     std::vector<Eigen::Matrix4f> eigenOut(kMatrices);
     Compare(
-        state, [&](int i, int) { QelMatrixInvert(ours[i], &out[i]); },
+        state, [&](int i, int) { out[i] = *AffineInverse(ours[i]); },
         [&](int i, int) { eigenOut[i] = eigens[i].inverse(); });
 }
 
@@ -94,7 +84,7 @@ void FullInverse(benchmark::State& state) {
     std::vector<QelSSEMatrix> out(kMatrices);
     std::vector<Eigen::Matrix4f> eigenOut(kMatrices);
     Compare(
-        state, [&](int i, int) { QelSSEMatrixInvert(ours[i], &out[i], 1e-12f); },
+        state, [&](int i, int) { out[i] = *Inverse(ours[i]); },
         [&](int i, int) { eigenOut[i] = eigens[i].inverse(); });
 }
 

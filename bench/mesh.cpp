@@ -48,12 +48,10 @@ void MergeMillionTriangles(benchmark::State& state) {
     constexpr int kCells = 707;
     for (auto _ : state) {
         QelMesh* mesh = MakeSheet(kCells);
-        QelErrorCode error;
         state.SetIterationTime(Seconds([&] {
-            QelMeshUnifyStreams(&error, mesh);
-            if (!error) QelBuildMeshEdges(mesh, &error);
+            QelMeshUnifyStreams(mesh);
+            QelBuildMeshEdges(mesh);
         }));
-        if (error) state.SkipWithError("the mesh can't be merged");
         QelReleaseRecord(mesh);
     }
 }

@@ -22,8 +22,7 @@ constexpr int kBones = 12;
 // A row of bones along the longest side of a box, and the pose that makes an arc of it.
 class Spine {
 public:
-    explicit Spine(const QelBoundingBox9& box)
-        : fCentre{box.xCentre, box.yCentre, box.zCentre}, fExtent(QelBoundingBox9Extent(box)) {
+    explicit Spine(const QelBoundingBox9& box) : fCentre(Centre(box)), fExtent(Extent(box)) {
         std::iota(fAxes.begin(), fAxes.end(), 0);
         std::ranges::stable_sort(fAxes, std::greater(), [&](int axis) { return fExtent[axis]; });
     }
@@ -111,11 +110,8 @@ std::vector<QelVector3> BendTriangles(QelScene* scene) {
 }
 
 float LightOn(const QelVector3 (&triangle)[3]) {
-    QelVector3 a, b, normal;
-    QelVectorSubtract(triangle[1], triangle[0], &a);
-    QelVectorSubtract(triangle[2], triangle[0], &b);
-    QelVectorCrossProduct(a, b, &normal);
-    QelVectorNormalizeSafe(&normal);
+    const QelVector3 normal =
+        Normalized(Cross(triangle[1] - triangle[0], triangle[2] - triangle[0]), {0, 0, 1});
     return 0.25f + 0.75f * std::fabs(0.8f * normal.z + 0.6f * normal.y);
 }
 

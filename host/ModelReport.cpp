@@ -7,14 +7,12 @@
 #include <span>
 
 #include "host/TrianglePicture.h"
-#include "math/QelVector.h"
-#include "scene/lists/QelSceneQueries.h"
+#include "scene/contents/QelSceneQueries.h"
 #include "scene/mesh/QelMeshQueries.h"
 #include "scene/operations/QelSceneBounds.h"
 
 void PrintModelReport(QelScene* scene) {
-    QelErrorCode flat; // a model without extent has no bounds worth an error
-    QelSceneComputeBoundingBox(&flat, scene);
+    QelSceneComputeBoundingBox(scene);
     std::printf("%-24s %9s %9s %9s %9s %12s\n", "mesh", "vertices", "triangles", "edges", "seams",
                 "area");
     for (const QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {

@@ -9,10 +9,11 @@
 #include <unordered_map>
 #include <vector>
 
+#include "records/engine/QelErrorCode.h"
+#include "scene/contents/QelSceneLifecycle.h"
+#include "scene/contents/QelSceneQueries.h"
 #include "scene/lists/QelRecordList.h"
-#include "scene/lists/QelSceneLifecycle.h"
 #include "scene/lists/QelSceneMemory.h"
-#include "scene/lists/QelSceneQueries.h"
 #include "scene/mesh/QelMeshArrays.h"
 #include "scene/operations/QelSceneMaterials.h"
 #include "scene/operations/QelScenePreparation.h"
@@ -186,13 +187,14 @@ ScenePtr LoadObjModel(const std::string& path) {
 }
 
 void PrepareModel(QelScene* scene, bool unroll) {
-    constexpr uint32_t kAllLights = 99999;
     constexpr float kChartAngle = 0.7f;
-    QelErrorCode error;
-    QelPrepareScene(&error, scene, kAllLights, nullptr, true, true, false);
-    if (!error && unroll) QelUnrollMeshes(&error, scene, kChartAngle, false, nullptr);
-    if (!error && unroll) QelSceneCompleteTextureSpace(&error, scene);
-    if (error)
+    try {
+        QelPrepareScene(scene, {.merge = false});
+        if (!unroll) return;
+        QelUnrollMeshes(scene, kChartAngle, false, nullptr);
+        QelSceneCompleteTextureSpace(scene);
+    } catch (const qel_exception& exception) {
         throw std::runtime_error("The engine can't prepare the model: error " +
-                                 std::to_string(error));
+                                 std::to_string(exception.code));
+    }
 }

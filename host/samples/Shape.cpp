@@ -19,15 +19,11 @@ void AddFrame(const Surface& surface, float u, float v, Shape* shape) {
     constexpr float kStep = 1e-3f;
     u = std::clamp(u, kStep, 1 - kStep); // a ball has no directions at its very poles
     v = std::clamp(v, kStep, 1 - kStep);
-    QelVector3 tangent, binormal, normal;
-    QelVectorSubtract(surface(u + kStep, v), surface(u - kStep, v), &tangent);
-    QelVectorSubtract(surface(u, v + kStep), surface(u, v - kStep), &binormal);
-    QelVectorCross(tangent, binormal, &normal);
-    for (QelVector3* direction : {&tangent, &binormal, &normal})
-        QelVectorNormalizeSafe(direction);
-    shape->tangents.push_back(tangent);
-    shape->binormals.push_back(binormal);
-    shape->normals.push_back(normal);
+    const QelVector3 tangent = surface(u + kStep, v) - surface(u - kStep, v);
+    const QelVector3 binormal = surface(u, v + kStep) - surface(u, v - kStep);
+    shape->tangents.push_back(Normalized(tangent));
+    shape->binormals.push_back(Normalized(binormal));
+    shape->normals.push_back(Normalized(Cross(tangent, binormal)));
 }
 
 void Append(const Shape& part, Shape* shape) {
@@ -116,19 +112,12 @@ Shape MakeKnot(float size) {
     };
     const auto surface = [&](float u, float v) {
         constexpr float kStep = 1e-3f, kThickness = 0.42f;
-        QelVector3 along, side, up;
-        QelVectorSubtract(centre(u + kStep), centre(u - kStep), &along);
-        QelVectorNormalizeSafe(&along);
-        QelVectorCross(along, {0, 0, 1}, &side);
-        QelVectorNormalizeSafe(&side);
-        QelVectorCross(side, along, &up);
+        const QelVector3 along = Normalized(centre(u + kStep) - centre(u - kStep));
+        const QelVector3 side = Normalized(Cross(along, {0, 0, 1}));
+        const QelVector3 up = Cross(side, along);
         const float angle = 2 * kPi * v;
-        const QelVector3 middle = centre(u);
-        QelVector3 p;
-        QelVectorWeightedSum(side, up, &p, kThickness * std::cos(angle),
-                             kThickness * std::sin(angle));
-        QelVectorWeightedSum(middle, p, &p, size / 6, size / 6);
-        return p;
+        const QelVector3 rim = std::cos(angle) * side + std::sin(angle) * up;
+        return size / 6 * (centre(u) + kThickness * rim);
     };
     return MakeSurface(surface, 512, 48);
 }
@@ -136,10 +125,9 @@ Shape MakeKnot(float size) {
 Shape LoadShape(const std::string& path, float size) {
     const ScenePtr model = LoadObjModel(path);
     PrepareModel(model.get(), false);
-    QelErrorCode flat;
-    QelSceneComputeBoundingBox(&flat, model.get());
+    QelSceneComputeBoundingBox(model.get());
     const QelBoundingBox9& box = model->globalBoundingBox;
-    const QelVector3 sides = QelBoundingBox9Extent(box);
+    const QelVector3 sides = Extent(box);
     const float extent = std::max({sides.x, sides.y, sides.z});
     if (!(extent > 0)) throw std::runtime_error(path + " has no extent");
 
@@ -148,6 +136,6 @@ Shape LoadShape(const std::string& path, float size) {
         Append(CopyMesh(*mesh), &shape);
     const float scale = size / extent;
     for (QelVector3& p : shape.positions)
-        p = {(p.x - box.xCentre) * scale, (p.y - box.yMin) * scale, (p.z - box.zCentre) * scale};
+        p = scale * (p - QelVector3{box.xCentre, box.yMin, box.zCentre});
     return shape;
 }

@@ -54,12 +54,9 @@ Ref<ZYN::IContext> NewContext() {
 
 // A camera's own axes as rows, then its place. It looks along its negative z axis.
 void PlaceCamera(const QelVector3& eye, const QelVector3& at, ZYN::IConstTransformer* transformer) {
-    QelVector3 right, up, back;
-    QelVectorSubtract(eye, at, &back);
-    QelVectorNormalizeSafe(&back);
-    QelVectorCross({0, 1, 0}, back, &right);
-    QelVectorNormalizeSafe(&right);
-    QelVectorCross(back, right, &up);
+    const QelVector3 back = Normalized(eye - at);
+    const QelVector3 right = Normalized(Cross({0, 1, 0}, back));
+    const QelVector3 up = Cross(back, right);
     const float rows[16] = {right.x, right.y, right.z, 0, up.x,  up.y,  up.z,  0,
                             back.x,  back.y,  back.z,  0, eye.x, eye.y, eye.z, 1};
     transformer->setMatrix(rows, false);

@@ -2,21 +2,19 @@
 
 #include <cmath>
 
-// Logs a failed assertion. `message` may be NULL.
-void QelAssertFailed(const char* position, const char* expression, const char* message = nullptr);
+// Logs a failed assertion and answers false. `message` may be NULL.
+bool QelAssertFailed(const char* position, const char* expression, const char* message = nullptr);
 
-// QEL_ASSERT(expression) or QEL_ASSERT(expression, "message"): when the expression is false, the
-// failure goes to the log and the program goes on. The line after it handles the bad case.
-#define QEL_ASSERT(expression, ...)                                            \
-    do {                                                                       \
-        if (!(expression)) [[unlikely]]                                        \
-            QelAssertFailed(QEL_SOURCE_POSITION,                               \
-                            "[ " #expression " ]" __VA_OPT__(, ) __VA_ARGS__); \
-    } while (false)
+// QEL_ASSERT(expression) or QEL_ASSERT(expression, "one plain sentence"): when the expression is
+// false, the failure goes to the log and the program goes on. The answer is whether it held:
+//     if (!QEL_ASSERT(count > 0, "The list is empty")) return;
+#define QEL_ASSERT(expression, ...) \
+    ((expression) ||                \
+     QelAssertFailed(QEL_SOURCE_POSITION, "[ " #expression " ]" __VA_OPT__(, ) __VA_ARGS__))
 
 #define QEL_SOURCE_POSITION __FILE_NAME__ ":" QEL_TEXT_OF(__LINE__) ": "
 #define QEL_TEXT_OF(macro) QEL_TEXT_OF_VALUE(macro)
 #define QEL_TEXT_OF_VALUE(value) #value
 
-// Not a number, or infinite.
+// NaN or infinite.
 #define QEL_BAD_FLOAT(x) (!std::isfinite(static_cast<double>(x)))

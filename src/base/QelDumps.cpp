@@ -37,8 +37,14 @@ constexpr const char* kMapPurposes[QelUnknownMap1] = {
     "Diffuse",          "SphereEnvironment", "Bump",   "Specular", "Opacity", "Shininess",
     "SelfIllumination", "Reflectivity",      "Normal", "",         ""};
 
-int Width(const QelRect& rectangle) { return rectangle.right - rectangle.left; }
-int Height(const QelRect& rectangle) { return rectangle.bottom - rectangle.top; }
+// The host's edges may lie further apart than 32 bits count.
+int64_t Width(const QelRect& r) { return int64_t{r.right} - r.left; }
+int64_t Height(const QelRect& r) { return int64_t{r.bottom} - r.top; }
+
+// For the log, which prints 32 bits.
+int Shown(int64_t length) {
+    return static_cast<int>(std::clamp<int64_t>(length, INT32_MIN, INT32_MAX));
+}
 
 void LogMaterial(const QelMaterial& material) {
     QelLogPrint(" -------- Material '%s' ----------\n", material.name);
@@ -70,7 +76,7 @@ void AddTile(const QelDrawBuffer& buffer, ChannelRange ranges[4]) {
     // row that claims more pixels than it has bytes for is read as far as it goes.
     const int64_t rowBytes = std::abs(int64_t{buffer.rowBytes});
     const int64_t channelCount =
-        std::min<int64_t>(4 * int64_t{Width(buffer.tileRect)}, rowBytes / sizeof(Channel));
+        std::min<int64_t>(4 * Width(buffer.tileRect), rowBytes / sizeof(Channel));
     for (int64_t y = 0; y < Height(buffer.tileRect); ++y) {
         const uint8_t* row = buffer.pixels + y * rowBytes;
         for (int64_t i = 0; i < channelCount; ++i) {
@@ -104,12 +110,12 @@ void QelLogBoundingBox(const char* label, const QelBoundingBox9& box) {
 }
 
 void QelLogDrawBuffer(const char* label, const QelDrawBuffer& buffer) {
-    const int width = Width(buffer.tileRect);
-    const int height = Height(buffer.tileRect);
-    if (width < 1) QelLogPrint("ERROR: Buffer Width %d is INVALID!\n", width);
-    if (height < 1) QelLogPrint("ERROR: Buffer Height %d is INVALID!\n", height);
-    QelLogPrint("%s, Drawbuffer: Size %d x %d. Row bytes %d, Bits Per Pixel %d\n", label, width,
-                height, buffer.rowBytes, buffer.bitsPerPixel);
+    const int64_t width = Width(buffer.tileRect);
+    const int64_t height = Height(buffer.tileRect);
+    if (width < 1) QelLogPrint("ERROR: Buffer Width %d is INVALID!\n", Shown(width));
+    if (height < 1) QelLogPrint("ERROR: Buffer Height %d is INVALID!\n", Shown(height));
+    QelLogPrint("%s, Drawbuffer: Size %d x %d. Row bytes %d, Bits Per Pixel %d\n", label,
+                Shown(width), Shown(height), buffer.rowBytes, buffer.bitsPerPixel);
     if (buffer.pixels && width > buffer.rowBytes / 4)
         QelLogPrint("ERROR: !!!! Width is greater than rowbytes!!!\n");
     QelLogRect("Tile Rect: ", buffer.tileRect);
@@ -170,6 +176,8 @@ void QelLogHDRRange(const QelDrawBuffer* buffer) {
 void QelDumpBufferToPNG(const QelDrawBuffer* buffer, const char* baseName,
                         const QelRenderState* renderState) {
     if (!buffer || !baseName || !renderState || !renderState->saveBufferFunction) return;
+    const int64_t width = Width(buffer->tileRect), height = Height(buffer->tileRect);
+    if (width < 1 || height < 1 || width > INT32_MAX || height > INT32_MAX) return;
     static int32_t dumpCount = 0;
     char folder[2048];
     char path[4096];
@@ -181,7 +189,7 @@ void QelDumpBufferToPNG(const QelDrawBuffer* buffer, const char* baseName,
     // Describes the tile as if it were the whole image.
     QelDrawBuffer tile = *buffer;
     tile.rowBytes = std::abs(tile.rowBytes);
-    tile.sceneSize = {Height(buffer->tileRect), Width(buffer->tileRect)};
+    tile.sceneSize = {static_cast<int32_t>(height), static_cast<int32_t>(width)};
     tile.tileRect = {0, 0, tile.sceneSize.height, tile.sceneSize.width};
     renderState->saveBufferFunction(&tile, widePath, 0);
     ++dumpCount;

@@ -115,6 +115,7 @@ void QelLogFileSink(const char* format, ...) {
 }
 
 void QelXMLLogFileSink(const char* format, ...) {
+    if (!*gXMLFileName) QelLogSetXMLLogFileName("qelxmllog");
     va_list values;
     va_start(values, format);
     AppendMessage(gXMLFileName, nullptr, format, &values);
@@ -129,7 +130,8 @@ void QelLogInit(int mode, const char* baseName) {
     QelLogPrint = mode == kQelLogToFile      ? QelLogFileSink
                   : mode == kQelLogToConsole ? QelLogConsoleSink
                                              : QelLogNoOp;
-    QelLogSetXMLLogFileName("qelxmllog");
+    // Named at its first message: without logging not even the folder is looked for.
+    gXMLFileName[0] = 0;
     QelXMLLogPrint = QelLogNoOp;
 }
 

@@ -30,7 +30,6 @@ void QelWideConcatBounded(char16_t* destination, size_t capacity, const char16_t
 // QelNarrowToWideBytes widens them.
 int QelWideCompare(const char16_t* a, const char16_t* b);
 int QelNarrowWideCompare(const char* a, const char16_t* b);
-inline int QelWideEqual(const char16_t* a, const char16_t* b) { return QelWideCompare(a, b); }
 
 // Keeps the low byte of each unit.
 void QelWideToNarrowLowBytes(char* destination, const char16_t* source);

@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "base/QelXMLParse.h"
+
 TiXmlDocument* QelXMLDocProvider::GetDocument(const char* fileName) {
     if (fDocument) return fDocument.get();
     if (!fileName || !fLoader) return nullptr;
@@ -12,8 +14,7 @@ TiXmlDocument* QelXMLDocProvider::GetDocument(const char* fileName) {
     if (fLoader(fileName, text.data(), kLargestFile) != 0) return nullptr;
 
     auto document = std::make_unique<TiXmlDocument>(fileName);
-    document->Parse(text.data());
-    if (document->Error()) return nullptr;
+    if (!QelXMLParse(text.data(), document.get())) return nullptr;
     fDocument = std::move(document);
     return fDocument.get();
 }

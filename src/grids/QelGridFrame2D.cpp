@@ -12,7 +12,7 @@ void QelGridFrame2D::SetFrame(const QelVector2& extent, const QelVector2& centre
     const float cellHeight = extent.y / (rootCellsY * scale);
     fToPlane = {
         {cellWidth, 0, 0, 0, cellHeight, 0, centre.x - extent.x / 2, centre.y - extent.y / 2, 1}};
-    QelMatrix3x3Invert(fToPlane, &fToGrid);
+    fToGrid = Inverse(fToPlane).value_or(fToGrid);
 }
 
 void QelGridFrame2D::SetLevelAndCounts(uint32_t maxLevel, uint32_t rootCellsX,

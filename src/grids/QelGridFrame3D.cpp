@@ -22,7 +22,9 @@ bool QelGridFrame3D::BuildMatrices() {
         fToWorld.columns[axis][axis] = fExtent[axis] / fRootCells[axis];
         fToWorld.columns[3][axis] = fCentre[axis] - fExtent[axis] / 2;
     }
-    return QelSSEMatrixInvert(fToWorld, &fToGrid, 1e-6f);
+    const std::optional<QelSSEMatrix> toGrid = Inverse(fToWorld);
+    if (toGrid) fToGrid = *toGrid;
+    return toGrid.has_value();
 }
 
 float QelGridFrame3D::FinestCellSize() const {

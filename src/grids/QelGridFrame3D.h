@@ -12,15 +12,11 @@ class QelGridFrame3D {
 public:
     QelGridFrame3D(); // a unit cube around the origin, 4 x 4 x 4 cells, a border of 1, 6 levels
 
-    // What BuildMatrices() answers.
+    // False for a box without a volume, which leaves the way back to grid coordinates as it was.
     bool SetFrame(const QelVector3& extent, const QelVector3& centre, uint32_t maxLevel,
                   const CellCounts& rootCells);
     void SetBorder(const CellCounts& border) { fBorder = border; }
     void SetMaxLevel(uint32_t maxLevel) { fMaxLevel = maxLevel; }
-
-    // As QelSSEMatrixInvert() answers: also false for cells above a million units in volume, whose
-    // matrices are right.
-    bool BuildMatrices();
 
     const QelSSEMatrix& GetToWorld() const { return fToWorld; }
     const QelSSEMatrix& GetToGrid() const { return fToGrid; }
@@ -34,6 +30,8 @@ public:
     float FinestCellSize() const;
 
 private:
+    bool BuildMatrices();
+
     QelSSEMatrix fToWorld;
     QelSSEMatrix fToGrid;
     uint32_t fMaxLevel;

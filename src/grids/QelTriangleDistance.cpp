@@ -1,7 +1,6 @@
 #include "grids/QelTriangleDistance.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 
@@ -59,38 +58,19 @@ Weights<Real> Nearest(const Quadratic<Real>& q) {
 } // namespace
 
 template <typename Vector>
-void QelClosestPointOnTriangle(Vector* out, const Vector& p, const Vector& a, const Vector& b,
-                               const Vector& c, QelTriangleClosestPointResult<Vector>* result) {
-    using GRZ::Dot;
-    Vector e0, e1, d;
-    GRZ::Subtract(&e0, b, a);
-    GRZ::Subtract(&e1, c, a);
-    GRZ::Subtract(&d, a, p);
-    const auto [s, t] = Nearest(Quadratic<GRZ::ComponentOf<Vector>>{
+QelTriangleClosestPointResult<Vector> QelClosestPointOnTriangle(const Vector& p, const Vector& a,
+                                                                const Vector& b, const Vector& c) {
+    const Vector e0 = b - a, e1 = c - a, d = a - p;
+    const auto [s, t] = Nearest(Quadratic<decltype(Vector::x)>{
         Dot(e0, e0), Dot(e0, e1), Dot(e1, e1), Dot(e0, d), Dot(e1, d)});
-    *out = {a.x + e0.x * s + e1.x * t, a.y + e0.y * s + e1.y * t, a.z + e0.z * s + e1.z * t};
-    if (result) *result = {s, t, *out};
+    return {s, t, a + s * e0 + t * e1};
 }
 
-template void QelClosestPointOnTriangle(QelVector3*, const QelVector3&, const QelVector3&,
-                                        const QelVector3&, const QelVector3&,
-                                        QelTriangleClosestPointResult<QelVector3>*);
-template void QelClosestPointOnTriangle(QelDoubleVector3*, const QelDoubleVector3&,
-                                        const QelDoubleVector3&, const QelDoubleVector3&,
-                                        const QelDoubleVector3&,
-                                        QelTriangleClosestPointResult<QelDoubleVector3>*);
-
-float QelPointTriangleDistance(const QelVector3& p, const QelVector3& a, const QelVector3& b,
-                               const QelVector3& c,
-                               QelTriangleClosestPointResult<QelVector3>* result) {
-    return std::sqrt(QelPointTriangleDistanceSquared(p, a, b, c, result));
-}
-
-float QelPointTriangleDistanceSquared(const QelVector3& p, const QelVector3& a, const QelVector3& b,
-                                      const QelVector3& c,
-                                      QelTriangleClosestPointResult<QelVector3>* result) {
-    QelVector3 nearest;
-    QelClosestPointOnTriangle(&nearest, p, a, b, c, result);
-    QelVector3 difference;
-    return GRZ::LengthSquared(*GRZ::Subtract(&difference, nearest, p));
-}
+template QelTriangleClosestPointResult<QelVector3> QelClosestPointOnTriangle(const QelVector3&,
+                                                                             const QelVector3&,
+                                                                             const QelVector3&,
+                                                                             const QelVector3&);
+template QelTriangleClosestPointResult<QelDouble3> QelClosestPointOnTriangle(const QelDouble3&,
+                                                                             const QelDouble3&,
+                                                                             const QelDouble3&,
+                                                                             const QelDouble3&);

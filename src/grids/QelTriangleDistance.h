@@ -1,7 +1,8 @@
 // The point of a triangle that lies nearest to a given point, and its distance.
 #pragma once
 
-#include "grids/GridAlgebra.h"
+#include "math/QelVector.h"
+#include "math/QelVectorDouble.h"
 
 // point = a + s (b - a) + t (c - a)
 template <typename Vector>
@@ -10,19 +11,16 @@ struct QelTriangleClosestPointResult {
     Vector point;
 };
 
-// For QelVector3 and QelDoubleVector3. `result` may be null.
+// For QelVector3 and QelDouble3.
 //
 // Exact above the triangle and beyond the edge b-c. In the regions beyond the corners the answer is
 // the corner, even where a point on an edge lies a little nearer. A triangle without an area counts
 // as its longest edge.
 template <typename Vector>
-void QelClosestPointOnTriangle(Vector* out, const Vector& p, const Vector& a, const Vector& b,
-                               const Vector& c,
-                               QelTriangleClosestPointResult<Vector>* result = nullptr);
+QelTriangleClosestPointResult<Vector> QelClosestPointOnTriangle(const Vector& p, const Vector& a,
+                                                                const Vector& b, const Vector& c);
 
-float QelPointTriangleDistance(const QelVector3& p, const QelVector3& a, const QelVector3& b,
-                               const QelVector3& c,
-                               QelTriangleClosestPointResult<QelVector3>* result = nullptr);
-float QelPointTriangleDistanceSquared(const QelVector3& p, const QelVector3& a, const QelVector3& b,
-                                      const QelVector3& c,
-                                      QelTriangleClosestPointResult<QelVector3>* result = nullptr);
+inline float QelPointTriangleDistance(const QelVector3& p, const QelVector3& a, const QelVector3& b,
+                                      const QelVector3& c) {
+    return Length(QelClosestPointOnTriangle(p, a, b, c).point - p);
+}

@@ -22,14 +22,10 @@ double QelSmoothStep(double edge0, double edge1, double x) {
 
 float QelMidpointRemap(float x, float midX, float midY) {
     constexpr float kLowest = 1e-5f, kHighest = 0.99999f;
-    if (!(midX >= kLowest && midX <= kHighest)) {
-        QEL_ASSERT(false, "MidPoint X too close to the boundaries!");
+    if (!QEL_ASSERT(midX >= kLowest && midX <= kHighest,
+                    "MidPoint X too close to the boundaries!") ||
+        !QEL_ASSERT(midY >= kLowest && midY <= kHighest, "MidPoint Y too close to the boundaries!"))
         return x;
-    }
-    if (!(midY >= kLowest && midY <= kHighest)) {
-        QEL_ASSERT(false, "MidPoint Y too close to the boundaries!");
-        return x;
-    }
     if (x <= 0) return 0;
     if (x >= 1) return 1;
     if (x <= midX) return x / midX * midY;

@@ -20,14 +20,7 @@ inline float QelTruncate(float x) { return x < 0 ? std::ceil(x) : std::floor(x);
 inline float QelSign(float x) { return x >= 0 ? 1.0f : -1.0f; }
 
 // Keeps a divisor's sign but moves it at least 0.001 away from zero.
-inline void QelClampAwayFromZero(float* x) {
-    if (std::fabs(*x) < 0.001f) *x = QelSign(*x) * 0.001f;
-}
-
-// Raises x to at least 0.001.
-inline void QelClampMinimum(float* x) {
-    if (*x < 0.001f) *x = 0.001f;
-}
+inline float QelAwayFromZero(float x) { return std::fabs(x) < 0.001f ? QelSign(x) * 0.001f : x; }
 
 // The fractional part, counted upwards; 1 itself stays 1.
 float QelWrapToUnitInterval(float x);
@@ -37,9 +30,6 @@ double QelSmoothStep(double edge0, double edge1, double x);
 // (1 - t) a + t b. The first product is taken in double precision.
 inline float QelLerp(float a, float b, float t) {
     return static_cast<float>((1.0 - t) * a + t * b);
-}
-inline void QelLerp(float t, float a, float b, float* out) {
-    *out = static_cast<float>((1.0 - t) * a + t * b);
 }
 
 // The curve of straight pieces through (0, 0), (midX, midY) and (1, 1).

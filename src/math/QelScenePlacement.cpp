@@ -3,9 +3,8 @@
 #include <cmath>
 
 #include "base/QelAssert.h"
-#include "math/matrix/QelSSEMatrix.h"
-#include "math/matrix/QelViewMatrices.h"
-#include "math/shapes/QelFrustum.h"
+#include "math/QelVector.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
 #include "records/print/QelPrintSettings.h"
@@ -14,137 +13,105 @@ namespace {
 
 constexpr double kSmallestDocumentScale = 1e-12;
 
-// How much wider than thick the printed line is. False when the job's quality can't be used.
-bool GetLayerStretch(const QelPrintSettings& printSettings, float* stretch) {
+// How much wider than thick the printed line is. None when the job's quality can't be used.
+std::optional<float> GetLayerStretch(const QelPrintSettings& printSettings) {
     const int32_t quality = printSettings.printQuality;
-    if (quality < 0 || quality >= kQelPrintQualities) {
-        QEL_ASSERT(false, "Unknown print quality");
-        return false;
-    }
+    if (!QEL_ASSERT(quality >= 0 && quality < kQelPrintQualities, "Unknown print quality"))
+        return std::nullopt;
     const auto width = static_cast<uint32_t>(printSettings.qualityMotion[quality].ExtrusionWidth);
     const auto thickness = static_cast<uint32_t>(printSettings.qualityMesh[quality].LayerThickness);
-    if (thickness == 0) {
-        QEL_ASSERT(false, "The print quality has layers without thickness");
-        return false;
-    }
-    *stretch = static_cast<float>(double(width)) / static_cast<float>(double(thickness));
-    return true;
+    if (!QEL_ASSERT(thickness > 0, "The print quality has layers without thickness"))
+        return std::nullopt;
+    return static_cast<float>(double(width)) / static_cast<float>(double(thickness));
 }
+
+// The index of the upward axis. Any unknown axis counts as z.
+int UpAxisOf(const QelScene& scene) { return scene.upAxis == kQelYUp ? 1 : 2; }
 
 } // namespace
 
-const QelBoundingBox9* QelGetReferenceBoundingBox(const QelRenderState& renderState,
-                                                  const QelScene* scene, bool useScene) {
-    static QelBoundingBox9 reference;
-    reference = renderState.initialBoundingBox;
-    if (useScene && scene) {
-        reference = scene->globalBoundingBox;
-        reference.xCentre = (reference.xMin + reference.xMax) * 0.5f;
-        reference.yCentre = (reference.yMin + reference.yMax) * 0.5f;
-        reference.zCentre = (reference.zMin + reference.zMax) * 0.5f;
-    }
-    return &reference;
+QelBoundingBox9 QelGetReferenceBoundingBox(const QelRenderState& renderState,
+                                           const QelScene* scene) {
+    if (!scene) return renderState.initialBoundingBox;
+    QelBoundingBox9 box = scene->globalBoundingBox;
+    box.xCentre = (box.xMin + box.xMax) * 0.5f;
+    box.yCentre = (box.yMin + box.yMax) * 0.5f;
+    box.zCentre = (box.zMin + box.zMax) * 0.5f;
+    return box;
 }
 
-void QelGetGroundPlane(float4* point, float4* normal, const QelRenderState& renderState,
-                       const QelScene& scene, bool lower) {
+QelGroundPlane QelGetGroundPlane(const QelRenderState& renderState, const QelScene& scene,
+                                 bool lower) {
     constexpr float kLowering = 0.002f; // of the diagonal
-    QelSSEBoundingBox box;
-    box.SetFromBBox9(*QelGetReferenceBoundingBox(renderState, &scene, true));
-    const int up = scene.upAxis == kQelZUp ? 2 : 1;
+    const QelBoundingBox9 box = QelGetReferenceBoundingBox(renderState, &scene);
+    const int up = UpAxisOf(scene);
 
-    *point = box.centre;
-    (*point)[up] = box.min[up];
-    *normal = float4(0.0f);
-    (*normal)[up] = 1;
-    if (lower) {
-        const float4 diagonal = box.max - box.min;
-        (*point)[up] -= kLowering * std::sqrt(Dot3(diagonal, diagonal));
-    }
+    QelGroundPlane ground = {ToPoint(Centre(box)), float4(0.0f)};
+    ground.point[up] = up == 1 ? box.yMin : box.zMin;
+    ground.normal[up] = 1;
+    if (lower) ground.point[up] -= kLowering * Length(Extent(box));
+    return ground;
 }
 
 bool QelIsCameraBelowGroundPlane(const QelRenderState& renderState, const QelScene& scene,
                                  bool lower) {
-    float4 point, normal, plane;
-    QelGetGroundPlane(&point, &normal, renderState, scene, lower);
-    QelSSEPlaneFromPointNormal(&plane, point, normal);
+    const QelGroundPlane ground = QelGetGroundPlane(renderState, scene, lower);
     const QelPositionRecord& camera = renderState.currentCameraPosition.position;
-    return QelPlaneDistance(plane, float4(camera.x, camera.y, camera.z, 1)) <= 0;
+    return Dot3(ground.normal, float4(camera.x, camera.y, camera.z, 1) - ground.point) <= 0;
 }
 
-void QelApplySceneUpDirection(float4* out, const QelVector3& size, uint32_t upAxis) {
+QelVector3 QelApplySceneUpDirection(const QelVector3& size, uint32_t upAxis) {
     QEL_ASSERT(upAxis == kQelYUp || upAxis == kQelZUp, "Unrecognized Scene Up Direction!");
-    *out =
-        upAxis == kQelYUp ? float4(size.x, size.z, size.y, 0) : float4(size.x, size.y, size.z, 0);
+    return upAxis == kQelYUp ? QelVector3{size.x, size.z, size.y} : size;
 }
 
-void QelComputeBuildVolumeBox(QelSSEMatrix* out, QelBoundingBox9* outBox,
-                              const QelRenderState& renderState, const QelScene& scene,
-                              const QelPrintSettings& printSettings) {
-    constexpr float kSmallestSize = 0.1f; // mm
-    constexpr const char* kTooSmall[3] = {"MM x size too small", "MM y size too small",
-                                          "MM z size too small"};
-    *out = QelSSEMatrix::Identity();
-
-    float4 size; // mm
-    QelApplySceneUpDirection(&size, printSettings.PrintVolume, scene.upAxis);
-    for (int axis = 0; axis < 3; ++axis) {
-        if (size[axis] >= kSmallestSize) continue;
-        QEL_ASSERT(false, kTooSmall[axis]);
-        return;
-    }
+std::optional<QelBuildVolume> QelComputeBuildVolume(const QelRenderState& renderState,
+                                                    const QelScene& scene,
+                                                    const QelPrintSettings& printSettings) {
+    constexpr float kSmallestSize = 0.1f;                                                      // mm
+    const QelVector3 size = QelApplySceneUpDirection(printSettings.PrintVolume, scene.upAxis); // mm
     const float documentScale = static_cast<float>(renderState.documentScale.scale);
-    if (!(documentScale >= kSmallestDocumentScale)) {
-        QEL_ASSERT(false, "Something bad with units, Build Volume Bounding Box no render.");
-        return;
+    if (!QEL_ASSERT(size.x >= kSmallestSize, "MM x size too small") ||
+        !QEL_ASSERT(size.y >= kSmallestSize, "MM y size too small") ||
+        !QEL_ASSERT(size.z >= kSmallestSize, "MM z size too small") ||
+        !QEL_ASSERT(documentScale >= kSmallestDocumentScale,
+                    "Something bad with units, Build Volume Bounding Box no render."))
+        return std::nullopt;
+
+    // Centred under the scene, standing on its lowest point.
+    const int up = UpAxisOf(scene);
+    const QelVector3 extent = size / documentScale;
+    const QelGroundPlane ground = QelGetGroundPlane(renderState, scene, false);
+    QelVector3 min = ToVector3(ground.point) - 0.5f * extent;
+    min[up] = ground.point[up];
+    const QelVector3 max = min + extent, centre = 0.5f * (min + max);
+    QelBuildVolume volume = {
+        QelSSEMatrix::Identity(),
+        {min.x, max.x, centre.x, min.y, max.y, centre.y, min.z, max.z, centre.z}};
+
+    if (const std::optional<float> stretch = GetLayerStretch(printSettings)) {
+        QelVector3 toCentre = 0.5f * extent; // the printer's origin is the middle of its platform
+        toCentre[up] = 0;
+        volume.fromPrinter = Scaling({1, *stretch, 1}) * Translation(toCentre) * Translation(min) *
+                             Scaling({1 / documentScale, 1 / documentScale, 1 / documentScale});
     }
-
-    // Centred under the scene, standing on its lowest point. Any unknown axis counts as z.
-    QEL_ASSERT(scene.upAxis == kQelYUp || scene.upAxis == kQelZUp, "Unrecognized Upness!!!");
-    const int up = scene.upAxis == kQelYUp ? 1 : 2;
-    const float4 extent = size * (1 / documentScale);
-    QelSSEBoundingBox volume;
-    volume.SetFromBBox9(*QelGetReferenceBoundingBox(renderState, &scene, true));
-    const float lowest = volume.min[up];
-    volume.min = volume.centre - extent * 0.5f;
-    volume.min[up] = lowest;
-    volume.max = volume.min + extent;
-    volume.UpdateCorners();
-    if (outBox) volume.ToBBox9(outBox);
-
-    float stretch;
-    if (!GetLayerStretch(printSettings, &stretch)) return;
-    float4 toCentre = extent * 0.5f; // the printer's origin is the middle of its platform
-    toCentre[up] = 0;
-    QelSSEMatrixMultiply(out, QelSSEMatrix::Scaling(1, stretch, 1),
-                         QelSSEMatrix::Translation(toCentre.x, toCentre.y, toCentre.z),
-                         QelSSEMatrix::Translation(volume.min.x, volume.min.y, volume.min.z),
-                         QelSSEMatrix::Scaling(extent.x, extent.y, extent.z),
-                         QelSSEMatrix::Scaling(1 / size.x, 1 / size.y, 1 / size.z));
+    return volume;
 }
 
-void QelWorldToNormalizedUnitBBoxMatrix(QelSSEMatrix* out, const QelBoundingBox9* box,
-                                        const double* documentScale) {
+QelSSEMatrix QelWorldToNormalizedUnitBBoxMatrix(const QelBoundingBox9* box,
+                                                const double* documentScale) {
     constexpr float kFlat = 1e-16f;
     // The unit space stands slightly askew to the world.
-    constexpr QelPositionRecord kTilt = {0, 0, 0, 3.6f, -3.6f, -3.6f};
+    const QelSSEMatrix tilt = ToMatrix(QelPositionRecord{0, 0, 0, 3.6f, -3.6f, -3.6f});
+    if (!box) return tilt;
 
-    QelSSEMatrix normalize = QelSSEMatrix::Identity(), resize = QelSSEMatrix::Identity();
-    if (box) {
-        const float4 min(box->xMin, box->yMin, box->zMin, 0);
-        const float4 extent = float4(box->xMax, box->yMax, box->zMax, 0) - min;
-        for (int axis = 0; axis < 3; ++axis) {
-            const bool flat = !(extent[axis] > kFlat);
-            normalize.columns[axis][axis] = flat ? 0 : 1 / extent[axis];
-            normalize.columns[3][axis] = flat ? 0.5f : -min[axis] / extent[axis];
-        }
-        if (documentScale && *documentScale > kSmallestDocumentScale) {
-            const float4 scale = extent * static_cast<float>(*documentScale / 10);
-            resize = QelSSEMatrix::Scaling(scale.x, scale.y, scale.z);
-        }
+    const QelVector3 min = {box->xMin, box->yMin, box->zMin}, extent = Extent(*box);
+    QelSSEMatrix normalize = QelSSEMatrix::Identity();
+    for (int axis = 0; axis < 3; ++axis) {
+        const bool flat = !(extent[axis] > kFlat);
+        normalize.columns[axis][axis] = flat ? 0 : 1 / extent[axis];
+        normalize.columns[3][axis] = flat ? 0.5f : -min[axis] / extent[axis];
     }
-
-    QelSSEMatrix tilt;
-    QelSSEMatrixFromPosition(&tilt, kTilt);
-    QelSSEMatrixMultiply(out, tilt, resize, normalize);
+    if (!documentScale || !(*documentScale > kSmallestDocumentScale)) return tilt * normalize;
+    return tilt * Scaling(static_cast<float>(*documentScale / 10) * extent) * normalize;
 }

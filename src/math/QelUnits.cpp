@@ -4,7 +4,6 @@
 #include <iterator>
 
 #include "base/QelAssert.h"
-#include "math/matrix/QelDoubleMatrix.h"
 
 namespace {
 
@@ -25,23 +24,21 @@ constexpr int kPrintUnitCount = std::size(kPrintUnits);
 std::atomic<double> gFirstDensity = 0;
 
 double PixelDensity(const double* given) {
-    if (given) {
-        if (*given >= kSmallestDensity) return *given;
-        QEL_ASSERT(false, "The conversion cannot be correctly calculated : DPI is invalid");
-        return 1;
+    if (QEL_ASSERT(given,
+                   "The conversion cannot be correctly calculated without relative unit data (e.g. "
+                   "DPI)")) {
+        const bool isValid =
+            QEL_ASSERT(*given >= kSmallestDensity,
+                       "The conversion cannot be correctly calculated : DPI is invalid");
+        return isValid ? *given : 1;
     }
-    QEL_ASSERT(false,
-               "The conversion cannot be correctly calculated without relative unit data (e.g. "
-               "DPI)");
     const double first = gFirstDensity;
     return first > 0 ? first : 1;
 }
 
 double MillimetresOf(int32_t unit, double pixelDensity) {
-    if (unit == kQelUnitPixels) return 1 / pixelDensity;
-    if (unit > 0 && unit < kQelUnitCount) return kMillimetres[unit];
-    QEL_ASSERT(false, "Unknown length unit");
-    return 1;
+    if (!QEL_ASSERT(unit >= 0 && unit < kQelUnitCount, "Unknown length unit")) return 1;
+    return unit == kQelUnitPixels ? 1 / pixelDensity : kMillimetres[unit];
 }
 
 } // namespace
@@ -56,28 +53,7 @@ double QelUnitConversionFactor(int32_t target, int32_t source, const double* pix
     return MillimetresOf(source, density) / MillimetresOf(target, density);
 }
 
-float QelConvertUnits(int32_t target, float value, int32_t source,
-                      const double* pixelsPerMillimetre) {
-    return static_cast<float>(QelConvertUnitsDouble(target, value, source, pixelsPerMillimetre));
-}
-
-double QelConvertUnitsDouble(int32_t target, double value, int32_t source,
-                             const double* pixelsPerMillimetre) {
-    return value * QelUnitConversionFactor(target, source, pixelsPerMillimetre);
-}
-
-void QelConvertUnitsFloat4(float4* out, int32_t target, const float4& values, int32_t source,
-                           const double* pixelsPerMillimetre) {
-    double wide[4];
-    QelFloat4ToDoubles(values, wide);
-    QelScaleDouble4(wide, QelUnitConversionFactor(target, source, pixelsPerMillimetre), wide);
-    *out = QelDoublesToFloat4(wide);
-}
-
-void QelGetPrintUnitList(const QelPrintUnitItem** items, int* count) {
-    *items = kPrintUnits;
-    *count = kPrintUnitCount;
-}
+std::span<const QelPrintUnitItem> QelGetPrintUnitList() { return kPrintUnits; }
 
 int QelPrintUnitIndexOfId(int32_t id) {
     for (int i = 0; i < kPrintUnitCount; ++i) {

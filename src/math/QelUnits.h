@@ -2,8 +2,7 @@
 #pragma once
 
 #include <cstdint>
-
-#include "math/float4.h"
+#include <span>
 
 enum QelPrintUnit : int32_t {
     kQelUnitPixels,
@@ -29,14 +28,12 @@ struct QelPrintUnitItem {
 double QelUnitConversionFactor(int32_t target, int32_t source,
                                const double* pixelsPerMillimetre = nullptr);
 
-float QelConvertUnits(int32_t target, float value, int32_t source,
-                      const double* pixelsPerMillimetre = nullptr);
-double QelConvertUnitsDouble(int32_t target, double value, int32_t source,
-                             const double* pixelsPerMillimetre = nullptr);
-void QelConvertUnitsFloat4(float4* out, int32_t target, const float4& values, int32_t source,
-                           const double* pixelsPerMillimetre = nullptr);
+inline double QelConvertUnits(int32_t target, double value, int32_t source,
+                              const double* pixelsPerMillimetre = nullptr) {
+    return value * QelUnitConversionFactor(target, source, pixelsPerMillimetre);
+}
 
-void QelGetPrintUnitList(const QelPrintUnitItem** items, int* count);
+std::span<const QelPrintUnitItem> QelGetPrintUnitList();
 
 // Indices into the list of print units start at 1, as menus count.
 int QelPrintUnitIndexOfId(int32_t id);    // -1 when the user can't pick the unit

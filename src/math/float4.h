@@ -36,10 +36,6 @@ inline float4 Max(const float4& a, const float4& b) { return _mm_max_ps(a, b); }
 // the limit, and none elsewhere, as for NaN.
 inline float4 AtMost(const float4& limit, const float4& v) { return _mm_cmple_ps(v, limit); }
 inline float4 LessThan(const float4& limit, const float4& v) { return _mm_cmplt_ps(v, limit); }
-inline void AtMost(float4* mask, const float4& limit, const float4& v) { *mask = AtMost(limit, v); }
-inline void LessThan(float4* mask, const float4& limit, const float4& v) {
-    *mask = LessThan(limit, v);
-}
 
 inline float Dot3(const float4& a, const float4& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
 inline float Dot4(const float4& a, const float4& b) { return Dot3(a, b) + a.w * b.w; }

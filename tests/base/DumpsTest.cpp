@@ -54,6 +54,15 @@ TEST(Dumps, DrawBufferNamesItsFaults) {
     EXPECT_NE(log.Text().find(fault), std::string::npos);
 }
 
+TEST(Dumps, EdgesMayLieFurtherApartThan32Bits) {
+    QelDrawBuffer buffer{};
+    buffer.tileRect = {0, INT32_MIN, 1, INT32_MAX};
+    const LogCapture log;
+    QelLogDrawBuffer("D", buffer);
+    EXPECT_NE(log.Text().find("Size 2147483647 x 1."), std::string::npos);
+    EXPECT_EQ(log.Text().find("INVALID"), std::string::npos);
+}
+
 TEST(Dumps, HDRRangeStaysInsideTheTile) {
     // The buffer holds one tile of a much larger image, and its rows have padding.
     constexpr int kSize = 10;

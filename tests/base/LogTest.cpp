@@ -40,6 +40,14 @@ TEST(Log, IsSilentUntilAskedAndWithoutAName) {
     EXPECT_EQ(QelLogPrint, QelLogNoOp);
 }
 
+TEST(Log, TouchesNoDiskWhileItIsOff) {
+    const TemporaryHome home;
+    QelLogInit(kQelLogOff, nullptr);
+    QelLogPrint("nothing\n");
+    QelXMLLogPrint("nothing\n");
+    EXPECT_TRUE(std::filesystem::is_empty(home.Path()));
+}
+
 TEST(Log, RemembersOneLevelOfPrefix) {
     const LogCapture log;
     QelLogClearPrefix();

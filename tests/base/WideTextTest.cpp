@@ -24,7 +24,7 @@ TEST(WideText, ComparesUnitForUnit) {
     const char16_t* const texts[] = {u"a", u"ab", u"b", u"", nullptr};
     for (const char16_t* a : texts)
         for (const char16_t* b : texts)
-            EXPECT_EQ(QelWideEqual(a, b), a && a == b ? 0 : 1);
+            EXPECT_EQ(QelWideCompare(a, b), a && a == b ? 0 : 1);
 
     char16_t wide[8];
     char narrow[8];

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "grids/GridAlgebra.h"
 #include "grids/QelGridFrame2D.h"
 #include "grids/QelGridFrame3D.h"
 
@@ -44,44 +43,14 @@ TEST(GridFrame2D, MapsThePlaneToCells) {
 
 TEST(Matrix3x3, TheInverseUndoesIt) {
     const QelMatrix3x3 m = {{2, 1, 0.5f, -1, 3, 0.25f, 4, 5, 1}};
-    QelMatrix3x3 inverse;
-    ASSERT_TRUE(QelMatrix3x3Invert(m, &inverse));
-    const QelVector3 v = inverse * (m * QelVector3{3, -7, 2});
+    const std::optional<QelMatrix3x3> inverse = Inverse(m);
+    ASSERT_TRUE(inverse);
+    const QelVector3 v = *inverse * (m * QelVector3{3, -7, 2});
     EXPECT_NEAR(v.x, 3, 1e-4f);
     EXPECT_NEAR(v.y, -7, 1e-4f);
     EXPECT_NEAR(v.z, 2, 1e-4f);
 
-    const QelMatrix3x3 flat = {{5e-7f, 0, 0, 0, 1, 0, 0, 0, 1}};
-    EXPECT_FALSE(QelMatrix3x3Invert(flat, &inverse));
-    EXPECT_NEAR((inverse * (m * QelVector3{3, -7, 2})).x, 3, 1e-4f) << "unchanged";
-}
-
-TEST(Matrix3x3, SetsItsElementsAndMovesManyVectors) {
-    QelMatrix3x3 m;
-    QelMatrix3x3Scalar(&m, 2);
-    QelMatrix3x3SetColumn(&m, 2, {5, 6, 1});
-    QelVector3 points[] = {{1, 1, 1}, {0, -1, 1}};
-    QelMatrix3x3TransformVectors(m, points, points, 2);
-    EXPECT_EQ(points[0].x, 7);
-    EXPECT_EQ(points[1].y, 4);
-    QelMatrix3x3Fill(&m, 3);
-    EXPECT_EQ(m[1] + m[8], 6);
-}
-
-TEST(GridAlgebra, CoversAllComponentsOfEachVector) {
-    const QelVector2 v2 = {3, 4};
-    const QelVector3 v3 = {3, 4, 12};
-    const QelDoubleVector3 v3d = {3, 4, 12};
-    EXPECT_EQ(LengthSquared(v2), 25);
-    EXPECT_EQ(LengthSquared(v3), 169);
-    EXPECT_EQ(LengthSquared(v3d), 169);
-
-    QelDoubleVector3 out = {1, 2, 1e-12};
-    Add(&out, *Scale(&out, 2, out), v3d);
-    EXPECT_EQ(out.z, 12 + 2e-12) << "in double precision, and in place";
-    QelVector2 half;
-    EXPECT_EQ(Divide(&half, v2, 2)->y, 2);
-    EXPECT_EQ(Set(&half, 7, 8)->x, 7);
+    EXPECT_FALSE(Inverse(QelMatrix3x3{{5e-7f, 0, 0, 0, 1, 0, 0, 0, 1}}));
 }
 
 } // namespace

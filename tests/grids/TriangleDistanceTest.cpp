@@ -23,8 +23,8 @@ TEST(TriangleDistance, FindsTheNearestPoint) {
         {"beyond corner a, along edge a-c", {-1, -5, 0}, {0, 0, 0}},
     };
     for (const auto& test : cases) {
-        QelTriangleClosestPointResult<QelVector3> result;
-        const float distance = QelPointTriangleDistance(test.p, kA, kB, kC, &result);
+        const auto result = QelClosestPointOnTriangle(test.p, kA, kB, kC);
+        const float distance = QelPointTriangleDistance(test.p, kA, kB, kC);
         EXPECT_NEAR(result.point.x, test.nearest.x, 1e-5f) << test.where;
         EXPECT_NEAR(result.point.y, test.nearest.y, 1e-5f) << test.where;
         EXPECT_NEAR(4 * result.s, test.nearest.x, 1e-5f) << test.where;
@@ -38,17 +38,18 @@ TEST(TriangleDistance, FindsTheNearestPoint) {
 
 TEST(TriangleDistance, ATriangleWithoutAreaIsItsLongestEdge) {
     const QelVector3 p = {3, 1, 0}, middle = {2, 0, 0};
-    EXPECT_EQ(QelPointTriangleDistanceSquared(p, kA, middle, kB), 1); // a-c is the longest
-    EXPECT_EQ(QelPointTriangleDistanceSquared(p, kA, kB, middle), 1);
-    EXPECT_EQ(QelPointTriangleDistanceSquared(p, middle, kA, kB), 1);
-    EXPECT_EQ(QelPointTriangleDistanceSquared(p, kA, kA, kA), 10);
+    EXPECT_EQ(QelPointTriangleDistance(p, kA, middle, kB), 1); // a-c is the longest
+    EXPECT_EQ(QelPointTriangleDistance(p, kA, kB, middle), 1);
+    EXPECT_EQ(QelPointTriangleDistance(p, middle, kA, kB), 1);
+    EXPECT_EQ(QelPointTriangleDistance(p, kA, kA, kA), std::sqrt(10.0f));
 }
 
 TEST(TriangleDistance, KeepsDoublePrecision) {
-    QelDoubleVector3 nearest;
     const double far = 1e9;
-    QelClosestPointOnTriangle<QelDoubleVector3>(&nearest, {far + 0.25, far + 0.5, 7}, {far, far, 0},
-                                                {far + 1, far, 0}, {far, far + 1, 0});
+    const QelDouble3 nearest =
+        QelClosestPointOnTriangle<QelDouble3>({far + 0.25, far + 0.5, 7}, {far, far, 0},
+                                              {far + 1, far, 0}, {far, far + 1, 0})
+            .point;
     EXPECT_EQ(nearest.x, far + 0.25);
     EXPECT_EQ(nearest.y, far + 0.5);
     EXPECT_EQ(nearest.z, 0);

@@ -1,4 +1,4 @@
-// Comparisons and sample matrices for the tests of the math library.
+// Comparisons and sample values for the tests of the math library.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -6,6 +6,8 @@
 #include <cmath>
 #include <random>
 
+#include "math/QelSSEVector.h"
+#include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 
 inline ::testing::AssertionResult Near(const float* a, const float* b, int count, float tolerance) {
@@ -15,35 +17,20 @@ inline ::testing::AssertionResult Near(const float* a, const float* b, int count
     }
     return ::testing::AssertionSuccess();
 }
-inline ::testing::AssertionResult Near(const QelMatrix& a, const QelMatrix& b,
+inline ::testing::AssertionResult Near(const QelSSEMatrix& a, const QelSSEMatrix& b,
                                        float tolerance = 1e-5f) {
-    return Near(a.m, b.m, 16, tolerance);
+    return Near(a.Data(), b.Data(), 16, tolerance);
 }
 inline ::testing::AssertionResult Near(const QelVector3& a, const QelVector3& b,
                                        float tolerance = 1e-5f) {
     return Near(&a.x, &b.x, 3, tolerance);
 }
+inline ::testing::AssertionResult Near(const float4& a, const float4& b, float tolerance = 1e-5f) {
+    return Near(&a.x, &b.x, 4, tolerance);
+}
 
-inline QelMatrix operator*(const QelMatrix& a, const QelMatrix& b) {
-    QelMatrix out;
-    QelMatrixMultiplyList(&out, a, b);
-    return out;
-}
-inline QelMatrix Turned(const QelVector3& angles) {
-    QelMatrix out;
-    QelMatrixRotationXYZ(angles, &out);
-    return out;
-}
-inline QelMatrix Scaled(const QelVector3& scale) {
-    QelMatrix out;
-    QelMatrixMakeScale(scale, &out);
-    return out;
-}
-inline QelMatrix Moved(const QelVector3& t) {
-    QelMatrix out;
-    QelMatrixMakeTranslation(t, &out);
-    return out;
-}
+inline float4 Point(float x, float y, float z) { return float4(x, y, z, 1); }
+inline float4 Direction(float x, float y, float z) { return float4(x, y, z, 0); }
 
 // The same sequence in every run.
 class Samples {

@@ -1,40 +1,27 @@
 #include "math/matrix/QelPolarDecomposition.h"
 
-#include <gtest/gtest.h>
-
 #include "MatrixChecks.h"
 
 namespace {
 
-// Column-major, so that the products read as usual.
-QelMatrix Rotation(const QelHQuat& q) {
-    QelMatrix m;
-    QelQuatToMatrix({q.w, q.x, q.y, q.z}, &m); // turns by the conjugate, which the transpose mends
-    QelMatrixTranspose(m, &m);
-    return m;
+// ToMatrix turns by the conjugate, which the transpose mends.
+QelSSEMatrix Rotation(const QelHQuat& q) {
+    return Transposed(ToMatrix(QelQuat{q.w, q.x, q.y, q.z}));
 }
 
-QelMatrix Composed(const QelAffineParts& parts) {
-    const QelMatrix u = Rotation(parts.u);
-    QelMatrix uBack;
-    QelMatrixTranspose(u, &uBack);
-    return Moved({parts.t.x, parts.t.y, parts.t.z}) * Scaled({parts.f, parts.f, parts.f}) *
-           Rotation(parts.q) * u * Scaled({parts.k.x, parts.k.y, parts.k.z}) * uBack;
+QelSSEMatrix Composed(const QelAffineParts& parts) {
+    const QelSSEMatrix u = Rotation(parts.u);
+    return Translation({parts.t.x, parts.t.y, parts.t.z}) * Scaling({parts.f, parts.f, parts.f}) *
+           Rotation(parts.q) * u * Scaling({parts.k.x, parts.k.y, parts.k.z}) * Transposed(u);
 }
 
-QelAffineParts Decomposed(QelMatrix m) {
-    QelMatrixTranspose(m, &m);
-    QelAffineParts parts;
-    QelDecomposeAffine(m, &parts);
-    return parts;
-}
+QelAffineParts Decomposed(const QelSSEMatrix& m) { return DecomposeAffine(Transposed(m)); }
 
 } // namespace
 
 TEST(PolarDecomposition, PartsMakeTheMatrixAgain) {
-    const QelMatrix turn = Turned({0.4f, -1.1f, 2}), shear = Turned({1, 0.2f, -0.6f});
-    QelMatrix shearBack;
-    QelMatrixTranspose(shear, &shearBack);
+    const QelSSEMatrix turn = RotationXYZ({0.4f, -1.1f, 2});
+    const QelSSEMatrix shear = RotationXYZ({1, 0.2f, -0.6f});
     // Stretch factors with all their ways of being equal or mirrored.
     for (const QelVector3& k : {QelVector3{1, 2, 3},
                                 {3, 1, 2},
@@ -45,15 +32,14 @@ TEST(PolarDecomposition, PartsMakeTheMatrixAgain) {
                                 {-1, 2, 3},
                                 {-2, -2, -2},
                                 {0.01f, 50, 3}}) {
-        const QelMatrix m = Moved({1, -2, 3}) * turn * shear * Scaled(k) * shearBack;
+        const QelSSEMatrix m =
+            Translation({1, -2, 3}) * turn * shear * Scaling(k) * Transposed(shear);
         const QelAffineParts parts = Decomposed(m);
         EXPECT_TRUE(Near(Composed(parts), m, 2e-5f * (1 + std::fabs(k.y))))
             << k.x << ' ' << k.y << ' ' << k.z;
         EXPECT_EQ(parts.f, k.x < 0 ? -1 : 1);
 
-        QelAffineParts inverse;
-        QelInvertAffineParts(parts, &inverse);
-        EXPECT_TRUE(Near(Composed(inverse) * m, kQelIdentity, 1e-3f))
+        EXPECT_TRUE(Near(Composed(Inverse(parts)) * m, kQelIdentity, 1e-3f))
             << k.x << ' ' << k.y << ' ' << k.z;
     }
 }
@@ -74,18 +60,16 @@ TEST(PolarDecomposition, SingularMatrices) {
 
 // Scaling along the axes needs no turn of the stretch, whatever the order of the factors.
 TEST(PolarDecomposition, SnuggleKeepsTheStretchClose) {
-    const QelMatrix slight = Turned({0.05f, -0.1f, 0.08f});
-    QelMatrix back;
-    QelMatrixTranspose(slight, &back);
+    const QelSSEMatrix slight = RotationXYZ({0.05f, -0.1f, 0.08f});
     for (const QelVector3& k : {QelVector3{1, 2, 3}, {3, 2, 1}, {2, 3, 1}, {2, 1, 3}}) {
-        const QelAffineParts parts = Decomposed(slight * Scaled(k) * back);
-        EXPECT_TRUE(Near({parts.k.x, parts.k.y, parts.k.z}, k, 1e-4f));
+        const QelAffineParts parts = Decomposed(slight * Scaling(k) * Transposed(slight));
+        EXPECT_TRUE(Near(QelVector3{parts.k.x, parts.k.y, parts.k.z}, k, 1e-4f));
         EXPECT_GT(std::fabs(parts.u.w), 0.99f);
     }
 }
 
 TEST(PolarDecomposition, OfATranslationIsExact) {
-    const QelAffineParts parts = Decomposed(Moved({4, 5, 6}));
+    const QelAffineParts parts = Decomposed(Translation({4, 5, 6}));
     const QelAffineParts expected = {{4, 5, 6, 0}, {0, 0, 0, 1}, {0, 0, 0, 1}, {1, 1, 1, 1}, 1};
     EXPECT_TRUE(Near(&parts.t.x, &expected.t.x, 17, 0));
 }

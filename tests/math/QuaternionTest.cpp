@@ -1,7 +1,5 @@
 #include "math/matrix/QelQuaternion.h"
 
-#include <gtest/gtest.h>
-
 #include <limits>
 #include <numbers>
 
@@ -16,44 +14,32 @@ constexpr float kPi = std::numbers::pi_v<float>;
     return ::Near(&a.w, &b.w, 4, tolerance);
 }
 
-QelQuat AboutZ(float degrees) {
-    QelQuat q;
-    QelQuatFromAxisAngle({0, 0, 1, degrees}, &q);
-    return q;
-}
+QelQuat AboutZ(float degrees) { return ToQuat(QelAxisAngle{{0, 0, 1}, degrees * kPi / 180}); }
 
 } // namespace
 
 TEST(Quaternion, AxisAndAngle) {
     EXPECT_TRUE(Near(AboutZ(180), {0, 0, 0, 1}));
-    float angle;
-    QelVector3 axis;
-    QelQuatToAxisAngle(AboutZ(50), &angle, &axis);
-    EXPECT_NEAR(angle, 50 * kPi / 180, 1e-5);
-    EXPECT_TRUE(::Near(axis, {0, 0, 1}, 0.002f));
+    const QelAxisAngle turn = ToAxisAngle(AboutZ(50));
+    EXPECT_NEAR(turn.radians, 50 * kPi / 180, 1e-5);
+    EXPECT_TRUE(::Near(turn.axis, {0, 0, 1}));
     for (float w : {1.0f, 1.0000002f}) { // a unit quaternion may be a rounding error too long
-        QelQuatToAxisAngle({w, 0, 0, 0}, &angle, &axis);
-        EXPECT_EQ(angle, 0);
-        EXPECT_TRUE(::Near(axis, {0, 0, 0}, 0));
+        EXPECT_EQ(ToAxisAngle(QelQuat{w, 0, 0, 0}).radians, 0);
+        EXPECT_TRUE(::Near(ToAxisAngle(QelQuat{w, 0, 0, 0}).axis, {0, 0, 0}, 0));
     }
 
-    QelAnglesToAxisAngle({0, -0.6f, 0}, &axis, &angle);
-    EXPECT_NEAR(angle, 0.6f, 1e-5);
-    EXPECT_TRUE(::Near(axis, {0, -1, 0}, 0.002f));
-    QelAnglesToAxisAngle({0, 0, 0}, &axis, &angle);
-    EXPECT_EQ(angle, 0);
+    const QelAxisAngle aboutY = ToAxisAngle(QelVector3{0, -0.6f, 0});
+    EXPECT_NEAR(aboutY.radians, 0.6f, 1e-5);
+    EXPECT_TRUE(::Near(aboutY.axis, {0, -1, 0}));
+    EXPECT_EQ(ToAxisAngle(QelVector3{0, 0, 0}).radians, 0);
 }
 
 TEST(Quaternion, EulerAnglesReadBack) {
     for (float attitude : {-kPi / 2, -0.8f, 0.0f, 1.3f, kPi / 2}) {
         for (float heading : {-2.0f, 0.0f, 0.9f}) {
             for (float bank : {-1.0f, 0.0f, 2.2f}) {
-                QelQuat q, again;
-                QelVector3 angles;
-                QelEulerToQuat({attitude, heading, bank}, &q);
-                QelQuatToEuler(q, &angles);
-                QelEulerToQuat(angles, &again);
-                EXPECT_NEAR(std::fabs(QelQuatDot(q, again)), 1, 1e-5)
+                const QelQuat q = ToQuat(QelEulerAngles{attitude, heading, bank});
+                EXPECT_NEAR(std::fabs(Dot(q, ToQuat(ToEulerAngles(q)))), 1, 1e-5)
                     << attitude << ' ' << heading << ' ' << bank;
             }
         }
@@ -61,21 +47,16 @@ TEST(Quaternion, EulerAnglesReadBack) {
 }
 
 TEST(Quaternion, Algebra) {
-    QelQuat out;
-    QelQuatMultiply({0, 1, 0, 0}, {0, 0, 1, 0}, &out);
-    EXPECT_TRUE(Near(out, {0, 0, 0, 1}, 0));
-
-    const QelQuat q = {1, -2, 3, 0.5f};
-    QelQuatInverse(q, &out);
-    QelQuatMultiply(q, out, &out);
-    EXPECT_TRUE(Near(out, {1, 0, 0, 0}));
-    QelQuatInverse({0, 0, 0, 0}, &out);
-    EXPECT_TRUE(Near(out, {1, 0, 0, 0}));
+    EXPECT_TRUE(Near(QelQuat{0, 1, 0, 0} * QelQuat{0, 0, 1, 0}, {0, 0, 0, 1}, 0));
+    const QelQuat q = {1, -2, 3, 0.5f}, zero = {0, 0, 0, 0};
+    EXPECT_TRUE(Near(q * Inverse(q), {1, 0, 0, 0}));
+    EXPECT_TRUE(Near(Inverse(zero), zero, 0));
+    EXPECT_TRUE(Near(Normalized(zero), zero, 0));
 
     ReportedMessages messages;
-    EXPECT_TRUE(QelQuatIsValid(q));
-    EXPECT_FALSE(QelQuatIsValid({std::numeric_limits<float>::quiet_NaN(), 0, 0, 0}));
-    EXPECT_EQ(messages.Count("[ false ]\n - bad quaternion -"), 1);
+    EXPECT_TRUE(IsValid(q));
+    EXPECT_FALSE(IsValid({std::numeric_limits<float>::quiet_NaN(), 0, 0, 0}));
+    EXPECT_EQ(messages.Count("bad quaternion"), 1);
 }
 
 TEST(Quaternion, SlerpTakesTheShorterArc) {
@@ -85,18 +66,15 @@ TEST(Quaternion, SlerpTakesTheShorterArc) {
     const Case cases[] = {{0.5f, 0, 90, 45}, {0.25f, 0, 1, 0.25f}, {0.5f, 0, 270, -45},
                           {2, 0, 40, 80},    {0, 30, 200, 30},     {1, 30, 200, 200}};
     for (const Case& c : cases) {
-        QelQuat q;
-        QelQuatSlerp(c.t, AboutZ(c.from), AboutZ(c.to), &q);
-        EXPECT_NEAR(std::fabs(QelQuatDot(q, AboutZ(c.result))), 1, 1e-5) << c.from << ' ' << c.to;
+        const QelQuat q = Slerp(AboutZ(c.from), AboutZ(c.to), c.t);
+        EXPECT_NEAR(std::fabs(Dot(q, AboutZ(c.result))), 1, 1e-5) << c.from << ' ' << c.to;
     }
 }
 
-// The angle between q and -q comes out as NaN when their length is a rounding error above 1.
+// The same rotation, and its length may be a rounding error above 1.
 TEST(Quaternion, SlerpBetweenOppositesStays) {
     ReportedMessages messages;
     const QelQuat q = {0.6000001f, 0, 0.8000001f, 0};
-    QelQuat out;
-    QelQuatSlerp(0.5f, q, {-q.w, -q.x, -q.y, -q.z}, &out);
-    EXPECT_TRUE(Near(out, q));
-    EXPECT_EQ(messages.Count("Invalid theta value, bad quat? -Jelt"), 1);
+    EXPECT_TRUE(Near(Slerp(q, -q, 0.5f), q));
+    EXPECT_EQ(messages.Count(), 0);
 }

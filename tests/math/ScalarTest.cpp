@@ -27,18 +27,9 @@ TEST(Scalar, RoundsHalvesAwayFromZero) {
 }
 
 TEST(Scalar, KeepsValuesAwayFromZero) {
-    const float cases[][3] = {{0.0004f, 0.001f, 0.001f},
-                              {-0.0004f, -0.001f, 0.001f},
-                              {-0.0f, 0.001f, 0.001f},
-                              {-3, -3, 0.001f},
-                              {3, 3, 3}};
-    for (const auto& [x, away, minimum] : cases) {
-        float a = x, b = x;
-        QelClampAwayFromZero(&a);
-        QelClampMinimum(&b);
-        EXPECT_EQ(a, away) << x;
-        EXPECT_EQ(b, minimum) << x;
-    }
+    const float cases[][2] = {{0.0004f, 0.001f}, {-0.0004f, -0.001f}, {-0.0f, 0.001f}, {-3, -3}};
+    for (const auto& [x, away] : cases)
+        EXPECT_EQ(QelAwayFromZero(x), away) << x;
     EXPECT_EQ(QelSign(kNaN), -1);
 }
 
@@ -49,9 +40,7 @@ TEST(Scalar, WrapsAndBlends) {
     EXPECT_EQ(QelSmoothStep(2, 4, 1), 0);
     EXPECT_EQ(QelSmoothStep(2, 4, 3), 0.5);
     EXPECT_EQ(QelSmoothStep(2, 4, 9), 1);
-    float blend;
-    QelLerp(0.25f, 8, 16, &blend);
-    EXPECT_EQ(blend, 10);
+    EXPECT_EQ(QelLerp(8, 16, 0.25f), 10);
 }
 
 TEST(Scalar, MidpointCurve) {
@@ -108,21 +97,23 @@ TEST(Scalar, TimeIsTheWallClock) {
 }
 
 TEST(Rectangle, IntersectionAndContainment) {
-    struct Case {
-        QelRect a, b, common;
-        bool overlap, contains;
+    const struct {
+        QelRect a, b;
+        std::optional<QelRect> common;
+        bool contains;
+    } cases[] = {
+        {{0, 0, 100, 100}, {10, 20, 50, 200}, QelRect{10, 20, 50, 100}, false},
+        {{0, 0, 100, 100}, {0, 100, 100, 200}, QelRect{0, 100, 100, 100}, false},
+        {{0, 0, 10, 10}, {20, 0, 30, 10}, std::nullopt, false},
+        {{0, 0, 10, 10}, {0, 5, 10, 10}, QelRect{0, 5, 10, 10}, true},
     };
-    const Case cases[] = {
-        {{0, 0, 100, 100}, {10, 20, 50, 200}, {10, 20, 50, 100}, true, false},
-        {{0, 0, 100, 100}, {0, 100, 100, 200}, {0, 100, 100, 100}, true, false},
-        {{0, 0, 10, 10}, {20, 0, 30, 10}, {20, 0, 10, 10}, false, false},
-        {{0, 0, 10, 10}, {0, 5, 10, 10}, {0, 5, 10, 10}, true, true},
-    };
-    for (const Case& c : cases) {
-        QelRect common;
-        EXPECT_EQ(QelIntersectRects(&common, c.a, c.b), c.overlap);
-        EXPECT_TRUE(common.top == c.common.top && common.left == c.common.left &&
-                    common.bottom == c.common.bottom && common.right == c.common.right);
-        EXPECT_EQ(QelRectContainsRect(c.a, c.b), c.contains);
+    for (const auto& [a, b, expected, contains] : cases) {
+        const std::optional<QelRect> common = Intersection(a, b);
+        ASSERT_EQ(common.has_value(), expected.has_value());
+        if (common) {
+            EXPECT_TRUE(common->top == expected->top && common->left == expected->left &&
+                        common->bottom == expected->bottom && common->right == expected->right);
+        }
+        EXPECT_EQ(Contains(a, b), contains);
     }
 }

@@ -2,8 +2,8 @@
 
 #include <memory>
 
+#include "MatrixChecks.h"
 #include "ReportedMessages.h"
-#include "SSEChecks.h"
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
 #include "records/print/QelPrintSettings.h"
@@ -30,16 +30,15 @@ protected:
 } // namespace
 
 TEST_F(ScenePlacement, PutsTheGroundUnderTheScene) {
-    float4 point, normal;
-    QelGetGroundPlane(&point, &normal, *fState, fScene, false);
-    EXPECT_TRUE(Near(point, Point(5, 2, 0)));
-    EXPECT_TRUE(Near(normal, Direction(0, 1, 0), 0));
+    QelGroundPlane ground = QelGetGroundPlane(*fState, fScene, false);
+    EXPECT_TRUE(Near(ground.point, Point(5, 2, 0)));
+    EXPECT_TRUE(Near(ground.normal, Direction(0, 1, 0), 0));
 
     fScene.upAxis = kQelZUp;
-    QelGetGroundPlane(&point, &normal, *fState, fScene, true);
+    ground = QelGetGroundPlane(*fState, fScene, true);
     const float diagonal = std::sqrt(100.0f + 16 + 100);
-    EXPECT_TRUE(Near(point, Point(5, 4, -5 - 0.002f * diagonal)));
-    EXPECT_TRUE(Near(normal, Direction(0, 0, 1), 0));
+    EXPECT_TRUE(Near(ground.point, Point(5, 4, -5 - 0.002f * diagonal)));
+    EXPECT_TRUE(Near(ground.normal, Direction(0, 0, 1), 0));
 
     fScene.upAxis = kQelYUp;
     fState->currentCameraPosition.position.y = 2;
@@ -48,49 +47,42 @@ TEST_F(ScenePlacement, PutsTheGroundUnderTheScene) {
 }
 
 TEST_F(ScenePlacement, StandsThePrintersVolumeUnderTheScene) {
-    QelSSEMatrix m;
-    QelBoundingBox9 box;
-    QelComputeBuildVolumeBox(&m, &box, *fState, fScene, *fPrint);
+    const auto volume = QelComputeBuildVolume(*fState, fScene, *fPrint);
+    ASSERT_TRUE(volume);
     // 2 mm for each unit; the printer's z is the scene's y.
     const QelBoundingBox9 expected = {-20, 30, 5, 2, 152, 77, -50, 50, 0};
-    EXPECT_TRUE(Near(&box.xMin, &expected.xMin, 9, 1e-4f));
+    EXPECT_TRUE(Near(&volume->box.xMin, &expected.xMin, 9, 1e-4f));
     // The middle of the platform; y is stretched by the line's width over its thickness.
-    EXPECT_TRUE(Near(m * Point(0, 0, 0), Point(5, 4, 0), 1e-4f));
-    EXPECT_TRUE(Near(m * Point(50, 300, 100), Point(30, 304, 50), 1e-4f));
+    EXPECT_TRUE(Near(volume->fromPrinter * Point(0, 0, 0), Point(5, 4, 0), 1e-4f));
+    EXPECT_TRUE(Near(volume->fromPrinter * Point(50, 300, 100), Point(30, 304, 50), 1e-4f));
 }
 
-TEST_F(ScenePlacement, KeepsTheIdentityForUnusablePrintSettings) {
+TEST_F(ScenePlacement, HasNoVolumeForUnusablePrintSettings) {
     ReportedMessages reports;
-    const auto expectIdentity = [this] {
-        QelSSEMatrix m;
-        QelComputeBuildVolumeBox(&m, nullptr, *fState, fScene, *fPrint);
-        EXPECT_TRUE(Near(m, QelSSEMatrix::Identity(), 0));
-    };
     for (const int32_t quality : {-1, 3, 0x7FFFFFFF}) {
         fPrint->printQuality = quality;
-        expectIdentity();
+        const auto volume = QelComputeBuildVolume(*fState, fScene, *fPrint);
+        ASSERT_TRUE(volume) << "the box is known all the same";
+        EXPECT_TRUE(Near(volume->fromPrinter, QelSSEMatrix::Identity(), 0));
     }
     EXPECT_EQ(reports.Count(), 3);
-    fPrint->printQuality = 1;
 
     fState->documentScale.scale = 0;
-    expectIdentity();
+    EXPECT_FALSE(QelComputeBuildVolume(*fState, fScene, *fPrint));
     EXPECT_EQ(reports.Count("Something bad with units, Build Volume Bounding Box no render."), 1);
     fPrint->PrintVolume.z = 0; // the height, y in this scene
-    expectIdentity();
+    EXPECT_FALSE(QelComputeBuildVolume(*fState, fScene, *fPrint));
     EXPECT_EQ(reports.Count("MM y size too small"), 1);
 }
 
 TEST_F(ScenePlacement, MapsABoxOntoTheTiltedUnitCube) {
     const QelBoundingBox9 flat = {2, 4, 3, 7, 7, 7, 0, 10, 5};
-    QelSSEMatrix tilt, m;
-    QelSSEMatrixFromPosition(&tilt, {0, 0, 0, 3.6f, -3.6f, -3.6f});
-    QelWorldToNormalizedUnitBBoxMatrix(&m, &flat);
+    const QelSSEMatrix tilt = ToMatrix({0, 0, 0, 3.6f, -3.6f, -3.6f});
+    QelSSEMatrix m = QelWorldToNormalizedUnitBBoxMatrix(&flat);
     EXPECT_TRUE(Near(m * Point(4, 7, 5), tilt * Point(1, 0.5f, 0.5f)));
 
     const double scale = 5;
-    QelWorldToNormalizedUnitBBoxMatrix(&m, &flat, &scale);
+    m = QelWorldToNormalizedUnitBBoxMatrix(&flat, &scale);
     EXPECT_TRUE(Near(m * Point(4, 7, 5), tilt * Point(1, 0, 2.5f)));
-    QelWorldToNormalizedUnitBBoxMatrix(&m, nullptr, &scale);
-    EXPECT_TRUE(Near(m, tilt, 0));
+    EXPECT_TRUE(Near(QelWorldToNormalizedUnitBBoxMatrix(nullptr, &scale), tilt, 0));
 }

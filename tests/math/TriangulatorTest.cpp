@@ -144,38 +144,32 @@ TEST(Triangulator, ThrowsForWhatHasNoTriangles) {
 
 TEST(PlanarPolygon, IsTriangulatedInItsMainPlane) {
     // The same square in the planes x = 5, y = 5 and z = 5, its corners out of order.
-    for (const int axis : {-1, 0, 1}) {
-        float4 points[4], triangles[6];
+    for (const int axis : {0, 1, 2}) {
+        std::vector<float4> points(4, float4(5, 5, 5, 1));
         const float square[4][2] = {{0, 0}, {1, 1}, {1, 0}, {0, 1}};
         for (int i = 0; i < 4; ++i) {
-            const auto [a, b] = square[i];
-            points[i] = axis < 0    ? float4(5, a, b, 1)
-                        : axis == 0 ? float4(a, 5, b, 1)
-                                    : float4(a, b, 5, 1);
+            points[i][(axis + 1) % 3] = square[i][0];
+            points[i][(axis + 2) % 3] = square[i][1];
         }
-        int count = 3;
-        ASSERT_TRUE(QelTriangulatePlanarPolygon(points, 4, axis, triangles, &count, 6));
-        EXPECT_EQ(count, 5) << "adds to the counter";
+        const auto triangles = QelTriangulatePlanarPolygon(points, axis);
+        ASSERT_TRUE(triangles);
+        ASSERT_EQ(triangles->size(), 6u);
         float area = 0;
         for (int i = 0; i < 6; i += 3) {
-            const float4 normal =
-                Cross(triangles[i + 1] - triangles[i], triangles[i + 2] - triangles[i]);
+            const float4* t = &(*triangles)[i];
+            const float4 normal = Cross(t[1] - t[0], t[2] - t[0]);
             area += std::sqrt(Dot3(normal, normal)) / 2;
         }
         EXPECT_FLOAT_EQ(area, 1);
     }
 }
 
-TEST(PlanarPolygon, RefusesWhatDoesNotFit) {
-    float4 points[33], triangles[96];
-    for (int i = 0; i < 33; ++i)
-        points[i] = float4(std::cos(i * 0.19f), std::sin(i * 0.19f), 0, 1);
-    int count = 0;
-    EXPECT_FALSE(QelTriangulatePlanarPolygon(points, 33, 1, triangles, &count, 96));
-    EXPECT_FALSE(QelTriangulatePlanarPolygon(points, 4, 1, triangles, &count, 5));
-    EXPECT_FALSE(QelTriangulatePlanarPolygon(points, 4, -1, triangles, &count, 96)) << "edge on";
-    EXPECT_EQ(count, 0);
-    EXPECT_FALSE(QelTriangulatePlanarPolygon(points, 5, 1, triangles, &count, 8));
-    EXPECT_EQ(count, 2) << "whole triangles only";
-    EXPECT_TRUE(QelTriangulatePlanarPolygon(points, 32, 1, triangles, &count, 90));
+TEST(PlanarPolygon, HasThreeTo32Points) {
+    std::vector<float4> points;
+    for (int i = 0; i < 32; ++i)
+        points.push_back(float4(std::cos(i * 0.19f), std::sin(i * 0.19f), 0, 1));
+    EXPECT_TRUE(QelTriangulatePlanarPolygon(points, 2));
+    EXPECT_FALSE(QelTriangulatePlanarPolygon(points, 0)) << "edge on";
+    points.push_back(points[0]);
+    EXPECT_FALSE(QelTriangulatePlanarPolygon(points, 2));
 }

@@ -7,24 +7,19 @@
 #include "ReportedMessages.h"
 
 TEST(Units, ConvertBetweenLengths) {
-    EXPECT_FLOAT_EQ(QelConvertUnits(kQelUnitMillimetres, 1, kQelUnitInches), 25.4f);
-    EXPECT_DOUBLE_EQ(QelConvertUnitsDouble(kQelUnitInches, 72, kQelUnitPoints),
-                     72 * 0.352778 / 25.4);
-    float4 lengths;
-    QelConvertUnitsFloat4(&lengths, kQelUnitMillimetres, float4(1, 2, 3, 4), kQelUnitCentimetres);
-    EXPECT_EQ(lengths.x, 10);
-    EXPECT_EQ(lengths.w, 40);
+    EXPECT_DOUBLE_EQ(QelConvertUnits(kQelUnitMillimetres, 1, kQelUnitInches), 25.4);
+    EXPECT_DOUBLE_EQ(QelConvertUnits(kQelUnitInches, 72, kQelUnitPoints), 72 * 0.352778 / 25.4);
 }
 
 TEST(Units, PixelsUseTheDensityOfTheCallAndElseTheFirstOne) {
     ReportedMessages messages;
     const double ten = 10, four = 4, none = 0;
-    EXPECT_DOUBLE_EQ(QelConvertUnitsDouble(kQelUnitPixels, 5, kQelUnitMillimetres, &ten), 50);
-    EXPECT_DOUBLE_EQ(QelConvertUnitsDouble(kQelUnitPixels, 5, kQelUnitMillimetres, &four), 20);
+    EXPECT_DOUBLE_EQ(QelConvertUnits(kQelUnitPixels, 5, kQelUnitMillimetres, &ten), 50);
+    EXPECT_DOUBLE_EQ(QelConvertUnits(kQelUnitPixels, 5, kQelUnitMillimetres, &four), 20);
     EXPECT_EQ(messages.Count(), 0);
-    EXPECT_DOUBLE_EQ(QelConvertUnitsDouble(kQelUnitPixels, 5, kQelUnitMillimetres), 50);
+    EXPECT_DOUBLE_EQ(QelConvertUnits(kQelUnitPixels, 5, kQelUnitMillimetres), 50);
     EXPECT_EQ(messages.Count("without relative unit data"), 1);
-    EXPECT_DOUBLE_EQ(QelConvertUnitsDouble(kQelUnitPixels, 5, kQelUnitMillimetres, &none), 5);
+    EXPECT_DOUBLE_EQ(QelConvertUnits(kQelUnitPixels, 5, kQelUnitMillimetres, &none), 5);
     EXPECT_EQ(messages.Count("DPI is invalid"), 1);
 }
 
@@ -37,11 +32,9 @@ TEST(Units, AnUnknownUnitIsReportedAndHasSizeOne) {
 }
 
 TEST(Units, ListsWhatTheUserCanPick) {
-    const QelPrintUnitItem* items;
-    int count;
-    QelGetPrintUnitList(&items, &count);
-    ASSERT_EQ(count, 4);
-    for (int index = 1; index <= count; ++index) {
+    const std::span<const QelPrintUnitItem> items = QelGetPrintUnitList();
+    ASSERT_EQ(items.size(), 4u);
+    for (int index = 1; index <= 4; ++index) {
         EXPECT_EQ(QelPrintUnitIdAt(index), items[index - 1].id);
         EXPECT_EQ(QelPrintUnitIndexOfId(items[index - 1].id), index);
         EXPECT_STREQ(QelPrintUnitKeyAt(index), items[index - 1].shortKey);

@@ -27,9 +27,7 @@ protected:
     }
 
     QelMatrix Evaluate(int frame, const QelVector3& pivot = {}) const {
-        QelMatrix m;
-        QelAnimationEvaluateFrame(*fNode, frame, pivot, &m);
-        return m;
+        return QelAnimationEvaluateFrame(*fNode, frame, pivot);
     }
 
     HostMemory fMemory;
@@ -38,7 +36,7 @@ protected:
 
 TEST_F(AnimationTest, ANodeWithoutKeysStandsStill) {
     AddTrack(kQelPositionTrack, 0);
-    EXPECT_TRUE(QelMatrixIsIdentity(Evaluate(2, {3, 4, 5})));
+    EXPECT_TRUE(IsIdentity(Evaluate(2, {3, 4, 5})));
 }
 
 TEST_F(AnimationTest, FramesOutsideTheKeysTakeTheNearest) {
@@ -53,8 +51,7 @@ TEST_F(AnimationTest, FramesOutsideTheKeysTakeTheNearest) {
 TEST_F(AnimationTest, ScalesAboutThePivot) {
     AddTrack(kQelScaleTrack, 1)->value = {2, 2, 2};
     AddTrack(kQelPositionTrack, 1)->value = {0, 0, 10};
-    QelVector3 p;
-    QelMatrixTransformPoint(Evaluate(0, {1, 0, 0}), {1, 1, 0}, &p);
+    const QelVector3 p = TransformPoint(Evaluate(0, {1, 0, 0}), {1, 1, 0});
     EXPECT_FLOAT_EQ(p.x, 1);
     EXPECT_FLOAT_EQ(p.y, 2);
     EXPECT_FLOAT_EQ(p.z, 10);
@@ -66,24 +63,20 @@ TEST_F(AnimationTest, AnAngleAndItsQuaternionTurnAlike) {
     keys[0].angle = std::numbers::pi_v<float> / 2;
     keys[1].useQuaternion = 1;
     keys[1].quaternion = {std::sqrt(0.5f), 0, 0, std::sqrt(0.5f)};
-    EXPECT_LT(QelMatrixDistanceSquared(Evaluate(0), Evaluate(1)), 1e-10f);
+    EXPECT_LT(DistanceSquared(Evaluate(0), Evaluate(1)), 1e-10f);
     EXPECT_NEAR(std::fabs(Evaluate(0)[1]), 1, 1e-5f); // x goes to the y axis
 
     keys[1].quaternion = {};
-    EXPECT_TRUE(QelMatrixIsIdentity(Evaluate(1))); // and not NaN
+    EXPECT_TRUE(IsIdentity(Evaluate(1))); // and not NaN
 }
 
 TEST_F(AnimationTest, WritesAMatrixThatItReadsBack) {
     for (int kind : {kQelPositionTrack, kQelRotationTrack, kQelScaleTrack})
         AddTrack(kind, 2);
-    QelMatrix m, scale, turn;
-    QelMatrixScaling(&scale, 2, 2, 2);
-    QelMatrixRotationZ(&turn, 0.5236f);
-    QelMatrixMultiplyList(&m, turn, scale);
-    QelMatrixTranslate(&m, {1, 2, 3});
+    const QelSSEMatrix m = Translation({1, 2, 3}) * RotationZ(0.5236f) * Scaling({2, 2, 2});
 
     QelAnimationSetKeyFromMatrix(m, 1, fNode);
-    EXPECT_LT(QelMatrixDistanceSquared(Evaluate(1), m), 1e-8f);
+    EXPECT_LT(DistanceSquared(Evaluate(1), m), 1e-8f);
     QelAnimationSetKeyFromMatrix(m, 2, fNode); // no such frame
     QelAnimationSetKeyFromMatrix(m, -1, fNode);
     EXPECT_EQ(Evaluate(0)[12], 0);

@@ -16,25 +16,13 @@ TEST(Camera, FocalLengthBelongsToTheShorterSide) {
 
 TEST(Camera, TurningAroundLooksBackwards) {
     const QelPositionRecord start = {1, 2, 3, 10, 20, 30};
-    QelPositionRecord position = start;
-    QelPositionRecordTurnAround(&position);
-    const float4 before = QelPositionForward(start), after = QelPositionForward(position);
-    EXPECT_NEAR(Dot3(before, after), -1, 1e-4f);
-    EXPECT_NEAR(Dot3(QelPositionUp(start), QelPositionUp(position)), 1, 1e-4f);
-    QelPositionRecordTurnAround(&position);
-    EXPECT_NEAR(position.yAngle, 20, 1e-2f);
-    EXPECT_FLOAT_EQ(position.z, 3);
-}
-
-TEST(Camera, ShortVectorsTakeTheFallback) {
-    const QelVector3 up = {0, 5, 0};
-    QelVector3 out;
-    EXPECT_TRUE(QelVec3NormalizeOr({0, 0, 4}, &out, &up, 1e-6f));
-    EXPECT_FLOAT_EQ(out.z, 1);
-    EXPECT_FALSE(QelVec3NormalizeOr({0, 0, 0}, &out, &up, 1e-6f));
-    EXPECT_EQ(out.y, 5);
-    EXPECT_FALSE(QelVec3NormalizeOr({0, 0, 0}, &out, nullptr, 0));
-    EXPECT_EQ(out.y, 0);
+    const QelPositionRecord turned = QelPositionRecordTurnAround(start);
+    const QelSSEMatrix before = ToMatrix(start), after = ToMatrix(turned);
+    EXPECT_NEAR(Dot3(before.columns[2], after.columns[2]), -1, 1e-4f);
+    EXPECT_NEAR(Dot3(before.columns[1], after.columns[1]), 1, 1e-4f);
+    const QelPositionRecord back = QelPositionRecordTurnAround(turned);
+    EXPECT_NEAR(back.yAngle, 20, 1e-2f);
+    EXPECT_FLOAT_EQ(back.z, 3);
 }
 
 } // namespace

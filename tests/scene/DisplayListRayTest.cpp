@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "HostDisplayList.h"
+#include "math/QelVector.h"
 #include "scene/displaylist/QelDLRays.h"
 #include "scene/displaylist/QelDLSceneBounds.h"
 #include "scene/lights/QelLights.h"
@@ -36,22 +37,16 @@ protected:
 };
 
 TEST_F(DisplayListRayTest, HitsTheNearestMesh) {
-    const int context = 0;
     const float4 origin(0, 0, 0, 1);
-    float4 hit;
-    ASSERT_TRUE(QelDLIntersectRayNearest(fList.Root(), &context, origin, float4(0, 0, 1, 0), &hit));
-    EXPECT_FLOAT_EQ(hit.z, 2);
-    EXPECT_FALSE(
-        QelDLIntersectRayNearest(fList.Root(), &context, origin, float4(1, 0, 0.1f, 0), &hit));
-    EXPECT_FALSE(QelDLIntersectRayNearest(fList.Root(), nullptr, origin, float4(0, 0, 1, 0), &hit));
+    const auto hit = QelDLIntersectRayNearest(fList.Root(), origin, float4(0, 0, 1, 0));
+    ASSERT_TRUE(hit);
+    EXPECT_FLOAT_EQ(hit->z, 2);
+    EXPECT_FALSE(QelDLIntersectRayNearest(fList.Root(), origin, float4(1, 0, 0.1f, 0)));
 }
 
 TEST_F(DisplayListRayTest, LightsReachOnlyWhatStandsFree) {
-    const int context = 0;
-    std::vector<QelLight*> lights;
     const auto shadowing = [&](float z) {
-        QelDLCollectShadowingLights(float4(0, 0, z, 1), *fList.Get(), &context, fSceneBox, &lights);
-        return lights.size();
+        return QelDLCollectShadowingLights(*fList.Get(), float4(0, 0, z, 1), fSceneBox).size();
     };
     EXPECT_EQ(shadowing(5), 1u);
     EXPECT_EQ(shadowing(2), 0u) << "a surface doesn't shadow itself";
@@ -88,55 +83,44 @@ TEST_F(DisplayListRayTest, FineSurfacesStandInTheLight) {
     const QelVector3 position = {0, 0, 0}, target = {0.3f, -0.5f, -1};
     QelLightSetPositionAndTarget(&light, &position, &target);
 
-    const int context = 0;
     const QelBoundingBox9 sceneBox = {-100, 100, 0, -100, 100, 0, -100, 100, 0};
     int shadowed = 0;
     for (size_t i = 0; i < corners.size(); i += 3 * 37) {
-        float4 centre(0, 0, 0, 1), hit;
-        for (int corner = 0; corner < 3; ++corner) {
-            const QelVector3& p = positions[corners[i + corner]];
-            centre += float4(p.x / 3, p.y / 3, p.z / 3, 0);
-        }
-        shadowed += QelDLIsPointShadowedFromLight(centre, light, list.Root(), &context, &hit,
-                                                  sceneBox);
+        const QelVector3 centre =
+            (positions[corners[i]] + positions[corners[i + 1]] + positions[corners[i + 2]]) / 3;
+        shadowed += QelDLIsPointShadowedFromLight(list.Root(), ToPoint(centre), light, sceneBox);
     }
     EXPECT_EQ(shadowed, 0);
 }
 
 TEST_F(DisplayListRayTest, WhatLiesBehindALightThrowsNoShadow) {
-    const int context = 0;
-    const float4 light(0, 0, 4, 1), toPoint(0, 0, 1, 0);
-    float4 hit;
-    EXPECT_TRUE(QelDLIntersectRayNearest(fList.Root(), &context, light, toPoint, &hit));
+    const float4 light(0, 0, 4, 1), toPoint(0, 0, 1, 0), point(0, 0, 9, 1);
+    EXPECT_TRUE(QelDLIntersectRayNearest(fList.Root(), light, toPoint));
     fList.Root()->firstChild->matrix[14] = 20;
-    EXPECT_FALSE(QelDLFindOccluder(float4(0, 0, 9, 1), light, toPoint, fList.Root(), &context, &hit,
-                                   fSceneBox));
+    EXPECT_FALSE(QelDLFindOccluder(fList.Root(), point, light, toPoint, fSceneBox));
     fList.Root()->firstChild->matrix[14] = 8;
-    EXPECT_TRUE(QelDLFindOccluder(float4(0, 0, 9, 1), light, toPoint, fList.Root(), &context, &hit,
-                                  fSceneBox));
-    EXPECT_FLOAT_EQ(hit.z, 8);
+    const auto hit = QelDLFindOccluder(fList.Root(), point, light, toPoint, fSceneBox);
+    ASSERT_TRUE(hit);
+    EXPECT_FLOAT_EQ(hit->z, 8);
 }
 
 TEST_F(DisplayListRayTest, SkinnedMeshesAreHitInTheirPose) {
     // One bone takes the nearer triangle 100 units along x, far out of its own box.
     QelMeshBone bone = {};
-    QelMatrix pose;
-    QelMatrixMakeTranslation({100, 0, 0}, &pose);
+    QelMatrix pose = Translation({100, 0, 0});
     QelDLBoneInformation information = {&pose};
     QelDLNode* node = fList.Root()->firstChild->nextSibling;
     node->mesh->numBones = 1;
     node->mesh->bones = &bone;
     node->boneInformation = &information;
 
-    const int context = 0;
-    const float4 forward(0, 0, 1, 0);
-    float4 hit;
-    ASSERT_TRUE(
-        QelDLIntersectRayNearest(fList.Root(), &context, float4(100, 0, 0, 1), forward, &hit));
-    EXPECT_FLOAT_EQ(hit.z, 2);
-    ASSERT_TRUE(
-        QelDLIntersectRayNearest(fList.Root(), &context, float4(0, 0, 0, 1), forward, &hit));
-    EXPECT_FLOAT_EQ(hit.z, 5) << "where the triangle was";
+    const auto depthAt = [&](float x) {
+        const float4 forward(0, 0, 1, 0);
+        const auto hit = QelDLIntersectRayNearest(fList.Root(), float4(x, 0, 0, 1), forward);
+        return hit ? hit->z : 0;
+    };
+    EXPECT_FLOAT_EQ(depthAt(100), 2);
+    EXPECT_FLOAT_EQ(depthAt(0), 5) << "where the triangle was";
 
     QelScene scene = {};
     QelDLComputeSceneBoundingBox(fList.Root(), &scene);
@@ -156,17 +140,13 @@ TEST_F(DisplayListRayTest, SceneBoxHoldsAllMeshes) {
     EXPECT_EQ(scene.globalBoundingBox.zMax, 5);
     EXPECT_EQ(scene.globalBoundingBox.zCentre, 2.5f);
 
-    QelMatrix doubled;
-    QelMatrixScaling(&doubled, 2, 2, 2);
-    QelBoundingBox9 box;
-    QelDLComputeWorldBoundingBox(fList.Root(), &scene, doubled, &box);
-    EXPECT_EQ(box.zMax, 10);
+    EXPECT_EQ(QelDLComputeWorldBoundingBox(fList.Root(), Scaling({2, 2, 2})).zMax, 10);
 
-    QelSSEBoundingBox around;
-    QelDLComputeNodesBoundingBox(&around, {fList.Root(), fList.Root()->firstChild},
-                                 QelSSEMatrix::Scaling(3, 3, 3));
-    EXPECT_EQ(around.min.z, 15);
-    EXPECT_EQ(around.max.x, 3);
+    QelDLNode* const nodes[] = {fList.Root(), fList.Root()->firstChild};
+    const auto around = QelDLComputeNodesBoundingBox(nodes, Scaling({3, 3, 3}));
+    ASSERT_TRUE(around);
+    EXPECT_EQ(around->min.z, 15);
+    EXPECT_EQ(around->max.x, 3);
 }
 
 } // namespace

@@ -5,12 +5,12 @@
 
 #include "HostDisplayList.h"
 #include "LogCapture.h"
+#include "scene/displaylist/QelBits.h"
 #include "scene/displaylist/QelDLBounds.h"
 #include "scene/displaylist/QelDLFaces.h"
 #include "scene/displaylist/QelDLMaterials.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
-#include "scene/mesh/QelBits.h"
 
 namespace {
 
@@ -45,28 +45,14 @@ TEST(DisplayListFaces, AreNumberedAcrossMeshes) {
     list.AddMesh(list.Root(), 0);
     list.Add(list.Root(), QelDLCameraNode);
     QelDLNode* second = list.AddMesh(first, 5);
-    second->matrix[12] = 7;
 
-    int32_t face = 0;
-    QelMatrix matrix;
-    QelDLNode* node;
-    EXPECT_EQ(QelGetMeshPointerFromFaceIDDL(list.Get(), 12, &face, &matrix, &node), second->mesh);
-    EXPECT_EQ(face, 2);
-    EXPECT_EQ(matrix[12], 7);
-    EXPECT_EQ(node, second);
-    EXPECT_EQ(QelGetMeshPointerFromFaceIDDL(list.Get(), 9, &face, nullptr, nullptr), first->mesh);
-    EXPECT_EQ(QelGetMeshPointerFromFaceIDDL(list.Get(), 15, &face, nullptr, &node), nullptr);
-    EXPECT_EQ(node, nullptr);
-
-    int32_t offset = 0;
-    int32_t meshes = 0;
-    QelMesh* mesh = nullptr;
-    EXPECT_EQ(QelDLGetFaceFromFaceID(list.Root(), 12, &offset, &meshes, &mesh),
-              &second->mesh->face[2]);
-    EXPECT_EQ(meshes, 2);
-    EXPECT_EQ(mesh, second->mesh);
-    offset = 0;
-    EXPECT_EQ(QelDLGetFaceFromFaceID(list.Root(), -1, &offset, &meshes, &mesh), nullptr);
+    const auto place = QelDLFindFace(list.Root(), 12);
+    ASSERT_TRUE(place);
+    EXPECT_EQ(place->node, second);
+    EXPECT_EQ(&place->Face(), &second->mesh->face[2]);
+    EXPECT_EQ(QelDLFindFace(list.Root(), 9)->mesh, first->mesh);
+    EXPECT_FALSE(QelDLFindFace(list.Root(), 15));
+    EXPECT_FALSE(QelDLFindFace(list.Root(), -1));
 
     EXPECT_EQ(QelDLCountFaces(*list.Get()), 15);
     first->mesh->faces = second->mesh->faces = 1 << 30;
@@ -153,17 +139,16 @@ TEST(DisplayListMaterials, AreFoundById) {
     EXPECT_EQ(QelDLFindMaterialIndexByIDString(list.Get(), std::string(36, 'b').c_str()), 1);
     EXPECT_EQ(QelDLFindMaterialIndexByIDString(list.Get(), std::string(36, 'c').c_str()), 0);
 
-    QelTextureKey key;
     EXPECT_EQ(QelDLGetGroundPlaneMaterialIndex(list.Get()), -1);
-    EXPECT_FALSE(QelDLGetGroundPlaneIBLTextureKey(&key, list.Get()));
-    EXPECT_EQ(key.fQuillmereID, -1);
+    EXPECT_FALSE(QelDLGetGroundPlaneIBLTextureKey(list.Get()));
     ground->isGroundPlaneMaterial = 1;
     strcpy(ground->maps[QelImageBasedLightingMap].map, "sky.hdr");
     ground->maps[QelImageBasedLightingMap].textureID = 12;
     EXPECT_EQ(QelDLGetGroundPlaneMaterial(list.Get()), ground);
-    EXPECT_TRUE(QelDLGetGroundPlaneIBLTextureKey(&key, list.Get()));
-    EXPECT_EQ(key.fQuillmereID, 12);
-    EXPECT_FALSE(QelDLGetGroundPlaneEnvironmentKey(&key, list.Get()));
+    const auto key = QelDLGetGroundPlaneIBLTextureKey(list.Get());
+    ASSERT_TRUE(key);
+    EXPECT_EQ(key->fQuillmereID, 12);
+    EXPECT_FALSE(QelDLGetGroundPlaneEnvironmentKey(list.Get()));
 
     QelMesh mesh = {};
     uint32_t used[] = {1};
@@ -186,27 +171,25 @@ TEST(DisplayListBounds, HoldWhatTheMaskSelects) {
     far->matrix[12] = 10;
     far->mesh->castShadows = 0;
     list.AddMesh(group, 1)->mesh->meshKind = kQelMeshGroundPlane;
-    QelMatrix doubled;
-    QelMatrixScaling(&doubled, 2, 2, 2);
-
-    QelSSEBoundingBox box;
-    QelDLComputeBoundingBox(&box, list.Get(), doubled, QEL_DL_RECEIVES_SHADOWS);
-    EXPECT_EQ(box.min.x, 0);
-    EXPECT_EQ(box.max.x, 22);
-    EXPECT_EQ(box.corners[7].y, 2);
-    QelDLComputeBoundingBox(&box, list.Get(), doubled, QEL_DL_CASTS_SHADOWS);
-    EXPECT_EQ(box.max.x, 2);
-    QelDLComputeBoundingBox(&box, list.Get(), doubled, QEL_DL_CATCHES_SHADOWS);
-    EXPECT_FALSE(box.IsValid());
+    const QelMatrix doubled = Scaling({2, 2, 2});
+    const auto measure = [&](uint32_t mask) {
+        return QelDLComputeBoundingBox(list.Get(), doubled, mask);
+    };
+    EXPECT_EQ(measure(QEL_DL_RECEIVES_SHADOWS).min.x, 0);
+    EXPECT_EQ(measure(QEL_DL_RECEIVES_SHADOWS).max.x, 22);
+    EXPECT_EQ(measure(QEL_DL_RECEIVES_SHADOWS).Corner(7).y, 2);
+    EXPECT_EQ(measure(QEL_DL_CASTS_SHADOWS).max.x, 2);
+    EXPECT_FALSE(measure(QEL_DL_CATCHES_SHADOWS).IsValid());
 
     group->matrix = doubled;
-    QelDLComputeGroupBoundingBox(&box, {group, near, far});
-    EXPECT_NEAR(box.max.x, 5.5f, 1e-5f);
-    QelDLComputeGroupBoundingBox(&box, {group});
-    EXPECT_EQ(box.max.x, 0);
+    const auto measureNodes = [](const std::vector<QelDLNode*>& nodes) {
+        return QelDLComputeGroupBoundingBox(nodes);
+    };
+    EXPECT_NEAR(measureNodes({group, near, far})->max.x, 5.5f, 1e-5f);
+    EXPECT_EQ(measureNodes({group})->max.x, 0);
     LogCapture log;
-    QelDLComputeGroupBoundingBox(&box, {near, far});
-    EXPECT_TRUE(log.Contains("Passed node is not a group Node! -Vosk"));
+    EXPECT_FALSE(measureNodes({near, far}));
+    EXPECT_TRUE(log.Contains("Passed node is not a group Node!"));
 }
 
 TEST(DisplayListBounds, LightsFadeOverTheGeometry) {

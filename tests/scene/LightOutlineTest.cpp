@@ -28,13 +28,12 @@ TEST(PointLightOutline, CircleLiesInThePlaneAndOnTheSphere) {
     const QelLight light = LightAt(kQelLightPoint, {1, 2, 3}, {});
     const float4 position(1, 2, 3, 1);
     for (const float4& plane : planes) {
-        bool front;
-        float4 centre, handles[4], circle[kQelOutlinePoints];
-        ASSERT_TRUE(
-            QelComputePointLightRadiusOutline(&front, &centre, handles, circle, light, 5, plane));
-        EXPECT_EQ(front, Height(plane, position) > 0);
-        EXPECT_NEAR(Height(plane, centre), 0, 1e-4f);
-        for (const float4& point : {circle[0], circle[123], handles[3]}) {
+        const auto outline = QelComputePointLightRadiusOutline(light, 5, plane);
+        ASSERT_TRUE(outline);
+        EXPECT_EQ(outline->front, Height(plane, position) > 0);
+        EXPECT_NEAR(Height(plane, outline->centre), 0, 1e-4f);
+        for (const float4& point :
+             {outline->circle[0], outline->circle[123], outline->handles[3]}) {
             EXPECT_NEAR(Height(plane, point), 0, 1e-3f);
             EXPECT_NEAR(Length3(point - position), 5, 1e-3f);
             EXPECT_EQ(point.w, 1);
@@ -44,65 +43,54 @@ TEST(PointLightOutline, CircleLiesInThePlaneAndOnTheSphere) {
 
 TEST(PointLightOutline, NeedsAPlaneThatCutsTheSphere) {
     const QelLight light = LightAt(kQelLightPoint, {0, 0, 3}, {});
-    bool front;
-    float4 centre, handles[4], circle[kQelOutlinePoints];
-    const auto outline = [&](float radius, const float4& plane) {
-        return QelComputePointLightRadiusOutline(&front, &centre, handles, circle, light, radius,
-                                                 plane);
-    };
-    EXPECT_FALSE(outline(5, {0, 0, 1, -3})); // through the light
-    EXPECT_FALSE(outline(2, {0, 0, 1, 0}));
-    EXPECT_FALSE(outline(5, {0, 0, 0, 1}));
-    EXPECT_TRUE(outline(-1, {0, 0, 1, 0}));
-    EXPECT_NEAR(Length3(circle[90] - centre), 3, 1e-4f); // the height stands in for the radius
+    EXPECT_FALSE(QelComputePointLightRadiusOutline(light, 5, {0, 0, 1, -3})); // through the light
+    EXPECT_FALSE(QelComputePointLightRadiusOutline(light, 2, {0, 0, 1, 0}));
+    EXPECT_FALSE(QelComputePointLightRadiusOutline(light, 5, {0, 0, 0, 1}));
+    const auto outline = QelComputePointLightRadiusOutline(light, -1, {0, 0, 1, 0});
+    ASSERT_TRUE(outline);
+    // The height stands in for the radius.
+    EXPECT_NEAR(Length3(outline->circle[90] - outline->centre), 3, 1e-4f);
 }
-
-struct ConeOutline {
-    bool closed = false;
-    float4 centre, a[2], b[2];
-    bool isCut;
-
-    ConeOutline(const QelLight& light, const float4& plane, bool swapAxes = false,
-                const float4* reference = nullptr)
-        : isCut(QelComputeSpotLightConeOutline(&closed, &centre, a, b, nullptr, nullptr, swapAxes,
-                                               reference, light, plane)) {}
-};
 
 TEST(SpotLightOutline, CircleOnAPlaneAcrossTheAxis) {
     const QelLight light = LightAt(kQelLightSpot, {0, 0, 10}, {0, 0, 0});
     const float radius = 10 * std::tan(22.5f * 0.0174533f);
     for (const float4& plane : {float4(0, 0, 1, 0), float4(0, 0, -2, 0)}) {
-        const ConeOutline outline(light, plane);
-        ASSERT_TRUE(outline.isCut && outline.closed);
-        EXPECT_NEAR(Length3(outline.centre - float4(0, 0, 0, 1)), 0, 1e-3f);
-        for (const float4& end : {outline.a[0], outline.a[1], outline.b[0], outline.b[1]})
-            EXPECT_NEAR(Length3(end - outline.centre), radius, 0.02f);
-        EXPECT_NEAR(Dot3(outline.a[0] - outline.centre, outline.b[0] - outline.centre), 0, 0.05f);
+        const auto outline = QelComputeSpotLightConeOutline(light, plane);
+        ASSERT_TRUE(outline && outline->closed);
+        EXPECT_NEAR(Length3(outline->centre - float4(0, 0, 0, 1)), 0, 1e-3f);
+        for (const float4& end :
+             {outline->axisA[0], outline->axisA[1], outline->axisB[0], outline->axisB[1]})
+            EXPECT_NEAR(Length3(end - outline->centre), radius, 0.02f);
+        EXPECT_NEAR(Dot3(outline->axisA[0] - outline->centre, outline->axisB[0] - outline->centre),
+                    0, 0.05f);
 
         const float4 reference(0, 100, 0, 1);
-        const ConeOutline turned(light, plane, true, &reference);
-        EXPECT_NEAR(turned.a[0].y, radius, 0.02f);
+        const auto turned = QelComputeSpotLightConeOutline(light, plane, true, &reference);
+        EXPECT_NEAR(turned->axisA[0].y, radius, 0.02f);
     }
 }
 
 TEST(SpotLightOutline, EllipseOnASlantedPlane) {
     const QelLight light = LightAt(kQelLightSpot, {0, 0, 10}, {0, 0, 0});
-    const ConeOutline outline(light, {1, 0, 2, 0});
-    ASSERT_TRUE(outline.isCut && outline.closed);
-    EXPECT_NEAR(outline.a[0].y, 0, 0.1f); // the long axis lies where the plane slopes
-    EXPECT_GT(Length3(outline.a[0] - outline.a[1]), Length3(outline.b[0] - outline.b[1]));
-    EXPECT_NEAR(Dot3(outline.a[0] - outline.a[1], outline.b[0] - outline.b[1]), 0, 0.5f);
+    const auto outline = QelComputeSpotLightConeOutline(light, {1, 0, 2, 0});
+    ASSERT_TRUE(outline && outline->closed);
+    EXPECT_NEAR(outline->axisA[0].y, 0, 0.1f); // the long axis lies where the plane slopes
+    EXPECT_GT(Length3(outline->axisA[0] - outline->axisA[1]),
+              Length3(outline->axisB[0] - outline->axisB[1]));
+    EXPECT_NEAR(Dot3(outline->axisA[0] - outline->axisA[1], outline->axisB[0] - outline->axisB[1]),
+                0, 0.5f);
 }
 
 TEST(SpotLightOutline, OpenCurveAlongTheAxis) {
     const QelLight light = LightAt(kQelLightSpot, {0, 0, 10}, {0, 0, 0});
-    const ConeOutline beside(light, {1, 0, 0, -2});
-    EXPECT_TRUE(beside.isCut);
-    EXPECT_FALSE(beside.closed);
-    EXPECT_NEAR(beside.centre.x, 2, 1e-3f);
-    EXPECT_NEAR(beside.centre.y, 0, 1e-2f);
-    EXPECT_FALSE(ConeOutline(light, {1, 0, 0, 0}).isCut);   // through the light
-    EXPECT_FALSE(ConeOutline(light, {0, 0, 1, -20}).isCut); // behind it
+    const auto beside = QelComputeSpotLightConeOutline(light, {1, 0, 0, -2});
+    ASSERT_TRUE(beside);
+    EXPECT_FALSE(beside->closed);
+    EXPECT_NEAR(beside->centre.x, 2, 1e-3f);
+    EXPECT_NEAR(beside->centre.y, 0, 1e-2f);
+    EXPECT_FALSE(QelComputeSpotLightConeOutline(light, {1, 0, 0, 0}));   // through the light
+    EXPECT_FALSE(QelComputeSpotLightConeOutline(light, {0, 0, 1, -20})); // behind it
 }
 
 TEST(CoplanarLines, MeetInAnyPlane) {
@@ -113,15 +101,14 @@ TEST(CoplanarLines, MeetInAnyPlane) {
                                     {{1, 2, 0, 0}, {0, 1, -3, 0}}};
     const float4 corner(1, 2, 3, 1);
     for (const auto& [a, b] : directions) {
-        float4 point;
-        float t, u;
-        ASSERT_TRUE(QelIntersectCoplanarLines(corner, corner + a, corner + a * 2 - b * 3,
-                                              corner + a * 2 - b, &point, &t, &u));
-        EXPECT_NEAR(t, 2, 1e-3f);
-        EXPECT_NEAR(u, 1.5f, 1e-3f);
-        EXPECT_LT(Length3(point - (corner + a * 2)), 1e-3f);
-        EXPECT_FALSE(QelIntersectCoplanarLines(corner, corner + a, corner + b, corner + b + a,
-                                               &point, &t, &u)); // parallel
+        const auto crossing = QelIntersectCoplanarLines(corner, corner + a, corner + a * 2 - b * 3,
+                                                        corner + a * 2 - b);
+        ASSERT_TRUE(crossing);
+        EXPECT_NEAR(crossing->t, 2, 1e-3f);
+        EXPECT_NEAR(crossing->u, 1.5f, 1e-3f);
+        EXPECT_LT(Length3(crossing->point - (corner + a * 2)), 1e-3f);
+        // Parallel lines.
+        EXPECT_FALSE(QelIntersectCoplanarLines(corner, corner + a, corner + b, corner + b + a));
     }
 }
 

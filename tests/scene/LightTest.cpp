@@ -22,33 +22,30 @@ LightPtr NewLight(QelLightType type, const QelVector3& position, const QelVector
 }
 
 void ExpectNear(const QelVector3& a, const QelVector3& b, float tolerance = 1e-4f) {
-    EXPECT_LT(QelVectorLength({a.x - b.x, a.y - b.y, a.z - b.z}), tolerance)
-        << a.x << ", " << a.y << ", " << a.z;
+    EXPECT_LT(Length(a - b), tolerance) << a.x << ", " << a.y << ", " << a.z;
 }
 
 TEST(Light, LooksDownItsNegativeZAxis) {
     const LightPtr light = NewLight(kQelLightSpot, {0, 0, 10}, {0, 0, 0});
-    float4 position, target;
-    QelLightGetWorldPositionAndTarget(&position, &target, *light);
+    const auto [position, target] = QelLightGetWorldPositionAndTarget(*light);
     EXPECT_FLOAT_EQ(position.z, 10);
     EXPECT_NEAR(target.z, 0, 0.02f); // the fast normalisation is up to 0.18 % off
-    EXPECT_FALSE(QelMatrixIsMirroring(light->transform));
+    EXPECT_FALSE(IsMirroring(light->transform));
 }
 
 TEST(Light, TransformFollowsTheType) {
     const QelVector3 position = {1, 2, 3}, target = {5, 5, 5};
     for (QelLightType type : {kQelLightNew, kQelLightImageBased})
-        EXPECT_TRUE(QelMatrixIsIdentity(NewLight(type, position, target)->transform));
+        EXPECT_TRUE(IsIdentity(NewLight(type, position, target)->transform));
     const LightPtr point = NewLight(kQelLightPoint, position, target);
-    EXPECT_TRUE(QelMatrixIsIdentity3x3(point->transform));
+    EXPECT_TRUE(IsIdentity(WithoutTranslation(point->transform)));
     EXPECT_EQ(point->transform[13], 2);
 }
 
 TEST(Light, ImageBasedLightHasAnglesForAPosition) {
     const LightPtr light(QelCreateImageBasedLight(kQelYUp, 1, 1, 1, false, 1));
     EXPECT_STREQ(light->name, "Image Based Light 1");
-    QelLight placed;
-    QelLightCopyWithWorldPosition(&placed, light.get());
+    const QelLight placed = QelLightCopyWithWorldPosition(*light);
     EXPECT_NEAR(std::fabs(placed.position.x), 90, 1e-3f);
     ExpectNear(placed.target, {1, 1, 1});
 }
@@ -78,15 +75,11 @@ TEST(Light, ShadowRaysOfInfiniteLightsStartOutsideTheBox) {
     const LightPtr light = NewLight(kQelLightInfinite, {0, 0, 0}, {0, 0, -1});
     const QelBoundingBox9 box = {0, 2, 1, 0, 2, 1, 0, 1, 0.5f}; // diagonal 3
     const float4 reference(1, 1, 0, 1);
-    float4 origin;
-    QelLightShadowRayOrigin(&origin, *light, box, &reference);
+    const float4 origin = QelLightShadowRayOrigin(*light, box, reference);
     EXPECT_NEAR(origin.z, 60, 1e-3f);
     EXPECT_EQ(origin.w, 1);
-    QelLightShadowRayOrigin(&origin, *light, box, nullptr);
-    EXPECT_EQ(origin.w, 0);
     light->type = kQelLightPoint;
-    QelLightShadowRayOrigin(&origin, *light, box, &reference);
-    EXPECT_EQ(origin.z, 0);
+    EXPECT_EQ(QelLightShadowRayOrigin(*light, box, reference).z, 0);
 }
 
 TEST(LightPlacement, SpotLightStandsOverAFlatBoxAndAimsAtIt) {
@@ -117,7 +110,7 @@ TEST(LightPlacement, SpotLightStandsOverAFlatBoxAndAimsAtIt) {
 TEST(LightPlacement, PutsLightsAroundABox) {
     const QelBoundingBox9 box = {0, 2, 1, 0, 2, 1, 0, 1, 0.5f};
     const LightPtr light = NewLight(kQelLightPoint, {}, {});
-    QelLightPlaceOnBoundingSphere(light.get(), 0, 5, 0, {1, 1, 1}, box);
+    QelLightPlaceOnBoundingSphere(light.get(), {0, 5, 0}, {1, 1, 1}, box);
     ExpectNear(light->position, {1, 2.5f, 0.5f});
     ExpectNear(light->target, {1, 1, 0.5f});
 
@@ -129,10 +122,8 @@ TEST(LightPlacement, PutsLightsAroundABox) {
     QelLightPlaceBetweenEyeAndBox(light.get(), {}, {}, flat);
     ExpectNear(light->position, {1, 1, 6.25f}); // left alone
 
-    QelVector3 position = {};
-    EXPECT_FALSE(QelPointLightPositionForFlatBox(&position, box));
-    EXPECT_TRUE(QelPointLightPositionForFlatBox(&position, flat));
-    ExpectNear(position, {0.5f, 0.5f, 1.5f});
+    EXPECT_FALSE(QelPointLightPositionForFlatBox(box));
+    ExpectNear(QelPointLightPositionForFlatBox(flat).value(), {0.5f, 0.5f, 1.5f});
 }
 
 TEST(SpotExponent, SliderAndExponentMatch) {

@@ -91,17 +91,15 @@ TEST(Material, ShininessAndExponentAreInverse) {
 
 TEST(TextureKey, ComesFromASlotWithAMap) {
     const auto material = NewMaterial();
-    QelTextureKey key;
-    EXPECT_FALSE(QelMaterialGetTextureKey(&key, nullptr, 0));
-    EXPECT_FALSE(QelMaterialGetTextureKey(&key, material.get(), QelDiffuseMap));
-    EXPECT_EQ(key.fQuillmereID, -1);
-    EXPECT_STREQ(key.name, "");
+    EXPECT_FALSE(QelMaterialGetTextureKey(nullptr, 0));
+    EXPECT_FALSE(QelMaterialGetTextureKey(material.get(), QelDiffuseMap));
 
     SetMap(material.get(), QelDiffuseMap, "a.png", 5);
     memset(material->maps[0].textureName, 'n', sizeof(material->maps[0].textureName));
-    EXPECT_TRUE(QelMaterialGetTextureKey(&key, material.get(), QelDiffuseMap));
-    EXPECT_EQ(key.fQuillmereID, 5);
-    EXPECT_EQ(std::string(key.name), std::string(255, 'n'));
+    const auto key = QelMaterialGetTextureKey(material.get(), QelDiffuseMap);
+    ASSERT_TRUE(key);
+    EXPECT_EQ(key->fQuillmereID, 5);
+    EXPECT_EQ(std::string(key->name), std::string(255, 'n'));
 
     EXPECT_FALSE(QelMaterialOpacityUsesDiffuseTexture(material.get()));
     material->maps[QelOpacityMap] = material->maps[QelDiffuseMap];
@@ -171,7 +169,7 @@ TEST(MaterialUVRanges, RangeFollowsANewTransform) {
 
     LogCapture log;
     QelMaterialRemapUVBounds(material.get(), 32, transform);
-    EXPECT_TRUE(log.Contains("Texture purpose index out of range. -Vosk"));
+    EXPECT_TRUE(log.Contains("Texture purpose index out of range."));
 }
 
 TEST(BumpMapImage, ClearsTheFirstChannelOfARowOrColumn) {

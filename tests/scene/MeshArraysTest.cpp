@@ -2,9 +2,9 @@
 
 #include "HostMemory.h"
 #include "LogCapture.h"
+#include "scene/displaylist/QelBits.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
-#include "scene/mesh/QelBits.h"
 #include "scene/mesh/QelMeshArrays.h"
 
 namespace {
@@ -91,13 +91,10 @@ TEST(MeshArrays, ReadsElementsAndCounts) {
     EXPECT_EQ(QelMeshCountFacePoints(*mesh), 8);
 
     mesh->normal[0] = {1, 2, 3};
-    float4 value;
-    QelMeshGetNormal4(&value, mesh, 0);
-    EXPECT_EQ(value.z, 3);
-    EXPECT_EQ(value.w, 0);
-    QelMeshGetTexCoord4(&value, mesh, 0);
-    EXPECT_EQ(value.x, 0);
-    EXPECT_EQ(value.w, 1);
+    EXPECT_EQ(QelMeshGetNormal4(mesh, 0).z, 3);
+    EXPECT_EQ(QelMeshGetNormal4(mesh, 0).w, 0);
+    EXPECT_EQ(QelMeshGetTexCoord4(mesh, 0).x, 0);
+    EXPECT_EQ(QelMeshGetTexCoord4(mesh, 0).w, 1);
 
     mesh->face[1].halfEdgeIndexes[2] = kQelHalfEdgeSideBit | 5;
     QelMeshReleaseEdges(mesh);

@@ -11,11 +11,7 @@ namespace {
 
 using Indices = PolygonMesh::Indices;
 
-void Build(PolygonMesh* mesh) {
-    QelErrorCode error;
-    QelMeshFlagUVSeamEdges(&error, mesh->Get());
-    ASSERT_EQ(error, QEL_ERROR_NONE);
-}
+void Build(PolygonMesh* mesh) { QelMeshFlagUVSeamEdges(mesh->Get()); }
 
 // Triangles around vertex 0, of which `count` of six are there.
 PolygonMesh MakeFan(int count) {

@@ -2,18 +2,12 @@
 
 #include "HostScene.h"
 #include "LogCapture.h"
-#include "records/engine/QelErrorCode.h"
 #include "scene/mesh/QelMeshPreparation.h"
 #include "scene/operations/QelMeshMerging.h"
 
 namespace {
 
-void Prepare(QelMesh* mesh) {
-    QelErrorCode error;
-    int32_t names = 0, triangles = 0;
-    QelPrepareMesh(&error, mesh, &names, &triangles, 9, true, true, true);
-    EXPECT_EQ(error, QEL_ERROR_NONE);
-}
+void Prepare(QelMesh* mesh) { QelPrepareMesh(mesh, {.materialCount = 9}); }
 
 TEST(MeshMerging, JoinsWhatIsSeen) {
     HostScene scene;
@@ -24,7 +18,7 @@ TEST(MeshMerging, JoinsWhatIsSeen) {
     QelMesh* first = scene.AddBox("first", 0, 1);
     QelMesh* second = scene.AddBox("second", 0, 1, 1);
     second->hasObjectMatrix = 1;
-    QelMatrixMakeTranslation({5, 0, 0}, &second->objectMatrix);
+    second->objectMatrix = Translation({5, 0, 0});
     scene.AddInstance(first);
     scene.AddBox("ground", 0, 9)->meshKind = kQelMeshGroundPlane;
     scene.AddNode("second", 1);

@@ -9,6 +9,7 @@
 #include "scene/mesh/QelMeshBounds.h"
 #include "scene/mesh/QelMeshCopy.h"
 #include "scene/mesh/QelMeshNormals.h"
+#include "scene/mesh/QelMeshStreams.h"
 
 namespace {
 
@@ -34,7 +35,7 @@ TEST(MeshPreparation, MakesOneVertexForEachCombination) {
         const QelVector3& p = cube->vertex[i];
         combinations.insert({p.x, p.y, p.z, cube->texture[i].x, cube->texture[i].y});
         const uint32_t first = cube->positionIDs[i];
-        EXPECT_TRUE(QelVectorEqual(cube->vertex[first], p));
+        EXPECT_TRUE(cube->vertex[first] == p);
         EXPECT_LE(first, uint32_t(i));
         EXPECT_EQ(cube->positionIDs[first], first);
     }
@@ -124,21 +125,18 @@ TEST(MeshPreparation, BonesFollowTheNewVertices) {
 
     int expected = 0;
     for (int i = 0; i < cube->vertices; ++i)
-        expected += QelVectorEqual(cube->vertex[i], pulled[0]) ||
-                    QelVectorEqual(cube->vertex[i], pulled[1]);
+        expected += cube->vertex[i] == pulled[0] || cube->vertex[i] == pulled[1];
     EXPECT_EQ(cube->bones->weightCount, expected);
     for (const auto& weight : std::span(cube->bones->weights, cube->bones->weightCount)) {
         const QelVector3& p = cube->vertex[weight.position];
-        EXPECT_TRUE(QelVectorEqual(p, pulled[weight.weight > 0.5f]));
+        EXPECT_TRUE(p == pulled[weight.weight > 0.5f]);
     }
 }
 
 TEST(MeshPreparation, DefaultTextureCoordinatesSpareThePoints) {
     PolygonMesh mesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
     mesh->face->textures = mesh->face->points;
-    QelErrorCode error;
-    QelMeshCreateDefaultTexCoords(&error, mesh.Get());
-    EXPECT_EQ(error, QEL_ERROR_NONE);
+    QelMeshCreateDefaultTexCoords(mesh.Get());
     EXPECT_EQ(mesh->textures, 3);
     EXPECT_EQ(Indices(mesh->face->points, mesh->face->points + 3), (Indices{0, 1, 2}));
     EXPECT_EQ(Indices(mesh->face->textures, mesh->face->textures + 3), (Indices{0, 0, 0}));
@@ -170,7 +168,7 @@ TEST(MeshBounds, AreThoseOfTheScene) {
     PolygonMesh mesh({{2, 3, 4}, {4, 3, 4}}, {{0, 1, 0}});
     mesh->hasObjectMatrix = true;
     mesh->objectMatrix = {{2, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 10, 0, 0, 1}};
-    QelMeshComputeBoundingBox(mesh.Get(), nullptr, nullptr, nullptr);
+    QelMeshComputeBoundingBox(mesh.Get());
     EXPECT_EQ(mesh->untransformedBBox.xMin, 2);
     EXPECT_EQ(mesh->untransformedBBox.xMax, 4);
     EXPECT_EQ(mesh->bbox.xMin, 14);
@@ -188,6 +186,12 @@ TEST(MeshNormals, FaceNormalsNeedATriangle) {
     }
 }
 
+TEST(MeshNormals, SmallFacesHaveThemToo) {
+    PolygonMesh mesh({{0, 0, 0}, {0, 1e-7f, 0}, {0, 0, 1e-7f}}, {{0, 1, 2}});
+    EXPECT_TRUE(QelMeshComputeFaceNormal(mesh.Get(), 0));
+    EXPECT_NEAR(mesh->face[0].faceNormal.x, 1, 1e-6f);
+}
+
 TEST(MeshNormals, TangentsFollowTheTexture) {
     PolygonMesh mesh({{0, 0, 0}, {0, 2, 0}, {-2, 0, 0}}, {{0, 1, 2}}); // u runs along y
     mesh.SetTexture({{0, 0}, {1, 0}, {0, 1}}, {{0, 1, 2}});
@@ -198,8 +202,7 @@ TEST(MeshNormals, TangentsFollowTheTexture) {
     }
 
     mesh->texture[1].x = NAN;
-    QelErrorCode error;
-    QelMeshComputeTangents(&error, mesh.Get(), true);
+    QelMeshComputeTangents(mesh.Get(), true);
     EXPECT_EQ(mesh->texture[1].x, 0) << "repaired";
     EXPECT_TRUE(std::isfinite(mesh->tangent[0].x));
 }

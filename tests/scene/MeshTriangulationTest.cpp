@@ -49,11 +49,7 @@ TEST(MeshTriangulation, CoversEachPolygonExactly) {
             corners.push_back(i);
         PolygonMesh mesh(c.ring, {corners});
         QelMeshComputeFaceNormal(mesh.Get(), 0);
-        QelErrorCode error;
-        bool retry = false;
-        QelTriangulateFace(&error, &mesh->face[0], mesh->vertex, &retry);
-        EXPECT_EQ(error, QEL_ERROR_NONE);
-        EXPECT_FALSE(retry);
+        QelTriangulateFace(&mesh->face[0], mesh->vertex);
         EXPECT_NEAR(CoveredArea(*mesh, 0), c.area, 1e-5f * c.area + 1e-20f);
         EXPECT_NEAR(mesh->face[0].faceNormal.z, 1, 1e-6f);
         // A triangulator may leave out a corner that it finds in the place of another.
@@ -91,9 +87,7 @@ TEST(MeshTriangulation, SplitFacesKeepWhatThePolygonHad) {
     PolygonMesh mesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, {{0, 1, 2, 3}, {0, 2, 3}});
     mesh->face[0].materialID = 7;
     mesh->face[0].textures = mesh->face[0].points; // shared, as hosts do
-    QelErrorCode error;
-    QelMeshSplitFacesIntoTriangles(&error, mesh.Get());
-    EXPECT_EQ(error, QEL_ERROR_NONE);
+    QelMeshSplitFacesIntoTriangles(mesh.Get());
     ASSERT_EQ(mesh->faces, 3);
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(mesh->face[i].materialID, 7);
@@ -128,15 +122,15 @@ TEST(MeshTriangulation, SplittingFailsWithoutHarm) {
     for (; error == QEL_ERROR_MEMORY; ++allowed) {
         ASSERT_EQ(mesh->faces, 2);
         mesh.Memory().FailAfter(allowed);
-        QelMeshSplitFacesIntoTriangles(&error, mesh.Get());
+        error = ErrorOf([&] { QelMeshSplitFacesIntoTriangles(mesh.Get()); });
         mesh.Memory().FailAfter(-1);
     }
     EXPECT_GT(allowed, 3);
     EXPECT_EQ(mesh->faces, 4);
 
     PolygonMesh line({{0, 0, 0}, {1, 0, 0}}, {{0, 1}});
-    QelMeshSplitFacesIntoTriangles(&error, line.Get());
-    EXPECT_EQ(error, QEL_ERROR_RENDER_ABORTED);
+    EXPECT_EQ(ErrorOf([&] { QelMeshSplitFacesIntoTriangles(line.Get()); }),
+              QEL_ERROR_RENDER_ABORTED);
     EXPECT_EQ(line->faces, 1);
 }
 
@@ -145,8 +139,7 @@ TEST(MeshTriangulation, TrianglesFollowTheirVertexNormals) {
     mesh->normals = 3;
     mesh->normal = PolygonMesh::NewArray<QelVector3>({{0, 0, -1}, {0, 0, -1}, {0, 0, 1}});
     const auto list = [&] {
-        QelErrorCode error;
-        QelMeshBuildTriangleList(&error, mesh.Get());
+        QelMeshBuildTriangleList(mesh.Get());
         return Indices(mesh->triangle, mesh->triangle + 3 * mesh->triangles);
     };
     EXPECT_EQ(list(), (Indices{0, 1, 2})) << "two of three";

@@ -7,10 +7,22 @@
 #include <vector>
 
 #include "HostMemory.h"
+#include "records/engine/QelErrorCode.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshPreparation.h"
+
+// What the call throws, or QEL_ERROR_NONE.
+template <class Call>
+QelErrorCode ErrorOf(const Call& call) {
+    try {
+        call();
+        return QEL_ERROR_NONE;
+    } catch (const qel_exception& exception) {
+        return exception.code;
+    }
+}
 
 class PolygonMesh {
 public:
@@ -48,10 +60,7 @@ public:
     }
 
     QelErrorCode Prepare(int32_t materials = 1) {
-        QelErrorCode error;
-        int32_t names = 0, triangles = 0;
-        QelPrepareMesh(&error, fMesh, &names, &triangles, materials, true, true, true);
-        return error;
+        return ErrorOf([&] { QelPrepareMesh(fMesh, {.materialCount = materials}); });
     }
 
     template <class T>

@@ -134,8 +134,7 @@ TEST_F(PrintSettingsTest, VolumeFollowsTheUpAxis) {
     const float heights[][2] = {{150, 100}, {100, 150}, {100, 150}};
     for (uint32_t upAxis = 0; upAxis < 3; ++upAxis) {
         LogCapture log;
-        float4 volume;
-        QelPrintSettingsGetVolumeForUpAxis(&volume, fSettings, upAxis);
+        const QelVector3 volume = QelPrintSettingsGetVolumeForUpAxis(fSettings, upAxis);
         EXPECT_EQ(volume.x, 200);
         EXPECT_EQ(volume.y, heights[upAxis][0]);
         EXPECT_EQ(volume.z, heights[upAxis][1]);

@@ -69,7 +69,7 @@ TEST(RenderSettings, ComparisonSkipsTheProjectionAndUnusedTransferTables) {
 }
 
 TEST(RenderSettings, BlendingTakesStylesFromTheFirst) {
-    const auto a = Defaults(), b = Defaults(), out = Defaults();
+    const auto a = Defaults(), b = Defaults();
     a->render_edges = 1;
     b->edgeColor = {1, 0.5f, 0};
     b->stereoViewIndex = 7;
@@ -77,30 +77,23 @@ TEST(RenderSettings, BlendingTakesStylesFromTheFirst) {
     b->transferTables[0][0] = 1000;
     b->volume_style = k3DStyleVolumeTransferFunction;
 
-    QelInterpolateRenderSettings(*a, *b, 0.5, out.get());
-    EXPECT_EQ(out->edgeColor.x, 0.5f);
-    EXPECT_EQ(out->edgeColor.y, 0.25f);
-    EXPECT_EQ(out->stereoViewIndex, 3);
-    EXPECT_EQ(out->face_style, k3DStyleSmooth);
-    EXPECT_EQ(out->render_edges, 1);
-    EXPECT_EQ(out->transferTables[0][0], 0);
+    const QelRenderSettings blended = QelInterpolateRenderSettings(*a, *b, 0.5);
+    EXPECT_EQ(blended.edgeColor.x, 0.5f);
+    EXPECT_EQ(blended.edgeColor.y, 0.25f);
+    EXPECT_EQ(blended.stereoViewIndex, 3);
+    EXPECT_EQ(blended.face_style, k3DStyleSmooth);
+    EXPECT_EQ(blended.render_edges, 1);
+    EXPECT_EQ(blended.transferTables[0][0], 0);
 
     a->volume_style = k3DStyleVolumeTransferFunction;
-    QelInterpolateRenderSettings(*a, *b, 0.5, out.get());
-    EXPECT_EQ(out->transferTables[0][0], 500);
+    EXPECT_EQ(QelInterpolateRenderSettings(*a, *b, 0.5).transferTables[0][0], 500);
 }
 
 TEST(RenderSettings, StyleNames) {
-    const auto name = [](uint64_t style, uint32_t size = 64) {
-        char text[64] = "";
-        QelGetRenderStyleName(style, text, size);
-        return std::string(text);
-    };
-    EXPECT_EQ(name(k3DStyleSketched), "k3DStyleSketched");
-    EXPECT_EQ(name(k3DStyleRayTraced), "k3DStyleRaytraced");
-    EXPECT_EQ(name(k3DStyleConstant), "k3DStyleUnknown - 0x1");
-    EXPECT_EQ(name(0x300000000), "k3DStyleUnknown - 0x0");
-    EXPECT_EQ(name(k3DStyleSketched, 5), "k3DS");
+    EXPECT_EQ(QelGetRenderStyleName(k3DStyleSketched), "k3DStyleSketched");
+    EXPECT_EQ(QelGetRenderStyleName(k3DStyleRayTraced), "k3DStyleRaytraced");
+    EXPECT_EQ(QelGetRenderStyleName(k3DStyleConstant), "k3DStyleUnknown - 0x1");
+    EXPECT_EQ(QelGetRenderStyleName(0x300000000), "k3DStyleUnknown - 0x0");
 }
 
 TEST(RenderSettings, ProcessBlocksKeepWhatWasSet) {

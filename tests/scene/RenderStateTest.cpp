@@ -78,12 +78,11 @@ TEST(RenderState, StyleQueries) {
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
         const State state = Draws(c.near, c.clipped, c.far);
-        bool shaded;
         EXPECT_EQ(QelRenderStateIsRaytraced(*state), c.raytraced);
         EXPECT_EQ(QelRenderStateUsesSmoothOrRaytraced(*state), c.smoothOrRaytraced);
-        EXPECT_EQ(QelRenderStateCheckRaytraceMix(*state), c.mix);
-        EXPECT_EQ(QelRenderStateHasOnlyShadedFaces(*state, &shaded), c.onlyShaded);
-        EXPECT_EQ(shaded, c.shaded);
+        EXPECT_EQ(QelRenderStateCheckRaytraceMix(*state).Both(), c.mix);
+        EXPECT_EQ(QelRenderStateCheckShadedFaces(*state).only, c.onlyShaded);
+        EXPECT_EQ(QelRenderStateCheckShadedFaces(*state).some, c.shaded);
         EXPECT_EQ(QelRenderStateUsesMultiPassGraph(*state), c.graph);
         EXPECT_EQ(QelRenderStateUsesGraphOrDepthStyle(*state), c.graphOrDepth);
     }
@@ -93,12 +92,12 @@ TEST(RenderState, VisibleClipPlaneNeedsOpenGL) {
     const State state = Draws({k3DStyleRayTraced}, true, {k3DStyleRayTraced});
     state->clipPlane.drawPlane = 1;
     state->clipPlane.planeOpacity = 0;
-    EXPECT_FALSE(QelRenderStateCheckRaytraceMix(*state));
+    EXPECT_FALSE(QelRenderStateCheckRaytraceMix(*state).Both());
     state->clipPlane.planeOpacity = 0.1f;
-    EXPECT_TRUE(QelRenderStateCheckRaytraceMix(*state));
+    EXPECT_TRUE(QelRenderStateCheckRaytraceMix(*state).Both());
     state->clipPlane.planeOpacity = 0;
     state->clipPlane.drawIntersection = 1;
-    EXPECT_TRUE(QelRenderStateCheckRaytraceMix(*state));
+    EXPECT_TRUE(QelRenderStateCheckRaytraceMix(*state).Both());
 }
 
 TEST(RenderState, PlainViewHasNoStereoSectionOrBlur) {
@@ -114,17 +113,16 @@ TEST(RenderState, PlainViewHasNoStereoSectionOrBlur) {
 TEST(RenderState, SplitSeparatesTheRenderers) {
     const State state = Draws({k3DStyleSmooth, true}, true, {k3DStyleRayTraced});
     state->clipPlane.drawPlane = 1;
-    const State gl = Fresh(), raytrace = Fresh();
-    ASSERT_EQ(QelRenderStateSplitRaytraceMix(*state, gl.get(), raytrace.get()), 1);
-    EXPECT_EQ(gl->currentRenderSettings.face_style, k3DStyleRaytraceOverlay);
-    EXPECT_EQ(gl->contextRenderSettings.face_style, k3DStyleRaytraceOverlay);
-    EXPECT_TRUE(gl->currentRenderSettings.render_edges && gl->clipPlane.drawPlane);
-    EXPECT_EQ(raytrace->currentRenderSettings.face_style, k3DStyleRayTraced);
-    EXPECT_FALSE(raytrace->currentRenderSettings.render_edges || raytrace->clipPlane.drawPlane);
+    const auto split = QelRenderStateSplitRaytraceMix(*state);
+    ASSERT_TRUE(split);
+    const auto& [gl, raytrace] = *split;
+    EXPECT_EQ(gl.currentRenderSettings.face_style, k3DStyleRaytraceOverlay);
+    EXPECT_EQ(gl.contextRenderSettings.face_style, k3DStyleRaytraceOverlay);
+    EXPECT_TRUE(gl.currentRenderSettings.render_edges && gl.clipPlane.drawPlane);
+    EXPECT_EQ(raytrace.currentRenderSettings.face_style, k3DStyleRayTraced);
+    EXPECT_FALSE(raytrace.currentRenderSettings.render_edges || raytrace.clipPlane.drawPlane);
 
-    EXPECT_EQ(QelRenderStateSplitRaytraceMix(*Draws({k3DStyleSmooth}), gl.get(), raytrace.get()),
-              0);
-    EXPECT_EQ(raytrace->currentRenderSettings.face_style, k3DStyleSmooth);
+    EXPECT_FALSE(QelRenderStateSplitRaytraceMix(*Draws({k3DStyleSmooth})));
 }
 
 TEST(RenderState, ContextOverrideIsPutBack) {
@@ -137,44 +135,36 @@ TEST(RenderState, ContextOverrideIsPutBack) {
     const State both = Draws({k3DStyleSmooth}, true, {k3DStyleDepth, true});
     both->host33352[511] = 9;
     const auto before = std::make_unique<QelRenderState>(*both);
-    QelRenderStateOverrideContextSettings(settings.get(), both.get());
-    EXPECT_EQ(both->contextRenderSettings.face_style, k3DStyleFlat);
-    EXPECT_FALSE(both->contextRenderSettings.render_edges || both->clipPlane.enabled);
-    EXPECT_TRUE(settings->render_faces);
-    QelRenderStateRestoreContextSettings(both.get());
+    {
+        const QelContextSettingsOverride override(settings.get(), both.get());
+        EXPECT_EQ(both->contextRenderSettings.face_style, k3DStyleFlat);
+        EXPECT_FALSE(both->contextRenderSettings.render_edges || both->clipPlane.enabled);
+        EXPECT_TRUE(settings->render_faces);
+    }
     EXPECT_EQ(std::memcmp(before.get(), both.get(), sizeof *before), 0);
 
     // Faces beyond the plane only.
     const State far = Draws({}, true, {k3DStyleDepth});
-    QelRenderStateOverrideContextSettings(settings.get(), far.get());
-    EXPECT_TRUE(far->contextRenderSettings.render_faces && far->clipPlane.enabled);
-    EXPECT_FALSE(settings->render_faces);
-    QelRenderStateRestoreContextSettings(far.get());
+    {
+        const QelContextSettingsOverride override(settings.get(), far.get());
+        EXPECT_TRUE(far->contextRenderSettings.render_faces && far->clipPlane.enabled);
+        EXPECT_FALSE(settings->render_faces);
+    }
     EXPECT_EQ(far->contextRenderSettings.face_style, k3DStyleDepth);
 }
 
-TEST(RenderState, FaceStylesComeBackOnceArmed) {
+TEST(RenderState, FaceStylesComeBack) {
     const State state = Draws({k3DStyleSketched}, true, {k3DStyleRayTraced});
     state->currentRenderSettings.render_shadows = 1;
     state->contextRenderSettings.trueRefractions = 1;
     const auto before = std::make_unique<QelRenderState>(*state);
-    QelFaceStyles styles;
-    uint8_t switches[kQelFaceSwitches];
-    QelRenderStateSaveFaceStyles(*state, &styles, switches);
-
-    Set(&state->currentRenderSettings, {k3DStyleDepth});
-    Set(&state->contextRenderSettings, {k3DStyleDepth});
-    state->currentRenderSettings.render_shadows = 0;
-    state->contextRenderSettings.trueRefractions = 0;
-    QelRenderStateRestoreFaceStyles(styles, switches, state.get());
-    EXPECT_EQ(state->currentRenderSettings.face_style, k3DStyleDepth);
-
-    QelArmFaceStyleRestore(true);
-    QelRenderStateRestoreFaceStyles(styles, nullptr, state.get());
-    EXPECT_EQ(state->currentRenderSettings.face_style, k3DStyleSketched);
-    EXPECT_EQ(state->currentRenderSettings.render_shadows, 0);
-    QelRenderStateRestoreFaceStyles(styles, switches, state.get());
-    QelArmFaceStyleRestore(false);
+    {
+        const QelFaceStylesScope scope(state.get());
+        Set(&state->currentRenderSettings, {k3DStyleDepth});
+        Set(&state->contextRenderSettings, {k3DStyleDepth});
+        state->currentRenderSettings.render_shadows = 0;
+        state->contextRenderSettings.trueRefractions = 0;
+    }
     EXPECT_EQ(std::memcmp(before.get(), state.get(), sizeof *before), 0);
 }
 
@@ -197,11 +187,11 @@ TEST(RenderState, CameraBlendEndsAtBothViews) {
     b->currentCameraPosition.position = {1, 2, 3, 40, 50, 60};
     b->fieldOfView = 10;
     b->focusPoint = {0, 1};
-    QelInterpolateRenderStateCamera(*a, *b, 1, out.get());
+    *out = QelInterpolateRenderStateCamera(*a, *b, 1);
     EXPECT_TRUE(QelRenderStateCameraEqual(*out, *b));
     EXPECT_EQ(out->viewSerial, 1);
     EXPECT_EQ(out->blendStamp, 0u);
-    QelInterpolateRenderStateCamera(*a, *b, 0, out.get());
+    *out = QelInterpolateRenderStateCamera(*a, *b, 0);
     EXPECT_TRUE(QelRenderStateCameraEqual(*out, *a));
 }
 
@@ -213,14 +203,14 @@ TEST(RenderState, OrbitKeepsTheDistanceToTheObject) {
         // The angle between the quaternions is half of that between the views.
         const double whole = M_PI / 4, wa = std::sin((1 - t) * whole) / std::sin(whole),
                      wb = std::sin(t * whole) / std::sin(whole);
-        QelInterpolateRenderStateCameraOrbit(*a, *b, t, out.get());
+        *out = QelInterpolateRenderStateCameraOrbit(*a, *b, t);
         EXPECT_NEAR(out->currentCameraPosition.position.x, 10 * wb, 1e-4);
         EXPECT_NEAR(out->currentCameraPosition.position.z, 10 * wa, 1e-4);
         EXPECT_NEAR(out->currentCameraPosition.position.yAngle, 90 * t, 1e-4);
     }
     // The same orientation twice has no arc.
     b->currentCameraPosition.position = {10, 0, 10, 0, 0, 0};
-    QelInterpolateRenderStateCameraOrbit(*a, *b, 0.25, out.get());
+    *out = QelInterpolateRenderStateCameraOrbit(*a, *b, 0.25);
     EXPECT_NEAR(out->currentCameraPosition.position.x, 2.5, 1e-4);
 }
 
@@ -229,7 +219,7 @@ TEST(RenderState, ClipPlaneBlendTakesTheFarSettingsAlong) {
     b->clipPlane.tiltB = 90;
     b->contextRenderSettings.lineWidth = 4;
     b->currentRenderSettings.lineWidth = 4;
-    QelInterpolateRenderStateClipPlane(*a, *b, 0.5, out.get());
+    *out = QelInterpolateRenderStateClipPlane(*a, *b, 0.5);
     EXPECT_EQ(out->clipPlane.tiltB, 45);
     EXPECT_EQ(out->contextRenderSettings.lineWidth, 2);
     EXPECT_EQ(out->currentRenderSettings.lineWidth, 0);

@@ -24,12 +24,6 @@ std::unique_ptr<QelRenderState> Fresh() {
 constexpr QelBoundingBox9 kBox = {0, 2, 1, 0, 2, 1, 0, 2, 1};
 const float kDiagonal = std::sqrt(12.0f);
 
-QelVector3 Transform(const QelMatrix& matrix, const QelVector3& point) {
-    QelVector3 out;
-    QelMatrixTransformPoint(matrix, point, &out);
-    return out;
-}
-
 void ExpectNear(const QelVector3& value, const QelVector3& expected) {
     for (int axis = 0; axis < 3; ++axis)
         EXPECT_NEAR(value[axis], expected[axis], 1e-4) << "axis " << axis;
@@ -60,23 +54,20 @@ TEST(RenderStateCamera, SceneCameraShowsTheSameView) {
     const auto state = Fresh(), back = Fresh();
     const QelPositionRecord position = {3, 4, 5, 20, -70, 0};
     state->currentCameraPosition.position = position;
-    QelCamera* camera;
-    QelRenderStateCreateSceneCamera(&camera, *state, 2, "Front", nullptr);
+    QelCamera* camera = QelRenderStateCreateSceneCamera(*state, 2, "Front", nullptr);
     ASSERT_TRUE(camera);
     EXPECT_STREQ(camera->name, "Front");
     EXPECT_EQ(camera->fieldOfView, 84);
 
-    const float4 forward = QelPositionForward(position), up = QelPositionUp(position);
-    ExpectNear(camera->target, {3 + forward.x, 4 + forward.y, 5 + forward.z});
+    const QelSSEMatrix frame = ToMatrix(position);
+    ExpectNear(camera->target, TransformPoint(frame, {0, 0, -1}));
 
     camera->roll = 0;
-    QelRenderStateSetCameraFromSceneCamera(back.get(), *camera, 2, up);
-    const QelPositionRecord& result = back->currentCameraPosition.position;
-    const float4 resultForward = QelPositionForward(result), resultUp = QelPositionUp(result);
-    ExpectNear({result.x, result.y, result.z}, {3, 4, 5});
-    ExpectNear({resultForward.x, resultForward.y, resultForward.z},
-               {forward.x, forward.y, forward.z});
-    ExpectNear({resultUp.x, resultUp.y, resultUp.z}, {up.x, up.y, up.z});
+    QelRenderStateSetCameraFromSceneCamera(back.get(), *camera, 2,
+                                           TransformDirection(frame, {0, 1, 0}));
+    const QelSSEMatrix result = ToMatrix(back->currentCameraPosition.position);
+    for (const QelVector3& point : {QelVector3{0, 0, 0}, {0, 1, 0}, {0, 0, -1}})
+        ExpectNear(TransformPoint(result, point), TransformPoint(frame, point));
     EXPECT_EQ(back->fieldOfView, 42);
     QelMemoryFree(camera);
 }
@@ -128,8 +119,7 @@ TEST(RenderTiles, SideBySideBands) {
     for (const Case& c :
          {Case{0, 0, 0, 500}, {0, 1, 500, 1000}, {20, 0, 0, 490}, {20, 1, 510, 1000}}) {
         state->currentRenderSettings.sideBySideGap = c.gap;
-        QelTileBand band;
-        QelRenderStateGetTileBand(c.view, 2, *state, buffer, &band);
+        const QelTileBand band = QelRenderStateGetTileBand(c.view, 2, *state, buffer);
         EXPECT_EQ(band.start, c.start);
         EXPECT_EQ(band.end, c.end);
     }
@@ -150,55 +140,47 @@ TEST(RenderTiles, CountsActiveTilesWhollyInside) {
 }
 
 TEST(RenderTiles, TileInItsOwnBuffer) {
-    QelRect buffer, target;
-    ASSERT_TRUE(QelMapTileToTemporaryBuffer({10, 20, 110, 220}, {0, 0, 50, 100}, {60, 0, 500, 120},
-                                            &buffer, &target));
+    const QelRect tile = {10, 20, 110, 220}, place = {0, 0, 50, 100};
+    const auto part = QelMapTileToTemporaryBuffer(tile, place, {60, 0, 500, 120});
+    ASSERT_TRUE(part);
+    const auto& [buffer, target] = *part;
     EXPECT_TRUE(buffer.top == 50 && buffer.left == 0 && buffer.bottom == 100 &&
                 buffer.right == 100);
     EXPECT_TRUE(target.top == 25 && target.left == 0 && target.bottom == 50 && target.right == 50);
-    EXPECT_FALSE(QelMapTileToTemporaryBuffer({10, 20, 110, 220}, {0, 0, 50, 100},
-                                             {110, 0, 500, 120}, &buffer, &target));
+    EXPECT_FALSE(QelMapTileToTemporaryBuffer(tile, place, {110, 0, 500, 120}));
 }
 
 TEST(ObjectPlacement, MatricesScaleTurnAndMoveAboutTheirPivot) {
     QelObjectPlacement placement = {};
     QelSetObjectPlacement(&placement, {10, 0, 0}, {0, 90, 0}, {2, 1, 1});
     // The angle of 90 degrees about y takes x to -z.
-    QelMatrix matrix;
-    QelComputeObjectTransform(&matrix, placement, kBox);
-    ExpectNear(Transform(matrix, {1, 1, 1}), {10, 0, 0});
-    ExpectNear(Transform(matrix, {2, 1, 1}), {10, 0, -2});
+    const QelSSEMatrix object = QelComputeObjectTransform(placement, kBox);
+    ExpectNear(TransformPoint(object, {1, 1, 1}), {10, 0, 0});
+    ExpectNear(TransformPoint(object, {2, 1, 1}), {10, 0, -2});
 
-    QelComputePlacementMatrix(&matrix, {1, 1, 1}, placement);
-    ExpectNear(Transform(matrix, {1, 1, 1}), {11, 1, 1});
-    ExpectNear(Transform(matrix, {2, 1, 1}), {11, 1, -1});
+    const QelSSEMatrix matrix = QelComputePlacementMatrix({1, 1, 1}, placement);
+    ExpectNear(TransformPoint(matrix, {1, 1, 1}), {11, 1, 1});
+    ExpectNear(TransformPoint(matrix, {2, 1, 1}), {11, 1, -1});
 
-    QelObjectPlacement back = {};
-    QelDecomposeObjectTransform(&back, {1, 1, 1}, matrix);
-    QelMatrix again;
-    QelComputePlacementMatrix(&again, {1, 1, 1}, back);
+    const QelObjectPlacement back = QelDecomposeObjectTransform({1, 1, 1}, matrix);
+    const QelSSEMatrix again = QelComputePlacementMatrix({1, 1, 1}, back);
     for (int i = 0; i < 16; ++i)
         EXPECT_NEAR(again[i], matrix[i], 1e-4) << "element " << i;
 }
 
 TEST(ObjectPlacement, ABoxGrowsFromWhatItStandsOn) {
     const QelBoundingBox9 box = {0, 2, 1, 0, 4, 2, 0, 6, 3};
-    QelSSEMatrix scale;
-    QelSSEMatrixScaleAboutBoxBase(&scale, 2, box, false);
-    const float4 yUp = scale * float4(2, 4, 6, 1);
-    ExpectNear({yUp.x, yUp.y, yUp.z}, {3, 8, 9});
-    QelSSEMatrixScaleAboutBoxBase(&scale, 2, box, true);
-    const float4 zUp = scale * float4(2, 4, 6, 1);
-    ExpectNear({zUp.x, zUp.y, zUp.z}, {3, 6, 12});
+    ExpectNear(TransformPoint(QelScaleAboutBoxBase(2, box, false), {2, 4, 6}), {3, 8, 9});
+    ExpectNear(TransformPoint(QelScaleAboutBoxBase(2, box, true), {2, 4, 6}), {3, 6, 12});
 }
 
 TEST(ObjectPlacement, ValuesAreComparedCheckedAndBlended) {
-    QelObjectPlacement a = {}, b = {}, out;
+    QelObjectPlacement a = {}, b = {};
     QelInitUnitScales(&a);
     QelSetObjectPlacement(&b, {2, 4, 6}, {0, 0, 90}, {3, 3, 3});
     a.placementStamp = 7;
     EXPECT_FALSE(QelPlacementEqual(a, b));
-    QelInterpolatePlacement(a, b, 0.5, &out);
+    QelObjectPlacement out = QelInterpolatePlacement(a, b, 0.5);
     EXPECT_EQ(out.scales.x, 2);
     EXPECT_EQ(out.currentObjectPosition.position.zAngle, 45);
     EXPECT_EQ(out.placementStamp, 0u);

@@ -5,33 +5,26 @@
 
 #include "HostScene.h"
 #include "LogCapture.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "scene/operations/QelSceneBounds.h"
 
 namespace {
 
-struct Planes {
-    float nearPlane, farPlane, distance, radius;
-};
-
 // Seen from (0, 0, 10) by a camera of 42 degrees.
-Planes Compute(HostScene* scene, bool orthographic, bool withGroundPlane, float z = 10) {
-    Planes planes;
+QelSceneDepth Compute(HostScene* scene, bool orthographic, bool withGround, float z = 10) {
     const QelBoundingBox9& box = (*scene)->globalBoundingBox;
-    QelSceneComputeNearFarPlanes(kQelIdentity, *scene->Get(), box, 1, 1, 1, box, {0, 0, z, 0, 0, 0},
-                                 orthographic, 42, withGroundPlane, &planes.nearPlane,
-                                 &planes.farPlane, &planes.distance, &planes.radius);
-    return planes;
+    return QelSceneComputeNearFarPlanes(*scene->Get(), kQelIdentity, Extent(box),
+                                        {{0, 0, z, 0, 0, 0}, orthographic, 42},
+                                        withGround ? &box : nullptr);
 }
 
 TEST(SceneBounds, ClipPlanesHoldTheScene) {
     HostScene scene;
     scene.AddBox("box", -1, 1);
-    QelErrorCode error;
-    QelSceneComputeBoundingBox(&error, scene.Get());
-    EXPECT_EQ(error, QEL_ERROR_NONE);
+    EXPECT_TRUE(QelSceneComputeBoundingBox(scene.Get()));
 
     const float reach = 1.6f * std::sqrt(3.0f);
-    Planes planes = Compute(&scene, false, false);
+    QelSceneDepth planes = Compute(&scene, false, false);
     EXPECT_FLOAT_EQ(planes.distance, 10);
     EXPECT_FLOAT_EQ(planes.farPlane, 10 + reach);
     EXPECT_FLOAT_EQ(planes.nearPlane,
@@ -56,38 +49,34 @@ TEST(SceneBounds, BadCamerasAreReported) {
     scene.AddBox("box", -1, 1);
     LogCapture log;
     Compute(&scene, false, false, NAN);
-    EXPECT_TRUE(log.Contains("Bad Camera Position inside near/far plane calculation!! -Vosk"));
-    EXPECT_TRUE(log.Contains("Bad Near-Far Plane(s)! -Vosk"));
+    EXPECT_TRUE(log.Contains("Bad Camera Position inside near/far plane calculation!!"));
+    EXPECT_TRUE(log.Contains("Bad Near-Far Plane(s)!"));
 }
 
 TEST(SceneBounds, InstancesAreAsLargeAsTheirSource) {
     HostScene scene;
     QelMesh* instance = scene.AddInstance(scene.AddBox("source", 0, 1));
     instance->hasObjectMatrix = 1;
-    QelMatrixMakeTranslation({10, 0, 0}, &instance->objectMatrix);
-    QelErrorCode error;
-    QelSceneComputeBoundingBox(&error, scene.Get());
+    instance->objectMatrix = Translation({10, 0, 0});
+    QelSceneComputeBoundingBox(scene.Get());
     EXPECT_EQ(scene->globalBoundingBox.xMax, 11);
 }
 
 TEST(SceneBounds, GroundPlanesDontCount) {
     HostScene scene;
     scene.AddBox("ground", -100, 100)->meshKind = kQelMeshGroundPlane;
-    QelErrorCode error;
-    QelSceneComputeBoundingBox(&error, scene.Get());
-    EXPECT_EQ(error, QEL_ERROR_BAD_DATA);
+    EXPECT_FALSE(QelSceneComputeBoundingBox(scene.Get()));
 
     scene.AddBox("box", 0, 2);
     QelAppendRecord(&scene->meshList, QelCreateMesh("empty", 0, 0, 0, 0, 0, 0));
     QelAnimation* node = scene.AddNode("box", 1);
     node->hasPivot = 1;
     node->pivot = {5, 0, 0};
-    QelSceneComputeBoundingBox(&error, scene.Get());
-    EXPECT_EQ(error, QEL_ERROR_NONE);
+    EXPECT_TRUE(QelSceneComputeBoundingBox(scene.Get()));
     EXPECT_EQ(scene->globalBoundingBox.xMin, -5);
     EXPECT_EQ(scene->globalBoundingBox.yCentre, 1);
     node->pivot.x = 0;
-    QelSceneComputeBoundingBox(&error, scene.Get());
+    QelSceneComputeBoundingBox(scene.Get());
     EXPECT_FALSE(node->hasPivot);
     EXPECT_EQ(scene->globalBoundingBox.xMin, 0);
 }

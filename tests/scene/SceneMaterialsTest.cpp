@@ -5,7 +5,7 @@
 
 #include "HostScene.h"
 #include "LogCapture.h"
-#include "scene/lists/QelSceneQueries.h"
+#include "scene/contents/QelSceneQueries.h"
 #include "scene/operations/QelSkeletonRoots.h"
 #include "scene/operations/QelTextureNames.h"
 

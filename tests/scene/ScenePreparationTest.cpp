@@ -6,16 +6,14 @@
 #include "FailingHeap.h"
 #include "HostScene.h"
 #include "scene/camera/QelCameras.h"
+#include "scene/contents/QelSceneQueries.h"
 #include "scene/lights/QelLights.h"
-#include "scene/lists/QelSceneQueries.h"
 #include "scene/mesh/QelMeshBounds.h"
 #include "scene/operations/QelDefaultContents.h"
 #include "scene/operations/QelGroundPlaneMesh.h"
 #include "scene/operations/QelScenePreparation.h"
 
 namespace {
-
-constexpr uint32_t kAllLights = 99999;
 
 TEST(ScenePreparation, CompletesWhatTheHostLeftOut) {
     HostScene scene;
@@ -30,10 +28,7 @@ TEST(ScenePreparation, CompletesWhatTheHostLeftOut) {
         light->name[0] = 0;
         light->specularOn = i != 1;
     }
-    QelErrorCode error;
-    uint32_t switchedOff = 9;
-    QelPrepareScene(&error, scene.Get(), 2, &switchedOff, true, true, true);
-    ASSERT_EQ(error, QEL_ERROR_NONE);
+    const uint32_t switchedOff = QelPrepareScene(scene.Get(), {.maxLights = 2});
     EXPECT_STREQ(mesh->name, "Quillmere Mesh 0");
     EXPECT_STREQ(scene->cameraList->next->next->next->name, "Quillmere Camera 2");
     EXPECT_STREQ(scene->lightList->next->name, "Quillmere Light 1");
@@ -49,26 +44,21 @@ TEST(ScenePreparation, CompletesWhatTheHostLeftOut) {
 
     // A scene with edges is ready.
     scene->cameraList->name[0] = 0;
-    QelPrepareScene(&error, scene.Get(), kAllLights, nullptr, true, true, true);
-    EXPECT_EQ(error, QEL_ERROR_NONE);
+    QelPrepareScene(scene.Get());
     EXPECT_FALSE(scene->cameraList->name[0]);
-    QelPrepareScene(&error, nullptr, kAllLights, nullptr, true, true, true);
-    EXPECT_EQ(error, QEL_ERROR_RENDER_ABORTED);
+    EXPECT_EQ(ErrorOf([] { QelPrepareScene(nullptr); }), QEL_ERROR_RENDER_ABORTED);
 }
 
 TEST(ScenePreparation, StopsAtTheFirstError) {
     HostScene scene;
     scene.AddBox("box", 0, 1);
     scene.AddMaterial("");
-    QelErrorCode error;
     scene.Memory().FailAfter(20);
-    QelPrepareScene(&error, scene.Get(), kAllLights, nullptr, true, true, false);
-    EXPECT_EQ(error, QEL_ERROR_MEMORY);
+    EXPECT_EQ(ErrorOf([&] { QelPrepareScene(scene.Get()); }), QEL_ERROR_MEMORY);
     EXPECT_FALSE(scene->matPropList.first[0]->name[0]);
 
     scene.Memory().FailAfter(-1); // what failed is done again
-    QelPrepareScene(&error, scene.Get(), kAllLights, nullptr, true, true, false);
-    EXPECT_EQ(error, QEL_ERROR_NONE);
+    QelPrepareScene(scene.Get());
     EXPECT_EQ(scene->meshList->triangles, 12);
     EXPECT_STREQ(scene->matPropList.first[0]->name, "QM Material 0");
 }
@@ -77,17 +67,12 @@ TEST(ScenePreparation, EachMeshIsPreparedOnce) {
     HostScene scene;
     QelAppendRecord(&scene->meshList, QelCreateMesh("no positions", 0, 2, 0, 0, 0, 0));
     const QelMesh* first = scene.AddBox("first", 0, 1);
-    const auto prepare = [&] {
-        QelErrorCode error;
-        QelPrepareScene(&error, scene.Get(), kAllLights, nullptr, true, true, true);
-        EXPECT_EQ(error, QEL_ERROR_NONE);
-    };
-    prepare();
+    QelPrepareScene(scene.Get());
     EXPECT_EQ(first->numEdges, 18);
 
     const QelMeshEdge* edges = first->edge;
     const QelMesh* later = scene.AddBox("later", 0, 1);
-    prepare();
+    QelPrepareScene(scene.Get());
     EXPECT_EQ(later->numEdges, 18);
     EXPECT_EQ(first->edge, edges);
 }
@@ -100,9 +85,7 @@ TEST(ScenePreparation, InstancesFollowTheirSource) {
     instance->faces = source->faces;
     scene.AddMaterial("unused");
     scene.AddMaterial("unused too", 1);
-    QelErrorCode error;
-    QelPrepareScene(&error, scene.Get(), kAllLights, nullptr, true, true, true);
-    EXPECT_EQ(error, QEL_ERROR_NONE);
+    QelPrepareScene(scene.Get());
     QelSceneRemoveUnusedMaterials(scene.Get());
     EXPECT_EQ(QelSceneGetMaterialCount(*scene.Get()), 1);
     QelMeshComputeBoundingBox(instance);
@@ -121,7 +104,7 @@ TEST(ScenePreparation, CopiesArePreparedOnRequest) {
     QelReleaseRecord(copy);
 
     QelMesh* empty = QelCreateMesh("empty", 0, 0, 0, 0, 0, 0);
-    EXPECT_THROW(QelSceneCopyMesh(*empty, *scene.Get(), false, true), int);
+    EXPECT_THROW(QelSceneCopyMesh(*empty, *scene.Get(), false, true), qel_exception);
     QelReleaseRecord(empty);
 }
 
@@ -143,7 +126,7 @@ TEST(DefaultContents, GroundPlaneBringsMaterialAndNode) {
     scene.AddMaterial("first");
     scene.AddNode("other", 4);
     const QelBoundingBox9 box = {0, 1, 0.5f, 0, 1, 0.5f, 0, 1, 0.5f};
-    ASSERT_EQ(QelSceneAddGroundPlane(scene.Get(), box), QEL_ERROR_NONE);
+    QelSceneAddGroundPlane(scene.Get(), box);
     QelMesh* plane = QelSceneFindGroundPlane(*scene.Get());
     ASSERT_TRUE(plane);
     EXPECT_EQ(plane->face[0].materialID, 1);
@@ -153,7 +136,7 @@ TEST(DefaultContents, GroundPlaneBringsMaterialAndNode) {
     EXPECT_EQ(scene->animationList->next->nodeId, 5u);
 
     scene.Memory().FailAfter(3);
-    EXPECT_EQ(QelSceneAddGroundPlane(scene.Get(), box), QEL_ERROR_MEMORY);
+    EXPECT_THROW(QelSceneAddGroundPlane(scene.Get(), box), qel_exception);
     scene.Memory().FailAfter(-1);
     EXPECT_EQ(plane->next, nullptr);
 }
@@ -161,11 +144,8 @@ TEST(DefaultContents, GroundPlaneBringsMaterialAndNode) {
 TEST(DefaultContents, GroundPlaneKeepsItsLookToItself) {
     HostScene scene;
     const QelMesh* box = scene.AddBox("box", 0, 1);
-    ASSERT_EQ(QelSceneAddGroundPlane(scene.Get(), {0, 1, 0.5f, 0, 1, 0.5f, 0, 1, 0.5f}),
-              QEL_ERROR_NONE);
-    QelErrorCode error;
-    QelPrepareScene(&error, scene.Get(), kAllLights, nullptr, true, true, true);
-    EXPECT_EQ(error, QEL_ERROR_NONE);
+    QelSceneAddGroundPlane(scene.Get(), {0, 1, 0.5f, 0, 1, 0.5f, 0, 1, 0.5f});
+    QelPrepareScene(scene.Get());
     const QelMaterial* look = QelSceneGetMaterial(scene.Get(), box->face[0].materialID);
     ASSERT_TRUE(look);
     EXPECT_FALSE(look->isGroundPlaneMaterial);
@@ -207,9 +187,7 @@ TEST(GroundPlaneMesh, LiesUnderTheBox) {
         {"outline of a flat box", flat, kQelYUp, false, {{0, 0.0005f, -thin}, {4, 0.0005f, thin}}},
     };
     for (const auto& c : cases) {
-        QelErrorCode error;
-        QelMesh* mesh = QelCreateGroundPlaneMesh(&error, c.box, c.up, 1, 3, c.square);
-        ASSERT_TRUE(mesh) << c.what;
+        QelMesh* mesh = QelCreateGroundPlaneMesh(c.box, c.up, 1, 3, c.square);
         const Extent extent = Measure(*mesh);
         for (int axis = 0; axis < 3; ++axis) {
             EXPECT_NEAR(extent.minimum[axis], c.extent.minimum[axis], 1e-6f) << c.what;
@@ -230,35 +208,30 @@ TEST(GroundPlaneMesh, LiesUnderTheBox) {
     }
 }
 
+QelMesh* MakePlane() {
+    return QelCreateGroundPlaneMesh({0, 1, 0, 0, 1, 0, 0, 1, 0}, kQelYUp, 16, 0, true);
+}
+
 TEST(GroundPlaneMesh, NeedsMemoryButNoExtent) {
     HostMemory memory;
-    QelErrorCode error;
-    QelMesh* point = QelCreateGroundPlaneMesh(&error, {}, kQelYUp, 16, 0, true);
-    EXPECT_TRUE(point);
-    QelReleaseRecord(point);
+    QelReleaseRecord(QelCreateGroundPlaneMesh({}, kQelYUp, 16, 0, true));
     int allocations = 0;
-    for (QelMesh* mesh = nullptr; !mesh; ++allocations) {
+    for (QelErrorCode error = QEL_ERROR_MEMORY; error; ++allocations) {
         memory.FailAfter(allocations);
-        mesh = QelCreateGroundPlaneMesh(&error, {0, 1, 0, 0, 1, 0, 0, 1, 0}, kQelYUp, 16, 0, true);
-        if (mesh) QelReleaseRecord(mesh);
-        EXPECT_EQ(error, mesh ? QEL_ERROR_NONE : QEL_ERROR_MEMORY);
+        error = ErrorOf([] { QelReleaseRecord(MakePlane()); });
+        EXPECT_TRUE(error == QEL_ERROR_NONE || error == QEL_ERROR_MEMORY);
         EXPECT_EQ(memory.BlocksOut(), 0u) << allocations;
     }
     EXPECT_GT(allocations, 10);
 }
 
 TEST(GroundPlaneMesh, NeedsWorkingMemoryToo) {
-    const auto make = [](QelErrorCode* error) {
-        const QelBoundingBox9 box = {0, 1, 0, 0, 1, 0, 0, 1, 0};
-        return QelCreateGroundPlaneMesh(error, box, kQelYUp, 16, 0, true);
-    };
-    QelErrorCode error;
-    QelReleaseRecord(make(&error)); // TBB never returns when its very first task finds no memory
+    QelReleaseRecord(MakePlane()); // TBB never returns when its very first task finds no memory
     QelMesh* mesh = nullptr;
     int allocations = 0;
     for (; !mesh; ++allocations) {
         const FailingHeap heap(allocations);
-        mesh = make(&error);
+        const QelErrorCode error = ErrorOf([&] { mesh = MakePlane(); });
         ASSERT_EQ(error, mesh ? QEL_ERROR_NONE : QEL_ERROR_MEMORY) << allocations;
     }
     EXPECT_GT(allocations, 1);

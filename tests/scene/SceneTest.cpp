@@ -8,12 +8,12 @@
 #include "records/engine/QelErrorCode.h"
 #include "scene/animation/QelAnimationNodes.h"
 #include "scene/camera/QelCameras.h"
+#include "scene/contents/QelSceneFaces.h"
+#include "scene/contents/QelSceneLifecycle.h"
+#include "scene/contents/QelSceneQueries.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
-#include "scene/lists/QelSceneFaces.h"
-#include "scene/lists/QelSceneLifecycle.h"
 #include "scene/lists/QelSceneMemory.h"
-#include "scene/lists/QelSceneQueries.h"
 #include "scene/material/QelMaterials.h"
 #include "scene/mesh/QelMeshArrays.h"
 
@@ -92,15 +92,14 @@ TEST_F(SceneTest, FaceIdsRunOverAllMeshes) {
     const struct {
         uint32_t id;
         int mesh, face;
-        bool found;
-    } cases[] = {{0, 0, 0, true}, {3, 0, 3, true}, {5, 2, 1, true}, {10, 2, 0, false}};
+    } cases[] = {{0, 0, 0}, {3, 0, 3}, {5, 2, 1}};
     for (const auto& c : cases) {
-        int mesh = -9;
-        EXPECT_EQ(QelSceneFaceIdToLocalFace(*fScene, c.id, &mesh), c.face) << c.id;
-        EXPECT_EQ(mesh, c.mesh) << c.id;
-        QelMeshFace* face = QelSceneGetFaceByFaceId(*fScene, c.id, &mesh);
-        EXPECT_EQ(face, c.found ? &QelSceneGetMeshByIndex(*fScene, c.mesh)->face[c.face] : nullptr);
+        const auto place = QelSceneFindFace(*fScene, c.id);
+        ASSERT_TRUE(place) << c.id;
+        EXPECT_EQ(place->meshIndex, c.mesh) << c.id;
+        EXPECT_EQ(&place->Face(), &QelSceneGetMeshByIndex(*fScene, c.mesh)->face[c.face]) << c.id;
     }
+    EXPECT_FALSE(QelSceneFindFace(*fScene, 10));
 }
 
 TEST_F(SceneTest, FindsThingsByNameAndId) {
@@ -123,15 +122,12 @@ TEST_F(SceneTest, FindsThingsByNameAndId) {
 }
 
 TEST_F(SceneTest, FindsTextures) {
-    QelTextureMatProp map;
-    int slot = -1;
-    QelMaterial* material = nullptr;
-    EXPECT_TRUE(QelSceneFindTextureMap(fScene, "wood.png", &map, &slot, &material));
-    EXPECT_STREQ(map.map, "C:\\maps\\darkwood.png");
-    EXPECT_EQ(slot, 4);
-    EXPECT_EQ(material, fScene->matPropList.first[1]);
-    EXPECT_FALSE(QelSceneFindTextureMap(fScene, "a name as long as none of them.png", &map, nullptr,
-                                        nullptr));
+    const auto place = QelSceneFindTextureMap(*fScene, "wood.png");
+    ASSERT_TRUE(place);
+    EXPECT_STREQ(place->Map().map, "C:\\maps\\darkwood.png");
+    EXPECT_EQ(place->slot, 4);
+    EXPECT_EQ(place->material, fScene->matPropList.first[1]);
+    EXPECT_FALSE(QelSceneFindTextureMap(*fScene, "a name as long as none of them.png"));
 
     LogCapture log;
     QelSceneGetMeshByIndex(*fScene, 2)->face[0].materialID = 1;
@@ -198,8 +194,7 @@ TEST_F(SceneTest, TellsPointCloudsAndVolumes) {
 TEST_F(SceneTest, AsksNoMeshForFacesThatItLacks) {
     QelMesh* mesh = fScene->meshList;
     QelMeshFace* faces = std::exchange(mesh->face, nullptr);
-    int index;
-    EXPECT_EQ(QelSceneGetFaceByFaceId(*fScene, 0, &index), nullptr);
+    EXPECT_EQ(QelSceneFindFace(*fScene, 0)->meshIndex, 2);
     QelSceneGetMaxFacePointCount(*fScene);
     LogCapture log;
     QelSceneFindMeshUsingTexture(*fScene, "no such file", 0);

@@ -15,16 +15,15 @@ void ExpectPoint(const QelVector3& point, float x, float y, float z) {
 }
 
 QelVector3 Place(const QelMesh& mesh, int vertex) {
-    QelVector3 place = mesh.vertex[vertex];
-    if (mesh.hasObjectMatrix) QelTransformPointInPlace(mesh.objectMatrix, &place);
-    return place;
+    const QelVector3 place = mesh.vertex[vertex];
+    return mesh.hasObjectMatrix ? TransformPoint(mesh.objectMatrix, place) : place;
 }
 
 TEST(SceneTransform, MovesVerticesWithoutAnimation) {
     HostScene scene;
     QelMesh* mesh = scene.AddBox("box", 0, 1);
     mesh->hasObjectMatrix = 1;
-    QelMatrixScaling(&mesh->objectMatrix, 2, 2, 2);
+    mesh->objectMatrix = Scaling({2, 2, 2});
     const QelMatrix matrix = mesh->objectMatrix;
     QelMesh* ground = scene.AddBox("ground", 0, 1);
     ground->meshKind = kQelMeshGroundPlane;

@@ -4,10 +4,10 @@
 
 #include "LogCapture.h"
 #include "PolygonMesh.h"
+#include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/mesh/QelMeshBarycentric.h"
 #include "scene/mesh/QelMeshQueries.h"
-#include "scene/skin/QelSkinTransformerScope.h"
 
 namespace {
 
@@ -51,34 +51,24 @@ TEST_F(SkinTransformerTest, StreamsHoldTheBentMesh) {
 
 TEST_F(SkinTransformerTest, AnswersForSinglePoints) {
     QelSkinTransformer skin(fTriangle.Get(), &fNode, 0);
-    float4 computed, stored, outside;
-    skin.GetFaceNormal(&computed, 0);
+    ExpectVector(skin.GetFaceNormal(0), 0, -1, 0);
     ASSERT_TRUE(skin.BuildFaceNormalStream());
-    skin.GetFaceNormal(&stored, 0);
-    for (const float4& normal : {computed, stored})
-        ExpectVector({normal.x, normal.y, normal.z}, 0, -1, 0);
+    ExpectVector(skin.GetFaceNormal(0), 0, -1, 0);
 
     const struct {
-        std::function<void()> ask;
+        std::function<float4()> ask;
         const char* report;
         float4 answer;
     } cases[] = {
-        {[&] {
-             skin.SkinPoint(&outside, {1, 1, 1, 1}, 3);
-         },
-         "Weights vector size",
-         {0, 0, 0, 1}},
-        {[&] {
-             skin.SkinNormal(&outside, {1, 1, 1, 0}, -1);
-         },
-         "Weights vector size", float4(0)},
-        {[&] { skin.GetFaceNormal(&outside, 1); }, "Bad Face Index!", {0, 0, 1, 0}},
-        {[&] { outside = float4(skin.GetSkinnedNormals() != nullptr); },
+        {[&] { return skin.SkinPoint(float4(1), 3); }, "Weights vector size", {0, 0, 0, 1}},
+        {[&] { return skin.SkinNormal(float4(1), -1); }, "Weights vector size", float4(0)},
+        {[&] { return ToDirection(skin.GetFaceNormal(1)); }, "Bad Face Index!", {0, 0, 1, 0}},
+        {[&] { return float4(skin.GetSkinnedNormals() != nullptr); },
          "No Skinned Vertices Stream, don't call for it", float4(0)},
     };
     for (const auto& c : cases) {
         LogCapture log;
-        c.ask();
+        const float4 outside = c.ask();
         EXPECT_TRUE(log.Contains(c.report));
         for (int i = 0; i < 4; ++i)
             EXPECT_EQ(outside[i], c.answer[i]) << c.report;
@@ -103,42 +93,22 @@ TEST_F(SkinTransformerTest, TellsWhatChanged) {
     EXPECT_EQ(invalid.GetChangeFlags(fTriangle.Get(), &fNode, 0), 7u);
 }
 
-TEST_F(SkinTransformerTest, OneIsActiveAtATime) {
-    const QelSkinTransformer lent(fTriangle.Get(), &fNode, 0);
-    {
-        const QelSkinTransformerScope outer(fTriangle.Get(), &fNode, 0, true);
-        const QelSkinTransformer* active = QelGetActiveSkinTransformer();
-        ASSERT_TRUE(active);
-        for (const bool lends : {false, true}) {
-            LogCapture log;
-            if (lends) {
-                const QelSkinTransformerScope inner(&lent, true);
-            } else {
-                const QelSkinTransformerScope inner(fTriangle.Get(), &fNode, 0, true);
-            }
-            EXPECT_TRUE(log.Contains("Cannot install other skin transformer"));
-            EXPECT_EQ(QelGetActiveSkinTransformer(), active);
-        }
-    }
-    EXPECT_FALSE(QelGetActiveSkinTransformer());
-    const QelSkinTransformerScope scope(&lent, true);
-    EXPECT_EQ(QelGetActiveSkinTransformer(), &lent);
-}
-
 // Picking sees the mesh as it is drawn.
 TEST_F(SkinTransformerTest, QueriesSeeTheBentMesh) {
     const float4 origin(0.25f, -5, 7.25f, 1), direction(0, 1, 0, 0);
-    float4 hit, weights;
-    EXPECT_FALSE(QelMeshIntersectRayNearest(*fTriangle, kQelIdentity, origin, direction, &hit));
-    const QelSkinTransformerScope scope(fTriangle.Get(), &fNode, 0, true);
-    ASSERT_TRUE(QelMeshIntersectRayNearest(*fTriangle, kQelIdentity, origin, direction, &hit));
-    ExpectVector({hit.x, hit.y, hit.z}, 0.25f, 0, 7.25f);
+    EXPECT_FALSE(QelMeshIntersectRayNearest(*fTriangle, kQelIdentity, origin, direction));
+    const QelSkinTransformer skin(fTriangle.Get(), &fNode, 0);
+    const auto hit =
+        QelMeshIntersectRayNearest(*fTriangle, kQelIdentity, origin, direction, skin.IfValid());
+    ASSERT_TRUE(hit);
+    ExpectVector(ToVector3(*hit), 0.25f, 0, 7.25f);
 
     // A view along y, with z up, from -1 to 1 around the triangle's first corner.
     const QelSSEMatrix view = {{{1, 0, 0, 0}, {0, 0, 1, 0}, {0, 1, 0, 0}, {0, -7, 0, 1}}};
-    ASSERT_TRUE(QelMeshComputeFaceBarycentric(&weights, QelSSEMatrix::Identity(), view, *fTriangle,
-                                              0, {0.625f, 0.25f, 0, 1}));
-    ExpectVector({weights.x, weights.y, weights.z}, 0.25f, 0.25f, 0.5f);
+    const auto weights =
+        QelMeshComputeFaceBarycentric(view, *fTriangle, 0, {0.625f, 0.25f, 0, 1}, skin.IfValid());
+    ASSERT_TRUE(weights);
+    ExpectVector(*weights, 0.25f, 0.25f, 0.5f);
 }
 
 } // namespace

@@ -4,7 +4,7 @@
 
 #include "LogCapture.h"
 #include "math/matrix/QelMatrix.h"
-#include "scene/displaylist/QelDLSkinning.h"
+#include "scene/skin/QelDLSkinning.h"
 
 namespace {
 
@@ -33,11 +33,7 @@ protected:
     }
 
     float SkinnedX(int vertex) {
-        QelDLInfluenceLists lists;
-        QelDLBuildVertexWeights(fMesh, &lists);
-        float4 skinned;
-        QelDLSkinVertex(&skinned, fMesh, fPose.data(), lists, vertex);
-        return skinned.x;
+        return QelDLSkinVertex(fMesh, fPose.data(), QelDLBuildVertexWeights(fMesh), vertex).x;
     }
 
     QelMesh fMesh = {};
@@ -81,33 +77,29 @@ TEST_F(SkinningTest, DamagedWeightsLeaveEverythingToTheFirstBone) {
 }
 
 TEST_F(SkinningTest, NormalsUseTheInverseTranspose) {
-    QelMatrixScaling(&fPose[0], 2, 1, 1);
-    std::vector<QelSSEMatrix> bones;
-    std::vector<QelSSEMatrix> normals;
-    ASSERT_TRUE(QelDLPrepareBoneMatrices(&bones, &normals, fPose.data(), 5));
+    fPose[0] = Scaling({2, 1, 1});
+    const QelDLBoneMatrices bones = QelDLPrepareBoneMatrices(fPose.data(), 5);
+    ASSERT_EQ(bones.normals.size(), 5u);
     const QelDLInfluence first = {0, 1};
-    float4 skinned;
-    QelDLSkinPoint(&skinned, float4(1, 1, 0, 0), normals.data(), {&first, 1});
+    const float4 skinned = QelDLSkinPoint(float4(1, 1, 0, 0), bones.normals.data(), {&first, 1});
     EXPECT_NEAR(skinned.x, 0.5f, 1e-6f);
     EXPECT_NEAR(skinned.y, 1, 1e-6f);
 
     fPose[3] = {};
-    EXPECT_FALSE(QelDLPrepareBoneMatrices(&bones, &normals, fPose.data(), 5));
-    EXPECT_TRUE(bones.empty() && normals.empty());
-    EXPECT_FALSE(QelDLPrepareBoneMatrices(&bones, &normals, fPose.data(), 65537));
+    EXPECT_TRUE(QelDLPrepareBoneMatrices(fPose.data(), 5).points.empty());
+    EXPECT_TRUE(QelDLPrepareBoneMatrices(fPose.data(), 65537).points.empty());
 }
 
 TEST_F(SkinningTest, BoxHoldsThePose) {
-    QelMatrix doubled;
-    QelMatrixScaling(&doubled, 2, 2, 2);
-    QelDLComputeSkinnedMeshBoundingBox(&fMesh, &doubled, fPose.data());
-    EXPECT_EQ(fMesh.bbox.xMin, 2);
-    EXPECT_EQ(fMesh.bbox.xMax, 42);
-    EXPECT_EQ(fMesh.bbox.xCentre, 22);
+    const QelBoundingBox9 box =
+        QelDLComputeSkinnedMeshBoundingBox(fMesh, Scaling({2, 2, 2}), fPose.data());
+    EXPECT_EQ(box.xMin, 2);
+    EXPECT_EQ(box.xMax, 42);
+    EXPECT_EQ(box.xCentre, 22);
 
     fPose[0][12] = 1e9f;
     LogCapture log;
-    QelDLComputeSkinnedMeshBoundingBox(&fMesh, nullptr, fPose.data());
+    QelDLComputeSkinnedMeshBoundingBox(fMesh, kQelIdentity, fPose.data());
     EXPECT_TRUE(log.Contains("[ fabs(newVertex.x)<1.0e+8 ]"));
     EXPECT_TRUE(
         log.Contains("Suspicious transformedVertex X coord value!...  Bad "

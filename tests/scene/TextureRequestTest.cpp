@@ -28,9 +28,14 @@ protected:
     }
 
     QelTextureRequest Request(int bitDepth = 8, int mipLevel = 0) {
-        QelTextureRequest request;
-        QelBuildTextureRequest(&request, fKey, &fState, bitDepth, mipLevel);
-        return request;
+        return QelBuildTextureRequest(fKey, &fState, bitDepth, mipLevel);
+    }
+
+    // Keeps the response.
+    bool Get(const QelTextureRequest& request, void* buffer = nullptr) {
+        const auto response = QelCallGetTexture(request, buffer);
+        if (response) fResponse = *response;
+        return response.has_value();
     }
 
     static int16_t GetSize(const QelTextureKey*, QelDrawBuffer* buffer, void* appData) {
@@ -85,13 +90,14 @@ TEST_F(TextureRequestTest, SizeFollowsTheRequest) {
         SetTexture(c.width, c.height, c.channels, 8);
         QelTextureRequest request = Request();
         c.change(&request);
-        EXPECT_EQ(QelCallGetTextureSize(request, &fResponse), c.bytes) << c.what;
+        const auto size = QelCallGetTextureSize(request);
+        EXPECT_EQ(size ? size->bytes : 0, c.bytes) << c.what;
     }
     EXPECT_EQ(QelGetTextureSizeForKey(fKey, nullptr, 8, 0), 0u) << "no functions";
 }
 
 TEST_F(TextureRequestTest, AsksForTheFinalFormat) {
-    ASSERT_TRUE(QelCallGetTexture(Request(8), &fResponse));
+    ASSERT_TRUE(Get(Request(8)));
     const uint16_t blueFirst[4] = {2, 1, 0, 3}, redFirst[4] = {0, 1, 2, 3};
     EXPECT_TRUE(std::equal(blueFirst, blueFirst + 4, fAsked.channelPositions));
     EXPECT_EQ(fAsked.rowBytes, -4000) << "bottom-up rows";
@@ -103,25 +109,25 @@ TEST_F(TextureRequestTest, AsksForTheFinalFormat) {
     QelTextureRequest request = Request(32);
     request.topDownRows = 1;
     request.mapSlot = QelNormalMap;
-    ASSERT_TRUE(QelCallGetTexture(request, &fResponse));
+    ASSERT_TRUE(Get(request));
     EXPECT_TRUE(std::equal(redFirst, redFirst + 4, fAsked.channelPositions));
     EXPECT_EQ(fAsked.rowBytes, 16000);
     EXPECT_EQ(fAsked.bitsPerPixel, 32);
     EXPECT_TRUE(fAsked.rawData);
 
-    ASSERT_TRUE(QelCallGetTexture(Request(8, 2), &fResponse));
+    ASSERT_TRUE(Get(Request(8, 2)));
     EXPECT_EQ(fAsked.sceneSize.width, 250);
     EXPECT_EQ(fAsked.rowBytes, -1000);
 }
 
 TEST_F(TextureRequestTest, UpdatesAskForThePaintedPartOnly) {
     fState.paintBuffer.tileRect = {10, 20, 50, 120};
-    ASSERT_TRUE(QelCallGetTexture(Request(), &fResponse));
+    ASSERT_TRUE(Get(Request()));
     EXPECT_EQ(fAsked.tileRect.left, 20);
     EXPECT_EQ(fAsked.rowBytes, -400);
     QelTextureRequest request = Request();
     request.forceFullUpdate = 1;
-    ASSERT_TRUE(QelCallGetTexture(request, &fResponse));
+    ASSERT_TRUE(Get(request));
     EXPECT_EQ(fAsked.tileRect.right, 0);
 }
 
@@ -129,7 +135,7 @@ TEST_F(TextureRequestTest, StripsBecomeImagesOfTheirOwn) {
     QelTextureRequest request = Request();
     request.horizontalSubRects = 4; // the other count is 0
     request.subRectIndex = 3;
-    ASSERT_TRUE(QelCallGetTexture(request, &fResponse));
+    ASSERT_TRUE(Get(request));
     EXPECT_EQ(fAsked.tileRect.left, 750);
     EXPECT_EQ(fAsked.tileRect.right, 1000);
     EXPECT_EQ(fAsked.tileRect.bottom, 600);
@@ -148,16 +154,16 @@ TEST_F(TextureRequestTest, RectanglesFollowTheKey) {
         int bitDepth, top, rowBytes;
     } cases[] = {{8, 300, -1000}, {32, 150, 4000}}; // 32 bits: v counts from the other end
     for (const auto& c : cases) {
-        QelDrawBuffer buffer;
-        ASSERT_TRUE(QelGetTextureForKey(&buffer, fKey, &fState, c.bitDepth, 0));
+        const auto buffer = QelGetTextureForKey(fKey, &fState, c.bitDepth, 0);
+        ASSERT_TRUE(buffer);
         EXPECT_EQ(fAsked.tileRect.left, 250);
         EXPECT_EQ(fAsked.tileRect.top, c.top);
         EXPECT_EQ(fAsked.tileRect.bottom, c.top + 150);
         EXPECT_EQ(fAsked.rowBytes, c.rowBytes);
-        EXPECT_EQ(buffer.sceneSize.width, 250);
-        EXPECT_EQ(buffer.sceneSize.height, 150);
-        EXPECT_EQ(buffer.tileRect.top, 0);
-        EXPECT_EQ(buffer.rowBytes, std::abs(c.rowBytes));
+        EXPECT_EQ(buffer->sceneSize.width, 250);
+        EXPECT_EQ(buffer->sceneSize.height, 150);
+        EXPECT_EQ(buffer->tileRect.top, 0);
+        EXPECT_EQ(buffer->rowBytes, std::abs(c.rowBytes));
     }
 }
 
@@ -165,8 +171,7 @@ TEST_F(TextureRequestTest, PartsOfAMipLevelLieInIt) {
     fKey.isSubRect = 1;
     fKey.uRange[0] = 0.5f, fKey.uRange[1] = 1;
     fKey.vRange[0] = 0, fKey.vRange[1] = 0.5f;
-    QelDrawBuffer buffer;
-    ASSERT_TRUE(QelGetTextureForKey(&buffer, fKey, &fState, 8, 1));
+    ASSERT_TRUE(QelGetTextureForKey(fKey, &fState, 8, 1));
     EXPECT_EQ(fAsked.sceneSize.width, 500);
     EXPECT_EQ(fAsked.tileRect.left, 250);
     EXPECT_EQ(fAsked.tileRect.right, 500);
@@ -177,14 +182,14 @@ TEST_F(TextureRequestTest, PartsOfAMipLevelLieInIt) {
     QelTextureRequest strip = Request(8, 1);
     strip.horizontalSubRects = 4;
     strip.subRectIndex = 3;
-    ASSERT_TRUE(QelCallGetTexture(strip, &fResponse));
+    ASSERT_TRUE(Get(strip));
     EXPECT_EQ(fAsked.sceneSize.width, 500);
     EXPECT_EQ(fAsked.tileRect.left, 375);
     EXPECT_EQ(fAsked.tileRect.right, 500);
 
     // A thin stroke touches one pixel of a small image.
     fState.paintBuffer.tileRect = {599, 40, 600, 43};
-    ASSERT_TRUE(QelCallGetTexture(Request(8, 3), &fResponse));
+    ASSERT_TRUE(Get(Request(8, 3)));
     EXPECT_EQ(fAsked.tileRect.top, 74);
     EXPECT_EQ(fAsked.tileRect.bottom, 75);
     EXPECT_EQ(fAsked.tileRect.left, 5);
@@ -195,43 +200,34 @@ TEST_F(TextureRequestTest, PartsOfAMipLevelLieInIt) {
 TEST_F(TextureRequestTest, EveryFailureIsAFailure) {
     const QelRect empty = {0, 30, 50, 30}, all = {0, 0, 600, 1000};
     LogCapture log;
-    const auto fetch = [&] {
-        QelDrawBuffer buffer = {};
-        return QelFetchTexturePixels(fKey, &fState, &buffer, this, all);
-    };
+    const auto fetch = [&] { return QelFetchTexturePixels(fKey, &fState, this, all).has_value(); };
     EXPECT_TRUE(fetch());
     EXPECT_EQ(fAsked.rowBytes, -4000);
 
     fDeliveredTile = &empty;
-    EXPECT_FALSE(QelCallGetTexture(Request(), &fResponse));
-    EXPECT_TRUE(log.Contains("Invalid texture rect after getting texture data! -Vosk"));
+    EXPECT_FALSE(Get(Request()));
+    EXPECT_TRUE(log.Contains("Invalid texture rect after getting texture data!"));
     fDeliveredTile = nullptr;
     fResult = -7;
-    EXPECT_FALSE(QelCallGetTexture(Request(), &fResponse));
+    EXPECT_FALSE(Get(Request()));
     EXPECT_TRUE(log.Contains("ERROR: Error -7 returned from texture request callback!"));
     EXPECT_FALSE(fetch());
     fResult = 0;
     fPixels = nullptr;
-    EXPECT_FALSE(QelCallGetTexture(Request(), &fResponse));
+    EXPECT_FALSE(Get(Request()));
     EXPECT_FALSE(fetch());
     fState.getTextureFunction = nullptr;
     EXPECT_FALSE(fetch());
     EXPECT_TRUE(log.Contains("Engine ERROR: Texture function callbacks are NULL!"));
 }
 
-TEST_F(TextureRequestTest, ScratchBufferTakesOneRequest) {
-    uint8_t scratch[4], other[4];
-    QelTextureSetScratchBuffer(scratch);
-    {
-        LogCapture log;
-        QelTextureSetScratchBuffer(other);
-        EXPECT_TRUE(log.Contains("Custom scratch memory buffer already set"));
-    }
-    ASSERT_TRUE(QelCallGetTexture(Request(), &fResponse));
+TEST_F(TextureRequestTest, PixelsComeIntoABufferOfOurs) {
+    uint8_t own[4];
+    ASSERT_TRUE(Get(Request(), own));
     EXPECT_TRUE(fAsked.engineBuffer);
-    EXPECT_EQ(fResponse.textureBuffer.pixels, scratch);
-    QelTextureClearScratchBuffer();
-    ASSERT_TRUE(QelCallGetTexture(Request(), &fResponse));
+    EXPECT_EQ(fResponse.textureBuffer.pixels, own);
+    ASSERT_TRUE(Get(Request()));
+    EXPECT_FALSE(fAsked.engineBuffer);
     EXPECT_EQ(fResponse.textureBuffer.pixels, fBytes);
 }
 

@@ -23,15 +23,11 @@ namespace {
 constexpr float kAngle = 0.7f;
 
 void Prepare(HostScene* scene) {
-    QelErrorCode error;
-    QelPrepareScene(&error, scene->Get(), 99999, nullptr, false, true, false);
-    ASSERT_EQ(error, QEL_ERROR_NONE);
+    QelPrepareScene(scene->Get(), {.parameterize = false, .merge = false});
 }
 
 void Unroll(HostScene* scene, float angle = kAngle) {
-    QelErrorCode error;
-    QelUnrollMeshes(&error, scene->Get(), angle, false, nullptr);
-    ASSERT_EQ(error, QEL_ERROR_NONE);
+    QelUnrollMeshes(scene->Get(), angle, false, nullptr);
 }
 
 // Squares over a rectangle of parameters, bent into any surface.
@@ -97,14 +93,9 @@ TEST(UVParameterization, SleepsWithoutItsMarkerFile) {
     HostScene scene;
     const QelMesh* mesh = scene.AddBox("box", 0, 1);
     Prepare(&scene);
-    QelErrorCode error = QEL_ERROR_BAD_DATA;
-    QelComputeOldUVParameterization(&error, scene.Get(), kAngle, true, nullptr);
-    EXPECT_EQ(error, QEL_ERROR_BAD_DATA);
-    QelSceneParameterizeUVs(&error, scene.Get(), kAngle);
-    EXPECT_EQ(error, QEL_ERROR_NONE);
+    QelComputeOldUVParameterization(scene.Get(), kAngle, true, nullptr);
+    QelSceneParameterizeUVs(scene.Get(), kAngle);
     EXPECT_EQ(mesh->textures, 0);
-    QelSceneParameterizeUVs(&error, nullptr, kAngle);
-    EXPECT_EQ(error, QEL_ERROR_RENDER_ABORTED);
 }
 
 // A marker beside the test program would change the tests that run at the same time. So this test
@@ -126,13 +117,10 @@ TEST(UVParameterization, WakesWithItsMarkerFile) {
     }
     HostScene scene;
     const QelMesh* mesh = scene.AddBox("box", 0, 1);
-    QelErrorCode error;
-    QelPrepareScene(&error, scene.Get(), 99999, nullptr, true, true, false);
-    ASSERT_EQ(error, QEL_ERROR_NONE);
+    QelPrepareScene(scene.Get(), {.merge = false});
     ExpectCompleteBox(*mesh);
     const QelVector2* texture = mesh->texture;
-    QelSceneParameterizeUVs(&error, scene.Get(), kAngle);
-    ASSERT_EQ(error, QEL_ERROR_NONE);
+    QelSceneParameterizeUVs(scene.Get(), kAngle);
     EXPECT_NE(mesh->texture, texture);
     ExpectCompleteBox(*mesh);
 }
@@ -247,9 +235,7 @@ TEST(UVParameterization, MeshesOfOneMaterialShareTheSquare) {
     ExpectBox(BoxOf(*second, 0), 0.5f, 0.025f, 0.975f, 0.5f);
     ExpectBox(BoxOf(*textured, 0), 0, 0, 7, 8);
 
-    QelErrorCode error;
-    QelUnrollMeshes(&error, scene.Get(), kAngle, true, textured);
-    EXPECT_EQ(error, QEL_ERROR_NONE);
+    QelUnrollMeshes(scene.Get(), kAngle, true, textured);
     ExpectBox(BoxOf(*textured, 0), 0, 0.05f, 0.95f, 1);
     ExpectBox(BoxOf(*second, 0), 0.5f, 0.025f, 0.975f, 0.5f);
 }
@@ -267,7 +253,7 @@ TEST(UVParameterization, WithoutMemoryAMeshKeepsWhatItHas) {
         ASSERT_EQ(mesh->texture, texture) << allocations;
         ASSERT_EQ(scene.Memory().BlocksOut(), blocks) << allocations;
         scene.Memory().FailAfter(allocations);
-        QelUnrollMeshes(&error, scene.Get(), kAngle, true, nullptr);
+        error = ErrorOf([&] { QelUnrollMeshes(scene.Get(), kAngle, true, nullptr); });
     }
     scene.Memory().FailAfter(-1);
     EXPECT_GT(allocations, mesh->faces);

@@ -13,7 +13,7 @@ using Ids = std::vector<uint32_t>;
 Ids Weld(const std::vector<QelVector3>& positions) {
     QelMesh* mesh = QelCreateMesh("", int(positions.size()), 0, 0, 0, 0, 0);
     std::copy(positions.begin(), positions.end(), mesh->vertex);
-    EXPECT_TRUE(QelMeshVertexWelder().Weld(mesh));
+    QelMeshVertexWelder().Weld(mesh);
     Ids ids;
     if (mesh->positionIDs) ids.assign(mesh->positionIDs, mesh->positionIDs + mesh->vertices);
     QelReleaseRecord(mesh);
@@ -66,13 +66,13 @@ TEST(VertexWelder, ReplacesOldIdsAndMeasuresTheMesh) {
     QelMesh* mesh = scene.AddBox("box", 0, 1);
     mesh->positionIDs = QelAllocateZeroed<uint32_t>(8);
     mesh->vertex[7] = mesh->vertex[6];
-    ASSERT_TRUE(QelMeshVertexWelder().Weld(mesh));
+    QelMeshVertexWelder().Weld(mesh);
     EXPECT_EQ(mesh->positionIDs[5], 5u);
     EXPECT_EQ(mesh->positionIDs[7], 6u);
     EXPECT_EQ(mesh->bbox.xMax, 1);
 
     scene.Memory().FailAfter(0);
-    EXPECT_FALSE(QelMeshVertexWelder().Weld(mesh));
+    EXPECT_THROW(QelMeshVertexWelder().Weld(mesh), qel_exception);
     scene.Memory().FailAfter(-1);
 }
 

@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "math/QelVector.h"
+#include "math/matrix/QelMatrix.h"
 
 namespace {
 
@@ -17,7 +18,7 @@ bool IsFinite(const QelVector3& v) {
 constexpr int kSortLevels = 5;
 constexpr uint32_t kSortCells = 1 << (3 * kSortLevels);
 
-// The first cell for what isn't a number: max() takes its first argument then.
+// The first cell for a NaN: max() takes its first argument then.
 uint16_t SortCell(const QelVector3& gridPoint) {
     constexpr float kCells = 1 << kSortLevels;
     uint32_t cell = 0;
@@ -51,7 +52,7 @@ bool QelLooseMeshVertexOctree::BuildFromVertices(std::span<const QelVector3> ver
                                                  uint32_t maxLevel, const QelMatrix* transform) {
     fVertices = vertices;
     fTransform = QelSSEMatrix::Identity();
-    if (transform) QelSSEMatrixAssign(&fTransform, *transform);
+    if (transform) fTransform = *transform;
     if (!InitFromFrame(FrameForVertices(maxLevel))) return false;
 
     // Neighbours one after the other: each then finds its part of the tree in the cache.
@@ -99,7 +100,6 @@ QelVector3 QelLooseMeshVertexOctree::Transformed(const QelVector3& vertex) const
 }
 
 float QelLooseMeshVertexOctree::VertexDistance2(uint32_t vertex, const QelVector3& point) const {
-    QelVector3 difference;
-    QelVectorSubtract(Transformed(fVertices[vertex]), point, &difference);
-    return QelVectorDotProduct(difference, difference);
+    const QelVector3 difference = Transformed(fVertices[vertex]) - point;
+    return Dot(difference, difference);
 }

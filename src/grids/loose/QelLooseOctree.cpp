@@ -98,7 +98,7 @@ bool QelLooseOctree::IsWorthSplitting(GRZ::TreeNodeId node, const QelVector3& ne
     bool allAlike = true;
     for (uint32_t count = 0; count < kSplitThreshold; ++count, slot = fSlots[slot].next) {
         if (slot == 0) return false;
-        allAlike = allAlike && QelVectorEqual(fBoxes.get()[slot - 1].point, newcomer);
+        allAlike = allAlike && fBoxes.get()[slot - 1].point == newcomer;
     }
     return !allAlike;
 }

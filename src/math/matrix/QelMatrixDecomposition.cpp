@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "base/QelAssert.h"
+#include "math/QelSSEVector.h"
 #include "math/QelScalar.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
@@ -11,65 +12,43 @@
 
 namespace {
 
-QelVector3 Column(const QelMatrix& m, int column) {
-    return {m[4 * column], m[4 * column + 1], m[4 * column + 2]};
-}
+constexpr float kHalfPi = std::numbers::pi_v<float> / 2;
 
-template <bool kReport>
-void ReadPosition(const QelMatrix& m, QelPositionRecord* position) {
-    position->yAngle = -std::asin(std::clamp(m[2], -1.0f, 1.0f));
-    const float C = std::cos(position->yAngle);
-    if constexpr (kReport) {
-        QEL_ASSERT(!QEL_BAD_FLOAT(position->yAngle),
-                   "Invalid yAngle value, bad input matrix? -Vosk");
-        QEL_ASSERT(!QEL_BAD_FLOAT(C), "Invalid cosine value, bad input matrix? -Vosk");
-    }
-    position->yAngle = QelRadToDeg(position->yAngle);
-    if (std::fabs(C) > 0.005) {
-        position->xAngle = QelRadToDeg(std::atan2(-m[6] / C, m[10] / C));
-        if constexpr (kReport) {
-            QEL_ASSERT(!QEL_BAD_FLOAT(position->xAngle),
-                       "Invalid xAngle value, bad input matrix? -Vosk");
-        }
-        position->zAngle = QelRadToDeg(std::atan2(-m[1] / C, m[0] / C));
-    } else {
-        // Turned so far about y, the x and z angles do the same; z gets it all.
-        position->xAngle = 0;
-        position->zAngle = QelRadToDeg(std::atan2(m[4], m[5]));
-    }
-    if constexpr (kReport) {
-        QEL_ASSERT(!QEL_BAD_FLOAT(position->zAngle),
-                   "Invalid zAngle value, bad input matrix? -Vosk");
-    }
-    position->x = m[12];
-    position->y = m[13];
-    position->z = m[14];
+QelVector3 Column(const QelSSEMatrix& m, int column) { return ToVector3(m.columns[column]); }
+
+// Without a scale that can be undone, the matrix stays as it is.
+QelSSEMatrix InverseOrIdentity(const QelSSEMatrix& m) {
+    return AffineInverse(m).value_or(QelSSEMatrix::Identity());
 }
 
 } // namespace
 
-void QelMatrixToPosition(const QelMatrix& m, QelPositionRecord* position) {
-    ReadPosition<true>(m, position);
+QelPositionRecord ToPosition(const QelSSEMatrix& m) {
+    QelPositionRecord position = {m[12], m[13], m[14], 0, 0, 0};
+    const float y = -std::asin(std::clamp(m[2], -1.0f, 1.0f));
+    const float C = std::cos(y);
+    position.yAngle = QelRadToDeg(y);
+    if (std::fabs(C) > 0.005) {
+        position.xAngle = QelRadToDeg(std::atan2(-m[6] / C, m[10] / C));
+        position.zAngle = QelRadToDeg(std::atan2(-m[1] / C, m[0] / C));
+    } else {
+        // Turned so far about y, the x and z angles do the same; z gets it all.
+        position.zAngle = QelRadToDeg(std::atan2(m[4], m[5]));
+    }
+    QEL_ASSERT(!QEL_BAD_FLOAT(position.yAngle), "Invalid yAngle value, bad input matrix?");
+    QEL_ASSERT(!QEL_BAD_FLOAT(position.xAngle), "Invalid xAngle value, bad input matrix?");
+    QEL_ASSERT(!QEL_BAD_FLOAT(position.zAngle), "Invalid zAngle value, bad input matrix?");
+    return position;
 }
 
-void QelMatrixToAngles(const QelMatrix& m, QelVector3* t, QelVector3* degrees) {
-    QelPositionRecord position;
-    ReadPosition<false>(m, &position);
-    *t = {position.x, position.y, position.z};
-    *degrees = {position.xAngle, position.yAngle, position.zAngle};
+QelSSEMatrix ToMatrix(const QelQuat& q) {
+    const auto [w, x, y, z] = Normalized(q);
+    return FromAxes({1 - 2 * (y * y + z * z), 2 * (x * y - w * z), 2 * (x * z + w * y)},
+                    {2 * (x * y + w * z), 1 - 2 * (x * x + z * z), 2 * (y * z - w * x)},
+                    {2 * (x * z - w * y), 2 * (y * z + w * x), 1 - 2 * (x * x + y * y)});
 }
 
-void QelQuatToMatrix(const QelQuat& q, QelMatrix* out) {
-    QelQuat unit = q;
-    QelQuatNormalize(&unit);
-    const auto [w, x, y, z] = unit;
-    *out = {{1 - 2 * (y * y + z * z), 2 * (x * y - w * z), 2 * (x * z + w * y), 0, //
-             2 * (x * y + w * z), 1 - 2 * (x * x + z * z), 2 * (y * z - w * x), 0, //
-             2 * (x * z - w * y), 2 * (y * z + w * x), 1 - 2 * (x * x + y * y), 0, //
-             0, 0, 0, 1}};
-}
-
-void QelMatrixToQuat(const QelMatrix& m, QelQuat* out) {
+QelQuat ToQuat(const QelSSEMatrix& m) {
     // Divides by the largest of the four values, which is why there are four ways.
     const auto root = [&m](float sum) { return std::sqrt(static_cast<double>(sum) + m[15]); };
     const float xx = m[0], yy = m[5], zz = m[10];
@@ -87,59 +66,54 @@ void QelMatrixToQuat(const QelMatrix& m, QelQuat* out) {
         const double s = root(zz - (xx + yy)), r = 0.5 / s;
         z = s / 2, x = (m[8] + m[2]) * r, y = (m[9] + m[6]) * r, w = (m[4] - m[1]) * r;
     }
-    *out = {static_cast<float>(w), static_cast<float>(x), static_cast<float>(y),
-            static_cast<float>(z)};
-    if (m[15] != 1) QelQuatScale(*out, static_cast<float>(1 / std::sqrt(double{m[15]})), out);
+    const QelQuat q = {static_cast<float>(w), static_cast<float>(x), static_cast<float>(y),
+                       static_cast<float>(z)};
+    return m[15] == 1 ? q : static_cast<float>(1 / std::sqrt(double{m[15]})) * q;
 }
 
-void QelMatrixColumnLengths(const QelMatrix& m, QelVector3* out) {
-    *out = {QelVectorLength(Column(m, 0)), QelVectorLength(Column(m, 1)),
-            QelVectorLength(Column(m, 2))};
+QelVector3 ScaleOf(const QelSSEMatrix& m) {
+    return {Length(Column(m, 0)), Length(Column(m, 1)), Length(Column(m, 2))};
 }
 
-void QelMatrixRotationPart(QelMatrix* out, const QelMatrix& m, const QelVector3* scales) {
-    QelVector3 s;
-    QelMatrixColumnLengths(m, &s);
-    if (scales) s = *scales;
-    QelMatrix scale;
-    QelMatrixMakeScale(s, &scale);
-    QelMatrixInvertInPlace(&scale);
-    QelMatrixMultiplyList(out, m, scale);
-    QelMatrixClearTranslation(out);
+QelSSEMatrix WithoutTranslation(const QelSSEMatrix& m) {
+    return {{m.columns[0], m.columns[1], m.columns[2], float4(0, 0, 0, m[15])}};
 }
 
-void QelMatrixRotationAngles(QelPositionRecord* out, const QelMatrix& m, const QelVector3* scales) {
-    QelMatrix rotation;
-    QelMatrixRotationPart(&rotation, m, scales);
-    QelMatrixToPosition(rotation, out);
+QelSSEMatrix WithoutScale(const QelSSEMatrix& m) {
+    constexpr float kShortest = 1e-16f; // squared
+    constexpr QelSSEMatrix kAxes = QelSSEMatrix::Identity();
+    QelSSEMatrix rigid = m;
+    for (int axis = 0; axis < 3; ++axis)
+        rigid.columns[axis] =
+            TryNormalize(m.columns[axis], kShortest).value_or(kAxes.columns[axis]);
+    return rigid;
 }
 
-void QelMatrixDecompose(const QelMatrix& m, const QelPositionRecord& pivot, QelMatrix* remainder,
-                        QelMatrix* rotation, QelVector3* scale) {
-    QelMatrix toPivot, fromPivot, axes = m;
-    QelPositionToMatrix(pivot, &toPivot);
-    QelMatrixInvert(toPivot, &fromPivot);
-    QelMatrixClearTranslation(&axes);
-    QelMatrixColumnLengths(axes, scale);
-
-    QelMatrix turn, stretch, turned;
-    QelMatrixRotationPart(&turn, axes);
-    QelMatrixMakeScale(*scale, &stretch);
-    QelMatrixMultiplyList(&turned, toPivot, turn, stretch, fromPivot);
-    QelMatrixInvertInPlace(&turned);
-    QelMatrixMultiplyList(remainder, m, turned);
-    *rotation = turn;
+QelSSEMatrix RotationOf(const QelSSEMatrix& m, const QelVector3& scale) {
+    return WithoutTranslation(m * InverseOrIdentity(Scaling(scale)));
 }
 
-bool QelMatrixToTranslationAnglesScale(const QelMatrix& m, QelVector3* t, QelVector3* radians,
-                                       QelVector3* scale) {
-    QelMatrixColumnLengths(m, scale);
-    const float sign = QelMatrixDeterminant3x3(m) < 0 ? -1.0f : 1.0f;
-    const float sx = sign * std::max(scale->x, 0.0001f);
-    const float sy = sign * std::max(scale->y, 0.0001f);
-    const float sz = sign * std::max(scale->z, 0.0001f);
+QelPivotParts DecomposeAbout(const QelPositionRecord& pivot, const QelSSEMatrix& m) {
+    const QelSSEMatrix toPivot = ToMatrix(pivot);
+    const QelVector3 scale = ScaleOf(m);
+    const QelSSEMatrix rotation = RotationOf(m);
+    const QelSSEMatrix turned = toPivot * rotation * Scaling(scale) * InverseOrIdentity(toPivot);
+    return {m * InverseOrIdentity(turned), rotation, scale};
+}
 
-    constexpr float kHalfPi = std::numbers::pi_v<float> / 2;
+QelTransformParts PartsAbout(const QelVector3& pivot, const QelSSEMatrix& m) {
+    const QelPivotParts parts = DecomposeAbout({pivot.x, pivot.y, pivot.z, 0, 0, 0}, m);
+    const QelPositionRecord turn = ToPosition(parts.rotation);
+    return {TranslationOf(parts.remainder), {turn.xAngle, turn.yAngle, turn.zAngle}, parts.scale};
+}
+
+QelTransformParts PartsXYZ(const QelSSEMatrix& m) {
+    const QelVector3 scale = ScaleOf(m);
+    const float sign = IsMirroring(m) ? -1.0f : 1.0f;
+    const float sx = sign * std::max(scale.x, 0.0001f);
+    const float sy = sign * std::max(scale.y, 0.0001f);
+    const float sz = sign * std::max(scale.z, 0.0001f);
+
     const float sinY = m[8] / sz;
     float y, cosY = 0;
     if (sinY >= 0.9999f) {
@@ -150,101 +124,77 @@ bool QelMatrixToTranslationAnglesScale(const QelMatrix& m, QelVector3* t, QelVec
         y = std::asin(sinY);
         cosY = std::cos(y);
     }
-    if (std::fabs(cosY) > 0.01f) {
-        *radians = {std::atan2(-(m[9] / sz) / cosY, (m[10] / sz) / cosY), y,
-                    std::atan2(-(m[4] / sy) / cosY, (m[0] / sx) / cosY)};
-    } else {
-        *radians = {std::atan2(m[6] / sy, m[5] / sy), y, 0};
-    }
-    *t = Column(m, 3);
-    return true;
+    const QelVector3 angles =
+        std::fabs(cosY) > 0.01f ? QelVector3{std::atan2(-(m[9] / sz) / cosY, (m[10] / sz) / cosY),
+                                             y, std::atan2(-(m[4] / sy) / cosY, (m[0] / sx) / cosY)}
+                                : QelVector3{std::atan2(m[6] / sy, m[5] / sy), y, 0};
+    return {TranslationOf(m), angles, scale};
 }
 
-bool QelMatrixDecomposeFull(const QelMatrix& m, QelVector3* t, QelVector3* radians,
-                            QelVector3* scale) {
-    if (m[15] == 0) return false;
-    QelMatrix affine;
-    QelMatrixScaleElements(m, 1 / m[15], &affine);
-    if (QelMatrixDeterminant3x3(affine) == 0) return false;
+std::optional<QelTransformParts> PartsZYX(const QelSSEMatrix& m) {
+    if (m[15] == 0) return std::nullopt;
+    QelSSEMatrix affine = m;
+    for (float4& column : affine.columns)
+        column = column / float4(m[15]);
+    if (Determinant3x3(affine) == 0) return std::nullopt;
 
     // Gram-Schmidt: each axis loses what it has in common with the ones before it.
-    QelVector3 axes[3];
+    QelVector3 axes[3], scale;
     for (int i = 0; i < 3; ++i) {
         axes[i] = Column(affine, i);
-        for (int j = 0; j < i; ++j) {
-            QelVectorWeightedSum(axes[i], axes[j], &axes[i], 1, -QelVectorDot(axes[i], axes[j]));
-        }
-        (*scale)[i] = QelVectorLength(axes[i]);
-        QelVectorNormalizeExact(&axes[i]);
+        for (int j = 0; j < i; ++j)
+            axes[i] -= Dot(axes[i], axes[j]) * axes[j];
+        scale[i] = Length(axes[i]);
+        axes[i] = Normalized(axes[i]);
     }
-    QelVector3 normal;
-    QelVectorCrossProduct(axes[0], axes[1], &normal);
-    if (QelVectorDot(normal, axes[2]) < 0) {
+    if (Dot(Cross(axes[0], axes[1]), axes[2]) < 0) {
         for (QelVector3& axis : axes)
-            QelVectorNegate(&axis);
-        QelVectorNegate(scale);
+            axis = -axis;
+        scale = -scale;
     }
 
     const auto& [x, y, z] = axes;
-    radians->y = std::asin(std::clamp(-x.z, -1.0f, 1.0f));
     constexpr float kPole = 1e-6f;
+    QelVector3 angles = {0, std::asin(std::clamp(-x.z, -1.0f, 1.0f)), 0};
     if (std::hypot(x.x, x.y) > kPole) {
-        radians->x = std::atan2(y.z, z.z);
-        radians->z = std::atan2(x.y, x.x);
+        angles.x = std::atan2(y.z, z.z);
+        angles.z = std::atan2(x.y, x.x);
     } else {
-        radians->x = std::atan2(x.z < 0 ? y.x : -y.x, y.y);
-        radians->z = 0;
+        angles.x = std::atan2(x.z < 0 ? y.x : -y.x, y.y);
     }
-    *t = Column(affine, 3);
-    return true;
+    return QelTransformParts{TranslationOf(affine), angles, scale};
 }
 
-void QelClampScaleFactors(QelVector3* out, const QelVector3& in, QelVector3* factors) {
+QelAppliedScale ApplyScaleFactors(const QelVector3& scale, const QelVector3& factors) {
     constexpr float kSmallest = 0.001f;
+    QelAppliedScale applied = {scale, factors};
     for (int axis = 0; axis < 3; ++axis) {
-        const float old = in[axis];
-        float& factor = (*factors)[axis];
-        QelClampMinimum(&factor);
-        (*out)[axis] = old;
+        float& factor = applied.factors[axis];
+        factor = std::max(factor, kSmallest);
         if (!(std::fabs(factor - 1) > 1e-9f)) continue;
-        (*out)[axis] = std::max(factor * old, kSmallest);
-        if (old != 0) factor = (*out)[axis] / old;
+        applied.scale[axis] = std::max(factor * scale[axis], kSmallest);
+        if (scale[axis] != 0) factor = applied.scale[axis] / scale[axis];
     }
+    return applied;
 }
 
-void QelMatrixComposePivotEdit(const QelMatrix& g0, const QelMatrix& g1, const QelVector3& scale,
-                               const QelMatrix& g3, const QelMatrix& g4, const QelVector3& factors,
-                               const QelMatrix& g6, const QelMatrix& g7,
-                               const QelPositionRecord& position, bool replace, QelMatrix* out1,
-                               QelMatrix* out2, QelVector3* outScale,
-                               QelPositionRecord* outPosition) {
-    QelMatrix a, b, stretch, toPivot, fromPivot;
-    QelMatrixMakeScale(scale, &stretch);
-    QelMatrixMultiplyList(&a, g1, stretch);
+QelPivotEditResult ComposePivotEdit(const QelPivotEdit& edit) {
+    const QelAppliedScale applied = ApplyScaleFactors(edit.scale, edit.factors);
+    const QelSSEMatrix own = edit.own * Scaling(edit.scale);
+    const QelSSEMatrix change = edit.ownEdit * Scaling(applied.factors);
+    const QelSSEMatrix toPivot = ToMatrix(edit.pivot), fromPivot = InverseOrIdentity(toPivot);
 
-    QelVector3 applied = factors;
-    QelClampScaleFactors(outScale, scale, &applied);
-    QelMatrixMakeScale(applied, &stretch);
-    QelMatrixMultiplyList(&b, g4, stretch);
-
-    if (outPosition) {
-        QelMatrix placed;
-        QelMatrixMultiplyList(&placed, g4, g1);
-        QelMatrixToPosition(placed, outPosition);
-    }
-    QelPositionToMatrix(position, &toPivot);
-    QelMatrixInvert(toPivot, &fromPivot);
-    QelMatrix edit = b, moved;
-    if (!replace) {
-        QelMatrix fromA;
-        QelMatrixInvert(a, &fromA);
-        QelMatrixMultiplyList(&edit, fromA, g6, b, g7, a);
-    }
-    QelMatrixMultiplyList(&moved, a, toPivot, edit, fromPivot);
-    if (replace) {
-        QelMatrixMultiplyList(out1, g0, g3);
+    QelPivotEditResult result;
+    result.scale = applied.scale;
+    result.position = ToPosition(edit.ownEdit * edit.own);
+    if (edit.replace) {
+        result.parent = edit.parent * edit.parentEdit;
+        result.own = own * toPivot * change * fromPivot;
     } else {
-        QelMatrixMultiplyList(out1, g0, g6, g3, g7);
+        const QelSSEMatrix turned =
+            InverseOrIdentity(own) * edit.turn * change * edit.turnBack * own;
+        result.parent = edit.parent * edit.turn * edit.parentEdit * edit.turnBack;
+        result.own = own * toPivot * turned * fromPivot;
     }
-    *out2 = moved;
+    return result;
 }

@@ -36,54 +36,48 @@ struct DeterminantSums {
     }
 
     float Determinant() const { return positive + negative; }
+
+    bool IsRoundingError() const {
+        return (positive - negative) * 1e-12 > std::fabs(Determinant());
+    }
 };
 
-// Leaves the output alone when it fails.
-bool InvertAffine(const QelMatrix& m, QelMatrix* out) {
-    const __m128 c0 = _mm_loadu_ps(m.m), c1 = _mm_loadu_ps(m.m + 4), c2 = _mm_loadu_ps(m.m + 8);
+// For determinants that single precision can't hold.
+std::optional<QelSSEMatrix> AffineInverseInDouble(QelSSEMatrix m) {
+    for (int c = 0; c < 4; ++c)
+        m.columns[c].w = c == 3 ? 1 : 0;
+    const std::optional<QelSSEMatrix> inverse = InverseInDouble(m);
+    QEL_ASSERT(inverse.has_value(), "Cannot invert QelMatrix");
+    return inverse;
+}
+
+} // namespace
+
+std::optional<QelSSEMatrix> AffineInverse(const QelSSEMatrix& m) {
+    const __m128 c0 = m.columns[0], c1 = m.columns[1], c2 = m.columns[2];
     const DeterminantSums sums(c0, c1, c2);
     const float determinant = sums.Determinant();
-    if ((sums.positive - sums.negative) * 1e-12 > std::fabs(determinant)) {
-        QEL_ASSERT(false, "Cannot invert QelMatrix");
-        return false;
-    }
-    // A determinant of 0, or one so small that single precision can't hold its reciprocal.
-    const float reciprocal = 1 / determinant;
-    if (std::isinf(reciprocal)) {
-        QEL_ASSERT(false, "Cannot invert QelMatrix");
-        return false;
-    }
+    constexpr float kSmallest = 1e-36f, kLargest = 1e36f;
+    if (sums.IsRoundingError() ||
+        !(std::fabs(determinant) >= kSmallest && std::fabs(determinant) <= kLargest)) // NaN as well
+        return AffineInverseInDouble(m);
 
-    const __m128 r = _mm_set1_ps(reciprocal);
+    const __m128 r = _mm_set1_ps(1 / determinant);
     __m128 d0 = _mm_mul_ps(CrossProduct(c1, c2), r);
     __m128 d1 = _mm_mul_ps(CrossProduct(c2, c0), r);
     __m128 d2 = _mm_mul_ps(CrossProduct(c0, c1), r);
     __m128 d3 = _mm_setzero_ps();
     _MM_TRANSPOSE4_PS(d0, d1, d2, d3);
 
-    __m128 t = _mm_mul_ps(_mm_set1_ps(m[12]), d0);
-    t = _mm_add_ps(t, _mm_mul_ps(_mm_set1_ps(m[13]), d1));
-    t = _mm_add_ps(t, _mm_mul_ps(_mm_set1_ps(m[14]), d2));
-    _mm_storeu_ps(out->m, d0);
-    _mm_storeu_ps(out->m + 4, d1);
-    _mm_storeu_ps(out->m + 8, d2);
-    _mm_storeu_ps(out->m + 12, _mm_sub_ps(_mm_setr_ps(0, 0, 0, 1), t));
-    return true;
+    const float4& translation = m.columns[3];
+    __m128 t = _mm_mul_ps(_mm_set1_ps(translation.x), d0);
+    t = _mm_add_ps(t, _mm_mul_ps(_mm_set1_ps(translation.y), d1));
+    t = _mm_add_ps(t, _mm_mul_ps(_mm_set1_ps(translation.z), d2));
+    const QelSSEMatrix inverse = {{d0, d1, d2, _mm_sub_ps(_mm_setr_ps(0, 0, 0, 1), t)}};
+    if (!IsFinite(inverse)) return AffineInverseInDouble(m);
+    return inverse;
 }
 
-} // namespace
-
-void QelMatrixInvert(const QelMatrix& m, QelMatrix* out) {
-    if (!InvertAffine(m, out)) *out = kQelIdentity;
+float Determinant3x3(const QelSSEMatrix& m) {
+    return DeterminantSums(m.columns[0], m.columns[1], m.columns[2]).Determinant();
 }
-
-void QelMatrixInvertInPlace(QelMatrix* m) { QelMatrixInvert(*m, m); }
-
-void QelMatrixInverse(const QelMatrix& m, QelMatrix* out) { InvertAffine(m, out); }
-
-float QelMatrixDeterminant3x3(const QelMatrix& m) {
-    return DeterminantSums(_mm_loadu_ps(m.m), _mm_loadu_ps(m.m + 4), _mm_loadu_ps(m.m + 8))
-        .Determinant();
-}
-
-bool QelMatrixIsMirroring(const QelMatrix& m) { return QelMatrixDeterminant3x3(m) < 0; }

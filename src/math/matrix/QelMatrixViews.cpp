@@ -1,6 +1,5 @@
-// Matrices of projections, positions and cameras.
+// Matrices of projections, positions, cameras and turns about an axis.
 #include <cmath>
-#include <initializer_list>
 #include <numbers>
 
 #include "base/QelAssert.h"
@@ -8,31 +7,22 @@
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 
-bool QelMatrixProjection(QelMatrix* out, float left, float right, float bottom, float top,
-                         float near, float far, bool ortho) {
-    if (!out) {
-        QEL_ASSERT(false, "Bad result matrix pointer!");
-        return false;
-    }
-    *out = kQelIdentity;
-    constexpr float kTooClose = 1e-12f;
-    if (std::fabs(left - right) < kTooClose) {
-        QEL_ASSERT(false,
-                   "ERROR: Suspicious left-right values! May result in bad projection matrix.\n");
-        return false;
-    }
-    if (std::fabs(bottom - top) < kTooClose) {
-        QEL_ASSERT(false,
-                   "ERROR: Suspicious bottom-top values! May result in bad projection matrix\n");
-        return false;
-    }
-    if (std::fabs(near - far) < kTooClose) {
-        QEL_ASSERT(false,
-                   "ERROR: Suspicious near-far values! May result in bad projection matrix\n");
-        return false;
-    }
+namespace {
 
-    const double l = left, r = right, b = bottom, t = top, n = near, f = far;
+constexpr float kHalfPi = std::numbers::pi_v<float> / 2;
+
+std::optional<QelSSEMatrix> Projection(const QelViewVolume& volume, bool ortho) {
+    constexpr float kTooClose = 1e-12f;
+    if (!QEL_ASSERT(std::fabs(volume.left - volume.right) >= kTooClose,
+                    "Suspicious left-right values! May result in bad projection matrix.") ||
+        !QEL_ASSERT(std::fabs(volume.bottom - volume.top) >= kTooClose,
+                    "Suspicious bottom-top values! May result in bad projection matrix.") ||
+        !QEL_ASSERT(std::fabs(volume.near - volume.far) >= kTooClose,
+                    "Suspicious near-far values! May result in bad projection matrix."))
+        return std::nullopt;
+
+    const double l = volume.left, r = volume.right, b = volume.bottom, t = volume.top;
+    const double n = volume.near, f = volume.far;
     const double width = r - l, height = t - b, depth = f - n;
     double m[16] = {};
     m[10] = (ortho ? -2 : -(f + n)) / depth;
@@ -51,122 +41,110 @@ bool QelMatrixProjection(QelMatrix* out, float left, float right, float bottom, 
         m[11] = -1;
         m[14] = -2 * f * n / depth;
     }
-    QelMatrix result;
-    QelMatrixFromDoubles(m, &result);
-    if (!QelMatrixIsFinite(result)) {
-        QEL_ASSERT(false, "Bad floats in projection matrix!");
-        return false;
-    }
-    *out = result;
-    return true;
+    QelSSEMatrix result;
+    for (int i = 0; i < 16; ++i)
+        result[i] = static_cast<float>(m[i]);
+    if (!QEL_ASSERT(IsFinite(result), "Bad floats in projection matrix!")) return std::nullopt;
+    return result;
 }
 
-void QelPositionToMatrix(const QelPositionRecord& position, QelMatrix* out) {
+// With a back direction of unit length.
+QelSSEMatrix CameraFrame(const QelVector3& eye, const QelVector3& back, const QelVector3& side) {
+    return FromAxes(side, Cross(back, side), back, eye);
+}
+
+QelSSEMatrix AimRotation(float pitch, float yaw, float roll) {
+    const float cosP = std::cos(pitch), sinP = std::sin(pitch);
+    const float cosW = std::cos(yaw), sinW = std::sin(yaw);
+    const float cosR = std::cos(roll), sinR = std::sin(roll);
+    return FromAxes(
+        {cosW * cosR - sinP * sinW * sinR, sinP * sinW * cosR + cosW * sinR, -cosP * sinW},
+        {-cosP * sinR, cosP * cosR, sinP},
+        {sinP * cosW * sinR + sinW * cosR, sinW * sinR - cosW * cosR * sinP, cosP * cosW});
+}
+
+} // namespace
+
+std::optional<QelSSEMatrix> OrthographicProjection(const QelViewVolume& volume) {
+    return Projection(volume, true);
+}
+
+std::optional<QelSSEMatrix> PerspectiveProjection(const QelViewVolume& volume) {
+    return Projection(volume, false);
+}
+
+QelSSEMatrix RotationAbout(const QelVector3& axis, float radians) {
+    if (!QEL_ASSERT(Length(axis) > 0, "A rotation needs an axis with a direction"))
+        return QelSSEMatrix::Identity();
+    const auto [x, y, z] = Normalized(axis);
+    const float c = std::cos(radians), s = std::sin(radians), t = 1 - c;
+    return FromAxes({x * x * t + c, x * y * t + s * z, x * z * t - s * y},
+                    {x * y * t - s * z, y * y * t + c, y * z * t + s * x},
+                    {x * z * t + s * y, y * z * t - s * x, z * z * t + c});
+}
+
+QelSSEMatrix RotationAboutLine(const QelVector3& point, const QelVector3& direction,
+                               float radians) {
+    return Translation(point) * RotationAbout(direction, radians) * Translation(-point);
+}
+
+QelSSEMatrix ToMatrix(const QelPositionRecord& position) {
     QelPositionRecord p = position;
     for (float* field : {&p.xAngle, &p.yAngle, &p.zAngle, &p.x, &p.y, &p.z}) {
-        if (!QEL_BAD_FLOAT(*field)) continue;
-        QEL_ASSERT(false, "Bad float value, zeroing it out!");
-        *field = 0;
+        if (!QEL_ASSERT(std::isfinite(*field), "Bad float value, zeroing it out!")) *field = 0;
     }
     const float a = QelDegToRad(p.xAngle), b = QelDegToRad(p.yAngle), c = QelDegToRad(p.zAngle);
     const float cosA = std::cos(a), sinA = std::sin(a);
     const float cosB = std::cos(b), sinB = std::sin(b);
     const float cosC = std::cos(c), sinC = std::sin(c);
-    *out = {{cosC * cosB, -sinC * cosB, -sinB, 0,                                                 //
-             sinC * cosA - sinB * sinA * cosC, sinB * sinA * sinC + cosC * cosA, -sinA * cosB, 0, //
-             sinB * cosA * cosC + sinC * sinA, sinA * cosC - sinB * cosA * sinC, cosB * cosA, 0,  //
-             p.x, p.y, p.z, 1}};
+    return FromAxes(
+        {cosC * cosB, -sinC * cosB, -sinB},
+        {sinC * cosA - sinB * sinA * cosC, sinB * sinA * sinC + cosC * cosA, -sinA * cosB},
+        {sinB * cosA * cosC + sinC * sinA, sinA * cosC - sinB * cosA * sinC, cosB * cosA},
+        {p.x, p.y, p.z});
 }
 
-void QelPositionForwardAndUp(const QelPositionRecord& position, float4* forward, float4* up) {
-    QelMatrix m;
-    QelPositionToMatrix(position, &m);
-    QelMatrixTransformVec4(m, float4(0, 0, -1, 0), forward);
-    QelMatrixTransformVec4(m, float4(0, 1, 0, 0), up);
+QelVector3 ForwardOf(const QelPositionRecord& position) {
+    return TransformDirection(ToMatrix(position), {0, 0, -1});
 }
 
-float4 QelPositionForward(const QelPositionRecord& position) {
-    float4 forward, up;
-    QelPositionForwardAndUp(position, &forward, &up);
-    return forward;
+QelVector3 UpOf(const QelPositionRecord& position) {
+    return TransformDirection(ToMatrix(position), {0, 1, 0});
 }
 
-float4 QelPositionUp(const QelPositionRecord& position) {
-    float4 forward, up;
-    QelPositionForwardAndUp(position, &forward, &up);
-    return up;
+QelSSEMatrix ObjectTransform(const QelPositionRecord& position, const QelVector3& scale,
+                             const QelBoundingBox9& box) {
+    return ToMatrix(position) * Scaling(scale) *
+           Translation({-box.xCentre, -box.yCentre, -box.zCentre});
 }
 
-void QelMatrixObjectTransform(const QelPositionRecord& position, float sx, float sy, float sz,
-                              const QelBoundingBox9& box, QelMatrix* out) {
-    QelMatrix placement, scale, toOrigin;
-    QelPositionToMatrix(position, &placement);
-    QelMatrixScaling(&scale, sx, sy, sz);
-    QelMatrixMakeTranslation({-box.xCentre, -box.yCentre, -box.zCentre}, &toOrigin);
-    QelMatrixMultiplyList(out, placement, scale, toOrigin);
+QelSSEMatrix CameraToWorld(const QelVector3& eye, const QelVector3& target, const QelVector3& up) {
+    constexpr float kShortest = 1e-8f;
+    constexpr float kSmallestAngle = 1e-5f; // in radians
+    const QelVector3 back = eye - target;
+    if (!QEL_ASSERT(Length(back) >= kShortest, "A camera needs a target away from its eye") ||
+        !QEL_ASSERT(Length(up) >= kShortest, "A camera needs an upward direction"))
+        return QelSSEMatrix::Identity();
+    const QelVector3 side = Cross(Normalized(up), Normalized(back));
+    if (Length(side) < kSmallestAngle) return CameraToWorld(eye, target);
+    return CameraFrame(eye, Normalized(back), Normalized(side));
 }
 
-int QelMatrixCameraToWorld(const QelVector3& eye, const QelVector3& target, const QelVector3& up,
-                           QelMatrix* out) {
-    const QelVector3 origin = eye;
-    QelVector3 forward, side, realUp;
-    QelVectorSubtract(target, eye, &forward);
-    QelVectorNormalize(&forward);
-    QelVectorCrossProduct(forward, up, &side);
-    // Looking along the up vector leaves no side direction: any that is perpendicular will do.
-    constexpr float kParallel = 1e-10f;
-    if (QelVectorDot(side, side) <= kParallel * QelVectorDot(up, up)) {
-        side = std::fabs(forward.x) > 0.9f ? QelVector3{0, 0, 1} : QelVector3{1, 0, 0};
-        QelVectorWeightedSum(side, forward, &side, 1, -QelVectorDot(side, forward));
-    }
-    QelVectorNormalize(&side);
-    QelVectorCrossProduct(side, forward, &realUp);
-    QelVectorNegate(&forward);
-    QelMatrixFromAxes(out, side, realUp, forward);
-    QelMatrixTranslate(out, origin);
-    return 0;
+QelSSEMatrix CameraToWorld(const QelVector3& eye, const QelVector3& target) {
+    const QelVector3 back = Normalized(eye - target, {0, 0, 1});
+    return CameraFrame(eye, back, Normalized(PerpendicularBasis(back).first));
 }
 
-void QelMatrixFromEyeAndTarget(const QelVector3& eye, const QelVector3& target, QelMatrix* out) {
-    const QelVector3 origin = eye;
-    QelVector3 back, x, y;
-    QelVectorSubtract(eye, target, &back);
-    QelVectorNormalize(&back);
-    QelVectorPerpendicularBasis(back, &x, &y);
-    QelVectorNegate(&x);
-    QelMatrixFromAxes(out, x, y, back);
-    QelMatrixTranslate(out, origin);
-}
-
-namespace {
-
-QelMatrix AimRotation(float pitch, float yaw, float roll) {
-    const float cosP = std::cos(pitch), sinP = std::sin(pitch);
-    const float cosW = std::cos(yaw), sinW = std::sin(yaw);
-    const float cosR = std::cos(roll), sinR = std::sin(roll);
-    return {{cosW * cosR - sinP * sinW * sinR, sinP * sinW * cosR + cosW * sinR, -cosP * sinW, 0, //
-             -cosP * sinR, cosP * cosR, sinP, 0,                                                  //
-             sinP * cosW * sinR + sinW * cosR, sinW * sinR - cosW * cosR * sinP, cosP * cosW, 0,  //
-             0, 0, 0, 1}};
-}
-
-} // namespace
-
-void QelMatrixAimFromTo(QelMatrix* out, const QelVector3& from, const QelVector3& to,
-                        const QelVector3& third) {
+QelSSEMatrix AimFromTo(const QelVector3& from, const QelVector3& to, const QelVector3& third) {
     constexpr double kSamePoint = 1e-20;
-    QelVector3 d;
-    QelVectorSubtract(to, from, &d);
-    if (std::fabs(d.x) < kSamePoint && std::fabs(d.y) < kSamePoint && std::fabs(d.z) < kSamePoint) {
+    QelVector3 d = to - from;
+    if (std::fabs(d.x) < kSamePoint && std::fabs(d.y) < kSamePoint && std::fabs(d.z) < kSamePoint)
         d = {0, 0, -1};
-    }
     const double length = std::hypot(double{d.x}, double{d.y}, double{d.z});
     const float pitch = static_cast<float>(std::asin(d.y / length));
     const float yaw = -QelAngleOfPoint(d.z, d.x);
-    *out = AimRotation(pitch, yaw, 0);
-    if (QelVectorEqual(third, from)) return;
-    QelVector3 turned;
-    QelRotateVector(*out, third, &turned);
-    constexpr float kHalfPi = std::numbers::pi_v<float> / 2;
-    *out = AimRotation(pitch, yaw, kHalfPi - QelAngleOfPoint(turned.x, turned.y));
+    const QelSSEMatrix aim = AimRotation(pitch, yaw, 0);
+    if (third == from) return aim;
+    const QelVector3 turned = TransformDirection(aim, third);
+    return AimRotation(pitch, yaw, kHalfPi - QelAngleOfPoint(turned.x, turned.y));
 }

@@ -48,7 +48,7 @@ Matrix3 Transposed(const Matrix3& m) {
     return out;
 }
 
-Matrix3 QelMatMult3x3(const Matrix3& a, const Matrix3& b) {
+Matrix3 operator*(const Matrix3& a, const Matrix3& b) {
     Matrix3 out;
     for (int i = 0; i < 3; ++i) {
         for (int j = 0; j < 3; ++j) {
@@ -58,18 +58,12 @@ Matrix3 QelMatMult3x3(const Matrix3& a, const Matrix3& b) {
     return out;
 }
 
-QelVector3 QelVCross(const QelVector3& a, const QelVector3& b) {
-    QelVector3 out;
-    QelVectorCrossProduct(a, b, &out);
-    return out;
-}
-
-Matrix3 QelAdjointTranspose(const Matrix3& m) {
-    return {{QelVCross(m[1], m[2]), QelVCross(m[2], m[0]), QelVCross(m[0], m[1])}};
+Matrix3 AdjointTranspose(const Matrix3& m) {
+    return {{Cross(m[1], m[2]), Cross(m[2], m[0]), Cross(m[0], m[1])}};
 }
 
 // The largest sum of magnitudes of a row.
-float QelMatNormInf(const Matrix3& m) {
+float LargestRow(const Matrix3& m) {
     float largest = 0;
     for (const QelVector3& row : m.rows) {
         const float sum = std::fabs(row.x) + std::fabs(row.y) + std::fabs(row.z);
@@ -79,10 +73,10 @@ float QelMatNormInf(const Matrix3& m) {
 }
 
 // The largest sum of magnitudes of a column.
-float QelMatNormOne(const Matrix3& m) { return QelMatNormInf(Transposed(m)); }
+float LargestColumn(const Matrix3& m) { return LargestRow(Transposed(m)); }
 
 // The column of the element with the largest magnitude, -1 when all are 0.
-int QelFindMaxColumn(const Matrix3& m) {
+int FindMaxColumn(const Matrix3& m) {
     float largest = 0;
     int column = -1;
     for (int i = 0; i < 3; ++i) {
@@ -95,22 +89,20 @@ int QelFindMaxColumn(const Matrix3& m) {
 }
 
 // The Householder vector whose reflection turns v onto the z axis.
-QelVector3 QelMakeReflector(const QelVector3& v) {
-    const float length = QelVectorLength(v);
-    QelVector3 u = {v.x, v.y, v.z + (v.z < 0 ? -length : length)};
-    QelVectorScale(&u, std::sqrt(2 / QelVectorDot(u, u)), u);
-    return u;
+QelVector3 Reflector(const QelVector3& v) {
+    const float length = Length(v);
+    const QelVector3 u = {v.x, v.y, v.z + (v.z < 0 ? -length : length)};
+    return std::sqrt(2 / Dot(u, u)) * u;
 }
 
-void QelReflectRows(Matrix3* m, const QelVector3& u) {
-    for (QelVector3& row : m->rows) {
-        QelVectorWeightedSum(row, u, &row, 1, -QelVectorDot(u, row));
-    }
+void ReflectRows(Matrix3* m, const QelVector3& u) {
+    for (QelVector3& row : m->rows)
+        row -= Dot(u, row) * u;
 }
 
-void QelReflectColumns(Matrix3* m, const QelVector3& u) {
+void ReflectColumns(Matrix3* m, const QelVector3& u) {
     Matrix3 columns = Transposed(*m);
-    QelReflectRows(&columns, u);
+    ReflectRows(&columns, u);
     *m = Transposed(columns);
 }
 
@@ -120,28 +112,28 @@ QelVector3 Column(const Matrix3& m, int column) {
 
 // The orthogonal factor of a matrix of rank 1 or 0. Where a singular matrix leaves a sign open, it
 // is chosen so that the factor is a rotation: only those are quaternions.
-Matrix3 QelPolarRank1(Matrix3 m) {
+Matrix3 PolarRank1(Matrix3 m) {
     Matrix3 q = kIdentity3;
-    const int column = QelFindMaxColumn(m);
+    const int column = FindMaxColumn(m);
     if (column < 0) return q;
-    const QelVector3 h1 = QelMakeReflector(Column(m, column));
-    QelReflectColumns(&m, h1);
-    const QelVector3 h2 = QelMakeReflector(m[2]);
-    QelReflectRows(&m, h2);
+    const QelVector3 h1 = Reflector(Column(m, column));
+    ReflectColumns(&m, h1);
+    const QelVector3 h2 = Reflector(m[2]);
+    ReflectRows(&m, h2);
     if (m[2][2] < 0) q[0][0] = q[2][2] = -1;
-    QelReflectColumns(&q, h1);
-    QelReflectRows(&q, h2);
+    ReflectColumns(&q, h1);
+    ReflectRows(&q, h2);
     return q;
 }
 
 // The orthogonal factor of a singular matrix. Two reflections leave a 2x2 problem.
-Matrix3 QelPolarRank2(Matrix3 m, const Matrix3& adjointTranspose) {
-    const int column = QelFindMaxColumn(adjointTranspose);
-    if (column < 0) return QelPolarRank1(m);
-    const QelVector3 h1 = QelMakeReflector(Column(adjointTranspose, column));
-    QelReflectColumns(&m, h1);
-    const QelVector3 h2 = QelMakeReflector(QelVCross(m[0], m[1]));
-    QelReflectRows(&m, h2);
+Matrix3 PolarRank2(Matrix3 m, const Matrix3& adjointTranspose) {
+    const int column = FindMaxColumn(adjointTranspose);
+    if (column < 0) return PolarRank1(m);
+    const QelVector3 h1 = Reflector(Column(adjointTranspose, column));
+    ReflectColumns(&m, h1);
+    const QelVector3 h2 = Reflector(Cross(m[0], m[1]));
+    ReflectRows(&m, h2);
 
     const float w = m[0][0], x = m[0][1], y = m[1][0], z = m[1][1];
     const bool rotates = w * z > x * y;
@@ -152,9 +144,24 @@ Matrix3 QelPolarRank2(Matrix3 m, const Matrix3& adjointTranspose) {
     s /= length;
     Matrix3 q = rotates ? Matrix3{{{c, -s, 0}, {s, c, 0}, {0, 0, 1}}}
                         : Matrix3{{{-c, s, 0}, {s, c, 0}, {0, 0, -1}}};
-    QelReflectColumns(&q, h1);
-    QelReflectRows(&q, h2);
+    ReflectColumns(&q, h1);
+    ReflectRows(&q, h2);
     return q;
+}
+
+QelHQuat Conjugate(const QelHQuat& q) { return {-q.x, -q.y, -q.z, q.w}; }
+
+// The Hamilton product.
+QelHQuat operator*(const QelHQuat& a, const QelHQuat& b) {
+    return {a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y,
+            a.w * b.y + a.y * b.w + a.z * b.x - a.x * b.z,
+            a.w * b.z + a.z * b.w + a.x * b.y - a.y * b.x,
+            a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z};
+}
+
+QelHQuat ToHQuat(const QelMatrix& m) {
+    const QelQuat q = ToQuat(m);
+    return {q.x, q.y, q.z, q.w};
 }
 
 // A turn by a quarter about x or y that brings that axis to z.
@@ -180,7 +187,7 @@ QelHQuat SnuggleAround(Axis turn, QelHQuat q, float k[3]) {
         toZ = kYToZ;
         std::swap(k[Y], k[Z]);
     }
-    QelHQuatConj(&q, *QelHQuatMul(&q, q, toZ));
+    q = Conjugate(q * toZ);
 
     double magnitudes[3] = {double{q.z} * q.z + double{q.w} * q.w - 0.5,
                             double{q.x} * q.z - double{q.y} * q.w,
@@ -204,13 +211,10 @@ QelHQuat SnuggleAround(Axis turn, QelHQuat q, float k[3]) {
     QelHQuat p = kTurns[win][negative[win]];
     if (win > 0) Cycle(k, win == 2);
 
-    QelHQuat qp;
-    QelHQuatMul(&qp, q, p);
+    const QelHQuat qp = q * p;
     const double t = std::sqrt(magnitudes[win] + 0.5);
-    QelHQuatMul(&p, p, {0, 0, static_cast<float>(-qp.z / t), static_cast<float>(qp.w / t)});
-    QelHQuatConj(&p, p);
-    QelHQuatMul(&p, toZ, p);
-    return p;
+    p = p * QelHQuat{0, 0, static_cast<float>(-qp.z / t), static_cast<float>(qp.w / t)};
+    return toZ * Conjugate(p);
 }
 
 // All factors differ: only the 24 turns that exchange axes are left, and the closest one shows in
@@ -263,73 +267,44 @@ QelHQuat SnuggleAxes(const QelHQuat& quat, float k[3]) {
 
 } // namespace
 
-QelHQuat* QelHQuatMake(QelHQuat* out, float x, float y, float z, float w) {
-    *out = {x, y, z, w};
-    return out;
-}
-
-QelHQuat* QelHQuatConj(QelHQuat* out, const QelHQuat& q) {
-    return QelHQuatMake(out, -q.x, -q.y, -q.z, q.w);
-}
-
-QelHQuat* QelHQuatMul(QelHQuat* out, const QelHQuat& left, const QelHQuat& right) {
-    const QelHQuat &a = left, &b = right;
-    return QelHQuatMake(out, a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y,
-                        a.w * b.y + a.y * b.w + a.z * b.x - a.x * b.z,
-                        a.w * b.z + a.z * b.w + a.x * b.y - a.y * b.x,
-                        a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z);
-}
-
-QelHQuat* QelHQuatScale(QelHQuat* out, const QelHQuat& q, float s) {
-    return QelHQuatMake(out, q.x * s, q.y * s, q.z * s, q.w * s);
-}
-
-QelHQuat* QelHQuatFromMatrix(QelHQuat* out, const QelMatrix& m) {
-    QelQuat q;
-    QelMatrixToQuat(m, &q);
-    return QelHQuatMake(out, q.x, q.y, q.z, q.w);
-}
-
-float QelPolarDecompose(const QelMatrix& m, QelMatrix* q, QelMatrix* s) {
+QelPolarParts DecomposePolar(const QelMatrix& m) {
     // Newton's iteration to the closest orthogonal matrix, scaled to converge faster.
     const Matrix3 original = Upper3x3(m);
     Matrix3 current = Transposed(original);
-    float one = QelMatNormOne(current), inf = QelMatNormInf(current);
+    float one = LargestColumn(current), inf = LargestRow(current);
     float determinant = 0;
     for (int step = 0; step < kMostSteps; ++step) {
-        const Matrix3 adjoint = QelAdjointTranspose(current);
-        determinant = QelVectorDot(current[0], adjoint[0]);
+        const Matrix3 adjoint = AdjointTranspose(current);
+        determinant = Dot(current[0], adjoint[0]);
         if (determinant == 0) {
-            current = QelPolarRank2(current, adjoint);
+            current = PolarRank2(current, adjoint);
             break;
         }
-        const float adjointNorms = QelMatNormOne(adjoint) * QelMatNormInf(adjoint);
+        const float adjointNorms = LargestColumn(adjoint) * LargestRow(adjoint);
         const float gamma =
             std::sqrt(std::sqrt(adjointNorms / (one * inf)) / std::fabs(determinant));
         const float g1 = gamma * 0.5f, g2 = 0.5f / (gamma * determinant);
         Matrix3 change;
         for (int i = 0; i < 3; ++i) {
             const QelVector3 before = current[i];
-            QelVectorWeightedSum(before, adjoint[i], &current[i], g1, g2);
-            QelVectorSubtract(before, current[i], &change[i]);
+            current[i] = g1 * before + g2 * adjoint[i];
+            change[i] = before - current[i];
         }
-        one = QelMatNormOne(current);
-        inf = QelMatNormInf(current);
-        if (!(QelMatNormOne(change) > one * kTolerance)) break;
+        one = LargestColumn(current);
+        inf = LargestRow(current);
+        if (!(LargestColumn(change) > one * kTolerance)) break;
     }
 
-    Matrix3 stretch = QelMatMult3x3(current, original);
+    Matrix3 stretch = current * original;
     for (int i = 0; i < 3; ++i) {
         for (int j = i; j < 3; ++j) {
             stretch[i][j] = stretch[j][i] = 0.5f * (stretch[i][j] + stretch[j][i]);
         }
     }
-    *q = Padded(Transposed(current));
-    *s = Padded(stretch);
-    return determinant;
+    return {Padded(Transposed(current)), Padded(stretch), determinant};
 }
 
-void QelSpectralDecompose(QelHQuat* k, const QelMatrix& s, QelMatrix* u) {
+QelSpectralParts DecomposeSpectral(const QelMatrix& s) {
     // Cyclic Jacobi rotations. Off-diagonal elements are named by the axis they leave out.
     double diagonal[3] = {s[0], s[5], s[10]};
     double off[3] = {s[6], s[8], s[1]};
@@ -366,69 +341,61 @@ void QelSpectralDecompose(QelHQuat* k, const QelMatrix& s, QelMatrix* u) {
             }
         }
     }
-    *u = vectors;
-    QelHQuatMake(k, static_cast<float>(diagonal[X]), static_cast<float>(diagonal[Y]),
-                 static_cast<float>(diagonal[Z]), 1);
+    return {{static_cast<float>(diagonal[X]), static_cast<float>(diagonal[Y]),
+             static_cast<float>(diagonal[Z]), 1},
+            vectors};
 }
 
-void QelSnuggle(QelHQuat* p, const QelHQuat& q, QelHQuat* k) {
+QelSnuggled Snuggle(const QelHQuat& q, const QelHQuat& k) {
+    if (k.x == k.y && k.x == k.z) return {Conjugate(q), k};
     Axis turn = kNoAxis;
-    if (k->x == k->y) {
-        turn = k->x == k->z ? W : Z;
-    } else if (k->x == k->z) {
+    if (k.x == k.y) {
+        turn = Z;
+    } else if (k.x == k.z) {
         turn = Y;
-    } else if (k->y == k->z) {
+    } else if (k.y == k.z) {
         turn = X;
     }
-    if (turn == W) {
-        QelHQuatConj(p, q);
-        return;
-    }
-    float factors[3] = {k->x, k->y, k->z};
-    *p = turn == kNoAxis ? SnuggleAxes(q, factors) : SnuggleAround(turn, q, factors);
-    *k = {factors[X], factors[Y], factors[Z], k->w};
+    float factors[3] = {k.x, k.y, k.z};
+    const QelHQuat p = turn == kNoAxis ? SnuggleAxes(q, factors) : SnuggleAround(turn, q, factors);
+    return {p, {factors[X], factors[Y], factors[Z], k.w}};
 }
 
-void QelDecomposeAffine(const QelMatrix& a, QelAffineParts* parts) {
-    QelHQuatMake(&parts->t, a[3], a[7], a[11], 0);
-    QelMatrix q, s, u;
-    const bool mirrored = QelPolarDecompose(a, &q, &s) < 0;
+QelAffineParts DecomposeAffine(const QelMatrix& a) {
+    QelPolarParts polar = DecomposePolar(a);
+    const bool mirrored = polar.determinant < 0;
     if (mirrored) {
         for (int row = 0; row < 12; row += 4) {
             for (int column = 0; column < 3; ++column)
-                q[row + column] = -q[row + column];
+                polar.q[row + column] = -polar.q[row + column];
         }
     }
-    parts->f = mirrored ? -1.0f : 1.0f;
-    QelHQuatFromMatrix(&parts->q, q);
-    QelSpectralDecompose(&parts->k, s, &u);
-    QelHQuatFromMatrix(&parts->u, u);
-    QelHQuat p;
-    QelSnuggle(&p, parts->u, &parts->k);
-    QelHQuatMul(&parts->u, parts->u, p);
+    const QelSpectralParts stretch = DecomposeSpectral(polar.s);
+    const QelHQuat u = ToHQuat(stretch.u);
+    const QelSnuggled snuggled = Snuggle(u, stretch.k);
+    return {{a[3], a[7], a[11], 0},
+            ToHQuat(polar.q),
+            u * snuggled.p,
+            snuggled.k,
+            mirrored ? -1.0f : 1.0f};
 }
 
-void QelInvertAffineParts(const QelAffineParts& parts, QelAffineParts* inverse) {
+QelAffineParts Inverse(const QelAffineParts& parts) {
     const auto inverted = [](float factor) { return factor == 0 ? 0 : 1 / factor; };
     const auto turned = [](const QelHQuat& by, const QelHQuat& v) {
-        QelHQuat out, back;
-        QelHQuatConj(&back, by);
-        return *QelHQuatMul(&out, *QelHQuatMul(&out, by, v), back);
+        return by * v * Conjugate(by);
     };
 
     QelAffineParts result;
     result.f = parts.f;
-    QelHQuatConj(&result.q, parts.q);
-    QelHQuatMul(&result.u, parts.q, parts.u);
+    result.q = Conjugate(parts.q);
+    result.u = parts.q * parts.u;
     result.k = {inverted(parts.k.x), inverted(parts.k.y), inverted(parts.k.z), parts.k.w};
 
-    QelHQuat toStretch, fromStretch;
-    QelHQuatConj(&toStretch, result.u);
-    QelHQuatMul(&fromStretch, result.q, result.u);
-    QelHQuat t = turned(toStretch, {-parts.t.x, -parts.t.y, -parts.t.z, 0});
+    QelHQuat t = turned(Conjugate(result.u), {-parts.t.x, -parts.t.y, -parts.t.z, 0});
     t = {result.k.x * t.x, result.k.y * t.y, result.k.z * t.z, 0};
-    t = turned(fromStretch, t);
+    t = turned(result.q * result.u, t);
     const float sign = parts.f > 0 ? 1.0f : -1.0f;
     result.t = {sign * t.x, sign * t.y, sign * t.z, 0};
-    *inverse = result;
+    return result;
 }

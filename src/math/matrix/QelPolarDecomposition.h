@@ -3,7 +3,7 @@
 // turns to.
 //
 // Matrices in this file hold rows of four: element 4i + j is row i, column j, and the translation
-// is in elements 3, 7 and 11. QelMatrixTranspose turns the engine's matrices into this form.
+// is in elements 3, 7 and 11. Transposed() turns the engine's matrices into this form.
 #pragma once
 
 #include "records/QelTypes.h"
@@ -21,24 +21,28 @@ struct QelAffineParts {
     float f;    // sign of the determinant: 1 or -1
 };
 
-void QelDecomposeAffine(const QelMatrix& a, QelAffineParts* parts);
+QelAffineParts DecomposeAffine(const QelMatrix& a);
 
 // The parts of the inverse transform. A stretch factor of 0 stays 0.
-void QelInvertAffineParts(const QelAffineParts& parts, QelAffineParts* inverse);
+QelAffineParts Inverse(const QelAffineParts& parts);
 
-// Splits the upper 3x3 part into Q S, Q orthogonal and S symmetric. Returns the determinant.
-float QelPolarDecompose(const QelMatrix& m, QelMatrix* q, QelMatrix* s);
+// The upper 3x3 part as Q S, Q orthogonal and S symmetric.
+struct QelPolarParts {
+    QelMatrix q, s;
+    float determinant;
+};
+QelPolarParts DecomposePolar(const QelMatrix& m);
 
 // The eigenvalues k of a symmetric 3x3 part, and its eigenvectors as the columns of u.
-void QelSpectralDecompose(QelHQuat* k, const QelMatrix& s, QelMatrix* u);
+struct QelSpectralParts {
+    QelHQuat k;
+    QelMatrix u;
+};
+QelSpectralParts DecomposeSpectral(const QelMatrix& s);
 
 // The turn p that brings the stretch rotation q, as q p, closest to the identity. The factors are
 // reordered to match.
-void QelSnuggle(QelHQuat* p, const QelHQuat& q, QelHQuat* k);
-
-// These return out, which may be an input.
-QelHQuat* QelHQuatFromMatrix(QelHQuat* out, const QelMatrix& m);
-QelHQuat* QelHQuatMake(QelHQuat* out, float x, float y, float z, float w);
-QelHQuat* QelHQuatConj(QelHQuat* out, const QelHQuat& q);
-QelHQuat* QelHQuatMul(QelHQuat* out, const QelHQuat& left, const QelHQuat& right);
-QelHQuat* QelHQuatScale(QelHQuat* out, const QelHQuat& q, float s);
+struct QelSnuggled {
+    QelHQuat p, k;
+};
+QelSnuggled Snuggle(const QelHQuat& q, const QelHQuat& k);

@@ -1,80 +1,145 @@
-// Conversions, products and builders of QelSSEMatrix, the matrix of everything that works on
-// float4. What the passes and the overlays build with it is in QelViewMatrices.h.
+// The 4x4 matrix that everything calculates with: four aligned columns in OpenGL's order. Points
+// are column vectors, and in `a * b`, b acts first.
 //
-// Nothing throws: a function that can't do its work reports an assertion and leaves what its
-// comment says. Outputs may be among the inputs.
+// The host's records hold the same sixteen floats without alignment, as QelMatrix. With
+// QelMatrix.h, which also has the builders, both types convert into each other by themselves.
 #pragma once
 
-#include <initializer_list>
+#include <cmath>
+#include <optional>
 
-#include "math/QelSSEVector.h"
-#include "math/matrix/QelMatrix.h"
-#include "math/matrix/QelSSEMatrixInvert.h"
-#include "records/QelTypes.h"
+#include "math/float4.h"
 
-// Copies and conversions
-inline void QelSSEMatrixCopy(QelSSEMatrix* dst, const QelSSEMatrix& src) { *dst = src; }
-inline void QelSSEMatrixAssign(QelSSEMatrix* dst, const QelSSEMatrix& src) { *dst = src; }
-void QelSSEMatrixAssign(QelSSEMatrix* dst, const QelMatrix& src);
-void QelSSEMatrixCopyFloats(float* dst, const QelSSEMatrix& src);
-void QelSSEMatrixCopyFloats(QelSSEMatrix* dst, const float* src);
-void QelSSEMatrixToMatrix(QelMatrix* dst, const QelSSEMatrix& src);
-void QelSSEMatrixFromDoubles(QelSSEMatrix* dst, const double* src);
-void QelSSEMatrixToDoubles(double* dst, const QelSSEMatrix& src);
-void QelSSEMatrixCopyOrTranspose(QelSSEMatrix* dst, const QelSSEMatrix& src, bool transpose);
+struct QelMatrix;
 
-void QelSSEMatrixFromPosition(QelSSEMatrix* dst, const QelPositionRecord& position);
-// The translation and the angles; the scale of the axes doesn't matter.
-void QelSSEMatrixToPosition(QelPositionRecord* position, const QelSSEMatrix& m);
+struct QelSSEMatrix {
+    float4 columns[4]; // the images of the three axes, and the translation
 
-// The translation, the angles in degrees and the scale of a transform about a pivot; w is 0.
-void QelSSEMatrixDecompose(const QelMatrix& m, const QelVector3& pivot, float4* translation,
-                           float4* angles, float4* scale);
-void QelSSEMatrixDecomposeSSE(const QelSSEMatrix& m, const QelVector3& pivot, float4* translation,
-                              float4* angles, float4* scale);
+    QelSSEMatrix() = default; // leaves the values undefined, as float4 does
+    constexpr QelSSEMatrix(const float4 (&c)[4]) : columns{c[0], c[1], c[2], c[3]} {}
+    inline QelSSEMatrix(const QelMatrix& m);
+    inline operator QelMatrix() const;
 
-// Products and inverses
+    // Element 4c + r is in column c and row r.
+    float& operator[](int element) { return columns[element >> 2][element & 3]; }
+    const float& operator[](int element) const { return columns[element >> 2][element & 3]; }
 
-// The product in the order of the list: the last matrix acts first. The list ends at a NULL or
-// after 32 matrices.
-void QelSSEMatrixMultiply(QelSSEMatrix* out, std::initializer_list<const QelSSEMatrix*> operands);
+    float* Data() { return &columns[0].x; }
+    const float* Data() const { return &columns[0].x; }
 
-// QelSSEMatrixMultiply(&out, a, b, c) stores a * b * c: c acts first.
-template <typename... Operands>
-void QelSSEMatrixMultiply(QelSSEMatrix* out, const QelSSEMatrix& first, const Operands&... others) {
-    QelSSEMatrixMultiply(out, {&first, &others...});
+    static constexpr QelSSEMatrix Scaling(float x, float y, float z) {
+        return {{{x, 0, 0, 0}, {0, y, 0, 0}, {0, 0, z, 0}, {0, 0, 0, 1}}};
+    }
+    static constexpr QelSSEMatrix Translation(float x, float y, float z) {
+        return {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {x, y, z, 1}}};
+    }
+    static constexpr QelSSEMatrix Identity() { return Scaling(1, 1, 1); }
+};
+
+// The whole product: nothing divides by w.
+inline float4 operator*(const QelSSEMatrix& m, const float4& v) {
+    return (m.columns[0] * v.x + m.columns[1] * v.y) + (m.columns[2] * v.z + m.columns[3] * v.w);
 }
 
-inline bool QelSSEMatrixInvert(const QelMatrix& src, QelSSEMatrix* dst, float epsilon) {
-    return QelSSEMatrixInvert(src.m, dst, epsilon);
+inline QelSSEMatrix operator*(const QelSSEMatrix& a, const QelSSEMatrix& b) {
+    return {{a * b.columns[0], a * b.columns[1], a * b.columns[2], a * b.columns[3]}};
 }
-// For matrices whose determinant is too small for single precision. False, and `dst` unchanged,
-// when the determinant is below epsilon.
-bool QelSSEMatrixInvertDouble(QelSSEMatrix* dst, const QelSSEMatrix& src, double epsilon);
 
-// Builders
+inline QelSSEMatrix Transposed(const QelSSEMatrix& m) {
+    __m128 c0 = m.columns[0], c1 = m.columns[1], c2 = m.columns[2], c3 = m.columns[3];
+    _MM_TRANSPOSE4_PS(c0, c1, c2, c3);
+    return {{c0, c1, c2, c3}};
+}
 
-// As glOrtho or glFrustum. False, and `dst` unchanged, when two opposite bounds are equal.
-bool QelSSEMatrixProjection(QelSSEMatrix* dst, float left, float right, float bottom, float top,
-                            float near, float far, bool ortho);
+inline bool IsFinite(const QelSSEMatrix& m) {
+    // Infinity and NaN are the values that 0 doesn't turn into 0.
+    const float4 zero(0.0f);
+    const float4 sum =
+        (m.columns[0] * zero + m.columns[1] * zero) + (m.columns[2] * zero + m.columns[3] * zero);
+    return _mm_movemask_ps(_mm_cmpunord_ps(sum, sum)) == 0;
+}
 
-// Counter-clockwise when the axis points at the viewer. The identity when the axis is too short or
-// isn't a direction.
-void QelSSEMatrixRotation(QelSSEMatrix* out, float degrees, const float4& axis);
-// The same about a line that needn't pass through the origin. False, and the identity, when the
-// line has no direction.
-bool QelSSEMatrixRotationAboutLine(QelSSEMatrix* out, float degrees, const float4& linePoint,
-                                   const float4& lineDirection);
+// Slower, for determinants that single precision can't hold. None when the matrix flattens space or
+// the inverse doesn't fit into floats.
+std::optional<QelSSEMatrix> InverseInDouble(const QelSSEMatrix& m);
 
-// Turns a z-up model upright in a scene whose y axis points up; the identity in a z-up scene.
-void QelSSEMatrixSceneUp(QelSSEMatrix* out, uint32_t upAxis);
-// Turns a y-up model upright in a z-up scene; the identity in a y-up scene.
-void QelSSEMatrixSceneUpInverse(QelSSEMatrix* out, uint32_t upAxis);
+// None when the matrix flattens space or the inverse isn't finite.
+//
+// Cramer's rule on whole registers. The reciprocal of the determinant comes from the processor's
+// estimate and a Newton step, which is faster than a division.
+inline std::optional<QelSSEMatrix> Inverse(const QelSSEMatrix& m) {
+    // Swaps the pairs of lanes, or the lanes inside each pair.
+    const auto swapPairs = [](__m128 v) { return _mm_shuffle_ps(v, v, 0x4E); };
+    const auto swapInPairs = [](__m128 v) { return _mm_shuffle_ps(v, v, 0xB1); };
 
-// The frame of a camera at `start` that looks at `target`, as a camera-to-world matrix. The
-// identity when target is start or up is zero.
-void QelSSEMatrixLookAt(QelSSEMatrix* out, const float4& start, const float4& target,
-                        const float4& up);
+    const __m128 c0 = m.columns[0], c1 = m.columns[1], c2 = m.columns[2], c3 = m.columns[3];
 
-// Maps one rectangle onto another. False, and `out` unchanged, when either is empty.
-bool QelSSEMatrixRectToRect(QelSSEMatrix* out, const QelRect& from, const QelRect& to);
+    // The rows of the matrix, the second and the fourth with their pairs swapped.
+    const __m128 low01 = _mm_movelh_ps(c0, c1);
+    const __m128 low23 = _mm_movelh_ps(c2, c3);
+    const __m128 high01 = _mm_movehl_ps(c1, c0);
+    const __m128 high23 = _mm_movehl_ps(c3, c2);
+    const __m128 row0 = _mm_shuffle_ps(low01, low23, 0x88);
+    const __m128 row1 = _mm_shuffle_ps(low23, low01, 0xDD);
+    const __m128 row2 = _mm_shuffle_ps(high01, high23, 0x88);
+    const __m128 row3 = _mm_shuffle_ps(high23, high01, 0xDD);
+
+    __m128 product = swapInPairs(_mm_mul_ps(row2, row3));
+    __m128 minor0 = _mm_mul_ps(row1, product);
+    __m128 minor1 = _mm_mul_ps(row0, product);
+    product = swapPairs(product);
+    minor0 = _mm_sub_ps(_mm_mul_ps(row1, product), minor0);
+    minor1 = swapPairs(_mm_sub_ps(_mm_mul_ps(row0, product), minor1));
+
+    product = swapInPairs(_mm_mul_ps(row1, row2));
+    minor0 = _mm_add_ps(_mm_mul_ps(row3, product), minor0);
+    __m128 minor3 = _mm_mul_ps(row0, product);
+    product = swapPairs(product);
+    minor0 = _mm_sub_ps(minor0, _mm_mul_ps(row3, product));
+    minor3 = swapPairs(_mm_sub_ps(_mm_mul_ps(row0, product), minor3));
+
+    product = swapInPairs(_mm_mul_ps(swapPairs(row1), row3));
+    const __m128 row2Swapped = swapPairs(row2);
+    minor0 = _mm_add_ps(_mm_mul_ps(row2Swapped, product), minor0);
+    __m128 minor2 = _mm_mul_ps(row0, product);
+    product = swapPairs(product);
+    minor0 = _mm_sub_ps(minor0, _mm_mul_ps(row2Swapped, product));
+    minor2 = swapPairs(_mm_sub_ps(_mm_mul_ps(row0, product), minor2));
+
+    product = swapInPairs(_mm_mul_ps(row0, row1));
+    minor2 = _mm_add_ps(_mm_mul_ps(row3, product), minor2);
+    minor3 = _mm_sub_ps(_mm_mul_ps(row2Swapped, product), minor3);
+    product = swapPairs(product);
+    minor2 = _mm_sub_ps(_mm_mul_ps(row3, product), minor2);
+    minor3 = _mm_sub_ps(minor3, _mm_mul_ps(row2Swapped, product));
+
+    product = swapInPairs(_mm_mul_ps(row0, row3));
+    minor1 = _mm_sub_ps(minor1, _mm_mul_ps(row2Swapped, product));
+    minor2 = _mm_add_ps(_mm_mul_ps(row1, product), minor2);
+    product = swapPairs(product);
+    minor1 = _mm_add_ps(_mm_mul_ps(row2Swapped, product), minor1);
+    minor2 = _mm_sub_ps(minor2, _mm_mul_ps(row1, product));
+
+    product = swapInPairs(_mm_mul_ps(row0, row2Swapped));
+    minor1 = _mm_add_ps(_mm_mul_ps(row3, product), minor1);
+    minor3 = _mm_sub_ps(minor3, _mm_mul_ps(row1, product));
+    product = swapPairs(product);
+    minor1 = _mm_sub_ps(minor1, _mm_mul_ps(row3, product));
+    minor3 = _mm_add_ps(_mm_mul_ps(row1, product), minor3);
+
+    __m128 determinant = _mm_mul_ps(row0, minor0);
+    determinant = _mm_add_ps(swapPairs(determinant), determinant);
+    determinant = _mm_add_ss(swapInPairs(determinant), determinant);
+    const __m128 estimate = _mm_rcp_ss(determinant);
+    const __m128 step = _mm_sub_ss(_mm_set_ss(2), _mm_mul_ss(determinant, estimate));
+    __m128 reciprocal = _mm_mul_ss(estimate, step);
+    reciprocal = _mm_shuffle_ps(reciprocal, reciprocal, 0x00);
+    const QelSSEMatrix inverse = {{_mm_mul_ps(reciprocal, minor0), _mm_mul_ps(reciprocal, minor1),
+                                   _mm_mul_ps(reciprocal, minor2), _mm_mul_ps(reciprocal, minor3)}};
+
+    // The estimate is 0 or infinite where single precision ends, and the step isn't 1 then.
+    const bool isExact = std::fabs(_mm_cvtss_f32(step) - 1) < 0.01f;
+    if (!isExact || !IsFinite(inverse)) [[unlikely]]
+        return InverseInDouble(m);
+    return inverse;
+}

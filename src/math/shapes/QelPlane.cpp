@@ -1,8 +1,13 @@
 #include "math/shapes/QelPlane.h"
 
-#include "base/QelAssert.h"
 #include "math/QelSSEVector.h"
 #include "math/QelVectorDouble.h"
+
+int DominantAxis(const float4& normal) {
+    const float x = std::fabs(normal.x), y = std::fabs(normal.y), z = std::fabs(normal.z);
+    if (x >= y && x >= z) return 0;
+    return y >= z ? 1 : 2;
+}
 
 std::optional<float4> PlaneThrough(const float4& p0, const float4& p1, const float4& p2) {
     const QelDouble3 a(p0.x, p0.y, p0.z), b(p1.x, p1.y, p1.z), c(p2.x, p2.y, p2.z);
@@ -25,10 +30,6 @@ std::optional<float4> PointOn(const float4& plane) {
     if (!(squaredLength >= kQelShortestSquaredLength)) return std::nullopt;
     const float4 point = plane * (-plane.w / squaredLength); // the one next to the origin
     return float4(point.x, point.y, point.z, 1);
-}
-
-float4 MirroredAt(const float4& plane, const float4& point) {
-    return point - NormalOf(plane) * (2 * DistanceFrom(plane, point));
 }
 
 std::optional<float4> IntersectSegmentWithPlane(const float4& start, const float4& end,

@@ -9,6 +9,10 @@
 
 inline float4 NormalOf(const float4& plane) { return float4(plane.x, plane.y, plane.z, 0); }
 
+// The axis closest to the normal (0 x, 1 y, 2 z): along it a plane is projected for work in two
+// dimensions.
+int DominantAxis(const float4& normal);
+
 // Positive on the side that the normal points to.
 inline float DistanceFrom(const float4& plane, const float4& point) { return Dot4(plane, point); }
 
@@ -21,8 +25,6 @@ float4 PlaneAt(const float4& point, const float4& normal);
 
 // Some point of the plane. None when it has no normal.
 std::optional<float4> PointOn(const float4& plane);
-
-float4 MirroredAt(const float4& plane, const float4& point);
 
 // Where the plane is met: at origin + t * direction, so t is negative behind the origin. None when
 // they run in parallel.

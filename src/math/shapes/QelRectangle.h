@@ -6,19 +6,6 @@
 
 #include "records/QelTypes.h"
 
-// Writes the common part in every case, with crossed edges when there is none. True when the
-// rectangles overlap or touch.
-inline bool QelIntersectRects(QelRect* out, const QelRect& a, const QelRect& b) {
-    *out = {std::max(a.top, b.top), std::max(a.left, b.left), std::min(a.bottom, b.bottom),
-            std::min(a.right, b.right)};
-    return out->left <= out->right && out->top <= out->bottom;
-}
-
-inline bool QelRectContainsRect(const QelRect& outer, const QelRect& inner) {
-    return inner.top >= outer.top && inner.left >= outer.left && inner.bottom <= outer.bottom &&
-           inner.right <= outer.right;
-}
-
 // The common part; none when the rectangles neither overlap nor touch.
 inline std::optional<QelRect> Intersection(const QelRect& a, const QelRect& b) {
     const QelRect part = {std::max(a.top, b.top), std::max(a.left, b.left),

@@ -1,11 +1,9 @@
-// The engine's working box. Extending and clipping change `min` and `max` only: call
-// UpdateCorners() before the corners or the centre are used again.
+// The engine's working box.
 #pragma once
 
 #include <cstdint>
-#include <span>
 
-#include "math/matrix/QelSSEMatrixInvert.h"
+#include "math/matrix/QelSSEMatrix.h"
 #include "records/QelBoundingBox9.h"
 
 class QelSSEBoundingBox {
@@ -14,27 +12,33 @@ public:
     static constexpr uint8_t kEdges[12][2] = {{0, 1}, {1, 3}, {3, 2}, {2, 0}, {1, 5}, {3, 7},
                                               {2, 6}, {0, 4}, {4, 5}, {5, 7}, {7, 6}, {6, 4}};
 
-    float4 min, max, centre;
-    float4 corners[8]; // bit 0 of the index selects max x, bit 1 max y, bit 2 max z
+    // A new box is empty: any point within +-1e7 extends it.
+    float4 min = float4(1e7f, 1e7f, 1e7f, 1), max = float4(-1e7f, -1e7f, -1e7f, 1);
 
-    QelSSEBoundingBox(); // empty
+    QelSSEBoundingBox() = default;
+    explicit QelSSEBoundingBox(const QelBoundingBox9& box)
+        : min(box.xMin, box.yMin, box.zMin, 1), max(box.xMax, box.yMax, box.zMax, 1) {}
+    QelSSEBoundingBox(const float4& min, const float4& max) : min(min), max(max) {}
 
-    void Reset();         // makes it empty; any point extends it
-    void ResetToOrigin(); // the point (0, 0, 0)
-    void UpdateCorners();
-
-    void SetFromBBox9(const QelBoundingBox9& box);
-    void InitFromBBox(const QelBoundingBox9& box) { SetFromBBox9(box); }
-    void SetFromPoints(std::span<const float4> points);
-    void ToBBox9(QelBoundingBox9* box) const;
+    // Bit 0 of the index selects max x, bit 1 max y, bit 2 max z.
+    float4 Corner(int index) const {
+        return float4(index & 1 ? max.x : min.x, index & 2 ? max.y : min.y,
+                      index & 4 ? max.z : min.z, 1);
+    }
+    float4 Centre() const { return (min + max) * 0.5f; }
+    QelBoundingBox9 ToBBox9() const;
 
     // True unless an axis is reversed, as all are in the empty box.
-    bool IsValid() const;
+    bool IsValid() const { return max.x >= min.x && max.y >= min.y && max.z >= min.z; }
 
-    void ExtendByPoint(const float4& point);
+    // A NaN leaves the box as it is.
+    void ExtendByPoint(const float4& point) {
+        min = Min(point, min);
+        max = Max(point, max);
+    }
     void ExtendByTransformedBox(const QelSSEMatrix& m, const QelSSEBoundingBox& other);
 
-    // Shrinks to the box around what lies on the plane's positive side. Needs fresh corners.
+    // Shrinks to the box around what lies on the plane's positive side.
     void ClipAgainstPlane(const float4& plane);
 
     // How far along the ray (a unit direction) the middle of its way through the box lies; for a

@@ -120,34 +120,24 @@ void QelTriangulatePoints(std::span<const QelPoint2D> points, int maxTriangles,
     Triangulate(points, QelTriangulatedArea::Hull, maxTriangles, triangles);
 }
 
-bool QelTriangulatePlanarPolygon(const float4* points, int pointCount, int axis, float4* triangles,
-                                 int* triangleCount, int capacity) {
-    constexpr int kMaxPoints = 32;
-    if (!points || pointCount < 3 || pointCount > kMaxPoints || !triangles || !triangleCount ||
-        capacity < 6)
-        return false;
+std::optional<std::vector<float4>> QelTriangulatePlanarPolygon(std::span<const float4> points,
+                                                               int axis) {
+    constexpr size_t kMaxPoints = 32;
+    if (points.size() < 3 || points.size() > kMaxPoints) return std::nullopt;
 
-    const int across = axis == 0 || axis == 1 ? 0 : 1, up = axis == 1 ? 1 : 2;
-    QelPoint2D projected[kMaxPoints];
-    for (int i = 0; i < pointCount; ++i)
-        projected[i] = {points[i][across], points[i][up]};
+    const int across = axis == 0 ? 1 : 0, up = axis == 2 ? 1 : 2;
+    std::vector<QelPoint2D> projected;
+    for (const float4& point : points)
+        projected.push_back({point[across], point[up]});
 
     std::vector<int32_t> corners;
     try {
-        QelTriangulatePoints({projected, size_t(pointCount)},
-                             std::max(4 * capacity, 3 * pointCount), &corners);
+        QelTriangulatePoints(projected, 2 * kMaxPoints, &corners);
     } catch (const TriangleFailure&) {
-        return false;
-    } catch (const std::bad_alloc&) {
-        return false;
+        return std::nullopt;
     }
-
-    int used = 0;
-    for (size_t i = 0; i < corners.size(); i += 3) {
-        if (used + 3 > capacity) return false;
-        for (int corner = 0; corner < 3; ++corner)
-            triangles[used++] = points[corners[i + corner]];
-        ++*triangleCount;
-    }
-    return true;
+    std::vector<float4> triangles;
+    for (const int32_t corner : corners)
+        triangles.push_back(points[corner]);
+    return triangles;
 }

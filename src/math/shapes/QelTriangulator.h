@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -36,7 +37,6 @@ void QelTriangulatePoints(std::span<const QelPoint2D> points, int maxTriangles,
                           std::vector<int32_t>* triangles);
 
 // The convex hull of 3 to 32 points of one plane in space, as triangles of three points each.
-// `axis` is the QelDominantAxisCode of the plane. Adds to `triangleCount`; `capacity` counts
-// points. False when the triangles don't fit or can't be made.
-bool QelTriangulatePlanarPolygon(const float4* points, int pointCount, int axis, float4* triangles,
-                                 int* triangleCount, int capacity);
+// `axis` is the DominantAxis of the plane. None when the triangles can't be made.
+std::optional<std::vector<float4>> QelTriangulatePlanarPolygon(std::span<const float4> points,
+                                                               int axis);

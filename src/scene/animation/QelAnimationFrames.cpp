@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include "math/QelScalar.h"
 #include "math/matrix/QelMatrix.h"
-#include "math/matrix/QelQuaternion.h"
 #include "scene/animation/QelAnimationNodes.h"
 #include "scene/settings/QelObjectPlacements.h"
 
@@ -16,17 +14,10 @@ const QelAnimationKey* KeyAt(int kind, const QelAnimation& node, int frame) {
     return &track->keys[std::clamp(frame, 0, track->keyCount - 1)];
 }
 
-// The rotation of a key as the three angles of a position record; they count as 0 where it holds
-// none.
-void AnglesOfKey(const QelAnimationKey& key, QelPositionRecord* position) {
-    QelQuat rotation = key.quaternion;
-    if (!key.useQuaternion) {
-        const float degrees = QelRadToDeg(key.angle);
-        QelQuatFromAxisAngle({key.value.x, key.value.y, key.value.z, degrees}, &rotation);
-    }
-    QelMatrix matrix;
-    QelQuatToMatrix(rotation, &matrix);
-    QelMatrixToPosition(matrix, position);
+// A key's rotation as the three angles of a position record, at the origin.
+QelPositionRecord AnglesOfKey(const QelAnimationKey& key) {
+    if (key.useQuaternion) return ToPosition(ToMatrix(key.quaternion));
+    return key.angle == 0 ? QelPositionRecord{} : ToPosition(RotationAbout(key.value, -key.angle));
 }
 
 // The key to write, or null when the track has no such frame.
@@ -38,8 +29,7 @@ QelAnimationKey* WritableKey(int kind, QelAnimation* node, int frame) {
 
 } // namespace
 
-void QelAnimationEvaluateFrame(const QelAnimation& node, int frame, const QelVector3& pivot,
-                               QelMatrix* out) {
+QelMatrix QelAnimationEvaluateFrame(const QelAnimation& node, int frame, const QelVector3& pivot) {
     const QelAnimationKey* position = KeyAt(kQelPositionTrack, node, frame);
     const QelAnimationKey* rotation = KeyAt(kQelRotationTrack, node, frame);
     const QelAnimationKey* scale = KeyAt(kQelScaleTrack, node, frame);
@@ -47,25 +37,22 @@ void QelAnimationEvaluateFrame(const QelAnimation& node, int frame, const QelVec
     QelObjectPlacement placement = {};
     placement.scales = scale ? scale->value : QelVector3{1, 1, 1};
     QelPositionRecord& place = placement.currentObjectPosition.position;
-    if (rotation) AnglesOfKey(*rotation, &place);
+    if (rotation) place = AnglesOfKey(*rotation);
     if (position) {
         place.x = position->value.x;
         place.y = position->value.y;
         place.z = position->value.z;
     }
-    QelComputePlacementMatrix(out, pivot, placement);
+    return QelComputePlacementMatrix(pivot, placement);
 }
 
 void QelAnimationSetKeyFromMatrix(const QelMatrix& matrix, int frame, QelAnimation* node) {
-    QelMatrix remainder, rotation;
-    QelVector3 scale;
-    QelMatrixDecompose(matrix, QelPositionRecord{}, &remainder, &rotation, &scale);
-
+    const QelPivotParts parts = DecomposeAbout({}, matrix);
     if (QelAnimationKey* key = WritableKey(kQelPositionTrack, node, frame))
-        key->value = {remainder[12], remainder[13], remainder[14]};
-    if (QelAnimationKey* key = WritableKey(kQelScaleTrack, node, frame)) key->value = scale;
+        key->value = TranslationOf(parts.remainder);
+    if (QelAnimationKey* key = WritableKey(kQelScaleTrack, node, frame)) key->value = parts.scale;
     if (QelAnimationKey* key = WritableKey(kQelRotationTrack, node, frame)) {
-        QelMatrixToQuat(rotation, &key->quaternion);
+        key->quaternion = ToQuat(parts.rotation);
         key->useQuaternion = 1;
     }
 }

@@ -5,8 +5,7 @@
 
 // The node's matrix at a frame, turned and scaled about the pivot. A frame outside the keys takes
 // the nearest one.
-void QelAnimationEvaluateFrame(const QelAnimation& node, int frame, const QelVector3& pivot,
-                               QelMatrix* out);
+QelMatrix QelAnimationEvaluateFrame(const QelAnimation& node, int frame, const QelVector3& pivot);
 
 // Writes a matrix into the position, rotation and scale keys of a frame. Tracks without that frame
 // stay as they are.

@@ -89,6 +89,11 @@ void QelFreeAnimationTracks(QelAnimation* node) {
     node->extension = nullptr;
 }
 
+void QelReleaseRecord(QelAnimation* node) {
+    QelFreeAnimationTracks(node);
+    QelMemoryFree(node);
+}
+
 void QelFreeAnimationList(QelAnimation* firstNode) { QelReleaseRecords(&firstNode); }
 
 uint32_t QelAnimationMaxNodeId(const QelAnimation* firstNode) {

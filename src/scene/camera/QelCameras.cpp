@@ -3,7 +3,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/lists/QelSceneMemory.h"
 
@@ -33,25 +32,6 @@ float QelFOVFromFocalLength(float focalLength, float width, float height) {
     return float(width > height ? degrees * height / width : degrees);
 }
 
-void QelPositionRecordTurnAround(QelPositionRecord* position) {
-    QelMatrix camera, halfTurn;
-    QelPositionToMatrix(*position, &camera);
-    QelMatrixMakeScale({-1, 1, -1}, &halfTurn);
-    QelMatrixMultiplyList(&camera, camera, halfTurn);
-    QelMatrixToPosition(camera, position);
-}
-
-void QelVec3CrossInto(const QelVector3& a, const QelVector3& b, QelVector3* out) {
-    QelVectorCrossProduct(a, b, out);
-}
-
-bool QelVec3NormalizeOr(const QelVector3& v, QelVector3* out, const QelVector3* fallback,
-                        float threshold) {
-    const float squaredLength = QelVectorDotProduct(v, v);
-    if (!(squaredLength > threshold)) {
-        *out = fallback ? *fallback : v;
-        return false;
-    }
-    QelVectorScale(out, 1.0f / std::sqrt(squaredLength), v);
-    return true;
+QelPositionRecord QelPositionRecordTurnAround(const QelPositionRecord& position) {
+    return ToPosition(ToMatrix(position) * Scaling({-1, 1, -1}));
 }

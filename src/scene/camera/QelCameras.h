@@ -11,13 +11,6 @@ QelCamera* QelCreateCamera();
 float QelFocalLengthFromFOV(float fieldOfView, float width, float height);
 float QelFOVFromFocalLength(float focalLength, float width, float height);
 
-// Turns the camera by 180 degrees about its own y axis: between the render state's camera and the
+// The camera turned by 180 degrees about its own y axis: between the render state's camera and the
 // cameras of a scene.
-void QelPositionRecordTurnAround(QelPositionRecord* position);
-
-void QelVec3CrossInto(const QelVector3& a, const QelVector3& b, QelVector3* out);
-
-// v at unit length, and true, when its squared length is above the threshold; otherwise the
-// fallback, or v itself without one, as it is.
-bool QelVec3NormalizeOr(const QelVector3& v, QelVector3* out, const QelVector3* fallback,
-                        float threshold);
+QelPositionRecord QelPositionRecordTurnAround(const QelPositionRecord& position);

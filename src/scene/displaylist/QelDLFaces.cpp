@@ -6,52 +6,16 @@
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
 
-QelMesh* QelGetMeshPointerFromFaceIDDL(const QelDisplayList* displayList, int32_t faceId,
-                                       int32_t* localFace, QelMatrix* matrix, QelDLNode** node) {
-    int32_t offset = 0;
-    QelMesh* mesh = QelDLFindMeshByFaceID(displayList ? displayList->rootNode : nullptr, &offset,
-                                          faceId, matrix, node);
-    if (mesh && localFace) *localFace = faceId - offset;
-    return mesh;
-}
-
-// The sum can't overflow: a mesh that would take it past the largest id holds every id that is
-// left.
-QelMesh* QelDLFindMeshByFaceID(QelDLNode* start, int32_t* offset, int32_t faceId, QelMatrix* matrix,
-                               QelDLNode** node) {
-    if (node) *node = nullptr;
-    for (QelDLNode* candidate : QelDLWalk(start)) {
-        QelMesh* mesh = QelDLMeshOf(*candidate);
+std::optional<QelDLFacePlace> QelDLFindFace(QelDLNode* start, int32_t faceId) {
+    if (faceId < 0) return std::nullopt;
+    for (QelDLNode* node : QelDLWalk(start)) {
+        QelMesh* mesh = QelDLMeshOf(*node);
         if (!mesh || mesh->faces < 1) continue;
-        if (faceId < int64_t{*offset} + mesh->faces) {
-            if (matrix) *matrix = candidate->matrix;
-            if (node) *node = candidate;
-            return mesh;
-        }
-        *offset += mesh->faces;
+        if (faceId < mesh->faces && !mesh->face) return std::nullopt;
+        if (faceId < mesh->faces) return QelDLFacePlace{node, mesh, faceId};
+        faceId -= mesh->faces;
     }
-    return nullptr;
-}
-
-QelMeshFace* QelDLGetFaceFromFaceID(QelDLNode* start, int32_t faceId, int32_t* offset,
-                                    int32_t* meshCounter, QelMesh** mesh) try {
-    for (const QelDLNode* node : QelDLWalk(start)) {
-        QelMesh* candidate = QelDLMeshOf(*node);
-        if (!candidate) continue;
-        if (candidate->faces > 0) {
-            if (faceId < *offset) return nullptr;
-            if (faceId < int64_t{*offset} + candidate->faces) {
-                *mesh = candidate;
-                return &candidate->face[faceId - *offset];
-            }
-            *offset += candidate->faces;
-        }
-        ++*meshCounter;
-    }
-    return nullptr;
-} catch (...) {
-    QEL_ASSERT(false, "Display List Walk threw: badness!.. ");
-    return nullptr;
+    return std::nullopt;
 }
 
 int32_t QelDLCountFaces(const QelDisplayList& displayList) {

@@ -1,25 +1,24 @@
 // Scene-wide face ids: the faces of all meshes, numbered in walk order. Ground planes and hidden
 // nodes count too. The face-id pictures and the hit tests speak in these numbers.
 //
-// Ids are signed. A negative one gives the first mesh and a negative local index: test the id
-// before using the answer.
 #pragma once
+
+#include <optional>
 
 #include "records/QelDisplayList.h"
 #include "records/QelMesh.h"
 
-// The mesh with the face, or null. Each output may be null.
-QelMesh* QelGetMeshPointerFromFaceIDDL(const QelDisplayList* displayList, int32_t faceId,
-                                       int32_t* localFace, QelMatrix* matrix, QelDLNode** node);
+// Where a face is.
+struct QelDLFacePlace {
+    QelDLNode* node;
+    QelMesh* mesh;
+    int32_t face; // in the mesh
 
-// The same from any node on. `offset` is the id of the next face, and afterwards that of the first
-// face of the mesh that was found. `matrix` and `node` may be null.
-QelMesh* QelDLFindMeshByFaceID(QelDLNode* start, int32_t* offset, int32_t faceId, QelMatrix* matrix,
-                               QelDLNode** node);
+    QelMeshFace& Face() const { return mesh->face[face]; }
+};
 
-// The face itself, or null. `meshCounter` grows by the geometry nodes before the face.
-QelMeshFace* QelDLGetFaceFromFaceID(QelDLNode* start, int32_t faceId, int32_t* offset,
-                                    int32_t* meshCounter, QelMesh** mesh);
+// The face with the id, counted from the node on. Ids are signed: negative ones name no face.
+std::optional<QelDLFacePlace> QelDLFindFace(QelDLNode* start, int32_t faceId);
 
 // All faces but those of ground planes; the largest int32 when there are more.
 int32_t QelDLCountFaces(const QelDisplayList& displayList);

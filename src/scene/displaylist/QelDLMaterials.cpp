@@ -51,13 +51,13 @@ QelMaterial* QelDLGetGroundPlaneMaterial(const QelDisplayList* displayList) {
     return QelDLGetMaterial(displayList, QelDLGetGroundPlaneMaterialIndex(displayList));
 }
 
-bool QelDLGetGroundPlaneEnvironmentKey(QelTextureKey* key, const QelDisplayList* displayList) {
-    return QelMaterialGetTextureKey(key, QelDLGetGroundPlaneMaterial(displayList),
+std::optional<QelTextureKey> QelDLGetGroundPlaneEnvironmentKey(const QelDisplayList* displayList) {
+    return QelMaterialGetTextureKey(QelDLGetGroundPlaneMaterial(displayList),
                                     QelSphereEnvironmentMap);
 }
 
-bool QelDLGetGroundPlaneIBLTextureKey(QelTextureKey* key, const QelDisplayList* displayList) {
-    return QelMaterialGetTextureKey(key, QelDLGetGroundPlaneMaterial(displayList),
+std::optional<QelTextureKey> QelDLGetGroundPlaneIBLTextureKey(const QelDisplayList* displayList) {
+    return QelMaterialGetTextureKey(QelDLGetGroundPlaneMaterial(displayList),
                                     QelImageBasedLightingMap);
 }
 

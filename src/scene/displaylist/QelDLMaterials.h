@@ -2,6 +2,8 @@
 // plane also carries the maps of the scene's surroundings.
 #pragma once
 
+#include <optional>
+
 #include "records/QelDisplayList.h"
 #include "records/QelMaterial.h"
 #include "records/QelMesh.h"
@@ -20,9 +22,9 @@ int32_t QelDLFindMaterialIndexByIDString(const QelDisplayList* displayList, cons
 int32_t QelDLGetGroundPlaneMaterialIndex(const QelDisplayList* displayList);
 QelMaterial* QelDLGetGroundPlaneMaterial(const QelDisplayList* displayList);
 
-// False, with a key that names no texture, when there is no such map.
-bool QelDLGetGroundPlaneEnvironmentKey(QelTextureKey* key, const QelDisplayList* displayList);
-bool QelDLGetGroundPlaneIBLTextureKey(QelTextureKey* key, const QelDisplayList* displayList);
+// None when there is no such map.
+std::optional<QelTextureKey> QelDLGetGroundPlaneEnvironmentKey(const QelDisplayList* displayList);
+std::optional<QelTextureKey> QelDLGetGroundPlaneIBLTextureKey(const QelDisplayList* displayList);
 
 // The maps of all materials that the mesh uses. Its faces must be sorted by material.
 uint32_t QelDLCountMeshTextureMaps(const QelDisplayList& displayList, const QelMesh& mesh);

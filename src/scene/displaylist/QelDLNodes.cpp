@@ -1,8 +1,8 @@
 #include "scene/displaylist/QelDLNodes.h"
 
 #include "base/QelAssert.h"
+#include "scene/displaylist/QelBits.h"
 #include "scene/displaylist/QelDLWalk.h"
-#include "scene/mesh/QelBits.h"
 
 namespace {
 

@@ -11,11 +11,9 @@
 #include "scene/displaylist/QelDLWalk.h"
 #include "scene/lights/QelLights.h"
 #include "scene/mesh/QelMeshQueries.h"
-#include "scene/skin/QelSkinTransformerScope.h"
+#include "scene/skin/QelSkinTransformer.h"
 
 namespace {
-
-constexpr float kNothing = 1e16f; // a squared distance beyond every hit
 
 float DistanceSquared(const float4& a, const float4& b) {
     const float4 difference = a - b;
@@ -49,94 +47,62 @@ bool LineMeetsBox(const QelBoundingBox9& box, const float4& origin, const float4
 bool MayBeHit(const QelMesh& mesh, const QelDLNode& node, const float4& origin,
               const float4& direction) {
     const QelBoundingBox9& box = mesh.untransformedBBox;
-    if (node.boneInformation || QelBoundingBoxCountFlatAxes(box) == 3) return true;
-    QelVector3 centre;
-    QelBoundingBox9 placed;
-    QelTransformBoundingBox(&centre, &placed, box, node.matrix);
-    return LineMeetsBox(placed, origin, direction);
+    if (node.boneInformation || CountFlatAxes(box) == 3) return true;
+    return LineMeetsBox(TransformBox(node.matrix, box), origin, direction);
 }
 
-// What lies behind a light throws no shadow: only hits in the ray's direction count.
-bool IntersectAhead(const QelMesh& mesh, const QelMatrix& matrix, const float4& origin,
-                    const float4& direction, float4* hit) {
-    float nearest = kNothing;
-    for (int32_t triangle = 0; triangle < mesh.triangles; ++triangle) {
-        float4 candidate;
-        if (!QelMeshIntersectRayTriangle(mesh, triangle, matrix, origin, direction, &candidate) ||
-            Dot3(candidate - origin, direction) <= 0)
-            continue;
-        const float distance = DistanceSquared(candidate, origin);
-        if (distance >= nearest) continue;
-        nearest = distance;
-        *hit = candidate;
-    }
-    return nearest < kNothing;
-}
-
-using IntersectMesh = decltype(&QelMeshIntersectRayNearest);
-
-bool FindNearest(QelDLNode* start, IntersectMesh intersect, const float4& origin,
-                 const float4& direction, float4* hit) {
-    constexpr float kFarthest = 1e15f;
-    float nearest = kNothing;
+std::optional<float4> FindNearest(QelDLNode* start, const float4& origin, const float4& direction,
+                                  QelRayReach reach) {
+    std::optional<float4> nearest;
     for (const QelDLNode* node : QelDLWalk(start)) {
         const QelMesh* mesh = QelDLModelOf(*node);
         if (!mesh || !MayBeHit(*mesh, *node, origin, direction)) continue;
-        const QelSkinTransformerScope skinning(mesh, node, 0, true);
-        float4 candidate;
-        if (!intersect(*mesh, node->matrix, origin, direction, &candidate)) continue;
-        const float distance = DistanceSquared(candidate, origin);
-        if (distance < nearest) {
-            nearest = distance;
-            *hit = candidate;
-        }
+        const QelSkinTransformer skin(mesh, node, 0);
+        const auto hit = QelMeshIntersectRayNearest(*mesh, node->matrix, origin, direction,
+                                                    skin.IfValid(), reach);
+        if (!hit) continue;
+        if (!nearest || DistanceSquared(*hit, origin) < DistanceSquared(*nearest, origin))
+            nearest = hit;
     }
-    return nearest < kFarthest;
+    return nearest;
 }
 
 } // namespace
 
-bool QelDLIntersectRayNearest(QelDLNode* start, const void* context, const float4& origin,
-                              const float4& direction, float4* hit) {
-    return start && context &&
-           FindNearest(start, QelMeshIntersectRayNearest, origin, direction, hit);
+std::optional<float4> QelDLIntersectRayNearest(QelDLNode* start, const float4& origin,
+                                               const float4& direction) {
+    return FindNearest(start, origin, direction, QelRayReach::Line);
 }
 
-bool QelDLFindOccluder(const float4& point, const float4& origin, const float4& direction,
-                       QelDLNode* start, const void* context, float4* hit,
-                       const QelBoundingBox9& sceneBox) {
-    float4 nearest;
-    if (!start || !context || !FindNearest(start, IntersectAhead, origin, direction, &nearest))
-        return false;
-    const float ownSurface = 1e-5f * QelVectorLength(QelBoundingBox9Extent(sceneBox));
-    const bool isApart = std::sqrt(DistanceSquared(nearest, point)) > ownSurface;
-    if (!isApart || DistanceSquared(origin, point) <= DistanceSquared(origin, nearest))
-        return false;
-    *hit = nearest;
-    return true;
+std::optional<float4> QelDLFindOccluder(QelDLNode* start, const float4& point, const float4& origin,
+                                        const float4& direction, const QelBoundingBox9& sceneBox) {
+    // What lies behind a light throws no shadow.
+    const auto hit = FindNearest(start, origin, direction, QelRayReach::Ahead);
+    if (!hit) return std::nullopt;
+    const float ownSurface = 1e-5f * Length(Extent(sceneBox));
+    const bool isApart = std::sqrt(DistanceSquared(*hit, point)) > ownSurface;
+    if (!isApart || DistanceSquared(origin, point) <= DistanceSquared(origin, *hit))
+        return std::nullopt;
+    return hit;
 }
 
-bool QelDLIsPointShadowedFromLight(const float4& point, const QelLight& light, QelDLNode* start,
-                                   const void* context, float4* hit,
+bool QelDLIsPointShadowedFromLight(QelDLNode* start, const float4& point, const QelLight& light,
                                    const QelBoundingBox9& sceneBox) {
-    float4 origin;
-    QelLightShadowRayOrigin(&origin, light, sceneBox, &point);
-    return QelDLFindOccluder(point, origin, point - origin, start, context, hit, sceneBox);
+    const float4 origin = QelLightShadowRayOrigin(light, sceneBox, point);
+    return QelDLFindOccluder(start, point, origin, point - origin, sceneBox).has_value();
 }
 
-void QelDLCollectShadowingLights(const float4& point, const QelDisplayList& displayList,
-                                 const void* context, const QelBoundingBox9& sceneBox,
-                                 std::vector<QelLight*>* lights) {
-    lights->clear();
+std::vector<QelLight*> QelDLCollectShadowingLights(const QelDisplayList& displayList,
+                                                   const float4& point,
+                                                   const QelBoundingBox9& sceneBox) {
+    std::vector<QelLight*> lights;
     for (const QelDLNode* node : QelDLWalk(displayList.rootNode)) {
         QelLight* light = QelDLLightOf(*node);
         if (!light || light->type == kQelLightImageBased) continue;
         light->transform = node->matrix;
-        const QelLight placed = *light;
-        QelLightCopyWithWorldPosition(light, &placed);
-        float4 hit;
-        if (QelDLIsPointShadowedFromLight(point, *light, displayList.rootNode, context, &hit,
-                                          sceneBox))
-            lights->push_back(light);
+        *light = QelLightCopyWithWorldPosition(*light);
+        if (QelDLIsPointShadowedFromLight(displayList.rootNode, point, *light, sceneBox))
+            lights.push_back(light);
     }
+    return lights;
 }

@@ -1,9 +1,8 @@
 // Rays through what a display list shows, and the shadows that follow from them. Ground planes are
 // not hit; skinned meshes are hit in their pose.
-//
-// `context` is the host's and only has to be there: without it nothing is hit.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "math/float4.h"
@@ -12,21 +11,19 @@
 #include "records/QelLight.h"
 
 // The hit nearest to the origin, also behind it: the ray counts as a line.
-bool QelDLIntersectRayNearest(QelDLNode* start, const void* context, const float4& origin,
-                              const float4& direction, float4* hit);
+std::optional<float4> QelDLIntersectRayNearest(QelDLNode* start, const float4& origin,
+                                               const float4& direction);
 
-// Whether the ray hits something between the origin and the point. What lies very close to the
-// point, measured by the size of the scene, is the point's own surface.
-bool QelDLFindOccluder(const float4& point, const float4& origin, const float4& direction,
-                       QelDLNode* start, const void* context, float4* hit,
-                       const QelBoundingBox9& sceneBox);
+// What the ray hits between the origin and the point. What lies very close to the point, measured
+// by the size of the scene, is the point's own surface.
+std::optional<float4> QelDLFindOccluder(QelDLNode* start, const float4& point, const float4& origin,
+                                        const float4& direction, const QelBoundingBox9& sceneBox);
 
-bool QelDLIsPointShadowedFromLight(const float4& point, const QelLight& light, QelDLNode* start,
-                                   const void* context, float4* hit,
+bool QelDLIsPointShadowedFromLight(QelDLNode* start, const float4& point, const QelLight& light,
                                    const QelBoundingBox9& sceneBox);
 
 // The lights that don't reach the point. Brings the transform, position and target of every light
 // but image-based ones in line with its node; no other thread may read the lights meanwhile.
-void QelDLCollectShadowingLights(const float4& point, const QelDisplayList& displayList,
-                                 const void* context, const QelBoundingBox9& sceneBox,
-                                 std::vector<QelLight*>* lights);
+std::vector<QelLight*> QelDLCollectShadowingLights(const QelDisplayList& displayList,
+                                                   const float4& point,
+                                                   const QelBoundingBox9& sceneBox);

@@ -4,12 +4,20 @@
 
 #include "base/QelAssert.h"
 #include "math/matrix/QelMatrix.h"
-#include "math/matrix/QelSSEMatrix.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
 #include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshBounds.h"
+
+namespace {
+
+QelBoundingBox9 MeasureNode(const QelMesh& mesh, const QelDLNode& node,
+                            const QelSSEMatrix& transform) {
+    return QelMeshMeasure(mesh, transform * node.matrix, node.boneInformation);
+}
+
+} // namespace
 
 void QelDLComputeSceneBoundingBox(QelDLNode* start, QelScene* scene) {
     QelBoundingBox9 box = kQelEmptyBox;
@@ -17,9 +25,9 @@ void QelDLComputeSceneBoundingBox(QelDLNode* start, QelScene* scene) {
     for (const QelDLNode* node : QelDLWalk(start)) {
         QelMesh* mesh = QelDLMeshOf(*node);
         if (!mesh) continue;
-        QelMeshComputeBoundingBox(mesh, &node->matrix, node->boneInformation, nullptr);
+        QelMeshComputeBoundingBox(mesh, &node->matrix, node->boneInformation);
         if (mesh->meshKind == kQelMeshGroundPlane || QelMeshGetPositions(*mesh).empty()) continue;
-        QelBoundingBox9Extend(&box, mesh->bbox);
+        box = Union(box, mesh->bbox);
         hasMeshes = true;
     }
     if (!hasMeshes) return;
@@ -30,41 +38,28 @@ void QelDLComputeSceneBoundingBox(QelDLNode* start, QelScene* scene) {
     scene->globalBoundingBox = box;
 }
 
-void QelDLComputeWorldBoundingBox(QelDLNode* start, const QelScene* scene,
-                                  const QelMatrix& transform, QelBoundingBox9* out) {
-    QEL_ASSERT(start && scene, "No Scene/DisplayList");
-    if (!start || !scene) return;
-    *out = kQelEmptyBox;
+QelBoundingBox9 QelDLComputeWorldBoundingBox(QelDLNode* start, const QelMatrix& transform) {
+    QelBoundingBox9 box = kQelEmptyBox;
     for (const QelDLNode* node : QelDLWalk(start)) {
-        QelMesh* mesh = QelDLModelOf(*node);
-        if (!mesh) continue;
-        QelMatrix matrix;
-        QelMatrixMultiply(node->matrix, transform, &matrix);
-        QelBoundingBox9 box = kQelEmptyBox;
-        QelMeshComputeBoundingBox(mesh, &matrix, node->boneInformation, &box);
-        QelBoundingBox9Extend(out, box);
+        const QelMesh* mesh = QelDLModelOf(*node);
+        if (mesh) box = Union(box, MeasureNode(*mesh, *node, transform));
     }
-    QEL_ASSERT(!QelBoundingBoxIsBad(*out), "Bad World-Space BBOX Calculated");
+    QEL_ASSERT(!IsBad(box), "Bad World-Space BBOX Calculated");
+    return box;
 }
 
-void QelDLComputeNodesBoundingBox(QelSSEBoundingBox* out, const std::vector<QelDLNode*>& nodes,
-                                  const QelSSEMatrix& transform) {
+std::optional<QelSSEBoundingBox> QelDLComputeNodesBoundingBox(std::span<QelDLNode* const> nodes,
+                                                              const QelMatrix& transform) {
     const bool hasGroup = !nodes.empty() && nodes[0] && nodes[0]->nodetype == QelDLGroupNode;
-    QEL_ASSERT(hasGroup, "Passed node is not a group Node! -Vosk");
-    if (!hasGroup) return;
-    QelMatrix toOutside;
-    QelSSEMatrixToMatrix(&toOutside, transform);
-    out->Reset();
-    for (size_t i = 1; i < nodes.size(); ++i) {
-        QelMesh* mesh = nodes[i] ? QelDLModelOf(*nodes[i]) : nullptr;
+    QEL_ASSERT(hasGroup, "Passed node is not a group Node!");
+    if (!hasGroup) return std::nullopt;
+    QelSSEBoundingBox around;
+    for (const QelDLNode* node : nodes.subspan(1)) {
+        const QelMesh* mesh = node ? QelDLModelOf(*node) : nullptr;
         if (!mesh) continue;
-        QelMatrix matrix;
-        QelMatrixMultiplyList(&matrix, toOutside, nodes[i]->matrix);
-        QelBoundingBox9 box = kQelEmptyBox;
-        QelMeshComputeBoundingBox(mesh, &matrix, nodes[i]->boneInformation, &box);
-        out->ExtendByPoint(float4(box.xMin, box.yMin, box.zMin, 1));
-        out->ExtendByPoint(float4(box.xMax, box.yMax, box.zMax, 1));
+        const QelBoundingBox9 box = MeasureNode(*mesh, *node, transform);
+        around.ExtendByPoint(float4(box.xMin, box.yMin, box.zMin, 1));
+        around.ExtendByPoint(float4(box.xMax, box.yMax, box.zMax, 1));
     }
-    out->UpdateCorners();
-    if (!out->IsValid()) out->ResetToOrigin();
+    return around.IsValid() ? around : QelSSEBoundingBox(QelBoundingBox9{});
 }

@@ -1,7 +1,8 @@
 // Boxes that follow the pose of skinned meshes and measure every vertex. Ground planes don't count.
 #pragma once
 
-#include <vector>
+#include <optional>
+#include <span>
 
 #include "math/shapes/QelSSEBoundingBox.h"
 #include "records/QelDisplayList.h"
@@ -11,12 +12,10 @@
 // stays as it is when there is nothing to measure.
 void QelDLComputeSceneBoundingBox(QelDLNode* start, QelScene* scene);
 
-// The same measure in the space of the transform. The scene stays as it is, and so do the meshes
-// but for the `bbox` of skinned ones.
-void QelDLComputeWorldBoundingBox(QelDLNode* start, const QelScene* scene,
-                                  const QelMatrix& transform, QelBoundingBox9* out);
+// The same measure in the space of the transform. Scene and meshes stay as they are.
+QelBoundingBox9 QelDLComputeWorldBoundingBox(QelDLNode* start, const QelMatrix& transform);
 
-// The box around the nodes, of which the first must be their group. The origin when there is
-// nothing to measure.
-void QelDLComputeNodesBoundingBox(QelSSEBoundingBox* out, const std::vector<QelDLNode*>& nodes,
-                                  const QelSSEMatrix& transform);
+// The box around the nodes, of which the first must be their group: none without it. The origin
+// when there is nothing to measure.
+std::optional<QelSSEBoundingBox> QelDLComputeNodesBoundingBox(std::span<QelDLNode* const> nodes,
+                                                              const QelMatrix& transform);

@@ -15,20 +15,13 @@ namespace {
 
 constexpr float kSpotExponent = 3.0f;
 
-QelVector3 CentreOf(const QelBoundingBox9& box) { return {box.xCentre, box.yCentre, box.zCentre}; }
-
-QelVector3 Sum(const QelVector3& a, const QelVector3& b) {
-    return {a.x + b.x, a.y + b.y, a.z + b.z};
-}
-
 void PlaceLight(QelLight* light, const QelVector3& position, const QelVector3& target) {
     QelLightSetPositionAndTarget(light, &position, &target);
 }
 
 } // namespace
 
-void QelSpotLightPlacementOverPlane(QelVector3* position, QelVector3* target, float a, float b,
-                                    float c, float d) {
+QelSpotLightOffsets QelSpotLightPlacementOverPlane(float a, float b, float c, float d) {
     constexpr float kQuarterTurn = std::numbers::pi_v<float> / 4;
     const float heading = std::atan2(-b, a);
     const float near = std::hypot(a, b);
@@ -37,13 +30,14 @@ void QelSpotLightPlacementOverPlane(QelVector3* position, QelVector3* target, fl
     const float ratio = near > 0 ? far / near * std::numbers::sqrt2_v<float> * 0.5f : 1.0f;
     const float pitch = 2 * (std::asin(std::clamp(ratio, 0.0f, 1.0f)) - kQuarterTurn);
     const float reach = near * std::cos(pitch);
-    *position = {reach * std::cos(heading), -reach * std::sin(heading), near * std::sin(pitch)};
+    const QelVector3 position = {reach * std::cos(heading), -reach * std::sin(heading),
+                                 near * std::sin(pitch)};
 
     const float aim = pitch / 2 + kQuarterTurn;
-    const float length = std::sin(aim) != 0 ? position->z / std::sin(aim) : 0;
-    *target = {position->x - length * std::cos(heading) * std::cos(aim),
-               position->y + length * std::sin(heading) * std::cos(aim),
-               position->z - length * std::sin(aim)};
+    const float length = std::sin(aim) != 0 ? position.z / std::sin(aim) : 0;
+    const QelVector3 way = {std::cos(heading) * std::cos(aim), -std::sin(heading) * std::cos(aim),
+                            std::sin(aim)};
+    return {position, position - length * way};
 }
 
 void QelSpotLightFitToBox(QelLight* light, const QelBoundingBox9* box) {
@@ -53,21 +47,21 @@ void QelSpotLightFitToBox(QelLight* light, const QelBoundingBox9* box) {
         return;
     }
 
-    QelVector3 p, t;
-    const QelVector3 centre = CentreOf(*box);
+    const QelVector3 centre = Centre(*box);
     const bool isFlat = box->xMin == box->xMax || box->yMin == box->yMax || box->zMin == box->zMax;
     if (box->xMin == box->xMax) {
         const float e = box->zCentre - box->zMin;
-        QelSpotLightPlacementOverPlane(&p, &t, 0, 0.8f * e, 0.4f * e, 0);
-        PlaceLight(light, Sum(centre, {p.z, p.y, p.x}), Sum(centre, {t.z, t.y, t.x}));
+        const auto [p, t] = QelSpotLightPlacementOverPlane(0, 0.8f * e, 0.4f * e, 0);
+        PlaceLight(light, centre + QelVector3{p.z, p.y, p.x}, centre + QelVector3{t.z, t.y, t.x});
     } else if (box->yMin == box->yMax) {
         const float e = box->xCentre - box->xMin;
-        QelSpotLightPlacementOverPlane(&p, &t, 0, 0.8f * e, 0.4f * e, 0);
-        PlaceLight(light, Sum(centre, {p.x, p.z, p.y}), Sum(centre, {t.x, t.z, t.y}));
+        const auto [p, t] = QelSpotLightPlacementOverPlane(0, 0.8f * e, 0.4f * e, 0);
+        PlaceLight(light, centre + QelVector3{p.x, p.z, p.y}, centre + QelVector3{t.x, t.z, t.y});
     } else if (isFlat) {
         const float e = box->xMax - box->xMin;
-        QelSpotLightPlacementOverPlane(&p, &t, 0.25f * e, 0.25f * e, -0.125f * e, 0.125f * e);
-        PlaceLight(light, Sum(centre, p), Sum(centre, t));
+        const auto [p, t] =
+            QelSpotLightPlacementOverPlane(0.25f * e, 0.25f * e, -0.125f * e, 0.125f * e);
+        PlaceLight(light, centre + p, centre + t);
     } else {
         PlaceLight(light, {1, 1, 1}, {0, 0, 0});
     }
@@ -79,58 +73,41 @@ void QelSpotLightFitToBox(QelLight* light, const QelBoundingBox9* box) {
     light->spotExponent = kSpotExponent;
 }
 
-bool QelPointLightPositionForFlatBox(QelVector3* position, const QelBoundingBox9& box) {
-    const QelVector3 extent = QelBoundingBox9Extent(box);
+std::optional<QelVector3> QelPointLightPositionForFlatBox(const QelBoundingBox9& box) {
+    const QelVector3 extent = Extent(box);
     const auto isFlat = [](float length) { return std::fabs(length) < 1e-12f; };
-    if (isFlat(extent.x)) {
-        *position = {box.xMin + extent.z / 4, box.yCentre, box.zCentre};
-    } else if (isFlat(extent.y)) {
-        *position = {box.xCentre, box.yMin + extent.x / 4, box.zCentre};
-    } else if (isFlat(extent.z)) {
-        // Halfway to the origin, unlike the other two: scenes are lit this way.
-        *position = {box.xCentre / 2, box.yCentre / 2, box.zMin + extent.x / 4};
-    } else {
-        return false;
-    }
-    return true;
+    if (isFlat(extent.x)) return QelVector3{box.xMin + extent.z / 4, box.yCentre, box.zCentre};
+    if (isFlat(extent.y)) return QelVector3{box.xCentre, box.yMin + extent.x / 4, box.zCentre};
+    // Halfway to the origin, unlike the other two: scenes are lit this way.
+    if (isFlat(extent.z))
+        return QelVector3{box.xCentre / 2, box.yCentre / 2, box.zMin + extent.x / 4};
+    return std::nullopt;
 }
 
-void QelLightPlaceOnBoundingSphere(QelLight* light, float directionX, float directionY,
-                                   float directionZ, const QelVector3& scale,
-                                   const QelBoundingBox9& box) {
-    const QelVector3 direction = {directionX, directionY, directionZ};
-    const float length = QelVectorLength(direction);
+void QelLightPlaceOnBoundingSphere(QelLight* light, const QelVector3& direction,
+                                   const QelVector3& scale, const QelBoundingBox9& box) {
+    const float length = Length(direction);
     if (length * length <= 1e-20f) return;
-
-    const QelVector3 extent = QelBoundingBox9Extent(box);
-    const float radius =
-        QelVectorLength({extent.x * scale.x, extent.y * scale.y, extent.z * scale.z}) / 2;
-    QelVector3 position;
-    QelVectorWeightedSum(CentreOf(box), direction, &position, 1, radius / length);
-    PlaceLight(light, position, CentreOf(box));
+    const float radius = Length(Extent(box) * scale) / 2;
+    PlaceLight(light, Centre(box) + direction * (radius / length), Centre(box));
 }
 
 void QelLightPlaceBetweenEyeAndBox(QelLight* light, const QelPositionRecord& eye,
                                    const QelBoundingBox9& offsetBox, const QelBoundingBox9& box) {
-    if (light->type == kQelLightImageBased || QelBoundingBoxCountFlatAxes(box) > 0) return;
+    if (light->type == kQelLightImageBased || CountFlatAxes(box) > 0) return;
 
-    QelMatrix camera;
-    QelVector3 eyePoint, ahead, target, toBox, position;
-    QelPositionToMatrix(eye, &camera);
-    QelMatrixGetEyeAndTarget(camera, &eyePoint, &ahead);
-    QelVectorSubtract(CentreOf(box), CentreOf(offsetBox), &target);
-    QelVectorSubtract(target, eyePoint, &toBox);
-
-    const float distance = QelVectorLength(toBox);
-    const float radius = QelVectorLength(QelBoundingBox9Extent(box)) / 2;
+    const QelVector3 eyePoint = TranslationOf(ToMatrix(eye));
+    const QelVector3 target = Centre(box) - Centre(offsetBox);
+    const QelVector3 toBox = target - eyePoint;
+    const float distance = Length(toBox);
+    const float radius = Length(Extent(box)) / 2;
     float share = (distance - radius) / distance * 0.5f;
     if (light->type == kQelLightInfinite) {
         share = radius >= distance / 2 ? 0.9f : 0.5f;
     } else if (share < 0) {
         share = 0.5f;
     }
-    QelVectorWeightedSum(eyePoint, toBox, &position, 1, share);
-    PlaceLight(light, position, target);
+    PlaceLight(light, eyePoint + toBox * share, target);
 }
 
 float QelSpotExponentFromSlider(float slider) {

@@ -1,6 +1,8 @@
 // Places lights around a box, and converts the sliders of a spot light.
 #pragma once
 
+#include <optional>
+
 #include "records/QelBoundingBox9.h"
 #include "records/QelLight.h"
 
@@ -8,17 +10,18 @@
 // (1, 1, 1) that looks at the origin.
 void QelSpotLightFitToBox(QelLight* light, const QelBoundingBox9* box);
 
-// False, with nothing written, for a box with depth on all axes.
-bool QelPointLightPositionForFlatBox(QelVector3* position, const QelBoundingBox9& box);
+// None for a box with depth on all axes.
+std::optional<QelVector3> QelPointLightPositionForFlatBox(const QelBoundingBox9& box);
 
 // Where a spot light over a plane stands and aims, as offsets from the point that it lights.
-void QelSpotLightPlacementOverPlane(QelVector3* position, QelVector3* target, float a, float b,
-                                    float c, float d);
+struct QelSpotLightOffsets {
+    QelVector3 position, target;
+};
+QelSpotLightOffsets QelSpotLightPlacementOverPlane(float a, float b, float c, float d);
 
 // Puts the light on the sphere around the scaled box, aimed at its centre.
-void QelLightPlaceOnBoundingSphere(QelLight* light, float directionX, float directionY,
-                                   float directionZ, const QelVector3& scale,
-                                   const QelBoundingBox9& box);
+void QelLightPlaceOnBoundingSphere(QelLight* light, const QelVector3& direction,
+                                   const QelVector3& scale, const QelBoundingBox9& box);
 
 // Puts the light between the eye and the box, aimed at the box. Leaves image-based lights and flat
 // boxes alone.

@@ -5,7 +5,6 @@
 #include "math/QelSSEVector.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
-#include "math/matrix/QelSSEMatrix.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "scene/lights/QelLightPlacement.h"
 #include "scene/lists/QelRecordList.h"
@@ -65,7 +64,7 @@ QelLight* QelCreateLight() {
     light->isOn = 1;
     light->intensity = 1.0f;
     light->specularOn = 1;
-    QelLightUpdateTransform(*light, &light->transform);
+    QelLightUpdateTransform(light);
     return light;
 }
 
@@ -98,7 +97,7 @@ QelLight* QelCreateInfiniteLight(float x, float y, float z, float r, float g, fl
 QelLight* QelCreatePointLight(float x, float y, float z, float r, float g, float b,
                               bool castShadows, int number, const QelBoundingBox9* box) {
     QelVector3 position = {x, y, z};
-    if (box) QelPointLightPositionForFlatBox(&position, *box);
+    if (box) position = QelPointLightPositionForFlatBox(*box).value_or(position);
     return MakeLight(kQelLightPoint, number, {r, g, b}, castShadows, position, {});
 }
 
@@ -115,9 +114,7 @@ QelLight* QelCreateImageBasedLight(uint32_t upAxis, float r, float g, float b, b
                                    int number) {
     QelLight* light = MakeLight(kQelLightImageBased, number, {r, g, b}, castShadows, {}, {1, 1, 1});
     if (!light) return nullptr;
-    QelSSEMatrix sceneUp;
-    QelSSEMatrixSceneUp(&sceneUp, upAxis);
-    QelSSEMatrixToMatrix(&light->transform, sceneUp);
+    light->transform = SceneUp(upAxis);
     return light;
 }
 
@@ -125,23 +122,18 @@ void QelLightSetPositionAndTarget(QelLight* light, const QelVector3* position,
                                   const QelVector3* target) {
     if (position) light->position = *position;
     if (target) light->target = *target;
-    QelLightUpdateTransform(*light, &light->transform);
+    QelLightUpdateTransform(light);
 }
 
-void QelLightUpdateTransform(const QelLight& light, QelMatrix* out) {
-    const QelVector3 position = light.position;
-    *out = kQelIdentity;
-    if (light.type == kQelLightSpot || light.type == kQelLightInfinite) {
-        QelVector3 x, y, z;
-        QelVectorSubtract(position, light.target, &z);
-        QelVectorNormalize(&z);
-        QelVectorPerpendicularBasis(z, &x, &y);
-        QelVectorNegate(&x);
-        QelMatrixFromAxes(out, x, y, z);
-    } else if (light.type != kQelLightPoint) {
-        return;
+void QelLightUpdateTransform(QelLight* light) {
+    light->transform = kQelIdentity;
+    if (light->type == kQelLightSpot || light->type == kQelLightInfinite) {
+        const QelVector3 z = FastNormalized(light->position - light->target);
+        const auto [x, y] = PerpendicularBasis(z);
+        light->transform = FromAxes(-x, y, z, light->position);
+    } else if (light->type == kQelLightPoint) {
+        light->transform = Translation(light->position);
     }
-    QelMatrixTranslate(out, position);
 }
 
 void QelLightClearAttenuation(QelLight* light) {
@@ -151,46 +143,30 @@ void QelLightClearAttenuation(QelLight* light) {
     light->attenuationOuter = light->attenuationInner = 0;
 }
 
-void QelLightCopyWithWorldPosition(QelLight* destination, const QelLight* source) {
-    if (!destination || !source) return;
-    *destination = *source;
-    const QelMatrix& transform = source->transform;
-    if (source->type == kQelLightImageBased) {
-        QelPositionRecord placement;
-        QelMatrixToPosition(transform, &placement);
-        destination->position = {placement.xAngle, placement.yAngle, placement.zAngle};
-        return;
+QelLight QelLightCopyWithWorldPosition(const QelLight& light) {
+    QelLight placed = light;
+    if (light.type == kQelLightImageBased) {
+        const QelPositionRecord placement = ToPosition(light.transform);
+        placed.position = {placement.xAngle, placement.yAngle, placement.zAngle};
+        return placed;
     }
-    const float reach = source->type == kQelLightSpot ? -10.0f : -1.0f;
-    QelMatrixTransformPoint(transform, {0, 0, 0}, &destination->position);
-    QelMatrixTransformPoint(transform, {0, 0, reach}, &destination->target);
+    const float reach = light.type == kQelLightSpot ? -10.0f : -1.0f;
+    placed.position = TranslationOf(light.transform);
+    placed.target = TransformPoint(light.transform, {0, 0, reach});
+    return placed;
 }
 
-void QelLightGetWorldPositionAndTarget(float4* position, float4* target, const QelLight& light) {
-    QelLight placed;
-    QelLightCopyWithWorldPosition(&placed, &light);
-    *position = float4(placed.position.x, placed.position.y, placed.position.z, 1);
-    *target = float4(placed.target.x, placed.target.y, placed.target.z, 1);
+QelLightPlace QelLightGetWorldPositionAndTarget(const QelLight& light) {
+    const QelLight placed = QelLightCopyWithWorldPosition(light);
+    return {ToPoint(placed.position), ToPoint(placed.target)};
 }
 
-void QelLightShadowRayOrigin(float4* out, const QelLight& light, const QelBoundingBox9& box,
-                             const float4* reference) {
+float4 QelLightShadowRayOrigin(const QelLight& light, const QelBoundingBox9& box,
+                               const float4& reference) {
     // Far enough outside to have the whole box between the origin and the reference point.
     constexpr float kDiagonals = 20.0f;
-
-    float4 position, target;
-    QelLightGetWorldPositionAndTarget(&position, &target, light);
-    if (light.type != kQelLightInfinite) {
-        *out = position;
-    } else if (!reference) {
-        *out = float4(0.0f);
-    } else {
-        const float distance = kDiagonals * QelVectorLength(QelBoundingBox9Extent(box));
-        *out = *reference - distance * QelSSENormalizedOrZero(target - position);
-    }
-}
-
-QelVector3* QelVec3Cross(const QelVector3& a, QelVector3* out, const QelVector3& b) {
-    QelVectorCrossProduct(a, b, out);
-    return out;
+    const auto [position, target] = QelLightGetWorldPositionAndTarget(light);
+    if (light.type != kQelLightInfinite) return position;
+    const float distance = kDiagonals * Length(Extent(box));
+    return reference - distance * Normalized(target - position);
 }

@@ -34,21 +34,22 @@ QelLight* QelCreateImageBasedLight(uint32_t upAxis, float r, float g, float b, b
 void QelLightSetPositionAndTarget(QelLight* light, const QelVector3* position,
                                   const QelVector3* target);
 
-// The light-to-world matrix of the light's position and target; the identity for new and
-// image-based lights.
-void QelLightUpdateTransform(const QelLight& light, QelMatrix* out);
+// Makes the transform follow from the position and the target. New and image-based lights have the
+// identity.
+void QelLightUpdateTransform(QelLight* light);
 
 void QelLightClearAttenuation(QelLight* light);
 
 // A copy whose position and target follow from the transform. An image-based light keeps its
 // target, and its position becomes the three angles of its rotation, in degrees.
-void QelLightCopyWithWorldPosition(QelLight* destination, const QelLight* source);
-void QelLightGetWorldPositionAndTarget(float4* position, float4* target, const QelLight& light);
+QelLight QelLightCopyWithWorldPosition(const QelLight& light);
+
+struct QelLightPlace {
+    float4 position, target;
+};
+QelLightPlace QelLightGetWorldPositionAndTarget(const QelLight& light);
 
 // Where a shadow ray towards the reference point starts: at the light, or, for an infinite light,
 // far outside the box.
-void QelLightShadowRayOrigin(float4* out, const QelLight& light, const QelBoundingBox9& box,
-                             const float4* reference);
-
-// Stores a x b and returns `out`.
-QelVector3* QelVec3Cross(const QelVector3& a, QelVector3* out, const QelVector3& b);
+float4 QelLightShadowRayOrigin(const QelLight& light, const QelBoundingBox9& box,
+                               const float4& reference);

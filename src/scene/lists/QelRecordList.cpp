@@ -1,19 +1,7 @@
 #include "scene/lists/QelRecordList.h"
 
 #include "base/QelAssert.h"
-#include "scene/animation/QelAnimationNodes.h"
 #include "scene/lists/QelExtensionBlocks.h"
-#include "scene/mesh/QelMeshArrays.h"
-
-void QelReleaseRecord(QelMesh* mesh) {
-    QelKillMesh(mesh);
-    QelMemoryFree(mesh);
-}
-
-void QelReleaseRecord(QelAnimation* node) {
-    QelFreeAnimationTracks(node);
-    QelMemoryFree(node);
-}
 
 void QelReleaseRecord(QelLight* light) {
     QelFreeExtensionBlock(light->extension);

@@ -53,7 +53,8 @@ Record* QelFindRecordByName(Record* const* list, const char* name) {
     return nullptr;
 }
 
-// Release a record with all that it owns.
+// Release a record with all that it owns. Meshes and animation nodes own a lot: their folders see
+// to that.
 void QelReleaseRecord(QelMesh* mesh);
 void QelReleaseRecord(QelAnimation* node);
 void QelReleaseRecord(QelLight* light);

@@ -1,7 +1,5 @@
 #include "scene/material/QelBumpMapImage.h"
 
-#include <cmath>
-
 #include "base/QelAssert.h"
 
 float* QelImagePixel(int x, int y, const QelFloatImage& image) {
@@ -17,17 +15,6 @@ void QelImageClearRow(int y, const QelFloatImage& image) {
     for (int x = 0; x < image.width; ++x)
         *QelImagePixel(x, y, image) = 0;
 }
-
-void QelVec3dCross(const double a[3], const double b[3], double out[3]) {
-    const double x = a[1] * b[2] - a[2] * b[1];
-    const double y = a[2] * b[0] - a[0] * b[2];
-    const double z = a[0] * b[1] - a[1] * b[0];
-    out[0] = x, out[1] = y, out[2] = z;
-}
-
-double QelVec3dLengthSquared(const double v[3]) { return v[0] * v[0] + v[1] * v[1] + v[2] * v[2]; }
-
-double QelVec3dLength(const double v[3]) { return std::sqrt(QelVec3dLengthSquared(v)); }
 
 void QelUVBumpMapFinish(void* outputBuffer, const void* inputBuffer,
                         QelUVBumpMapProcessingState* state) {

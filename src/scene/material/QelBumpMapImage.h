@@ -19,10 +19,6 @@ float* QelImagePixel(int x, int y, const QelFloatImage& image);
 void QelImageClearColumn(int x, const QelFloatImage& image);
 void QelImageClearRow(int y, const QelFloatImage& image);
 
-void QelVec3dCross(const double a[3], const double b[3], double out[3]);
-double QelVec3dLengthSquared(const double v[3]);
-double QelVec3dLength(const double v[3]);
-
 // Ends the work on a bump map and makes `state` ready for the next one.
 void QelUVBumpMapFinish(void* outputBuffer, const void* inputBuffer,
                         QelUVBumpMapProcessingState* state);

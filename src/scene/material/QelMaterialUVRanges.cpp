@@ -60,14 +60,13 @@ void QelMaterialRemapUVBounds(QelMaterial* material, int slot,
                               const QelTextureMatProp& newTransform) {
     if (slot < 0 || slot >= kMax3DMapTypes) {
         QelAssertFailed(QEL_SOURCE_POSITION, "[ textureType>=0 && textureType<kMax3DMapTypes ]",
-                        "Texture purpose index out of range. -Vosk");
+                        "Texture purpose index out of range.");
         return;
     }
     const QelTextureMatProp& old = material->maps[slot];
     if (!old.map[0]) {
         QelAssertFailed(QEL_SOURCE_POSITION, "[ newMaterial->maps[textureType].map[0]!='\\0' ]",
-                        "Texture transformation is modified, but the texture map doesn't exist? "
-                        "-Vosk");
+                        "Texture transformation is modified, but the texture map doesn't exist?");
     }
 
     QelMaterialUVBounds& bounds = material->uvBounds[slot];

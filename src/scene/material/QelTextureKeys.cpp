@@ -2,16 +2,14 @@
 
 #include <cstring>
 
-bool QelMaterialGetTextureKey(QelTextureKey* key, const QelMaterial* material, int slot) {
-    memset(key, 0, sizeof(*key));
-    key->fQuillmereID = -1;
-    if (!material || slot < 0 || slot >= kMax3DMapTypes) return false;
-
+std::optional<QelTextureKey> QelMaterialGetTextureKey(const QelMaterial* material, int slot) {
+    if (!material || slot < 0 || slot >= kMax3DMapTypes) return std::nullopt;
     const QelTextureMatProp& map = material->maps[slot];
-    if (!map.map[0]) return false;
-    key->fQuillmereID = map.textureID;
-    memcpy(key->name, map.textureName, strnlen(map.textureName, sizeof(map.textureName) - 1));
-    return true;
+    if (!map.map[0]) return std::nullopt;
+    QelTextureKey key = {};
+    key.fQuillmereID = map.textureID;
+    memcpy(key.name, map.textureName, strnlen(map.textureName, sizeof(map.textureName) - 1));
+    return key;
 }
 
 bool QelTextureKeyEquals(const QelTextureKey& a, const QelTextureKey& b) {
@@ -23,8 +21,7 @@ bool QelTextureKeyEquals(const QelTextureKey& a, const QelTextureKey& b) {
 }
 
 bool QelMaterialOpacityUsesDiffuseTexture(const QelMaterial* material) {
-    QelTextureKey diffuse, opacity;
-    return QelMaterialGetTextureKey(&diffuse, material, QelDiffuseMap) &&
-           QelMaterialGetTextureKey(&opacity, material, QelOpacityMap) &&
-           QelTextureKeyEquals(diffuse, opacity);
+    const auto diffuse = QelMaterialGetTextureKey(material, QelDiffuseMap);
+    const auto opacity = QelMaterialGetTextureKey(material, QelOpacityMap);
+    return diffuse && opacity && QelTextureKeyEquals(*diffuse, *opacity);
 }

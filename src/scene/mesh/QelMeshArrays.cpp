@@ -4,12 +4,15 @@
 #include <limits>
 
 #include "base/QelAssert.h"
+#include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/lists/QelExtensionBlocks.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
 
 namespace {
+
+constexpr float4 kNothing4(0, 0, 0, 1);
 
 template <class T>
 void MakeArray(T** array, int32_t* count, int wanted) {
@@ -68,7 +71,7 @@ QelMesh* QelCreateMesh(const char* name, int vertices, int faces, int textures, 
     mesh->host352 = 87;
     mesh->host360 = 1;
     mesh->host808 = -1;
-    QelMatrixIdentity(&mesh->transform);
+    mesh->transform = kQelIdentity;
     mesh->receiveShadows = mesh->castShadows = 1;
     mesh->opacity = 1.0f;
     try {
@@ -86,6 +89,11 @@ QelMesh* QelCreateMesh(const char* name, int vertices, int faces, int textures, 
         return nullptr;
     }
     return mesh;
+}
+
+void QelReleaseRecord(QelMesh* mesh) {
+    QelKillMesh(mesh);
+    QelMemoryFree(mesh);
 }
 
 void QelKillMesh(QelMesh* mesh) {
@@ -156,25 +164,17 @@ bool QelMeshAddFace(QelMesh* mesh, const QelMeshFace& face, int32_t* capacity) {
     return Append(&mesh->face, &mesh->faces, face, capacity);
 }
 
-void QelMeshGetVertex4(float4* out, const QelMesh* mesh, int index) {
-    *out = float4(0, 0, 0, 1);
-    if (!mesh || !mesh->vertex) return;
-    const QelVector3& v = mesh->vertex[index];
-    *out = float4(v.x, v.y, v.z, 1);
+float4 QelMeshGetVertex4(const QelMesh* mesh, int index) {
+    return mesh && mesh->vertex ? ToPoint(mesh->vertex[index]) : kNothing4;
 }
 
-void QelMeshGetNormal4(float4* out, const QelMesh* mesh, int index) {
-    *out = float4(0, 0, 0, 1);
-    if (!mesh || !mesh->normal) return;
-    const QelVector3& n = mesh->normal[index];
-    *out = float4(n.x, n.y, n.z, 0);
+float4 QelMeshGetNormal4(const QelMesh* mesh, int index) {
+    return mesh && mesh->normal ? ToDirection(mesh->normal[index]) : kNothing4;
 }
 
-void QelMeshGetTexCoord4(float4* out, const QelMesh* mesh, int index) {
-    *out = float4(0, 0, 0, 1);
-    if (!mesh || !mesh->texture) return;
-    const QelVector2& t = mesh->texture[index];
-    *out = float4(t.x, t.y, 0, 1);
+float4 QelMeshGetTexCoord4(const QelMesh* mesh, int index) {
+    if (!mesh || !mesh->texture) return kNothing4;
+    return float4(mesh->texture[index].x, mesh->texture[index].y, 0, 1);
 }
 
 uint64_t QelMeshGetVertexBufferSize(const QelMesh* mesh) {

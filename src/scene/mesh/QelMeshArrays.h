@@ -38,9 +38,9 @@ bool QelMeshAddFace(QelMesh* mesh, const QelMeshFace& face, int32_t* capacity);
 
 // (x, y, z, 1), (x, y, z, 0) and (u, v, 0, 1); (0, 0, 0, 1) without a mesh or array. The index must
 // be valid.
-void QelMeshGetVertex4(float4* out, const QelMesh* mesh, int index);
-void QelMeshGetNormal4(float4* out, const QelMesh* mesh, int index);
-void QelMeshGetTexCoord4(float4* out, const QelMesh* mesh, int index);
+float4 QelMeshGetVertex4(const QelMesh* mesh, int index);
+float4 QelMeshGetNormal4(const QelMesh* mesh, int index);
+float4 QelMeshGetTexCoord4(const QelMesh* mesh, int index);
 
 // Bytes of a vertex buffer with all streams and of the triangles' indices.
 uint64_t QelMeshGetVertexBufferSize(const QelMesh* mesh);

@@ -6,22 +6,22 @@
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "math/QelScalar.h"
+#include "math/QelVector.h"
 #include "scene/mesh/QelMeshTriangulation.h"
-#include "scene/skin/QelSkinTransformerScope.h"
+#include "scene/skin/QelSkinTransformer.h"
 
 namespace {
 
 // The vertices of a triangle of the triangle list; null, and a report, when one doesn't exist.
-const uint32_t* TriangleVertices(const float4* corners, const QelMesh* mesh, int32_t triangle) {
-    const bool hasPointers = mesh && corners && mesh->triangle;
-    QEL_ASSERT(hasPointers, "Bad Mesh/Triangle ptr");
-    if (!hasPointers) return nullptr;
-    const bool hasTriangle = triangle >= 0 && triangle < mesh->triangles;
+const uint32_t* TriangleVertices(const QelMesh& mesh, int32_t triangle) {
+    QEL_ASSERT(mesh.triangle, "Bad Mesh/Triangle ptr");
+    if (!mesh.triangle) return nullptr;
+    const bool hasTriangle = triangle >= 0 && triangle < mesh.triangles;
     QEL_ASSERT(hasTriangle, "Bad Triangle ID");
     if (!hasTriangle) return nullptr;
-    const uint32_t* vertices = mesh->triangle + 3 * int64_t(triangle);
+    const uint32_t* vertices = mesh.triangle + 3 * int64_t(triangle);
     const bool hasVertices = std::all_of(
-        vertices, vertices + 3, [&](uint32_t vertex) { return vertex < uint32_t(mesh->vertices); });
+        vertices, vertices + 3, [&](uint32_t vertex) { return vertex < uint32_t(mesh.vertices); });
     QEL_ASSERT(hasVertices, "Bad Vertex ID");
     return hasVertices ? vertices : nullptr;
 }
@@ -64,11 +64,9 @@ int32_t NearestTriangle(const QelMesh& mesh, const float4& uv, int32_t material)
         const int32_t end = triangle + QelMeshFaceTriangleCount(mesh.face[i]);
         for (; triangle < end; ++triangle) {
             if (mesh.face[i].materialID != material) continue;
-            float4 unused;
-            float distance = nearest;
-            QelMeshTriangleUVToXYZ(mesh, triangle, uv, &unused, &distance, false);
-            if (!(distance < nearest)) continue;
-            nearest = distance;
+            const auto distance = QelMeshTriangleUVDistance(mesh, triangle, uv);
+            if (!distance || !(*distance < nearest)) continue;
+            nearest = *distance;
             found = triangle;
         }
     }
@@ -77,137 +75,119 @@ int32_t NearestTriangle(const QelMesh& mesh, const float4& uv, int32_t material)
 
 } // namespace
 
-bool QelComputeBarycentric(const float4 triangle[3], const float4& point, float weights[3]) {
+std::optional<QelVector3> QelComputeBarycentric(const QelTriangle4& triangle, const float4& point) {
     constexpr float kSmallest = 1e-12f;
     const float4 normal = Cross(triangle[1] - triangle[0], triangle[2] - triangle[0]);
-    if (!(std::sqrt(Dot3(normal, normal)) > kSmallest)) return false;
-    float sum = 0;
+    if (!(std::sqrt(Dot3(normal, normal)) > kSmallest)) return std::nullopt;
+    QelVector3 weights;
     for (int i = 0; i < 3; ++i) {
         const float4 area = Cross(triangle[(i + 1) % 3] - point, triangle[(i + 2) % 3] - point);
         const float weight = 0.5f * std::sqrt(Dot3(area, area)) / triangle[i].w;
         weights[i] = Dot3(area, normal) < 0 ? -weight : weight;
-        if (QEL_BAD_FLOAT(weights[i]))
-            QelAssertFailed(QEL_SOURCE_POSITION, "[ !QEL_BAD_FLOAT(oBaryCoords[tv]) ]",
-                            "Bad Floating Point in Barycentric coordinate calculation!");
-        sum += weights[i];
+        QEL_ASSERT(!QEL_BAD_FLOAT(weights[i]),
+                   "Bad Floating Point in Barycentric coordinate calculation!");
     }
-    for (int i = 0; i < 3; ++i)
-        weights[i] /= sum;
-    return true;
+    return weights / (weights.x + weights.y + weights.z);
 }
 
-void QelComputeBarycentric2D(float weights[3], const float4 triangle[3], const float4& point) {
+QelVector3 QelComputeBarycentric2D(const QelTriangle4& triangle, const float4& point) {
     const auto dot = [](const float4& a, const float4& b) { return a.x * b.x + a.y * b.y; };
     const float4 ab = triangle[1] - triangle[0], ac = triangle[2] - triangle[0];
     const float4 ap = point - triangle[0];
     const float bb = dot(ab, ab), bc = dot(ab, ac), cc = dot(ac, ac);
     const float pb = dot(ap, ab), pc = dot(ap, ac);
     const float denominator = bb * cc - bc * bc;
-    weights[1] = (cc * pb - bc * pc) / denominator;
-    weights[2] = (bb * pc - bc * pb) / denominator;
-    weights[0] = 1 - weights[1] - weights[2];
+    const float b = (cc * pb - bc * pc) / denominator;
+    const float c = (bb * pc - bc * pb) / denominator;
+    return {1 - b - c, b, c};
 }
 
-void QelProjectPointsToUnitSquare(float4* out, const QelSSEMatrix& a, const QelSSEMatrix& b,
-                                  const float4* points, int count) {
+void QelProjectPointsToUnitSquare(const QelSSEMatrix& projection, std::span<float4> points) {
     constexpr QelSSEMatrix kToUnitCube = {
         {{0.5f, 0, 0, 0}, {0, 0.5f, 0, 0}, {0, 0, 0.5f, 0}, {0.5f, 0.5f, 0.5f, 1}}};
-    QelSSEMatrix matrix;
-    QelSSEMatrixMultiply(&matrix, kToUnitCube, a, b);
-    for (int i = 0; i < count; ++i) {
-        const float4 projected = matrix * points[i];
+    const QelSSEMatrix matrix = kToUnitCube * projection;
+    for (float4& point : points) {
+        const float4 projected = matrix * point;
         const float w = projected.w;
-        if (!(w >= 0)) QelAssertFailed(QEL_SOURCE_POSITION, "[ w>=0.0f ]", "Bad W");
-        out[i] = float4(projected.x / w, 1 - projected.y / w, projected.z / w, w);
+        QEL_ASSERT(w >= 0, "Bad W");
+        point = float4(projected.x / w, 1 - projected.y / w, projected.z / w, w);
     }
 }
 
-bool QelMeshComputeFaceBarycentric(float4* weights, const QelSSEMatrix& a, const QelSSEMatrix& b,
-                                   const QelMesh& mesh, int32_t faceIndex,
-                                   const float4& screenPoint) {
-    *weights = float4(0);
-    if (!mesh.face || !mesh.vertex || faceIndex < 0 || faceIndex >= mesh.faces) return false;
+std::optional<QelVector3> QelMeshComputeFaceBarycentric(const QelSSEMatrix& projection,
+                                                        const QelMesh& mesh, int32_t faceIndex,
+                                                        const float4& screenPoint,
+                                                        const QelSkinTransformer* skin) {
+    if (!mesh.face || !mesh.vertex || faceIndex < 0 || faceIndex >= mesh.faces) return std::nullopt;
     const QelMeshFace& face = mesh.face[faceIndex];
-    if (face.numPoints < 3 || !face.points) return false;
+    if (face.numPoints < 3 || !face.points) return std::nullopt;
 
-    const QelSkinTransformer* skin = QelGetActiveSkinTransformer();
-    float4 corners[3];
+    QelTriangle4 corners;
     for (int i = 0; i < 3; ++i) {
         const uint32_t vertex = face.points[i];
-        if (vertex >= uint32_t(mesh.vertices)) return false;
-        const QelVector3& p = mesh.vertex[vertex];
-        corners[i] = float4(p.x, p.y, p.z, 1);
-        if (skin) skin->SkinPoint(&corners[i], corners[i], int32_t(vertex));
+        if (vertex >= uint32_t(mesh.vertices)) return std::nullopt;
+        corners[i] = ToPoint(mesh.vertex[vertex]);
+        if (skin) corners[i] = skin->SkinPoint(corners[i], int32_t(vertex));
         corners[i].w = 1;
     }
-    QelProjectPointsToUnitSquare(corners, a, b, corners, 3);
-    float planar[3];
-    QelComputeBarycentric2D(planar, corners, screenPoint);
-    *weights =
-        float4(planar[0] / corners[0].w, planar[1] / corners[1].w, planar[2] / corners[2].w, 0);
-    return true;
+    QelProjectPointsToUnitSquare(projection, corners);
+    const QelVector3 planar = QelComputeBarycentric2D(corners, screenPoint);
+    return QelVector3{planar.x / corners[0].w, planar.y / corners[1].w, planar.z / corners[2].w};
 }
 
-bool QelMeshGetTriangleUVs(float4 corners[3], const QelMesh* mesh, int32_t triangle,
-                           const QelSSEMatrix& textureMatrix) {
-    const uint32_t* vertices = TriangleVertices(corners, mesh, triangle);
-    if (!vertices || !mesh->texture) return false;
+std::optional<QelTriangle4> QelMeshGetTriangleUVs(const QelMesh& mesh, int32_t triangle,
+                                                  const QelSSEMatrix& textureMatrix) {
+    const uint32_t* vertices = TriangleVertices(mesh, triangle);
+    if (!vertices || !mesh.texture) return std::nullopt;
+    QelTriangle4 corners;
     for (int i = 0; i < 3; ++i) {
         // An extrusion may have fewer texture coordinates than positions.
-        if (vertices[i] >= uint32_t(mesh->textures)) return false;
-        const QelVector2& t = mesh->texture[vertices[i]];
+        if (vertices[i] >= uint32_t(mesh.textures)) return std::nullopt;
+        const QelVector2& t = mesh.texture[vertices[i]];
         corners[i] = textureMatrix * float4(t.x, t.y, 0, 1);
     }
-    if (!std::all_of(corners, corners + 3, IsOutsideUnitSquare)) return true;
-    for (int i = 0; i < 3; ++i) {
-        corners[i].x = QelWrapToUnitInterval(corners[i].x);
-        corners[i].y = QelWrapToUnitInterval(corners[i].y);
+    if (!std::ranges::all_of(corners, IsOutsideUnitSquare)) return corners;
+    for (float4& corner : corners) {
+        corner.x = QelWrapToUnitInterval(corner.x);
+        corner.y = QelWrapToUnitInterval(corner.y);
     }
-    return true;
+    return corners;
 }
 
-bool QelMeshGetTrianglePositions(float4 corners[3], const QelMesh* mesh, int32_t triangle) {
-    const uint32_t* vertices = TriangleVertices(corners, mesh, triangle);
-    if (!vertices || !mesh->vertex) return false;
-    for (int i = 0; i < 3; ++i) {
-        const QelVector3& p = mesh->vertex[vertices[i]];
-        corners[i] = float4(p.x, p.y, p.z, 1);
-    }
-    return true;
+std::optional<QelTriangle4> QelMeshGetTrianglePositions(const QelMesh& mesh, int32_t triangle) {
+    const uint32_t* vertices = TriangleVertices(mesh, triangle);
+    if (!vertices || !mesh.vertex) return std::nullopt;
+    return QelTriangle4{ToPoint(mesh.vertex[vertices[0]]), ToPoint(mesh.vertex[vertices[1]]),
+                        ToPoint(mesh.vertex[vertices[2]])};
 }
 
-bool QelMeshUVToXYZ(float4* xyz, const QelMesh& mesh, int32_t triangle, const float4& uv,
-                    const QelSSEMatrix& textureMatrix) {
-    float4 uvs[3], positions[3];
-    float weights[3];
-    if (!QelMeshGetTriangleUVs(uvs, &mesh, triangle, textureMatrix) ||
-        !QelMeshGetTrianglePositions(positions, &mesh, triangle) ||
-        !QelComputeBarycentric(uvs, uv, weights))
-        return false;
-    const float4 sum =
-        positions[0] * weights[0] + positions[1] * weights[1] + positions[2] * weights[2];
-    *xyz = sum * (1 / (weights[0] + weights[1] + weights[2]));
-    ReportBadFloats(*xyz);
-    *xyz = *xyz * (1 / xyz->w);
-    return true;
+std::optional<float4> QelMeshUVToXYZ(const QelMesh& mesh, int32_t triangle, const float4& uv,
+                                     const QelSSEMatrix& textureMatrix) {
+    const auto uvs = QelMeshGetTriangleUVs(mesh, triangle, textureMatrix);
+    const auto positions = QelMeshGetTrianglePositions(mesh, triangle);
+    if (!uvs || !positions) return std::nullopt;
+    const auto weights = QelComputeBarycentric(*uvs, uv);
+    if (!weights) return std::nullopt;
+    const auto& [a, b, c] = *positions;
+    const float4 xyz = a * weights->x + b * weights->y + c * weights->z;
+    ReportBadFloats(xyz);
+    return xyz * (1 / xyz.w);
 }
 
-bool QelMeshTriangleUVToXYZ(const QelMesh& mesh, int32_t triangle, const float4& uv, float4* xyz,
-                            float* distance, bool compute) {
+std::optional<float> QelMeshTriangleUVDistance(const QelMesh& mesh, int32_t triangle,
+                                               const float4& uv) {
     constexpr float kSmallest = 1e-24f;
-    if (distance) *distance = 1e32f;
-    float4 uvs[3];
-    if (!QelMeshGetTriangleUVs(uvs, &mesh, triangle, QelSSEMatrix::Identity())) return false;
-    if (DistanceSquared2D(uvs[1], uvs[0]) + DistanceSquared2D(uvs[2], uvs[0]) <= kSmallest)
-        return false;
-    if (distance) *distance = DistanceSquared2D(uv, (uvs[0] + uvs[1] + uvs[2]) * (1 / 3.0f));
-    return compute && QelMeshUVToXYZ(xyz, mesh, triangle, uv, QelSSEMatrix::Identity());
+    const auto uvs = QelMeshGetTriangleUVs(mesh, triangle);
+    if (!uvs) return std::nullopt;
+    const auto& [a, b, c] = *uvs;
+    if (DistanceSquared2D(b, a) + DistanceSquared2D(c, a) <= kSmallest) return std::nullopt;
+    return DistanceSquared2D(uv, (a + b + c) * (1 / 3.0f));
 }
 
-bool QelMeshDrevaneUVToXYZ(const QelMesh& mesh, const float4& uv, float4* xyz,
-                           const int32_t materials[2], int32_t matrixCount) {
+std::optional<float4> QelMeshDrevaneUVToXYZ(const QelMesh& mesh, const float4& uv,
+                                            const int32_t materials[2], int32_t matrixCount) {
     QEL_ASSERT(matrixCount >= 0 && matrixCount <= 15, "Out of bounds index for the matrix array!");
-    if (!mesh.face || mesh.faces < 1) return false;
+    if (!mesh.face || mesh.faces < 1) return std::nullopt;
     const int32_t triangle = NearestTriangle(mesh, uv, FrontMaterial(mesh, materials, matrixCount));
-    return triangle >= 0 && QelMeshTriangleUVToXYZ(mesh, triangle, uv, xyz, nullptr, true);
+    return triangle < 0 ? std::nullopt : QelMeshUVToXYZ(mesh, triangle, uv);
 }

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "math/QelVector.h"
+#include "records/engine/QelErrorCode.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
 
@@ -103,8 +104,7 @@ void MakeEdges(const QelMesh& mesh, int32_t face, const EdgePairing& pairing) {
         const int32_t second = pairing.SecondFace(number);
         if (second != EdgePairing::kNoFace) {
             edge.side[1] = MakeHalfEdge(mesh, second, number | kQelHalfEdgeSideBit);
-            edge.creaseCosine =
-                QelVectorDotProduct(mesh.face[second].faceNormal, mesh.face[face].faceNormal);
+            edge.creaseCosine = Dot(mesh.face[second].faceNormal, mesh.face[face].faceNormal);
         }
         mesh.edge[number] = edge;
     }
@@ -147,33 +147,29 @@ bool IsSeam(const QelMesh& mesh, uint32_t edgeNumber) {
 
 } // namespace
 
-void QelBuildMeshEdges(QelMesh* mesh, QelErrorCode* error) try {
-    *error = QEL_ERROR_NONE;
+void QelBuildMeshEdges(QelMesh* mesh) try {
     QelMeshReleaseEdges(mesh);
     if (!mesh->face || mesh->faces < 1) return;
     EdgePairing pairing(mesh->faces);
     for (int32_t i = 0; i < mesh->faces; ++i)
         AddSides(mesh, i, &pairing);
     if (!pairing.Count()) return;
-    if (pairing.Count() >= kQelHalfEdgeNoneBit) {
-        *error = QEL_ERROR_BAD_DATA;
-    } else if (!(mesh->edge = QelTryAllocateArray<QelMeshEdge>(pairing.Count()))) {
-        QelSetMemoryError(error);
-    }
-    if (*error) return QelMeshReleaseEdges(mesh);
-
+    if (pairing.Count() >= kQelHalfEdgeNoneBit) throw qel_exception(QEL_ERROR_BAD_DATA);
+    mesh->edge = QelAllocateArray<QelMeshEdge>(pairing.Count());
     mesh->numEdges = int32_t(pairing.Count());
     tbb::parallel_for(0, mesh->faces, [&](int32_t face) { MakeEdges(*mesh, face, pairing); });
 } catch (const std::bad_alloc&) {
     QelMeshReleaseEdges(mesh);
-    QelSetMemoryError(error);
+    QelThrowMemoryError();
+} catch (...) {
+    QelMeshReleaseEdges(mesh);
+    throw;
 }
 
-void QelMeshFlagUVSeamEdges(QelErrorCode* error, QelMesh* mesh) {
-    *error = QEL_ERROR_NONE;
+void QelMeshFlagUVSeamEdges(QelMesh* mesh) {
     // Merging the mesh's streams takes the host's edges away.
-    if (!mesh->edgesSupplied || !mesh->edge) QelBuildMeshEdges(mesh, error);
-    if (!*error) QelMeshMarkUVSeams(mesh);
+    if (!mesh->edgesSupplied || !mesh->edge) QelBuildMeshEdges(mesh);
+    QelMeshMarkUVSeams(mesh);
 }
 
 void QelMeshMarkUVSeams(QelMesh* mesh) {

@@ -6,15 +6,14 @@
 #pragma once
 
 #include "records/QelMesh.h"
-#include "records/engine/QelErrorCode.h"
 
 // Makes all edges anew. Only triangles get edges, and only those with three different positions.
-// Error: QEL_ERROR_MEMORY.
-void QelBuildMeshEdges(QelMesh* mesh, QelErrorCode* error);
+// Throws qel_exception without memory; the mesh has no edges then.
+void QelBuildMeshEdges(QelMesh* mesh);
 
-// Makes the edges, unless the host has supplied them, and marks those on texture seams and borders.
-// Leaves no edges after an error.
-void QelMeshFlagUVSeamEdges(QelErrorCode* error, QelMesh* mesh);
+// Makes the edges in the same way, unless the host has supplied them, and marks those on texture
+// seams and borders.
+void QelMeshFlagUVSeamEdges(QelMesh* mesh);
 
 // Only marks them, on the edges that the mesh has.
 void QelMeshMarkUVSeams(QelMesh* mesh);

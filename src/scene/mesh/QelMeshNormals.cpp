@@ -1,13 +1,11 @@
 #include "scene/mesh/QelMeshNormals.h"
 
+#include <algorithm>
 #include <cmath>
-#include <span>
 
 #include "base/QelAssert.h"
-#include "math/QelVector.h"
 #include "scene/lists/QelSceneMemory.h"
-#include "scene/mesh/QelPolygonArea.h"
-#include "scene/skin/QelSkinTransformer.h"
+#include "scene/skin/QelFaceNormals.h"
 
 namespace {
 
@@ -34,27 +32,22 @@ Corner CornerOf(const QelMesh& mesh, const QelMeshFace& face, int corner) {
             IsIn(texCoordIndex, mesh.texture ? mesh.textures : 0) ? texCoordIndex : kNoIndex};
 }
 
-// The values at three corners, one row for each coordinate. What isn't there or isn't finite is 0.
+// The values at three corners. What isn't there or isn't finite is 0.
 struct TangentInput {
-    float x[3] = {}, y[3] = {}, z[3] = {}, u[3] = {}, v[3] = {};
+    QelVector3 positions[3] = {};
+    QelVector2 texCoords[3] = {};
 
     // A bad position takes the texture coordinate with it.
     void Set(int corner, const QelMesh& mesh, const Corner& from) {
         if (from.position != kNoIndex) {
-            const QelVector3& p = mesh.vertex[from.position];
-            if (!IsFinite(p)) return;
-            x[corner] = p.x, y[corner] = p.y, z[corner] = p.z;
+            if (!IsFinite(mesh.vertex[from.position])) return;
+            positions[corner] = mesh.vertex[from.position];
         }
-        if (from.texCoord != kNoIndex) {
-            const QelVector2& t = mesh.texture[from.texCoord];
-            if (!IsFinite(t)) return;
-            u[corner] = t.x, v[corner] = t.y;
-        }
+        if (from.texCoord != kNoIndex && IsFinite(mesh.texture[from.texCoord]))
+            texCoords[corner] = mesh.texture[from.texCoord];
     }
 
-    void Compute(QelVector3* tangent, QelVector3* binormal) const {
-        QelComputeTriangleTangents(x, y, z, u, v, tangent, binormal);
-    }
+    QelTangents Compute() const { return TriangleTangents(positions, texCoords); }
 };
 
 bool IsTriangleOrMore(const QelMesh& mesh, int32_t face) {
@@ -71,57 +64,33 @@ void RepairCorner(QelMesh* mesh, const Corner& corner) {
 }
 
 // Perpendicular to the normal and the tangent, on the side where v grows.
-QelVector3 BinormalAt(const QelVector3& normal, const QelVector3& tangent,
-                      const QelVector3& alongV) {
-    QelVector3 binormal;
-    QelVectorCrossProduct(normal, tangent, &binormal);
-    if (QelVectorDotProduct(alongV, binormal) < 0) QelVectorNegate(&binormal);
-    return binormal;
+QelVector3 BinormalAt(const QelVector3& normal, const QelTangents& frame) {
+    const QelVector3 binormal = Cross(normal, frame.tangent);
+    return Dot(frame.bitangent, binormal) < 0 ? -binormal : binormal;
 }
 
-// Frees an array of another length and makes a zeroed one if there is none.
-bool FitArray(QelVector3** array, int32_t* count, int32_t wanted) {
+// Zeroes an array that is made anew when its length isn't the wanted one.
+void FitArray(QelVector3** array, int32_t* count, int32_t wanted) {
     if (*count != wanted) QelRelease(array);
-    if (!*array) *array = QelTryAllocateArray<QelVector3>(wanted);
-    *count = *array ? wanted : 0;
-    if (*array) std::fill_n(*array, wanted, QelVector3{});
-    return *array;
+    *count = 0;
+    if (!*array) *array = QelAllocateArray<QelVector3>(wanted);
+    *count = wanted;
+    std::fill_n(*array, wanted, QelVector3{});
 }
 
 } // namespace
 
-bool QelMeshComputeFaceNormalVector(float4* normal, const QelMesh& mesh, int32_t face,
-                                    const QelSkinTransformer* skin) {
-    *normal = float4(0, 0, 1, 0);
-    if (!IsTriangleOrMore(mesh, face) || !mesh.vertex) return false;
-    const std::span corners(mesh.face[face].points, size_t(mesh.face[face].numPoints));
-    QelPolygonArea area;
-    for (const uint32_t vertex : corners) {
-        if (!IsIn(vertex, mesh.vertices)) return false;
-        const QelVector3& p = mesh.vertex[vertex];
-        float4 position(p.x, p.y, p.z, 1);
-        if (skin) skin->SkinPoint(&position, position, vertex);
-        area.Add(position);
-    }
-    return area.GetNormal(normal);
-}
-
 bool QelMeshComputeFaceNormal(QelMesh* mesh, int32_t face) {
-    float4 normal;
-    const bool isGood = QelMeshComputeFaceNormalVector(&normal, *mesh, face);
-    mesh->face[face].faceNormal = {normal.x, normal.y, normal.z};
-    return isGood;
+    const auto normal = QelMeshComputeFaceNormalVector(*mesh, face);
+    mesh->face[face].faceNormal = normal.value_or(QelVector3{0, 0, 1});
+    return normal.has_value();
 }
 
-void QelMeshComputeTriangleTangents(float4* tangent, float4* binormal, const QelMesh& mesh,
-                                    int32_t face, bool reversed) {
+QelTangents QelMeshComputeTriangleTangents(const QelMesh& mesh, int32_t face, bool reversed) {
     TangentInput input;
     for (int i = 0; i < 3 && IsTriangleOrMore(mesh, face); ++i)
         input.Set(i, mesh, CornerOf(mesh, mesh.face[face], reversed ? 2 - i : i));
-    QelVector3 t, b;
-    input.Compute(&t, &b);
-    QelVectorToFloat4(tangent, t);
-    QelVectorToFloat4(binormal, b);
+    return input.Compute();
 }
 
 void QelMeshComputeFaceTangents(QelMesh* mesh, int32_t faceIndex, FILE* report) {
@@ -133,21 +102,20 @@ void QelMeshComputeFaceTangents(QelMesh* mesh, int32_t faceIndex, FILE* report) 
         RepairCorner(mesh, corner);
         input.Set(i, *mesh, corner);
     }
-    QelVector3 tangent, alongV;
-    input.Compute(&tangent, &alongV);
+    const QelTangents frame = input.Compute();
 
     for (int i = 0; i < face.numPoints; ++i) {
         const uint32_t vertex = face.points[i];
         QelVector3 binormal = {0, 0, 0};
-        if (mesh->tangent && IsIn(vertex, mesh->tangents)) mesh->tangent[vertex] = tangent;
+        if (mesh->tangent && IsIn(vertex, mesh->tangents)) mesh->tangent[vertex] = frame.tangent;
         if (mesh->binormal && IsIn(vertex, mesh->binormals) && mesh->normal &&
             IsIn(vertex, mesh->normals)) {
-            binormal = BinormalAt(mesh->normal[vertex], tangent, alongV);
+            binormal = BinormalAt(mesh->normal[vertex], frame);
             mesh->binormal[vertex] = binormal;
         }
         if (!report) continue;
-        fprintf(report, "Tangent/Binormal for vertex %d - (%f %f %f)", int(vertex), tangent.x,
-                tangent.y, tangent.z);
+        fprintf(report, "Tangent/Binormal for vertex %d - (%f %f %f)", int(vertex), frame.tangent.x,
+                frame.tangent.y, frame.tangent.z);
         if (mesh->binormal) {
             fprintf(report, "(%f %f %f)\n", binormal.x, binormal.y, binormal.z);
         } else {
@@ -156,14 +124,10 @@ void QelMeshComputeFaceTangents(QelMesh* mesh, int32_t faceIndex, FILE* report) 
     }
 }
 
-void QelMeshComputeTangents(QelErrorCode* error, QelMesh* mesh, bool withBinormals) {
-    *error = QEL_ERROR_NONE;
+void QelMeshComputeTangents(QelMesh* mesh, bool withBinormals) {
     if (!mesh->face || mesh->faces < 1 || !mesh->texture || mesh->textures < 1) return;
-    if (!FitArray(&mesh->tangent, &mesh->tangents, mesh->textures) ||
-        (withBinormals && !FitArray(&mesh->binormal, &mesh->binormals, mesh->textures))) {
-        QelSetMemoryError(error);
-        return;
-    }
+    FitArray(&mesh->tangent, &mesh->tangents, mesh->textures);
+    if (withBinormals) FitArray(&mesh->binormal, &mesh->binormals, mesh->textures);
     for (int32_t face = 0; face < mesh->faces; ++face)
         QelMeshComputeFaceTangents(mesh, face);
 }

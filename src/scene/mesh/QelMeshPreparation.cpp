@@ -1,14 +1,15 @@
 #include "scene/mesh/QelMeshPreparation.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <span>
 
 #include "math/QelVector.h"
+#include "records/engine/QelErrorCode.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshEdges.h"
 #include "scene/mesh/QelMeshNormals.h"
+#include "scene/mesh/QelMeshStreams.h"
 #include "scene/mesh/QelMeshTriangulation.h"
 #include "scene/mesh/QelMeshVertexWelder.h"
 
@@ -46,8 +47,7 @@ void AddFaceNormal(QelMesh* mesh, QelMeshFace* face, bool isGoodNormal) {
     if (face->normals != face->points) QelRelease(&face->normals);
     face->normals = face->points;
     for (int i = 0; isGoodNormal && i < face->numPoints; ++i) {
-        QelVector3& normal = mesh->normal[face->points[i]];
-        QelVectorWeightedSum(normal, face->faceNormal, &normal, 1, 1);
+        mesh->normal[face->points[i]] += face->faceNormal;
     }
 }
 
@@ -66,8 +66,8 @@ void PrepareFaces(QelMesh* mesh, int32_t materialCount, bool makeNormals) {
         const bool isGoodNormal = QelMeshComputeFaceNormal(mesh, i);
         if (makeNormals) AddFaceNormal(mesh, &face, isGoodNormal);
     }
-    for (int32_t i = 0; i < mesh->normals; ++i)
-        QelVectorNormalize(&mesh->normal[i]);
+    for (QelVector3& normal : std::span(mesh->normal, size_t(mesh->normals)))
+        normal = FastNormalized(normal);
 }
 
 void ListFaceMaterials(QelMesh* mesh) {
@@ -81,60 +81,36 @@ void ListFaceMaterials(QelMesh* mesh) {
     }
 }
 
-void TriangulatePolygons(QelErrorCode* error, QelMesh* mesh, int32_t* triangleCounter) {
-    for (QelMeshFace& face : std::span(mesh->face, mesh->faces)) {
-        bool retry = false;
-        QelTriangulateFace(error, &face, mesh->vertex, &retry);
-        if (*error) return;
-        *triangleCounter += QelMeshFaceTriangleCount(face);
-    }
-}
+void PrepareSteps(QelMesh* mesh, const QelMeshPreparation& wanted) {
+    const bool isExtrusion = mesh->meshKind == kQelMeshExtrusion && mesh->extraMeshData;
+    if (wanted.weld && !isExtrusion) QelMeshVertexWelder().Weld(mesh);
 
-// Each step runs only while the ones before it succeed.
-void PrepareSteps(QelErrorCode* error, QelMesh* mesh, int32_t* triangleCounter,
-                  int32_t materialCount, bool triangulate, bool merge) try {
     const bool makeNormals = mesh->normals == 0;
     // In a mesh that was prepared before, the normals may be our own.
     const QelWinding winding = makeNormals            ? QelWinding::FollowsFaces
                                : mesh->streamsUnified ? QelMeshGetWinding(*mesh)
                                                       : QelWinding::FollowsNormals;
-    PrepareFaces(mesh, materialCount, makeNormals);
+    PrepareFaces(mesh, wanted.materialCount, makeNormals);
     ListFaceMaterials(mesh);
-    if (triangulate) TriangulatePolygons(error, mesh, triangleCounter);
-    if (*error) return;
-    QelMeshSplitFacesIntoTriangles(error, mesh);
-    if (*error) return;
-    *triangleCounter = mesh->faces;
-    if (!merge) return;
-    QelMeshUnifyStreams(error, mesh, winding);
-    if (*error) return;
-    QelMeshComputeTangents(error, mesh, true);
-} catch (const qel_exception& exception) {
-    *error = exception.code;
+    for (QelMeshFace& face : std::span(mesh->face, mesh->faces)) {
+        if (wanted.triangulate) QelTriangulateFace(&face, mesh->vertex);
+    }
+    QelMeshSplitFacesIntoTriangles(mesh);
+    if (wanted.merge) {
+        QelMeshUnifyStreams(mesh, winding);
+        QelMeshComputeTangents(mesh, true);
+    }
+    QelMeshFlagUVSeamEdges(mesh);
 }
 
 } // namespace
 
-void QelPrepareMesh(QelErrorCode* error, QelMesh* mesh, int32_t* nameCounter,
-                    int32_t* triangleCounter, int32_t materialCount, bool triangulate, bool merge,
-                    bool weld) {
-    *error = QEL_ERROR_NONE;
-    if (!mesh) return;
-    if (!mesh->name[0])
-        snprintf(mesh->name, sizeof mesh->name, "Quillmere Mesh %d", (*nameCounter)++);
-    if (QelMeshIsBorrowed(*mesh)) return; // its source is prepared
+void QelPrepareMesh(QelMesh* mesh, const QelMeshPreparation& wanted) try {
+    if (!mesh || QelMeshIsBorrowed(*mesh)) return;
     QelMeshDropMissingStreams(mesh);
-
-    if (!mesh->vertex || mesh->vertices < 1) {
-        *error = QEL_ERROR_BAD_DATA;
-    } else {
-        const bool isExtrusion = mesh->meshKind == kQelMeshExtrusion && mesh->extraMeshData;
-        if (weld && !isExtrusion && !QelMeshVertexWelder().Weld(mesh)) QelSetMemoryError(error);
-        if (!*error) PrepareSteps(error, mesh, triangleCounter, materialCount, triangulate, merge);
-    }
-
-    QelErrorCode edgeError;
-    QelMeshFlagUVSeamEdges(&edgeError, mesh);
-    if (!*error) *error = edgeError;
-    if (*error && !mesh->edgesSupplied) QelMeshReleaseEdges(mesh);
+    if (QelMeshGetPositions(*mesh).empty()) throw qel_exception(QEL_ERROR_BAD_DATA);
+    PrepareSteps(mesh, wanted);
+} catch (...) {
+    if (!mesh->edgesSupplied) QelMeshReleaseEdges(mesh);
+    throw;
 }

@@ -7,7 +7,6 @@
 
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
-#include "scene/mesh/QelMeshTriangulation.h"
 
 namespace {
 
@@ -181,8 +180,7 @@ void MergeStreams(QelMesh* mesh) {
 
 } // namespace
 
-void QelMeshUnifyStreams(QelErrorCode* error, QelMesh* mesh, QelWinding winding) try {
-    *error = QEL_ERROR_NONE;
+void QelMeshUnifyStreams(QelMesh* mesh, QelWinding winding) try {
     if (mesh->meshKind == kQelMeshExtrusion && mesh->extraMeshData) {
         QelMeshSetSingleTriangleFaces(mesh, false); // the host has made triangles of it
         return;
@@ -191,20 +189,17 @@ void QelMeshUnifyStreams(QelErrorCode* error, QelMesh* mesh, QelWinding winding)
     const bool hasStreams = mesh->normal || mesh->texture || mesh->attribute;
     if (!hasStreams || !mesh->vertex || !mesh->face || mesh->faces < 1) return;
     MergeStreams(mesh);
-    QelMeshBuildTriangleList(error, mesh, winding);
-    mesh->streamsUnified = *error == QEL_ERROR_NONE;
-} catch (const qel_exception& exception) {
-    *error = exception.code;
+    mesh->streamsUnified = 0;
+    QelMeshBuildTriangleList(mesh, winding);
+    mesh->streamsUnified = 1;
 } catch (const std::bad_alloc&) {
-    QelSetMemoryError(error);
+    QelThrowMemoryError();
 }
 
-void QelMeshCreateDefaultTexCoords(QelErrorCode* error, QelMesh* mesh) {
-    *error = QEL_ERROR_NONE;
+void QelMeshCreateDefaultTexCoords(QelMesh* mesh) {
     if (!mesh->vertex || mesh->vertices < 1 || !mesh->face || mesh->faces < 1 || mesh->textures > 1)
         return;
-    auto* texture = QelTryAllocateZeroed<QelVector2>(mesh->vertices);
-    if (!texture) return QelSetMemoryError(error);
+    auto* texture = QelAllocateZeroed<QelVector2>(mesh->vertices);
     QelRelease(&mesh->texture);
     mesh->texture = texture;
     mesh->textures = mesh->vertices;
@@ -212,11 +207,8 @@ void QelMeshCreateDefaultTexCoords(QelErrorCode* error, QelMesh* mesh) {
     for (QelMeshFace& face : std::span(mesh->face, mesh->faces)) {
         if (!HasCorners(face)) continue;
         // Zeros in an array that is also `points` would destroy the mesh.
-        if (!face.textures || face.textures == face.points) {
-            auto* own = QelTryAllocateArray<uint32_t>(face.numPoints);
-            if (!own) return QelSetMemoryError(error);
-            face.textures = own;
-        }
+        if (!face.textures || face.textures == face.points)
+            face.textures = QelAllocateArray<uint32_t>(face.numPoints);
         std::fill_n(face.textures, face.numPoints, 0);
     }
 }

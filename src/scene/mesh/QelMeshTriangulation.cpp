@@ -9,62 +9,50 @@
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "math/QelVector.h"
+#include "math/shapes/QelPolygonArea.h"
 #include "math/shapes/QelTriangulator.h"
+#include "records/engine/QelErrorCode.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
-#include "scene/mesh/QelPolygonArea.h"
 
 namespace {
 
-float4 PositionOf(const QelMeshFace& face, const QelVector3* positions, int corner) {
-    const QelVector3& p = positions[face.points[corner]];
-    return float4(p.x, p.y, p.z, 0);
+// The corners of a face, relative to the first one.
+std::vector<QelVector3> SidesOf(const QelMeshFace& face, const QelVector3* positions) {
+    std::vector<QelVector3> sides;
+    for (const uint32_t vertex : std::span(face.points, size_t(face.numPoints)))
+        sides.push_back(positions[vertex] - positions[face.points[0]]);
+    return sides;
 }
 
-float4 Normalised(const float4& v) { return v * (1 / std::sqrt(Dot3(v, v))); }
-
-// A polygon whose parts cancel out has the stored normal.
-float4 PolygonNormal(const QelMeshFace& face, const QelVector3* positions) {
-    float4 normal(face.faceNormal.x, face.faceNormal.y, face.faceNormal.z, 0);
-    QelPolygonArea area;
-    for (int i = 0; i < face.numPoints; ++i)
-        area.Add(PositionOf(face, positions, i));
-    area.GetNormal(&normal);
-    return normal;
-}
-
-// From the first corner to the one that is farthest away.
-float4 LongestSide(const QelMeshFace& face, const QelVector3* positions) {
-    float4 longest(0);
-    for (int i = 1; i < face.numPoints; ++i) {
-        const float4 side = PositionOf(face, positions, i) - PositionOf(face, positions, 0);
-        if (Dot3(side, side) > Dot3(longest, longest)) longest = side;
-    }
-    return longest;
-}
-
-// The corners in the polygon's plane, counter-clockwise.
+// The corners in the polygon's plane, counter-clockwise. A polygon whose parts cancel out has the
+// plane of the stored normal.
 std::vector<QelPoint2D> Flatten(const QelMeshFace& face, const QelVector3* positions) {
-    const float4 normal = PolygonNormal(face, positions);
-    const float4 v = Normalised(Cross(normal, LongestSide(face, positions)));
-    const float4 u = Cross(v, normal);
-    std::vector<QelPoint2D> ring(face.numPoints);
-    for (int i = 0; i < face.numPoints; ++i) {
-        const float4 p = PositionOf(face, positions, i) - PositionOf(face, positions, 0);
-        ring[i] = {Dot3(p, u), Dot3(p, v)};
-    }
+    const std::vector<QelVector3> sides = SidesOf(face, positions);
+    QelPolygonArea area;
+    for (const QelVector3& side : sides)
+        area.Add(ToPoint(side));
+    const QelVector3 normal = area.Normal().value_or(face.faceNormal);
+    const QelVector3 longest =
+        *std::ranges::max_element(sides, {}, [](const QelVector3& side) { return Length(side); });
+
+    const QelVector3 v = Normalized(Cross(normal, longest));
+    const QelVector3 u = Cross(v, normal);
+    std::vector<QelPoint2D> ring;
+    for (const QelVector3& side : sides)
+        ring.push_back({Dot(side, u), Dot(side, v)});
     return ring;
 }
 
 // None when the ring can't be triangulated.
-std::vector<int32_t> TriangulateRing(const std::vector<QelPoint2D>& ring, bool* retry) {
+std::vector<int32_t> TriangulateRing(const std::vector<QelPoint2D>& ring) {
     const int mostTriangles = int(std::max<int64_t>(3 * int64_t(ring.size()), 1000));
     std::vector<int32_t> corners;
     try {
-        if (!*retry && QelTriangulatePolygon(ring, mostTriangles, &corners) && !corners.empty())
+        if (QelTriangulatePolygon(ring, mostTriangles, &corners) && !corners.empty())
             return corners;
     } catch (const TriangleFailure&) {
-        *retry = true;
+        corners.clear(); // sides cross: the hull will do
     }
     try {
         QelTriangulatePolygonHull(ring, mostTriangles, &corners);
@@ -120,17 +108,12 @@ void MakeTriangleFace(const QelMeshFace& polygon, int32_t triangle, QelMeshFace*
     face->textures = TriangleIndices(polygon, polygon.textures, corners, face->points);
 }
 
-// The number of triangles, or 0 with an error.
-int64_t TriangulateFaces(QelErrorCode* error, QelMesh* mesh) {
+// Returns the number of triangles.
+int64_t TriangulateFaces(QelMesh* mesh) {
     int64_t triangles = 0;
     for (QelMeshFace& face : std::span(mesh->face, mesh->faces)) {
-        if (!IsUsable(face)) {
-            *error = QEL_ERROR_RENDER_ABORTED;
-        } else if (face.numPoints > 3 && !HasTriangles(face)) {
-            bool retry = false;
-            QelTriangulateFace(error, &face, mesh->vertex, &retry);
-        }
-        if (*error) return 0;
+        if (!IsUsable(face)) throw qel_exception(QEL_ERROR_RENDER_ABORTED);
+        if (!HasTriangles(face)) QelTriangulateFace(&face, mesh->vertex);
         triangles += QelMeshFaceTriangleCount(face);
     }
     return triangles;
@@ -182,57 +165,48 @@ int32_t QelMeshFaceTriangleCount(const QelMeshFace& face) {
 bool QelMeshIsFaceDegenerate(const QelMeshFace& face, QelVector3* positions, float threshold) {
     constexpr float kFarAway = 1e12f;
     float4 min(kFarAway), max(-kFarAway);
-    for (int i = 0; i < face.numPoints; ++i) {
-        QelVector3& p = positions[face.points[i]];
+    for (const uint32_t vertex : std::span(face.points, size_t(face.numPoints))) {
+        QelVector3& p = positions[vertex];
         if (!std::isfinite(p.x) || !std::isfinite(p.y) || !std::isfinite(p.z)) {
             p = {0, 0, 0};
             return true;
         }
-        min = Min(min, float4(p.x, p.y, p.z, 0));
-        max = Max(max, float4(p.x, p.y, p.z, 0));
+        min = Min(min, ToPoint(p));
+        max = Max(max, ToPoint(p));
     }
     const float4 extent = max - min;
     return extent.x < threshold && extent.y < threshold && extent.z < threshold;
 }
 
-void QelTriangulateFace(QelErrorCode* error, QelMeshFace* face, QelVector3* positions,
-                        bool* retry) try {
+void QelTriangulateFace(QelMeshFace* face, QelVector3* positions) try {
     constexpr float kSmallest = 1e-12f;
-    *error = QEL_ERROR_NONE;
     if (face->numPoints < 4 || !face->points || !positions) return;
     if (QelMeshIsFaceDegenerate(*face, positions, kSmallest)) {
         StoreTriangles(face, {});
     } else {
-        StoreTriangles(face, TriangulateRing(Flatten(*face, positions), retry));
+        StoreTriangles(face, TriangulateRing(Flatten(*face, positions)));
     }
-} catch (const qel_exception& exception) {
-    *error = exception.code;
 } catch (const std::bad_alloc&) {
-    QelSetMemoryError(error);
+    QelThrowMemoryError();
 }
 
-void QelMeshSplitFacesIntoTriangles(QelErrorCode* error, QelMesh* mesh) {
-    *error = QEL_ERROR_NONE;
+void QelMeshSplitFacesIntoTriangles(QelMesh* mesh) {
     if (!mesh->face || mesh->faces < 1) return;
-    const int64_t count = TriangulateFaces(error, mesh);
+    const int64_t count = TriangulateFaces(mesh);
     // Some hosts store triangles as polygons with a corner twice: counting triangles won't do.
     const bool hasPolygons = std::any_of(mesh->face, mesh->face + mesh->faces,
                                          [](const auto& face) { return face.numPoints > 3; });
-    if (*error || !hasPolygons) return;
-    if (count < mesh->faces || count > std::numeric_limits<int32_t>::max()) {
-        *error = QEL_ERROR_INCONSISTENT_MESH;
-        return;
-    }
+    if (!hasPolygons) return;
+    if (count < mesh->faces || count > std::numeric_limits<int32_t>::max())
+        throw qel_exception(QEL_ERROR_INCONSISTENT_MESH);
 
-    auto* triangles = QelTryAllocateZeroed<QelMeshFace>(count);
-    if (!triangles) return QelSetMemoryError(error);
+    auto* triangles = QelAllocateZeroed<QelMeshFace>(count);
     try {
         FillTriangleFaces(*mesh, triangles);
-    } catch (const qel_exception& exception) {
+    } catch (...) {
         ReleaseCutTriangles(*mesh, triangles);
         QelMemoryFree(triangles);
-        *error = exception.code;
-        return;
+        throw;
     }
     for (QelMeshFace& face : std::span(mesh->face, mesh->faces)) {
         if (face.numPoints > 3) QelMeshReleaseFaceArrays(&face);
@@ -261,8 +235,7 @@ void QelMeshSetSingleTriangleFaces(QelMesh* mesh, bool keep) {
     }
 }
 
-void QelMeshBuildTriangleList(QelErrorCode* error, QelMesh* mesh, QelWinding winding) {
-    *error = QEL_ERROR_NONE;
+void QelMeshBuildTriangleList(QelMesh* mesh, QelWinding winding) {
     QelRelease(&mesh->triangle);
     mesh->triangles = 0;
     int64_t count = 0;
@@ -271,22 +244,20 @@ void QelMeshBuildTriangleList(QelErrorCode* error, QelMesh* mesh, QelWinding win
         count += QelMeshFaceTriangleCount(mesh->face[i]);
     }
     if (count < 1) return;
-    if (count > std::numeric_limits<int32_t>::max()) {
-        *error = QEL_ERROR_INCONSISTENT_MESH;
-        return;
-    }
+    if (count > std::numeric_limits<int32_t>::max())
+        throw qel_exception(QEL_ERROR_INCONSISTENT_MESH);
     mesh->triangle = QelTryAllocateArray<uint32_t>(3 * count);
     if (!mesh->triangle) {
         QelLogPrint("Out of memory while allocating new triangle list!");
-        return QelSetMemoryError(error);
+        QelThrowMemoryError();
     }
     mesh->triangles = int32_t(count);
 
     uint32_t* list = mesh->triangle;
     for (int32_t i = 0; i < mesh->faces; ++i) {
         const QelMeshFace& face = mesh->face[i];
-        const bool turnRound = winding == QelWinding::FollowsNormals &&
-                               QelMeshGetFlippedNormalVertices(*mesh, i) > 2;
+        const bool turnRound =
+            winding == QelWinding::FollowsNormals && QelMeshGetFlippedNormalVertices(*mesh, i) > 2;
         for (int32_t triangle = 0; triangle < QelMeshFaceTriangleCount(face); ++triangle) {
             uint32_t corners[3];
             GetTriangle(face, triangle, corners);
@@ -319,7 +290,7 @@ int32_t QelMeshGetFlippedNormalVertices(const QelMesh& mesh, int32_t faceIndex,
         for (const uint32_t corner : corners) {
             const uint32_t vertex = face.points[corner];
             if (!mesh.normal || int32_t(vertex) < 0 || int32_t(vertex) >= mesh.normals) return 0;
-            if (!(QelVectorDotProduct(face.faceNormal, mesh.normal[vertex]) < 0)) continue;
+            if (!(Dot(face.faceNormal, mesh.normal[vertex]) < 0)) continue;
             ++flipped;
             if (vertices) vertices->push_back(vertex);
         }
@@ -332,12 +303,12 @@ int32_t QelMeshGetFaceTriangleVertexIndices(const QelMesh& mesh, int32_t faceInd
     const QelMeshFace& face = mesh.face[faceIndex];
     QEL_ASSERT(face.points != NULL,
                "VERY bad mesh data - last time this happened was after missed Scene update after "
-               "Drevane Remeshing. -Vosk");
+               "Drevane Remeshing.");
     if (!face.points) return 0;
     if (!HasTriangles(face)) {
         ReportMissingTriangles(face,
                                "Bad triangulation - triangles are missing, yet face point count is "
-                               "not 3! -Vosk");
+                               "not 3!");
         std::copy_n(face.points, std::max(face.numPoints, 0), indices);
         return std::max(face.numPoints, 0);
     }

@@ -4,27 +4,27 @@
 #include <vector>
 
 #include "records/QelMesh.h"
-#include "records/engine/QelErrorCode.h"
 
-// Gives a polygon its triangles, which run as its corners do, without new points; notches stay open. A degenerate polygon, or one that can't be triangulated, becomes the
-// triangle of its first corners. Triangles stay as they are. `retry` must be false for each face:
-// it reports that the triangulator failed and that the hull was used; true goes there at once.
-// Error: QEL_ERROR_MEMORY.
-void QelTriangulateFace(QelErrorCode* error, QelMeshFace* face, QelVector3* positions, bool* retry);
+// The functions that make something throw qel_exception: QEL_ERROR_MEMORY, and what they name.
+
+// Gives a polygon its triangles, which run as its corners do, without new points; notches stay
+// open. A polygon whose sides cross gets those of its hull, a degenerate one the triangle of its
+// first corners. Triangles stay as they are.
+void QelTriangulateFace(QelMeshFace* face, QelVector3* positions);
 
 // How many triangles of the triangle list belong to the face: 0 for one that can't be drawn.
 int32_t QelMeshFaceTriangleCount(const QelMeshFace& face);
 
-// Whether the face is smaller than the threshold or has a position that isn't finite. Such a position becomes the origin.
+// Whether the face is smaller than the threshold or has a position that isn't finite. Such a
+// position becomes the origin.
 bool QelMeshIsFaceDegenerate(const QelMeshFace& face, QelVector3* positions, float threshold);
 
-// Replaces every polygon by triangle faces. Faces keep their order. Error: QEL_ERROR_MEMORY, or
-// QEL_ERROR_RENDER_ABORTED for a face with fewer than three corners; the mesh keeps its faces then.
-void QelMeshSplitFacesIntoTriangles(QelErrorCode* error, QelMesh* mesh);
+// Replaces every polygon by triangle faces. Faces keep their order. After an error the mesh has the
+// faces that it had: QEL_ERROR_RENDER_ABORTED for one with fewer than three corners.
+void QelMeshSplitFacesIntoTriangles(QelMesh* mesh);
 
 // For a mesh without a triangle list whose faces are all triangles: makes the list of the faces'
-// first corners, or with `keep` of the corners that the faces name. Throws qel_exception without
-// memory.
+// first corners, or with `keep` of the corners that the faces name.
 void QelMeshSetSingleTriangleFaces(QelMesh* mesh, bool keep);
 
 // How the triangles of the triangle list run. Normals that the host supplied know better than the
@@ -36,10 +36,8 @@ enum class QelWinding { FollowsNormals, FollowsFaces };
 // host's normals, either answer gives the same list.
 QelWinding QelMeshGetWinding(const QelMesh& mesh);
 
-// Makes the triangle list from the faces' triangles. Needs one vertex stream. Error:
-// QEL_ERROR_MEMORY.
-void QelMeshBuildTriangleList(QelErrorCode* error, QelMesh* mesh,
-                              QelWinding winding = QelWinding::FollowsNormals);
+// Makes the triangle list from the faces' triangles. Needs one vertex stream.
+void QelMeshBuildTriangleList(QelMesh* mesh, QelWinding winding = QelWinding::FollowsNormals);
 
 // How many triangle corners of the face have a vertex normal that points against the face's; adds
 // their vertices to `vertices` when it is given. 0 for a mesh without normals for the face.

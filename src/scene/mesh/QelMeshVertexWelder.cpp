@@ -84,11 +84,10 @@ bool IsFinite(const QelVector3& p) {
 
 } // namespace
 
-bool QelMeshVertexWelder::Weld(QelMesh* mesh) try {
+void QelMeshVertexWelder::Weld(QelMesh* mesh) try {
     QelMeshComputeBoundingBox(mesh);
-    if (!mesh->vertex || mesh->vertices < 1) return true;
-    QelMemoryPtr<uint32_t> ids(QelTryAllocateArray<uint32_t>(mesh->vertices));
-    if (!ids) return false;
+    if (!mesh->vertex || mesh->vertices < 1) return;
+    QelMemoryPtr<uint32_t> ids(QelAllocateArray<uint32_t>(mesh->vertices));
 
     PositionGrid grid(mesh->vertex, mesh->vertices, kRadius);
     bool hasWelded = false;
@@ -104,10 +103,9 @@ bool QelMeshVertexWelder::Weld(QelMesh* mesh) try {
             hasWelded = true;
         }
     }
-    if (!hasWelded) return true;
+    if (!hasWelded) return;
     QelRelease(&mesh->positionIDs);
     mesh->positionIDs = ids.release();
-    return true;
 } catch (const std::bad_alloc&) {
-    return false;
+    QelThrowMemoryError();
 }

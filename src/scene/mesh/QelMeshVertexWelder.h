@@ -7,9 +7,9 @@
 class QelMeshVertexWelder {
 public:
     // Gives each position the lowest index within the radius that isn't welded itself. Without such
-    // pairs the mesh keeps the positionIDs that it has. Measures the mesh's boxes too. False
-    // without memory; the positionIDs then stay as they are.
-    bool Weld(QelMesh* mesh);
+    // pairs the mesh keeps the positionIDs that it has. Measures the mesh's boxes too. Throws
+    // qel_exception without memory; the positionIDs then stay as they are.
+    void Weld(QelMesh* mesh);
 
 private:
     static constexpr double kRadius = 1e-7;

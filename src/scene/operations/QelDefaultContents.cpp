@@ -1,9 +1,9 @@
 #include "scene/operations/QelDefaultContents.h"
 
 #include "scene/animation/QelAnimationNodes.h"
+#include "scene/contents/QelSceneQueries.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
-#include "scene/lists/QelSceneQueries.h"
 #include "scene/operations/QelGroundPlaneMesh.h"
 #include "scene/operations/QelSceneMaterials.h"
 
@@ -39,15 +39,12 @@ void QelSceneAddDefaultLights(QelScene* scene) {
     if (surroundings) QelAppendRecord(&scene->lightList, surroundings);
 }
 
-QelErrorCode QelSceneAddGroundPlane(QelScene* scene, const QelBoundingBox9& box) {
+void QelSceneAddGroundPlane(QelScene* scene, const QelBoundingBox9& box) {
     constexpr float kSizeFactor = 16;
     if (!QelSceneFindGroundPlaneMaterial(scene) && !MakeGroundPlaneMaterial(scene))
-        return QEL_ERROR_MEMORY;
-    QelErrorCode error;
-    QelMesh* mesh =
-        QelCreateGroundPlaneMesh(&error, box, scene->upAxis, kSizeFactor,
-                                 int32_t(QelSceneFindGroundPlaneMaterialIndex(scene)), true);
-    if (!mesh) return error;
+        QelThrowMemoryError();
+    const auto material = int32_t(QelSceneFindGroundPlaneMaterialIndex(scene));
+    QelMesh* mesh = QelCreateGroundPlaneMesh(box, scene->upAxis, kSizeFactor, material, true);
     QelAnimation* node = QelCreateAnimation();
     if (!node) {
         QelReleaseRecord(mesh);
@@ -59,7 +56,6 @@ QelErrorCode QelSceneAddGroundPlane(QelScene* scene, const QelBoundingBox9& box)
     node->parentId = kQelNoAnimationParent;
     QelAppendRecord(&scene->meshList, mesh);
     QelAppendRecord(&scene->animationList, node);
-    return QEL_ERROR_NONE;
 }
 
 QelMesh* QelSceneFindGroundPlane(const QelScene& scene) {

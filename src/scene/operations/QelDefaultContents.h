@@ -2,14 +2,13 @@
 #pragma once
 
 #include "records/QelScene.h"
-#include "records/engine/QelErrorCode.h"
 
 // A sun and a faint surrounding light, unless the scene has a light of any kind already.
 void QelSceneAddDefaultLights(QelScene* scene);
 
-// A ground plane under the box, with its material and animation node. QEL_ERROR_MEMORY, and no
-// plane, when one of them can't be made; throws the same as qel_exception for the node.
-QelErrorCode QelSceneAddGroundPlane(QelScene* scene, const QelBoundingBox9& box);
+// A ground plane under the box, with its material and animation node. Throws qel_exception without
+// memory; there is no plane then.
+void QelSceneAddGroundPlane(QelScene* scene, const QelBoundingBox9& box);
 
 // Null when there is none.
 QelMesh* QelSceneFindGroundPlane(const QelScene& scene);

@@ -2,16 +2,16 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "records/QelScene.h"
 #include "scene/lists/QelRecordList.h"
-#include "scene/lists/QelSceneLifecycle.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
-#include "scene/operations/QelScenePreparation.h"
+#include "scene/mesh/QelMeshPreparation.h"
 
 namespace {
 
@@ -24,8 +24,8 @@ struct PlaneSize {
 };
 
 PlaneSize ComputeSize(const QelBoundingBox9& box, float factor, bool square) {
-    const QelVector3 extent = QelBoundingBox9Extent(box);
-    const float diagonal = QelVectorLength(extent);
+    const QelVector3 extent = Extent(box);
+    const float diagonal = Length(extent);
     const float radius = diagonal / std::sqrt(2.0f);
     if (square) return {{radius * factor, radius * factor, radius * factor}, 0};
 
@@ -65,45 +65,24 @@ void MakeFaces(QelMesh* mesh, uint32_t upAxis) {
     }
 }
 
-// Runs the preparation on a scene that holds nothing but the mesh.
-void Prepare(QelErrorCode* error, QelMesh* mesh) {
-    constexpr uint32_t kAnyNumberOfLights = 99999;
-    QelScene* scene = QelCreateScene();
-    if (!scene) {
-        *error = QEL_ERROR_MEMORY;
-        return;
-    }
-    scene->meshList = mesh;
-    QelPrepareScene(error, scene, kAnyNumberOfLights, nullptr, true, true, false);
-    scene->meshList = nullptr;
-    QelKillScene(scene);
-}
-
 } // namespace
 
-QelMesh* QelCreateGroundPlaneMesh(QelErrorCode* error, const QelBoundingBox9& box, uint32_t upAxis,
-                                  float sizeFactor, int32_t materialIndex, bool square) {
-    *error = QEL_ERROR_MEMORY;
-    QelMesh* mesh = QelCreateMesh("Ground Plane", kCorners, kTriangles, kCorners, kCorners, 0, 0);
-    if (!mesh) return nullptr;
+QelMesh* QelCreateGroundPlaneMesh(const QelBoundingBox9& box, uint32_t upAxis, float sizeFactor,
+                                  int32_t materialIndex, bool square) {
+    std::unique_ptr<QelMesh, void (*)(QelMesh*)> mesh(
+        QelCreateMesh("Ground Plane", kCorners, kTriangles, kCorners, kCorners, 0, 0),
+        QelReleaseRecord);
+    if (!mesh) QelThrowMemoryError();
     mesh->meshKind = kQelMeshGroundPlane;
     mesh->objectMatrix = kQelIdentity;
     mesh->castShadows = 0;
     mesh->shadowCatcher = 1;
-    PlaceCorners(mesh, box, upAxis, ComputeSize(box, sizeFactor, square));
-    try {
-        MakeFaces(mesh, upAxis);
-        Prepare(error, mesh);
-    } catch (const qel_exception& exception) {
-        *error = exception.code;
-    }
-    if (*error) {
-        QelReleaseRecord(mesh);
-        *error = QEL_ERROR_MEMORY;
-        return nullptr;
-    }
-    // The preparation knew no other material than its own.
+    PlaceCorners(mesh.get(), box, upAxis, ComputeSize(box, sizeFactor, square));
+    MakeFaces(mesh.get(), upAxis);
+    QelPrepareMesh(mesh.get(), {});
+    // The preparation knew no other material than the first.
     for (int i = 0; i < mesh->faces; ++i)
         mesh->face[i].materialID = materialIndex;
-    return mesh;
+    std::fill_n(mesh->faceMaterials, mesh->numFaceMaterials, uint32_t(materialIndex));
+    return mesh.release();
 }

@@ -2,10 +2,9 @@
 #pragma once
 
 #include "records/QelMesh.h"
-#include "records/engine/QelErrorCode.h"
 
 // A prepared mesh at the bottom of the box, `sizeFactor` times as large: a square by the box's
-// diagonal, or the box's own outline, which is then lifted a little off the bottom. Null, with
-// QEL_ERROR_MEMORY, when it can't be built.
-QelMesh* QelCreateGroundPlaneMesh(QelErrorCode* error, const QelBoundingBox9& box, uint32_t upAxis,
-                                  float sizeFactor, int32_t materialIndex, bool square);
+// diagonal, or the box's own outline, which is then lifted a little off the bottom. Throws
+// qel_exception without memory.
+QelMesh* QelCreateGroundPlaneMesh(const QelBoundingBox9& box, uint32_t upAxis, float sizeFactor,
+                                  int32_t materialIndex, bool square);

@@ -7,9 +7,9 @@
 
 #include "math/matrix/QelMatrix.h"
 #include "scene/animation/QelAnimationNodes.h"
+#include "scene/contents/QelSceneQueries.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
-#include "scene/lists/QelSceneQueries.h"
 #include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshCopy.h"
 
@@ -130,16 +130,13 @@ void AppendFaces(QelMesh* mesh, MergedArrays* merged) {
 }
 
 void AppendMesh(QelMesh* mesh, MergedArrays* merged) {
-    QelMatrix matrix = kQelIdentity, rotation = kQelIdentity;
-    if (mesh->hasObjectMatrix) {
-        matrix = mesh->objectMatrix;
-        QelMatrixRotationPart(&rotation, matrix);
-    }
+    const QelSSEMatrix matrix = mesh->hasObjectMatrix ? mesh->objectMatrix : kQelIdentity;
+    const QelSSEMatrix rotation = RotationOf(matrix);
     AppendFaces(mesh, merged);
     for (int i = 0; i < mesh->vertices; ++i)
-        QelMatrixTransformPoint(matrix, mesh->vertex[i], &merged->vertex.get()[merged->vertices++]);
+        merged->vertex.get()[merged->vertices++] = TransformPoint(matrix, mesh->vertex[i]);
     for (int i = 0; i < mesh->normals; ++i)
-        QelRotateVector(rotation, mesh->normal[i], &merged->normal.get()[merged->normals++]);
+        merged->normal.get()[merged->normals++] = TransformDirection(rotation, mesh->normal[i]);
     std::copy_n(mesh->texture, mesh->textures, merged->texture.get() + merged->textures);
     merged->textures += mesh->textures;
 }

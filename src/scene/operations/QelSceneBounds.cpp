@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "base/QelAssert.h"
 #include "math/QelScalar.h"
@@ -28,76 +29,66 @@ float DistanceToGroundCorners(const QelVector3& centre, const QelBoundingBox9& b
     };
     const float x = farther(centre.x, box.xMin, box.xMax);
     if (upAxis == kQelZUp)
-        return QelVectorLength({x, farther(centre.y, box.yMin, box.yMax), box.zMin - centre.z});
-    return QelVectorLength({x, box.yMin - centre.y, farther(centre.z, box.zMin, box.zMax)});
+        return Length(QelVector3{x, farther(centre.y, box.yMin, box.yMax), box.zMin - centre.z});
+    return Length(QelVector3{x, box.yMin - centre.y, farther(centre.z, box.zMin, box.zMax)});
 }
 
-// The host's pivot moves the mesh before its object matrix does. False without one.
-bool PivotMatrix(const QelScene& scene, const QelMesh& mesh, QelMatrix* out) {
+// The host's pivot moves the mesh before its object matrix does. None without one.
+std::optional<QelMatrix> PivotMatrix(const QelScene& scene, const QelMesh& mesh) {
     QelAnimation* node = QelFindRecordByName(&scene.animationList, mesh.name);
-    if (!node || !node->hasPivot) return false;
-    const QelVector3 pivot = node->pivot;
-    if (pivot.x == 0 && pivot.y == 0 && pivot.z == 0) {
+    if (!node || !node->hasPivot) return std::nullopt;
+    if (node->pivot == QelVector3{0, 0, 0}) {
         node->hasPivot = 0;
-        return false;
+        return std::nullopt;
     }
-    QelMatrixMakeTranslation({-pivot.x, -pivot.y, -pivot.z}, out);
-    if (mesh.hasObjectMatrix) QelMatrixMultiply(*out, mesh.objectMatrix, out);
-    return true;
+    const QelSSEMatrix pivot = Translation(-node->pivot);
+    return mesh.hasObjectMatrix ? QelSSEMatrix(mesh.objectMatrix) * pivot : pivot;
 }
+
+// A nearer plane would leave the depth buffer too few steps.
+float NearestPlane(float farPlane) { return std::max(0.001f, farPlane / 16000); }
 
 } // namespace
 
-void QelSceneComputeBoundingBox(QelErrorCode* error, QelScene* scene) {
-    *error = QEL_ERROR_NONE;
-    if (!scene) return;
+bool QelSceneComputeBoundingBox(QelScene* scene) {
     QelBoundingBox9 box = kQelEmptyBox;
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
-        QelMatrix matrix;
-        const bool hasPivot = PivotMatrix(*scene, *mesh, &matrix);
-        QelMeshComputeBoundingBox(mesh, hasPivot ? &matrix : nullptr);
+        const auto pivot = PivotMatrix(*scene, *mesh);
+        QelMeshComputeBoundingBox(mesh, pivot ? &*pivot : nullptr);
         if (mesh->meshKind == kQelMeshGroundPlane || QelMeshGetPositions(*mesh).empty()) continue;
-        QelBoundingBox9Extend(&box, mesh->bbox);
+        box = Union(box, mesh->bbox);
     }
     scene->globalBoundingBox = box;
-    if (QelBoundingBoxCountFlatAxes(box) >= 2) *error = QEL_ERROR_BAD_DATA;
+    return CountFlatAxes(box) < 2;
 }
 
-void QelSceneComputeNearFarPlanes(const QelMatrix& matrix, const QelScene& scene,
-                                  const QelBoundingBox9& sceneBox, float scaleX, float scaleY,
-                                  float scaleZ, const QelBoundingBox9& referenceBox,
-                                  const QelPositionRecord& camera, bool orthographic,
-                                  float fieldOfView, bool withGroundPlane, float* nearPlane,
-                                  float* farPlane, float* distance, float* radius) {
+QelSceneDepth QelSceneComputeNearFarPlanes(const QelScene& scene, const QelMatrix& matrix,
+                                           const QelVector3& extent, const QelViewpoint& view,
+                                           const QelBoundingBox9* ground) {
+    const QelPositionRecord& camera = view.camera;
     const QelVector3 centre = QelMeshListComputeCenter(scene.meshList, matrix);
     QEL_ASSERT(IsFinite({camera.x, camera.y, camera.z}) &&
                    IsFinite({camera.xAngle, camera.yAngle, camera.zAngle}),
-               "Bad Camera Position inside near/far plane calculation!! -Vosk\n");
-    QEL_ASSERT(IsFinite(centre),
-               "Bad Scene Center Position inside near/far plane calculation!! -Vosk\n");
-    const QelVector3 toCentre = {centre.x - camera.x, centre.y - camera.y, centre.z - camera.z};
-    QEL_ASSERT(std::isfinite(toCentre.x), "Bad xDiff -Vosk\n");
-    QEL_ASSERT(std::isfinite(toCentre.y), "Bad yDiff -Vosk\n");
-    QEL_ASSERT(std::isfinite(toCentre.z), "Bad zDiff -Vosk\n");
-    *distance = QelVectorLength(toCentre);
-    QEL_ASSERT(std::isfinite(*distance * *distance), "Bad distanceSquared -Vosk\n");
-    QEL_ASSERT(std::isfinite(*distance),
-               "Bad Distance To Center value inside near/far plane calculation! -Vosk\n");
+               "Bad Camera Position inside near/far plane calculation!!\n");
+    QEL_ASSERT(IsFinite(centre), "Bad Scene Center Position inside near/far plane calculation!!\n");
 
-    const QelVector3 extent = QelBoundingBox9Extent(sceneBox);
-    *radius = QelVectorLength({extent.x * scaleX, extent.y * scaleY, extent.z * scaleZ}) * 0.5f;
-    if (withGroundPlane) {
-        *radius = std::max(*radius, DistanceToGroundCorners(centre, referenceBox, scene.upAxis));
-    }
-    const float reach = *radius * (withGroundPlane ? 3.2f : 1.6f);
-    *farPlane = *distance + reach;
-    *nearPlane = *distance - reach;
-    if (!orthographic) *nearPlane *= std::cos(QelDegToRad(fieldOfView) * 0.5f);
-    if (*farPlane < 0) *farPlane = 1024;
+    QelSceneDepth depth;
+    depth.distance = Length(centre - QelVector3{camera.x, camera.y, camera.z});
+    QEL_ASSERT(std::isfinite(depth.distance),
+               "Bad Distance To Center value inside near/far plane calculation!\n");
+    depth.radius = Length(extent) * 0.5f;
+    if (ground)
+        depth.radius =
+            std::max(depth.radius, DistanceToGroundCorners(centre, *ground, scene.upAxis));
 
-    // A nearer plane would leave the depth buffer too few steps.
-    const float nearest = std::max(0.001f, *farPlane / 16000);
-    if (!orthographic && *nearPlane < nearest) *nearPlane = nearest;
-    QEL_ASSERT(std::isfinite(*nearPlane) && std::isfinite(*farPlane),
-               "Bad Near-Far Plane(s)! -Vosk");
+    const float reach = depth.radius * (ground ? 3.2f : 1.6f);
+    depth.farPlane = depth.distance + reach;
+    depth.nearPlane = depth.distance - reach;
+    if (!view.orthographic) depth.nearPlane *= std::cos(QelDegToRad(view.fieldOfView) * 0.5f);
+    if (depth.farPlane < 0) depth.farPlane = 1024;
+    if (!view.orthographic && depth.nearPlane < NearestPlane(depth.farPlane))
+        depth.nearPlane = NearestPlane(depth.farPlane);
+    QEL_ASSERT(std::isfinite(depth.nearPlane) && std::isfinite(depth.farPlane),
+               "Bad Near-Far Plane(s)!");
+    return depth;
 }

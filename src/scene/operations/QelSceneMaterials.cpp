@@ -6,10 +6,10 @@
 #include <set>
 #include <string>
 
+#include "scene/contents/QelSceneFaces.h"
+#include "scene/contents/QelSceneQueries.h"
 #include "scene/lists/QelExtensionBlocks.h"
 #include "scene/lists/QelRecordList.h"
-#include "scene/lists/QelSceneFaces.h"
-#include "scene/lists/QelSceneQueries.h"
 #include "scene/material/QelMaterials.h"
 
 namespace {

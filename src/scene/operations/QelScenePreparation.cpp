@@ -6,8 +6,9 @@
 #include <new>
 #include <vector>
 
+#include "records/engine/QelErrorCode.h"
+#include "scene/contents/QelSceneQueries.h"
 #include "scene/lists/QelRecordList.h"
-#include "scene/lists/QelSceneQueries.h"
 #include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshCopy.h"
 #include "scene/mesh/QelMeshPreparation.h"
@@ -27,6 +28,8 @@ void NameCameras(QelScene* scene) {
     for (QelCamera* camera = scene->cameraList; camera; camera = camera->next)
         NameRecord(camera->name, "Quillmere Camera %d", &counter);
 }
+
+void NameMesh(QelMesh* mesh, int* counter) { NameRecord(mesh->name, "Quillmere Mesh %d", counter); }
 
 void ClampBoneWeights(QelMesh* mesh) {
     for (int bone = 0; mesh->bones && bone < mesh->numBones; ++bone) {
@@ -53,17 +56,18 @@ bool IsPrepared(const QelScene& scene) {
 }
 
 // Leaves out the meshes that are prepared, unless all are to be made `anew`.
-void PrepareMeshes(QelErrorCode* error, QelScene* scene, bool triangulate, bool anew) {
-    const int materials = QelSceneGetMaterialCount(*scene);
-    int32_t nameCounter = 0, triangleCounter = 0;
+void PrepareMeshes(QelScene* scene, bool triangulate, bool anew) {
+    const QelMeshPreparation wanted = {.materialCount = QelSceneGetMaterialCount(*scene),
+                                       .triangulate = triangulate};
+    int nameCounter = 0;
     uint32_t faces = 0;
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
-        if (anew || !IsPrepared(*mesh)) {
+        NameMesh(mesh, &nameCounter);
+        QelMeshDropMissingStreams(mesh);
+        const bool hasPositions = mesh->vertex && mesh->vertices > 0;
+        if (hasPositions && (anew || !IsPrepared(*mesh))) {
             QelMeshSortFacesByMaterial(mesh);
-            QelPrepareMesh(error, mesh, &nameCounter, &triangleCounter, materials, triangulate,
-                           true, true);
-            if (QelMeshGetPositions(*mesh).empty()) *error = QEL_ERROR_NONE; // others can be drawn
-            if (*error) return;
+            QelPrepareMesh(mesh, wanted);
             ClampBoneWeights(mesh);
         }
         faces += uint32_t(mesh->faces);
@@ -71,10 +75,10 @@ void PrepareMeshes(QelErrorCode* error, QelScene* scene, bool triangulate, bool 
     scene->totalFaceCount = faces;
 }
 
-void CompleteTextureSpace(QelErrorCode* error, QelScene* scene) {
+void CompleteTextureSpace(QelScene* scene) {
     constexpr float kChartAngle = 0.7f;
-    QelComputeOldUVParameterization(error, scene, kChartAngle, false, nullptr);
-    if (!*error) QelSceneCompleteTextureSpace(error, scene);
+    QelComputeOldUVParameterization(scene, kChartAngle, false, nullptr);
+    QelSceneCompleteTextureSpace(scene);
 }
 
 void CleanMaterials(QelScene* scene) {
@@ -92,49 +96,48 @@ void CleanMaterials(QelScene* scene) {
     QelMakeMaterialNamesUnique(&materials, scene);
 }
 
-void LimitLights(QelScene* scene, uint32_t maxLights, uint32_t* switchedOff) {
+// Returns how many lost their highlight.
+uint32_t LimitLights(QelScene* scene, uint32_t maxLights) {
     int counter = 0;
-    uint32_t on = 0;
+    uint32_t on = 0, switchedOff = 0;
     for (QelLight* light = scene->lightList; light; light = light->next) {
         NameRecord(light->name, "Quillmere Light %d", &counter);
         if (!light->specularOn || ++on <= maxLights) continue;
         light->specularOn = 0;
-        if (switchedOff) ++*switchedOff;
+        ++switchedOff;
     }
+    return switchedOff;
 }
 
 } // namespace
 
-void QelPrepareScene(QelErrorCode* error, QelScene* scene, uint32_t maxLights,
-                     uint32_t* switchedOff, bool parameterize, bool triangulate, bool merge) try {
-    *error = scene ? QEL_ERROR_NONE : QEL_ERROR_RENDER_ABORTED;
-    if (switchedOff) *switchedOff = 0;
-    if (!scene || IsPrepared(*scene)) return;
+uint32_t QelPrepareScene(QelScene* scene, const QelScenePreparation& wanted) try {
+    if (!scene) throw qel_exception(QEL_ERROR_RENDER_ABORTED);
+    if (IsPrepared(*scene)) return 0;
 
     NameCameras(scene);
     if (!QelSceneEnsureMaterial(scene)) QelThrowMemoryError();
     const int materials = QelSceneGetMaterialCount(*scene);
-    if (merge) QelSceneMergeDuplicateMaterials(scene);
+    if (wanted.merge) QelSceneMergeDuplicateMaterials(scene);
     const bool areRenumbered = QelSceneGetMaterialCount(*scene) != materials;
-    PrepareMeshes(error, scene, triangulate, areRenumbered);
-    if (!*error && parameterize) CompleteTextureSpace(error, scene);
-    if (*error) return;
+    PrepareMeshes(scene, wanted.triangulate, areRenumbered);
+    if (wanted.parameterize) CompleteTextureSpace(scene);
     CleanMaterials(scene);
-    LimitLights(scene, maxLights, switchedOff);
-} catch (const qel_exception& exception) {
-    *error = exception.code;
+    return LimitLights(scene, wanted.maxLights);
 } catch (const std::bad_alloc&) {
-    QelSetMemoryError(error);
+    QelThrowMemoryError();
 }
 
 QelMesh* QelSceneCopyMesh(const QelMesh& mesh, const QelScene& scene, bool warn, bool prepare) {
     QelMesh* copy = QelCopyMesh(mesh, warn);
     if (!copy || !prepare) return copy;
-    QelErrorCode error = QEL_ERROR_NONE;
-    int32_t nameCounter = 0, triangleCounter = 0;
-    QelPrepareMesh(&error, copy, &nameCounter, &triangleCounter, QelSceneGetMaterialCount(scene),
-                   true, true, false);
-    if (!error) return copy;
-    QelReleaseRecord(copy);
-    throw int(QEL_ERROR_BAD_DATA); // callers catch integers, which an enumeration isn't
+    int nameCounter = 0;
+    NameMesh(copy, &nameCounter);
+    try {
+        QelPrepareMesh(copy, {.materialCount = QelSceneGetMaterialCount(scene), .weld = false});
+        return copy;
+    } catch (const qel_exception&) {
+        QelReleaseRecord(copy);
+        throw qel_exception(QEL_ERROR_BAD_DATA);
+    }
 }

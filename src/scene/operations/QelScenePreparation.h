@@ -3,16 +3,19 @@
 #pragma once
 
 #include "records/QelScene.h"
-#include "records/engine/QelErrorCode.h"
 
-// Does nothing when all meshes are prepared. Meshes without positions are left out. Lights beyond the first `maxLights` that are
-// on are switched off and counted in `switchedOff`, which may be null. `parameterize` completes the
-// texture space with its tangents, `triangulate` splits polygons, `merge` unites materials that
-// look the same. Stops at the first error and keeps what was done: QEL_ERROR_RENDER_ABORTED without
-// a scene, QEL_ERROR_MEMORY, or that of a mesh.
-void QelPrepareScene(QelErrorCode* error, QelScene* scene, uint32_t maxLights,
-                     uint32_t* switchedOff, bool parameterize, bool triangulate, bool merge);
+struct QelScenePreparation {
+    uint32_t maxLights = 0xFFFFFFFF; // lights beyond these that have a highlight lose it
+    bool parameterize = true;        // completes the texture space with its tangents
+    bool triangulate = true;         // cuts polygons anew, also those that bring their triangles
+    bool merge = true;               // unites materials that look the same
+};
+
+// Returns the number of lights that lost their highlight. Does nothing when all meshes are
+// prepared. Meshes without positions are left out. Throws qel_exception and keeps what was done
+// until then: QEL_ERROR_RENDER_ABORTED without a scene, QEL_ERROR_MEMORY, or what a mesh threw.
+uint32_t QelPrepareScene(QelScene* scene, const QelScenePreparation& wanted = {});
 
 // A copy as QelCopyMesh makes it, prepared for the scene's materials if that is wanted; null
-// without memory. Throws QEL_ERROR_BAD_DATA as an integer when the preparation fails.
+// without memory. Throws qel_exception with QEL_ERROR_BAD_DATA when the preparation fails.
 QelMesh* QelSceneCopyMesh(const QelMesh& mesh, const QelScene& scene, bool warn, bool prepare);

@@ -5,14 +5,12 @@
 
 #include "base/QelAssert.h"
 #include "math/matrix/QelMatrix.h"
-#include "math/matrix/QelSSEMatrix.h"
 #include "scene/animation/QelAnimationFrames.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
 
 namespace {
 
-constexpr float kSmallestDeterminant = 1e-16f;
 constexpr int kPlacingTracks = 3; // position, rotation and scale come first
 
 int CountKeys(const QelAnimation& node) {
@@ -32,20 +30,16 @@ bool IsAnimated(const QelScene& scene) {
     return false;
 }
 
-void MoveVertices(QelMesh* mesh, const QelMatrix& transform) {
-    QelMatrix local = transform;
+void MoveVertices(QelMesh* mesh, const QelSSEMatrix& transform) {
+    QelSSEMatrix local = transform;
     if (mesh->hasObjectMatrix) {
-        QelSSEMatrix inverse;
-        const bool invertOK =
-            QelSSEMatrixInvert(mesh->objectMatrix, &inverse, kSmallestDeterminant);
-        QEL_ASSERT(invertOK, "Could not invert mesh matrix");
-        if (!invertOK) return;
-        QelMatrix fromScene;
-        QelSSEMatrixToMatrix(&fromScene, inverse);
-        QelMatrixMultiplyList(&local, fromScene, transform, mesh->objectMatrix);
+        const auto fromScene = Inverse(mesh->objectMatrix);
+        QEL_ASSERT(fromScene, "Could not invert mesh matrix");
+        if (!fromScene) return;
+        local = *fromScene * transform * mesh->objectMatrix;
     }
     for (int i = 0; mesh->vertex && i < mesh->vertices; ++i)
-        QelTransformPointInPlace(local, &mesh->vertex[i]);
+        mesh->vertex[i] = TransformPoint(local, mesh->vertex[i]);
 }
 
 // The positions hold the whole placement now.
@@ -57,18 +51,18 @@ void ResetPlacement(QelAnimation* node) {
 }
 
 // Only a root carries its mesh by itself; what hangs below another node moves with that one.
-void MoveAnimatedMesh(QelMesh* mesh, QelAnimation* node, const QelMatrix& transform) {
+void MoveAnimatedMesh(QelMesh* mesh, QelAnimation* node, const QelSSEMatrix& transform) {
     if (node && (node->parentId != kQelNoAnimationParent || !mesh->hasObjectMatrix)) return;
     if (!mesh->hasObjectMatrix) mesh->objectMatrix = kQelIdentity;
     mesh->hasObjectMatrix = 1;
-    QelMatrixMultiplyInPlace(&mesh->objectMatrix, transform);
+    mesh->objectMatrix = transform * mesh->objectMatrix;
     if (!node) return;
-    if (node->hasPlacement && QelMatrixIsZero(node->restMatrix)) node->restMatrix = kQelIdentity;
+    if (node->hasPlacement && IsZero(node->restMatrix)) node->restMatrix = kQelIdentity;
     node->placement = mesh->objectMatrix;
     node->hasPlacement = 1;
 }
 
-void MoveMeshes(QelScene* scene, const QelMatrix& transform, bool isAnimated,
+void MoveMeshes(QelScene* scene, const QelSSEMatrix& transform, bool isAnimated,
                 bool withGroundPlane) {
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
         if (mesh->isInstance) continue;
@@ -83,36 +77,32 @@ void MoveMeshes(QelScene* scene, const QelMatrix& transform, bool isAnimated,
     }
 }
 
-void MoveCameras(QelScene* scene, const QelMatrix& transform) {
+void MoveCameras(QelScene* scene, const QelSSEMatrix& transform) {
     for (QelCamera* camera = scene->cameraList; camera; camera = camera->next) {
-        QelTransformPointInPlace(transform, &camera->position);
-        QelTransformPointInPlace(transform, &camera->target);
+        camera->position = TransformPoint(transform, camera->position);
+        camera->target = TransformPoint(transform, camera->target);
     }
 }
 
 // No mesh carries the root of a skeleton, so that it has to be moved by itself.
-void MoveSkeletonRoot(QelAnimation* node, const QelMatrix& transform) {
-    if (node->hasPlacement && node->isSkeletonRoot)
-        QelMatrixMultiplyInPlace(&node->placement, transform);
+void MoveSkeletonRoot(QelAnimation* node, const QelSSEMatrix& transform) {
+    if (node->hasPlacement && node->isSkeletonRoot) node->placement = transform * node->placement;
 }
 
-void MoveKeys(QelAnimation* node, const QelMatrix& transform, bool skipIdentity) {
+void MoveKeys(QelAnimation* node, const QelSSEMatrix& transform, bool skipIdentity) {
     const int keys = CountKeys(*node);
     for (int frame = 0; frame < keys; ++frame) {
-        QelMatrix matrix;
-        QelAnimationEvaluateFrame(*node, frame, {}, &matrix);
-        if (skipIdentity && QelMatrixIsIdentity(matrix)) continue;
-        QelMatrixMultiplyInPlace(&matrix, transform);
-        QelAnimationSetKeyFromMatrix(matrix, frame, node);
+        const QelSSEMatrix matrix = QelAnimationEvaluateFrame(*node, frame, {});
+        if (skipIdentity && IsIdentity(matrix)) continue;
+        QelAnimationSetKeyFromMatrix(transform * matrix, frame, node);
     }
 }
 
-void MoveLights(QelScene* scene, const QelMatrix& transform, float scale) {
+void MoveLights(QelScene* scene, const QelSSEMatrix& transform, float scale) {
     for (QelLight* light = scene->lightList; light; light = light->next) {
         if (light->type != kQelLightImageBased) {
-            QelVector3 position, target;
-            QelMatrixTransformPoint(transform, light->position, &position);
-            QelMatrixTransformPoint(transform, light->target, &target);
+            const QelVector3 position = TransformPoint(transform, light->position);
+            const QelVector3 target = TransformPoint(transform, light->target);
             QelLightSetPositionAndTarget(light, &position, &target);
         }
         for (float* radius : {&light->attenuationOuter, &light->attenuationInner})
@@ -129,26 +119,23 @@ float HeightOf(const QelBoundingBox9& box, uint32_t upAxis) {
 
 void QelSceneTransform(QelScene* scene, const QelSSEMatrix& transform) {
     if (!scene) return;
-    QelMatrix matrix;
-    QelSSEMatrixToMatrix(&matrix, transform);
     const bool isAnimated = IsAnimated(*scene);
-    MoveMeshes(scene, matrix, isAnimated, false);
-    MoveCameras(scene, matrix);
+    MoveMeshes(scene, transform, isAnimated, false);
+    MoveCameras(scene, transform);
 
     for (QelAnimation* node = scene->animationList; node; node = node->next) {
-        if (QelMatrixIsZero(node->restMatrix)) continue;
-        QelSSEMatrix inverse;
-        const bool invertOK = QelSSEMatrixInvert(node->restMatrix, &inverse, kSmallestDeterminant);
-        QEL_ASSERT(invertOK, "Could not invert keyframe matrix");
-        if (!invertOK) continue;
+        if (IsZero(node->restMatrix)) continue;
+        const bool isInvertible = Inverse(node->restMatrix).has_value();
+        QEL_ASSERT(isInvertible, "Could not invert keyframe matrix");
+        if (!isInvertible) continue;
         const bool canBePlaced = node->nodeType == 1 || node->nodeType == 7;
         if (node->hasPlacement) {
-            MoveSkeletonRoot(node, matrix);
-        } else if (canBePlaced && QelMatrixIsZero(node->placement)) {
-            node->placement = matrix;
+            MoveSkeletonRoot(node, transform);
+        } else if (canBePlaced && IsZero(node->placement)) {
+            node->placement = transform;
             node->hasPlacement = 1;
         }
-        MoveKeys(node, matrix, false);
+        MoveKeys(node, transform, false);
     }
 }
 
@@ -160,11 +147,8 @@ float QelSceneFitToSize(float targetSize, QelScene* scene, float factor,
     if (height < 1e-12f) height = targetSize / 2;
     const float scale = targetSize / height * 0.5f * (box ? factor : 1);
     if (!std::isfinite(scale)) return 1;
-    QelMatrix fit;
-    QelMatrixScaling(&fit, scale, scale, scale);
-    fit[12] = -measured.xMin * scale;
-    fit[13] = -measured.yMin * scale;
-    fit[14] = -measured.zCentre * scale;
+    const QelSSEMatrix fit = Scaling({scale, scale, scale}) *
+                             Translation({-measured.xMin, -measured.yMin, -measured.zCentre});
 
     MoveMeshes(scene, fit, IsAnimated(*scene), true);
     MoveCameras(scene, fit);
@@ -173,7 +157,7 @@ float QelSceneFitToSize(float targetSize, QelScene* scene, float factor,
     MoveLights(scene, fit, scale);
     for (QelAnimation* node = scene->animationList; node; node = node->next) {
         MoveSkeletonRoot(node, fit);
-        if (node->hasPivot) QelTransformPointInPlace(fit, &node->pivot);
+        if (node->hasPivot) node->pivot = TransformPoint(fit, node->pivot);
         MoveKeys(node, fit, true);
     }
     return scale;

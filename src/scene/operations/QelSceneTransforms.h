@@ -5,7 +5,7 @@
 // stay as they are: prepare and measure the meshes again.
 #pragma once
 
-#include "math/matrix/QelSSEMatrixInvert.h"
+#include "math/matrix/QelSSEMatrix.h"
 #include "records/QelScene.h"
 
 // Carries meshes, cameras and animation over to where the transform takes them. The ground plane

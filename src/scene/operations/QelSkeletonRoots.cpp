@@ -75,9 +75,7 @@ void QelSceneBuildSkeletonRoots(QelScene* scene) {
         QelAnimation* bone =
             firstBone ? QelFindRecordByName(&scene->animationList, firstBone->name) : nullptr;
         if (!bone) {
-            QelLogPrint(
-                " This skeleton does not have any bone roots. This should mever happen "
-                "-dweskar");
+            QelLogPrint(" This skeleton does not have any bone roots. This should never happen");
             continue;
         }
         AttachRoot(scene->animationList, bone, skeleton->nodeId);

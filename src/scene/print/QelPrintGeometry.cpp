@@ -82,7 +82,7 @@ float QelPrintSettingsGetRepairVoxelSize(const QelPrintSettings& settings, int q
 
 bool QelPrintSettingsIsModelTooSmall(const QelBoundingBox9& box, float scale,
                                      const QelPrintSettings& settings) {
-    const QelVector3 extent = QelBoundingBox9Extent(box);
+    const QelVector3 extent = Extent(box);
     const float size = std::max({extent.x, extent.y, extent.z}) * scale;
     if (settings.PrinterType == 0) {
         constexpr float kFewestNozzleWidths = 10;
@@ -93,7 +93,6 @@ bool QelPrintSettingsIsModelTooSmall(const QelBoundingBox9& box, float scale,
     return wall > 0 && size / wall < kFewestWalls;
 }
 
-void QelPrintSettingsGetVolumeForUpAxis(float4* volume, const QelPrintSettings& settings,
-                                        uint32_t upAxis) {
-    QelApplySceneUpDirection(volume, settings.PrintVolume, upAxis);
+QelVector3 QelPrintSettingsGetVolumeForUpAxis(const QelPrintSettings& settings, uint32_t upAxis) {
+    return QelApplySceneUpDirection(settings.PrintVolume, upAxis);
 }

@@ -1,7 +1,6 @@
 // What a printer can make of a model: its volume, its finest cells, its thinnest walls.
 #pragma once
 
-#include "math/float4.h"
 #include "records/QelBoundingBox9.h"
 #include "records/print/QelPrintSettings.h"
 
@@ -19,6 +18,5 @@ float QelPrintSettingsGetRepairVoxelSize(const QelPrintSettings& settings, int q
 bool QelPrintSettingsIsModelTooSmall(const QelBoundingBox9& box, float scale,
                                      const QelPrintSettings& settings);
 
-// The build volume in millimetres along the scene's axes; w is 0.
-void QelPrintSettingsGetVolumeForUpAxis(float4* volume, const QelPrintSettings& settings,
-                                        uint32_t upAxis);
+// The build volume in millimetres along the scene's axes.
+QelVector3 QelPrintSettingsGetVolumeForUpAxis(const QelPrintSettings& settings, uint32_t upAxis);

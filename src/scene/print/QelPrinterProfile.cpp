@@ -7,6 +7,7 @@
 
 #include "base/QelAssert.h"
 #include "base/QelMemory.h"
+#include "base/QelXMLParse.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/print/QelPrintDefaults.h"
 #include "scene/print/QelPrintFields.h"
@@ -172,8 +173,7 @@ bool LoadDocument(const char* path, TiXmlDocument* document) {
     std::ifstream file(path, std::ios::binary);
     std::stringstream text;
     text << file.rdbuf();
-    document->Parse(text.str().c_str(), nullptr, TIXML_ENCODING_UTF8);
-    return !document->Error();
+    return QelXMLParse(text.str().c_str(), document);
 }
 
 // False when memory runs out; the materials before stay listed.

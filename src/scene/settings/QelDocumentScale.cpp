@@ -14,7 +14,7 @@ void QelDocumentScale::Set(const QelDocumentScaleRecord& record,
     if (!(record.scale >= kSmallestScale)) return;
 
     const double scale =
-        QelConvertUnitsDouble(record.unit, record.scale, kQelUnitMillimetres, pixelsPerMillimetre);
+        QelConvertUnits(record.unit, record.scale, kQelUnitMillimetres, pixelsPerMillimetre);
     const float k = static_cast<float>(scale);
     const float inverse = static_cast<float>(1 / scale);
     fScaleMatrix = QelSSEMatrix::Scaling(k, k, k);

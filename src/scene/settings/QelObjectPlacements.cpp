@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "base/QelAssert.h"
+#include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/settings/QelSettingValues.h"
 
@@ -38,79 +39,40 @@ bool QelPlacementHasBadFloat(const QelObjectPlacement& placement) {
                        [](float value) { return QEL_BAD_FLOAT(value); });
 }
 
-void QelInterpolatePlacement(const QelObjectPlacement& a, const QelObjectPlacement& b, double t,
-                             QelObjectPlacement* out) {
-    *out = a;
-    out->placementStamp = 0;
-    out->currentObjectPosition.position =
+QelObjectPlacement QelInterpolatePlacement(const QelObjectPlacement& a, const QelObjectPlacement& b,
+                                           double t) {
+    QelObjectPlacement blended = a;
+    blended.placementStamp = 0;
+    blended.currentObjectPosition.position =
         QelBlend(a.currentObjectPosition.position, b.currentObjectPosition.position, t);
-    out->scales = QelBlend(a.scales, b.scales, t);
+    blended.scales = QelBlend(a.scales, b.scales, t);
+    return blended;
 }
 
-void QelComputeObjectTransform(QelMatrix* out, const QelObjectPlacement& placement,
-                               const QelBoundingBox9& box) {
-    const QelVector3& scales = placement.scales;
-    QelMatrixObjectTransform(placement.currentObjectPosition.position, scales.x, scales.y, scales.z,
-                             box, out);
+QelSSEMatrix QelComputeObjectTransform(const QelObjectPlacement& placement,
+                                       const QelBoundingBox9& box) {
+    return ObjectTransform(placement.currentObjectPosition.position, placement.scales, box);
 }
 
-void QelComputeObjectTransformSSE(QelSSEMatrix* out, const QelObjectPlacement& placement,
-                                  const QelBoundingBox9& box) {
-    QelMatrix matrix;
-    QelComputeObjectTransform(&matrix, placement, box);
-    QelSSEMatrixAssign(out, matrix);
+QelSSEMatrix QelComputePlacementMatrix(const QelVector3& pivot,
+                                       const QelObjectPlacement& placement) {
+    QelPositionRecord position = placement.currentObjectPosition.position;
+    position.x += pivot.x;
+    position.y += pivot.y;
+    position.z += pivot.z;
+    return ToMatrix(position) * Scaling(placement.scales) * Translation(-pivot);
 }
 
-void QelComputePlacementMatrix(QelMatrix* out, const QelVector3& pivot,
-                               const QelObjectPlacement& placement) {
-    const QelPositionRecord& position = placement.currentObjectPosition.position;
-    const QelPositionRecord angles = {0, 0, 0, position.xAngle, position.yAngle, position.zAngle};
-    QelMatrix move, rotation, scale, fromPivot;
-    QelMatrixMakeTranslation({position.x + pivot.x, position.y + pivot.y, position.z + pivot.z},
-                             &move);
-    QelPositionToMatrix(angles, &rotation);
-    QelMatrixMakeScale(placement.scales, &scale);
-    QelMatrixMakeTranslation({-pivot.x, -pivot.y, -pivot.z}, &fromPivot);
-    QelMatrixMultiplyList(out, move, rotation, scale, fromPivot);
+QelSSEMatrix QelScaleAboutBoxBase(float scale, const QelBoundingBox9& box, bool zUp) {
+    const QelVector3 base = {box.xCentre, zUp ? box.yCentre : box.yMin,
+                             zUp ? box.zMin : box.zCentre};
+    return Translation(base) * Scaling({scale, scale, scale}) * Translation(-base);
 }
 
-void QelComputePlacementMatrixSSE(QelSSEMatrix* out, const QelVector3& pivot,
-                                  const QelObjectPlacement& placement) {
-    QelMatrix matrix;
-    QelComputePlacementMatrix(&matrix, pivot, placement);
-    QelSSEMatrixAssign(out, matrix);
-}
-
-void QelComputePositionMatrix(QelSSEMatrix* out, float pivotX, float pivotY, float pivotZ,
-                              const QelObjectPlacement& placement) {
-    QelComputePlacementMatrixSSE(out, {pivotX, pivotY, pivotZ}, placement);
-}
-
-void QelSSEMatrixScaleAboutBoxBase(QelSSEMatrix* out, float scale, const QelBoundingBox9& box,
-                                   bool zUp) {
+QelObjectPlacement QelDecomposeObjectTransform(const QelVector3& centre,
+                                               const QelSSEMatrix& matrix) {
+    const QelTransformParts parts = PartsAbout(centre, matrix);
     QelObjectPlacement placement = {};
-    placement.scales = {scale, scale, scale};
-    QelComputePositionMatrix(out, box.xCentre, zUp ? box.yCentre : box.yMin,
-                             zUp ? box.zMin : box.zCentre, placement);
-}
-
-void QelDecomposeObjectTransform(QelObjectPlacement* out, const QelVector3& centre,
-                                 const QelMatrix& matrix) {
-    float4 translation, angles, scale;
-    QelSSEMatrixDecompose(matrix, centre, &translation, &angles, &scale);
-    out->scales = {scale.x, scale.y, scale.z};
-    out->currentObjectPosition.position = {translation.x, translation.y, translation.z,
-                                           angles.x,      angles.y,      angles.z};
-}
-
-void QelDecomposeObjectTransformSSE(QelObjectPlacement* out, const QelVector3& centre,
-                                    const QelSSEMatrix& matrix) {
-    QelMatrix plain;
-    QelSSEMatrixToMatrix(&plain, matrix);
-    QelDecomposeObjectTransform(out, centre, plain);
-}
-
-void QelDecomposeObjectTransformAt(QelObjectPlacement* out, float centreX, float centreY,
-                                   float centreZ, const QelMatrix& matrix) {
-    QelDecomposeObjectTransform(out, {centreX, centreY, centreZ}, matrix);
+    QelSetObjectPlacement(&placement, parts.translation, parts.angles, parts.scale);
+    return placement;
 }

@@ -7,7 +7,6 @@
 #include "math/QelScalar.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
-#include "math/matrix/QelSSEMatrix.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "scene/camera/QelCameras.h"
 
@@ -37,7 +36,7 @@ constexpr CameraCheck kCameraChecks[] = {
      "Suspicious (Bad?) Float Value in Camera Z Angle"},
 };
 
-float Diagonal(const QelBoundingBox9& box) { return QelVectorLength(QelBoundingBox9Extent(box)); }
+float Diagonal(const QelBoundingBox9& box) { return Length(Extent(box)); }
 
 } // namespace
 
@@ -59,49 +58,43 @@ void QelRenderStateFrameBoundingBox(const QelBoundingBox9& box, QelRenderState* 
 }
 
 float QelRenderStateComputeViewHeight(const QelBoundingBox9& box, const QelRenderState& state) {
-    QelSSEMatrix camera, toCamera;
-    QelSSEMatrixFromPosition(&camera, state.currentCameraPosition.position);
-    const bool invertible = QelSSEMatrixInvert(camera, &toCamera, 1e-16f);
-    QEL_ASSERT(invertible, "Camera transformation matrix not invertable!");
-    if (!invertible) return 1;
+    const auto toCamera = Inverse(ToMatrix(state.currentCameraPosition.position));
+    QEL_ASSERT(toCamera, "Camera transformation matrix not invertable!");
+    if (!toCamera) return 1;
 
-    const float depth = -(toCamera * float4(box.xCentre, box.yCentre, box.zCentre, 1)).z;
+    const float depth = -TransformPoint(*toCamera, {box.xCentre, box.yCentre, box.zCentre}).z;
     const float height =
         depth > 0 ? 2 * std::tan(QelDegToRad(state.fieldOfView) * 0.5f) * depth : Diagonal(box);
     return height < 1e-6f ? 1 : height;
 }
 
 void QelRenderStateSetCameraFromSceneCamera(QelRenderState* state, const QelCamera& camera,
-                                            float fovRatio, const float4& up) {
-    const float4 position(camera.position.x, camera.position.y, camera.position.z, 1);
-    const float4 target(camera.target.x, camera.target.y, camera.target.z, 1);
-    QelSSEMatrix roll, frame;
-    QelSSEMatrixRotation(&roll, camera.roll, target - position);
-    QelSSEMatrixLookAt(&frame, position, target, roll * up);
-    QelSSEMatrixToPosition(&state->currentCameraPosition.position, frame);
+                                            float fovRatio, const QelVector3& up) {
+    const QelSSEMatrix roll =
+        RotationAbout(camera.target - camera.position, QelDegToRad(camera.roll));
+    state->currentCameraPosition.position =
+        ToPosition(CameraToWorld(camera.position, camera.target, TransformDirection(roll, up)));
     state->orthographic = 0;
     state->fieldOfView = camera.fieldOfView / fovRatio;
 }
 
-void QelRenderStateCreateSceneCamera(QelCamera** out, const QelRenderState& state, float fovRatio,
-                                     const char* name, const char* id) {
+QelCamera* QelRenderStateCreateSceneCamera(const QelRenderState& state, float fovRatio,
+                                           const char* name, const char* id) {
     QelCamera* camera = QelCreateCamera();
-    *out = camera;
-    if (!camera) return;
+    if (!camera) return nullptr;
     if (name) strncpy(camera->name, name, sizeof camera->name - 1);
     if (id) strncpy(camera->id, id, sizeof camera->id - 1);
 
-    QelPositionRecord position = state.currentCameraPosition.position;
-    QelPositionRecordTurnAround(&position);
-    QelMatrix frame;
-    QelPositionToMatrix(position, &frame);
-    camera->position = {position.x, position.y, position.z};
+    const QelSSEMatrix frame =
+        ToMatrix(QelPositionRecordTurnAround(state.currentCameraPosition.position));
+    camera->position = TranslationOf(frame);
     // Scene cameras look along their +z axis.
-    QelMatrixTransformPoint(frame, {0, 0, 1}, &camera->target);
+    camera->target = TransformPoint(frame, {0, 0, 1});
 
     camera->fieldOfView = fovRatio * state.fieldOfView;
     camera->orthographic = state.orthographic;
     camera->fovRatio = fovRatio;
+    return camera;
 }
 
 bool QelValidateCameraPosition(const QelRenderState& state) {

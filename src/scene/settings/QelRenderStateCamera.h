@@ -1,7 +1,6 @@
 // The render state's camera: framing, checks, and the way to and from the cameras of a scene.
 #pragma once
 
-#include "math/float4.h"
 #include "records/QelCamera.h"
 #include "records/QelRenderState.h"
 
@@ -16,10 +15,10 @@ float QelRenderStateComputeViewHeight(const QelBoundingBox9& box, const QelRende
 // `fovRatio` is the scene camera's field of view over the render state's; `up` is the direction
 // that points up in the image of a camera without roll.
 void QelRenderStateSetCameraFromSceneCamera(QelRenderState* state, const QelCamera& camera,
-                                            float fovRatio, const float4& up);
+                                            float fovRatio, const QelVector3& up);
 // A new scene camera that shows the same view; null without memory. Name and id may be NULL.
-void QelRenderStateCreateSceneCamera(QelCamera** out, const QelRenderState& state, float fovRatio,
-                                     const char* name, const char* id);
+QelCamera* QelRenderStateCreateSceneCamera(const QelRenderState& state, float fovRatio,
+                                           const char* name, const char* id);
 
 // False, and an assertion, when a frame can't be rendered from there: a value that isn't a number
 // or is absurdly large.

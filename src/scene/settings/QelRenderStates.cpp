@@ -2,8 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
-#include <iterator>
+#include <cstddef>
 
 #include "math/QelUnits.h"
 #include "math/matrix/QelMatrix.h"
@@ -19,21 +18,10 @@ namespace {
 // current settings.
 constexpr size_t kOverrideStart = offsetof(QelRenderState, clipPlane);
 constexpr size_t kOverrideSize = offsetof(QelRenderState, currentRenderSettings) - kOverrideStart;
-uint8_t savedContext[kOverrideSize];
 
 uint8_t* OverriddenBytes(QelRenderState* state) {
     return reinterpret_cast<uint8_t*>(state) + kOverrideStart;
 }
-
-bool restoresFaceStyles = false;
-
-// In the order in which they are saved.
-constexpr uint8_t QelRenderSettings::*kFaceSwitches[] = {
-    &QelRenderSettings::render_shadows,
-    &QelRenderSettings::trueReflections,
-    &QelRenderSettings::trueRefractions,
-};
-static_assert(kQelFaceSwitches == 2 * std::size(kFaceSwitches));
 
 bool FocusEqual(const QelRenderState& a, const QelRenderState& b) {
     return QelNearlyEqual(a.focusPoint, b.focusPoint) && QelNearlyEqual(a.focalBlur, b.focalBlur) &&
@@ -57,22 +45,18 @@ void BlendLens(const QelRenderState& a, const QelRenderState& b, double t, QelRe
     out->orthographicScale = QelBlend(a.orthographicScale, b.orthographicScale, t);
 }
 
-QelQuat Orientation(const QelPositionRecord& position) {
-    QelMatrix matrix;
-    QelPositionToMatrix(position, &matrix);
-    QelQuat rotation;
-    QelMatrixToQuat(matrix, &rotation);
-    return rotation;
-}
+QelQuat Orientation(const QelPositionRecord& position) { return ToQuat(ToMatrix(position)); }
 
 // How much of each end a blend along the arc between two rotations takes. Between equal rotations
 // that is the straight blend.
-void ArcWeights(const QelQuat& a, const QelQuat& b, double t, double* weightA, double* weightB) {
+struct ArcWeights {
+    double a, b;
+};
+ArcWeights WeightsOnArc(const QelQuat& a, const QelQuat& b, double t) {
     constexpr double kSmallestAngle = 1e-6;
-    const double angle = std::acos(std::min(1.0, std::fabs(double{QelQuatDot(a, b)})));
-    const bool straight = !(angle > kSmallestAngle);
-    *weightA = straight ? 1 - t : std::sin((1 - t) * angle) / std::sin(angle);
-    *weightB = straight ? t : std::sin(t * angle) / std::sin(angle);
+    const double angle = std::acos(std::min(1.0, std::fabs(double{Dot(a, b)})));
+    if (!(angle > kSmallestAngle)) return {1 - t, t};
+    return {std::sin((1 - t) * angle) / std::sin(angle), std::sin(t * angle) / std::sin(angle)};
 }
 
 } // namespace
@@ -103,31 +87,29 @@ void QelRenderStateInitDocumentScale(QelRenderState* state) {
     state->documentScale.host20 = 1;
 }
 
-int32_t QelRenderStateSplitRaytraceMix(const QelRenderState& state, QelRenderState* glState,
-                                       QelRenderState* raytraceState) {
-    const bool mixed = QelRenderStateCheckRaytraceMix(state);
-    *raytraceState = state;
-    *glState = state;
-    if (!mixed) return 0;
-
+std::optional<QelRaytraceSplit> QelRenderStateSplitRaytraceMix(const QelRenderState& state) {
+    if (!QelRenderStateCheckRaytraceMix(state).Both()) return std::nullopt;
+    std::optional<QelRaytraceSplit> split = QelRaytraceSplit{state, state};
     for (QelRenderSettings* side :
-         {&glState->currentRenderSettings, &glState->contextRenderSettings})
+         {&split->gl.currentRenderSettings, &split->gl.contextRenderSettings})
         side->face_style = k3DStyleRaytraceOverlay;
 
+    QelRenderState& raytrace = split->raytrace;
     for (QelRenderSettings* side :
-         {&raytraceState->currentRenderSettings, &raytraceState->contextRenderSettings}) {
+         {&raytrace.currentRenderSettings, &raytrace.contextRenderSettings}) {
         side->face_style = k3DStyleRayTraced;
         side->render_edges = 0;
         side->render_points = 0;
     }
-    raytraceState->clipPlane.drawPlane = 0;
-    raytraceState->clipPlane.drawIntersection = 0;
-    raytraceState->clipPlane.planeOpacity = 0;
-    return 1;
+    raytrace.clipPlane.drawPlane = 0;
+    raytrace.clipPlane.drawIntersection = 0;
+    raytrace.clipPlane.planeOpacity = 0;
+    return split;
 }
 
-void QelRenderStateOverrideContextSettings(QelRenderSettings* settings, QelRenderState* state) {
-    std::memcpy(savedContext, OverriddenBytes(state), kOverrideSize);
+QelContextSettingsOverride::QelContextSettingsOverride(QelRenderSettings* settings,
+                                                       QelRenderState* state)
+    : fState(state), fSaved(OverriddenBytes(state), OverriddenBytes(state) + kOverrideSize) {
     if (!state->clipPlane.enabled || !state->contextRenderSettings.render_faces) return;
 
     state->contextRenderSettings = *settings;
@@ -141,34 +123,31 @@ void QelRenderStateOverrideContextSettings(QelRenderSettings* settings, QelRende
         settings->render_faces = 0;
 }
 
-void QelRenderStateRestoreContextSettings(QelRenderState* state) {
-    std::memcpy(OverriddenBytes(state), savedContext, kOverrideSize);
+QelContextSettingsOverride::~QelContextSettingsOverride() {
+    std::copy(fSaved.begin(), fSaved.end(), OverriddenBytes(fState));
 }
 
-void QelRenderStateSaveFaceStyles(const QelRenderState& state, QelFaceStyles* styles,
-                                  uint8_t* switches) {
-    *styles = {state.currentRenderSettings.face_style, state.contextRenderSettings.face_style};
-    if (!switches) return;
-    for (const QelRenderSettings* side :
-         {&state.currentRenderSettings, &state.contextRenderSettings}) {
-        for (const auto faceSwitch : kFaceSwitches)
-            *switches++ = side->*faceSwitch;
-    }
+QelFaceStylesScope::Side QelFaceStylesScope::Save(const QelRenderSettings& settings) {
+    return {settings.face_style, settings.render_shadows, settings.trueReflections,
+            settings.trueRefractions};
 }
 
-void QelRenderStateRestoreFaceStyles(const QelFaceStyles& styles, const uint8_t* switches,
-                                     QelRenderState* state) {
-    if (!restoresFaceStyles) return;
-    state->currentRenderSettings.face_style = styles.current;
-    state->contextRenderSettings.face_style = styles.context;
-    if (!switches) return;
-    for (QelRenderSettings* side : {&state->currentRenderSettings, &state->contextRenderSettings}) {
-        for (const auto faceSwitch : kFaceSwitches)
-            side->*faceSwitch = *switches++;
-    }
+void QelFaceStylesScope::Restore(const Side& side, QelRenderSettings* settings) {
+    settings->face_style = side.style;
+    settings->render_shadows = side.shadows;
+    settings->trueReflections = side.reflections;
+    settings->trueRefractions = side.refractions;
 }
 
-void QelArmFaceStyleRestore(bool armed) { restoresFaceStyles = armed; }
+QelFaceStylesScope::QelFaceStylesScope(QelRenderState* state)
+    : fState(state),
+      fCurrent(Save(state->currentRenderSettings)),
+      fContext(Save(state->contextRenderSettings)) {}
+
+QelFaceStylesScope::~QelFaceStylesScope() {
+    Restore(fCurrent, &fState->currentRenderSettings);
+    Restore(fContext, &fState->contextRenderSettings);
+}
 
 bool QelRenderStateEqual(const QelRenderState& a, const QelRenderState& b) {
     return QelNearlyEqual(a.currentCameraPosition.position, b.currentCameraPosition.position) &&
@@ -186,47 +165,44 @@ bool QelRenderStateCameraEqual(const QelRenderState& a, const QelRenderState& b)
            (!a.orthographic || QelNearlyEqual(a.orthographicScale, b.orthographicScale));
 }
 
-void QelInterpolateRenderStateCamera(const QelRenderState& a, const QelRenderState& b, double t,
-                                     QelRenderState* out) {
-    const QelPositionRecord position =
+QelRenderState QelInterpolateRenderStateCamera(const QelRenderState& a, const QelRenderState& b,
+                                               double t) {
+    QelRenderState out = a;
+    out.blendStamp = 0;
+    out.currentCameraPosition.position =
         QelBlend(a.currentCameraPosition.position, b.currentCameraPosition.position, t);
-    *out = a;
-    out->blendStamp = 0;
-    out->currentCameraPosition.position = position;
-    BlendLens(a, b, t, out);
+    BlendLens(a, b, t, &out);
+    return out;
 }
 
-void QelInterpolateRenderStateCameraOrbit(const QelRenderState& a, const QelRenderState& b,
-                                          double t, QelRenderState* out) {
+QelRenderState QelInterpolateRenderStateCameraOrbit(const QelRenderState& a,
+                                                    const QelRenderState& b, double t) {
     const QelPositionRecord& from = a.currentCameraPosition.position;
     const QelPositionRecord& to = b.currentCameraPosition.position;
     const QelPositionRecord& object = a.objectPlacement.currentObjectPosition.position;
-    double weightA, weightB;
-    ArcWeights(Orientation(from), Orientation(to), t, &weightA, &weightB);
+    const ArcWeights weights = WeightsOnArc(Orientation(from), Orientation(to), t);
 
-    QelPositionRecord position = QelBlend(from, to, t);
-    position.x = static_cast<float>(from.x * weightA + to.x * weightB + object.x);
-    position.y = static_cast<float>(from.y * weightA + to.y * weightB + object.y);
-    position.z = static_cast<float>(from.z * weightA + to.z * weightB + object.z);
-
-    *out = a;
-    out->blendStamp = 0;
-    out->currentCameraPosition.position = position;
-    BlendLens(a, b, t, out);
+    QelRenderState out = QelInterpolateRenderStateCamera(a, b, t);
+    QelPositionRecord& position = out.currentCameraPosition.position;
+    position.x = static_cast<float>(from.x * weights.a + to.x * weights.b + object.x);
+    position.y = static_cast<float>(from.y * weights.a + to.y * weights.b + object.y);
+    position.z = static_cast<float>(from.z * weights.a + to.z * weights.b + object.z);
+    return out;
 }
 
-void QelInterpolateRenderStateClipPlane(const QelRenderState& a, const QelRenderState& b, double t,
-                                        QelRenderState* out) {
-    *out = a;
-    out->blendStamp = 0;
+QelRenderState QelInterpolateRenderStateClipPlane(const QelRenderState& a, const QelRenderState& b,
+                                                  double t) {
+    QelRenderState out = a;
+    out.blendStamp = 0;
     const QelClipPlaneSettings& from = a.clipPlane;
     const QelClipPlaneSettings& to = b.clipPlane;
-    out->clipPlane.planeColor = QelBlend(from.planeColor, to.planeColor, t);
-    out->clipPlane.intersectionColor = QelBlend(from.intersectionColor, to.intersectionColor, t);
-    out->clipPlane.offsetPercent = QelBlend(from.offsetPercent, to.offsetPercent, t);
-    out->clipPlane.tiltA = QelBlend(from.tiltA, to.tiltA, t);
-    out->clipPlane.tiltB = QelBlend(from.tiltB, to.tiltB, t);
-    out->clipPlane.planeOpacity = QelBlend(from.planeOpacity, to.planeOpacity, t);
-    QelInterpolateRenderSettings(a.contextRenderSettings, b.contextRenderSettings, t,
-                                 &out->contextRenderSettings);
+    out.clipPlane.planeColor = QelBlend(from.planeColor, to.planeColor, t);
+    out.clipPlane.intersectionColor = QelBlend(from.intersectionColor, to.intersectionColor, t);
+    out.clipPlane.offsetPercent = QelBlend(from.offsetPercent, to.offsetPercent, t);
+    out.clipPlane.tiltA = QelBlend(from.tiltA, to.tiltA, t);
+    out.clipPlane.tiltB = QelBlend(from.tiltB, to.tiltB, t);
+    out.clipPlane.planeOpacity = QelBlend(from.planeOpacity, to.planeOpacity, t);
+    out.contextRenderSettings =
+        QelInterpolateRenderSettings(a.contextRenderSettings, b.contextRenderSettings, t);
+    return out;
 }

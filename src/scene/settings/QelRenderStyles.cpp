@@ -44,13 +44,12 @@ bool NeedsGL(const QelRenderState& state) {
 
 } // namespace
 
-void QelRenderStateTestFaceStyle(bool* nearOut, bool* farOut, const QelRenderState& state,
-                                 uint64_t style) {
+QelSideAnswers QelRenderStateTestFaceStyle(const QelRenderState& state, uint64_t style) {
     const auto test = [style](const QelRenderSettings& settings) {
         return (settings.render_faces || DrawsLines(settings)) && settings.face_style == style;
     };
-    *nearOut = test(state.currentRenderSettings);
-    *farOut = state.clipPlane.enabled ? test(state.contextRenderSettings) : *nearOut;
+    const bool near = test(state.currentRenderSettings);
+    return {near, state.clipPlane.enabled ? test(state.contextRenderSettings) : near};
 }
 
 bool QelRenderStateIsRaytraced(const QelRenderState& state) {
@@ -65,39 +64,33 @@ bool QelRenderStateUsesSmoothOrRaytraced(const QelRenderState& state) {
     return EitherSideDrawsFacesIn(state, kStyles);
 }
 
-bool QelRenderStateCheckRaytraceMix(const QelRenderState& state, bool* needsGL,
-                                    bool* needsRaytrace) {
-    bool nearRayTraced, farRayTraced, nearProjection, farProjection;
-    QelRenderStateTestFaceStyle(&nearRayTraced, &farRayTraced, state, k3DStyleRayTraced);
-    QelRenderStateTestFaceStyle(&nearProjection, &farProjection, state, k3DProjectScreenCoords);
-    const bool raytrace = nearRayTraced || farRayTraced || nearProjection;
-    const bool gl = NeedsGL(state);
-
-    if (needsGL) *needsGL = gl;
-    if (needsRaytrace) *needsRaytrace = raytrace;
-    return gl && raytrace;
+QelNeededRenderers QelRenderStateCheckRaytraceMix(const QelRenderState& state) {
+    const auto rayTraced = QelRenderStateTestFaceStyle(state, k3DStyleRayTraced);
+    const auto projection = QelRenderStateTestFaceStyle(state, k3DProjectScreenCoords);
+    return {NeedsGL(state), rayTraced.near || rayTraced.far || projection.near};
 }
 
-bool QelRenderStateHasOnlyShadedFaces(const QelRenderState& state, bool* shaded) {
+QelShadedFaces QelRenderStateCheckShadedFaces(const QelRenderState& state) {
     const QelRenderSettings& current = state.currentRenderSettings;
     const QelRenderSettings& context = state.contextRenderSettings;
     const bool clipped = state.clipPlane.enabled;
 
-    bool nearSmooth, farSmooth, nearRayTraced, farRayTraced, nearDepth, farDepth;
-    QelRenderStateTestFaceStyle(&nearSmooth, &farSmooth, state, k3DStyleSmooth);
-    QelRenderStateTestFaceStyle(&nearRayTraced, &farRayTraced, state, k3DStyleRayTraced);
-    QelRenderStateTestFaceStyle(&nearDepth, &farDepth, state, k3DStyleDepth);
-    const bool nearShaded = nearSmooth || nearRayTraced;
-    const bool farShaded = farSmooth || farRayTraced;
-    *shaded =
-        (nearShaded || farShaded) && !(clipped && (DrawsLines(current) || DrawsLines(context)));
+    const auto smooth = QelRenderStateTestFaceStyle(state, k3DStyleSmooth);
+    const auto rayTraced = QelRenderStateTestFaceStyle(state, k3DStyleRayTraced);
+    const auto depth = QelRenderStateTestFaceStyle(state, k3DStyleDepth);
+    const bool nearShaded = smooth.near || rayTraced.near;
+    const bool farShaded = smooth.far || rayTraced.far;
 
-    if (DrawsLines(current) || current.renderVolume) return false;
-    if (clipped && (DrawsLines(context) || context.renderVolume)) return false;
-    if (clipped && !current.render_faces && !context.render_faces) return false;
-    if (current.render_faces && !nearShaded && !nearDepth) return false;
-    if (!farShaded && !farDepth) return false;
-    return !(clipped && ShowsClipPlane(state));
+    const auto showsNothingElse = [&] {
+        if (DrawsLines(current) || current.renderVolume) return false;
+        if (clipped && (DrawsLines(context) || context.renderVolume)) return false;
+        if (clipped && !current.render_faces && !context.render_faces) return false;
+        if (current.render_faces && !nearShaded && !depth.near) return false;
+        if (!farShaded && !depth.far) return false;
+        return !(clipped && ShowsClipPlane(state));
+    };
+    const bool hasLinesInSection = clipped && (DrawsLines(current) || DrawsLines(context));
+    return {(nearShaded || farShaded) && !hasLinesInSection, showsNothingElse()};
 }
 
 bool QelRenderStateIsPlainView(const QelRenderState& state) {
@@ -114,7 +107,7 @@ bool QelRenderStateCurrentStyleUsesMultiPassGraph(const QelRenderState& state) {
     return style == k3DStyleSketched || style == k3DStyleCartoon;
 }
 
-const uint64_t* QelGetGraphAndDepthStyles() { return kGraphAndDepthStyles; }
+std::span<const uint64_t> QelGetGraphAndDepthStyles() { return kGraphAndDepthStyles; }
 
 bool QelRenderStateUsesGraphOrDepthStyle(const QelRenderState& state) {
     return EitherSideDrawsFacesIn(state, kGraphAndDepthStyles);

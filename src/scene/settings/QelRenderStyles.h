@@ -4,23 +4,33 @@
 // side is the context block while the clip plane is enabled, and the near one otherwise.
 #pragma once
 
+#include <span>
+
 #include "records/QelRenderState.h"
 
 // Whether each side draws anything and has `style` for its faces.
-void QelRenderStateTestFaceStyle(bool* nearOut, bool* farOut, const QelRenderState& state,
-                                 uint64_t style);
+struct QelSideAnswers {
+    bool near, far;
+};
+QelSideAnswers QelRenderStateTestFaceStyle(const QelRenderState& state, uint64_t style);
 
 // Ray-traced faces on either side, or a material preview.
 bool QelRenderStateIsRaytraced(const QelRenderState& state);
 bool QelRenderStateUsesSmoothOrRaytraced(const QelRenderState& state);
 
-// True when the frame needs both renderers. The outputs may be NULL.
-bool QelRenderStateCheckRaytraceMix(const QelRenderState& state, bool* needsGL = nullptr,
-                                    bool* needsRaytrace = nullptr);
+// The renderers that the frame needs.
+struct QelNeededRenderers {
+    bool gl, raytrace;
+    bool Both() const { return gl && raytrace; }
+};
+QelNeededRenderers QelRenderStateCheckRaytraceMix(const QelRenderState& state);
 
-// True when nothing but shaded or depth faces is to be seen. `shaded` tells whether a side has
-// smooth or ray-traced faces.
-bool QelRenderStateHasOnlyShadedFaces(const QelRenderState& state, bool* shaded);
+// Whether a side has smooth or ray-traced faces, and whether nothing but these or depth faces is to
+// be seen.
+struct QelShadedFaces {
+    bool some, only;
+};
+QelShadedFaces QelRenderStateCheckShadedFaces(const QelRenderState& state);
 
 // No stereo, no cross-section, no depth of field.
 bool QelRenderStateIsPlainView(const QelRenderState& state);
@@ -31,5 +41,5 @@ bool QelRenderStateUsesMultiPassGraph(const QelRenderState& state);
 bool QelRenderStateCurrentStyleUsesMultiPassGraph(const QelRenderState& state);
 
 // Three styles: sketch, cartoon, depth.
-const uint64_t* QelGetGraphAndDepthStyles();
+std::span<const uint64_t> QelGetGraphAndDepthStyles();
 bool QelRenderStateUsesGraphOrDepthStyle(const QelRenderState& state);

@@ -5,7 +5,6 @@
 #include "base/QelAssert.h"
 #include "math/QelScalar.h"
 #include "math/matrix/QelMatrix.h"
-#include "math/matrix/QelSSEMatrix.h"
 #include "math/shapes/QelRectangle.h"
 
 float QelRenderStateGetStereoViewPosition(const QelRenderState& state, int viewID, int maxViews) {
@@ -22,18 +21,18 @@ float QelRenderStateGetStereoViewPosition(const QelRenderState& state, int viewI
     return ((2 * position - 1) * spread + 1) * 0.5f;
 }
 
-void QelComputeTileBand(int i, uint32_t n, const QelRect& rect, const QelRenderSettings& settings,
-                        QelTileBand* out) {
+QelTileBand QelComputeTileBand(int i, uint32_t n, const QelRect& rect,
+                               const QelRenderSettings& settings) {
     const float share = static_cast<float>(rect.right - rect.left) / std::max(n, 1u);
     const float gap = std::max(settings.sideBySideGap, 0.0f);
     const int width = static_cast<int>(QelRound(share - gap * 0.5f));
     const int offset = i > 0 ? (width + static_cast<int>(QelRound(gap))) * i : 0;
-    *out = {rect.left + offset, rect.left + offset + width};
+    return {rect.left + offset, rect.left + offset + width};
 }
 
-void QelRenderStateGetTileBand(int i, uint32_t n, const QelRenderState& state,
-                               const QelDrawBuffer& drawBuffer, QelTileBand* out) {
-    QelComputeTileBand(i, n, drawBuffer.allTileRect, state.currentRenderSettings, out);
+QelTileBand QelRenderStateGetTileBand(int i, uint32_t n, const QelRenderState& state,
+                                      const QelDrawBuffer& drawBuffer) {
+    return QelComputeTileBand(i, n, drawBuffer.allTileRect, state.currentRenderSettings);
 }
 
 int QelCountActiveTilesInRect(const QelRect& rect, const QelRect& origin,
@@ -47,26 +46,20 @@ int QelCountActiveTilesInRect(const QelRect& rect, const QelRect& origin,
         const uint8_t* tiles = stats.tilesActivePtr + size_t(row) * stats.tilesX;
         for (int column = 0; column < stats.tilesX; ++column) {
             const int top = row * size, left = column * size;
-            if (tiles[column] && QelRectContainsRect(area, {top, left, top + size, left + size}))
-                ++active;
+            if (tiles[column] && Contains(area, {top, left, top + size, left + size})) ++active;
         }
     }
     return active;
 }
 
-bool QelMapTileToTemporaryBuffer(const QelRect& tileRect, const QelRect& targetRect,
-                                 const QelRect& clipRect, QelRect* temporaryRect,
-                                 QelRect* targetSubRect) {
-    QelRect part;
-    QelIntersectRects(&part, tileRect, clipRect);
-    if (part.right <= part.left || part.bottom <= part.top) return false;
-    *temporaryRect = {part.top - tileRect.top, part.left - tileRect.left,
-                      part.bottom - tileRect.top, part.right - tileRect.left};
-
-    QelSSEMatrix tileToTarget;
-    if (!QelSSEMatrixRectToRect(&tileToTarget, tileRect, targetRect)) return false;
-    QelMatrix matrix;
-    QelSSEMatrixToMatrix(&matrix, tileToTarget);
-    QelTransformRect(targetSubRect, matrix, part);
-    return true;
+std::optional<QelTilePart> QelMapTileToTemporaryBuffer(const QelRect& tileRect,
+                                                       const QelRect& targetRect,
+                                                       const QelRect& clipRect) {
+    const QelRect part = Intersection(tileRect, clipRect).value_or(QelRect{});
+    if (part.right <= part.left || part.bottom <= part.top) return std::nullopt;
+    const auto tileToTarget = RectToRect(tileRect, targetRect);
+    if (!tileToTarget) return std::nullopt;
+    const QelRect inTile = {part.top - tileRect.top, part.left - tileRect.left,
+                            part.bottom - tileRect.top, part.right - tileRect.left};
+    return QelTilePart{inTile, TransformRect(*tileToTarget, part)};
 }

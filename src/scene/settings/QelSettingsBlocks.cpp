@@ -226,31 +226,31 @@ bool QelRenderSettingsEqual(const QelRenderSettings& a, const QelRenderSettings&
            EqualStereo(a, b);
 }
 
-void QelInterpolateRenderSettings(const QelRenderSettings& a, const QelRenderSettings& b, double t,
-                                  QelRenderSettings* out) {
-    const bool blendTables = UsesTransferTables(a) && UsesTransferTables(b);
-    *out = a;
+QelRenderSettings QelInterpolateRenderSettings(const QelRenderSettings& a,
+                                               const QelRenderSettings& b, double t) {
+    QelRenderSettings blended = a;
     for (const auto value : kBlendedValues)
-        out->*value = QelBlend(a.*value, b.*value, t);
+        blended.*value = QelBlend(a.*value, b.*value, t);
     for (const auto color : kBlendedColors)
-        out->*color = QelBlend(a.*color, b.*color, t);
-    out->stereoViewIndex =
+        blended.*color = QelBlend(a.*color, b.*color, t);
+    blended.stereoViewIndex =
         static_cast<int32_t>(QelLerpDouble(a.stereoViewIndex, b.stereoViewIndex, t));
 
-    if (!blendTables) return;
+    if (!UsesTransferTables(a) || !UsesTransferTables(b)) return blended;
     for (int table = 0; table < kQelTransferTables; ++table)
         for (int i = 0; i < kQelTransferTableSize; ++i)
-            out->transferTables[table][i] = static_cast<uint16_t>(static_cast<int>(
+            blended.transferTables[table][i] = static_cast<uint16_t>(static_cast<int>(
                 QelLerpDouble(a.transferTables[table][i], b.transferTables[table][i], t)));
+    return blended;
 }
 
-void QelGetRenderStyleName(uint64_t style, char* out, uint32_t size) {
+std::string QelGetRenderStyleName(uint64_t style) {
     const auto found = std::find_if(std::begin(kStyleNames), std::end(kStyleNames),
                                     [&](const StyleName& entry) { return entry.style == style; });
-    if (found != std::end(kStyleNames))
-        std::snprintf(out, size, "%s", found->name);
-    else
-        std::snprintf(out, size, "k3DStyleUnknown - 0x%X", static_cast<uint32_t>(style));
+    if (found != std::end(kStyleNames)) return found->name;
+    char unknown[40];
+    std::snprintf(unknown, sizeof unknown, "k3DStyleUnknown - 0x%X", static_cast<uint32_t>(style));
+    return unknown;
 }
 
 void QelRenderSettingsClampQualityFactor(QelRenderSettings* settings) {

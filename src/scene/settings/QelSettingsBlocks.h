@@ -1,6 +1,8 @@
 // Blocks of render settings: defaults, presets, comparison and blending.
 #pragma once
 
+#include <string>
+
 #include "records/QelRenderSettings.h"
 
 // Smooth, shadowed faces on the screen; no edges, points or volume.
@@ -20,12 +22,12 @@ void QelSetEmptyRenderSettings(const QelRenderSettings& settings);
 // volume is drawn with them.
 bool QelRenderSettingsEqual(const QelRenderSettings& a, const QelRenderSettings& b);
 
-// Blends colours, sizes and stereo values; styles and switches are a's. `out` may be a, not b.
-void QelInterpolateRenderSettings(const QelRenderSettings& a, const QelRenderSettings& b, double t,
-                                  QelRenderSettings* out);
+// Blends colours, sizes and stereo values; styles and switches are a's.
+QelRenderSettings QelInterpolateRenderSettings(const QelRenderSettings& a,
+                                               const QelRenderSettings& b, double t);
 
-// The name of a face style, for the log. Cut when `size` bytes are too few.
-void QelGetRenderStyleName(uint64_t style, char* out, uint32_t size);
+// The name of a face style, for the log.
+std::string QelGetRenderStyleName(uint64_t style);
 
 // To at most 5.
 void QelRenderSettingsClampQualityFactor(QelRenderSettings* settings);

@@ -7,7 +7,8 @@
 #include <new>
 
 #include "base/QelAssert.h"
-#include "scene/mesh/QelMeshNormals.h"
+#include "math/QelVector.h"
+#include "scene/skin/QelFaceNormals.h"
 
 namespace {
 
@@ -24,7 +25,7 @@ void ForEachInParallel(int32_t count, tbb::affinity_partitioner* partitioner, co
         *partitioner);
 }
 
-void Store(QelVector3* out, const float4& v) { *out = {v.x, v.y, v.z}; }
+constexpr QelVector3 kNoNormal = {0, 0, 1};
 
 } // namespace
 
@@ -40,10 +41,9 @@ QelSkinTransformer::QelSkinTransformer(const QelMesh* mesh, const QelDLNode* nod
 void QelSkinTransformer::Bind(const QelMesh* mesh, const QelDLNode* node) {
     const QelDLBoneInformation* pose = node ? node->boneInformation : nullptr;
     if (!mesh || mesh->numBones <= 0 || !pose || !pose->boneMatrices) return;
-    if (!QelDLPrepareBoneMatrices(&fBoneMatrices, &fNormalMatrices, pose->boneMatrices,
-                                  mesh->numBones))
-        return;
-    QelDLBuildVertexWeights(*mesh, &fWeights);
+    fBones = QelDLPrepareBoneMatrices(pose->boneMatrices, mesh->numBones);
+    if (!IsValid()) return;
+    fWeights = QelDLBuildVertexWeights(*mesh);
     fMesh = mesh;
     fPose = node;
 }
@@ -84,34 +84,23 @@ bool QelSkinTransformer::HasVertex(int32_t vertex) const {
     return exists;
 }
 
-void QelSkinTransformer::SkinPoint(float4* out, const float4& point, int32_t vertex) const {
-    if (HasVertex(vertex)) {
-        QelDLSkinPoint(out, point, fBoneMatrices.data(), fWeights[vertex]);
-    } else {
-        *out = float4(0, 0, 0, 1);
-    }
+float4 QelSkinTransformer::SkinPoint(const float4& point, int32_t vertex) const {
+    if (!HasVertex(vertex)) return float4(0, 0, 0, 1);
+    return QelDLSkinPoint(point, fBones.points.data(), fWeights[vertex]);
 }
 
-void QelSkinTransformer::SkinNormal(float4* out, const float4& normal, int32_t vertex) const {
-    if (HasVertex(vertex)) {
-        QelDLSkinPoint(out, normal, fNormalMatrices.data(), fWeights[vertex]);
-    } else {
-        *out = float4(0);
-    }
+float4 QelSkinTransformer::SkinNormal(const float4& normal, int32_t vertex) const {
+    if (!HasVertex(vertex)) return float4(0);
+    return QelDLSkinPoint(normal, fBones.normals.data(), fWeights[vertex]);
 }
 
-void QelSkinTransformer::GetFaceNormal(float4* out, int32_t face) const {
-    *out = float4(0, 0, 1, 0);
-    if (!fMesh) return;
+QelVector3 QelSkinTransformer::GetFaceNormal(int32_t face) const {
+    if (!fMesh) return kNoNormal;
     const bool exists = face >= 0 && face < fMesh->faces;
     QEL_ASSERT(exists, "Bad Face Index!");
-    if (!exists) return;
-    if (fFaceNormals) {
-        const QelVector3& normal = fFaceNormals[face];
-        *out = float4(normal.x, normal.y, normal.z, 0);
-    } else {
-        QelMeshComputeFaceNormalVector(out, *fMesh, face, this);
-    }
+    if (!exists) return kNoNormal;
+    if (fFaceNormals) return fFaceNormals[face];
+    return QelMeshComputeFaceNormalVector(*fMesh, face, this).value_or(kNoNormal);
 }
 
 bool QelSkinTransformer::BuildSkinnedStreams() try {
@@ -127,8 +116,8 @@ bool QelSkinTransformer::BuildSkinnedStreams() try {
         const QelSSEMatrix* matrices;
         float w;
     };
-    const QelSSEMatrix* bones = fBoneMatrices.data();
-    const QelSSEMatrix* normals = fNormalMatrices.data();
+    const QelSSEMatrix* bones = fBones.points.data();
+    const QelSSEMatrix* normals = fBones.normals.data();
     const int32_t vertices = fMesh->vertices;
     std::vector<Source> sources = {
         {fMesh->vertex, vertices, &fSkinnedVertices, bones, 1},
@@ -145,10 +134,8 @@ bool QelSkinTransformer::BuildSkinnedStreams() try {
         const std::span<const QelDLInfluence> influences = fWeights[vertex];
         for (size_t i = 0; i < sources.size(); ++i) {
             const QelVector3& v = sources[i].vectors[vertex];
-            float4 skinned;
-            QelDLSkinPoint(&skinned, float4(v.x, v.y, v.z, sources[i].w), sources[i].matrices,
-                           influences);
-            Store(&streams[i][vertex], skinned);
+            streams[i][vertex] = ToVector3(QelDLSkinPoint(float4(v.x, v.y, v.z, sources[i].w),
+                                                          sources[i].matrices, influences));
         }
     });
     for (size_t i = 0; i < sources.size(); ++i)
@@ -165,9 +152,7 @@ bool QelSkinTransformer::BuildFaceNormalStream() try {
     auto normals = std::make_unique_for_overwrite<QelVector3[]>(fMesh->faces);
     static tbb::affinity_partitioner partitioner;
     ForEachInParallel(fMesh->faces, &partitioner, [&](int32_t face) {
-        float4 normal;
-        QelMeshComputeFaceNormalVector(&normal, *fMesh, face, this);
-        Store(&normals[face], normal);
+        normals[face] = QelMeshComputeFaceNormalVector(*fMesh, face, this).value_or(kNoNormal);
     });
     fFaceNormals = std::move(normals);
     return true;

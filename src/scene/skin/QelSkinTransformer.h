@@ -7,7 +7,7 @@
 
 #include "records/QelDisplayList.h"
 #include "records/QelMesh.h"
-#include "scene/displaylist/QelDLSkinning.h"
+#include "scene/skin/QelDLSkinning.h"
 
 // What a transformer is asked to prepare.
 enum QelSkinStreams : uint32_t {
@@ -30,7 +30,10 @@ public:
     QelSkinTransformer(const QelSkinTransformer&) = delete;
     QelSkinTransformer& operator=(const QelSkinTransformer&) = delete;
 
-    bool IsValid() const { return !fBoneMatrices.empty(); }
+    bool IsValid() const { return !fBones.points.empty(); }
+
+    // For functions that take the mesh as it is without a transformer: null unless it is valid.
+    const QelSkinTransformer* IfValid() const { return IsValid() ? this : nullptr; }
 
     // Whether the transformer must be made anew for these arguments, as QelSkinChange bits.
     uint32_t GetChangeFlags(const QelMesh* mesh, const QelDLNode* node, uint32_t streams) const;
@@ -45,11 +48,11 @@ public:
 
     // `point` has w = 1, `normal` w = 0; the results have w = 0, and a normal isn't normalised. For
     // a vertex that doesn't exist: the origin with w = 1, or zero. Safe on several threads.
-    void SkinPoint(float4* out, const float4& point, int32_t vertex) const;
-    void SkinNormal(float4* out, const float4& normal, int32_t vertex) const;
+    float4 SkinPoint(const float4& point, int32_t vertex) const;
+    float4 SkinNormal(const float4& normal, int32_t vertex) const;
 
     // The unit normal of the bent face; the z axis when there is none.
-    void GetFaceNormal(float4* out, int32_t face) const;
+    QelVector3 GetFaceNormal(int32_t face) const;
 
     // False, and no stream, without memory or without a valid transformer. GetFaceNormal reads the
     // second stream when it exists and computes the normal otherwise.
@@ -68,8 +71,7 @@ private:
     Stream fFaceNormals;
     const QelMesh* fMesh = nullptr;
     const QelDLNode* fPose = nullptr;
-    std::vector<QelSSEMatrix> fBoneMatrices;
-    std::vector<QelSSEMatrix> fNormalMatrices;
+    QelDLBoneMatrices fBones;
     QelDLInfluenceLists fWeights;
     double fPoseTime = 0;
 };

@@ -18,8 +18,6 @@ constexpr int32_t kLargestTexture = 16384;
 constexpr int32_t kSmallestTexture = 4;
 constexpr int32_t kMostStrips = 33;
 
-void* scratchBuffer = nullptr;
-
 bool HasTextureFunctions(const QelRenderState* renderState) {
     if (renderState && renderState->getTextureSizeFunction && renderState->getTextureFunction)
         return true;
@@ -97,230 +95,8 @@ void ApplyMipLevel(QelTextureResponse* response, int level) {
     ApplyMipLevel(&buffer.tileRect.left, &buffer.tileRect.right, whole.width, level);
 }
 
-// Completes the description of the pixels that the host is to deliver.
-void DescribePixels(const QelTextureRequest& request, QelTextureResponse* response) {
-    QelDrawBuffer& buffer = response->textureBuffer;
-    if (request.expandToFourChannels) response->channelCount = 4;
-    ApplyMipLevel(response, request.mipLevel);
-    if (!request.keepChannelPositions)
-        QelSetChannelPositions(buffer.channelPositions, &response->channelCount, request);
-    if (request.forceFullUpdate) {
-        QelLogPrint("--- Forcing full texture update!\n");
-        buffer.tileRect = {};
-    }
-    if (request.fExactBitDepth > 0) {
-        QEL_ASSERT(request.fExactBitDepth == 8 || request.fExactBitDepth == 32,
-                   "Bad bit depth in texture request. No guarantees.");
-        buffer.bitsPerPixel = request.fExactBitDepth;
-    }
-    const QelRect& tile = buffer.tileRect;
-    const int64_t rowWidth =
-        tile.right || tile.bottom ? int64_t(tile.right) - tile.left : buffer.sceneSize.width;
-    buffer.rowBytes =
-        RowBytes(buffer, request.topDownRows ? rowWidth : -rowWidth, response->channelCount);
-    buffer.rawData = request.rawDataFlag || request.mapSlot == QelBumpMap ||
-                     request.mapSlot == QelOpacityMap || request.mapSlot == QelNormalMap;
-    buffer.engineBuffer = scratchBuffer != nullptr;
-    if (scratchBuffer) buffer.pixels = static_cast<uint8_t*>(scratchBuffer);
-}
-
-bool CallHost(const QelRenderState& renderState, const QelTextureKey& key, QelDrawBuffer* buffer,
-              void* appData) {
-    if (const int error = renderState.getTextureFunction(&key, buffer, appData)) {
-        QelLogPrint("ERROR: Error %d returned from texture request callback!\n", error);
-        QEL_ASSERT(false, "Error returned from texture request callback!");
-        return false;
-    }
-    if (buffer->pixels) return true;
-    QelAssertFailed(QEL_SOURCE_POSITION, "[ oTextureResponse.textureBuffer.pixels!=NULL ]");
-    return false;
-}
-
-bool RequestPixels(const QelTextureRequest& request, QelTextureResponse* response) {
-    QelDrawBuffer& buffer = response->textureBuffer;
-    void* appData = request.renderState->appData;
-    if (!IsStripRequest(request) && !request.isSubRect)
-        return CallHost(*request.renderState, request.key, &buffer, appData);
-
-    QelDrawBuffer requestBuffer;
-    QelAdjustBufferForSubRect(&requestBuffer, buffer, request, *response);
-    QelLogRect("requestBuffer.tileRect", requestBuffer.tileRect);
-    QelLogPrint("requestBuffer.sceneSize: %d x %d \n ", requestBuffer.sceneSize.width,
-                requestBuffer.sceneSize.height);
-    const bool isDelivered = CallHost(*request.renderState, request.key, &requestBuffer, appData);
-    buffer = requestBuffer;
-    return isDelivered;
-}
-
-// A part of a texture becomes an image of its own, with tightly packed rows.
-void DescribeDelivered(const QelTextureRequest& request, QelTextureResponse* response) {
-    QelDrawBuffer& buffer = response->textureBuffer;
-    QelRect& tile = buffer.tileRect;
-    if (!IsWholeImage(tile) && (IsStripRequest(request) || request.isSubRect)) {
-        if (!IsStripRequest(request)) {
-            buffer.sceneSize.height = tile.bottom = tile.bottom - tile.top;
-            tile.top = 0;
-        }
-        buffer.sceneSize.width = tile.right = tile.right - tile.left;
-        tile.left = 0;
-        buffer.rowBytes = RowBytes(buffer, buffer.sceneSize.width, response->channelCount);
-    }
-    if (!tile.right) tile.right = buffer.sceneSize.width;
-    if (!tile.bottom) tile.bottom = buffer.sceneSize.height;
-}
-
-void AskForStrip(QelDrawBuffer* buffer, const QelTextureRequest& request,
-                 const QelTextureResponse& response) {
-    if (!IsWholeImage(buffer->tileRect)) return;
-    const QelImageSize whole = AtMipLevel(response.wholeSize, request.mipLevel);
-    const int32_t strips = StripCount(request.horizontalSubRects);
-    const auto edge = [&](int64_t strip) {
-        return int32_t(QelRound(float(whole.width * strip) / float(strips)));
-    };
-    buffer->tileRect = {0, edge(request.subRectIndex), whole.height,
-                        edge(int64_t(request.subRectIndex) + 1)};
-    const int64_t width = int64_t(buffer->tileRect.right) - buffer->tileRect.left;
-    buffer->rowBytes = RowBytes(*buffer, -width, response.channelCount);
-    const float scale = float(buffer->sceneSize.width) / float(response.stripSize.width);
-    buffer->sceneSize.width = int32_t(QelRound(float(response.wholeSize.width) * scale));
-}
-
-void AskForRectangle(QelDrawBuffer* buffer, const QelTextureRequest& request,
-                     const QelTextureResponse& response) {
-    const QelImageSize whole = AtMipLevel(response.wholeSize, request.mipLevel);
-    int32_t top = PixelAt(whole.height, request.vRange[0]);
-    int32_t bottom = PixelAt(whole.height, request.vRange[1]);
-    if (request.flippedV && bottom < top) std::swap(top, bottom);
-    const int32_t left = PixelAt(whole.width, request.uRange[0]);
-    const int32_t right = PixelAt(whole.width, request.uRange[1]);
-    QEL_ASSERT(bottom > top, "Bad result texture rect vertical dimensions! - Vosk");
-    QEL_ASSERT(right > left, "Bad result texture rect horizontal dimensions! - Vosk");
-
-    buffer->tileRect = {top, left, bottom, right};
-    const int64_t width = right - left;
-    buffer->rowBytes = RowBytes(*buffer, request.flippedV ? width : -width, response.channelCount);
-    buffer->sceneSize = whole;
-}
-
-} // namespace
-
-void QelBuildTextureRequest(QelTextureRequest* request, const QelTextureKey& key,
-                            const QelRenderState* renderState, int bitDepth, int mipLevel) {
-    *request = {};
-    request->key = key;
-    request->renderState = renderState;
-    request->expandToFourChannels = 1;
-    request->maxBitsPerChannel = request->fExactBitDepth = int16_t(bitDepth);
-    request->maxTexWidth = request->maxTexHeight = kLargestTexture;
-    request->widthDivisor = request->heightDivisor = 1;
-    request->rawDataFlag = renderState && renderState->textureRequestFlag;
-    request->mipLevel = int16_t(mipLevel);
-    request->uRange[1] = request->vRange[1] = 1;
-    if (!key.isSubRect) return;
-
-    request->isSubRect = 1;
-    std::copy_n(key.uRange, 2, request->uRange);
-    std::copy_n(key.vRange, 2, request->vRange);
-    if (bitDepth != 32) return;
-    request->flippedV = 1;
-    for (float& v : request->vRange)
-        v = 1 - v;
-}
-
-uint64_t QelCallGetTextureSize(const QelTextureRequest& request, QelTextureResponse* response) {
-    QEL_ASSERT(request.widthDivisor >= 1, "Bad Texture X Scale Factor!");
-    QEL_ASSERT(request.heightDivisor >= 1, "Bad Texture Y Scale Factor!");
-    if (request.widthDivisor < 1 || request.heightDivisor < 1) return 0;
-    if (request.maxTexWidth < 1) QelAssertFailed(QEL_SOURCE_POSITION, "[ iMaxTexWidth>0 ]");
-    if (request.maxTexHeight < 1) QelAssertFailed(QEL_SOURCE_POSITION, "[ iMaxTexHeight>0 ]");
-    response->channelCount = 4;
-    const QelRenderState* renderState = request.renderState;
-    if (request.key.fQuillmereID == kNoTexture || !HasTextureFunctions(renderState)) return 0;
-
-    *response = {};
-    QelDrawBuffer& buffer = response->textureBuffer;
-    renderState->getTextureSizeFunction(&request.key, &buffer, renderState->appData);
-    buffer.tileRect = renderState->paintBuffer.tileRect;
-    if (buffer.sceneSize.width < 1) return 0;
-    response->channelCount = CountChannels(&buffer, request.keepTwoChannels);
-    response->wholeSize = buffer.sceneSize;
-
-    QelImageSize size = buffer.sceneSize;
-    if (IsStripRequest(request)) {
-        size = {StripSize(size.height, request.verticalSubRects),
-                StripSize(size.width, request.horizontalSubRects)};
-        response->stripSize = size;
-    }
-    const bool toPowerOfTwo = request.roundToPowerOfTwo;
-    buffer.sceneSize.width =
-        WantedSize(size.width, request.maxTexWidth, request.widthDivisor, toPowerOfTwo);
-    buffer.sceneSize.height =
-        WantedSize(size.height, request.maxTexHeight, request.heightDivisor, toPowerOfTwo);
-    buffer.bitsPerPixel = std::min<int32_t>(buffer.bitsPerPixel, request.maxBitsPerChannel);
-
-    const int bits = request.fExactBitDepth > 0 ? request.fExactBitDepth : buffer.bitsPerPixel;
-    const int32_t channels = request.expandToFourChannels ? 4 : response->channelCount;
-    return uint64_t(std::max(bits / 8, 0)) * uint64_t(channels) * uint64_t(buffer.sceneSize.width) *
-           uint64_t(buffer.sceneSize.height);
-}
-
-bool QelCallGetTexture(const QelTextureRequest& request, QelTextureResponse* response) {
-    QelTextureResponse answer = {};
-    const uint64_t byteCount = QelCallGetTextureSize(request, &answer);
-    if (request.keepChannelPositions) {
-        std::copy_n(response->textureBuffer.channelPositions, 4,
-                    answer.textureBuffer.channelPositions);
-    }
-    *response = answer;
-    if (!byteCount) return false;
-
-    DescribePixels(request, response);
-    if (!RequestPixels(request, response)) return false;
-    const QelRect& tile = response->textureBuffer.tileRect;
-    if (!IsWholeImage(tile) && (tile.right <= tile.left || tile.bottom <= tile.top)) {
-        QelLogRect("TextureBuffer.tileRect", tile);
-        QEL_ASSERT(false, "Invalid texture rect after getting texture data! -Vosk");
-        return false;
-    }
-    DescribeDelivered(request, response);
-    return true;
-}
-
-uint64_t QelGetTextureSizeForKey(const QelTextureKey& key, const QelRenderState* renderState,
-                                 int bitDepth, int mipLevel) {
-    QelTextureRequest request;
-    QelBuildTextureRequest(&request, key, renderState, bitDepth, mipLevel);
-    QelTextureResponse response = {};
-    return QelCallGetTextureSize(request, &response);
-}
-
-bool QelGetTextureForKey(QelDrawBuffer* buffer, const QelTextureKey& key,
-                         const QelRenderState* renderState, int bitDepth, int mipLevel) {
-    QelTextureRequest request;
-    QelBuildTextureRequest(&request, key, renderState, bitDepth, mipLevel);
-    QelTextureResponse response = {};
-    const bool isDelivered = QelCallGetTexture(request, &response);
-    *buffer = response.textureBuffer;
-    return isDelivered;
-}
-
-bool QelFetchTexturePixels(const QelTextureKey& key, const QelRenderState* renderState,
-                           QelDrawBuffer* buffer, void* appData, const QelRect& rectangle) {
-    if (key.fQuillmereID == kNoTexture || !HasTextureFunctions(renderState)) return false;
-    buffer->sceneSize.width = 0;
-    buffer->pixels = nullptr;
-    renderState->getTextureSizeFunction(&key, buffer, appData);
-    buffer->tileRect = rectangle;
-    if (buffer->sceneSize.width < 1) return false;
-    for (uint16_t i = 0; i < 4; ++i)
-        buffer->channelPositions[i] = i;
-    buffer->engineBuffer = 0;
-    buffer->rowBytes = -buffer->rowBytes;
-    return CallHost(*renderState, key, buffer, appData);
-}
-
-void QelSetChannelPositions(uint16_t positions[4], int32_t* channelCount,
-                            const QelTextureRequest& request) {
+void SetChannelPositions(uint16_t positions[4], int32_t* channelCount,
+                         const QelTextureRequest& request) {
     using Order = uint16_t[4];
     static constexpr Order kBlueFirst = {2, 1, 0, 3}, kRedFirst = {0, 1, 2, 3},
                            kAlphaFirst = {3, 0, 1, 2};
@@ -347,23 +123,232 @@ void QelSetChannelPositions(uint16_t positions[4], int32_t* channelCount,
     }
 }
 
-void QelAdjustBufferForSubRect(QelDrawBuffer* out, const QelDrawBuffer& in,
-                               const QelTextureRequest& request,
-                               const QelTextureResponse& response) {
-    *out = in;
+// Completes the description of the pixels that the host is to deliver.
+void DescribePixels(const QelTextureRequest& request, void* ownBuffer,
+                    QelTextureResponse* response) {
+    QelDrawBuffer& buffer = response->textureBuffer;
+    if (request.expandToFourChannels) response->channelCount = 4;
+    ApplyMipLevel(response, request.mipLevel);
+    if (!request.keepChannelPositions)
+        SetChannelPositions(buffer.channelPositions, &response->channelCount, request);
+    if (request.forceFullUpdate) {
+        QelLogPrint("--- Forcing full texture update!\n");
+        buffer.tileRect = {};
+    }
+    if (request.fExactBitDepth > 0) {
+        QEL_ASSERT(request.fExactBitDepth == 8 || request.fExactBitDepth == 32,
+                   "Bad bit depth in texture request. No guarantees.");
+        buffer.bitsPerPixel = request.fExactBitDepth;
+    }
+    const QelRect& tile = buffer.tileRect;
+    const int64_t rowWidth =
+        tile.right || tile.bottom ? int64_t(tile.right) - tile.left : buffer.sceneSize.width;
+    buffer.rowBytes =
+        RowBytes(buffer, request.topDownRows ? rowWidth : -rowWidth, response->channelCount);
+    buffer.rawData = request.rawDataFlag || request.mapSlot == QelBumpMap ||
+                     request.mapSlot == QelOpacityMap || request.mapSlot == QelNormalMap;
+    buffer.engineBuffer = ownBuffer != nullptr;
+    if (ownBuffer) buffer.pixels = static_cast<uint8_t*>(ownBuffer);
+}
+
+bool CallHost(const QelRenderState& renderState, const QelTextureKey& key, QelDrawBuffer* buffer,
+              void* appData) {
+    if (const int error = renderState.getTextureFunction(&key, buffer, appData)) {
+        QelLogPrint("ERROR: Error %d returned from texture request callback!\n", error);
+        QEL_ASSERT(false, "Error returned from texture request callback!");
+        return false;
+    }
+    if (buffer->pixels) return true;
+    QelAssertFailed(QEL_SOURCE_POSITION, "[ oTextureResponse.textureBuffer.pixels!=NULL ]");
+    return false;
+}
+
+void AskForStrip(QelDrawBuffer* buffer, const QelTextureRequest& request,
+                 const QelTextureResponse& response) {
+    if (!IsWholeImage(buffer->tileRect)) return;
+    const QelImageSize whole = AtMipLevel(response.wholeSize, request.mipLevel);
+    const int32_t strips = StripCount(request.horizontalSubRects);
+    const auto edge = [&](int64_t strip) {
+        return int32_t(QelRound(float(whole.width * strip) / float(strips)));
+    };
+    buffer->tileRect = {0, edge(request.subRectIndex), whole.height,
+                        edge(int64_t(request.subRectIndex) + 1)};
+    const int64_t width = int64_t(buffer->tileRect.right) - buffer->tileRect.left;
+    buffer->rowBytes = RowBytes(*buffer, -width, response.channelCount);
+    const float scale = float(buffer->sceneSize.width) / float(response.stripSize.width);
+    buffer->sceneSize.width = int32_t(QelRound(float(response.wholeSize.width) * scale));
+}
+
+void AskForRectangle(QelDrawBuffer* buffer, const QelTextureRequest& request,
+                     const QelTextureResponse& response) {
+    const QelImageSize whole = AtMipLevel(response.wholeSize, request.mipLevel);
+    int32_t top = PixelAt(whole.height, request.vRange[0]);
+    int32_t bottom = PixelAt(whole.height, request.vRange[1]);
+    if (request.flippedV && bottom < top) std::swap(top, bottom);
+    const int32_t left = PixelAt(whole.width, request.uRange[0]);
+    const int32_t right = PixelAt(whole.width, request.uRange[1]);
+    QEL_ASSERT(bottom > top, "Bad result texture rect vertical dimensions!");
+    QEL_ASSERT(right > left, "Bad result texture rect horizontal dimensions!");
+
+    buffer->tileRect = {top, left, bottom, right};
+    const int64_t width = right - left;
+    buffer->rowBytes = RowBytes(*buffer, request.flippedV ? width : -width, response.channelCount);
+    buffer->sceneSize = whole;
+}
+
+bool RequestPixels(const QelTextureRequest& request, QelTextureResponse* response) {
+    QelDrawBuffer& buffer = response->textureBuffer;
+    void* appData = request.renderState->appData;
+    if (!IsStripRequest(request) && !request.isSubRect)
+        return CallHost(*request.renderState, request.key, &buffer, appData);
+
     QelLogPrint("Adjusting Draw Buffer For SubRect Requests. U range : [%f %f], V range: [%f %f]\n",
                 request.uRange[0], request.uRange[1], request.vRange[0], request.vRange[1]);
+    QelDrawBuffer requestBuffer = buffer;
     if (IsStripRequest(request)) {
-        AskForStrip(out, request, response);
-    } else if (request.isSubRect) {
-        AskForRectangle(out, request, response);
+        AskForStrip(&requestBuffer, request, *response);
+    } else {
+        AskForRectangle(&requestBuffer, request, *response);
     }
+    QelLogRect("requestBuffer.tileRect", requestBuffer.tileRect);
+    QelLogPrint("requestBuffer.sceneSize: %d x %d \n ", requestBuffer.sceneSize.width,
+                requestBuffer.sceneSize.height);
+    const bool isDelivered = CallHost(*request.renderState, request.key, &requestBuffer, appData);
+    buffer = requestBuffer;
+    return isDelivered;
 }
 
-void QelTextureSetScratchBuffer(void* buffer) {
-    QEL_ASSERT(!scratchBuffer,
-               "Custom scratch memory buffer already set, not meant to be set multiple times!");
-    if (!scratchBuffer) scratchBuffer = buffer;
+// A part of a texture becomes an image of its own, with tightly packed rows.
+void DescribeDelivered(const QelTextureRequest& request, QelTextureResponse* response) {
+    QelDrawBuffer& buffer = response->textureBuffer;
+    QelRect& tile = buffer.tileRect;
+    if (!IsWholeImage(tile) && (IsStripRequest(request) || request.isSubRect)) {
+        if (!IsStripRequest(request)) {
+            buffer.sceneSize.height = tile.bottom = tile.bottom - tile.top;
+            tile.top = 0;
+        }
+        buffer.sceneSize.width = tile.right = tile.right - tile.left;
+        tile.left = 0;
+        buffer.rowBytes = RowBytes(buffer, buffer.sceneSize.width, response->channelCount);
+    }
+    if (!tile.right) tile.right = buffer.sceneSize.width;
+    if (!tile.bottom) tile.bottom = buffer.sceneSize.height;
 }
 
-void QelTextureClearScratchBuffer() { scratchBuffer = nullptr; }
+} // namespace
+
+QelTextureRequest QelBuildTextureRequest(const QelTextureKey& key,
+                                         const QelRenderState* renderState, int bitDepth,
+                                         int mipLevel) {
+    QelTextureRequest request = {};
+    request.key = key;
+    request.renderState = renderState;
+    request.expandToFourChannels = 1;
+    request.maxBitsPerChannel = request.fExactBitDepth = int16_t(bitDepth);
+    request.maxTexWidth = request.maxTexHeight = kLargestTexture;
+    request.widthDivisor = request.heightDivisor = 1;
+    request.rawDataFlag = renderState && renderState->textureRequestFlag;
+    request.mipLevel = int16_t(mipLevel);
+    request.uRange[1] = request.vRange[1] = 1;
+    if (!key.isSubRect) return request;
+
+    request.isSubRect = 1;
+    std::copy_n(key.uRange, 2, request.uRange);
+    std::copy_n(key.vRange, 2, request.vRange);
+    if (bitDepth != 32) return request;
+    request.flippedV = 1;
+    for (float& v : request.vRange)
+        v = 1 - v;
+    return request;
+}
+
+std::optional<QelTextureSize> QelCallGetTextureSize(const QelTextureRequest& request) {
+    QEL_ASSERT(request.widthDivisor >= 1, "Bad Texture X Scale Factor!");
+    QEL_ASSERT(request.heightDivisor >= 1, "Bad Texture Y Scale Factor!");
+    if (request.widthDivisor < 1 || request.heightDivisor < 1) return std::nullopt;
+    if (request.maxTexWidth < 1) QelAssertFailed(QEL_SOURCE_POSITION, "[ iMaxTexWidth>0 ]");
+    if (request.maxTexHeight < 1) QelAssertFailed(QEL_SOURCE_POSITION, "[ iMaxTexHeight>0 ]");
+    const QelRenderState* renderState = request.renderState;
+    if (request.key.fQuillmereID == kNoTexture || !HasTextureFunctions(renderState))
+        return std::nullopt;
+
+    QelTextureResponse response = {};
+    QelDrawBuffer& buffer = response.textureBuffer;
+    renderState->getTextureSizeFunction(&request.key, &buffer, renderState->appData);
+    buffer.tileRect = renderState->paintBuffer.tileRect;
+    if (buffer.sceneSize.width < 1) return std::nullopt;
+    response.channelCount = CountChannels(&buffer, request.keepTwoChannels);
+    response.wholeSize = buffer.sceneSize;
+
+    QelImageSize size = buffer.sceneSize;
+    if (IsStripRequest(request)) {
+        size = {StripSize(size.height, request.verticalSubRects),
+                StripSize(size.width, request.horizontalSubRects)};
+        response.stripSize = size;
+    }
+    const bool toPowerOfTwo = request.roundToPowerOfTwo;
+    buffer.sceneSize.width =
+        WantedSize(size.width, request.maxTexWidth, request.widthDivisor, toPowerOfTwo);
+    buffer.sceneSize.height =
+        WantedSize(size.height, request.maxTexHeight, request.heightDivisor, toPowerOfTwo);
+    buffer.bitsPerPixel = std::min<int32_t>(buffer.bitsPerPixel, request.maxBitsPerChannel);
+
+    const int bits = request.fExactBitDepth > 0 ? request.fExactBitDepth : buffer.bitsPerPixel;
+    const int32_t channels = request.expandToFourChannels ? 4 : response.channelCount;
+    const uint64_t bytes = uint64_t(std::max(bits / 8, 0)) * uint64_t(channels) *
+                           uint64_t(buffer.sceneSize.width) * uint64_t(buffer.sceneSize.height);
+    if (!bytes) return std::nullopt;
+    return QelTextureSize{response, bytes};
+}
+
+std::optional<QelTextureResponse> QelCallGetTexture(const QelTextureRequest& request, void* buffer,
+                                                    const uint16_t* channelPositions) {
+    auto size = QelCallGetTextureSize(request);
+    if (!size) return std::nullopt;
+    QelTextureResponse& response = size->response;
+    if (request.keepChannelPositions && channelPositions)
+        std::copy_n(channelPositions, 4, response.textureBuffer.channelPositions);
+
+    DescribePixels(request, buffer, &response);
+    if (!RequestPixels(request, &response)) return std::nullopt;
+    const QelRect& tile = response.textureBuffer.tileRect;
+    if (!IsWholeImage(tile) && (tile.right <= tile.left || tile.bottom <= tile.top)) {
+        QelLogRect("TextureBuffer.tileRect", tile);
+        QEL_ASSERT(false, "Invalid texture rect after getting texture data!");
+        return std::nullopt;
+    }
+    DescribeDelivered(request, &response);
+    return response;
+}
+
+uint64_t QelGetTextureSizeForKey(const QelTextureKey& key, const QelRenderState* renderState,
+                                 int bitDepth, int mipLevel) {
+    const auto size =
+        QelCallGetTextureSize(QelBuildTextureRequest(key, renderState, bitDepth, mipLevel));
+    return size ? size->bytes : 0;
+}
+
+std::optional<QelDrawBuffer> QelGetTextureForKey(const QelTextureKey& key,
+                                                 const QelRenderState* renderState, int bitDepth,
+                                                 int mipLevel, void* buffer) {
+    const auto response =
+        QelCallGetTexture(QelBuildTextureRequest(key, renderState, bitDepth, mipLevel), buffer);
+    if (!response) return std::nullopt;
+    return response->textureBuffer;
+}
+
+std::optional<QelDrawBuffer> QelFetchTexturePixels(const QelTextureKey& key,
+                                                   const QelRenderState* renderState, void* appData,
+                                                   const QelRect& rectangle) {
+    if (key.fQuillmereID == kNoTexture || !HasTextureFunctions(renderState)) return std::nullopt;
+    QelDrawBuffer buffer = {};
+    renderState->getTextureSizeFunction(&key, &buffer, appData);
+    buffer.tileRect = rectangle;
+    if (buffer.sceneSize.width < 1) return std::nullopt;
+    for (uint16_t i = 0; i < 4; ++i)
+        buffer.channelPositions[i] = i;
+    buffer.engineBuffer = 0;
+    buffer.rowBytes = -buffer.rowBytes;
+    if (!CallHost(*renderState, key, &buffer, appData)) return std::nullopt;
+    return buffer;
+}

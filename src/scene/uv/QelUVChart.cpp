@@ -21,11 +21,10 @@ QelVector3 PositionOf(const QelMesh& mesh, uint32_t vertex) {
 
 void SetUpPlane(QelUVChart* chart, const QelMesh& mesh, const QelMeshFace& face) {
     chart->material = face.materialID;
-    chart->normal = face.faceNormal;
-    QelVectorNormalize(&chart->normal);
-    QelVectorPerpendicularBasis(chart->normal, &chart->firstAxis, &chart->secondAxis);
-    QelVectorNormalizeExact(&chart->firstAxis); // or right angles would be lost
-    QelVectorNormalizeExact(&chart->secondAxis);
+    chart->normal = Normalized(face.faceNormal);
+    const auto [first, second] = PerpendicularBasis(chart->normal);
+    chart->firstAxis = Normalized(first); // or right angles would be lost
+    chart->secondAxis = Normalized(second);
     const auto corners = CornersOf(face);
     if (!corners.empty()) chart->origin = PositionOf(mesh, corners[0]);
 }
@@ -158,14 +157,11 @@ void Measure(QelUVChart* chart, std::span<const QelVector2> points) {
 
 QelVector2 QelUVChartProject(const QelUVChart& chart, const QelVector3& point) {
     constexpr float kNoDirection = 1e-6f;
-    QelVector3 offset;
-    QelVectorSubtract(point, chart.origin, &offset);
-    QelVector2 projected = {QelVectorDotProduct(offset, chart.firstAxis),
-                            QelVectorDotProduct(offset, chart.secondAxis)};
+    const QelVector3 offset = point - chart.origin;
+    QelVector2 projected = {Dot(offset, chart.firstAxis), Dot(offset, chart.secondAxis)};
     const float length = std::sqrt(projected.x * projected.x + projected.y * projected.y);
     if (length > kNoDirection) {
-        const float scale = QelVectorLength(offset) / length;
-        projected = {projected.x * scale, projected.y * scale};
+        projected = projected * (Length(offset) / length);
     }
     const bool isFinite = std::isfinite(projected.x) && std::isfinite(projected.y);
     return isFinite ? projected : QelVector2{0, 0};
@@ -199,7 +195,7 @@ void QelUVChartGrow(QelUVChart* chart, QelUVLayout* layout, uint32_t face, float
             FindOtherSide(mesh, mesh.face[at.face].halfEdgeIndexes[at.side++]);
         if (!across || layout->corners[across->face]) continue;
         const QelMeshFace& neighbour = mesh.face[across->face];
-        const float cosine = std::fabs(QelVectorDotProduct(neighbour.faceNormal, chart->normal));
+        const float cosine = std::fabs(Dot(neighbour.faceNormal, chart->normal));
         const bool isFlat = cosine > threshold;
         if (neighbour.materialID != chart->material || !(isFlat || cosine > kSteepest) ||
             QelUVChartFaceOverlaps(chart, mesh, uint32_t(across->face), *quadtree))

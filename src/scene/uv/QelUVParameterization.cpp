@@ -13,7 +13,6 @@
 #include "math/shapes/QelBoundingBox.h"
 #include "records/engine/QelMarkerFiles.h"
 #include "scene/lists/QelSceneMemory.h"
-#include "scene/lists/QelSceneQueries.h"
 #include "scene/mesh/QelMeshBounds.h"
 #include "scene/mesh/QelMeshEdges.h"
 #include "scene/mesh/QelMeshNormals.h"
@@ -41,7 +40,7 @@ uint32_t FindLowestFace(const QelMesh& mesh) {
 // Cuts one mesh into charts and packs those of each material.
 class Unroller {
 public:
-    Unroller(QelMesh* mesh, float angle) : fLayout(*mesh), fThreshold(std::cos(angle)) {
+    Unroller(const QelMesh& mesh, float angle) : fLayout(mesh), fThreshold(std::cos(angle)) {
         constexpr uint32_t kMaxLevel = 10;
         QelSetUpUVQuadtreeFrame(mesh, kMaxLevel, &fFrame);
     }
@@ -175,60 +174,49 @@ private:
 
 } // namespace
 
-void QelComputeOldUVParameterization(QelErrorCode* error, QelScene* scene, float angle,
-                                     bool replace, QelMesh* onlyMesh) {
+void QelComputeOldUVParameterization(QelScene* scene, float angle, bool replace,
+                                     QelMesh* onlyMesh) {
     if (QelMagicFileExists(kMarkerOldParameterization))
-        QelUnrollMeshes(error, scene, angle, replace, onlyMesh);
+        QelUnrollMeshes(scene, angle, replace, onlyMesh);
 }
 
-void QelUnrollMeshes(QelErrorCode* error, QelScene* scene, float angle, bool replace,
-                     QelMesh* onlyMesh) try {
-    *error = scene ? QEL_ERROR_NONE : QEL_ERROR_RENDER_ABORTED;
-    if (!scene) return;
+void QelUnrollMeshes(QelScene* scene, float angle, bool replace, QelMesh* onlyMesh) try {
     SharedTextures shared;
     const auto isMeant = [&](const QelMesh* mesh) { return !onlyMesh || mesh == onlyMesh; };
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
         if (!isMeant(mesh) || !NeedsTexCoords(*mesh, replace)) continue;
-        if (!mesh->edge) QelMeshFlagUVSeamEdges(error, mesh);
-        if (*error) return;
-        Install(Unroller(mesh, angle).Run(), mesh);
+        if (!mesh->edge) QelMeshFlagUVSeamEdges(mesh);
+        Install(Unroller(*mesh, angle).Run(), mesh);
         shared.Add(mesh);
     }
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
         if (isMeant(mesh)) QelMeshMarkUVSeams(mesh);
     }
     shared.LayOutCells();
-} catch (const qel_exception& exception) {
-    *error = exception.code;
 } catch (const std::bad_alloc&) {
-    QelSetMemoryError(error);
+    QelThrowMemoryError();
 }
 
-void QelSceneParameterizeUVs(QelErrorCode* error, QelScene* scene, float angle) {
-    *error = scene ? QEL_ERROR_NONE : QEL_ERROR_RENDER_ABORTED;
-    if (!*error) QelComputeOldUVParameterization(error, scene, angle, true, nullptr);
-    if (!*error) QelSceneCompleteTextureSpace(error, scene);
+void QelSceneParameterizeUVs(QelScene* scene, float angle) {
+    QelComputeOldUVParameterization(scene, angle, true, nullptr);
+    QelSceneCompleteTextureSpace(scene);
 }
 
-void QelSceneCompleteTextureSpace(QelErrorCode* error, QelScene* scene) {
-    *error = QEL_ERROR_NONE;
-    for (QelMesh* mesh = scene->meshList; mesh && !*error; mesh = mesh->next) {
+void QelSceneCompleteTextureSpace(QelScene* scene) {
+    for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
         if (mesh->vertices < 1 || mesh->faces < 1) continue;
         if (!mesh->streamsUnified) {
-            QelMeshUnifyStreams(error, mesh, QelMeshGetWinding(*mesh));
-            if (!*error) QelMeshFlagUVSeamEdges(error, mesh);
+            QelMeshUnifyStreams(mesh, QelMeshGetWinding(*mesh));
+            QelMeshFlagUVSeamEdges(mesh);
         }
-        if (!*error) QelMeshComputeTangents(error, mesh, true);
+        QelMeshComputeTangents(mesh, true);
     }
-    if (!*error) QelSceneValidate(error, *scene);
 }
 
-void QelSetUpUVQuadtreeFrame(QelMesh* mesh, uint32_t maxLevel, GRZ::QelGridFrame2D* frame) {
+void QelSetUpUVQuadtreeFrame(const QelMesh& mesh, uint32_t maxLevel, GRZ::QelGridFrame2D* frame) {
     constexpr float kReach = 3.1f;          // to both sides of a chart's first point
     constexpr float kSmallestSide = 0.002f; // frames can't be much smaller
-    QelBoundingBox9 box = {};
-    QelMeshComputeBoundingBox(mesh, &kQelIdentity, nullptr, &box);
-    const QelVector3 extent = QelBoundingBox9Extent(box);
+    const QelVector3 extent = Extent(QelMeshMeasure(mesh, kQelIdentity));
     const float side = std::max(kReach * std::max({extent.x, extent.y, extent.z}), kSmallestSide);
     frame->SetFrame({side, side}, {0, 0}, maxLevel, 1, 1, 1);
 }

@@ -4,28 +4,25 @@
 
 #include "grids/QelGridFrame2D.h"
 #include "records/QelScene.h"
-#include "records/engine/QelErrorCode.h"
 
-// Works only while the marker file kMarkerOldParameterization exists, and else changes nothing, not
-// even the error. `angle`, in radians, is how far the faces of a chart may turn away from the first
+// Works only while the marker file kMarkerOldParameterization exists, and else changes nothing.
+// `angle`, in radians, is how far the faces of a chart may turn away from the first
 // one. Meshes keep the texture coordinates that they have, unless `replace` is set. `onlyMesh` may
 // be null: all meshes. Their faces need normals and material ids.
 //
 // The new coordinates have indices of their own: the meshes no longer have one vertex stream.
-// Errors: QEL_ERROR_RENDER_ABORTED without a scene, QEL_ERROR_MEMORY; the mesh that was worked on
-// and those after it are then unchanged.
-void QelComputeOldUVParameterization(QelErrorCode* error, QelScene* scene, float angle,
-                                     bool replace, QelMesh* onlyMesh);
+// Throws qel_exception without memory; the mesh that was worked on and those after it are then
+// unchanged.
+void QelComputeOldUVParameterization(QelScene* scene, float angle, bool replace, QelMesh* onlyMesh);
 
 // The same with or without the marker file.
-void QelUnrollMeshes(QelErrorCode* error, QelScene* scene, float angle, bool replace,
-                     QelMesh* onlyMesh);
+void QelUnrollMeshes(QelScene* scene, float angle, bool replace, QelMesh* onlyMesh);
 
 // Replaces the texture coordinates of all meshes and makes them ready to be drawn again.
-void QelSceneParameterizeUVs(QelErrorCode* error, QelScene* scene, float angle);
+void QelSceneParameterizeUVs(QelScene* scene, float angle);
 
 // Gives the meshes one vertex stream again, where they have lost it, and tangents.
-void QelSceneCompleteTextureSpace(QelErrorCode* error, QelScene* scene);
+void QelSceneCompleteTextureSpace(QelScene* scene);
 
 // Room for every chart of the mesh, wherever on the mesh it starts.
-void QelSetUpUVQuadtreeFrame(QelMesh* mesh, uint32_t maxLevel, GRZ::QelGridFrame2D* frame);
+void QelSetUpUVQuadtreeFrame(const QelMesh& mesh, uint32_t maxLevel, GRZ::QelGridFrame2D* frame);

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <cstdio>
 
-#include "math/matrix/QelSSEMatrixInvert.h"
 #include "zyn/core/Trace.h"
 #include "zyn/ray/Ray.h"
 #include "zyn/textures/TextureSampling.h"
@@ -56,10 +55,8 @@ void SphereMapBackground::registerParameters() {
 void SphereMapBackground::parameterChanged(int index) {
     BackgroundShader::parameterChanged(index);
 
-    // A client may read the result of a transform that has no inverse, so it is stored as it comes.
-    QelSSEMatrix inverse;
-    QelSSEMatrixInvert(&mEnvironmentTransform[0].x, &inverse, 1e-6f);
-    mInverseTransform = Matrix4::fromArray(inverse.Data());
+    // A transform without an inverse keeps the last one, so that lookups stay finite.
+    invert(mEnvironmentTransform, &mInverseTransform);
 
     if (mpEnvironmentMap != mpBoundMap) bindEnvironmentMap();
     if (mbDeriveHarmonics) return;

@@ -39,7 +39,7 @@ void PacketFrustum4::build(const float4 points[4], const float4 normals[4], bool
                            float margin) {
     const Matrix4 pointRows = transpose({{points[0], points[1], points[2], points[3]}});
     const Matrix4 normalRows = transpose({{normals[0], normals[1], normals[2], normals[3]}});
-    SetPlanes(this, pointRows.row, normalRows.row, flip, margin);
+    SetPlanes(this, pointRows.columns, normalRows.columns, flip, margin);
 }
 
 } // namespace ZYN

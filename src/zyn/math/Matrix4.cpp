@@ -1,16 +1,11 @@
 #include "zyn/math/Matrix4.h"
 
-#include "math/matrix/QelSSEMatrixInvert.h"
-
 namespace ZYN {
 
 bool invert(const Matrix4& m, Matrix4* out) {
-    QelSSEMatrix inverse;
-    QelSSEMatrixInvert(&m[0].x, &inverse, 0); // its answer is about the scale; infinities tell more
-    const Matrix4 result = Matrix4::fromArray(&inverse.columns[0].x);
-    if (!isFinite(result)) return false;
-    *out = result;
-    return true;
+    const std::optional<QelSSEMatrix> inverse = Inverse(m);
+    if (inverse) *out = *inverse;
+    return inverse.has_value();
 }
 
 Matrix4 normalMatrix(const Matrix4& m) {

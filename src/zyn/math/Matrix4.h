@@ -1,35 +1,34 @@
 #pragma once
 
+#include "math/matrix/QelSSEMatrix.h"
 #include "zyn/math/Vector.h"
 
 namespace ZYN {
 
-// A 4x4 matrix as four rows. A point is the row vector (x, y, z, 1) times the matrix, so the last
-// row is the translation; as sixteen floats this is the order that OpenGL takes.
-// An operation X that shall act before M is composed as X * M.
-struct Matrix4 {
-    float4 row[4];
+// The engine's matrix, read by columns: m[0] to m[2] are the images of the axes, m[3] is the
+// translation. In `a * b`, b acts first.
+struct Matrix4 : QelSSEMatrix {
+    Matrix4() = default;
+    constexpr Matrix4(const QelSSEMatrix& m) : QelSSEMatrix(m) {}
+    constexpr Matrix4(const float4 (&c)[4]) : QelSSEMatrix(c) {}
 
-    float4& operator[](int i) { return row[i]; }
-    const float4& operator[](int i) const { return row[i]; }
+    float4& operator[](int column) { return columns[column]; }
+    const float4& operator[](int column) const { return columns[column]; }
 
-    static Matrix4 identity() { return {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}}; }
+    static constexpr Matrix4 identity() { return Identity(); }
 
-    // The rows one after another; the array needs no alignment.
+    // The columns one after another, as OpenGL takes them; the array needs no alignment.
     static Matrix4 fromArray(const float values[16]) {
         return {{_mm_loadu_ps(values), _mm_loadu_ps(values + 4), _mm_loadu_ps(values + 8),
                  _mm_loadu_ps(values + 12)}};
     }
     void toArray(float out[16]) const {
         for (int i = 0; i < 4; ++i)
-            _mm_storeu_ps(out + 4 * i, row[i]);
+            _mm_storeu_ps(out + 4 * i, columns[i]);
     }
 };
 
-// v.x * row0 + v.y * row1 + v.z * row2 + v.w * row3
-inline float4 transform(const float4& v, const Matrix4& m) {
-    return (m[0] * v.x + m[1] * v.y) + (m[2] * v.z + m[3] * v.w);
-}
+inline float4 transform(const float4& v, const Matrix4& m) { return m * v; }
 
 // The same with w taken as 1. Nothing divides by w: a projective matrix leaves it in the result.
 inline float4 transformPoint(const float4& p, const Matrix4& m) {
@@ -41,20 +40,7 @@ inline float4 transformDirection(const float4& d, const Matrix4& m) {
     return m[0] * d.x + m[1] * d.y + m[2] * d.z;
 }
 
-inline Matrix4 operator*(const Matrix4& first, const Matrix4& second) {
-    return {{transform(first[0], second), transform(first[1], second), transform(first[2], second),
-             transform(first[3], second)}};
-}
-
-inline Matrix4 transpose(const Matrix4& m) {
-    __m128 r0 = m[0], r1 = m[1], r2 = m[2], r3 = m[3];
-    _MM_TRANSPOSE4_PS(r0, r1, r2, r3);
-    return {{r0, r1, r2, r3}};
-}
-
-inline bool isFinite(const Matrix4& m) {
-    return isFinite4(m[0]) && isFinite4(m[1]) && isFinite4(m[2]) && isFinite4(m[3]);
-}
+inline Matrix4 transpose(const Matrix4& m) { return Transposed(m); }
 
 // The inverse goes to *out, which may be m itself. False when there is none: *out is then
 // unchanged.

@@ -83,7 +83,7 @@ void RenderTree::updateTransforms() {
     // The scene is built for the rest position: what moves by itself stands where its group does.
     mMatrix = mpParent ? mpParent->mMatrix : Matrix4::identity();
     if (transformer && !transformer->isTimeDependent())
-        mMatrix = transformer->getMatrix(0) * mMatrix;
+        mMatrix = mMatrix * transformer->getMatrix(0);
     for (const Ref<RenderTree>& child : mChildren)
         child->updateTransforms();
 }

@@ -66,7 +66,7 @@ void ConstTransformer::edit(const Matrix4& matrix) {
 
 // A rotation around no axis is no rotation.
 void ConstTransformer::compose(const Matrix4& first) {
-    if (isFinite(first)) edit(first * mMatrix);
+    if (IsFinite(first)) edit(mMatrix * first);
 }
 
 } // namespace ZYN

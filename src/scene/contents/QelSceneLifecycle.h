@@ -6,7 +6,7 @@
 // A record with an empty material list and every other byte undefined, or null without memory.
 QelScene* QelAllocSceneRecord();
 
-// An empty scene; null without memory. The second form throws the bare QEL_ERROR_MEMORY instead.
+// An empty scene; null without memory. The second form throws qel_exception instead.
 QelScene* QelCreateScene();
 QelScene* QelCreateSceneOrThrow();
 

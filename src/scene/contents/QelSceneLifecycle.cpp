@@ -1,9 +1,8 @@
-#include "scene/lists/QelSceneLifecycle.h"
+#include "scene/contents/QelSceneLifecycle.h"
 
 #include <new>
 
 #include "base/QelAssert.h"
-#include "records/engine/QelErrorCode.h"
 #include "scene/lists/QelExtensionBlocks.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
@@ -26,7 +25,7 @@ QelScene* QelCreateScene() {
 
 QelScene* QelCreateSceneOrThrow() {
     QelScene* scene = QelCreateScene();
-    if (!scene) throw QEL_ERROR_MEMORY;
+    if (!scene) QelThrowMemoryError();
     return scene;
 }
 

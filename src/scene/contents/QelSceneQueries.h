@@ -2,8 +2,9 @@
 // first match; every "not found" is null unless said otherwise.
 #pragma once
 
+#include <optional>
+
 #include "records/QelScene.h"
-#include "records/engine/QelErrorCode.h"
 
 int QelSceneCountMeshes(const QelScene& scene);
 QelMesh* QelSceneGetMeshByIndex(const QelScene& scene, int index);
@@ -27,14 +28,15 @@ void* QelSceneFindObjectById(const QelScene& scene, const char* id);
 // The first mesh whose first face has the texture file in the given map slot.
 QelMesh* QelSceneFindMeshUsingTexture(const QelScene& scene, const char* textureFile, int slot);
 
-// The first map whose file name ends with `name`. `slot` and `material` may be null.
-bool QelSceneFindTextureMap(const QelScene* scene, const char* name, QelTextureMatProp* map,
-                            int* slot, QelMaterial** material);
+// The first map whose file name ends with `name`.
+struct QelTextureMapPlace {
+    QelMaterial* material;
+    int slot;
+    const QelTextureMatProp& Map() const { return material->maps[slot]; }
+};
+std::optional<QelTextureMapPlace> QelSceneFindTextureMap(const QelScene& scene, const char* name);
 
 bool QelSceneIsVolume(const QelScene& scene);
 bool QelSceneHasPointsOrSeveralMeshes(const QelScene& scene);
 int QelSceneGetMaxFacePointCount(const QelScene& scene);
 uint64_t QelSceneGetVertexBufferSize(const QelScene& scene);
-
-// Every scene is valid: `error` becomes 0.
-void QelSceneValidate(QelErrorCode* error, const QelScene& scene);

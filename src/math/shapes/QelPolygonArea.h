@@ -3,7 +3,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
+#include "math/QelVectorDouble.h"
 #include "math/float4.h"
 
 // Every corner counts: the first three of a polygon that begins at a notch run the other way round
@@ -21,16 +23,15 @@ public:
         fLastSide = side;
     }
 
-    // The unit normal, from which the corners are seen counter-clockwise. False, and the output left
-    // alone, for a polygon without an area to speak of: that depends on its own size, not on the
-    // unit in which a model is measured.
-    bool GetNormal(float4* normal) const {
+    // The unit normal, from which the corners are seen counter-clockwise. None for a polygon
+    // without an area to speak of: that depends on its own size, not on the unit in which a model
+    // is measured.
+    std::optional<QelVector3> Normal() const {
         constexpr double kFlat = 1e-6;
-        const double x = fSum.x, y = fSum.y, z = fSum.z; // squares of small areas need the range
-        const double area = std::sqrt(x * x + y * y + z * z);
-        if (!(area > kFlat * fLongestSquared) || !std::isfinite(area)) return false;
-        *normal = float4(float(x / area), float(y / area), float(z / area), 0);
-        return true;
+        const QelDouble3 sum(fSum.x, fSum.y, fSum.z); // squares of small areas need the range
+        const double area = Length(sum);
+        if (!(area > kFlat * fLongestSquared) || !std::isfinite(area)) return std::nullopt;
+        return QelVector3(sum / area);
     }
 
 private:

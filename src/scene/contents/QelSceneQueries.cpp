@@ -1,4 +1,4 @@
-#include "scene/lists/QelSceneQueries.h"
+#include "scene/contents/QelSceneQueries.h"
 
 #include <algorithm>
 
@@ -133,21 +133,15 @@ QelMesh* QelSceneFindMeshUsingTexture(const QelScene& scene, const char* texture
     return nullptr;
 }
 
-bool QelSceneFindTextureMap(const QelScene* scene, const char* name, QelTextureMatProp* map,
-                            int* slot, QelMaterial** material) {
-    if (!scene || !name) return false;
+std::optional<QelTextureMapPlace> QelSceneFindTextureMap(const QelScene& scene, const char* name) {
     const size_t length = strlen(name);
-    for (QelMaterial* candidate : scene->matPropList) {
-        for (int i = 0; candidate && i < kMax3DMapTypes; ++i) {
-            const QelTextureMatProp& found = candidate->maps[i];
-            if (!found.map[0] || !EndsWith(found.map, name, length)) continue;
-            *map = found;
-            if (slot) *slot = i;
-            if (material) *material = candidate;
-            return true;
+    for (QelMaterial* material : scene.matPropList) {
+        for (int slot = 0; material && slot < kMax3DMapTypes; ++slot) {
+            const auto& map = material->maps[slot].map;
+            if (map[0] && EndsWith(map, name, length)) return QelTextureMapPlace{material, slot};
         }
     }
-    return false;
+    return std::nullopt;
 }
 
 bool QelSceneIsVolume(const QelScene& scene) {
@@ -174,5 +168,3 @@ uint64_t QelSceneGetVertexBufferSize(const QelScene& scene) {
         bytes += QelMeshGetVertexBufferSize(mesh);
     return bytes;
 }
-
-void QelSceneValidate(QelErrorCode* error, const QelScene&) { *error = QEL_ERROR_NONE; }
