@@ -39,15 +39,15 @@ void AddCreaseNormals(QelMesh* mesh, float degrees) {
     std::vector<QelVector3> normals;
     for (int i = 0; i < mesh->faces; i++) {
         QelMeshFace& face = mesh->face[i];
-        const float4 own = QelSSENormalizedOrZero(faceNormals[i], 0);
+        const float4 own = Normalized(faceNormals[i], 0);
         face.normals = QelAllocateArray<uint32_t>(face.numPoints);
         for (int corner = 0; corner < face.numPoints; corner++) {
             float4 sum(0.0f);
             for (int neighbour : facesAt[face.points[corner]]) {
                 const float4& other = faceNormals[neighbour];
-                if (Dot3(own, QelSSENormalizedOrZero(other, 0)) >= smallestCosine) sum += other;
+                if (Dot3(own, Normalized(other, 0)) >= smallestCosine) sum += other;
             }
-            const float4 normal = QelSSENormalizedOrZero(sum, 0);
+            const float4 normal = Normalized(sum, 0);
             face.normals[corner] = static_cast<uint32_t>(normals.size());
             normals.push_back({normal.x, normal.y, normal.z});
         }

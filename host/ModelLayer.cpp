@@ -6,8 +6,10 @@
 #include <stdexcept>
 
 #include "host/CreaseNormals.h"
+#include "math/QelSSEVector.h"
 #include "math/QelScalar.h"
-#include "math/matrix/QelSSEMatrix.h"
+#include "math/QelVector.h"
+#include "math/matrix/QelMatrix.h"
 #include "scene/lights/QelLights.h"
 #include "scene/operations/QelDefaultContents.h"
 #include "scene/operations/QelSceneBounds.h"
@@ -24,9 +26,9 @@ constexpr QelMatrix kUnmoved = {{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}
 QelPositionRecord FrameBox(const QelBoundingBox9& box, float aspect) {
     constexpr float kFilled = 2.0f / 3;
     const float4 centre(box.xCentre, box.yCentre, box.zCentre, 1);
-    const float4 towardsEye = QelSSENormalizedOrZero(float4(0.55f, 0.4f, 1, 0));
-    QelSSEMatrix frame;
-    QelSSEMatrixLookAt(&frame, centre + towardsEye, centre, float4(0, 1, 0, 0));
+    const float4 towardsEye = Normalized(float4(0.55f, 0.4f, 1, 0));
+    QelSSEMatrix frame =
+        CameraToWorld(ToVector3(centre + towardsEye), ToVector3(centre), {0, 1, 0});
 
     const float upSlope = std::tan(QelDegToRad(kFieldOfView) / 2) * kFilled;
     const float sideSlope = upSlope * aspect;
@@ -42,9 +44,7 @@ QelPositionRecord FrameBox(const QelBoundingBox9& box, float aspect) {
         distance = std::max(distance, nearer + std::max(side / sideSlope, up / upSlope));
     }
     frame.columns[3] = centre + towardsEye * distance;
-    QelPositionRecord position;
-    QelSSEMatrixToPosition(&position, frame);
-    return position;
+    return ToPosition(frame);
 }
 
 } // namespace
@@ -56,10 +56,9 @@ ModelLayer::ModelLayer(const std::string& path)
         AddCreaseNormals(mesh, kCrease);
     LoadTextures(std::filesystem::path(path).parent_path());
     PrepareModel(fScene.get(), true);
-    QelErrorCode error;
-    QelSceneComputeBoundingBox(&error, fScene.get());
-    if (!error) error = QelSceneAddGroundPlane(fScene.get(), fScene->globalBoundingBox);
-    if (error) throw std::runtime_error(path + " has no extent");
+    if (!QelSceneComputeBoundingBox(fScene.get()))
+        throw std::runtime_error(path + " has no extent");
+    QelSceneAddGroundPlane(fScene.get(), fScene->globalBoundingBox);
     AddLights();
 
     // One node for each use of a mesh or light, all below the root.

@@ -104,8 +104,10 @@ void QelEngine::RenderFrame() {
     QelRenderState& state = *fBound.state;
     const QelFramePlan plan = QelPlanFrame(fBound, fGL);
     if (!QelCanRender(fBound, fGL)) QelThrowMemoryError();
-    for (int axis = 0; axis < 3; axis++)
-        QelClampAwayFromZero(&state.objectPlacement.scales[axis]);
+    for (int axis = 0; axis < 3; axis++) {
+        float& scale = state.objectPlacement.scales[axis];
+        scale = QelAwayFromZero(scale);
+    }
     if (!QelValidateCameraPosition(state)) {
         QelLogPrint("Input Camera Validation Failure: BAILING!");
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);

@@ -20,11 +20,9 @@ bool IsGroundInView(const QelBoundRecord& bound) {
 
 // The room that the 3D printer has.
 QelBoundingBox9 GetPrintVolumeBox(const QelBoundRecord& bound) {
-    QelBoundingBox9 box = bound.scene->globalBoundingBox;
-    QelSSEMatrix unused;
-    QelComputeBuildVolumeBox(&unused, &box, *bound.state, *bound.scene,
-                             bound.record->printSettings);
-    return box;
+    const auto volume =
+        QelComputeBuildVolume(*bound.state, *bound.scene, bound.record->printSettings);
+    return volume ? volume->box : bound.scene->globalBoundingBox;
 }
 
 } // namespace

@@ -42,11 +42,10 @@ uint32_t PlanPostProcessing(const QelBoundRecord& bound, const QelGLReadiness& g
 
     uint32_t flags = onScreen;
     if (current.renderVolume || QelIsVolumeScene(bound.scene)) flags |= kQelPostProcessHasGL;
-    bool needsGL, needsRaytrace;
-    if (QelRenderStateCheckRaytraceMix(state, &needsGL, &needsRaytrace))
-        flags |= kTransparentPicture;
-    if (needsRaytrace) flags |= kQelPostProcessHasRaytracing;
-    if (needsGL) flags |= kQelPostProcessHasGL;
+    const QelNeededRenderers needed = QelRenderStateCheckRaytraceMix(state);
+    if (needed.Both()) flags |= kTransparentPicture;
+    if (needed.raytrace) flags |= kQelPostProcessHasRaytracing;
+    if (needed.gl) flags |= kQelPostProcessHasGL;
     if (record.drawBuffer.bitsPerPixel == 32) flags |= kTransparentPicture;
     if (gl.sceneIsTransparent &&
         (DrawsLitFaces(current) || DrawsLitFaces(state.contextRenderSettings)))
@@ -104,8 +103,11 @@ bool CanRenderAxisWidget(const QelBoundRecord& bound, const QelGLReadiness& gl) 
 }
 
 bool InflateIfFlat(QelBoundingBox9* box, int flatAxes, const char* name) {
-    if (QelBoundingBoxCountFlatAxes(*box) < flatAxes || QelBoundingBoxInflateFlatAxes(box))
+    if (CountFlatAxes(*box) < flatAxes) return true;
+    if (const auto grown = WithoutFlatAxes(*box)) {
+        *box = *grown;
         return true;
+    }
     QelLogPrint("ERROR: %s is busted!..\n", name);
     return false;
 }

@@ -7,7 +7,9 @@
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "gl/camera/QelGLCamera.h"
+#include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "records/RenderRecord.h"
 #include "records/controls/QelPathOverlay.h"
 #include "scene/displaylist/QelDLFaces.h"
@@ -16,7 +18,7 @@
 #include "scene/lights/QelLights.h"
 #include "scene/mesh/QelMeshBarycentric.h"
 #include "scene/mesh/QelMeshQueries.h"
-#include "scene/skin/QelSkinTransformerScope.h"
+#include "scene/skin/QelSkinTransformer.h"
 
 namespace {
 
@@ -24,14 +26,6 @@ constexpr QelVector3 kNoHit = {-1e25f, -1e25f, -1e25f};
 constexpr QelVector3 kNoLight = {-1e32f, -1e32f, -1e32f};
 constexpr QelVector3 kNoOutline = {-1e6f, -1e6f, -1e6f};
 constexpr float kNoPath = -1000;
-
-QelVector3 ToVector3(const float4& v) { return {v.x, v.y, v.z}; }
-float4 ToPoint(const QelVector3& v) { return float4(v.x, v.y, v.z, 1); }
-QelSSEMatrix ToSSE(const QelMatrix& matrix) {
-    QelSSEMatrix out;
-    QelSSEMatrixAssign(&out, matrix);
-    return out;
-}
 
 // An entry of the host's list. The normal may be null.
 struct Entry {
@@ -55,15 +49,15 @@ Ray GetRay(const QelSSEMatrix& toWorld, const QelVector3& screenPoint) {
 }
 
 void ProjectOntoGround(const Ray& ray, const QelMesh* ground, bool fromMiddle, Entry entry) {
-    float4 hit;
-    if (!ground || !QelMeshIntersectRayNearest(*ground, kQelIdentity, ray.start, ray.way, &hit)) {
+    const auto hit = ground ? QelMeshIntersectRayNearest(*ground, kQelIdentity, ray.start, ray.way)
+                            : std::nullopt;
+    if (!hit) {
         entry.point = kNoHit;
         if (entry.normal) *entry.normal = kNoHit;
         return;
     }
-    const QelBoundingBox9& box = ground->untransformedBBox;
-    if (fromMiddle) hit -= float4(box.xCentre, box.yCentre, box.zCentre, 0);
-    entry.point = ToVector3(hit);
+    entry.point = ToVector3(*hit);
+    if (fromMiddle) entry.point -= Centre(ground->untransformedBBox);
     if (entry.normal && ground->normals > 0) *entry.normal = ground->normal[0];
 }
 
@@ -71,7 +65,8 @@ void ProjectOntoGround(const Ray& ray, const QelMesh* ground, bool fromMiddle, E
 struct WeighedFace {
     const QelMesh& mesh;
     const QelMeshFace& face;
-    float4 weights; // add up to 1
+    QelVector3 weights;             // add up to 1
+    const QelSkinTransformer* skin; // the pose; null for the mesh as it is
 
     // The mean of three elements of an array; nothing when an index is outside.
     template <class Vector>
@@ -88,15 +83,13 @@ struct WeighedFace {
 
     // In the pose that the mesh has now.
     std::optional<QelVector3> Position() const {
-        const QelSkinTransformer* skin = QelGetActiveSkinTransformer();
         if (!skin) return Mean(mesh.vertex, mesh.vertices, face.points);
         if (!Mean(mesh.vertex, mesh.vertices, face.points)) return std::nullopt;
         float4 mean(0.0f);
         for (int corner = 0; corner < 3; corner++) {
             const uint32_t vertex = face.points[corner];
-            float4 bent;
-            skin->SkinPoint(&bent, ToPoint(mesh.vertex[vertex]), static_cast<int32_t>(vertex));
-            mean += bent * weights[corner];
+            mean += skin->SkinPoint(ToPoint(mesh.vertex[vertex]), static_cast<int32_t>(vertex)) *
+                    weights[corner];
         }
         return ToVector3(mean);
     }
@@ -115,8 +108,7 @@ void AnswerSurface(const WeighedFace& face, const QelSSEMatrix& transform, Entry
     entry.point = ToVector3(transform * ToPoint(*position));
     const auto normal = face.Mean(face.mesh.normal, face.mesh.normals, face.face.points);
     if (entry.normal && normal)
-        *entry.normal = ToVector3(
-            QelSSENormalizedOrZero(transform * float4(normal->x, normal->y, normal->z, 0)));
+        *entry.normal = Normalized(TransformDirection(transform, *normal));
 }
 
 class FaceProjection {
@@ -149,29 +141,27 @@ private:
     }
 
     void AnswerFace(int32_t id, Entry entry) const {
-        int32_t index;
-        QelMatrix matrix;
-        QelDLNode* node;
-        const QelMesh* mesh =
-            QelGetMeshPointerFromFaceIDDL(fBound.displayList, id, &index, &matrix, &node);
-        QEL_ASSERT(mesh != nullptr, "Failed to find QelMesh object by faceID!");
-        if (!mesh) return;
-        const bool indexOK = index >= 0 && index < mesh->faces && mesh->face[index].numPoints >= 3;
+        const auto place =
+            QelDLFindFace(fBound.displayList ? fBound.displayList->rootNode : nullptr, id);
+        QEL_ASSERT(place, "Failed to find QelMesh object by faceID!");
+        if (!place) return;
+        const bool indexOK = place->Face().numPoints >= 3;
         QEL_ASSERT(indexOK, "Bad FaceIndex in projection function");
         if (!indexOK) return;
 
-        const QelSkinTransformerScope pose(mesh, node, 0, true);
-        const QelSSEMatrix toWorld = ToSSE(matrix);
+        const QelSkinTransformer pose(place->mesh, place->node, 0);
+        const QelSSEMatrix toWorld = place->node->matrix;
         const float4 screenPoint(entry.point.x, entry.point.y, 0, 1);
-        float4 weights;
-        const bool pointOK = QelMeshComputeFaceBarycentric(&weights, fCamera.GetProjectionMatrix(),
-                                                           fCamera.GetModelViewMatrix() * toWorld,
-                                                           *mesh, index, screenPoint);
+        const QelVector3 weights =
+            QelMeshComputeFaceBarycentric(
+                fCamera.GetProjectionMatrix() * fCamera.GetModelViewMatrix() * toWorld,
+                *place->mesh, place->face, screenPoint, pose.IfValid())
+                .value_or(QelVector3{0, 0, 0});
         const float sum = weights.x + weights.y + weights.z;
-        QEL_ASSERT(pointOK && sum > 0, "Bad projection point!");
-        if (!pointOK || !(sum > 0)) return;
+        QEL_ASSERT(sum > 0, "Bad projection point!");
+        if (!(sum > 0)) return;
 
-        const WeighedFace face{*mesh, mesh->face[index], weights / float4(sum)};
+        const WeighedFace face{*place->mesh, place->Face(), weights / sum, pose.IfValid()};
         if (fState.pointProjectionMode == kProjectToTexture)
             AnswerTexture(face, entry);
         else
@@ -201,7 +191,7 @@ private:
 QelVector3 ProjectLight(QelLight* light, const QelMatrix& transform, const QelGLCamera& camera) {
     light->transform = transform;
     if (light->type != kQelLightSpot && light->type != kQelLightPoint) return kNoLight;
-    QelLightCopyWithWorldPosition(light, light);
+    *light = QelLightCopyWithWorldPosition(*light);
     const QelVector3 place = ToVector3(camera.ProjectPoint(light->position));
     QEL_ASSERT(!QEL_BAD_FLOAT(place.x), "Engine: Bad Float in Light X coordinate");
     QEL_ASSERT(!QEL_BAD_FLOAT(place.y), "Engine: Bad Float in Light Y coordinate");
@@ -219,7 +209,7 @@ void ProjectLights(const QelBoundRecord& bound, const QelGLCamera& camera) {
 void ProjectOutlines(const QelBoundRecord& bound, const QelGLCamera& camera) {
     const QelOverlayState& overlay = bound.record->overlayState;
     QEL_ASSERT(overlay.selectedNodeCount == 1,
-               "Invalid QelProjectConstraintsIntoDocPoints renderstate! -Vosk");
+               "Invalid QelProjectConstraintsIntoDocPoints renderstate!");
     const QelDLNode* object =
         overlay.selectedNodeCount > 0 && overlay.selectedNodes ? overlay.selectedNodes[0] : nullptr;
     QelVector3* place = bound.state->projectedPoints;
@@ -234,8 +224,7 @@ void ProjectOutlines(const QelBoundRecord& bound, const QelGLCamera& camera) {
             const QelOutlinePath& path = group->paths[number];
             const bool isWanted = path.closed & 0xFF00;
             for (uint64_t k = 0; k < path.pointCount; k++) {
-                QelVector3 point = path.points[k];
-                QelTransformPointInPlace(object->matrix, &point);
+                const QelVector3 point = TransformPoint(object->matrix, path.points[k]);
                 *place++ = isWanted ? ToVector3(camera.ProjectPoint(point)) : kNoOutline;
                 if (pathNumber)
                     *pathNumber++ = {isWanted ? static_cast<float>(number) : kNoPath, kNoPath,
@@ -247,10 +236,8 @@ void ProjectOutlines(const QelBoundRecord& bound, const QelGLCamera& camera) {
 
 void AnswerMatrices(const QelRenderState& state, const QelGLCamera& camera) {
     if (state.projectionMatrixOut)
-        QelSSEMatrixToMatrix(state.projectionMatrixOut,
-                             camera.GetProjectionMatrix(QelViewPart::kTile));
-    if (state.modelviewMatrixOut)
-        QelSSEMatrixToMatrix(state.modelviewMatrixOut, camera.GetModelViewMatrix());
+        *state.projectionMatrixOut = camera.GetProjectionMatrix(QelViewPart::kTile);
+    if (state.modelviewMatrixOut) *state.modelviewMatrixOut = camera.GetModelViewMatrix();
 }
 
 } // namespace

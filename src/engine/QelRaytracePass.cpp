@@ -31,11 +31,7 @@ struct EyeOffset {
     float convergence;
 };
 
-QelMatrix ToMatrix(const QelSSEMatrix& matrix) {
-    QelMatrix out;
-    QelSSEMatrixToMatrix(&out, matrix);
-    return out;
-}
+QelMatrix ToMatrix(const QelSSEMatrix& matrix) { return matrix; }
 
 // How much the view is skewed: the eye's offset over the distance at which the views agree.
 float GetSkew(const QelGLCamera& camera) {

@@ -41,9 +41,8 @@ QelPicturePlace QelSidePass::Draw(const QelGLView& view, const QelRenderSettings
         return Trace(view, settings, into);
     }
     if (QelNeedsRaytraceFallback(settings, into.bitsPerPixel == 32, state.renderQuality, fGL)) {
-        char style[64];
-        QelGetRenderStyleName(settings.face_style, style, sizeof style);
-        QelLogPrint("Raytracer fallback (faceStyle '%s') (reason should be stated above)\n", style);
+        QelLogPrint("Raytracer fallback (faceStyle '%s') (reason should be stated above)\n",
+                    QelGetRenderStyleName(settings.face_style).c_str());
         state.progressivePass = 0;
         state.renderQuality = kRenderQualityLow;
         return Trace(view, MakeFallbackSettings(settings), into);

@@ -49,10 +49,9 @@ std::vector<ZYN::Ref<ZYN::ITexture2D>> QelFindTracedBackdrops(const QelRaytraceR
                                                               QelTracedTextures* textures) {
     const QelRenderState& state = request.renderState;
     const int images = std::min(state.backgroundImageCount, kMostImages);
-    QelTextureKey key;
-    if (images < 1 || !QelDLGetGroundPlaneEnvironmentKey(&key, &request.displayList) ||
-        textures->IsHidden(key))
-        return {};
+    const auto found = QelDLGetGroundPlaneEnvironmentKey(&request.displayList);
+    if (images < 1 || !found || textures->IsHidden(*found)) return {};
+    QelTextureKey key = *found;
 
     std::vector<ZYN::Ref<ZYN::ITexture2D>> backdrops;
     const auto add = [&](const ZYN::Ref<ZYN::ITexture2D>& texture) {

@@ -4,6 +4,7 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "math/QelVector.h"
 #include "raytrace/QelRaytraceRequest.h"
 #include "raytrace/QelTracedLook.h"
@@ -78,13 +79,12 @@ private:
 
     template <class Light>
     static void Aim(Light* made, const QelLight& light, const char* complaint) {
-        QelVector3 direction;
-        QelVectorSubtract(light.target, light.position, &direction);
-        if (QelVectorDotProduct(direction, direction) < 1e-6f) {
+        QelVector3 direction = light.target - light.position;
+        if (Dot(direction, direction) < 1e-6f) {
             QEL_ASSERT(false, complaint);
             direction = {0, 0, 1};
         }
-        QelVectorNormalizeSafe(&direction);
+        direction = Normalized(direction);
         made->setDirection(direction.x, direction.y, direction.z);
     }
 
@@ -145,9 +145,8 @@ void QelLoadTracedLights(const QelRaytraceRequest& request, bool printPreview,
     const LightMaker maker(request, context, scene);
     const auto add = [&](const QelLight& light) {
         if (!light.specularOn) return;
-        QelLight placed;
-        QelLightCopyWithWorldPosition(&placed, &light);
-        if (const auto made = maker.Make(placed)) lights->addLight(made);
+        if (const auto made = maker.Make(QelLightCopyWithWorldPosition(light)))
+            lights->addLight(made);
     };
     if (printPreview) {
         QelLogPrint("\tZYN: Geometry Preview mode - adding default lights...\n");

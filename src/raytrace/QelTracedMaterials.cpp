@@ -74,10 +74,8 @@ public:
             fNoise = {noise->HigherFrequencyMagnitudeReduction, noise->HigherFrequencyLookupOffset,
                       noise->CubicCentimeterLookupScale,
                       noise->NoiseOn ? noise->NoiseMagnitude : 0};
-        QelSSEMatrix toUnitBox;
-        QelWorldToNormalizedUnitBBoxMatrix(&toUnitBox, &request.scene.globalBoundingBox,
-                                           &request.renderState.documentScale.scale);
-        QelSSEMatrixToMatrix(&fToUnitBox, toUnitBox);
+        fToUnitBox = QelWorldToNormalizedUnitBBoxMatrix(&request.scene.globalBoundingBox,
+                                                        &request.renderState.documentScale.scale);
     }
 
     void Write(const QelMaterial& material, bool isGroundPlane, ZYN::IShader* shader) const {
@@ -114,15 +112,14 @@ private:
 
     void WriteMaps(const QelMaterial& material, bool isGroundPlane, ZYN::IShader* shader) const {
         for (const MapParameters& names : kMaps) {
-            QelTextureKey key;
-            const bool shown = QelMaterialGetTextureKey(&key, &material, names.slot) &&
-                               key.fQuillmereID != -1 && !fTextures.IsHidden(key);
+            const auto key = QelMaterialGetTextureKey(&material, names.slot);
+            const bool shown = key && key->fQuillmereID != -1 && !fTextures.IsHidden(*key);
             // The ground plane's environment map is the scene's background, not its reflection.
             if (!shown || (isGroundPlane && names.slot == QelSphereEnvironmentMap)) {
                 shader->setParameter(names.texture, ZYN::Ref<ZYN::ITexture2D>());
                 continue;
             }
-            if (const auto texture = fTextures.Get(key))
+            if (const auto texture = fTextures.Get(*key))
                 shader->setParameter(names.texture, texture);
             const QelTextureMatProp& map = material.maps[names.slot];
             shader->setParameter(names.scale, map.uScale, map.vScale);
@@ -138,9 +135,8 @@ private:
         const QelRenderSettings& settings = fRequest.settings;
         ZYN::Ref<ZYN::ITexture2D> texture;
         if (settings.face_style == k3DStyleUnlitTexture) {
-            QelTextureKey key;
-            if (QelMaterialGetTextureKey(&key, &material, settings.passParameter))
-                texture = fTextures.Get(key);
+            if (const auto key = QelMaterialGetTextureKey(&material, settings.passParameter))
+                texture = fTextures.Get(*key);
             if (!texture)
                 QelLogPrint("\tZYN: Searching for texture for UNLIT render mode...  FAILED\n");
         }

@@ -24,9 +24,8 @@ bool ShedsLight(const QelTextureKey& key, const QelDisplayList& displayList) {
     for (const QelMaterial* material : displayList.materials) {
         for (const int slot :
              {QelSphereEnvironmentMap, QelSelfIlluminationMap, QelImageBasedLightingMap}) {
-            QelTextureKey used;
-            if (QelMaterialGetTextureKey(&used, material, slot) && QelTextureKeyEquals(used, key))
-                return true;
+            const auto used = QelMaterialGetTextureKey(material, slot);
+            if (used && QelTextureKeyEquals(*used, key)) return true;
         }
     }
     return false;

@@ -30,18 +30,12 @@ constexpr int kMostViews = 16; // that can have a background of their own
 
 // From directions in the scene to those of an image that is placed by `placement`.
 QelMatrix DirectionsToImage(const QelSSEMatrix& placement) {
-    QelSSEMatrix directions;
-    QelComputeReflectionTextureMatrix(&directions, QelSSEMatrix::Identity(), placement);
-    QelMatrix result;
-    QelSSEMatrixToMatrix(&result, directions);
-    QelMatrixClearTranslation(&result);
-    return result;
+    return WithoutTranslation(
+        QelComputeReflectionTextureMatrix(QelSSEMatrix::Identity(), placement));
 }
 
 QelSSEMatrix PlacementOf(const QelLight* light) {
-    QelSSEMatrix placement = QelSSEMatrix::Identity();
-    if (light) QelSSEMatrixAssign(&placement, light->transform);
-    return placement;
+    return light ? QelSSEMatrix(light->transform) : QelSSEMatrix::Identity();
 }
 
 // The image, or `colour` without one.
@@ -98,8 +92,7 @@ void QelTracedSurroundings::Create(bool isPreview, ZYN::IContext& context, ZYN::
 void QelTracedSurroundings::Update(const QelRaytraceRequest& request, const QelTracedLook& look,
                                    const QelTracedMaterials& materials,
                                    QelTracedTextures* textures) const {
-    QelSSEMatrix sceneUp;
-    QelSSEMatrixSceneUp(&sceneUp, request.scene.upAxis);
+    const QelSSEMatrix sceneUp = SceneUp(request.scene.upAxis);
     const QelMatrix upright = DirectionsToImage(sceneUp);
     materials.SetAll("EnvironmentTransform", upright.m, 16);
     materials.SetAll("EnvironmentTransformLinearArray", upright.m, 16);
@@ -114,10 +107,9 @@ void QelTracedSurroundings::Update(const QelRaytraceRequest& request, const QelT
     const float brightness = isOn ? light->intensity : 0;
     const float colour[4] = {light ? light->color.x : 0, light ? light->color.y : 0,
                              light ? light->color.z : 0, 1};
-    QelTextureKey key;
     ZYN::Ref<ZYN::ITexture2D> image;
-    if (QelDLGetGroundPlaneIBLTextureKey(&key, &request.displayList))
-        image = ImageOf(key, textures);
+    if (const auto key = QelDLGetGroundPlaneIBLTextureKey(&request.displayList))
+        image = ImageOf(*key, textures);
     const ZYN::Ref<ZYN::ITexture2D> shining = isOn ? image : nullptr;
 
     Show(shining, isOn ? colour : kClear, brightness, fLighting.get());

@@ -88,8 +88,8 @@ std::optional<QelTracedView> PlanStrip(const QelRaytraceRequest& request, int in
     const QelRect& tile = request.target.tileRect;
     const int count = int(request.views.sideBySide.size());
 
-    QelTileBand band;
-    QelRenderStateGetTileBand(index, count, request.renderState, request.target, &band);
+    const QelTileBand band =
+        QelRenderStateGetTileBand(index, count, request.renderState, request.target);
     const int32_t left = std::max(band.start, canvas.left);
     const int32_t right = std::min(band.end, canvas.right);
     QelTracedView view;
@@ -102,8 +102,9 @@ std::optional<QelTracedView> PlanStrip(const QelRaytraceRequest& request, int in
 
     const float width = float(canvas.right - canvas.left);
     const float gap = request.renderState.currentRenderSettings.sideBySideGap;
-    QelMatrixInvert(strip.worldToEye, &view.cameraToWorld);
-    if (!QelMatrixIsFinite(view.cameraToWorld)) return {};
+    const auto cameraToWorld = AffineInverse(strip.worldToEye);
+    if (!cameraToWorld) return {};
+    view.cameraToWorld = *cameraToWorld;
     view.eyeOffset = strip.position * std::abs(request.views.eyeOffset);
     view.convergence = request.views.convergence;
     view.mirrored = strip.mirrored;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/QelAssert.h"
+#include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "raytrace/QelRaytraceRequest.h"
 #include "raytrace/QelTracedMaterials.h"
@@ -86,22 +87,20 @@ public:
         : fNode(node), fMesh(*node.mesh), fPose(node.mesh, &node, 0) {}
 
     const QelMesh& Mesh() const { return fMesh; }
-    const QelSkinTransformer* Pose() const { return fPose.IsValid() ? &fPose : nullptr; }
+    const QelSkinTransformer* Pose() const { return fPose.IfValid(); }
 
     ZYN::PathPoint Vertex(uint32_t vertex, uint64_t style) const {
-        float4 position, normal(0.0f), texCoord(0.0f);
-        QelMeshGetVertex4(&position, &fMesh, int(vertex));
+        float4 position = QelMeshGetVertex4(&fMesh, int(vertex)), normal(0.0f), texCoord(0.0f);
         if (fMesh.normal && vertex < uint32_t(fMesh.normals))
-            QelMeshGetNormal4(&normal, &fMesh, int(vertex));
+            normal = QelMeshGetNormal4(&fMesh, int(vertex));
         if (fMesh.texture && vertex < uint32_t(fMesh.textures))
-            QelMeshGetTexCoord4(&texCoord, &fMesh, int(vertex));
+            texCoord = QelMeshGetTexCoord4(&fMesh, int(vertex));
         if (Pose()) {
-            fPose.SkinPoint(&position, position, int(vertex));
-            fPose.SkinNormal(&normal, normal, int(vertex));
+            position = fPose.SkinPoint(position, int(vertex));
+            normal = fPose.SkinNormal(normal, int(vertex));
         }
-        QelVector3 place, direction;
-        QelMatrixTransformPoint(fNode.matrix, {position.x, position.y, position.z}, &place);
-        QelRotateVector(fNode.matrix, {normal.x, normal.y, normal.z}, &direction);
+        const QelVector3 place = TransformPoint(fNode.matrix, ToVector3(position));
+        const QelVector3 direction = TransformDirection(fNode.matrix, ToVector3(normal));
 
         ZYN::PathPoint point = PointAt(place, kWhite);
         if (fMesh.attribute && fMesh.attributes == fMesh.vertices)
@@ -114,11 +113,7 @@ public:
 
     // The eye in the mesh's own space.
     float4 EyeFor(const QelTracedPixelSize& view) const {
-        QelMatrix toMesh;
-        QelMatrixInvert(fNode.matrix, &toMesh);
-        float4 eye;
-        QelMatrixTransformVec4(toMesh, view.Eye(), &eye);
-        return eye;
+        return AffineInverse(fNode.matrix).value_or(QelSSEMatrix::Identity()) * view.Eye();
     }
 
 private:
@@ -130,12 +125,7 @@ private:
 void AddEdges(const PlacedMesh& placed, const QelDLNode& node, const QelTracedLineStyle& style,
               const QelTracedPixelSize& view, const QelTracedMaterials& materials, int32_t shader,
               Drawer* drawer, ZYN::IPrimitiveCollection* collection) {
-    if (node.mesh->numEdges < 1) {
-        QelErrorCode error;
-        QelMeshFlagUVSeamEdges(&error, node.mesh);
-        QEL_ASSERT(error == QEL_ERROR_NONE, "Failed to generate mesh edges!");
-        if (error != QEL_ERROR_NONE) return;
-    }
+    if (node.mesh->numEdges < 1) QelMeshFlagUVSeamEdges(node.mesh);
     const QelMesh& mesh = placed.Mesh();
     const QelEdgeView edgeView = {placed.EyeFor(view), style.creaseAngle.value};
     for (int32_t i = 0; i < mesh.numEdges; ++i) {

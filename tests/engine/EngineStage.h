@@ -7,7 +7,7 @@
 
 #include "base/QelMemory.h"
 #include "engine/QelEngine.h"
-#include "math/matrix/QelSSEMatrix.h"
+#include "math/matrix/QelMatrix.h"
 #include "records/RenderRecord.h"
 #include "scene/operations/QelSceneBounds.h"
 #include "tests/raytrace/HostStage.h"
@@ -20,8 +20,7 @@ public:
         AddLight(kQelLightInfinite, {2, 4, 5}, {0, 0, 0});
         LookFrom({0, 0, 6}, {0, 0, 0}, 30);
 
-        QelErrorCode error;
-        QelSceneComputeBoundingBox(&error, scene);
+        QelSceneComputeBoundingBox(scene);
         record->data = &scene;
         record->displayList = &displayList;
         record->drawBuffer = target;
@@ -29,9 +28,7 @@ public:
         RenderState().objectPlacement.scales = {1, 1, 1};
         RenderState().initialBoundingBox = scene->globalBoundingBox;
         RenderState().useRaytracer = 1;
-        QelSSEMatrix camera;
-        QelSSEMatrixAssign(&camera, cameraToWorld);
-        QelSSEMatrixToPosition(&RenderState().currentCameraPosition.position, camera);
+        RenderState().currentCameraPosition.position = ToPosition(cameraToWorld);
     }
 
     // The engine's report of the tiles stays with the record.

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "host/PngFile.h"
-#include "math/matrix/QelSSEMatrixInvert.h"
+#include "math/matrix/QelSSEMatrix.h"
 #include "tests/gl/SurfacelessContext.h"
 
 class Canvas {

@@ -9,7 +9,7 @@
 #include "math/matrix/QelMatrix.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
-#include "scene/lists/QelSceneLifecycle.h"
+#include "scene/contents/QelSceneLifecycle.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/material/QelMaterials.h"
 #include "scene/mesh/QelMeshArrays.h"
@@ -90,9 +90,7 @@ QelDLNode& HostStage::AddSurface(const Surface& surface, int across, int up, int
     }
     mesh->receiveShadows = mesh->castShadows = 1;
     mesh->opacity = 1;
-    QelErrorCode error;
-    int32_t names = 0, triangles = 0;
-    QelPrepareMesh(&error, mesh, &names, &triangles, int32_t(fMaterials.size()), true, true, true);
+    QelPrepareMesh(mesh, {.materialCount = int32_t(fMaterials.size())});
     QelAppendRecord(&scene->meshList, mesh);
     QelDLNode& node = AddNode(QelDLGeometryNode);
     node.mesh = mesh;
@@ -140,7 +138,7 @@ void HostStage::RemoveMesh(QelDLNode* node) {
 }
 
 void HostStage::LookFrom(const QelVector3& eye, const QelVector3& at, float fieldOfView) {
-    QelMatrixCameraToWorld(eye, at, {0, 1, 0}, &cameraToWorld);
+    cameraToWorld = CameraToWorld(eye, at, {0, 1, 0});
     state->fieldOfView = fieldOfView;
 }
 

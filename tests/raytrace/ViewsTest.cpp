@@ -28,10 +28,8 @@ protected:
     }
 
     QelRaytraceStrip StripFrom(float x, float position, bool mirrored) {
-        QelMatrix toWorld, toEye;
-        QelMatrixCameraToWorld({x, 0, 6}, {x, 0, 0}, {0, 1, 0}, &toWorld);
-        QelMatrixInvert(toWorld, &toEye);
-        return {toEye, position, mirrored};
+        const QelSSEMatrix toWorld = CameraToWorld({x, 0, 6}, {x, 0, 0}, {0, 1, 0});
+        return {Inverse(toWorld).value(), position, mirrored};
     }
 
     HostStage stage;

@@ -10,6 +10,8 @@
 #include "base/QelAssert.h"
 #include "base/QelDumps.h"
 #include "base/QelLog.h"
+#include "math/QelVector.h"
+#include "math/QelSSEVector.h"
 #include "math/QelScalar.h"
 #include "math/matrix/QelViewMatrices.h"
 #include "math/shapes/QelBoundingBox.h"
@@ -19,8 +21,6 @@
 #include "scene/settings/QelObjectPlacements.h"
 
 namespace {
-
-constexpr double kSmallestDeterminant = 1e-30;
 
 using Double4 = std::array<double, 4>;
 
@@ -34,23 +34,17 @@ Double4 Transform(const QelSSEMatrix& m, const Double4& v) {
 }
 
 QelSSEMatrix InverseOf(const QelSSEMatrix& m) {
-    QelSSEMatrix inverse = QelSSEMatrix::Identity();
-    const bool inversionOK = QelSSEMatrixInvertDouble(&inverse, m, kSmallestDeterminant);
-    QEL_ASSERT(inversionOK, "Camera transformation matrix not invertable!");
-    return inverse;
+    const auto inverse = InverseInDouble(m);
+    QEL_ASSERT(inverse, "Camera transformation matrix not invertable!");
+    return inverse.value_or(QelSSEMatrix::Identity());
 }
 
-QelDepthRange MeasureDepth(const QelCameraSetup& setup, const QelSSEMatrix& objectTransform,
+QelSceneDepth MeasureDepth(const QelCameraSetup& setup, const QelSSEMatrix& objectTransform,
                            bool withGround) {
-    QelMatrix transform;
-    QelSSEMatrixToMatrix(&transform, objectTransform);
-    const QelVector3& scales = setup.objectPlacement.scales;
-    QelDepthRange range;
-    QelSceneComputeNearFarPlanes(transform, *setup.scene, setup.sceneBox, scales.x, scales.y,
-                                 scales.z, setup.referenceBox, setup.cameraPosition.position,
-                                 setup.orthographic, setup.fieldOfView, withGround,
-                                 &range.nearPlane, &range.farPlane, &range.distance, &range.radius);
-    return range;
+    return QelSceneComputeNearFarPlanes(
+        *setup.scene, objectTransform, Extent(setup.sceneBox) * setup.objectPlacement.scales,
+        {setup.cameraPosition.position, setup.orthographic, setup.fieldOfView},
+        withGround ? &setup.referenceBox : nullptr);
 }
 
 } // namespace
@@ -159,7 +153,7 @@ bool QelGLCamera::SetFromRenderState(const QelCameraSetup& setup) {
     if (std::fabs(fClipRange.nearPlane - fClipRange.farPlane) < 1e-10f)
         QelLogPrint("Bad Near Far Plane %f %f ", fClipRange.nearPlane, fClipRange.farPlane);
 
-    QelSSEMatrixFromPosition(&fCameraTransform, setup.cameraPosition.position);
+    fCameraTransform = ToMatrix(setup.cameraPosition.position);
     fSkew = 0;
     UpdateMatrices();
     return changed;
@@ -168,13 +162,13 @@ bool QelGLCamera::SetFromRenderState(const QelCameraSetup& setup) {
 void QelGLCamera::SetObjectTransform(const QelObjectPlacement& placement,
                                      const QelBoundingBox9& box) {
     ClearObjectTransform();
-    const bool hasExtent = QelBoundingBoxCountFlatAxes(box) <= 1;
+    const bool hasExtent = CountFlatAxes(box) <= 1;
     QEL_ASSERT(hasExtent, "Bad data in the Initial Bounding Box!!!");
-    if (hasExtent) QelComputeObjectTransformSSE(&fObjectTransform, placement, box);
+    if (hasExtent) fObjectTransform = QelComputeObjectTransform(placement, box);
 }
 
 void QelGLCamera::SetViewRotation(float degrees) {
-    QelSSEMatrixRotation(&fViewRotation, degrees, float4(0, 0, -1, 0));
+    fViewRotation = RotationAbout({0, 0, -1}, QelDegToRad(degrees));
     UpdateMatrices();
 }
 
@@ -223,7 +217,7 @@ float4 QelGLCamera::GetEyePosition() const { return fEyeToWorld.columns[3]; }
 float4 QelGLCamera::GetViewDirection(QelCameraSpace space) const {
     const float4 ahead = fOrthographic ? float4(0, 0, -1, 0) : float4(-fSkew, 0, -1, 0);
     const float4 direction = InverseOf(ToEye(space)) * ahead;
-    return QelSSENormalizedOrZero(float4(direction.x, direction.y, direction.z, 0), 0);
+    return Normalized(float4(direction.x, direction.y, direction.z, 0), 0);
 }
 
 // ---- Matrices
@@ -239,12 +233,12 @@ QelGLCamera::Bounds QelGLCamera::ViewBounds() const {
 }
 
 QelSSEMatrix QelGLCamera::Projection(const Bounds& bounds) const {
-    QelSSEMatrix projection = QelSSEMatrix::Identity();
-    const bool projectionOK =
-        QelSSEMatrixProjection(&projection, bounds.left, bounds.right, bounds.bottom, bounds.top,
-                               fClipRange.nearPlane, fClipRange.farPlane, fOrthographic);
-    QEL_ASSERT(projectionOK, "The camera sees no space.");
-    return projection;
+    const QelViewVolume volume = {bounds.left, bounds.right,         bounds.bottom,
+                                  bounds.top,  fClipRange.nearPlane, fClipRange.farPlane};
+    const auto projection =
+        fOrthographic ? OrthographicProjection(volume) : PerspectiveProjection(volume);
+    QEL_ASSERT(projection, "The camera sees no space.");
+    return projection.value_or(QelSSEMatrix::Identity());
 }
 
 void QelGLCamera::UpdateMatrices() {
@@ -275,25 +269,19 @@ QelSSEMatrix QelGLCamera::ToEye(QelCameraSpace space) const {
 }
 
 QelSSEMatrix QelGLCamera::GetReflectionTextureMatrix(const QelSSEMatrix& orientation) const {
-    QelSSEMatrix matrix;
-    QelComputeReflectionTextureMatrix(&matrix, fView, orientation);
-    return matrix;
+    return QelComputeReflectionTextureMatrix(fView, orientation);
 }
 
 QelSSEMatrix QelGLCamera::GetTextureMatrix() const {
-    QelSSEMatrix matrix;
-    QelComputeUpReflectionTextureMatrix(&matrix, fView, fSceneUpAxis);
-    return matrix;
+    return QelComputeUpReflectionTextureMatrix(fView, fSceneUpAxis);
 }
 
 std::optional<QelSSEMatrix> QelGLCamera::GetNormalizedUnprojectionMatrix(
     QelCameraSpace space) const {
     QelSSEMatrix toFractions = QelSSEMatrix::Scaling(0.5f, 0.5f, 0.5f);
     toFractions.columns[3] = float4(0.5f, 0.5f, 0.5f, 1);
-    QelSSEMatrix inverse;
-    if (fSeesSpace && QelSSEMatrixInvertDouble(&inverse, toFractions * fProjection * ToEye(space),
-                                               kSmallestDeterminant))
-        return inverse;
+    const auto inverse = InverseInDouble(toFractions * fProjection * ToEye(space));
+    if (fSeesSpace && inverse) return inverse;
     QelLogPrint("ERROR! GetNormalizedUnprojectionMatrix() MVP matrix is not invertable!\n");
     return std::nullopt;
 }
@@ -322,8 +310,8 @@ float4 QelGLCamera::UnprojectViewportPoint(float x, float y, float depth, QelVie
 
 std::optional<QelFrustum> QelGLCamera::BuildFrustum(QelViewPart part) const {
     const float4 window = GetTileFractions(part);
-    QelFrustum frustum;
-    if (fSeesSpace && MakeFrustum(&frustum, GetMVPMatrix(), &window.x)) return frustum;
+    const auto frustum = MakeFrustum(GetMVPMatrix(), {window.x, window.y, window.z, window.w});
+    if (fSeesSpace && frustum) return frustum;
     QelLogPrint("The camera has no view volume.\nModelview Matrix:\n");
     QelLogMatrix(fView.Data());
     QelLogPrint("Projection Matrix:\n");

@@ -16,6 +16,7 @@
 #include "records/QelBoundingBox9.h"
 #include "records/QelDrawBuffer.h"
 #include "records/QelObjectPlacement.h"
+#include "scene/operations/QelSceneBounds.h"
 
 struct QelRenderSettings;
 struct QelRenderState;
@@ -38,12 +39,7 @@ struct QelCameraSetup {
 };
 
 // Distances from the eye, in scene units.
-struct QelDepthRange {
-    float nearPlane = -1;
-    float farPlane = 100;
-    float distance = 0; // to the middle of the scene
-    float radius = 0;   // of what had to fit in around it
-};
+using QelDepthRange = QelSceneDepth;
 
 // What a projection shows.
 enum class QelViewPart {
@@ -184,7 +180,7 @@ private:
     float fOrthographicScale = 150;
     float fPixelAspectRatio = 1;
     uint32_t fSceneUpAxis = 0;
-    QelDepthRange fClipRange, fSceneRange;
+    QelDepthRange fClipRange = {-1, 100, 0, 0}, fSceneRange = {-1, 100, 0, 0};
 
     // How far the eye stands beside the centre of a stereo pair, over the distance at which the
     // views agree. 0 for a camera on its own.

@@ -3,23 +3,19 @@
 #include <GL/gl.h>
 
 #include "base/QelAssert.h"
+#include "math/shapes/QelPlane.h"
 
 QelGLGroundPlaneSlice QelGLComputeGroundPlaneSlice(const QelGLCamera& camera,
                                                    const float4& planePoint,
                                                    const float4& planeNormal, QelViewPart part) {
-    constexpr int kMostCorners = 32;
     QEL_ASSERT(std::fabs(planeNormal.w) < 1e-4f, "NOT a Vector!");
 
     QelGLGroundPlaneSlice slice;
     slice.normal = planeNormal;
     const std::optional<QelFrustum> frustum = camera.BuildFrustum(part);
     if (!frustum) return slice;
-    slice.corners.resize(kMostCorners);
-    int triangles = 0;
-    if (!frustum->SliceWithPlane(planePoint, planeNormal, slice.corners.data(), &triangles,
-                                 kMostCorners))
-        triangles = 0;
-    slice.corners.resize(static_cast<size_t>(triangles) * 3);
+    const auto section = frustum->SliceWithPlane(PlaneAt(planePoint, planeNormal));
+    if (section) slice.corners = section->triangles;
     return slice;
 }
 

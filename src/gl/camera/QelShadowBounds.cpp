@@ -1,5 +1,6 @@
 #include "gl/camera/QelShadowBounds.h"
 
+#include "math/matrix/QelMatrix.h"
 #include "records/QelDisplayList.h"
 #include "records/QelMesh.h"
 #include "records/QelScene.h"
@@ -18,20 +19,16 @@ std::optional<QelShadowBounds> QelComputeShadowBounds(const QelGLCamera& camera,
     const std::optional<QelFrustum> frustum = wide.BuildFrustum();
     if (!frustum) return std::nullopt;
 
-    QelMatrix transform;
-    QelSSEMatrixToMatrix(&transform, camera.GetObjectTransform());
+    const QelMatrix transform = camera.GetObjectTransform();
     QelShadowBounds bounds;
-    QelDLComputeBoundingBox(&bounds.casters, displayList, transform, QEL_DL_CASTS_SHADOWS);
-    QelSSEBoundingBox receivers;
-    QelDLComputeBoundingBox(&receivers, displayList, transform,
-                            QEL_DL_RECEIVES_SHADOWS | QEL_DL_CATCHES_SHADOWS);
+    bounds.casters = QelDLComputeBoundingBox(displayList, transform, QEL_DL_CASTS_SHADOWS);
+    QelSSEBoundingBox receivers = QelDLComputeBoundingBox(
+        displayList, transform, QEL_DL_RECEIVES_SHADOWS | QEL_DL_CATCHES_SHADOWS);
     if (groundPlane) {
         const QelBoundingBox9& ground = groundPlane->bbox;
         receivers.ExtendByPoint(float4(ground.xMin, ground.yMin, ground.zMin, 1));
         receivers.ExtendByPoint(float4(ground.xMax, ground.yMax, ground.zMax, 1));
     }
-    receivers.UpdateCorners();
-    frustum->ClipBox(&bounds.receivers, receivers);
-    bounds.receivers.UpdateCorners();
+    bounds.receivers = frustum->ClipBox(receivers);
     return bounds;
 }

@@ -89,9 +89,8 @@ void GLTriangleCache::AddWedge(const QelSSEMatrix& m, float scale, float degrees
                                const float4& color, uint8_t tag, float outset) {
     const float4 right = QelUnitCirclePoint(-30 * kQelRadiansPerDegree);
     const float4 left = QelUnitCirclePoint(30 * kQelRadiansPerDegree);
-    const float4 corners[3] = {float4(0, 0, 0, 1), right, left};
-    float4 grown[3];
-    QelSSETriangleInflate(grown, corners, outset);
+    const QelTrianglePoints corners = {float4(0, 0, 0, 1), right, left};
+    const QelTrianglePoints grown = Inflated(corners, outset).value_or(corners);
     const QelSSEMatrix place = RotationZ(degrees * kQelRadiansPerDegree) *
                                Translation(TranslationOf(m)) *
                                QelSSEMatrix::Scaling(scale, scale, scale);

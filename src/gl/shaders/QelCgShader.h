@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "math/matrix/QelSSEMatrixInvert.h"
+#include "math/matrix/QelSSEMatrix.h"
 #include "platform/cg/QelCgTranslator.h"
 #include "records/QelHostFunctions.h"
 #include "records/QelTypes.h"

@@ -163,10 +163,9 @@ constexpr MapName kMapNames[] = {
 };
 
 QelSSEMatrix inverse(const QelSSEMatrix& m) {
-    QelSSEMatrix result;
-    if (QelSSEMatrixInvert(m, &result, 0)) return result;
-    QEL_ASSERT(false, "Cannot invert matrix!");
-    return QelSSEMatrix::Identity();
+    const auto result = Inverse(m);
+    QEL_ASSERT(result, "Cannot invert matrix!");
+    return result.value_or(QelSSEMatrix::Identity());
 }
 
 QelSSEMatrix transposed(QelSSEMatrix m) {

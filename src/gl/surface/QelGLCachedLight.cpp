@@ -55,9 +55,7 @@ QelGLCachedLight QelCacheLight(const QelLight& light) {
     cached.cone.x = kNoCone;
     if (light.type == kQelLightImageBased) return cached;
 
-    float4 position, target;
-    QelLightGetWorldPositionAndTarget(&position, &target, light);
-    position.w = target.w = 1;
+    auto [position, target] = QelLightGetWorldPositionAndTarget(light);
     if (light.type == kQelLightInfinite) {
         cached.position = directionTowards(position, target);
         return cached;

@@ -5,7 +5,7 @@
 #include <cstdint>
 
 #include "gl/context/QelGLNoObject.h"
-#include "math/matrix/QelSSEMatrixInvert.h"
+#include "math/matrix/QelSSEMatrix.h"
 #include "records/QelLight.h"
 
 // Where a light's shadow maps lie. All maps share one texture, the atlas. A point light has a map

@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "gl/context/QelGLNoObject.h"
-#include "math/matrix/QelSSEMatrixInvert.h"
+#include "math/matrix/QelSSEMatrix.h"
 #include "records/QelMapType.h"
 #include "records/QelTypes.h"
 

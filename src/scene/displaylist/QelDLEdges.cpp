@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "math/QelScalar.h"
+#include "math/QelVector.h"
 #include "records/QelMesh.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/mesh/QelMeshArrays.h"
@@ -13,18 +14,14 @@ namespace {
 constexpr float kRadiansPerDegree = 0.017453292f;
 
 float4 PositionOf(const QelMesh& mesh, uint32_t vertex, const QelSkinTransformer* pose) {
-    float4 position;
-    QelMeshGetVertex4(&position, &mesh, int(vertex));
-    if (pose) pose->SkinPoint(&position, position, int(vertex));
+    float4 position = QelMeshGetVertex4(&mesh, int(vertex));
+    if (pose) position = pose->SkinPoint(position, int(vertex));
     position.w = 1;
     return position;
 }
 
 float4 NormalOf(const QelMesh& mesh, int32_t face, const QelSkinTransformer* pose) {
-    const QelVector3& normal = mesh.face[face].faceNormal;
-    float4 result(normal.x, normal.y, normal.z, 0);
-    if (pose) pose->GetFaceNormal(&result, face);
-    return result;
+    return ToDirection(pose ? pose->GetFaceNormal(face) : mesh.face[face].faceNormal);
 }
 
 bool IsFaceShown(const QelMesh& mesh, int32_t face, const QelDLNode* node) {

@@ -4,10 +4,8 @@
 
 std::optional<float4> QelGetCrossSectionPlane(const QelRenderState& state) {
     if (!state.clipPlane.enabled) return std::nullopt;
-    float4 plane;
-    QelComputeCrossSectionMatrix(&plane, nullptr, state.clipPlane, state.initialBoundingBox,
-                                 nullptr, nullptr);
-    return plane;
+    const auto section = QelComputeCrossSection(state.clipPlane, state.initialBoundingBox);
+    return section ? section->plane : float4(0.0f);
 }
 
 float4 QelTransformPlane(const float4& plane, const QelSSEMatrix& toOldSpace) {

@@ -110,7 +110,7 @@ QelGLLightShadowMap DrawShadowMaps(const std::vector<View>& views, float ballOpa
 
         QelGLLightShadowMap::Face& face = map.faces[i];
         face.worldToMap = views[i].projection * views[i].worldToEye;
-        QelSSEMatrixInvert(face.worldToMap, &face.mapToWorld, 0);
+        face.mapToWorld = Inverse(face.worldToMap).value();
         const float texel = 1.0f / kAtlas, left = x * texel, low = y * texel;
         const float width = (tile - 1) * texel;
         face.mapToAtlas =
