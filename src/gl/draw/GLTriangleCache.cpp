@@ -9,6 +9,7 @@
 #include "gl/draw/QelUnitCircle.h"
 #include "gl/raster/QelSimpleRasterizer.h"
 #include "math/QelSSEVector.h"
+#include "math/QelVector.h"
 #include "math/matrix/QelViewMatrices.h"
 
 namespace {
@@ -93,7 +94,7 @@ void GLTriangleCache::AddWedge(const QelSSEMatrix& m, float scale, float degrees
     float4 grown[3];
     QelSSETriangleInflate(grown, corners, outset);
     const QelSSEMatrix place = RotationZ(degrees * kQelRadiansPerDegree) *
-                               Translation(TranslationOf(m)) *
+                               Translation(ToVector3(m * float4(1, 0, 0, 1))) *
                                QelSSEMatrix::Scaling(scale, scale, scale);
     AddTriangle(place, grown[0], grown[1], grown[2], color, tag);
 }

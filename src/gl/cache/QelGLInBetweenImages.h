@@ -1,0 +1,26 @@
+// Backgrounds for views that the host has no picture of. What makes them stands above this folder.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+
+struct QelTextureKey;
+
+struct QelGLInBetweenImage {
+    uint32_t texture;
+    int width, height;
+};
+
+class QelGLInBetweenImages {
+public:
+    virtual ~QelGLInBetweenImages() = default;
+
+    // The picture at a position from 0, the first of the host's, to 1, the last. Each level halves
+    // the size. The texture stays with its maker until SourceImagesChanged().
+    virtual std::optional<QelGLInBetweenImage> GetImage(std::span<const QelTextureKey> sources,
+                                                        float position, int level) = 0;
+
+    // The host has other pictures now.
+    virtual void SourceImagesChanged() = 0;
+};
