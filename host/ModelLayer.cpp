@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "host/CreaseNormals.h"
+#include "host/ShaderFiles.h"
 #include "math/QelSSEVector.h"
 #include "math/QelScalar.h"
 #include "math/QelVector.h"
@@ -112,7 +113,7 @@ QelDLNode* ModelLayer::AddNode(QelDLNodeType type, void* data) {
     return node;
 }
 
-void ModelLayer::FillRecord(RenderRecord* record) {
+void ModelLayer::FillRecord(RenderRecord* record, bool interactive) {
     record->data = &fSceneAddress;
     record->displayList = &fDisplayList;
 
@@ -130,9 +131,12 @@ void ModelLayer::FillRecord(RenderRecord* record) {
 
     fTextures.Serve(&state);
 
-    // Ray traced faces, in final quality: one call of selector 101 for each pass.
-    state.useRaytracer = 1;
-    state.renderQuality = kRenderQualityFinal;
+    state.shaderProviderFunction = ServeShaderFile;
+
+    // Ray traced faces come in final quality: one call of selector 101 for each pass.
+    state.useRaytracer = !interactive;
+    state.renderQuality = interactive ? kRenderQualityHigh : kRenderQualityFinal;
     QelInitRenderSettings(&state.currentRenderSettings);
-    state.currentRenderSettings.face_style = k3DStyleRayTraced;
+    QelInitRenderSettingsNoFaces(&state.contextRenderSettings);
+    state.currentRenderSettings.face_style = interactive ? k3DStyleSmooth : k3DStyleRayTraced;
 }

@@ -18,9 +18,10 @@ public:
     ModelLayer(const ModelLayer&) = delete;
     ModelLayer& operator=(const ModelLayer&) = delete;
 
-    // Writes into the record all that the engine needs to render the layer by ray tracing. The
-    // record's draw buffer must have its size; the layer must outlive the record's use.
-    void FillRecord(RenderRecord* record);
+    // Writes into the record all that the engine needs to render the layer, by ray tracing or as it
+    // looks while somebody works with it. The record's draw buffer must have its size; the layer
+    // must outlive the record's use.
+    void FillRecord(RenderRecord* record, bool interactive = false);
 
 private:
     void LoadTextures(const std::filesystem::path& folder);

@@ -10,13 +10,14 @@ namespace {
 
 constexpr int16_t kNotThere = -1;
 
-// Writes the rectangle of the image into memory whose rows are `rowBytes` apart. Bytes stay as they
-// are; floats run from 0 to 1.
+// Writes the rectangle of the image into memory whose rows are `rowBytes` apart; when that is
+// negative, the lowest row comes first. Bytes stay as they are; floats run from 0 to 1.
 template <class Channel>
 void CopyPixels(const Image& image, const QelRect& area, const uint16_t positions[4],
                 uint8_t* memory, int rowBytes) {
     for (int y = area.top; y < area.bottom; y++) {
-        auto* pixel = reinterpret_cast<Channel*>(memory + ptrdiff_t(y - area.top) * rowBytes);
+        const int row = rowBytes < 0 ? area.bottom - 1 - y : y - area.top;
+        auto* pixel = reinterpret_cast<Channel*>(memory + ptrdiff_t(row) * std::abs(rowBytes));
         for (int x = area.left; x < area.right; x++, pixel += 4)
             for (int channel = 0; channel < 4; channel++) {
                 const uint8_t value = image.pixels[size_t(y) * image.width + x][channel];
@@ -80,12 +81,12 @@ int16_t TextureShelf::GetPixels(const QelTextureKey* key, QelDrawBuffer* buffer,
     if (!buffer->engineBuffer) {
         // What one thread gets stays until it asks again.
         thread_local std::vector<float> answer;
-        const size_t rowBytes = size_t(area.right - area.left) * (floats ? 16 : 4);
-        answer.resize(rowBytes * (area.bottom - area.top) / sizeof(float));
+        const int rowBytes = (area.right - area.left) * (floats ? 16 : 4);
+        answer.resize(size_t(rowBytes) * (area.bottom - area.top) / sizeof(float));
         buffer->pixels = reinterpret_cast<uint8_t*>(answer.data());
-        buffer->rowBytes = int(rowBytes);
+        buffer->rowBytes = buffer->rowBytes < 0 ? -rowBytes : rowBytes;
     }
     const auto copy = floats ? CopyPixels<float> : CopyPixels<uint8_t>;
-    copy(*image, area, buffer->channelPositions, buffer->pixels, std::abs(buffer->rowBytes));
+    copy(*image, area, buffer->channelPositions, buffer->pixels, buffer->rowBytes);
     return 0;
 }

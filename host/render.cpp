@@ -1,5 +1,6 @@
-// Renders a model by ray tracing, the way the editor does: the record is filled in once, and the
-// engine is asked for pass after pass until the picture is finished.
+// Renders a model the way the editor does: the record is filled in once, and the engine is asked
+// for pass after pass until the picture is finished. With --gl it is the picture that a person
+// works with, drawn by OpenGL in one pass.
 #include <algorithm>
 #include <csignal>
 #include <cstdio>
@@ -34,34 +35,43 @@ uint8_t ShowProgress(uint32_t tilesDone, uint32_t tilesTotal) {
     return !isInterrupted;
 }
 
+void RenderPasses(Editor& editor) {
+    constexpr int kMostPasses = 32;
+    std::signal(SIGINT, [](int) { isInterrupted = 1; });
+    QelRenderState& state = editor.Record().renderState;
+    int& pass = state.progressivePass;
+    do {
+        Ask(editor, kSelectorRender);
+    } while (++pass < kMostPasses && !isInterrupted && HasActiveTiles(state.zuzTileStats));
+    std::fprintf(stderr, "\r%d passes%s\n", pass, isInterrupted ? ", interrupted" : "");
+}
+
 } // namespace
 
 int main(int count, char** arguments) try {
-    if (count != 3) {
-        std::fputs("quillmere-render MODEL.obj PICTURE.png\n", stderr);
+    const bool interactive = count == 4 && std::string(arguments[1]) == "--gl";
+    if (count != 3 && !interactive) {
+        std::fputs("quillmere-render [--gl] MODEL.obj PICTURE.png\n", stderr);
         return 2;
     }
-    constexpr int kMostPasses = 32;
+    const char* model = arguments[count - 2];
+    const char* picture = arguments[count - 1];
 
     const EngineLibrary library;
-    ModelLayer layer(arguments[1]);
+    ModelLayer layer(model);
     Editor editor(library, kWidth, kHeight);
-    RenderRecord& record = editor.Record();
-    layer.FillRecord(&record);
-    record.progressFunction = ShowProgress;
+    layer.FillRecord(&editor.Record(), interactive);
+    editor.Record().progressFunction = ShowProgress;
 
     Ask(editor, kSelectorStampVersion);
     Ask(editor, kSelectorPrepareRenderer);
-    std::signal(SIGINT, [](int) { isInterrupted = 1; });
-    int& pass = record.renderState.progressivePass;
-    do {
+    if (interactive)
         Ask(editor, kSelectorRender);
-    } while (++pass < kMostPasses && !isInterrupted &&
-             HasActiveTiles(record.renderState.zuzTileStats));
-    std::fprintf(stderr, "\r%d passes%s\n", pass, isInterrupted ? ", interrupted" : "");
+    else
+        RenderPasses(editor);
 
-    if (!editor.SavePicture(arguments[2]))
-        throw std::runtime_error(std::string("Could not write ") + arguments[2]);
+    if (!editor.SavePicture(picture))
+        throw std::runtime_error(std::string("Could not write ") + picture);
     return 0;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

@@ -35,12 +35,15 @@ QelPicturePlace QelCameraView::Draw(const QelGLView& view, QelDrawBuffer& into) 
         return QelPicturePlace::kNowhere;
     }
 
+    if (fFrame) fFrame->renderer.DrawBackground(fFrame->PassFor(view));
     QelPicturePlace place = QelPicturePlace::kNowhere;
     for (const Side& side : GetSides(*view.camera)) {
         QelGLView sideView = view;
         sideView.cut = side.cut;
-        place = place == QelPicturePlace::kNowhere ? fSidePass.Draw(sideView, *side.settings, into)
-                                                   : DrawOver(sideView, *side.settings, into);
+        if (fFrame && place != QelPicturePlace::kNowhere)
+            fFrame->renderer.DrawCut(fFrame->PassFor(sideView));
+        place = place != QelPicturePlace::kMemory ? fSidePass.Draw(sideView, *side.settings, into)
+                                                  : DrawOver(sideView, *side.settings, into);
         if (place == QelPicturePlace::kUnfinished) break;
     }
     return place;

@@ -10,9 +10,10 @@
 // Made for one frame.
 class QelCameraView {
 public:
+    // `frame` is null without OpenGL.
     QelCameraView(const QelBoundRecord& bound, const QelFramePlan& plan, const QelGLReadiness& gl,
-                  QelRaytracePass& raytracePass)
-        : fBound(bound), fSidePass(bound, plan, gl, raytracePass) {}
+                  const QelGLFrame* frame, QelRaytracePass& raytracePass)
+        : fBound(bound), fFrame(frame), fSidePass(bound, plan, gl, frame, raytracePass) {}
 
     QelPicturePlace Draw(const QelGLView& view, QelDrawBuffer& into);
 
@@ -29,5 +30,6 @@ private:
                              QelDrawBuffer& picture);
 
     const QelBoundRecord& fBound;
+    const QelGLFrame* const fFrame;
     QelSidePass fSidePass;
 };

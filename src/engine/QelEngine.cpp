@@ -39,7 +39,9 @@ QelEngine::~QelEngine() { QelLogPrint(">>>>>>> Destructor finished! <<<<<<<<<<<\
 
 void QelEngine::SetRenderRecord(RenderRecord* record) {
     fBound = QelBindRecord(record);
-    if (record) ReportChannelOrder(record->drawBuffer);
+    if (!record) return;
+    ReportChannelOrder(record->drawBuffer);
+    fGL.Bind(*record);
 }
 
 void QelEngine::ReadGPUMemoryBudget() {
@@ -68,33 +70,55 @@ void QelEngine::StartGL() {
     fSkippedGL = false;
 
     RenderRecord* record = fBound.record;
-    record->glUsable = fGL.usable;
-    record->shadersUsable = record->shadersCompiled = fGL.shaders;
-    fRenderModes.Report(record, !fGL.usable   ? QelRenderModeSet::kWithoutGL
-                                : fGL.minimal ? QelRenderModeSet::kMinimalGL
-                                              : QelRenderModeSet::kAll);
-    QelLogPrint(fGL.usable ? "+++ GPU hardware reported as USABLE!\n"
-                           : "!!! WARNING: GPU hardware reported as UNUSABLE!\n");
+    fGL.Start(*record);
+    const QelGLReadiness gl = AskGL();
+    record->glUsable = gl.usable;
+    record->shadersUsable = record->shadersCompiled = gl.shaders;
+    fRenderModes.Report(record, !gl.usable   ? QelRenderModeSet::kWithoutGL
+                                : gl.minimal ? QelRenderModeSet::kMinimalGL
+                                             : QelRenderModeSet::kAll);
+    QelLogPrint(gl.usable ? "+++ GPU hardware reported as USABLE!\n"
+                          : "!!! WARNING: GPU hardware reported as UNUSABLE!\n");
+}
+
+void QelEngine::StartGLWhenWanted() {
+    const QelRenderState& state = *fBound.state;
+    if (!state.useRaytracer && !fGLStarted && (fSkippedGL || !state.skipGL)) StartGL();
+}
+
+QelGLReadiness QelEngine::AskGL() const {
+    QelGLReadiness gl;
+    if (!fGL.IsUsable()) return gl;
+    const QelGLSupports& supports = fGL.Context().ContextSupports();
+    gl.usable = true;
+    gl.minimal = supports.fMinimalGLMode;
+    gl.shaders = gl.shadersCompiled = supports.fProgrammableShading;
+    gl.sceneIsTransparent = fGL.Caches().Materials().AnySeeThrough();
+    return gl;
 }
 
 void QelEngine::PrepareRenderer(QelErrorCode* error) { *error = QEL_ERROR_NONE; }
 
-// Only OpenGL has something to open and close: the ray tracer leaves its picture in the host's
-// buffer at once.
-void QelEngine::DoBeginRender(QelErrorCode* error) { *error = QEL_ERROR_NONE; }
-void QelEngine::DoEndRender(QelErrorCode* error, bool) { *error = QEL_ERROR_NONE; }
-
 void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
     *error = QEL_ERROR_NONE;
-    if (fBound.state) fRaytracePass.UpdateTexture(fBound, key);
+    if (!fBound.state) return;
+    if (fGL.Activate()) {
+        fGL.UpdateTexture(key, DescribeScene());
+        fGL.Restore();
+    }
+    fRaytracePass.UpdateTexture(fBound, key);
 }
 
 void QelEngine::ReleaseGPUResources() {
     if (!fBound.state || fBound.state->useRaytracer) return;
-    if (fBound.state->partialGPURelease)
+    if (fBound.state->partialGPURelease) {
+        fGL.ReleaseMaterials();
         fRaytracePass.ReleaseTextures();
-    else
+    } else {
+        if (fGL.IsUsable()) fGLStarted = false;
+        fGL.Release();
         fRaytracePass.Release();
+    }
 }
 
 void QelEngine::UpdateStyleStatusFlag() {
@@ -106,7 +130,9 @@ void QelEngine::UpdateStyleStatusFlag() {
          (state.clipPlane.enabled && ShowsMaterials(state.contextRenderSettings)));
 }
 
-void QelEngine::InvalidateVolumeRenderer() {}
+void QelEngine::InvalidateVolumeRenderer() {
+    if (fGL.IsUsable()) fGL.Renderer().VolumeChanged();
+}
 
 void QelEngine::SetStatusFlag(QelErrorCode* error) {
     *error = QEL_ERROR_NONE;

@@ -7,6 +7,7 @@
 #include "engine/QelRaytracePass.h"
 #include "engine/QelRenderModeList.h"
 #include "engine/QelSidePass.h"
+#include "gl/QelGLResources.h"
 #include "scene/frame/QelBoundRecord.h"
 
 class QelEngine : public QelGLEngine {
@@ -28,22 +29,43 @@ public:
     void SetStatusFlag(QelErrorCode* error) override;
 
 private:
+    // From selector 119 to 120, or for one call of 101.
+    struct OpenRender {
+        bool hasContext = false;
+        QelPicturePlace place = QelPicturePlace::kNowhere;
+        uint32_t postProcessing = 0;
+    };
+    class RenderScope;
+
     void StartGL();
+    void StartGLWhenWanted();
+    QelGLReadiness AskGL() const;
+    void Open();
+    void Close();
+    void ReadBack();
+    // Turns what a step throws into the host's error.
+    template <class Step>
+    void Guard(QelErrorCode* error, Step step);
 
     // The steps of Render(). They throw when the frame can't be made.
     void RenderCall();
     bool IsSwitchedOff() const;
     void RenderFrame();
-    QelPicturePlace DrawViews(const QelFramePlan& plan, const QelGLCamera& camera);
+    QelSceneInput DescribeScene();
+    QelGLFrame BeginGLFrame(const QelFramePlan& plan);
+    QelPicturePlace DrawViews(const QelFramePlan& plan, const QelGLFrame* frame,
+                              const QelGLCamera& camera);
 
     QelBoundRecord fBound;
     QelRenderModeList fRenderModes;
     uint32_t fGPUTextureBudget = 0; // bytes
+    bool fFailed = false;           // OpenGL did: there are no pictures from then on
 
-    // OpenGL starts with the first frame that wants it.
+    // OpenGL starts with the first frame that wants it, and anew after a release.
     bool fGLStarted = false;
     bool fSkippedGL = false; // the record's skipGL is the engine's own word
-    QelGLReadiness fGL;
+    QelGLResources fGL;
 
     QelRaytracePass fRaytracePass;
+    std::optional<OpenRender> fOpen;
 };

@@ -1,4 +1,6 @@
 // The way of one frame, from selector 101 to the pixels in the host's buffer.
+#include <GL/glew.h>
+
 #include <cmath>
 #include <new>
 
@@ -6,17 +8,22 @@
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "base/QelPaths.h"
+#include "engine/QelCross.h"
 #include "engine/QelEngine.h"
 #include "engine/QelFrameTarget.h"
 #include "engine/QelMainCamera.h"
 #include "engine/QelPlanFrame.h"
 #include "engine/QelPointProjection.h"
+#include "engine/QelReadBack.h"
 #include "engine/QelRenderPasses.h"
 #include "engine/QelTemporarily.h"
 #include "engine/QelViewComposer.h"
+#include "gl/context/QelGLExceptions.h"
+#include "gl/passes/QelClearView.h"
 #include "math/QelScalar.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelMarkerFiles.h"
+#include "records/engine/QelPostProcessing.h"
 #include "scene/settings/QelRenderStateCamera.h"
 #include "scene/settings/QelRenderStyles.h"
 
@@ -31,18 +38,97 @@ const char* FindMissingRenderer(const QelBoundRecord& bound) {
 
 } // namespace
 
+template <class Step>
+void QelEngine::Guard(QelErrorCode* error, Step step) {
+    *error = QEL_ERROR_NONE;
+    try {
+        step();
+    } catch (const qel_exception& exception) {
+        *error = exception.code;
+    } catch (const std::bad_alloc&) {
+        QelSetMemoryError(error);
+    } catch (const ExceptionOGL& exception) {
+        QelLogPrint("OpenGL error at %s:%d [%s]\n", exception.file, exception.line,
+                    exception.message);
+        if (exception.code == GL_OUT_OF_MEMORY) return QelSetMemoryError(error);
+        fFailed = true;
+        *error = QEL_ERROR_RENDER_ABORTED;
+    } catch (const InternalException& exception) {
+        QelLogPrint("OpenGL error at %s:%d [%s]\n", exception.file, exception.line,
+                    exception.condition);
+        fFailed = true;
+        *error = QEL_ERROR_RENDER_ABORTED;
+    }
+}
+
+// ---- Opening and closing a render
+
+void QelEngine::DoBeginRender(QelErrorCode* error) {
+    Guard(error, [this] {
+        if (!fBound.state) QelThrowMemoryError();
+        StartGLWhenWanted();
+        if (!fFailed) return Open();
+        constexpr uint32_t kOpaqueRed = 0xFF0000FF;
+        QelDrawCross(fBound.record->drawBuffer, kOpaqueRed);
+        QelThrowMemoryError();
+    });
+}
+
+void QelEngine::DoEndRender(QelErrorCode* error, bool readBack) {
+    Guard(error, [&, this] {
+        if (readBack && !fFailed) ReadBack();
+    });
+    Close();
+}
+
+void QelEngine::Open() {
+    fOpen.emplace();
+    if (!fBound.state->useRaytracer) fOpen->hasContext = fGL.Activate();
+}
+
+void QelEngine::Close() {
+    if (fOpen && fOpen->hasContext) fGL.Restore();
+    fOpen.reset();
+}
+
+void QelEngine::ReadBack() {
+    if (!fOpen || fOpen->place != QelPicturePlace::kFramebuffer) return;
+    QelDrawBuffer& buffer = fBound.record->drawBuffer;
+    if (QelDrawsFacesIn(fBound.state->currentRenderSettings, k3DStyleDepth))
+        QelReadBackDepth(buffer);
+    else
+        QelReadBackColors(buffer, fOpen->postProcessing);
+}
+
+// Opens a render for one call unless the host has opened one, and closes it on every way out.
+class QelEngine::RenderScope {
+public:
+    explicit RenderScope(QelEngine& engine) : fEngine(engine), fIsOwn(!engine.fOpen) {
+        if (fIsOwn) engine.Open();
+    }
+    ~RenderScope() {
+        if (fIsOwn) fEngine.Close();
+    }
+    RenderScope(const RenderScope&) = delete;
+    RenderScope& operator=(const RenderScope&) = delete;
+
+    void Finish() {
+        if (fIsOwn) fEngine.ReadBack();
+    }
+
+private:
+    QelEngine& fEngine;
+    const bool fIsOwn;
+};
+
+// ---- One frame
+
 void QelEngine::Render(QelErrorCode* error) {
     *error = QEL_ERROR_NONE;
     if (!fBound.state) return;
     QelLogClearPrefix();
     QelLogPrint("\n******************** RENDERING STARTS *************************** ");
-    try {
-        RenderCall();
-    } catch (const qel_exception& exception) {
-        *error = exception.code;
-    } catch (const std::bad_alloc&) {
-        QelSetMemoryError(error);
-    }
+    Guard(error, [this] { RenderCall(); });
     QelLogClearPrefix();
     QelLogPrint(*error ? "\n********************  RENDERING BAILS !!!! *******************\n"
                        : "\n******************** RENDERING ENDS ***************************\n");
@@ -81,10 +167,12 @@ void QelEngine::RenderCall() {
     const bool drawnStyle = QelRenderStateUsesMultiPassGraph(state);
     const QelTemporarily<uint8_t> stereo(settings.stereoEnabled,
                                          drawnStyle ? 0 : settings.stereoEnabled);
-    if (!state.useRaytracer && !fGLStarted && (fSkippedGL || !state.skipGL)) StartGL();
+    StartGLWhenWanted();
     const QelTemporarily<uint8_t> skipGL(state.skipGL, state.useRaytracer ? 1 : state.skipGL);
     try {
+        RenderScope scope(*this);
         RenderFrame();
+        scope.Finish();
     } catch (...) {
         QelFillEmpty(buffer);
         throw;
@@ -102,8 +190,12 @@ bool QelEngine::IsSwitchedOff() const {
 
 void QelEngine::RenderFrame() {
     QelRenderState& state = *fBound.state;
-    const QelFramePlan plan = QelPlanFrame(fBound, fGL);
-    if (!QelCanRender(fBound, fGL)) QelThrowMemoryError();
+    if (fFailed) {
+        QelLogPrint("ERROR: Engine threw an exception earlier, rendering will be canceled!\n");
+        QelThrowMemoryError();
+    }
+    QelFramePlan plan = QelPlanFrame(fBound, AskGL());
+    if (!QelCanRender(fBound, AskGL())) QelThrowMemoryError();
     for (int axis = 0; axis < 3; axis++) {
         float& scale = state.objectPlacement.scales[axis];
         scale = QelAwayFromZero(scale);
@@ -125,17 +217,54 @@ void QelEngine::RenderFrame() {
         fRaytracePass.DrawMaterialPreview(fBound, view);
         return;
     }
-    const QelPicturePlace place = DrawViews(plan, camera);
-    if (place == QelPicturePlace::kNowhere) QelFillEmpty(fBound.record->drawBuffer);
+    std::optional<QelGLFrame> frame;
+    if (plan.needsGL && fOpen->hasContext) {
+        if (state.appData) fGL.Update(DescribeScene(), fBound.record->drawBuffer);
+        plan = QelPlanFrame(fBound, AskGL()); // only now is known what is see-through
+        frame.emplace(BeginGLFrame(plan));
+    }
+    fOpen->postProcessing = plan.postProcessing;
+    fOpen->place = DrawViews(plan, frame ? &*frame : nullptr, camera);
+    if (fOpen->place == QelPicturePlace::kNowhere) QelFillEmpty(fBound.record->drawBuffer);
 }
 
-QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, const QelGLCamera& camera) {
+QelSceneInput QelEngine::DescribeScene() {
+    QelSceneInput scene;
+    scene.scene = fBound.scene;
+    scene.displayList = fBound.displayList;
+    scene.state = fBound.state;
+    scene.print = &fBound.record->printSettings;
+    scene.ambientColor = fBound.ambientColor;
+    scene.groundPlane = fBound.groundPlane;
+    return scene;
+}
+
+QelGLFrame QelEngine::BeginGLFrame(const QelFramePlan& plan) {
+    constexpr uint32_t kMostFaces = 12'000'000;
+    const QelRenderState& state = *fBound.state;
+    const QelDrawBuffer& buffer = fBound.record->drawBuffer;
+    const QelRect& area = buffer.pixels ? buffer.tileRect : state.viewRect;
+    QelGLTarget target;
+    target.width = area.right - area.left;
+    target.height = area.bottom - area.top;
+    target.supports = &fGL.Context().ContextSupports();
+    target.keepsTransmittance = plan.postProcessing & kQelPostProcessInvertAlpha;
+    target.interactive = !buffer.pixels || state.renderQuality == kRenderQualityLow;
+    target.faceBudget = state.renderQuality == kRenderQualityHigh ? 0 : kMostFaces;
+    QelClearView(*fBound.record, target);
+    return {DescribeScene(), target, fGL.Caches(), fGL.Renderer()};
+}
+
+QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, const QelGLFrame* frame,
+                                     const QelGLCamera& camera) {
     QelRenderState& state = *fBound.state;
     const QelRenderSettings& settings = state.currentRenderSettings;
     QelDrawBuffer& buffer = fBound.record->drawBuffer;
-    QelCameraView cameraView(fBound, plan, fGL, fRaytracePass);
+    const QelGLReadiness gl = AskGL();
+    QelCameraView cameraView(fBound, plan, gl, frame, fRaytracePass);
     QelGLView view;
     view.camera = &camera;
+    if (frame) frame->renderer.DrawShadowMaps(frame->PassFor(view));
 
     if (settings.stereoEnabled && settings.stereoViewIndex > 0) {
         view.index = settings.stereoViewIndex - 1;

@@ -37,7 +37,6 @@ QelGLCamera QelMakeMainCamera(const QelBoundRecord& bound) {
         setup.groundInView = false;
     }
     QelGLCamera camera;
-    camera.SetObjectTransform(state.objectPlacement, state.initialBoundingBox);
     camera.SetViewParameters(bound.record->drawBuffer);
     camera.SetFromRenderState(setup);
     return camera;

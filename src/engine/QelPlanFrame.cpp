@@ -8,6 +8,7 @@
 #include "base/QelDumps.h"
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
+#include "engine/QelRenderPasses.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "records/QelScene.h"
 #include "records/RenderRecord.h"
@@ -52,6 +53,10 @@ uint32_t PlanPostProcessing(const QelBoundRecord& bound, const QelGLReadiness& g
         flags |= kTransparentPicture;
     if (std::fabs(state.focalBlur) > 1e-7f && !overlayToScreen) flags |= kTransparentPicture;
     if (state.clipPlane.enabled && state.clipPlane.drawPlane) flags |= kQelPostProcessDivideByAlpha;
+    // Glass has its share of the picture, not its full colour.
+    if (QelDrawsFacesIn(current, k3DStyleBoundingBox)) flags |= kQelPostProcessDivideByAlpha;
+    // The background would read as face 0.
+    if (QelShowsExactColors(current)) flags = (flags & ~kTransparentPicture) | onScreen;
     return flags;
 }
 

@@ -1,5 +1,7 @@
 #include "engine/QelRenderPasses.h"
 
+#include <algorithm>
+
 #include "base/QelLog.h"
 #include "records/QelRenderState.h"
 
@@ -23,6 +25,7 @@ QelRenderMode MakeFaceMode(const QelRenderSettings& settings) {
     QelRenderMode mode =
         MakeMode(settings, QelPrimitive::kTriangles, settings.face_style, kUnlitFaceStyles);
     if (settings.projection == QEL_PROJECT_REVERSE_TEXTURE) mode.lit = false;
+    mode.exactColors = QelShowsExactColors(settings);
     mode.color = settings.faceColor;
     mode.pushedBack = settings.render_edges || settings.render_points;
     return mode;
@@ -77,6 +80,9 @@ QelRenderPasses QelCollectRenderPasses(const QelRenderSettings& settings, int32_
         points.size = settings.pointSize;
         points.showsHidden = !settings.render_faces && !settings.pointFlag;
     }
+    if (passes.faces) // makes room for what is drawn over it
+        passes.faces->size = std::max(
+            {passes.lines ? passes.lines->size : 1, passes.points ? passes.points->size : 1, 1.0f});
     for (auto* pass : {&passes.volume, &passes.faces, &passes.lines, &passes.points})
         if (*pass) (*pass)->mapSlot = mapSlot;
     return passes;

@@ -1,20 +1,9 @@
 // What a block of render settings asks to be drawn, one pass for each kind of primitive.
 #pragma once
 
-#include <optional>
-
 #include "engine/QelGLReadiness.h"
 #include "gl/frame/QelRenderMode.h"
 #include "records/QelRenderSettings.h"
-
-struct QelRenderPasses {
-    std::optional<QelRenderMode> volume;
-    std::optional<QelRenderMode> faces; // in k3DStyleDepthNoColor when they only hide what's behind
-    std::optional<QelRenderMode> lines;
-    std::optional<QelRenderMode> points;
-
-    bool IsEmpty() const { return !volume && !faces && !lines && !points; }
-};
 
 // The passes for OpenGL: faces that the ray tracer draws are left out. `floatPixels` tells of
 // the host's buffer, `mapSlot` is the map that the unlit-texture style shows.
@@ -29,6 +18,11 @@ bool QelNeedsRaytraceFallback(const QelRenderSettings& settings, bool floatPixel
 // Whether the block draws its faces in that style.
 inline bool QelDrawsFacesIn(const QelRenderSettings& settings, uint64_t style) {
     return settings.render_faces && settings.face_style == style;
+}
+// Whether the pixels are to be read as numbers: ids, or texels as they are.
+inline bool QelShowsExactColors(const QelRenderSettings& settings) {
+    return QelDrawsFacesIn(settings, k3DStyleFaceIDs) ||
+           (QelDrawsFacesIn(settings, k3DStyleUnlitTexture) && !settings.unlitOverride);
 }
 // Whether there is anything to draw but a volume.
 inline bool QelDrawsSurfaces(const QelRenderSettings& settings) {

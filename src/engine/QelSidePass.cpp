@@ -1,5 +1,7 @@
 #include "engine/QelSidePass.h"
 
+#include <algorithm>
+
 #include "base/QelLog.h"
 #include "engine/QelRenderPasses.h"
 #include "gl/camera/QelGLCamera.h"
@@ -47,8 +49,18 @@ QelPicturePlace QelSidePass::Draw(const QelGLView& view, const QelRenderSettings
         state.renderQuality = kRenderQualityLow;
         return Trace(view, MakeFallbackSettings(settings), into);
     }
-    QelLogPrint("There is no OpenGL renderer, and the ray tracer doesn't draw this style.\n");
-    return QelPicturePlace::kNowhere;
+    if (!fFrame) {
+        QelLogPrint("OpenGL can't be used, and the ray tracer doesn't draw this style.\n");
+        return QelPicturePlace::kNowhere;
+    }
+    QelRenderPasses passes =
+        QelCollectRenderPasses(settings, state.currentRenderSettings.passParameter,
+                               into.bitsPerPixel == 32, state.renderQuality, fGL);
+    const float wireframe = fBound.record->overlayState.wireframeOpacity;
+    if (passes.lines && passes.lines->shading == k3DStyleUnlitLines && wireframe > 0)
+        passes.lines->opacity = std::min(wireframe, 1.0f);
+    fFrame->renderer.DrawSide(fFrame->PassFor(view), passes);
+    return QelPicturePlace::kFramebuffer;
 }
 
 QelPicturePlace QelSidePass::Trace(const QelGLView& view, const QelRenderSettings& settings,

@@ -1,22 +1,25 @@
 // Draws one block of render settings through one camera, and picks who does it.
 #pragma once
 
+#include "engine/QelGLFrame.h"
 #include "engine/QelGLReadiness.h"
 #include "engine/QelRaytracePass.h"
 
 // Where the picture is after a step.
 enum class QelPicturePlace {
-    kNowhere,    // there was nothing to draw
-    kMemory,     // in the buffer that the step was given
-    kUnfinished, // there too, as far as it came before the host cancelled
+    kNowhere,     // there was nothing to draw
+    kFramebuffer, // where OpenGL draws
+    kMemory,      // in the buffer that the step was given
+    kUnfinished,  // there too, as far as it came before the host cancelled
 };
 
 // Made for one frame.
 class QelSidePass {
 public:
+    // `frame` is null without OpenGL.
     QelSidePass(const QelBoundRecord& bound, const QelFramePlan& plan, const QelGLReadiness& gl,
-                QelRaytracePass& raytracePass)
-        : fBound(bound), fPlan(plan), fGL(gl), fRaytracePass(raytracePass) {}
+                const QelGLFrame* frame, QelRaytracePass& raytracePass)
+        : fBound(bound), fPlan(plan), fGL(gl), fFrame(frame), fRaytracePass(raytracePass) {}
 
     // When the ray tracer stands in for OpenGL, the record is at interactive quality afterwards, so
     // that the host doesn't wait for further passes.
@@ -30,5 +33,6 @@ private:
     const QelBoundRecord& fBound;
     const QelFramePlan& fPlan;
     const QelGLReadiness& fGL;
+    const QelGLFrame* const fFrame;
     QelRaytracePass& fRaytracePass;
 };

@@ -4,7 +4,7 @@
 // border round the tile of which its pixels are finally taken.
 #pragma once
 
-#include "math/matrix/QelSSEMatrixInvert.h"
+#include "math/matrix/QelSSEMatrix.h"
 #include "records/QelTypes.h"
 #include "records/engine/QelPostProcessing.h"
 

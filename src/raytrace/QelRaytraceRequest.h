@@ -7,6 +7,7 @@
 #include "records/QelHostFunctions.h"
 #include "records/QelTypes.h"
 #include "records/engine/QelErrorCode.h"
+#include "scene/lights/QelHarmonics.h"
 
 struct QelDisplayList;
 struct QelDrawBuffer;
@@ -18,11 +19,6 @@ struct QelRenderState;
 struct QelScene;
 struct QelVolumeNoiseDisplay;
 class QelInBetweenPixels;
-
-// The light of the surroundings, as nine harmonics in a matrix for each colour.
-struct QelHarmonics {
-    QelMatrix red, green, blue;
-};
 
 // One of several views that stand side by side, from left to right in the picture.
 struct QelRaytraceStrip {

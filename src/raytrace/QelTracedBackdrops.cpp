@@ -9,25 +9,11 @@
 #include "records/QelRenderState.h"
 #include "scene/displaylist/QelDLMaterials.h"
 #include "scene/settings/QelRenderTiles.h"
+#include "scene/textures/QelViewImages.h"
 
 namespace {
 
 constexpr int kMostImages = 1024;
-
-// The parts of the image that hold one view each. Every other edge between two of them is trimmed.
-std::vector<QelTextureKey> SplitImage(const QelTextureKey& image, int count, float trimPercent) {
-    const float width = 1.0f / count, trim = trimPercent / 100 * 0.2f * width;
-    std::vector<QelTextureKey> parts(size_t(count), image);
-    for (int i = 0; i < count; ++i) {
-        const bool trimsLeft = (i % 2 == 1) == (trim > 0);
-        parts[i].isSubRect = 1;
-        parts[i].uRange[0] = i * width + (trimsLeft ? std::abs(trim) : 0);
-        parts[i].uRange[1] = (i + 1) * width - (trimsLeft ? 0 : std::abs(trim));
-        parts[i].vRange[0] = 0;
-        parts[i].vRange[1] = 1;
-    }
-    return parts;
-}
 
 // Whether the picture's first view is the one from the right.
 bool BeginsRight(const QelRaytraceViews& views) {
@@ -62,7 +48,7 @@ std::vector<ZYN::Ref<ZYN::ITexture2D>> QelFindTracedBackdrops(const QelRaytraceR
         return backdrops;
     }
     const QelRenderSettings& settings = state.currentRenderSettings;
-    QelInterpolatedTextureKey between = {SplitImage(key, images, settings.stereoParameter)};
+    QelInterpolatedTextureKey between = {QelSplitViewImage(key, images, settings.stereoParameter)};
     const int views = QelCountTracedViews(request);
     const bool beginsRight = BeginsRight(request.views);
     for (int view = 0; view < views; ++view) {

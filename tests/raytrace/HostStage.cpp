@@ -205,15 +205,27 @@ int16_t HostStage::GetTextureSize(const QelTextureKey* key, QelDrawBuffer* buffe
 int16_t HostStage::GetTexture(const QelTextureKey* key, QelDrawBuffer* buffer, void* stage) {
     HostStage& host = *static_cast<HostStage*>(stage);
     const Image& image = host.fImages[key->fQuillmereID];
-    const QelRect& area = buffer->tileRect;
+    const auto [height, width] = buffer->sceneSize;
+    QelRect area = buffer->tileRect;
+    if (!area.right) area = {0, 0, height, width};
     host.fAnswer.clear();
-    for (int y = area.top; y < area.bottom; ++y) {
+    const auto addRow = [&](int y) {
         for (int x = area.left; x < area.right; ++x) {
-            const QelVector4 colour =
-                image.painting((x + 0.5f) / image.width, (y + 0.5f) / image.height);
-            host.fAnswer.insert(host.fAnswer.end(), {colour.x, colour.y, colour.z, colour.w});
+            const QelVector4 colour = image.painting((x + 0.5f) / width, (y + 0.5f) / height);
+            float* pixel = &*host.fAnswer.insert(host.fAnswer.end(), 4, 0);
+            for (int channel = 0; channel < 4; ++channel)
+                pixel[buffer->channelPositions[channel]] = colour[channel];
         }
-    }
+    };
+    if (buffer->rowBytes < 0)
+        for (int y = area.bottom - 1; y >= area.top; --y)
+            addRow(y);
+    else
+        for (int y = area.top; y < area.bottom; ++y)
+            addRow(y);
     buffer->pixels = reinterpret_cast<uint8_t*>(host.fAnswer.data());
+    if (buffer->bitsPerPixel == 8) // in place: bytes are shorter than floats
+        for (size_t i = 0; i < host.fAnswer.size(); ++i)
+            buffer->pixels[i] = uint8_t(std::clamp(host.fAnswer[i], 0.0f, 1.0f) * 255 + 0.5f);
     return 0;
 }

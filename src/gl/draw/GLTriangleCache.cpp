@@ -9,6 +9,7 @@
 #include "gl/draw/QelUnitCircle.h"
 #include "gl/raster/QelSimpleRasterizer.h"
 #include "math/QelSSEVector.h"
+#include "math/QelVector.h"
 #include "math/matrix/QelViewMatrices.h"
 
 namespace {
@@ -92,7 +93,7 @@ void GLTriangleCache::AddWedge(const QelSSEMatrix& m, float scale, float degrees
     const QelTrianglePoints corners = {float4(0, 0, 0, 1), right, left};
     const QelTrianglePoints grown = Inflated(corners, outset).value_or(corners);
     const QelSSEMatrix place = RotationZ(degrees * kQelRadiansPerDegree) *
-                               Translation(TranslationOf(m)) *
+                               Translation(ToVector3(m * float4(1, 0, 0, 1))) *
                                QelSSEMatrix::Scaling(scale, scale, scale);
     AddTriangle(place, grown[0], grown[1], grown[2], color, tag);
 }

@@ -35,7 +35,7 @@ public:
     };
     void AddArrow(const QelSSEMatrix& m, const Arrow& arrow, const float4& color, uint8_t tag = 0);
 
-    // An equilateral triangle whose tip lies where the matrix puts the origin. It opens along x, is
+    // An equilateral triangle whose tip lies where the matrix puts (1, 0, 0). It opens along x, is
     // turned about the z axis through the origin, and grows by the outset on every side.
     void AddWedge(const QelSSEMatrix& m, float scale, float degrees, const float4& color,
                   uint8_t tag = 0, float outset = 0);

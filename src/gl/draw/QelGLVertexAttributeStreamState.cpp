@@ -60,6 +60,7 @@ GLenum ClientStateOf(Attribute attribute) {
 void QelGLVertexAttributeStreamState::Set(const void* data, size_t count) {
     fData = count ? data : nullptr;
     fCount = data ? count : 0;
+    fIsUploaded = false;
 }
 
 size_t QelGLVertexAttributeStreamState::Size() const { return fCount * KindOf(fType).size; }
@@ -69,7 +70,7 @@ size_t QelGLVertexAttributeStreamState::UploadToGPU() {
         ReleaseGPUBuffer();
         return 0;
     }
-    if (!HasGPUBuffer()) glGenBuffers(1, &fBuffer);
+    if (fBuffer == kQelGLNoObject) glGenBuffers(1, &fBuffer);
     QelLogPrint("GPU LOAD: %s Stream: \t\tBuffer #%d, allocating %s bytes in GPU memory... ",
                 KindOf(fType).name, int(fBuffer), QelFormatWithThousands(Size()));
     const GLenum target = TargetOf(fType);
@@ -83,19 +84,21 @@ size_t QelGLVertexAttributeStreamState::UploadToGPU() {
     }
     QelLogPrint("OK.\n");
     gQelGPUGeometryBytes += Size();
+    fIsUploaded = true;
     return Size();
 }
 
 void QelGLVertexAttributeStreamState::ReleaseGPUBuffer() {
-    if (HasGPUBuffer()) glDeleteBuffers(1, &fBuffer);
+    if (fBuffer != kQelGLNoObject) glDeleteBuffers(1, &fBuffer);
     fBuffer = kQelGLNoObject;
+    fIsUploaded = false;
 }
 
 void QelGLVertexAttributeStreamState::Bind() const {
     const StreamKind& kind = KindOf(fType);
     if (!HasData() || kind.attribute == Attribute::kNone) return;
-    glBindBuffer(GL_ARRAY_BUFFER, HasGPUBuffer() ? fBuffer : 0);
-    const void* const start = HasGPUBuffer() ? nullptr : fData;
+    glBindBuffer(GL_ARRAY_BUFFER, fIsUploaded ? fBuffer : 0);
+    const void* const start = fIsUploaded ? nullptr : fData;
     if (kind.attribute == Attribute::kTexCoord)
         glClientActiveTexture(GL_TEXTURE0 + kind.textureUnit);
     glEnableClientState(ClientStateOf(kind.attribute));
@@ -129,9 +132,9 @@ void QelGLVertexAttributeStreamState::Unbind() const {
 void QelGLVertexAttributeStreamState::DrawTriangles(size_t first, size_t count) const {
     if (!HasData() || !count) return;
     const size_t offset = first * KindOf(fType).size;
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, HasGPUBuffer() ? fBuffer : 0);
-    const void* const start = HasGPUBuffer() ? reinterpret_cast<const void*>(offset)
-                                             : static_cast<const uint8_t*>(fData) + offset;
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, fIsUploaded ? fBuffer : 0);
+    const void* const start = fIsUploaded ? reinterpret_cast<const void*>(offset)
+                                          : static_cast<const uint8_t*>(fData) + offset;
     glDrawElements(GL_TRIANGLES, GLsizei(3 * count), GL_UNSIGNED_INT, start);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, 0);
     QelGLErrorCheckpoint();

@@ -27,7 +27,8 @@ public:
     QelGLVertexAttributeStreamState(const QelGLVertexAttributeStreamState&) = delete;
     QelGLVertexAttributeStreamState& operator=(const QelGLVertexAttributeStreamState&) = delete;
 
-    // `count` elements that must live until the next call. Null: there is nothing to bind.
+    // `count` elements that must live until the next call. Null: there is nothing to bind. What the
+    // card has is out of date from now on.
     void Set(const void* data, size_t count);
     bool HasData() const { return fData && fCount; }
     size_t Size() const; // bytes
@@ -36,7 +37,6 @@ public:
     // Returns the bytes sent. Throws ExceptionOGL when the card has no room.
     size_t UploadToGPU();
     void ReleaseGPUBuffer();
-    bool HasGPUBuffer() const { return fBuffer != kQelGLNoObject; }
 
     // Attributes only. Does nothing without data; what it turned on, Unbind() turns off.
     void Bind() const;
@@ -49,6 +49,7 @@ private:
     const void* fData = nullptr;
     size_t fCount = 0;
     uint32_t fBuffer = kQelGLNoObject;
+    bool fIsUploaded = false;
     QelStreamType fType;
 };
 

@@ -1,11 +1,14 @@
 #include "gl/draw/QelGLVertexBuffer.h"
 
+#include <GL/glew.h>
+
 #include <algorithm>
-#include <cstring>
+#include <utility>
 
 #include "base/QelAssert.h"
 #include "base/QelFormat.h"
 #include "base/QelLog.h"
+#include "gl/context/QelGLDiagnostics.h"
 #include "gl/context/QelGLExceptions.h"
 #include "gl/frame/QelMaterialBinder.h"
 #include "scene/displaylist/QelDLNodes.h"
@@ -15,21 +18,38 @@
 QelGLVertexBuffer::QelGLVertexBuffer() = default;
 QelGLVertexBuffer::~QelGLVertexBuffer() = default;
 
+QelGLVertexBuffer::Source QelGLVertexBuffer::SourceOf(const QelMesh& mesh) {
+    return {{mesh.vertex, mesh.normal, mesh.texture, mesh.tangent, mesh.binormal, mesh.attribute,
+             mesh.triangle, mesh.face},
+            {mesh.vertices, mesh.normals, mesh.textures, mesh.tangents, mesh.binormals,
+             mesh.attributes, mesh.triangles, mesh.faces}};
+}
+
 size_t QelGLVertexBuffer::Update(const QelMesh& mesh, const QelDLNode* node, int materialCount,
                                  std::span<const QelVector4> repairColors) {
     const bool repairView = !repairColors.empty();
-    if (fValid && repairView == fRepairView && materialCount == fMaterialCount &&
-        std::memcmp(&mesh, &fSnapshot, sizeof mesh) == 0)
-        return 0;
+    const Source source = SourceOf(mesh);
+    if (repairView != fRepairView || source != fSource) Invalidate();
+    if (materialCount != fMaterialCount) InvalidateFaces();
+    if (fStreamsValid && fFacesValid) return 0;
     fRepairView = repairView;
     fMaterialCount = materialCount;
-    std::memcpy(&fSnapshot, &mesh, sizeof mesh);
+    fSource = source;
 
+    std::vector<uint32_t> before = std::exchange(fIndices, {});
     BuildIndices(mesh, node, materialCount);
-    BuildRepairColors(mesh, repairColors);
-    SetStreams(mesh, node);
-    fValid = true;
-    return Upload();
+    const bool withStreams = !fStreamsValid;
+    fStreamsValid = fFacesValid = true;
+    if (!withStreams && fIndices == before) {
+        fIndices.swap(before); // the stream looks at these
+        return 0;
+    }
+    fTriangles.Set(fIndices.data(), fIndices.size() / 3);
+    if (withStreams) {
+        BuildRepairColors(mesh, repairColors);
+        SetStreams(mesh, node);
+    }
+    return Upload(withStreams);
 }
 
 void QelGLVertexBuffer::BuildIndices(const QelMesh& mesh, const QelDLNode* node,
@@ -118,17 +138,18 @@ void QelGLVertexBuffer::SetStreams(const QelMesh& mesh, const QelDLNode* node) {
         const void* data = sources[i].skinned ? sources[i].skinned : sources[i].plain;
         fAttributes[i].Set(sources[i].count >= mesh.vertices ? data : nullptr, vertices);
     }
-    fTriangles.Set(fIndices.data(), fIndices.size() / 3);
 }
 
-size_t QelGLVertexBuffer::Upload() {
+size_t QelGLVertexBuffer::Upload(bool withStreams) {
     size_t needed = fTriangles.Size();
-    for (const QelGLVertexAttributeStreamState& stream : fAttributes)
-        needed += stream.Size();
+    if (withStreams)
+        for (const QelGLVertexAttributeStreamState& stream : fAttributes)
+            needed += stream.Size();
     QelLogPrint("Total VRAM needed: %s bytes\n", QelFormatWithThousands(needed));
     try {
-        for (QelGLVertexAttributeStreamState& stream : fAttributes)
-            stream.UploadToGPU();
+        if (withStreams)
+            for (QelGLVertexAttributeStreamState& stream : fAttributes)
+                stream.UploadToGPU();
         fTriangles.UploadToGPU();
         return needed;
     } catch (const ExceptionOGL&) {
@@ -166,11 +187,11 @@ void QelGLVertexBuffer::DrawAll() const {
     Unbind();
 }
 
-void QelGLVertexBuffer::DrawTriangles(std::span<const uint32_t> indices) const {
-    if (!fAttributes[0].HasData()) return;
-    QelGLVertexAttributeStreamState triangles(QelStreamType::kTriangleIndex);
-    triangles.Set(indices.data(), indices.size() / 3);
+void QelGLVertexBuffer::DrawPrimitives(uint32_t primitive,
+                                       std::span<const uint32_t> indices) const {
+    if (!fAttributes[0].HasData() || indices.empty()) return;
     Bind();
-    triangles.DrawTriangles(0, indices.size() / 3);
+    glDrawElements(primitive, GLsizei(indices.size()), GL_UNSIGNED_INT, indices.data());
     Unbind();
+    QelGLErrorCheckpoint();
 }

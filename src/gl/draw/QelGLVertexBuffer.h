@@ -20,14 +20,15 @@ public:
     QelGLVertexBuffer();
     ~QelGLVertexBuffer();
 
-    // The mesh, the node's pose, or which faces are shown has changed.
-    void Invalidate() { fValid = false; }
+    // Something of the mesh or of the node's pose has changed.
+    void Invalidate() { fStreamsValid = fFacesValid = false; }
+    // Only which faces are shown, or their materials.
+    void InvalidateFaces() { fFacesValid = false; }
 
-    // Brings the copy up to date if it is out of date or if the mesh record differs from the last
-    // one. The mesh's arrays must live until the next call. Faces whose material isn't below
-    // `materialCount` are left out. `repairColors`, by the kind of repair, colour the vertices;
-    // empty: no colours. Returns the bytes sent. Without room on the card the buffer draws from
-    // memory.
+    // Brings the copy up to date if it is out of date or if the mesh has other arrays now. The
+    // mesh's arrays must live until the next call. Faces whose material isn't below `materialCount`
+    // are left out. `repairColors`, by the kind of repair, colour the vertices; empty: no colours.
+    // Returns the bytes sent. Without room on the card the buffer draws from memory.
     size_t Update(const QelMesh& mesh, const QelDLNode* node, int materialCount,
                   std::span<const QelVector4> repairColors = {});
 
@@ -35,8 +36,9 @@ public:
     void Draw(QelMaterialBinder& materials) const;
     // All of it, with whatever is bound.
     void DrawAll() const;
-    // Three indices for each triangle, from memory: triangles sorted by depth.
-    void DrawTriangles(std::span<const uint32_t> indices) const;
+    // Vertices of the mesh as GL_TRIANGLES, GL_LINES or GL_POINTS, by indices from memory.
+    void DrawPrimitives(uint32_t primitive, std::span<const uint32_t> indices) const;
+    void DrawTriangles(std::span<const uint32_t> indices) const { DrawPrimitives(4, indices); }
 
 private:
     // Triangles [first, first + count) of the index list have one material.
@@ -45,17 +47,26 @@ private:
         size_t first, count;
     };
 
+    // The arrays that the copy was made from. Instances of a mesh have the same.
+    struct Source {
+        const void* arrays[8];
+        int32_t counts[8];
+        bool operator==(const Source&) const = default;
+    };
+    static Source SourceOf(const QelMesh& mesh);
+
     void BuildIndices(const QelMesh& mesh, const QelDLNode* node, int materialCount);
     void BuildRepairColors(const QelMesh& mesh, std::span<const QelVector4> repairColors);
     void SetStreams(const QelMesh& mesh, const QelDLNode* node);
-    size_t Upload();
+    size_t Upload(bool withStreams);
     void Bind() const;
     void Unbind() const;
 
-    bool fValid = false;
+    bool fStreamsValid = false;
+    bool fFacesValid = false;
     bool fRepairView = false;
     int fMaterialCount = 0;
-    QelMesh fSnapshot = {}; // the record at the last update
+    Source fSource = {};
     std::unique_ptr<QelSkinTransformer> fSkin;
     std::vector<uint32_t> fIndices;
     std::vector<MaterialRun> fRuns;

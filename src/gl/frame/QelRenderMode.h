@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "records/QelRenderStyle.h"
 #include "records/QelTypes.h"
@@ -14,6 +15,7 @@ struct QelRenderMode {
     bool lit = true;         // by the scene's lights, through the materials' programs
     bool pushedBack = false; // faces make room in depth for the lines or points over them
     bool cullBackFaces = false;
+    bool exactColors = false; // they are read as numbers: nothing is blended or smoothed
     bool showsHidden = false; // lines and points are seen through the body, without faces
     QelVector3 color = {0, 0, 0};
     float opacity = 1;
@@ -22,4 +24,14 @@ struct QelRenderMode {
     int32_t mapSlot = 0;   // QelMapType that the unlit-texture and paint-mask styles show
     bool smoothLines = false;
     bool smoothPoints = false;
+};
+
+// What one side of a view shows: a mode for each kind of primitive that is drawn.
+struct QelRenderPasses {
+    std::optional<QelRenderMode> volume;
+    std::optional<QelRenderMode> faces; // in k3DStyleDepthNoColor when they only hide what's behind
+    std::optional<QelRenderMode> lines;
+    std::optional<QelRenderMode> points;
+
+    bool IsEmpty() const { return !volume && !faces && !lines && !points; }
 };

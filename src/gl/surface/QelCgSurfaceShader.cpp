@@ -396,7 +396,7 @@ void QelCgSurfaceShader::SetSky(const QelSurfaceSky& sky) {
     const auto [red, green, blue] = sky.irradiance.value_or(std::array<QelSSEMatrix, 3>{});
     Set(Name::kReflectionTransform, sky.eyeToImage);
     Set(Name::kRefractionTransform, sky.eyeToImage);
-    Set(Name::kIrradianceTransform, sky.eyeToImage);
+    Set(Name::kIrradianceTransform, sky.eyeToLight);
     Set(Name::kIrradianceRed, red);
     Set(Name::kIrradianceGreen, green);
     Set(Name::kIrradianceBlue, blue);
@@ -406,6 +406,7 @@ void QelCgSurfaceShader::SetSky(const QelSurfaceSky& sky) {
         withAlpha(sky.color, sky.lightsScene && hasBlurredImage ? 1.0f : 0.0f));
     Set(Name::kUnscaledLightColor, withAlpha(sky.lightColor, 1));
     fProgram->SetTexture(fMaps[QelSphereEnvironmentMap].sampler, sky.image);
+    fProgram->Set(fMaps[QelSphereEnvironmentMap].placement, sky.placement);
 }
 
 void QelCgSurfaceShader::SetMirror(const QelSurfaceMirror& mirror) {

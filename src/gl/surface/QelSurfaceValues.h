@@ -54,11 +54,13 @@ struct QelSurfaceSky {
     uint32_t image = kQelGLNoObject;        // latitude-longitude
     uint32_t blurredImage = kQelGLNoObject; // more and more blurred from slice to slice
     QelSSEMatrix eyeToImage = QelSSEMatrix::Identity();
+    QelSSEMatrix placement = QelSSEMatrix::Identity(); // of texture coordinates in the image
     QelVector3 color = {1, 1, 1}; // times the intensity of the light; white for a material's own
     bool lightsScene = false;     // the image is a light, not only a material's mirror image
     QelVector3 lightColor = {0, 0, 0};
     // The light from all sides, for a normal n as n * M * n. None: there is no such light.
     std::optional<std::array<QelSSEMatrix, 3>> irradiance;
+    QelSSEMatrix eyeToLight = QelSSEMatrix::Identity(); // turns that normal
 };
 
 // What a ground plane mirrors.

@@ -96,15 +96,15 @@ TEST(Media, RefusedListOperationsAreLoggedAndChangeNothing) {
 }
 
 TEST(Media, NoiseIsThePublishedOne) {
-    const NoisePermutation& order = NoisePermutation::published();
-    EXPECT_NEAR(improvedNoise(order, 3.14, 42, 7), 0.13691995878400012, 1e-15);
-    EXPECT_EQ(improvedNoise(order, -5, 300, 1e9), 0);
-    EXPECT_NEAR(improvedNoise(order, -0.25, 0.5, 255.75),
-                improvedNoise(order, 255.75, 256.5, -0.25), 1e-12);
+    const QelNoisePermutation& order = QelNoisePermutation::published();
+    EXPECT_NEAR(QelImprovedNoise(order, 3.14, 42, 7), 0.13691995878400012, 1e-15);
+    EXPECT_EQ(QelImprovedNoise(order, -5, 300, 1e9), 0);
+    EXPECT_NEAR(QelImprovedNoise(order, -0.25, 0.5, 255.75),
+                QelImprovedNoise(order, 255.75, 256.5, -0.25), 1e-12);
     EXPECT_EQ(fractalNoise(order, {0.3f, 0.2f, 0.1f, 1}, 2, 2, 0), 0);
     const double x = 0.3f * 17.6, y = 0.2f * 17.6, z = 0.1f * 17.6;
     EXPECT_NEAR(fractalNoise(order, {0.3f, 0.2f, 0.1f, 1}, 2, 3, 2),
-                improvedNoise(order, x, y, z) + improvedNoise(order, 3 * x, 3 * y, 3 * z) / 2,
+                QelImprovedNoise(order, x, y, z) + QelImprovedNoise(order, 3 * x, 3 * y, 3 * z) / 2,
                 1e-12);
 }
 

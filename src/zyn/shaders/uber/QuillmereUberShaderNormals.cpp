@@ -89,7 +89,7 @@ float4 QuillmereUberShader::volumeNoiseNormal(const float4& point, const float4&
     const auto [divisorGrowth, lacunarity, scale, strength] = mVolumeNoise;
     const float4 place = transform(point, mWorldToUnitBox) * scale;
     const float4 otherPlace = place + float4(0.7f, 0.7f, 0.7f, 0);
-    const NoisePermutation& order = NoisePermutation::published();
+    const QelNoisePermutation& order = QelNoisePermutation::published();
     const double x = fractalNoise(order, place, divisorGrowth, lacunarity, kOctaves);
     const double y = fractalNoise(order, otherPlace, divisorGrowth, lacunarity, kOctaves);
     return normal +

@@ -1,0 +1,15 @@
+// One frame as OpenGL draws it: what the passes are called with, but for the view.
+#pragma once
+
+#include "gl/QelGLRenderer.h"
+#include "gl/frame/QelGLPass.h"
+
+struct QelGLFrame {
+    QelSceneInput scene;
+    QelGLTarget target;
+    QelGLCacher& caches;
+    QelGLRenderer& renderer;
+
+    // The view must live as long as the answer.
+    QelGLPass PassFor(const QelGLView& view) const { return {scene, view, target, caches}; }
+};

@@ -1,0 +1,55 @@
+#include "gl/QelGLResources.h"
+
+#include "base/QelLog.h"
+#include "gl/context/QelGLExceptions.h"
+#include "gl/surface/QelSurfaceShaderTest.h"
+#include "records/RenderRecord.h"
+
+namespace {
+
+constexpr int kOlderSurfaceShaders = -2;
+
+} // namespace
+
+bool QelGLResources::Start(const RenderRecord& record) {
+    const QelRenderState& state = record.renderState;
+    try {
+        fContext.CheckContext([&] {
+            return QelSurfaceShadersWork(state.shaderProviderFunction,
+                                         state.surfaceShaderGeneration == kOlderSurfaceShaders);
+        });
+        if (!fContents) fContents = std::make_unique<Contents>();
+        fContext.RestoreContext();
+    } catch (const ExceptionOGL& exception) {
+        QelLogPrint("--- OpenGL can't be used: %s\n", exception.message);
+        fContext.DisableOpenGL();
+    } catch (const InternalException& exception) {
+        QelLogPrint("--- OpenGL can't be used: %s\n", exception.condition);
+        fContext.DisableOpenGL();
+    }
+    return IsUsable();
+}
+
+bool QelGLResources::Activate() { return IsUsable() && fContext.Activate(true); }
+
+void QelGLResources::Update(const QelSceneInput& scene, const QelDrawBuffer& target) {
+    const QelGLCacher::Changes changes = Caches().Refresh(scene, target, &fContext);
+    if (changes.geometry || changes.places || changes.lights) Renderer().SceneChanged();
+}
+
+void QelGLResources::UpdateTexture(const QelTextureKey& key, const QelSceneInput& scene) {
+    Caches().UpdateTexture(key, scene, fContext.ContextSupports());
+}
+
+void QelGLResources::ReleaseMaterials() {
+    if (!fContents || !fContext.Activate(false)) return;
+    Caches().ReleaseMaterials();
+    fContext.RestoreContext();
+}
+
+void QelGLResources::Release() {
+    if (!fContents) return;
+    fContext.Activate(false);
+    fContents.reset();
+    fContext.ReleaseContext();
+}

@@ -1,0 +1,110 @@
+#include "gl/cache/QelGLCacher.h"
+
+#include "base/QelAssert.h"
+#include "base/QelLog.h"
+#include "gl/context/QelGLContextManager.h"
+#include "gl/context/QelGLExceptions.h"
+#include "gl/frame/QelSceneInput.h"
+#include "gl/frame/QelTileScan.h"
+#include "records/QelDisplayList.h"
+#include "records/QelRenderState.h"
+#include "scene/displaylist/QelDLMaterials.h"
+#include "scene/frame/QelBoundRecord.h"
+#include "scene/material/QelTextureKeys.h"
+
+namespace {
+
+// Tiles leave their images for those that follow, up to this.
+constexpr uint64_t kMostTileBytes = uint64_t{256} << 20;
+
+// The maps of the surroundings hang in the ground plane's material.
+bool IsMapOfGround(const QelTextureKey& key, const QelDisplayList* displayList, QelMapType slot) {
+    QelTextureKey map;
+    return QelMaterialGetTextureKey(&map, QelDLGetGroundPlaneMaterial(displayList), slot) &&
+           QelTextureKeyEquals(key, map);
+}
+
+} // namespace
+
+QelGLCacher::Changes QelGLCacher::Refresh(const QelSceneInput& scene, const QelDrawBuffer& target,
+                                          QelGLContextManager* context) {
+    fMeshesInTile = QelFindMeshesInTile(scene, target).value_or(std::vector<const QelMesh*>());
+    fPreviews.Refresh(scene);
+    const QelGeometryStore::Changes geometry = fGeometry.Refresh(scene);
+    const bool lights = fLights.Refresh(scene);
+
+    if (!QelIsVolumeScene(scene.scene)) {
+        if (fMeshesInTile.empty() && !fFitsCard) FitImagesToCard(scene, context);
+        const QelGLSupports& supports = context->ContextSupports();
+        fMaterials.Refresh(scene, fPreviews, fMeshesInTile, fTextures, supports);
+        fSurroundings.Refresh(scene, fTextures, supports);
+        if (fMeshesInTile.empty() || fTextures.Bytes() > kMostTileBytes) fTextures.DropUnused();
+    }
+    fShaders.Refresh(scene, fMaterials, fLights, fPreviews, fSurroundings);
+    return {geometry.content, geometry.places, lights};
+}
+
+void QelGLCacher::FitImagesToCard(const QelSceneInput& scene, QelGLContextManager* context) {
+    constexpr int kTries = 4;
+    const uint64_t budget = scene.state->usableGPUMemoryForTextures_Kilobytes;
+    QEL_ASSERT(budget > 0,
+               "usableGPUMemoryForTextures_Kilobytes is passed as zero! - cannot "
+               "estimate texture memory budget!\n");
+    for (int i = 0; budget && i < kTries; ++i) {
+        const uint64_t bytes =
+            QelAskMaterialImageBytes(scene, fPreviews, context->ContextSupports());
+        if (bytes / 1024 < budget) break;
+        if (i == kTries - 1) {
+            QelLogPrint(
+                "---TEXTURE BUDGET Problem: Could not fit textures in VRAM even after "
+                "shrinking %d times!\n",
+                kTries);
+            throw ExceptionOGL("Out of GPU Memory!");
+        }
+        QelLogPrint(
+            "---TEXTURE BUDGET Problem: Running out of VRAM (%d Kb), trying to shrink "
+            "textures...\n",
+            int(budget));
+        context->DoubleTextureShrinkFactors();
+        fTextures.Clear();
+    }
+    fFitsCard = true;
+}
+
+bool QelGLCacher::UpdateTexture(QelTextureKey key, const QelSceneInput& scene,
+                                const QelGLSupports& supports) {
+    const bool isOff = key.fQuillmereID < 0;
+    if (isOff) key.fQuillmereID = ~key.fQuillmereID;
+    if (isOff) {
+        fTextures.SwitchOff(key);
+    } else {
+        fTextures.SwitchOn(key);
+        fTextures.Update(key, *scene.state, supports);
+    }
+    // The light from all sides is computed from the pixels.
+    if (IsMapOfGround(key, scene.displayList, QelImageBasedLightingMap)) fSurroundings.Clear();
+    return IsMapOfGround(key, scene.displayList, QelSphereEnvironmentMap);
+}
+
+uint32_t QelGLCacher::SketchPattern(const QelSceneInput& scene) {
+    const QelGLCachedMaterial* ground =
+        fMaterials.Get(QelDLGetGroundPlaneMaterialIndex(scene.displayList));
+    if (!ground) return kQelGLNoObject;
+    const QelTextureStore::Ref& own = ground->maps[QelSelfIlluminationMap];
+    return own ? own->GLID() : fMadeTextures.SketchPen(scene.state->shaderProviderFunction);
+}
+
+void QelGLCacher::ReleaseMaterials() {
+    fMaterials.Clear();
+    fSurroundings.Clear();
+    fTextures.Clear();
+    fFitsCard = false;
+}
+
+void QelGLCacher::Release() {
+    ReleaseMaterials();
+    fTextures.Release();
+    fGeometry.Clear();
+    fLights.ForgetShadowMaps();
+    fMadeTextures.Release();
+}

@@ -1,0 +1,67 @@
+// Everything that pictures need on the graphics card and that outlives them. A context must be
+// current for all of this, the destructor included.
+#pragma once
+
+#include "gl/cache/QelGeometryStore.h"
+#include "gl/cache/QelLightStore.h"
+#include "gl/cache/QelMaterialStore.h"
+#include "gl/cache/QelPreviewMaterials.h"
+#include "gl/cache/QelShaderStore.h"
+#include "gl/cache/QelSurroundings.h"
+#include "gl/cache/QelTextureStore.h"
+#include "gl/textures/QelMadeTextures.h"
+
+class QelGLContextManager;
+struct QelDrawBuffer;
+
+class QelGLCacher {
+public:
+    struct Changes {
+        bool geometry = false; // some mesh
+        bool places = false;   // where meshes are
+        bool lights = false;   // how many there are, or their kinds
+    };
+
+    // Before each frame. `target` tells which tile of a large picture it is. Throws ExceptionOGL
+    // when the card has no room for the images, even if they shrink.
+    Changes Refresh(const QelSceneInput& scene, const QelDrawBuffer& target,
+                    QelGLContextManager* context);
+
+    // The host changed an image, or switched it on. Of one that it switched off comes the bitwise
+    // complement of the id. Returns whether it is the background, so that views between the host's
+    // are out of date.
+    bool UpdateTexture(QelTextureKey key, const QelSceneInput& scene,
+                       const QelGLSupports& supports);
+
+    void ReleaseMaterials(); // and their images
+    void Release();          // programs stay
+
+    // What the tile shows, sorted by address; empty for a whole picture.
+    std::span<const QelMesh* const> MeshesInTile() const { return fMeshesInTile; }
+
+    // What a sketched picture is hatched with. kQelGLNoObject without a ground plane, whose
+    // material may have a pattern of its own.
+    uint32_t SketchPattern(const QelSceneInput& scene);
+
+    const QelMaterialStore& Materials() const { return fMaterials; }
+    const QelPreviewMaterials& Previews() const { return fPreviews; }
+    const QelSurroundings& Surroundings() const { return fSurroundings; }
+    QelLightStore& Lights() { return fLights; }
+    QelShaderStore& Shaders() { return fShaders; }
+    QelGeometryStore& Geometry() { return fGeometry; }
+    QelMadeTextures& MadeTextures() { return fMadeTextures; }
+
+private:
+    void FitImagesToCard(const QelSceneInput& scene, QelGLContextManager* context);
+
+    QelTextureStore fTextures;
+    QelPreviewMaterials fPreviews;
+    QelMaterialStore fMaterials;
+    QelSurroundings fSurroundings;
+    QelLightStore fLights;
+    QelShaderStore fShaders;
+    QelGeometryStore fGeometry;
+    QelMadeTextures fMadeTextures;
+    std::vector<const QelMesh*> fMeshesInTile;
+    bool fFitsCard = false; // the images were measured
+};

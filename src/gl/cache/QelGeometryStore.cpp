@@ -1,0 +1,94 @@
+#include "gl/cache/QelGeometryStore.h"
+
+#include <algorithm>
+#include <cstring>
+#include <map>
+
+#include "base/QelPaths.h"
+#include "gl/frame/QelDrawItem.h"
+#include "gl/frame/QelSceneInput.h"
+#include "records/QelDisplayList.h"
+#include "records/QelRenderState.h"
+#include "records/engine/QelMarkerFiles.h"
+#include "scene/displaylist/QelDLMaterials.h"
+
+namespace {
+
+// Whether the node's copy of the mesh differs from that of other nodes: it hides faces or has a
+// pose.
+bool HasOwnLook(const QelDrawItem& item) {
+    const QelDLOverrides* overrides = item.node->overrides;
+    const bool hidesFaces =
+        overrides && overrides->visibility && overrides->visibility->kind == QelDLFaceVisibility;
+    return hidesFaces || item.mesh->numBones > 0;
+}
+
+} // namespace
+
+QelGeometryStore::Changes QelGeometryStore::Refresh(const QelSceneInput& scene) {
+    Changes changes;
+    const QelDisplayList* displayList = scene.displayList;
+    fUseBuffers = !QelMagicFileExists(kMarkerDisableVBO);
+    fMaterialCount = displayList ? QelDLGetMaterialCount(*displayList) : 0;
+    fRepairColors.assign(scene.repairColors.begin(), scene.repairColors.end());
+
+    std::vector<QelDrawItem> items = QelWalkScene(displayList ? displayList->rootNode : nullptr);
+    std::erase_if(items, [](const QelDrawItem& item) { return item.geometryIndex < 0; });
+    changes.content = items.size() != fNodes.size();
+    fNodes.resize(items.size());
+    // A change may reach the nodes that follow, and which faces the others show.
+    size_t firstStale = scene.state->vertexBuffersDirty ? 0 : items.size();
+    for (size_t i = 0; i < items.size(); ++i) {
+        Node& node = fNodes[i];
+        const QelDLNode& source = *items[i].node;
+        if (node.timestamp != source.timestamp || node.mesh != items[i].mesh)
+            firstStale = std::min(firstStale, i);
+        if (std::memcmp(&node.transform, &source.matrix, sizeof source.matrix) != 0)
+            changes.places = true;
+        node.mesh = items[i].mesh;
+        node.timestamp = source.timestamp;
+        node.transform = source.matrix;
+    }
+    AssignBuffers(items);
+    if (firstStale == items.size()) return changes;
+    changes.content = true;
+    for (size_t i = 0; i < fNodes.size(); ++i) {
+        i < firstStale ? fNodes[i].buffer->InvalidateFaces() : fNodes[i].buffer->Invalidate();
+        fNodes[i].edges = {};
+    }
+    return changes;
+}
+
+void QelGeometryStore::AssignBuffers(const std::vector<QelDrawItem>& items) {
+    // Instances are records of their own that point at the same arrays.
+    std::map<std::pair<const void*, const void*>, std::shared_ptr<QelGLVertexBuffer>> shared;
+    for (size_t i = 0; i < items.size(); ++i) {
+        std::shared_ptr<QelGLVertexBuffer>& buffer = fNodes[i].buffer;
+        const QelMesh& mesh = *items[i].mesh;
+        if (HasOwnLook(items[i])) {
+            if (!buffer || buffer.use_count() > 1) buffer = std::make_shared<QelGLVertexBuffer>();
+            continue;
+        }
+        std::shared_ptr<QelGLVertexBuffer>& first = shared[{mesh.vertex, mesh.face}];
+        if (!first) first = buffer ? buffer : std::make_shared<QelGLVertexBuffer>();
+        buffer = first;
+    }
+}
+
+QelGeometryStore::Node* QelGeometryStore::Find(const QelDrawItem& item) {
+    const bool isThere = item.geometryIndex >= 0 && size_t(item.geometryIndex) < fNodes.size() &&
+                         fNodes[size_t(item.geometryIndex)].mesh == item.mesh;
+    return isThere ? &fNodes[size_t(item.geometryIndex)] : nullptr;
+}
+
+const QelGLVertexBuffer* QelGeometryStore::Get(const QelDrawItem& item) {
+    Node* node = Find(item);
+    if (!node || !fUseBuffers) return nullptr;
+    node->buffer->Update(*item.mesh, item.node, fMaterialCount, fRepairColors);
+    return node->buffer.get();
+}
+
+QelEdgeList* QelGeometryStore::Edges(const QelDrawItem& item) {
+    Node* node = Find(item);
+    return node ? &node->edges : nullptr;
+}

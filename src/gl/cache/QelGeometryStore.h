@@ -1,0 +1,56 @@
+// The meshes of the display list on the graphics card, and the edges that were found in them.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "gl/draw/QelGLVertexBuffer.h"
+#include "records/QelTypes.h"
+
+struct QelDrawItem;
+struct QelSceneInput;
+
+// Lines of a mesh as pairs of vertices, and for which settings they were found.
+struct QelEdgeList {
+    float creaseAngle = -1;
+    int32_t materialFilter = -1;
+    std::vector<uint32_t> vertices;
+};
+
+class QelGeometryStore {
+public:
+    struct Changes {
+        bool content = false; // of a node, or their number
+        bool places = false;  // a node was moved
+    };
+
+    // Before each frame.
+    Changes Refresh(const QelSceneInput& scene);
+    void Clear() { fNodes.clear(); }
+
+    // The mesh of a node, up to date. Null when it has none, as ground planes: their faces are
+    // drawn one by one.
+    const QelGLVertexBuffer* Get(const QelDrawItem& item);
+
+    // For the pass that finds and draws edges. Emptied when the node changes. Null for ground
+    // planes.
+    QelEdgeList* Edges(const QelDrawItem& item);
+
+private:
+    struct Node {
+        const QelMesh* mesh = nullptr;
+        double timestamp = 0;
+        QelMatrix transform = {};
+        std::shared_ptr<QelGLVertexBuffer> buffer; // shared by the uses of a mesh
+        QelEdgeList edges;
+    };
+
+    Node* Find(const QelDrawItem& item);
+    void AssignBuffers(const std::vector<QelDrawItem>& items);
+
+    std::vector<Node> fNodes; // by QelDrawItem::geometryIndex
+    int fMaterialCount = 0;
+    std::vector<QelVector4> fRepairColors;
+    bool fUseBuffers = true;
+};

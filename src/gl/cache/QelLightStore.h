@@ -1,0 +1,30 @@
+// The lights that shine on the scene, with the shadow maps that they have.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "gl/surface/QelGLCachedLight.h"
+#include "gl/surface/QelLightTally.h"
+
+struct QelSceneInput;
+
+class QelLightStore {
+public:
+    // Before each frame. Takes the lights that `scene.lights` names, else those of the display list
+    // that are on. Writes the transform of their nodes into the host's records. Returns whether
+    // their number or kinds changed.
+    bool Refresh(const QelSceneInput& scene);
+    void Clear();
+
+    std::span<const QelGLCachedLight> Lights() const { return fLights; }
+    const QelLightTally& Tally() const { return fTally; }
+
+    // Where the shadow maps of light `index` lie now. They stay with the light from frame to frame.
+    void SetShadowMap(size_t index, const QelGLLightShadowMap& map);
+    void ForgetShadowMaps();
+
+private:
+    std::vector<QelGLCachedLight> fLights;
+    QelLightTally fTally;
+};

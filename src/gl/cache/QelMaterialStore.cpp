@@ -1,0 +1,115 @@
+#include "gl/cache/QelMaterialStore.h"
+
+#include <algorithm>
+
+#include "base/QelLog.h"
+#include "gl/cache/QelPreviewMaterials.h"
+#include "gl/frame/QelSceneInput.h"
+#include "records/QelDisplayList.h"
+#include "records/QelMesh.h"
+#include "scene/displaylist/QelDLMaterials.h"
+#include "scene/material/QelPreviewMaterials.h"
+#include "scene/material/QelTextureKeys.h"
+
+namespace {
+
+const QelMaterial* FindMaterial(const QelSceneInput& scene, const QelPreviewMaterials& previews,
+                                int index) {
+    const QelMaterial* preview = previews.Get(index);
+    return preview ? preview : QelDLGetMaterial(scene.displayList, index);
+}
+
+// Nothing for a slot without a map. The picture behind the scene hangs in the ground plane's
+// material, but lies there on no surface.
+std::optional<QelTextureWish> FindWish(const QelMaterial& material, int slot) {
+    QelTextureWish wish;
+    wish.slot = QelMapType(slot);
+    if (material.isGroundPlaneMaterial &&
+        (slot == QelSphereEnvironmentMap || slot == QelImageBasedLightingMap))
+        return std::nullopt;
+    if (!QelMaterialGetTextureKey(&wish.key, &material, slot)) return std::nullopt;
+    if (wish.key.fQuillmereID < 0) {
+        QelLogPrint("!!! ERROR: Bad state (Invalid quillmereTextureID): %s\n",
+                    material.maps[slot].map);
+        return std::nullopt;
+    }
+    return wish;
+}
+
+std::vector<bool> FindMaterialsOf(std::span<const QelMesh* const> meshes, size_t count) {
+    std::vector<bool> used(count);
+    for (const QelMesh* mesh : meshes)
+        for (int face = 0; mesh->face && face < mesh->faces; ++face)
+            if (const size_t material = size_t(std::max(mesh->face[face].materialID, 0));
+                material < count)
+                used[material] = true;
+    return used;
+}
+
+} // namespace
+
+void QelMaterialStore::Refresh(const QelSceneInput& scene, const QelPreviewMaterials& previews,
+                               std::span<const QelMesh* const> meshesInTile,
+                               QelTextureStore& textures, const QelGLSupports& supports) {
+    fMaterials.resize(scene.displayList ? size_t(QelDLGetMaterialCount(*scene.displayList)) : 0);
+    const std::vector<bool> inTile = FindMaterialsOf(meshesInTile, fMaterials.size());
+    for (size_t i = 0; i < fMaterials.size(); ++i) {
+        QelGLCachedMaterial& cached = fMaterials[i];
+        cached.material = FindMaterial(scene, previews, int(i));
+        for (int slot = 0; slot < kMax3DMapTypes; ++slot) {
+            std::optional<QelTextureWish> wish;
+            if (cached.material && (meshesInTile.empty() || inTile[i]))
+                wish = FindWish(*cached.material, slot);
+            if (wish && !meshesInTile.empty()) {
+                const QelTextureMatProp& map = cached.material->maps[slot];
+                wish->chunk = {map.chunkURange[0], map.chunkURange[1], map.chunkVRange[0],
+                               map.chunkVRange[1]};
+            }
+            cached.maps[size_t(slot)] =
+                wish ? textures.Get(*wish, *scene.state, supports) : nullptr;
+        }
+        cached.alphaForOpacityMap =
+            cached.material &&
+            (QelMaterialOpacityUsesDiffuseTexture(cached.material) ||
+             cached.material->maps[QelOpacityMap].chunkURange[0] == kQelOpacityFromDiffuseMark);
+    }
+}
+
+const QelGLCachedMaterial* QelMaterialStore::Get(int index) const {
+    if (index >= 0 && index < Count() && fMaterials[size_t(index)].material)
+        return &fMaterials[size_t(index)];
+    return nullptr;
+}
+
+bool QelMaterialStore::IsSeeThrough(int index) const {
+    const QelGLCachedMaterial* cached = Get(index);
+    return cached && (cached->material->transparency > 0 || cached->maps[QelOpacityMap]);
+}
+
+bool QelMaterialStore::AnySeeThrough() const {
+    for (int i = 0; i < Count(); ++i)
+        if (IsSeeThrough(i)) return true;
+    return false;
+}
+
+uint64_t QelAskMaterialImageBytes(const QelSceneInput& scene, const QelPreviewMaterials& previews,
+                                  const QelGLSupports& supports) {
+    std::vector<QelTextureWish> counted;
+    uint64_t bytes = 0;
+    const int count = scene.displayList ? QelDLGetMaterialCount(*scene.displayList) : 0;
+    for (int i = 0; i < count; ++i) {
+        const QelMaterial* material = FindMaterial(scene, previews, i);
+        for (int slot = 0; material && slot < kMax3DMapTypes; ++slot) {
+            const std::optional<QelTextureWish> wish = FindWish(*material, slot);
+            if (!wish || std::ranges::any_of(counted, [&](const QelTextureWish& other) {
+                    return QelSameTexture(other, *wish);
+                }))
+                continue;
+            bytes += QelAskTextureBytes(*wish, *scene.state, supports);
+            counted.push_back(*wish);
+        }
+    }
+    QelLogPrint("TEXTURE BUDGET: Total GPU texture memory required: %llu bytes\n",
+                static_cast<unsigned long long>(bytes));
+    return bytes;
+}

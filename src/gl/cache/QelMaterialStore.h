@@ -1,0 +1,47 @@
+// The materials of the display list with their maps on the graphics card.
+#pragma once
+
+#include <array>
+#include <span>
+#include <vector>
+
+#include "gl/cache/QelTextureStore.h"
+#include "records/QelMaterial.h"
+
+class QelPreviewMaterials;
+struct QelMesh;
+struct QelSceneInput;
+
+struct QelGLCachedMaterial {
+    // The host's, or what a preview shows in its place. Valid until the next Refresh().
+    const QelMaterial* material = nullptr;
+    // By QelMapType. Null: no map, or none that can be shown.
+    std::array<QelTextureStore::Ref, kMax3DMapTypes> maps;
+    bool alphaForOpacityMap = false; // the opacity is the alpha of its image
+};
+
+class QelMaterialStore {
+public:
+    // Before each frame. Fetches the images that aren't there yet. With `meshesInTile` the picture
+    // is a tile of a large one: only their materials get images, and only the parts that the tile
+    // shows.
+    void Refresh(const QelSceneInput& scene, const QelPreviewMaterials& previews,
+                 std::span<const QelMesh* const> meshesInTile, QelTextureStore& textures,
+                 const QelGLSupports& supports);
+    void Clear() { fMaterials.clear(); }
+
+    // Null for an index outside the display list's materials.
+    const QelGLCachedMaterial* Get(int index) const;
+    int Count() const { return int(fMaterials.size()); }
+
+    // Whether light passes through it somewhere.
+    bool IsSeeThrough(int index) const;
+    bool AnySeeThrough() const;
+
+private:
+    std::vector<QelGLCachedMaterial> fMaterials;
+};
+
+// The bytes that the images of all materials will take on the card; each image counts once.
+uint64_t QelAskMaterialImageBytes(const QelSceneInput& scene, const QelPreviewMaterials& previews,
+                                  const QelGLSupports& supports);

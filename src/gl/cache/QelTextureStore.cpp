@@ -1,0 +1,69 @@
+#include "gl/cache/QelTextureStore.h"
+
+#include <algorithm>
+
+#include "scene/material/QelTextureKeys.h"
+
+QelTextureStore::Ref QelTextureStore::Get(const QelTextureWish& wish, const QelRenderState& state,
+                                          const QelGLSupports& supports) {
+    if (IsOff(wish.key)) return nullptr;
+    const auto found = std::ranges::find_if(
+        fTextures, [&](const auto& texture) { return QelSameTexture(texture->Wish(), wish); });
+    if (found != fTextures.end()) return *found;
+    if (std::ranges::any_of(
+            fRefused, [&](const QelTextureWish& refused) { return QelSameTexture(refused, wish); }))
+        return nullptr;
+
+    auto texture = std::make_shared<QelGLCachedTexture>(wish);
+    if (!texture->Load(state, supports)) {
+        fRefused.push_back(wish);
+        return nullptr;
+    }
+    return fTextures.emplace_back(std::move(texture));
+}
+
+void QelTextureStore::Update(const QelTextureKey& key, const QelRenderState& state,
+                             const QelGLSupports& supports) {
+    std::erase_if(fRefused,
+                  [&](const QelTextureWish& wish) { return QelTextureKeyEquals(wish.key, key); });
+    std::erase_if(fTextures, [&](const auto& texture) {
+        return QelTextureKeyEquals(texture->Wish().key, key) && !texture->Load(state, supports);
+    });
+}
+
+void QelTextureStore::SwitchOff(const QelTextureKey& key) {
+    if (!IsOff(key)) fOff.push_back(key);
+    std::erase_if(fTextures, [&](const auto& texture) {
+        return QelTextureKeyEquals(texture->Wish().key, key);
+    });
+}
+
+void QelTextureStore::SwitchOn(const QelTextureKey& key) {
+    std::erase_if(fOff, [&](const QelTextureKey& off) { return QelTextureKeyEquals(off, key); });
+}
+
+bool QelTextureStore::IsOff(const QelTextureKey& key) const {
+    return std::ranges::any_of(
+        fOff, [&](const QelTextureKey& off) { return QelTextureKeyEquals(off, key); });
+}
+
+uint64_t QelTextureStore::Bytes() const {
+    uint64_t bytes = 0;
+    for (const auto& texture : fTextures)
+        bytes += texture->Bytes();
+    return bytes;
+}
+
+void QelTextureStore::DropUnused() {
+    std::erase_if(fTextures, [](const auto& texture) { return texture.use_count() == 1; });
+}
+
+void QelTextureStore::Clear() {
+    fTextures.clear();
+    fRefused.clear();
+}
+
+void QelTextureStore::Release() {
+    Clear();
+    fOff.clear();
+}

@@ -1,0 +1,20 @@
+// Tinted glass, for the sides of boxes: one sees all six of them.
+#pragma once
+
+#include "gl/frame/QelGLCut.h"
+#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelMaterialBinder.h"
+#include "gl/frame/QelRenderMode.h"
+
+class QelGlassBinder : public QelMaterialBinder {
+public:
+    QelGlassBinder(const QelGLPass& pass, const QelRenderMode& mode);
+    ~QelGlassBinder() override;
+    void Begin(const QelDrawItem& item) override;
+    bool Bind(int material) override;
+
+private:
+    const QelGLPass& fPass;
+    const QelVector3 fColor;
+    const QelGLCut fCut;
+};

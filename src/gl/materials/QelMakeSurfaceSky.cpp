@@ -1,0 +1,44 @@
+#include "gl/materials/QelMakeSurfaceSky.h"
+
+#include "gl/cache/QelGLCacher.h"
+#include "gl/camera/QelGLCamera.h"
+#include "math/QelVector.h"
+#include "records/QelRenderState.h"
+
+namespace {
+
+void AddLight(const QelImageBasedLight& light, const QelGLCamera& camera, QelSurfaceSky* sky) {
+    const float intensity = light.isOn ? light.light.intensity : 0;
+    const QelHarmonics& harmonics = light.irradiance;
+    sky->eyeToLight = camera.GetReflectionTextureMatrix(light.light.transform);
+    sky->lightColor = light.light.color;
+    sky->irradiance = {harmonics.red, harmonics.green, harmonics.blue};
+    for (QelSSEMatrix& matrix : *sky->irradiance)
+        for (float4& column : matrix.columns)
+            column = column * intensity;
+}
+
+} // namespace
+
+QelSurfaceSky QelMakeSurfaceSky(const QelGLPass& pass, const QelGLCachedMaterial& material) {
+    const QelGLCamera& camera = *pass.view.camera;
+    const QelImageBasedLight* light = pass.caches.Surroundings().Light();
+    QelSurfaceSky sky;
+    sky.eyeToImage = camera.GetTextureMatrix();
+    if (light) AddLight(*light, camera, &sky);
+
+    // A material's own surroundings hide those of the scene.
+    if (const QelTextureStore::Ref& own = material.maps[QelSphereEnvironmentMap]) {
+        sky.image = own->GLID();
+        sky.blurredImage = own->Pyramid();
+        sky.placement = own->Placement(material.material->maps[QelSphereEnvironmentMap]);
+        return sky;
+    }
+    if (!light || !light->image || pass.scene.state->iblOff) return sky;
+    sky.image = light->image->GLID();
+    sky.blurredImage = light->image->Pyramid();
+    sky.eyeToImage = sky.eyeToLight;
+    sky.color = light->isOn ? light->light.intensity * light->light.color : QelVector3{0, 0, 0};
+    sky.lightsScene = light->isOn;
+    return sky;
+}

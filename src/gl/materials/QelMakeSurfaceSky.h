@@ -1,0 +1,9 @@
+// What a surface mirrors, and the light that it gets from all sides.
+#pragma once
+
+#include "gl/frame/QelGLPass.h"
+#include "gl/surface/QelSurfaceValues.h"
+
+struct QelGLCachedMaterial;
+
+QelSurfaceSky QelMakeSurfaceSky(const QelGLPass& pass, const QelGLCachedMaterial& material);

@@ -1,0 +1,16 @@
+// Which binder draws a style.
+#pragma once
+
+#include <memory>
+
+#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelMaterialBinder.h"
+#include "gl/frame/QelRenderMode.h"
+
+// See-through materials may have to wait until all others are drawn.
+enum class QelMaterialShare { kAll, kSolid, kSeeThrough };
+
+// The pass must outlive the binder.
+std::unique_ptr<QelMaterialBinder> QelMakeMaterialBinder(
+    const QelGLPass& pass, const QelRenderMode& mode,
+    QelMaterialShare share = QelMaterialShare::kAll);

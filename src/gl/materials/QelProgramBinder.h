@@ -1,0 +1,26 @@
+// A look that one program gives to all materials alike.
+#pragma once
+
+#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelMaterialBinder.h"
+#include "gl/frame/QelRenderMode.h"
+#include "gl/shaders/QelCgShader.h"
+
+class QelProgramBinder : public QelMaterialBinder {
+public:
+    ~QelProgramBinder() override;
+    void Begin(const QelDrawItem& item) override;
+    bool Bind(int material) override;
+
+protected:
+    // Nothing is drawn without a program.
+    QelProgramBinder(const QelGLPass& pass, const QelRenderMode& mode, QelCgShader* program);
+
+    const QelGLPass& fPass;
+    const QelRenderMode fMode;
+    QelCgShader* const fProgram;
+
+private:
+    QelShaderParameter fModelViewProj, fModelView, fModelViewIT, fNormalMultiplier, fClipPlane,
+        fMirrorPlane;
+};

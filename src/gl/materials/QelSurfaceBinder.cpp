@@ -1,0 +1,171 @@
+#include "gl/materials/QelSurfaceBinder.h"
+
+#include <GL/glew.h>
+
+#include <algorithm>
+
+#include "gl/camera/QelGLCamera.h"
+#include "gl/frame/QelDrawItem.h"
+#include "gl/frame/QelMeshToEye.h"
+#include "gl/materials/QelFaceCulling.h"
+#include "gl/materials/QelFixedMaterial.h"
+#include "gl/materials/QelMakeSurfaceSky.h"
+#include "math/QelSSEVector.h"
+#include "math/QelScenePlacement.h"
+#include "records/QelRenderState.h"
+#include "records/QelScene.h"
+#include "scene/displaylist/QelDLNodes.h"
+#include "scene/material/QelMaterials.h"
+
+namespace {
+
+QelSurfaceVariant VariantOf(const QelGLPass& pass, const QelRenderMode& mode) {
+    switch (mode.shading) {
+        case k3DStyleUnlitTexture:
+            return QelSurfaceVariant::kUnlitTexture;
+        case k3DStylePaintMask:
+            return QelSurfaceVariant::kPaintMask;
+        case k3DStyleAllWhite:
+            return QelSurfaceVariant::kUntextured;
+        default:
+            break;
+    }
+    const QelRenderState& state = *pass.scene.state;
+    const bool hasMaps = std::ranges::any_of(
+        pass.caches.Lights().Lights(),
+        [](const QelGLCachedLight& light) { return light.shadowMap.atlas != kQelGLNoObject; });
+    if (!hasMaps || pass.view.mirror || state.lightingEffectsMode ||
+        !state.currentRenderSettings.render_shadows)
+        return QelSurfaceVariant::kNoShadows;
+    return pass.caches.Lights().Tally().softShadows ? QelSurfaceVariant::kSoftShadows
+                                                    : QelSurfaceVariant::kHardShadows;
+}
+
+// What every material looks like in the all-white style.
+const QelMaterial& WhiteMaterial() {
+    static const QelMaterial white = [] {
+        QelMaterial material;
+        QelInitMaterial(&material);
+        material.ambient = {0, 0, 0};
+        material.diffuse = {1, 1, 1};
+        material.specular = {0.5f, 0.5f, 0.5f};
+        material.shininess = 0.5f;
+        return material;
+    }();
+    return white;
+}
+
+float DiagonalOf(const QelBoundingBox9& box) {
+    return Length({box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin, 0});
+}
+
+QelSurfaceView ViewOf(const QelGLPass& pass, const QelRenderMode& mode) {
+    const QelGLCamera& camera = *pass.view.camera;
+    const QelBoundingBox9& box = pass.scene.scene->globalBoundingBox;
+    QelSurfaceView view;
+    view.worldToEye = camera.GetModelViewMatrix();
+    QelWorldToNormalizedUnitBBoxMatrix(&view.worldToUnitBox, &box,
+                                       &pass.scene.state->documentScale.scale);
+    if (pass.view.cut) view.clipPlane = *pass.view.cut;
+    if (pass.view.mirror) view.mirrorPlane = pass.view.mirror->plane;
+    view.sceneDiagonal = DiagonalOf(box);
+    view.flatShading = mode.shading == k3DStyleFlat;
+    view.orthographic = camera.IsOrthographic();
+    return view;
+}
+
+} // namespace
+
+QelSurfaceBinder::QelSurfaceBinder(const QelGLPass& pass, const QelRenderMode& mode,
+                                   QelMaterialShare share)
+    : fPass(pass),
+      fMode(mode),
+      fShare(share),
+      fVariant(VariantOf(pass, mode)),
+      fView(ViewOf(pass, mode)) {}
+
+QelSurfaceBinder::~QelSurfaceBinder() {
+    if (fBound) fBound->Unbind();
+    QelUnbindFixedMaterial();
+}
+
+void QelSurfaceBinder::Begin(const QelDrawItem& item) {
+    fTransforms.modelView = QelMeshToEye(fPass.view, item);
+    fTransforms.projection = fPass.view.camera->GetProjectionMatrix(QelViewPart::kTile);
+    fTransforms.flipNormals = IsMirroring(fTransforms.modelView);
+    fShadowOpacity = item.shadowOpacity;
+    QelSetFrontFaces(fTransforms.projection * fTransforms.modelView);
+
+    const bool receives = QelDLGetNodeRenderFlags(item.node) & QEL_DL_RECEIVES_SHADOWS;
+    if (receives != fReceivesShadows) fPrepared.clear();
+    fReceivesShadows = receives;
+}
+
+bool QelSurfaceBinder::IsOnTurn(int material) const {
+    if (fShare == QelMaterialShare::kAll) return true;
+    return fPass.caches.Materials().IsSeeThrough(material) ==
+           (fShare == QelMaterialShare::kSeeThrough);
+}
+
+bool QelSurfaceBinder::Bind(int material) {
+    const QelGLCachedMaterial* cached = fPass.caches.Materials().Get(material);
+    if (!cached || !IsOnTurn(material)) return false;
+    QelCullBackFaces(fMode.cullBackFaces || !cached->material->twoSided);
+
+    QelCgSurfaceShader* program = fPass.caches.Shaders().ForMaterial(material, fVariant);
+    if (fBound && fBound != program) fBound->Unbind();
+    fBound = program;
+    if (!program) {
+        QelBindFixedMaterial(fPass, *cached);
+        return true;
+    }
+    if (std::ranges::find(fPrepared, program) == fPrepared.end()) PrepareProgram(*program);
+    program->SetTransforms(fTransforms);
+    SetMaterial(*program, *cached);
+    program->Bind();
+    return true;
+}
+
+void QelSurfaceBinder::PrepareProgram(QelCgSurfaceShader& program) {
+    QelLightingLook look;
+    const QelImageBasedLight* sky = fPass.caches.Surroundings().Light();
+    look.skyIntensity = sky && sky->isOn ? sky->light.intensity : 0;
+    look.receivesShadows = fReceivesShadows;
+    if (fPass.view.mirror) look.mirror = QelSSEMatrix(fPass.view.mirror->matrix);
+    program.SetLights(fPass.caches.Lights().Lights(), look);
+    program.SetView(fView);
+    fPrepared.push_back(&program);
+}
+
+void QelSurfaceBinder::SetMaterial(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached) {
+    QelMaterialLook look;
+    look.ambientLight = fPass.scene.ambientColor;
+    look.lightingEffects = fPass.scene.state->lightingEffectsMode;
+    program.SetMaterial(
+        fVariant == QelSurfaceVariant::kUntextured ? WhiteMaterial() : *cached.material, look);
+    program.SetShadowOpacity(fShadowOpacity);
+    program.SetSky(QelMakeSurfaceSky(fPass, cached));
+    SetMaps(program, cached);
+}
+
+void QelSurfaceBinder::SetMaps(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached) {
+    const auto set = [&](QelMapType from, QelMapType to) {
+        const QelTextureStore::Ref& texture = cached.maps[from];
+        const QelTextureMatProp& map = cached.material->maps[from];
+        if (texture)
+            program.SetMap(to, texture->GLID(), texture->Placement(map),
+                           {map.range[0], map.range[1]});
+        else
+            program.ClearMap(to);
+    };
+    // These styles show one map in place of the colours.
+    if (fVariant == QelSurfaceVariant::kUnlitTexture || fVariant == QelSurfaceVariant::kPaintMask)
+        return set(static_cast<QelMapType>(fMode.mapSlot), QelDiffuseMap);
+
+    for (int slot = 0; slot < kMax3DMapTypes; slot++)
+        if (slot != QelSphereEnvironmentMap && cached.maps[slot])
+            set(static_cast<QelMapType>(slot), static_cast<QelMapType>(slot));
+    if (const QelTextureStore::Ref& bumps = cached.maps[QelBumpMap])
+        program.SetBump(bumps->Width(), bumps->Height(),
+                        cached.material->maps[QelBumpMap].strength);
+}

@@ -1,0 +1,33 @@
+// Surfaces with the materials of the scene: lit, or one of their maps as it is.
+#pragma once
+
+#include <vector>
+
+#include "gl/cache/QelGLCacher.h"
+#include "gl/materials/QelMaterialBinders.h"
+
+class QelSurfaceBinder : public QelMaterialBinder {
+public:
+    QelSurfaceBinder(const QelGLPass& pass, const QelRenderMode& mode, QelMaterialShare share);
+    ~QelSurfaceBinder() override;
+    void Begin(const QelDrawItem& item) override;
+    bool Bind(int material) override;
+
+private:
+    bool IsOnTurn(int material) const;
+    void PrepareProgram(QelCgSurfaceShader& program);
+    void SetMaterial(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached);
+    void SetMaps(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached);
+
+    const QelGLPass& fPass;
+    const QelRenderMode fMode;
+    const QelMaterialShare fShare;
+    const QelSurfaceVariant fVariant;
+    const QelSurfaceView fView;
+
+    QelSurfaceTransforms fTransforms; // of the mesh
+    float fShadowOpacity = 1;
+    bool fReceivesShadows = true;
+    std::vector<const QelCgSurfaceShader*> fPrepared; // they know the view and the lights
+    QelCgSurfaceShader* fBound = nullptr;
+};

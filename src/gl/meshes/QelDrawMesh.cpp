@@ -1,0 +1,37 @@
+#include "gl/meshes/QelDrawMesh.h"
+
+#include "gl/frame/QelDrawItem.h"
+#include "gl/meshes/QelDrawMeshBox.h"
+#include "gl/meshes/QelDrawMeshEdges.h"
+#include "gl/meshes/QelDrawMeshFaceIDs.h"
+#include "gl/meshes/QelDrawMeshFaces.h"
+#include "gl/meshes/QelDrawMeshOutlines.h"
+#include "gl/meshes/QelDrawMeshPoints.h"
+#include "records/QelMesh.h"
+
+namespace {
+
+bool DrawsEdges(const QelRenderMode& mode) {
+    constexpr float kOutlinesOfFaces = 1; // degrees
+    return mode.creaseAngle > kOutlinesOfFaces || mode.shading == k3DStylePresetEdges;
+}
+
+} // namespace
+
+void QelDrawMesh(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
+                 const QelDrawItem& item, QelMaterialBinder& materials) {
+    if (item.mesh->isVolume) return;
+    if (mode.shading == k3DStyleBoundingBox) return QelDrawMeshBox(mode, item, materials);
+    if (mode.shading == k3DStyleFaceIDs) return QelDrawMeshFaceIDs(pass, filter, item);
+    switch (mode.primitive) {
+        case QelPrimitive::kPoints:
+            return QelDrawMeshPoints(pass, mode, filter, item, materials);
+        case QelPrimitive::kLines:
+            if (DrawsEdges(mode)) return QelDrawMeshEdges(pass, mode, filter, item, materials);
+            return QelDrawMeshOutlines(pass, filter, item, materials);
+        case QelPrimitive::kTriangles:
+            return QelDrawMeshFaces(pass, filter, item, materials);
+        case QelPrimitive::kVolume:
+            return;
+    }
+}

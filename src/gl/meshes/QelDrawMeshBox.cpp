@@ -1,0 +1,62 @@
+#include "gl/meshes/QelDrawMeshBox.h"
+
+#include <GL/glew.h>
+
+#include "gl/frame/QelDrawItem.h"
+#include "gl/frame/QelMaterialBinder.h"
+#include "records/QelMesh.h"
+
+namespace {
+
+// Bit by bit of its number, a corner has the larger x, y and z.
+void EmitCorner(const QelBoundingBox9& box, int corner) {
+    glVertex3f(corner & 1 ? box.xMax : box.xMin, corner & 2 ? box.yMax : box.yMin,
+               corner & 4 ? box.zMax : box.zMin);
+}
+
+} // namespace
+
+void QelDrawMeshBox(const QelRenderMode& mode, const QelDrawItem& item,
+                    QelMaterialBinder& materials) {
+    materials.Begin(item);
+    if (!materials.Bind(0)) return;
+    const QelBoundingBox9& box = item.mesh->untransformedBBox;
+    if (mode.primitive == QelPrimitive::kPoints) return QelDrawBoxCorners(box);
+    if (mode.primitive == QelPrimitive::kLines) return QelDrawBoxLines(box);
+    QelDrawBoxSides(box);
+}
+
+void QelDrawBoxCorners(const QelBoundingBox9& box) {
+    glBegin(GL_POINTS);
+    for (int corner = 0; corner < 8; corner++)
+        EmitCorner(box, corner);
+    glEnd();
+}
+
+void QelDrawBoxLines(const QelBoundingBox9& box) {
+    glBegin(GL_LINES);
+    for (int corner = 0; corner < 8; corner++)
+        for (const int axis : {1, 2, 4})
+            if (!(corner & axis)) {
+                EmitCorner(box, corner);
+                EmitCorner(box, corner | axis);
+            }
+    glEnd();
+}
+
+void QelDrawBoxSides(const QelBoundingBox9& box) {
+    constexpr struct {
+        float normal[3];
+        int corners[4]; // counter-clockwise from outside
+    } kSides[] = {
+        {{-1, 0, 0}, {0, 4, 6, 2}}, {{1, 0, 0}, {1, 3, 7, 5}},  {{0, -1, 0}, {0, 1, 5, 4}},
+        {{0, 1, 0}, {2, 6, 7, 3}},  {{0, 0, -1}, {0, 2, 3, 1}}, {{0, 0, 1}, {4, 5, 7, 6}},
+    };
+    glBegin(GL_QUADS);
+    for (const auto& side : kSides) {
+        glNormal3fv(side.normal);
+        for (const int corner : side.corners)
+            EmitCorner(box, corner);
+    }
+    glEnd();
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "gl/frame/QelRenderMode.h"
+#include "records/QelBoundingBox9.h"
+
+class QelMaterialBinder;
+struct QelDrawItem;
+
+// The box around a mesh: its corners, its twelve lines, or its sides.
+void QelDrawMeshBox(const QelRenderMode& mode, const QelDrawItem& item,
+                    QelMaterialBinder& materials);
+
+// With whatever program and colour are current.
+void QelDrawBoxCorners(const QelBoundingBox9& box);
+void QelDrawBoxLines(const QelBoundingBox9& box);
+void QelDrawBoxSides(const QelBoundingBox9& box);

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "gl/frame/QelFaceFilter.h"
+#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelRenderMode.h"
+
+class QelMaterialBinder;
+
+// The edges that are sharper than the crease angle, the borders, and what is the outline of the
+// mesh from here.
+void QelDrawMeshEdges(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
+                      const QelDrawItem& item, QelMaterialBinder& materials);

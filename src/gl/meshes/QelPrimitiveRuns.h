@@ -1,0 +1,20 @@
+// Lines, dots or triangles of a mesh on their way to the screen, sorted by material.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+class QelGLVertexBuffer;
+class QelMaterialBinder;
+
+class QelPrimitiveRuns {
+public:
+    // The indices of the vertices of one material.
+    std::vector<uint32_t>& Of(int material);
+    // `primitive` as OpenGL names it.
+    void Draw(uint32_t primitive, const QelGLVertexBuffer& buffer,
+              QelMaterialBinder& materials) const;
+
+private:
+    std::vector<std::vector<uint32_t>> fRuns; // by material
+};

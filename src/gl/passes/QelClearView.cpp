@@ -1,0 +1,33 @@
+#include "gl/passes/QelClearView.h"
+
+#include <GL/glew.h>
+
+#include "base/QelAssert.h"
+#include "gl/context/QelGLContextManager.h"
+#include "gl/context/QelGLDiagnostics.h"
+#include "gl/frame/QelGLTarget.h"
+#include "records/RenderRecord.h"
+
+void QelClearView(const RenderRecord& record, const QelGLTarget& target) {
+    const QelRenderState& state = record.renderState;
+    const bool onScreen = !record.drawBuffer.pixels;
+    if (onScreen) {
+        glViewport(state.viewRect.left, state.viewRect.top, target.width, target.height);
+    } else {
+        QEL_ASSERT(
+            target.width <= kQelOffscreenBufferSize && target.height <= kQelOffscreenBufferSize,
+            "The tile is larger than the offscreen buffer. The rest will be junk.");
+        glViewport(0, 0, target.width, target.height);
+    }
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    glDepthMask(GL_TRUE);
+    glDepthRange(0, 1);
+    glClearDepth(1);
+    if (record.overlayState.printVolumeView)
+        glClearColor(0.7f, 0.7f, 0.7f, 0);
+    else
+        glClearColor(0, 0, 0, target.keepsTransmittance ? 1 : 0);
+    glClear(onScreen && !state.clearColorWithDepth ? GL_DEPTH_BUFFER_BIT
+                                                   : GL_DEPTH_BUFFER_BIT | GL_COLOR_BUFFER_BIT);
+    QelGLErrorCheckpoint();
+}

@@ -1,0 +1,3 @@
+#include "gl/passes/QelDrawBackground.h"
+
+void QelDrawBackground(const QelGLPass&, float) {}

@@ -1,0 +1,3 @@
+#include "gl/passes/QelDrawCatchers.h"
+
+void QelDrawCatchers(const QelGLPass&, const QelRenderPasses&, const QelMirrorImage*) {}

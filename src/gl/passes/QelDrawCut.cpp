@@ -1,0 +1,3 @@
+#include "gl/passes/QelDrawCut.h"
+
+void QelDrawCut(const QelGLPass&) {}

@@ -1,0 +1,5 @@
+#include "gl/passes/QelDrawMirrorImage.h"
+
+std::optional<QelMirrorImage> QelDrawMirrorImage(const QelGLPass&, const QelRenderPasses&) {
+    return std::nullopt;
+}

@@ -1,0 +1,72 @@
+#include "gl/passes/QelDrawScene.h"
+
+#include <GL/glew.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "gl/camera/QelGLCamera.h"
+#include "gl/context/QelGLDiagnostics.h"
+#include "gl/context/QelGLGuards.h"
+#include "gl/context/QelGLSupports.h"
+#include "gl/frame/QelDrawItem.h"
+#include "gl/frame/QelMeshToEye.h"
+#include "gl/meshes/QelDrawMesh.h"
+#include "scene/displaylist/QelDLNodes.h"
+
+namespace {
+
+bool OnlyCatchesShadows(const QelDrawItem& item) {
+    return item.mesh->meshKind == kQelMeshGroundPlane ||
+           (QelDLGetNodeRenderFlags(item.node) & QEL_DL_CATCHES_SHADOWS);
+}
+
+// Faces make room for the lines or dots over them, which are as wide as the mode's size.
+void SetPolygonOffset(const QelRenderMode& mode) {
+    constexpr float kUnitsPerPixel = 4;
+    if (!mode.pushedBack || mode.primitive != QelPrimitive::kTriangles) return;
+    glEnable(GL_POLYGON_OFFSET_FILL);
+    glPolygonOffset(std::max(mode.size, 1.0f), kUnitsPerPixel * mode.size);
+}
+
+void SetSizes(const QelRenderMode& mode, const QelGLPass& pass) {
+    const auto clampTo = [](float size, const float(&range)[2]) {
+        return std::clamp(size, range[0], std::max(range[0], range[1]));
+    };
+    const QelGLSupports& supports = *pass.target.supports;
+    glLineWidth(clampTo(mode.size, supports.fAliasedLineWidthRange));
+    glPointSize(
+        clampTo(mode.size * pass.view.camera->GetScaleFactor(), supports.fAliasedPointSizeRange));
+    for (const auto& [smoothing, isOn] : {std::pair{GL_LINE_SMOOTH, mode.smoothLines},
+                                          std::pair{GL_POINT_SMOOTH, mode.smoothPoints}})
+        isOn ? glEnable(smoothing) : glDisable(smoothing);
+}
+
+} // namespace
+
+void QelDrawScene(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
+                  QelMaterialBinder& materials) {
+    const QelDisplayList* displayList = pass.scene.displayList;
+    if (!displayList || !displayList->rootNode) return;
+
+    const QelGLAttributeGuard attributes(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT |
+                                         GL_POLYGON_BIT | GL_LINE_BIT | GL_POINT_BIT |
+                                         GL_CURRENT_BIT);
+    const QelGLMatrixGuard matrices;
+    pass.view.camera->LoadProjection();
+    glEnable(GL_DEPTH_TEST);
+    glDepthFunc(GL_LEQUAL);
+    if (mode.exactColors)
+        glDisable(GL_BLEND);
+    else
+        pass.target.ApplyBlending();
+    SetPolygonOffset(mode);
+    SetSizes(mode, pass);
+
+    for (const QelDrawItem& item : QelWalkScene(displayList->rootNode)) {
+        if (OnlyCatchesShadows(item) || !filter.Wants(item)) continue;
+        glLoadMatrixf(QelMeshToEye(pass.view, item).Data());
+        QelDrawMesh(pass, mode, filter, item, materials);
+        QelGLErrorCheckpoint();
+    }
+}

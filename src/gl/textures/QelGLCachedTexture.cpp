@@ -1,0 +1,170 @@
+#include "gl/textures/QelGLCachedTexture.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/QelAssert.h"
+#include "base/QelLog.h"
+#include "gl/context/QelGLSupports.h"
+#include "gl/textures/QelHostImage.h"
+#include "gl/textures/QelImagePyramid.h"
+#include "gl/textures/QelTextureUpload.h"
+#include "math/matrix/QelViewMatrices.h"
+#include "records/QelRenderState.h"
+#include "records/QelTextureMatProp.h"
+#include "scene/material/QelTextureKeys.h"
+#include "scene/textures/QelTextureRequests.h"
+
+namespace {
+
+// What the host converts in its own way, or what needs more than the image itself.
+enum class Kind { kPicture, kHeights, kSurroundings, kLight };
+
+Kind KindOf(QelMapType slot) {
+    if (slot == QelBumpMap) return Kind::kHeights;
+    if (slot == QelSphereEnvironmentMap) return Kind::kSurroundings;
+    return slot == QelImageBasedLightingMap ? Kind::kLight : Kind::kPicture;
+}
+
+bool HasPyramid(const QelTextureWish& wish) {
+    const Kind kind = KindOf(wish.slot);
+    return (kind == Kind::kSurroundings || kind == Kind::kLight) && wish.stripCount == 1 &&
+           !wish.chunk;
+}
+
+QelTextureRequest RequestFor(const QelTextureWish& wish, const QelRenderState& state,
+                             const QelGLSupports& supports) {
+    QelTextureRequest request;
+    QelBuildTextureRequest(&request, wish.key, &state, 8, 0);
+    request.mapSlot = wish.slot;
+    request.roundToPowerOfTwo = !supports.fNonPowerOfTwoTextures;
+    request.maxTexWidth = supports.fMaxTextureWidth;
+    request.maxTexHeight = supports.fMaxTextureHeight;
+    request.widthDivisor = supports.fXTextureShrinkFactor;
+    request.heightDivisor = supports.fYTextureShrinkFactor;
+    if (wish.stripCount > 1) {
+        request.horizontalSubRects = wish.stripCount;
+        request.verticalSubRects = 1;
+        request.subRectIndex = wish.strip;
+    }
+    return request;
+}
+
+// Snaps outwards to whole pixels of an image of `size`, so that the part fits exactly.
+void TakePart(float from, float to, float room, int32_t size, float* low, float* high) {
+    const float pixels = float(std::max(size, 1));
+    *low = std::floor(std::clamp(from - room, 0.0f, 1.0f) * pixels) / pixels;
+    *high = std::ceil(std::clamp(to + room, 0.0f, 1.0f) * pixels) / pixels;
+}
+
+bool IsPartOfImage(const QelTextureChunk& chunk) {
+    return chunk.uMin < chunk.uMax && chunk.vMin < chunk.vMax && chunk.uMin < 1 && chunk.uMax > 0 &&
+           chunk.vMin < 1 && chunk.vMax > 0;
+}
+
+} // namespace
+
+bool QelSameTexture(const QelTextureWish& a, const QelTextureWish& b) {
+    return a.key.fQuillmereID == b.key.fQuillmereID && KindOf(a.slot) == KindOf(b.slot) &&
+           a.strip == b.strip && a.stripCount == b.stripCount && a.chunk == b.chunk &&
+           QelTextureKeyEquals(a.key, b.key);
+}
+
+uint64_t QelAskTextureBytes(const QelTextureWish& wish, const QelRenderState& state,
+                            const QelGLSupports& supports) {
+    QelTextureResponse response = {};
+    return QelCallGetTextureSize(RequestFor(wish, state, supports), &response);
+}
+
+QelGLCachedTexture::~QelGLCachedTexture() {
+    QelDeleteTexture(&fTexture);
+    QelDeleteTexture(&fPyramid);
+}
+
+bool QelGLCachedTexture::Load(const QelRenderState& state, const QelGLSupports& supports) {
+    QelTextureRequest request = RequestFor(fWish, state, supports);
+    QelTextureResponse size = {};
+    if (!QelCallGetTextureSize(request, &size)) return false;
+    fSourceSize = fWish.stripCount > 1 ? size.stripSize : size.wholeSize;
+    if (fWish.chunk) AskForChunk(&request, size.wholeSize, supports);
+
+    // The host counts in its own pixels what was painted, so only a texture that has the same ones
+    // can take it alone.
+    const bool takesParts = fTexture != kQelGLNoObject && !fWish.chunk && fWish.stripCount == 1 &&
+                            size.wholeSize.width == fWidth && size.wholeSize.height == fHeight;
+    request.forceFullUpdate = !takesParts;
+    const std::optional<QelHostImage> image = QelFetchHostImage(request);
+    if (!image) {
+        QelLogPrint(
+            "!!!!!!!!!!!!!!!!! ERROR: LOADING TEXTURE FROM QUILLMERE FAILED!!!!!!!!!!!!!!!"
+            "!!!\n");
+        return false;
+    }
+    if (takesParts && image->IsPart()) {
+        QelUpdateTexture(fTexture, *image);
+    } else {
+        QEL_ASSERT(!image->IsPart(), "The host delivered a part of a texture that isn't there.");
+        if (image->IsPart()) return false;
+        Replace(*image);
+    }
+    if (HasPyramid(fWish)) {
+        QelDeleteTexture(&fPyramid);
+        fPyramid = QelMakeImagePyramid(request);
+    }
+    return true;
+}
+
+void QelGLCachedTexture::AskForChunk(QelTextureRequest* request, const QelImageSize& whole,
+                                     const QelGLSupports& supports) {
+    const QelTextureChunk& chunk = *fWish.chunk;
+    QEL_ASSERT(IsPartOfImage(chunk), "Bad Chunk ranges!");
+    fLoaded = {};
+    if (!IsPartOfImage(chunk)) return;
+
+    // Smoothing reads beside the chunk.
+    constexpr float kRoom = 0.01f, kMostPixels = 40;
+    const float room = std::min({kRoom, kMostPixels / float(std::max(whole.width, 1)),
+                                 kMostPixels / float(std::max(whole.height, 1))});
+    TakePart(chunk.uMin, chunk.uMax, room, whole.width, &fLoaded.uMin, &fLoaded.uMax);
+    TakePart(chunk.vMin, chunk.vMax, room, whole.height, &fLoaded.vMin, &fLoaded.vMax);
+
+    // It comes in the host's own pixels, halved until they fit.
+    const auto fits = [&](float from, float to, int32_t pixels, int32_t most) {
+        return int32_t(std::ceil((to - from) * float(pixels >> request->mipLevel))) <= most;
+    };
+    while (request->mipLevel < 16 &&
+           !(fits(fLoaded.uMin, fLoaded.uMax, whole.width, supports.fMaxTextureWidth) &&
+             fits(fLoaded.vMin, fLoaded.vMax, whole.height, supports.fMaxTextureHeight)))
+        ++request->mipLevel;
+    request->isSubRect = 1;
+    request->uRange[0] = fLoaded.uMin;
+    request->uRange[1] = fLoaded.uMax;
+    request->vRange[0] = 1 - fLoaded.vMax; // rows count from the top
+    request->vRange[1] = 1 - fLoaded.vMin;
+}
+
+void QelGLCachedTexture::Replace(const QelHostImage& image) {
+    const bool repeats =
+        KindOf(fWish.slot) != Kind::kSurroundings && !fWish.chunk && fWish.stripCount == 1;
+    uint32_t texture = QelUploadTexture(image, {.repeats = repeats});
+    std::swap(fTexture, texture);
+    QelDeleteTexture(&texture);
+    fWidth = image.width;
+    fHeight = image.height;
+    if (KindOf(fWish.slot) != Kind::kHeights) return;
+
+    uint64_t sum = 0;
+    for (int y = 0; y < image.height; ++y)
+        for (int x = 0; x < image.width; ++x)
+            sum += image.Row(y)[4 * size_t(x)];
+    fMean = float(double(sum) / (255.0 * image.width * image.height));
+    fHalfRange = std::max(fMean, 1 - fMean);
+}
+
+QelSSEMatrix QelGLCachedTexture::Placement(const QelTextureMatProp& map) const {
+    QelSSEMatrix placement;
+    QelComputeTextureMatrix(&placement, &map);
+    if (!fWish.chunk) return placement;
+    return Scaling({1 / (fLoaded.uMax - fLoaded.uMin), 1 / (fLoaded.vMax - fLoaded.vMin), 1}) *
+           Translation({-fLoaded.uMin, -fLoaded.vMin, 0}) * placement;
+}

@@ -1,0 +1,41 @@
+#include "scene/print/QelPrintNoise.h"
+
+#include <tinyxml.h>
+
+#include <algorithm>
+#include <iterator>
+
+#include "base/QelAssert.h"
+#include "base/QelPaths.h"
+#include "records/engine/QelMarkerFiles.h"
+#include "records/print/QelPrintMaterial.h"
+#include "records/print/QelPrintSettings.h"
+#include "scene/print/QelPrintJob.h"
+#include "scene/print/QelPrinterProfileElements.h"
+
+namespace {
+
+const QelPrintMaterial* FindPrimaryMaterial(const QelPrintSettings& settings) {
+    if (!settings.materialCount || !settings.Materials) return nullptr;
+    const auto isThere = [&](int index) {
+        return index >= 0 && uint32_t(index) < settings.materialCount;
+    };
+    const auto selected = std::ranges::find_if(settings.selectedMaterials, isThere);
+    const bool found = selected != std::end(settings.selectedMaterials);
+    QEL_ASSERT(found, "Primary material index out of range of material list array");
+    return QelGetListItem(found ? *selected : 0, settings.Materials);
+}
+
+} // namespace
+
+QelVolumeNoiseDisplay QelFindPrintNoise(const QelPrintSettings& settings) {
+    QelVolumeNoiseDisplay noise = {};
+    if (const QelPrintMaterial* material = FindPrimaryMaterial(settings))
+        noise = material->PreviewVolumeNoiseDisplay;
+    if (!QelMagicFileExists(kNoiseOverrideFile)) return noise;
+
+    TiXmlDocument document(QelHostFolderFilePath(kNoiseOverrideFile));
+    if (document.LoadFile())
+        QelReadVolumeNoiseDisplay(document.FirstChildElement("PreviewVolumeNoiseDisplay"), &noise);
+    return noise;
+}

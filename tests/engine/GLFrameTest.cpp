@@ -1,0 +1,261 @@
+// Frames that OpenGL draws, from the host's record to the pixels in its buffer.
+#include "host/ShaderFiles.h"
+#include "scene/displaylist/QelDLNodes.h"
+#include "scene/displaylist/QelDLWalk.h"
+#include "scene/settings/QelSettingsBlocks.h"
+#include "tests/engine/EngineStage.h"
+
+namespace {
+
+class GLStage : public EngineStage {
+public:
+    explicit GLStage(int width = 96, int height = 64) : EngineStage(width, height) {
+        RenderState().useRaytracer = 0;
+        RenderState().renderQuality = kRenderQualityHigh;
+        RenderState().shaderProviderFunction = ServeShaderFile;
+        RenderState().shadowQuality = 3;
+        RenderState().pixelAspectRatio = 1;
+        Settings().face_style = k3DStyleSmooth;
+        QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
+        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
+            if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
+    }
+
+    QelErrorCode Render() {
+        const QelErrorCode error = EngineStage::Render();
+        EXPECT_TRUE(record->glUsable);
+        return error;
+    }
+    Pixel Middle() const { return At(target.sceneSize.width / 2, target.sceneSize.height / 2); }
+};
+
+bool IsNear(const HostStage::Pixel& a, const HostStage::Pixel& b, int tolerance) {
+    return std::abs(a.red - b.red) <= tolerance && std::abs(a.green - b.green) <= tolerance &&
+           std::abs(a.blue - b.blue) <= tolerance && std::abs(a.alpha - b.alpha) <= tolerance;
+}
+
+testing::AssertionResult Shows(const HostStage::Pixel& pixel, const HostStage::Pixel& wanted,
+                               int tolerance = 2) {
+    if (IsNear(pixel, wanted, tolerance)) return testing::AssertionSuccess();
+    return testing::AssertionFailure()
+           << pixel.red << " " << pixel.green << " " << pixel.blue << " " << pixel.alpha;
+}
+
+TEST(GLFrame, LooksLikeTheRayTracedPicture) {
+    GLStage drawn;
+    EXPECT_EQ(drawn.Render(), QEL_ERROR_NONE);
+    EXPECT_TRUE(drawn.record->glUsable);
+    drawn.Save("drawn.png");
+
+    GLStage traced;
+    traced.RenderState().useRaytracer = 1;
+    traced.Settings().face_style = k3DStyleRayTraced;
+    traced.Settings().render_shadows = 0;
+    traced.EngineStage::Render();
+    traced.Save("traced.png");
+    for (const auto& [x, y] : {std::pair{1, 1}, {48, 32}, {40, 24}, {56, 24}, {48, 44}})
+        EXPECT_TRUE(Shows(drawn.At(x, y), traced.At(x, y), 8)) << x << ", " << y;
+}
+
+// What the middle of a red ball shows in each style.
+TEST(GLFrame, KnowsEveryStyle) {
+    const struct {
+        const char* name;
+        void (*choose)(GLStage&);
+        HostStage::Pixel middle;
+        int tolerance;
+    } styles[] = {
+        {"constant",
+         [](GLStage& s) {
+             s.Settings().face_style = k3DStyleConstant;
+             s.Settings().faceColor = {0, 1, 0.2f};
+         },
+         {0, 255, 51, 255},
+         1},
+        {"normals",
+         [](GLStage& s) { s.Settings().face_style = k3DStyleNormals; },
+         {128, 128, 255, 255},
+         6},
+        {"paint mask",
+         [](GLStage& s) { s.Settings().face_style = k3DStylePaintMask; },
+         {255, 255, 255, 255},
+         2},
+        {"wireframe without the middle",
+         [](GLStage& s) {
+             s.Settings().render_faces = 0;
+             s.Settings().render_edges = 1;
+             s.Settings().edge_style = k3DStyleConstant;
+             s.Settings().creaseAngle = 0;
+             s.Settings().lineWidth = 1;
+             s.Settings().edgeColor = {1, 1, 1};
+             s.Settings().edgeFlag = 0;
+             s.LookFrom({0, 0, 6}, {0, 0, 0}, 30);
+         },
+         {-1, 0, 0, 0},
+         0},
+        {"box",
+         [](GLStage& s) {
+             s.Settings().face_style = k3DStyleBoundingBox;
+             s.Settings().faceColor = {1, 1, 1};
+         },
+         {-1, 0, 0, 0},
+         0},
+    };
+    for (const auto& style : styles) {
+        SCOPED_TRACE(style.name);
+        GLStage stage;
+        style.choose(stage);
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        stage.Save(std::string("style ") + style.name + ".png");
+        EXPECT_FALSE(stage.IsEmpty());
+        if (style.middle.red >= 0) {
+            EXPECT_TRUE(Shows(stage.Middle(), style.middle, style.tolerance));
+        }
+    }
+}
+
+// Whatever the read-back does to the alpha, a body is opaque and the air around it isn't there.
+TEST(GLFrame, IsOpaqueWhereTheBodyIs) {
+    const struct {
+        const char* name;
+        void (*prepare)(GLStage&);
+    } frames[] = {
+        {"blurred", [](GLStage& s) { s.RenderState().focalBlur = 0.1f; }},
+        {"in a buffer for floats",
+         [](GLStage& s) {
+             s.pixels.resize(s.pixels.size() * 4);
+             s.record->drawBuffer.pixels = s.pixels.data();
+             s.record->drawBuffer.rowBytes *= 4;
+             s.record->drawBuffer.bitsPerPixel = 32;
+         }},
+    };
+    GLStage plain;
+    plain.Render();
+    for (const auto& frame : frames) {
+        SCOPED_TRACE(frame.name);
+        GLStage stage;
+        frame.prepare(stage);
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_EQ(stage.target.rowBytes, 96 * 4);
+        stage.target.bitsPerPixel = 8;
+        EXPECT_TRUE(Shows(stage.Middle(), plain.Middle()));
+        EXPECT_EQ(stage.Middle().alpha, 255);
+        EXPECT_EQ(stage.At(1, 1).alpha, 0);
+    }
+}
+
+// The far sides of a ball look the other way and would be brown and dark.
+TEST(GLFrame, ShowsTheNearSideOfSingleSidedMeshes) {
+    GLStage twoSided;
+    twoSided.displayList.materials.begin()[0]->twoSided = 1;
+    twoSided.Render();
+    for (const float side : {1.0f, -1.0f}) {
+        GLStage stage;
+        stage.displayList.materials.begin()[0]->twoSided = 0;
+        for (QelDLNode* node : QelDLWalk(stage.displayList.rootNode))
+            if (QelDLMeshOf(*node)) node->matrix.m[0] = side;
+        stage.Render();
+        for (const int x : {40, 48, 56})
+            EXPECT_TRUE(Shows(stage.At(x, 28), twoSided.At(x, 28))) << x << ", side " << side;
+    }
+}
+
+TEST(GLFrame, IsTheSameWholeAndInTiles) {
+    GLStage whole, tiled;
+    whole.Render();
+    const std::vector<uint8_t> picture = whole.pixels;
+    int different = 0;
+    for (const QelRect tile : {QelRect{0, 0, 40, 96}, QelRect{40, 0, 64, 50}, {40, 50, 64, 96}}) {
+        tiled.record->drawBuffer.tileRect = tile;
+        ASSERT_EQ(tiled.Render(), QEL_ERROR_NONE);
+        for (int y = tile.top; y < tile.bottom; y++)
+            for (int i = 4 * tile.left; i < 4 * tile.right; i++) {
+                const int row = y - tile.top, rowBytes = tiled.record->drawBuffer.rowBytes;
+                different += std::abs(tiled.pixels[row * rowBytes + i - 4 * tile.left] -
+                                      picture[y * 96 * 4 + i]) > 2;
+            }
+    }
+    EXPECT_LE(different, 8) << "but for the edge of the ball";
+}
+
+TEST(GLFrame, NamesEachFace) {
+    GLStage stage;
+    stage.Settings().face_style = k3DStyleFaceIDs;
+    stage.RenderState().focalBlur = 0.1f; // must not turn the background into face 0
+    const QelDLNode& small = stage.AddBall({0, 0, 4}, 0.05f, 0); // right before the middle
+    stage.Render();
+    // Which mesh of the walk the face is in.
+    const auto findMesh = [&](const HostStage::Pixel& pixel) {
+        int face = pixel.red * 65536 + pixel.green * 256 + pixel.blue;
+        for (const QelDLNode* node : QelDLWalk(stage.displayList.rootNode))
+            if (const QelMesh* mesh = QelDLMeshOf(*node)) {
+                if (face < mesh->faces) return mesh;
+                face -= mesh->faces;
+            }
+        return static_cast<const QelMesh*>(nullptr);
+    };
+    EXPECT_EQ(findMesh(stage.Middle()), small.mesh);
+    EXPECT_EQ(stage.Middle().alpha, 255);
+    EXPECT_EQ(findMesh(stage.At(40, 32)), stage.scene->meshList);
+    EXPECT_EQ(stage.At(1, 1).alpha, 0);
+}
+
+TEST(GLFrame, DrawsOnlyTheListedFaces) {
+    GLStage stage;
+    stage.Settings().face_style = k3DStyleConstant;
+    stage.Settings().faceColor = {1, 1, 1};
+    const uint32_t faces[] = {5, 3};
+    stage.RenderState().faceList = faces;
+    stage.RenderState().faceListCount = 0;
+    const auto countPixels = [&] {
+        stage.Render();
+        int count = 0;
+        for (int y = 0; y < 64; y++)
+            for (int x = 0; x < 96; x++)
+                count += stage.At(x, y).alpha > 0;
+        return count;
+    };
+    const int all = countPixels();
+    stage.RenderState().faceListCount = 2;
+    EXPECT_LT(countPixels(), all / 10);
+}
+
+TEST(GLFrame, TellsTheDepth) {
+    GLStage stage;
+    stage.Settings().face_style = k3DStyleDepth;
+    stage.Render();
+    EXPECT_GT(stage.Middle().red, stage.At(37, 32).red) << "near is bright";
+    EXPECT_EQ(stage.Middle().alpha, 255);
+    EXPECT_TRUE(Shows(stage.At(1, 1), {0, 0, 0, 0}, 0));
+}
+
+// Selectors 119 and 120 around 101: the pixels come with the last one.
+TEST(GLFrame, IsReadBackWhenTheHostClosesTheRender) {
+    GLStage stage;
+    stage.Render();
+    const std::vector<uint8_t> picture = stage.pixels;
+    std::ranges::fill(stage.pixels, 0);
+    QelErrorCode error;
+    stage.engine->DoBeginRender(&error);
+    EXPECT_EQ(error, QEL_ERROR_NONE);
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_TRUE(stage.IsEmpty());
+    stage.engine->DoEndRender(&error, true);
+    EXPECT_EQ(error, QEL_ERROR_NONE);
+    EXPECT_EQ(stage.pixels, picture);
+}
+
+TEST(GLFrame, ComesBackAfterItsMemoryWasReleased) {
+    GLStage stage;
+    stage.Render();
+    const std::vector<uint8_t> picture = stage.pixels;
+    for (const uint64_t partial : {1, 0}) {
+        stage.RenderState().partialGPURelease = partial;
+        stage.engine->ReleaseGPUResources();
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_EQ(stage.pixels, picture);
+        EXPECT_EQ(stage.RenderState().renderQuality, kRenderQualityHigh) << "was ray traced";
+    }
+}
+
+} // namespace

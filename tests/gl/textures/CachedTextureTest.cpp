@@ -1,0 +1,68 @@
+#include "gl/textures/QelGLCachedTexture.h"
+
+#include "tests/gl/CallCounter.h"
+#include "tests/gl/cache/CacheStage.h"
+
+namespace {
+
+class CachedTexture : public CacheStage {
+protected:
+    const QelGLCachedTexture* Load(const Image& image) {
+        Hang(&AddMaterial(), QelDiffuseMap, AddImage(image));
+        Refresh();
+        return fCacher->Materials().Get(int(fImages.size()) - 1)->maps[QelDiffuseMap].get();
+    }
+};
+
+TEST_F(CachedTexture, StandsUpright) {
+    const QelGLCachedTexture* texture =
+        Load({.width = 20, .height = 10, .red = 200, .lowerHalfBlack = true});
+    EXPECT_EQ(At(texture->GLID(), 0.5f, 0.1f), (Pixel{0, 0, 0, 255}));
+    EXPECT_EQ(At(texture->GLID(), 0.5f, 0.9f), (Pixel{200, 0, 0, 255}));
+}
+
+TEST_F(CachedTexture, TakesWhateverTheHostDelivers) {
+    struct Case {
+        const char* name;
+        Image image;
+        int width;
+        Pixel pixel;
+    };
+    const Case cases[] = {
+        {"grey", {9, 5, 3, 2, 1, 1}, 9, {1, 1, 1, 255}},
+        {"without alpha", {9, 5, 3, 2, 1, 3}, 9, {3, 2, 1, 255}},
+        {"half the size", {64, 32, 3, 2, 1, 4, false, 32}, 32, {3, 2, 1, 255}},
+    };
+    for (const auto& [name, image, width, pixel] : cases) {
+        const QelGLCachedTexture* texture = Load(image);
+        ASSERT_NE(texture, nullptr) << name;
+        EXPECT_EQ(texture->Width(), width) << name;
+        EXPECT_EQ(At(texture->GLID(), 0.9f, 0.9f), pixel) << name;
+    }
+    EXPECT_EQ(Load({0, 0, 1, 1, 1}), nullptr);
+}
+
+TEST_F(CachedTexture, TakesOnlyWhatWasPainted) {
+    const QelGLCachedTexture* texture = Load({100, 50, 200, 0, 0});
+    fImages[0].red = 10;
+    State().paintBuffer.tileRect = {0, 0, 5, 20}; // at the upper left
+    TakeGLCalls();
+    Update(0);
+    const GLCalls calls = TakeGLCalls();
+    EXPECT_EQ(calls.texImage2D, 0);
+    EXPECT_EQ(calls.texSubImage2D, 1);
+    EXPECT_EQ(fAsked.back().width, 20);
+    EXPECT_EQ(At(texture->GLID(), 0.1f, 1)[0], 10);
+    EXPECT_EQ(At(texture->GLID(), 0.1f, 0)[0], 200);
+    EXPECT_EQ(At(texture->GLID(), 0.9f, 1)[0], 200);
+
+    // The painted rectangle counts the host's pixels, which this texture doesn't have.
+    const QelGLCachedTexture* smaller = Load({4000, 4000, 200, 0, 0});
+    EXPECT_EQ(smaller->Width(), 2048);
+    fImages[1].red = 10;
+    Update(1);
+    EXPECT_EQ(fAsked.back().width, 2048);
+    EXPECT_EQ(At(smaller->GLID(), 0.9f, 0)[0], 10);
+}
+
+} // namespace
