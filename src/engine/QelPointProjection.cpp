@@ -107,8 +107,7 @@ void AnswerSurface(const WeighedFace& face, const QelSSEMatrix& transform, Entry
     if (!position) return;
     entry.point = ToVector3(transform * ToPoint(*position));
     const auto normal = face.Mean(face.mesh.normal, face.mesh.normals, face.face.points);
-    if (entry.normal && normal)
-        *entry.normal = Normalized(TransformDirection(transform, *normal));
+    if (entry.normal && normal) *entry.normal = Normalized(TransformDirection(transform, *normal));
 }
 
 class FaceProjection {

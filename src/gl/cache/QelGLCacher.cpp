@@ -19,9 +19,9 @@ constexpr uint64_t kMostTileBytes = uint64_t{256} << 20;
 
 // The maps of the surroundings hang in the ground plane's material.
 bool IsMapOfGround(const QelTextureKey& key, const QelDisplayList* displayList, QelMapType slot) {
-    QelTextureKey map;
-    return QelMaterialGetTextureKey(&map, QelDLGetGroundPlaneMaterial(displayList), slot) &&
-           QelTextureKeyEquals(key, map);
+    const std::optional<QelTextureKey> map =
+        QelMaterialGetTextureKey(QelDLGetGroundPlaneMaterial(displayList), slot);
+    return map && QelTextureKeyEquals(key, *map);
 }
 
 } // namespace

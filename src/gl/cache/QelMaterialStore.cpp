@@ -27,7 +27,9 @@ std::optional<QelTextureWish> FindWish(const QelMaterial& material, int slot) {
     if (material.isGroundPlaneMaterial &&
         (slot == QelSphereEnvironmentMap || slot == QelImageBasedLightingMap))
         return std::nullopt;
-    if (!QelMaterialGetTextureKey(&wish.key, &material, slot)) return std::nullopt;
+    const std::optional<QelTextureKey> key = QelMaterialGetTextureKey(&material, slot);
+    if (!key) return std::nullopt;
+    wish.key = *key;
     if (wish.key.fQuillmereID < 0) {
         QelLogPrint("!!! ERROR: Bad state (Invalid quillmereTextureID): %s\n",
                     material.maps[slot].map);

@@ -86,8 +86,10 @@ void QelSurroundings::RefreshLight(const QelSceneInput& scene, QelTextureStore& 
     fLight->isOn = node->light->specularOn;
     QelTextureWish wish;
     wish.slot = QelImageBasedLightingMap;
-    if (QelDLGetGroundPlaneIBLTextureKey(&wish.key, scene.displayList))
+    if (const auto key = QelDLGetGroundPlaneIBLTextureKey(scene.displayList)) {
+        wish.key = *key;
         fLight->image = textures.Get(wish, *scene.state, supports);
+    }
 
     const bool isSame = before && before->image == fLight->image &&
                         SameColor(before->light.color, fLight->light.color);
@@ -107,7 +109,9 @@ void QelSurroundings::RefreshPictures(const QelSceneInput& scene, QelTextureStor
     fPictures.clear();
     QelTextureWish wish;
     wish.slot = QelSphereEnvironmentMap;
-    if (count < 1 || !QelDLGetGroundPlaneEnvironmentKey(&wish.key, scene.displayList)) return;
+    const auto key = QelDLGetGroundPlaneEnvironmentKey(scene.displayList);
+    if (count < 1 || !key) return;
+    wish.key = *key;
 
     wish.stripCount = count;
     for (wish.strip = 0; wish.strip < count; ++wish.strip) {

@@ -64,8 +64,8 @@ QelSurfaceView ViewOf(const QelGLPass& pass, const QelRenderMode& mode) {
     const QelBoundingBox9& box = pass.scene.scene->globalBoundingBox;
     QelSurfaceView view;
     view.worldToEye = camera.GetModelViewMatrix();
-    QelWorldToNormalizedUnitBBoxMatrix(&view.worldToUnitBox, &box,
-                                       &pass.scene.state->documentScale.scale);
+    view.worldToUnitBox =
+        QelWorldToNormalizedUnitBBoxMatrix(&box, &pass.scene.state->documentScale.scale);
     if (pass.view.cut) view.clipPlane = *pass.view.cut;
     if (pass.view.mirror) view.mirrorPlane = pass.view.mirror->plane;
     view.sceneDiagonal = DiagonalOf(box);

@@ -34,8 +34,7 @@ bool HasPyramid(const QelTextureWish& wish) {
 
 QelTextureRequest RequestFor(const QelTextureWish& wish, const QelRenderState& state,
                              const QelGLSupports& supports) {
-    QelTextureRequest request;
-    QelBuildTextureRequest(&request, wish.key, &state, 8, 0);
+    QelTextureRequest request = QelBuildTextureRequest(wish.key, &state, 8, 0);
     request.mapSlot = wish.slot;
     request.roundToPowerOfTwo = !supports.fNonPowerOfTwoTextures;
     request.maxTexWidth = supports.fMaxTextureWidth;
@@ -72,8 +71,9 @@ bool QelSameTexture(const QelTextureWish& a, const QelTextureWish& b) {
 
 uint64_t QelAskTextureBytes(const QelTextureWish& wish, const QelRenderState& state,
                             const QelGLSupports& supports) {
-    QelTextureResponse response = {};
-    return QelCallGetTextureSize(RequestFor(wish, state, supports), &response);
+    const std::optional<QelTextureSize> size =
+        QelCallGetTextureSize(RequestFor(wish, state, supports));
+    return size ? size->bytes : 0;
 }
 
 QelGLCachedTexture::~QelGLCachedTexture() {
@@ -83,8 +83,9 @@ QelGLCachedTexture::~QelGLCachedTexture() {
 
 bool QelGLCachedTexture::Load(const QelRenderState& state, const QelGLSupports& supports) {
     QelTextureRequest request = RequestFor(fWish, state, supports);
-    QelTextureResponse size = {};
-    if (!QelCallGetTextureSize(request, &size)) return false;
+    const std::optional<QelTextureSize> answer = QelCallGetTextureSize(request);
+    if (!answer) return false;
+    const QelTextureResponse& size = answer->response;
     fSourceSize = fWish.stripCount > 1 ? size.stripSize : size.wholeSize;
     if (fWish.chunk) AskForChunk(&request, size.wholeSize, supports);
 
@@ -162,8 +163,7 @@ void QelGLCachedTexture::Replace(const QelHostImage& image) {
 }
 
 QelSSEMatrix QelGLCachedTexture::Placement(const QelTextureMatProp& map) const {
-    QelSSEMatrix placement;
-    QelComputeTextureMatrix(&placement, &map);
+    const QelSSEMatrix placement = QelComputeTextureMatrix(&map);
     if (!fWish.chunk) return placement;
     return Scaling({1 / (fLoaded.uMax - fLoaded.uMin), 1 / (fLoaded.vMax - fLoaded.vMin), 1}) *
            Translation({-fLoaded.uMin, -fLoaded.vMin, 0}) * placement;

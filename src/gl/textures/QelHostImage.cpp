@@ -72,9 +72,9 @@ std::optional<QelHostImage> QelReadHostImage(const QelDrawBuffer& buffer) {
 }
 
 std::optional<QelHostImage> QelFetchHostImage(const QelTextureRequest& request) {
-    QelTextureResponse response = {};
-    if (!QelCallGetTexture(request, &response)) return std::nullopt;
-    QelDrawBuffer& buffer = response.textureBuffer;
+    std::optional<QelTextureResponse> response = QelCallGetTexture(request);
+    if (!response) return std::nullopt;
+    QelDrawBuffer& buffer = response->textureBuffer;
     // Strips and rectangles come with their lowest row first, though the buffer doesn't say so.
     const bool isPart = request.isSubRect || request.horizontalSubRects > 1;
     if (isPart) buffer.rowBytes = -std::abs(buffer.rowBytes);

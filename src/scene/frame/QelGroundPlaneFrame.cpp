@@ -7,18 +7,15 @@
 namespace {
 
 QelSSEMatrix GetWorldToPlane(const QelBoundingBox9& plane, bool zUp, const float4& normal) {
-    constexpr double kSmallestDeterminant = 1e-64;
     const float across = plane.xMax - plane.xMin;
     const float4 along =
         zUp ? float4(0, plane.yMax - plane.yMin, 0, 0) : float4(0, 0, plane.zMax - plane.zMin, 0);
     const QelSSEMatrix planeToWorld = {{float4(across, 0, 0, 0), along, normal * across,
                                         float4(plane.xMin, plane.yMin, plane.zMin, 1)}};
-    QelSSEMatrix worldToPlane = QelSSEMatrix::Identity();
-    const bool inversionOK =
-        QelSSEMatrixInvertDouble(&worldToPlane, planeToWorld, kSmallestDeterminant);
-    QEL_ASSERT(inversionOK,
+    const std::optional<QelSSEMatrix> worldToPlane = Inverse(planeToWorld);
+    QEL_ASSERT(worldToPlane.has_value(),
                "ERROR: Y-up/Z-up ground plane inconsistency, ground plane must be regenerated\n");
-    return worldToPlane;
+    return worldToPlane.value_or(QelSSEMatrix::Identity());
 }
 
 } // namespace

@@ -120,14 +120,12 @@ QelHarmonics QelFetchHarmonics(const QelTextureKey& image, const QelRenderState&
                                const QelVector3& color) {
     // Light from all sides needs few pixels, but all of their range.
     constexpr int kWidth = 128, kHeight = 64;
-    QelTextureRequest request;
-    QelBuildTextureRequest(&request, image, &state, 32, 0);
+    QelTextureRequest request = QelBuildTextureRequest(image, &state, 32, 0);
     request.mapSlot = QelImageBasedLightingMap;
     request.fExactBitDepth = 0;
     request.maxTexWidth = kWidth;
     request.maxTexHeight = kHeight;
     request.forceFullUpdate = 1;
-    QelTextureResponse response = {};
-    const bool isThere = QelCallGetTexture(request, &response);
-    return QelComputeHarmonics(isThere ? &response.textureBuffer : nullptr, color);
+    const std::optional<QelTextureResponse> response = QelCallGetTexture(request);
+    return QelComputeHarmonics(response ? &response->textureBuffer : nullptr, color);
 }

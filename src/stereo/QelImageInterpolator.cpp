@@ -1,0 +1,166 @@
+#include "stereo/QelImageInterpolator.h"
+
+#include <GL/glew.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "base/QelAssert.h"
+#include "base/QelLog.h"
+#include "gl/context/QelGLDiagnostics.h"
+#include "gl/context/QelGLNoObject.h"
+#include "platform/gl/QelGLBinding.h"
+#include "scene/material/QelTextureKeys.h"
+
+namespace {
+
+constexpr float kSamePosition = 1 / 1025.0f;
+
+bool AreSame(std::span<const QelTextureKey> a, std::span<const QelTextureKey> b) {
+    return std::equal(
+        a.begin(), a.end(), b.begin(), b.end(),
+        [](const QelTextureKey& x, const QelTextureKey& y) { return QelTextureKeyEquals(x, y); });
+}
+
+QelMotionImage View(const QelViewPicture& picture) {
+    return {picture.width, picture.height, picture.bitsPerChannel, picture.pixels.data(),
+            picture.RowBytes()};
+}
+
+uint32_t MakeTexture(const QelViewPicture& picture) {
+    glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
+    GLuint texture = kQelGLNoObject;
+    glGenTextures(1, &texture);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+        glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
+    for (const GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+        glTexParameteri(GL_TEXTURE_2D, wrap, GL_CLAMP_TO_EDGE);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, picture.width, picture.height, 0, GL_BGRA,
+                 GL_UNSIGNED_BYTE, picture.pixels.data());
+    glBindTexture(GL_TEXTURE_2D, 0);
+    QelGLErrorCheckpoint();
+    return texture;
+}
+
+} // namespace
+
+void QelImageInterpolator::SetHost(const QelRenderState* state) {
+    fState = state;
+    if (!state) return;
+    const float trim = state->currentRenderSettings.stereoParameter;
+    if (uint32_t(state->backgroundMode) != fBackgroundMode ||
+        int32_t(state->backgroundImageCount) != fBackgroundImageCount ||
+        std::fabs(trim - fTrimPercent) > 1e-5f)
+        SourceImagesChanged();
+    fBackgroundMode = uint32_t(state->backgroundMode);
+    fBackgroundImageCount = int32_t(state->backgroundImageCount);
+    fTrimPercent = trim;
+}
+
+QelImageInterpolator::Sequence* QelImageInterpolator::Load(std::span<const QelTextureKey> sources,
+                                                           int level, int bits) {
+    if (!fState || sources.size() < 2 || level < 0 || level >= kLevels) return nullptr;
+    if (bits != 8 && bits != 32) return nullptr;
+    const auto known = fSequences.find({level, bits});
+    if (known != fSequences.end() && AreSame(known->second.keys, sources)) return &known->second;
+
+    const std::vector<QelTextureKey> keys(sources.begin(), sources.end());
+    auto pictures = QelLoadViewPictures(keys, *fState, bits, level);
+    if (!pictures) return nullptr;
+    if (known != fSequences.end())
+        for (const Between& between : known->second.made)
+            if (between.texture != kQelGLNoObject) fStaleTextures.push_back(between.texture);
+    Sequence& sequence = fSequences[{level, bits}];
+    sequence = {keys, *std::move(pictures), {}, {}};
+    return &sequence;
+}
+
+QelSharedPicture QelImageInterpolator::Make(Sequence& sequence, float position) {
+    const std::vector<QelSharedPicture>& pictures = sequence.pictures;
+    const float place = position * float(pictures.size() - 1);
+    const size_t nearest = size_t(std::lround(place));
+    if (std::fabs(place - float(nearest)) < kSamePosition * float(pictures.size() - 1))
+        return pictures[nearest];
+
+    const size_t left = size_t(place);
+    std::unique_ptr<QelMotionFlow>& flow = sequence.flows[left];
+    if (!flow)
+        flow = std::make_unique<QelMotionFlow>(View(*pictures[left]), View(*pictures[left + 1]));
+    const auto picture = std::make_shared<QelViewPicture>(
+        pictures[left]->width, pictures[left]->height, pictures[left]->bitsPerChannel);
+    flow->Interpolate(place - float(left), picture->pixels.data(), picture->RowBytes());
+    return picture;
+}
+
+QelImageInterpolator::Between* QelImageInterpolator::Find(std::span<const QelTextureKey> sources,
+                                                          float position, int level, int bits) {
+    if (!(position >= 0 && position <= 1)) return nullptr;
+    Sequence* const sequence = Load(sources, level, bits);
+    if (!sequence) return nullptr;
+    for (Between& between : sequence->made)
+        if (std::fabs(between.position - position) < kSamePosition) return &between;
+    QelSharedPicture picture = Make(*sequence, position);
+    return &sequence->made.emplace_back(position, std::move(picture), kQelGLNoObject);
+}
+
+std::optional<QelGLInBetweenImage> QelImageInterpolator::GetImage(
+    std::span<const QelTextureKey> sources, float position, int level) {
+    if (!QelGLGetCurrentBinding()) return std::nullopt;
+    DeleteStaleTextures();
+    Between* const between = Find(sources, position, level, 8);
+    if (!between) return std::nullopt;
+    if (between->texture == kQelGLNoObject) between->texture = MakeTexture(*between->picture);
+    return QelGLInBetweenImage{between->texture, between->picture->width, between->picture->height};
+}
+
+bool QelImageInterpolator::GetPixels(const QelInterpolatedTextureKey& key, QelDrawBuffer* buffer) {
+    const Between* const between =
+        Find(key.sources, key.position, key.levelOfDetail, buffer->bitsPerPixel);
+    if (!between) return false;
+    const QelViewPicture& picture = *between->picture;
+    if (buffer->sceneSize.height != picture.height) {
+        QelLogPrint("Error: wrong LOD?!\n");
+        QEL_ASSERT(false, "Size mismatch between requested interpolated image and source image");
+        return false;
+    }
+    const QelRect& tile = buffer->tileRect;
+    const int64_t width = int64_t(tile.right) - tile.left, height = int64_t(tile.bottom) - tile.top;
+    if (width < 1 || height < 1 || width > INT32_MAX / int64_t(picture.PixelBytes())) return false;
+
+    // Tiles may reach beyond the picture, whose edge goes on there.
+    const size_t pixelBytes = picture.PixelBytes();
+    fTile.resize(size_t(width * height) * pixelBytes);
+    uint8_t* to = fTile.data();
+    for (int64_t y = tile.top; y < tile.bottom; ++y) {
+        const int64_t row = std::clamp<int64_t>(y, 0, picture.height - 1);
+        const uint8_t* const from = picture.pixels.data() + size_t(row) * picture.RowBytes();
+        for (int64_t x = tile.left; x < tile.right; ++x, to += pixelBytes) {
+            const int64_t column = std::clamp<int64_t>(x, 0, picture.width - 1);
+            std::memcpy(to, from + size_t(column) * pixelBytes, pixelBytes);
+        }
+    }
+    buffer->pixels = fTile.data();
+    buffer->rowBytes = int32_t(width * int64_t(pixelBytes));
+    return true;
+}
+
+void QelImageInterpolator::SourceImagesChanged() {
+    for (const auto& [size, sequence] : fSequences)
+        for (const Between& between : sequence.made)
+            if (between.texture != kQelGLNoObject) fStaleTextures.push_back(between.texture);
+    fSequences.clear();
+}
+
+void QelImageInterpolator::ReleaseGPU() {
+    SourceImagesChanged();
+    DeleteStaleTextures();
+}
+
+void QelImageInterpolator::DeleteStaleTextures() {
+    if (!fStaleTextures.empty())
+        glDeleteTextures(GLsizei(fStaleTextures.size()), fStaleTextures.data());
+    fStaleTextures.clear();
+}

@@ -1,0 +1,58 @@
+// Makes pictures of a scene from between the places where the host has some: backgrounds for lens
+// sheets and other pictures of many views.
+//
+// How the pixels move between two neighbouring pictures is estimated once; each position then costs
+// the warp only. Everything is kept until the host's pictures change.
+#pragma once
+
+#include <map>
+
+#include "gl/cache/QelGLInBetweenImages.h"
+#include "platform/motion/QelMotionFlow.h"
+#include "stereo/QelInBetweenPixels.h"
+#include "stereo/QelViewPictures.h"
+
+class QelImageInterpolator final : public QelInBetweenPixels, public QelGLInBetweenImages {
+public:
+    static constexpr int kLevels = 12;
+
+    // Before each frame. Forgets the pictures when the background is another one.
+    void SetHost(const QelRenderState* state);
+
+    // Both can be called without a context. GetImage() then finds nothing.
+    bool GetPixels(const QelInterpolatedTextureKey& key, QelDrawBuffer* buffer) override;
+    std::optional<QelGLInBetweenImage> GetImage(std::span<const QelTextureKey> sources,
+                                                float position, int level) override;
+
+    void SourceImagesChanged() override;
+    // A context must be current, here and at the end of its life if there are textures.
+    void ReleaseGPU();
+
+private:
+    struct Between {
+        float position;
+        QelSharedPicture picture;
+        uint32_t texture;
+    };
+    // The host's pictures in one size and depth, and what was made of them.
+    struct Sequence {
+        std::vector<QelTextureKey> keys;
+        std::vector<QelSharedPicture> pictures;
+        std::map<size_t, std::unique_ptr<QelMotionFlow>> flows; // by the left picture
+        std::vector<Between> made;
+    };
+    using SizeAndDepth = std::pair<int, int>; // level, bits
+
+    Between* Find(std::span<const QelTextureKey> sources, float position, int level, int bits);
+    Sequence* Load(std::span<const QelTextureKey> sources, int level, int bits);
+    static QelSharedPicture Make(Sequence& sequence, float position);
+    void DeleteStaleTextures();
+
+    const QelRenderState* fState = nullptr;
+    uint32_t fBackgroundMode = 0;
+    int32_t fBackgroundImageCount = 0;
+    float fTrimPercent = 0;
+    std::map<SizeAndDepth, Sequence> fSequences;
+    std::vector<uint8_t> fTile;           // what GetPixels() handed out
+    std::vector<uint32_t> fStaleTextures; // to be deleted when there is a context
+};

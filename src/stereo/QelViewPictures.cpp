@@ -1,0 +1,61 @@
+#include "stereo/QelViewPictures.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+#include "base/QelAssert.h"
+#include "scene/textures/QelTextureRequests.h"
+
+namespace {
+
+constexpr int64_t kLargestSide = 1 << 16;
+
+// The host's pixels are valid until the next request only.
+QelSharedPicture Copy(const QelDrawBuffer& host, int bitsPerChannel, int wantedWidth) {
+    const QelRect& rect = host.tileRect;
+    const int64_t width = int64_t(rect.right) - rect.left, height = int64_t(rect.bottom) - rect.top;
+    const int64_t pixelBytes = bitsPerChannel / 8 * 4;
+    const int64_t rowBytes = std::llabs(host.rowBytes);
+    if (!host.pixels || host.bitsPerPixel != bitsPerChannel || width < 1 || height < 1 ||
+        width > kLargestSide || height > kLargestSide || rowBytes < width * pixelBytes)
+        return nullptr;
+
+    const auto picture = std::make_shared<QelViewPicture>(wantedWidth ? wantedWidth : int(width),
+                                                          int(height), bitsPerChannel);
+    const size_t copied = size_t(std::min<int64_t>(width, picture->width) * pixelBytes);
+    for (int64_t y = 0; y < height; ++y) {
+        // The sign tells the order of the rows; the address is that of the lowest one.
+        const uint8_t* from = host.pixels + (host.rowBytes < 0 ? height - 1 - y : y) * rowBytes;
+        uint8_t* to = picture->pixels.data() + size_t(y) * picture->RowBytes();
+        std::memcpy(to, from, copied);
+        for (size_t at = copied; at < picture->RowBytes(); at += size_t(pixelBytes))
+            std::memcpy(to + at, to + at - pixelBytes, size_t(pixelBytes));
+    }
+    return picture;
+}
+
+} // namespace
+
+QelViewPicture::QelViewPicture(int width, int height, int bitsPerChannel)
+    : width(width), height(height), bitsPerChannel(bitsPerChannel) {
+    pixels.resize(RowBytes() * size_t(height));
+}
+
+std::optional<std::vector<QelSharedPicture>> QelLoadViewPictures(
+    const std::vector<QelTextureKey>& keys, const QelRenderState& state, int bitsPerChannel,
+    int level) {
+    std::vector<QelSharedPicture> pictures;
+    for (const QelTextureKey& key : keys) {
+        const std::optional<QelDrawBuffer> host =
+            QelGetTextureForKey(key, &state, bitsPerChannel, level);
+        const int width = pictures.empty() ? 0 : pictures.front()->width;
+        QelSharedPicture picture = host ? Copy(*host, bitsPerChannel, width) : nullptr;
+        const bool fits =
+            picture && (pictures.empty() || picture->height == pictures.front()->height);
+        QEL_ASSERT(fits, "Failed to load texture from Quillmere.");
+        if (!fits) return std::nullopt;
+        pictures.push_back(std::move(picture));
+    }
+    return pictures;
+}
