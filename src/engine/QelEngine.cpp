@@ -93,7 +93,8 @@ QelGLReadiness QelEngine::AskGL() const {
     gl.usable = true;
     gl.minimal = supports.fMinimalGLMode;
     gl.shaders = gl.shadersCompiled = supports.fProgrammableShading;
-    gl.sceneIsTransparent = fGL.Caches().Materials().AnySeeThrough();
+    // One sees through the ground, too, wherever it shows nothing.
+    gl.sceneIsTransparent = fBound.groundPlane || fGL.Caches().Materials().AnySeeThrough();
     return gl;
 }
 

@@ -5,7 +5,6 @@
 #include "gl/passes/QelDrawBackground.h"
 #include "gl/passes/QelDrawCatchers.h"
 #include "gl/passes/QelDrawCut.h"
-#include "gl/passes/QelDrawMirrorImage.h"
 #include "gl/passes/QelDrawScene.h"
 
 namespace {
@@ -30,17 +29,27 @@ void QelGLRenderer::DrawSide(const QelGLPass& pass, const QelRenderPasses& side)
     if (side.faces) DrawFaces(pass, *side.faces);
     for (const auto& mode : {side.lines, side.points})
         if (mode) QelDrawScene(pass, *mode, FilterFor(pass), *QelMakeMaterialBinder(pass, *mode));
-    if (side.faces && side.faces->exactColors) return;
-    const std::optional<QelMirrorImage> mirror = QelDrawMirrorImage(pass, side);
-    QelDrawCatchers(pass, side, mirror ? &*mirror : nullptr);
 }
 
 void QelGLRenderer::DrawFaces(const QelGLPass& pass, const QelRenderMode& mode) {
     const QelFaceFilter filter = FilterFor(pass);
     const bool sorted = fTransparency.Serves(pass, mode);
-    const auto share = sorted ? QelMaterialShare::kSolid : QelMaterialShare::kAll;
+    // One sees the ground through glass, so it has to be there before.
+    const bool glassLast = sorted || (mode.lit && pass.caches.Materials().AnySeeThrough());
+    const auto share = glassLast ? QelMaterialShare::kSolid : QelMaterialShare::kAll;
     QelDrawScene(pass, mode, filter, *QelMakeMaterialBinder(pass, mode, share));
-    if (sorted) fTransparency.Draw(pass, mode, filter);
+    DrawCatchers(pass, mode);
+    if (sorted)
+        fTransparency.Draw(pass, mode, filter);
+    else if (glassLast)
+        QelDrawScene(pass, mode, filter,
+                     *QelMakeMaterialBinder(pass, mode, QelMaterialShare::kSeeThrough));
+}
+
+void QelGLRenderer::DrawCatchers(const QelGLPass& pass, const QelRenderMode& mode) {
+    if (!QelShowsCatchers(pass, mode)) return;
+    const std::optional<QelMirrorImage> mirror = fMirror.Draw(pass, mode);
+    QelDrawCatchers(pass, mode, mirror ? &*mirror : nullptr);
 }
 
 void QelGLRenderer::SceneChanged() {
@@ -52,6 +61,7 @@ void QelGLRenderer::VolumeChanged() { fVolume.Invalidate(); }
 
 void QelGLRenderer::Release() {
     fShadows.Release();
+    fMirror.Release();
     fTransparency.Release();
     fVolume.Release();
 }

@@ -8,6 +8,7 @@
 
 #include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelRenderMode.h"
+#include "gl/passes/QelGLPlanarReflectionRenderer.h"
 #include "gl/passes/QelGLShadows.h"
 #include "gl/passes/QelGLSortedTransparencyHandler.h"
 #include "gl/volume/QelGLVolumeRenderer.h"
@@ -27,8 +28,10 @@ public:
 
 private:
     void DrawFaces(const QelGLPass& pass, const QelRenderMode& mode);
+    void DrawCatchers(const QelGLPass& pass, const QelRenderMode& mode);
 
     QelGLShadows fShadows;
+    QelGLPlanarReflectionRenderer fMirror;
     QelGLSortedTransparencyHandler fTransparency;
     QelGLVolumeRenderer fVolume;
 };
