@@ -35,6 +35,10 @@ QelPicturePlace QelCameraView::Draw(const QelGLView& view, QelDrawBuffer& into) 
         return QelPicturePlace::kNowhere;
     }
 
+    if (fFrame && QelEffectPass::GetGraphFile(fBound.state->currentRenderSettings.face_style)) {
+        DrawEffect(view);
+        return QelPicturePlace::kFramebuffer;
+    }
     if (fFrame) fFrame->renderer.DrawBackground(fFrame->PassFor(view));
     QelPicturePlace place = QelPicturePlace::kNowhere;
     for (const Side& side : GetSides(*view.camera)) {
@@ -47,6 +51,36 @@ QelPicturePlace QelCameraView::Draw(const QelGLView& view, QelDrawBuffer& into) 
         if (place == QelPicturePlace::kUnfinished) break;
     }
     return place;
+}
+
+void QelCameraView::DrawEffect(const QelGLView& view) {
+    fEffects.Draw(fBound, *fFrame, view, fPlan.postProcessing,
+                  [this](const QelGLView& nodeView, const QelRenderSettings& settings) {
+                      DrawForNode(nodeView, settings);
+                  });
+    // The controls over the picture have to know how far away the scene is.
+    QelRenderSettings depth = fBound.state->currentRenderSettings;
+    depth.face_style = k3DStyleDepthNoColor;
+    depth.render_edges = depth.render_points = 0;
+    DrawForNode(view, depth);
+}
+
+void QelCameraView::DrawForNode(const QelGLView& view, const QelRenderSettings& settings) {
+    QelGLFrame frame = *fFrame;
+    const QelRect tile = view.camera->GetTileRect();
+    frame.target.width = tile.right - tile.left;
+    frame.target.height = tile.bottom - tile.top;
+    if (settings.face_style == k3DStyleSmooth) frame.renderer.DrawBackground(frame.PassFor(view));
+    for (const Side& side : GetSides(*view.camera)) {
+        QelGLView sideView = view;
+        sideView.cut = side.cut;
+        QelRenderSettings look = settings;
+        look.render_faces = settings.render_faces && side.settings->render_faces;
+        if (settings.unlitOverride) look.face_style = k3DStyleUnlitTexture;
+        const QelRenderPasses passes = QelCollectRenderPasses(look, look.passParameter, false,
+                                                              fBound.state->renderQuality, fGL);
+        frame.renderer.DrawSide(frame.PassFor(sideView), passes);
+    }
 }
 
 std::vector<QelCameraView::Side> QelCameraView::GetSides(const QelGLCamera& camera) const {

@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "engine/QelEffectPass.h"
 #include "engine/QelSidePass.h"
 
 // Made for one frame.
@@ -12,8 +13,13 @@ class QelCameraView {
 public:
     // `frame` is null without OpenGL.
     QelCameraView(const QelBoundRecord& bound, const QelFramePlan& plan, const QelGLReadiness& gl,
-                  const QelGLFrame* frame, QelRaytracePass& raytracePass)
-        : fBound(bound), fFrame(frame), fSidePass(bound, plan, gl, frame, raytracePass) {}
+                  const QelGLFrame* frame, QelRaytracePass& raytracePass, QelEffectPass& effects)
+        : fBound(bound),
+          fPlan(plan),
+          fGL(gl),
+          fFrame(frame),
+          fSidePass(bound, plan, gl, frame, raytracePass),
+          fEffects(effects) {}
 
     QelPicturePlace Draw(const QelGLView& view, QelDrawBuffer& into);
 
@@ -29,7 +35,14 @@ private:
     QelPicturePlace DrawOver(const QelGLView& view, const QelRenderSettings& settings,
                              QelDrawBuffer& picture);
 
+    // For a drawn style: the graph as a whole, and the scene for one of its nodes.
+    void DrawEffect(const QelGLView& view);
+    void DrawForNode(const QelGLView& view, const QelRenderSettings& settings);
+
     const QelBoundRecord& fBound;
+    const QelFramePlan& fPlan;
+    const QelGLReadiness& fGL;
     const QelGLFrame* const fFrame;
     QelSidePass fSidePass;
+    QelEffectPass& fEffects;
 };

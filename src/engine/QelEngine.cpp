@@ -35,7 +35,10 @@ QelEngine::QelEngine() {
         "=======================\n");
 }
 
-QelEngine::~QelEngine() { QelLogPrint(">>>>>>> Destructor finished! <<<<<<<<<<<\n"); }
+QelEngine::~QelEngine() {
+    ReleaseEffects();
+    QelLogPrint(">>>>>>> Destructor finished! <<<<<<<<<<<\n");
+}
 
 void QelEngine::SetRenderRecord(RenderRecord* record) {
     fBound = QelBindRecord(record);
@@ -109,6 +112,12 @@ void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
     fRaytracePass.UpdateTexture(fBound, key);
 }
 
+void QelEngine::ReleaseEffects() {
+    if (!fGL.Activate()) return;
+    fEffects.Release();
+    fGL.Restore();
+}
+
 void QelEngine::ReleaseGPUResources() {
     if (!fBound.state || fBound.state->useRaytracer) return;
     if (fBound.state->partialGPURelease) {
@@ -116,6 +125,7 @@ void QelEngine::ReleaseGPUResources() {
         fRaytracePass.ReleaseTextures();
     } else {
         if (fGL.IsUsable()) fGLStarted = false;
+        ReleaseEffects();
         fGL.Release();
         fRaytracePass.Release();
     }

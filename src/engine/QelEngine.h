@@ -2,6 +2,7 @@
 // the steps. What a step needs it gets as arguments; none of them knows the engine.
 #pragma once
 
+#include "engine/QelEffectPass.h"
 #include "engine/QelGLEngine.h"
 #include "engine/QelGLReadiness.h"
 #include "engine/QelRaytracePass.h"
@@ -38,6 +39,7 @@ private:
     class RenderScope;
 
     void StartGL();
+    void ReleaseEffects(); // what they have on the card
     void StartGLWhenWanted();
     QelGLReadiness AskGL() const;
     void Open();
@@ -65,6 +67,7 @@ private:
     bool fGLStarted = false;
     bool fSkippedGL = false; // the record's skipGL is the engine's own word
     QelGLResources fGL;
+    QelEffectPass fEffects;
 
     QelRaytracePass fRaytracePass;
     std::optional<OpenRender> fOpen;

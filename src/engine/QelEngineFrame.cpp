@@ -261,7 +261,7 @@ QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, const QelGLFrame*
     const QelRenderSettings& settings = state.currentRenderSettings;
     QelDrawBuffer& buffer = fBound.record->drawBuffer;
     const QelGLReadiness gl = AskGL();
-    QelCameraView cameraView(fBound, plan, gl, frame, fRaytracePass);
+    QelCameraView cameraView(fBound, plan, gl, frame, fRaytracePass, fEffects);
     QelGLView view;
     view.camera = &camera;
     if (frame) frame->renderer.DrawShadowMaps(frame->PassFor(view));
