@@ -55,7 +55,7 @@ float DistanceTo(const Shape& shape, const QelVector3& p) {
 void Fill(QelGrid3DGeom* grid, GRZ::TreeNodeId node, const QelVector3& centre, float size,
           const Form& form) {
     const float value = grid->Value(node) = form(centre);
-    if (std::fabs(value) < size * 1.8f && grid->LevelOf(node) < kFinestLevel) grid->Subdivide(node);
+    if (std::fabs(value) < size * 2.7f && grid->LevelOf(node) < kFinestLevel) grid->Subdivide(node);
     if (grid->IsLeaf(node)) return;
     for (uint32_t k = 0; k < 8; ++k) {
         const auto side = [&](uint32_t axis) { return (k >> axis & 1 ? size : -size) / 4; };
