@@ -45,6 +45,7 @@ void QelEngine::SetRenderRecord(RenderRecord* record) {
     if (!record) return;
     ReportChannelOrder(record->drawBuffer);
     fGL.Bind(*record);
+    fInterpolator.SetHost(fBound.state);
 }
 
 void QelEngine::ReadGPUMemoryBudget() {
@@ -110,11 +111,13 @@ void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
         fGL.Restore();
     }
     fRaytracePass.UpdateTexture(fBound, key);
+    fInterpolator.SourceImagesChanged();
 }
 
 void QelEngine::ReleaseEffects() {
     if (!fGL.Activate()) return;
     fEffects.Release();
+    fInterpolator.ReleaseGPU();
     fGL.Restore();
 }
 

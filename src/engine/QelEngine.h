@@ -10,6 +10,7 @@
 #include "engine/QelSidePass.h"
 #include "gl/QelGLResources.h"
 #include "scene/frame/QelBoundRecord.h"
+#include "stereo/QelImageInterpolator.h"
 
 class QelEngine : public QelGLEngine {
 public:
@@ -69,6 +70,7 @@ private:
     QelGLResources fGL;
     QelEffectPass fEffects;
 
-    QelRaytracePass fRaytracePass;
+    QelImageInterpolator fInterpolator;
+    QelRaytracePass fRaytracePass{&fInterpolator};
     std::optional<OpenRender> fOpen;
 };
