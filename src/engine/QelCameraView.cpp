@@ -25,8 +25,12 @@ bool IsEyeOnPositiveSide(const QelGLCamera& camera, const float4& plane) {
 
 QelPicturePlace QelCameraView::Draw(const QelGLView& view, QelDrawBuffer& into) {
     if (ShowsVolume(fBound)) {
-        QelLogPrint("--- Volume Rendering NOT SUPPORTED!\n");
-        return QelPicturePlace::kNowhere;
+        if (!fFrame) {
+            QelLogPrint("--- Volume Rendering NOT SUPPORTED!\n");
+            return QelPicturePlace::kNowhere;
+        }
+        fFrame->renderer.DrawVolumes(fFrame->PassFor(view));
+        return QelPicturePlace::kFramebuffer;
     }
     const QelRect tile = view.camera->GetTileRect();
     if (tile.left >= tile.right || tile.top >= tile.bottom) {
@@ -41,13 +45,18 @@ QelPicturePlace QelCameraView::Draw(const QelGLView& view, QelDrawBuffer& into) 
     }
     if (fFrame) fFrame->renderer.DrawBackground(fFrame->PassFor(view));
     QelPicturePlace place = QelPicturePlace::kNowhere;
-    for (const Side& side : GetSides(*view.camera)) {
+    const std::vector<Side> sides = GetSides(*view.camera);
+    for (const Side& side : sides) {
         QelGLView sideView = view;
         sideView.cut = side.cut;
-        if (fFrame && place != QelPicturePlace::kNowhere)
+        if (fFrame && &side != &sides.front()) {
             fFrame->renderer.DrawCut(fFrame->PassFor(sideView));
-        place = place != QelPicturePlace::kMemory ? fSidePass.Draw(sideView, *side.settings, into)
-                                                  : DrawOver(sideView, *side.settings, into);
+            if (place == QelPicturePlace::kNowhere) place = QelPicturePlace::kFramebuffer;
+        }
+        const QelPicturePlace drawn = place != QelPicturePlace::kMemory
+                                          ? fSidePass.Draw(sideView, *side.settings, into)
+                                          : DrawOver(sideView, *side.settings, into);
+        if (drawn != QelPicturePlace::kNowhere) place = drawn; // else the other side stays
         if (place == QelPicturePlace::kUnfinished) break;
     }
     return place;
@@ -90,10 +99,11 @@ std::vector<QelCameraView::Side> QelCameraView::GetSides(const QelGLCamera& came
     const std::optional<float4> worldPlane = QelGetCrossSectionPlane(state);
     if (!worldPlane) return {{&current, std::nullopt}};
 
-    // Two sides with the same look are one picture.
+    // Two sides with the same look are one picture, unless something is to be seen between them.
+    const bool showsCut = state.clipPlane.drawPlane || state.clipPlane.drawIntersection;
     const bool currentTraced = QelDrawsFacesIn(current, k3DStyleRayTraced);
     const bool contextTraced = QelDrawsFacesIn(context, k3DStyleRayTraced);
-    if ((currentTraced && contextTraced) || QelRenderSettingsEqual(current, context))
+    if ((currentTraced && contextTraced) || (!showsCut && QelRenderSettingsEqual(current, context)))
         return {{&current, std::nullopt}};
 
     const float4 plane = QelTransformPlane(*worldPlane, camera.GetCameraTransform());

@@ -23,10 +23,15 @@ void QelGLRenderer::DrawShadowMaps(const QelGLPass& pass) { fShadows.Update(pass
 
 void QelGLRenderer::DrawBackground(const QelGLPass& pass) { QelDrawBackground(pass, 1); }
 
-void QelGLRenderer::DrawCut(const QelGLPass& pass) { QelDrawCut(pass); }
+void QelGLRenderer::DrawCut(const QelGLPass& pass) {
+    QelDrawCut(pass.scene, pass.view, pass.target, fCutOutline);
+}
+
+void QelGLRenderer::DrawVolumes(const QelGLPass& pass) {
+    fVolume.Draw(pass.scene, pass.view, pass.target);
+}
 
 void QelGLRenderer::DrawSide(const QelGLPass& pass, const QelRenderPasses& side) {
-    if (side.volume) return fVolume.Draw(pass, *side.volume);
     if (side.faces) DrawFaces(pass, *side.faces);
     for (const auto& mode : {side.lines, side.points})
         if (mode) QelDrawScene(pass, *mode, FilterFor(pass), *QelMakeMaterialBinder(pass, *mode));
@@ -44,11 +49,16 @@ void QelGLRenderer::DrawFaces(const QelGLPass& pass, const QelRenderMode& mode) 
 }
 
 void QelGLRenderer::SceneChanged() {
+    fCutOutline.Invalidate();
     fShadows.Invalidate();
     fTransparency.RequestSort();
 }
 
 void QelGLRenderer::VolumeChanged() { fVolume.Invalidate(); }
+
+void QelGLRenderer::UpdateTexture(const QelTextureKey& key, const QelSceneInput& scene) {
+    fVolume.UpdateTexture(scene, key);
+}
 
 void QelGLRenderer::Release() {
     fShadows.Release();

@@ -11,18 +11,21 @@
 #include "gl/passes/QelGLShadows.h"
 #include "gl/passes/QelGLSortedTransparencyHandler.h"
 #include "gl/volume/QelGLVolumeRenderer.h"
+#include "scene/section/QelSectionOutline.h"
 
 class QelGLRenderer {
 public:
     void DrawShadowMaps(const QelGLPass& pass);
     void DrawBackground(const QelGLPass& pass);
     void DrawCut(const QelGLPass& pass);
+    void DrawVolumes(const QelGLPass& pass); // both sides of a cut, in place of everything else
 
     // The scene, or what a cut leaves of it, in all the primitives that `side` names.
     void DrawSide(const QelGLPass& pass, const QelRenderPasses& side);
 
     void SceneChanged(); // its meshes, their places or its lights
     void VolumeChanged();
+    void UpdateTexture(const QelTextureKey& key, const QelSceneInput& scene); // of a volume
     void Release();
 
 private:
@@ -30,5 +33,6 @@ private:
 
     QelGLShadows fShadows;
     QelGLSortedTransparencyHandler fTransparency;
+    QelSectionOutline fCutOutline;
     QelGLVolumeRenderer fVolume;
 };
