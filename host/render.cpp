@@ -6,14 +6,13 @@
 #include <cstdio>
 #include <stdexcept>
 #include <string>
+#include <vector>
 
 #include "host/Editor.h"
 #include "host/ModelLayer.h"
 #include "records/QelPluginSelector.h"
 
 namespace {
-
-constexpr int kWidth = 960, kHeight = 720;
 
 void Ask(Editor& editor, int selector) {
     const auto result = editor.Send(selector);
@@ -65,18 +64,22 @@ const InteractiveStyle* FindStyle(const std::string& option) {
 } // namespace
 
 int main(int count, char** arguments) try {
-    const InteractiveStyle* const style = count == 4 ? FindStyle(arguments[1]) : nullptr;
-    if (count != 3 && !style) {
-        std::fputs("quillmere-render [--gl | --cartoon | --sketch] MODEL.obj PICTURE.png\n",
-                   stderr);
+    const InteractiveStyle* const style = count > 1 ? FindStyle(arguments[1]) : nullptr;
+    const std::vector<std::string> words(arguments + (style ? 2 : 1), arguments + count);
+    if (words.size() != 2 && words.size() != 4) {
+        std::fputs(
+            "quillmere-render [--gl | --cartoon | --sketch] MODEL.obj PICTURE.png "
+            "[WIDTH HEIGHT]\n",
+            stderr);
         return 2;
     }
-    const char* model = arguments[count - 2];
-    const char* picture = arguments[count - 1];
+    const std::string &model = words[0], &picture = words[1];
+    const int width = words.size() == 4 ? std::stoi(words[2]) : 960;
+    const int height = words.size() == 4 ? std::stoi(words[3]) : 720;
 
     const EngineLibrary library;
     ModelLayer layer(model);
-    Editor editor(library, kWidth, kHeight);
+    Editor editor(library, width, height);
     layer.FillRecord(&editor.Record(), style != nullptr);
     if (style) {
         QelRenderSettings& settings = editor.Record().renderState.currentRenderSettings;
@@ -93,8 +96,7 @@ int main(int count, char** arguments) try {
     else
         RenderPasses(editor);
 
-    if (!editor.SavePicture(picture))
-        throw std::runtime_error(std::string("Could not write ") + picture);
+    if (!editor.SavePicture(picture)) throw std::runtime_error("Could not write " + picture);
     return 0;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
