@@ -62,8 +62,8 @@ TEST_F(Surroundings, ShowAPictureBehindEachView) {
     Refresh();
     EXPECT_EQ(fAsked.size(), 8u);
 
-    // Views that are larger than a texture may be.
-    fImages[0] = {9000, 3000, 9, 8, 7};
+    // Views that are larger than a texture may be, from a host that has no alpha.
+    fImages[0] = {9000, 3000, 9, 8, 7, 3};
     State().backgroundImageCount = 3;
     Refresh();
     ASSERT_EQ(fCacher->Surroundings().Pictures().size(), 3u);
