@@ -1,0 +1,35 @@
+// Pixels that the host delivered, checked and in the form that the graphics card takes: rows from
+// the bottom up, and of each pixel blue, green, red and alpha as bytes.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+
+#include "records/QelDrawBuffer.h"
+
+struct QelTextureRequest;
+
+struct QelHostImage {
+    const uint8_t* pixels = nullptr; // in the host's memory until its next answer, or in `copy`
+    int width = 0;
+    int height = 0;
+    int rowPixels = 0; // from one row to the next
+
+    // Where they lie in the whole image, from its lower left corner.
+    int x = 0;
+    int y = 0;
+    QelImageSize wholeSize = {};
+
+    std::unique_ptr<uint8_t[]> copy;
+
+    bool IsPart() const { return width != wholeSize.width || height != wholeSize.height; }
+    const uint8_t* Row(int row) const { return pixels + 4 * size_t(rowPixels) * size_t(row); }
+};
+
+// Grey images, and those without alpha, get the missing channels. Nothing when the buffer doesn't
+// hold what it says.
+std::optional<QelHostImage> QelReadHostImage(const QelDrawBuffer& buffer);
+
+// Nothing when the host can't deliver.
+std::optional<QelHostImage> QelFetchHostImage(const QelTextureRequest& request);

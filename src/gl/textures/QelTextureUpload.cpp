@@ -1,0 +1,71 @@
+#include "gl/textures/QelTextureUpload.h"
+
+#include <GL/glew.h>
+
+#include "gl/context/QelGLDiagnostics.h"
+#include "gl/context/QelGLExceptions.h"
+#include "gl/context/QelGLNoObject.h"
+#include "gl/context/objects/QelGLUploads.h"
+#include "gl/textures/QelHostImage.h"
+
+namespace {
+
+// Binds a texture and lets OpenGL read rows of the image's length.
+class UploadScope {
+public:
+    UploadScope(uint32_t texture, int rowPixels) {
+        glGetIntegerv(GL_TEXTURE_BINDING_2D, &fBefore);
+        glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
+        glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
+        glPixelStorei(GL_UNPACK_ROW_LENGTH, rowPixels);
+        glPixelStorei(GL_UNPACK_SKIP_ROWS, 0);
+        glPixelStorei(GL_UNPACK_SKIP_PIXELS, 0);
+        QelGLBindTexture(GL_TEXTURE_2D, texture);
+    }
+    ~UploadScope() {
+        glPopClientAttrib();
+        glBindTexture(GL_TEXTURE_2D, GLuint(fBefore));
+    }
+    UploadScope(const UploadScope&) = delete;
+    UploadScope& operator=(const UploadScope&) = delete;
+
+private:
+    GLint fBefore = 0;
+};
+
+void SetFinish(const QelTextureFinish& finish) {
+    const GLint near = finish.smooth ? GL_LINEAR : GL_NEAREST;
+    const GLint wrap = finish.repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE;
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, near);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
+                    finish.mipmapped ? GL_LINEAR_MIPMAP_LINEAR : near);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
+}
+
+} // namespace
+
+uint32_t QelUploadTexture(const QelHostImage& image, const QelTextureFinish& finish) {
+    uint32_t texture = 0;
+    glGenTextures(1, &texture);
+    const UploadScope scope(texture, image.rowPixels);
+    SetFinish(finish);
+    try {
+        QelGLTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, image.width, image.height, 0, GL_BGRA,
+                        GL_UNSIGNED_BYTE, image.pixels);
+        if (finish.mipmapped) glGenerateMipmap(GL_TEXTURE_2D);
+    } catch (const ExceptionOGL&) {
+        QelDeleteTexture(&texture);
+        throw;
+    }
+    return texture;
+}
+
+void QelUpdateTexture(uint32_t texture, const QelHostImage& part) {
+    const UploadScope scope(texture, part.rowPixels);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, part.x, part.y, part.width, part.height, GL_BGRA,
+                    GL_UNSIGNED_BYTE, part.pixels);
+    QelGLErrorCheckpoint();
+}
+
+void QelDeleteTexture(uint32_t* texture) { QelGLDeleteTextures(1, texture); }

@@ -1,0 +1,21 @@
+// Images on their way into textures of their own. The binding of the active unit stays as it was.
+#pragma once
+
+#include <cstdint>
+
+struct QelHostImage;
+
+struct QelTextureFinish {
+    bool smooth = true;
+    bool mipmapped = false;
+    bool repeats = true; // beyond the borders; otherwise the border goes on
+};
+
+// A new texture. Throws ExceptionOGL when the card has no room.
+uint32_t QelUploadTexture(const QelHostImage& image, const QelTextureFinish& finish = {});
+
+// Puts a part of an image where it belongs in the texture of the whole.
+void QelUpdateTexture(uint32_t texture, const QelHostImage& part);
+
+// The name is kQelGLNoObject afterwards; one that is so already stays.
+void QelDeleteTexture(uint32_t* texture);
