@@ -117,6 +117,7 @@ void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
 void QelEngine::ReleaseEffects() {
     if (!fGL.Activate()) return;
     fEffects.Release();
+    fControls.Release(fBound.record);
     fInterpolator.ReleaseGPU();
     fGL.Restore();
 }

@@ -2,6 +2,7 @@
 // the steps. What a step needs it gets as arguments; none of them knows the engine.
 #pragma once
 
+#include "engine/QelControlsPass.h"
 #include "engine/QelEffectPass.h"
 #include "engine/QelGLEngine.h"
 #include "engine/QelGLReadiness.h"
@@ -69,6 +70,7 @@ private:
     bool fSkippedGL = false; // the record's skipGL is the engine's own word
     QelGLResources fGL;
     QelEffectPass fEffects;
+    QelControlsPass fControls;
 
     QelImageInterpolator fInterpolator;
     QelRaytracePass fRaytracePass{&fInterpolator};

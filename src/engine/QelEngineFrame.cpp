@@ -31,7 +31,6 @@ namespace {
 
 // What the frame would need and the engine doesn't have.
 const char* FindMissingRenderer(const QelBoundRecord& bound) {
-    if (bound.record->overlayState.overlayPass) return "controls";
     if (bound.state->currentRenderSettings.projection != QEL_PROJECT_SCREEN) return "texture space";
     return nullptr;
 }
@@ -215,6 +214,11 @@ void QelEngine::RenderFrame() {
         QelGLView view;
         view.camera = &camera;
         fRaytracePass.DrawMaterialPreview(fBound, view);
+        return;
+    }
+    if (fBound.record->overlayState.overlayPass) {
+        if (fOpen->hasContext)
+            fControls.Draw(fBound, camera, BeginGLFrame(plan), fGL.Context());
         return;
     }
     std::optional<QelGLFrame> frame;

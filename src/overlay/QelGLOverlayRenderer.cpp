@@ -88,7 +88,7 @@ void QelGLOverlayRenderer::DrawPicture(const QelControlFrame& frame, const QelOv
     const bool drawnWithScene = !input.drawSceneDepth;
     const auto found = QelFindOverlayLights(input.displayList, input.overlay);
     const QelOverlayLights lights(frame, fStyles, found, Diagonal(input.scene),
-                                  input.environmentTexture);
+                                  input.environmentTexture, input.state);
 
     if (input.overlay.drawLights) lights.DrawUnselected();
     if (input.overlay.drawGroundPlane) {
@@ -124,7 +124,7 @@ void QelGLOverlayRenderer::RenderControlFaceIDs(const QelOverlayInput& input) {
     if (selected != found.end() && selected->light.type == kQelLightImageBased)
         frame.Register({.id = kQelCanvasDrag});
     const QelOverlayLights lights(frame, fStyles, found, Diagonal(input.scene),
-                                  input.environmentTexture);
+                                  input.environmentTexture, input.state);
     fAxisReport = QelDrawSelection(frame, fStyles);
     if (const auto report = lights.DrawSelected()) fAxisReport = report;
     lights.DrawIcons();

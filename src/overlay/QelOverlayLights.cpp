@@ -8,10 +8,13 @@
 #include "base/QelAssert.h"
 #include "overlay/controls/QelAxisHandles.h"
 #include "overlay/widgets/QelLightIcons.h"
+#include "overlay/widgets/QelLightIntensityRingWidget.h"
 #include "overlay/widgets/QelLightModelWidget.h"
+#include "overlay/widgets/QelLightOutlineWidget.h"
 #include "overlay/widgets/QelPointLightWidget.h"
 #include "overlay/widgets/QelSpotLightWidget.h"
 #include "records/QelDisplayList.h"
+#include "records/QelRenderState.h"
 #include "scene/displaylist/QelDLWalk.h"
 
 namespace {
@@ -73,12 +76,33 @@ std::optional<QelAxisReport> QelOverlayLights::DrawAxes(const QelLight& light) c
     return axes.Report();
 }
 
+// On the plane of the layer, with a ring for the intensity while the lighting-effects filter runs.
+void QelOverlayLights::DrawOutline(const QelLight& light, uint32_t index) const {
+    constexpr float kFullIntensity = 4, kHalfTurn = 180;
+    const QelVector4 &plane = fState.lightingEffectsPlane, &at = fState.lightingEffectsReference;
+    const QelLightOutlineWidget outline(
+        fFrame, light, {float4(plane.x, plane.y, plane.z, plane.w), float4(at.x, at.y, at.z, at.w)},
+        fStyles, index);
+    outline.Draw();
+    if (!fState.lightingEffectsMode) return;
+    const float4 middleOfView = fFrame.screen.Unproject(float4(0, 0, 0, 1));
+    QelLightIntensityRingWidget(fFrame, outline.Middle().value_or(middleOfView),
+                                light.intensity / kFullIntensity * kHalfTurn, fStyles.intensityRing,
+                                index)
+        .Draw();
+}
+
 std::optional<QelAxisReport> QelOverlayLights::DrawSelected() const {
     std::optional<QelAxisReport> report;
     if (!fFrame.overlay.drawSelection) return report;
     uint32_t index = 0;
     for (const auto& [light, selected, hovered] : fLights) {
         if (!selected) continue;
+        if (fState.lightingEffectsMode || fFrame.overlay.flatOutlines) DrawOutline(light, index);
+        if (fState.lightingEffectsMode) {
+            ++index;
+            continue;
+        }
         if (light.type == kQelLightSpot)
             DrawThrough(QelSpotLightWidget(fFrame, light, fStyles.spotLight, fReach, index));
         if (light.type == kQelLightPoint)

@@ -9,6 +9,7 @@
 #include "overlay/widgets/QelAxisWidget.h"
 
 struct QelDisplayList;
+struct QelRenderState;
 
 struct QelOverlayLight {
     QelLight light; // with the transform of its node
@@ -25,12 +26,14 @@ public:
     // `reach`: how far a light without an end is drawn. `environment`: the texture of the
     // image-based light. All references must outlive the object.
     QelOverlayLights(const QelControlFrame& frame, const QelControlStyles& styles,
-                     const std::vector<QelOverlayLight>& lights, float reach, uint32_t environment)
+                     const std::vector<QelOverlayLight>& lights, float reach, uint32_t environment,
+                     const QelRenderState& state)
         : fFrame(frame),
           fStyles(styles),
           fLights(lights),
           fReach(reach),
-          fEnvironment(environment) {}
+          fEnvironment(environment),
+          fState(state) {}
 
     void DrawUnselected() const;
     // Returns where the handles of the last one lie.
@@ -39,6 +42,7 @@ public:
 
 private:
     std::optional<QelAxisReport> DrawAxes(const QelLight& light) const;
+    void DrawOutline(const QelLight& light, uint32_t index) const;
 
     // The control, and a faint second one for what lies behind the scene.
     template <typename Widget>
@@ -49,4 +53,5 @@ private:
     const std::vector<QelOverlayLight>& fLights;
     const float fReach;
     const uint32_t fEnvironment;
+    const QelRenderState& fState;
 };
