@@ -1,8 +1,8 @@
 #pragma once
 
+#include "zyn/lighting/ILightCollection.h"
 #include "zyn/primitives/PathPoint.h"
-#include "zyn/scene/ILightCollection.h"
-#include "zyn/shaders/IShader.h"
+#include "zyn/ray/IShader.h"
 
 namespace ZYN {
 
