@@ -57,6 +57,7 @@ void BaseGeometryInst::releaseNode(RenderTree* node) {
 }
 
 void BaseGeometryInst::clearNode(RenderTree* node) {
+    if (!node) return; // there was no memory for it
     while (const Ref<RenderTree> child = node->takeLastChild())
         child->getOwner()->releaseNode(child.get());
 }

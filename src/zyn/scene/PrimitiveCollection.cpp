@@ -65,9 +65,9 @@ void PrimitiveCollection::setCurrentShaderID(int32_t id) {
     if (mpBuild) mpBuild->mnShaderID = id;
 }
 
-void PrimitiveCollection::setTubeRadii(float a, float b) {
+void PrimitiveCollection::setTubeRadii(float a, float b, int upAxis) {
     Matrix4 squash = Matrix4::identity();
-    squash[1].y = b / a;
+    squash[upAxis][upAxis] = b / a;
     const bool isPossible = setMatrix(squash);
     ZYN_QEL_ASSERT(isPossible, "Bad tube radii");
 }

@@ -29,7 +29,7 @@ public:
     bool addCylinderPathPoint(const PathPoint& point) override;
     bool registerShader(int32_t id, const Ref<IShader>& shader) override;
     void setCurrentShaderID(int32_t id) override;
-    void setTubeRadii(float a, float b) override;
+    void setTubeRadii(float a, float b, int upAxis = 1) override;
     void setTubeRadius(float radius) override;
     void addSphere(const PathPoint& point) override;
     void setConePathClosed(bool closed) override;
