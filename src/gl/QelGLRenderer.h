@@ -8,6 +8,7 @@
 
 #include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelRenderMode.h"
+#include "gl/passes/QelGLDepthOfField.h"
 #include "gl/passes/QelGLShadows.h"
 #include "gl/passes/QelGLSortedTransparencyHandler.h"
 #include "gl/volume/QelGLVolumeRenderer.h"
@@ -21,6 +22,9 @@ public:
     // The scene, or what a cut leaves of it, in all the primitives that `side` names.
     void DrawSide(const QelGLPass& pass, const QelRenderPasses& side);
 
+    // The view as a lens sees it. `drawScene` draws it with the calls above.
+    void DrawThroughLens(const QelGLPass& pass, const QelGLDepthOfField::DrawScene& drawScene);
+
     void SceneChanged(); // its meshes, their places or its lights
     void VolumeChanged();
     void Release();
@@ -31,4 +35,5 @@ private:
     QelGLShadows fShadows;
     QelGLSortedTransparencyHandler fTransparency;
     QelGLVolumeRenderer fVolume;
+    QelGLDepthOfField fDepthOfField;
 };
