@@ -44,16 +44,23 @@ QelPicturePlace QelCameraView::Draw(const QelGLView& view, QelDrawBuffer& into) 
         return QelPicturePlace::kFramebuffer;
     }
     if (fFrame) fFrame->renderer.DrawBackground(fFrame->PassFor(view));
-    QelPicturePlace place = QelPicturePlace::kNowhere;
+    if (IsMixed()) return DrawSides(view, into);
+    return DrawThroughLens(view, [&](const QelGLView& seen) { return DrawSides(seen, into); });
+}
+
+QelPicturePlace QelCameraView::DrawSides(const QelGLView& view, QelDrawBuffer& into) {
     const std::vector<Side> sides = GetSides(*view.camera);
+    const bool inFrame = DrawsInFrame(sides, into);
+    QelPicturePlace place = QelPicturePlace::kNowhere;
     for (const Side& side : sides) {
         QelGLView sideView = view;
         sideView.cut = side.cut;
-        if (fFrame && &side != &sides.front()) {
+        if (inFrame && &side != &sides.front()) {
             fFrame->renderer.DrawCut(fFrame->PassFor(sideView));
             if (place == QelPicturePlace::kNowhere) place = QelPicturePlace::kFramebuffer;
         }
-        const QelPicturePlace drawn = place != QelPicturePlace::kMemory
+        const QelPicturePlace drawn = inFrame ? DrawInFrame(sideView, side, into)
+                                      : place != QelPicturePlace::kMemory
                                           ? fSidePass.Draw(sideView, *side.settings, into)
                                           : DrawOver(sideView, *side.settings, into);
         if (drawn != QelPicturePlace::kNowhere) place = drawn; // else the other side stays
@@ -107,10 +114,12 @@ std::vector<QelCameraView::Side> QelCameraView::GetSides(const QelGLCamera& came
         return {{&current, std::nullopt}};
 
     const float4 plane = QelTransformPlane(*worldPlane, camera.GetCameraTransform());
-    const Side positive{&current, plane}, negative{&context, -plane};
+    Side positive{&current, plane}, negative{&context, -plane};
     // The host asks the ray tracer for its part only, and OpenGL for the rest.
     if (state.useRaytracer) return {currentTraced ? positive : negative};
-    if (IsEyeOnPositiveSide(camera, plane)) return {negative, positive};
+    const bool seesPositive = IsEyeOnPositiveSide(camera, plane);
+    (seesPositive ? negative : positive).isFar = true;
+    if (seesPositive) return {negative, positive};
     return {positive, negative};
 }
 

@@ -57,7 +57,7 @@ private:
     void RenderFrame();
     QelSceneInput DescribeScene();
     QelGLFrame BeginGLFrame(const QelFramePlan& plan);
-    QelPicturePlace DrawViews(const QelFramePlan& plan, const QelGLFrame* frame,
+    QelPicturePlace DrawViews(const QelFramePlan& plan, QelGLFrame* frame,
                               const QelGLCamera& camera);
 
     QelBoundRecord fBound;

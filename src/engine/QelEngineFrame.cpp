@@ -259,7 +259,7 @@ QelGLFrame QelEngine::BeginGLFrame(const QelFramePlan& plan) {
     return {DescribeScene(), target, fGL.Caches(), fGL.Renderer()};
 }
 
-QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, const QelGLFrame* frame,
+QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, QelGLFrame* frame,
                                      const QelGLCamera& camera) {
     QelRenderState& state = *fBound.state;
     const QelRenderSettings& settings = state.currentRenderSettings;
@@ -279,7 +279,7 @@ QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, const QelGLFrame*
         view.camera = &eye;
         return cameraView.Draw(view, buffer);
     }
-    if (QelViewComposer::IsNeededFor(settings))
-        return QelViewComposer(cameraView, state).Draw(camera, buffer);
+    if (buffer.pixels && QelViewComposer::IsNeededFor(settings, frame && gl.shaders))
+        return QelViewComposer(fBound, plan, frame, cameraView).Draw(camera, buffer);
     return cameraView.Draw(view, buffer);
 }

@@ -48,6 +48,11 @@ void QelGLRenderer::DrawFaces(const QelGLPass& pass, const QelRenderMode& mode) 
     if (sorted) fTransparency.Draw(pass, mode, filter);
 }
 
+void QelGLRenderer::DrawThroughLens(const QelGLPass& pass,
+                                    const QelGLDepthOfField::DrawScene& drawScene) {
+    fDepthOfField.Draw(pass, drawScene);
+}
+
 void QelGLRenderer::SceneChanged() {
     fCutOutline.Invalidate();
     fShadows.Invalidate();
@@ -64,4 +69,5 @@ void QelGLRenderer::Release() {
     fShadows.Release();
     fTransparency.Release();
     fVolume.Release();
+    fDepthOfField.Release();
 }

@@ -8,6 +8,7 @@
 
 #include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelRenderMode.h"
+#include "gl/passes/QelGLDepthOfField.h"
 #include "gl/passes/QelGLShadows.h"
 #include "gl/passes/QelGLSortedTransparencyHandler.h"
 #include "gl/volume/QelGLVolumeRenderer.h"
@@ -23,6 +24,9 @@ public:
     // The scene, or what a cut leaves of it, in all the primitives that `side` names.
     void DrawSide(const QelGLPass& pass, const QelRenderPasses& side);
 
+    // The view as a lens sees it. `drawScene` draws it with the calls above.
+    void DrawThroughLens(const QelGLPass& pass, const QelGLDepthOfField::DrawScene& drawScene);
+
     void SceneChanged(); // its meshes, their places or its lights
     void VolumeChanged();
     void UpdateTexture(const QelTextureKey& key, const QelSceneInput& scene); // of a volume
@@ -35,4 +39,5 @@ private:
     QelGLSortedTransparencyHandler fTransparency;
     QelSectionOutline fCutOutline;
     QelGLVolumeRenderer fVolume;
+    QelGLDepthOfField fDepthOfField;
 };
