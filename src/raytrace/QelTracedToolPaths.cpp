@@ -36,9 +36,8 @@ QelSSEMatrix FindPrinter(const QelRaytraceRequest& request) {
     const auto print = std::make_unique<QelPrintSettings>(*request.printSettings);
     print->printQuality = 0;
     print->qualityMotion[0].ExtrusionWidth = print->qualityMesh[0].LayerThickness = 1;
-    QelSSEMatrix toScene;
-    QelComputeBuildVolumeBox(&toScene, nullptr, request.renderState, request.scene, *print);
-    return toScene;
+    const auto volume = QelComputeBuildVolume(request.renderState, request.scene, *print);
+    return volume ? volume->fromPrinter : QelSSEMatrix::Identity();
 }
 
 // Adds the threads of a printer code as chains of tubes.
