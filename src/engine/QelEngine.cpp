@@ -35,13 +35,17 @@ QelEngine::QelEngine() {
         "=======================\n");
 }
 
-QelEngine::~QelEngine() { QelLogPrint(">>>>>>> Destructor finished! <<<<<<<<<<<\n"); }
+QelEngine::~QelEngine() {
+    ReleaseEffects();
+    QelLogPrint(">>>>>>> Destructor finished! <<<<<<<<<<<\n");
+}
 
 void QelEngine::SetRenderRecord(RenderRecord* record) {
     fBound = QelBindRecord(record);
     if (!record) return;
     ReportChannelOrder(record->drawBuffer);
     fGL.Bind(*record);
+    fInterpolator.SetHost(fBound.state);
 }
 
 void QelEngine::ReadGPUMemoryBudget() {
@@ -108,6 +112,15 @@ void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
         fGL.Restore();
     }
     fRaytracePass.UpdateTexture(fBound, key);
+    fInterpolator.SourceImagesChanged();
+}
+
+void QelEngine::ReleaseEffects() {
+    if (!fGL.Activate()) return;
+    fEffects.Release();
+    fControls.Release(fBound.record);
+    fInterpolator.ReleaseGPU();
+    fGL.Restore();
 }
 
 void QelEngine::ReleaseGPUResources() {
@@ -117,6 +130,7 @@ void QelEngine::ReleaseGPUResources() {
         fRaytracePass.ReleaseTextures();
     } else {
         if (fGL.IsUsable()) fGLStarted = false;
+        ReleaseEffects();
         fGL.Release();
         fRaytracePass.Release();
     }

@@ -31,7 +31,6 @@ namespace {
 
 // What the frame would need and the engine doesn't have.
 const char* FindMissingRenderer(const QelBoundRecord& bound) {
-    if (bound.record->overlayState.overlayPass) return "controls";
     if (bound.state->currentRenderSettings.projection != QEL_PROJECT_SCREEN) return "texture space";
     return nullptr;
 }
@@ -217,6 +216,11 @@ void QelEngine::RenderFrame() {
         fRaytracePass.DrawMaterialPreview(fBound, view);
         return;
     }
+    if (fBound.record->overlayState.overlayPass) {
+        if (fOpen->hasContext)
+            fControls.Draw(fBound, camera, BeginGLFrame(plan), fGL.Context());
+        return;
+    }
     std::optional<QelGLFrame> frame;
     if (plan.needsGL && fOpen->hasContext) {
         if (state.appData) fGL.Update(DescribeScene(), fBound.record->drawBuffer);
@@ -255,13 +259,13 @@ QelGLFrame QelEngine::BeginGLFrame(const QelFramePlan& plan) {
     return {DescribeScene(), target, fGL.Caches(), fGL.Renderer()};
 }
 
-QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, const QelGLFrame* frame,
+QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, QelGLFrame* frame,
                                      const QelGLCamera& camera) {
     QelRenderState& state = *fBound.state;
     const QelRenderSettings& settings = state.currentRenderSettings;
     QelDrawBuffer& buffer = fBound.record->drawBuffer;
     const QelGLReadiness gl = AskGL();
-    QelCameraView cameraView(fBound, plan, gl, frame, fRaytracePass);
+    QelCameraView cameraView(fBound, plan, gl, frame, fRaytracePass, fEffects);
     QelGLView view;
     view.camera = &camera;
     if (frame) frame->renderer.DrawShadowMaps(frame->PassFor(view));
@@ -275,7 +279,7 @@ QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, const QelGLFrame*
         view.camera = &eye;
         return cameraView.Draw(view, buffer);
     }
-    if (QelViewComposer::IsNeededFor(settings))
-        return QelViewComposer(cameraView, state).Draw(camera, buffer);
+    if (buffer.pixels && QelViewComposer::IsNeededFor(settings, frame && gl.shaders))
+        return QelViewComposer(fBound, plan, frame, cameraView).Draw(camera, buffer);
     return cameraView.Draw(view, buffer);
 }

@@ -22,10 +22,15 @@ void QelGLRenderer::DrawShadowMaps(const QelGLPass& pass) { fShadows.Update(pass
 
 void QelGLRenderer::DrawBackground(const QelGLPass& pass) { QelDrawBackground(pass, 1); }
 
-void QelGLRenderer::DrawCut(const QelGLPass& pass) { QelDrawCut(pass); }
+void QelGLRenderer::DrawCut(const QelGLPass& pass) {
+    QelDrawCut(pass.scene, pass.view, pass.target, fCutOutline);
+}
+
+void QelGLRenderer::DrawVolumes(const QelGLPass& pass) {
+    fVolume.Draw(pass.scene, pass.view, pass.target);
+}
 
 void QelGLRenderer::DrawSide(const QelGLPass& pass, const QelRenderPasses& side) {
-    if (side.volume) return fVolume.Draw(pass, *side.volume);
     if (side.faces) DrawFaces(pass, *side.faces);
     for (const auto& mode : {side.lines, side.points})
         if (mode) QelDrawScene(pass, *mode, FilterFor(pass), *QelMakeMaterialBinder(pass, *mode));
@@ -52,16 +57,27 @@ void QelGLRenderer::DrawCatchers(const QelGLPass& pass, const QelRenderMode& mod
     QelDrawCatchers(pass, mode, mirror ? &*mirror : nullptr);
 }
 
+void QelGLRenderer::DrawThroughLens(const QelGLPass& pass,
+                                    const QelGLDepthOfField::DrawScene& drawScene) {
+    fDepthOfField.Draw(pass, drawScene);
+}
+
 void QelGLRenderer::SceneChanged() {
+    fCutOutline.Invalidate();
     fShadows.Invalidate();
     fTransparency.RequestSort();
 }
 
 void QelGLRenderer::VolumeChanged() { fVolume.Invalidate(); }
 
+void QelGLRenderer::UpdateTexture(const QelTextureKey& key, const QelSceneInput& scene) {
+    fVolume.UpdateTexture(scene, key);
+}
+
 void QelGLRenderer::Release() {
     fShadows.Release();
     fMirror.Release();
     fTransparency.Release();
     fVolume.Release();
+    fDepthOfField.Release();
 }
