@@ -107,6 +107,7 @@ void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
         fGL.Restore();
     }
     fRaytracePass.UpdateTexture(fBound, key);
+    fTextureSpacePass.UpdateTexture(key);
 }
 
 void QelEngine::ReleaseGPUResources() {

@@ -7,6 +7,7 @@
 #include "engine/QelRaytracePass.h"
 #include "engine/QelRenderModeList.h"
 #include "engine/QelSidePass.h"
+#include "engine/QelTextureSpacePass.h"
 #include "gl/QelGLResources.h"
 #include "scene/frame/QelBoundRecord.h"
 
@@ -67,5 +68,6 @@ private:
     QelGLResources fGL;
 
     QelRaytracePass fRaytracePass;
+    QelTextureSpacePass fTextureSpacePass;
     std::optional<OpenRender> fOpen;
 };

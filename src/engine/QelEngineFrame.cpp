@@ -32,7 +32,6 @@ namespace {
 // What the frame would need and the engine doesn't have.
 const char* FindMissingRenderer(const QelBoundRecord& bound) {
     if (bound.record->overlayState.overlayPass) return "controls";
-    if (bound.state->currentRenderSettings.projection != QEL_PROJECT_SCREEN) return "texture space";
     return nullptr;
 }
 
@@ -224,7 +223,11 @@ void QelEngine::RenderFrame() {
         frame.emplace(BeginGLFrame(plan));
     }
     fOpen->postProcessing = plan.postProcessing;
-    fOpen->place = DrawViews(plan, frame ? &*frame : nullptr, camera);
+    const QelGLFrame* const openFrame = frame ? &*frame : nullptr;
+    fOpen->place =
+        state.currentRenderSettings.projection == QEL_PROJECT_SCREEN
+            ? DrawViews(plan, openFrame, camera)
+            : fTextureSpacePass.Draw(fBound, DescribeScene(), openFrame, AskGL(), camera);
     if (fOpen->place == QelPicturePlace::kNowhere) QelFillEmpty(fBound.record->drawBuffer);
 }
 

@@ -7,6 +7,8 @@
 #include "gl/passes/QelDrawCut.h"
 #include "gl/passes/QelDrawMirrorImage.h"
 #include "gl/passes/QelDrawScene.h"
+#include "gl/texturespace/QelDrawUnrolled.h"
+#include "records/QelRenderState.h"
 
 namespace {
 
@@ -43,6 +45,12 @@ void QelGLRenderer::DrawFaces(const QelGLPass& pass, const QelRenderMode& mode) 
     if (sorted) fTransparency.Draw(pass, mode, filter);
 }
 
+void QelGLRenderer::DrawTextureSpace(const QelGLPass& pass, const QelRenderPasses& side) {
+    const uint64_t style = pass.scene.state->currentRenderSettings.face_style;
+    if (style == k3DStyleFaceIDs || style == k3DStyleUnlitTexture) return fTextureSpace.Draw(pass);
+    QelDrawUnrolled(pass, side);
+}
+
 void QelGLRenderer::SceneChanged() {
     fShadows.Invalidate();
     fTransparency.RequestSort();
@@ -54,4 +62,5 @@ void QelGLRenderer::Release() {
     fShadows.Release();
     fTransparency.Release();
     fVolume.Release();
+    fTextureSpace.Release();
 }

@@ -10,6 +10,7 @@
 #include "gl/frame/QelRenderMode.h"
 #include "gl/passes/QelGLShadows.h"
 #include "gl/passes/QelGLSortedTransparencyHandler.h"
+#include "gl/texturespace/QelAcceleratedUVRenderer.h"
 #include "gl/volume/QelGLVolumeRenderer.h"
 
 class QelGLRenderer {
@@ -21,6 +22,9 @@ public:
     // The scene, or what a cut leaves of it, in all the primitives that `side` names.
     void DrawSide(const QelGLPass& pass, const QelRenderPasses& side);
 
+    // In place of all that: the faces where they lie in the texture that the host is painting.
+    void DrawTextureSpace(const QelGLPass& pass, const QelRenderPasses& side);
+
     void SceneChanged(); // its meshes, their places or its lights
     void VolumeChanged();
     void Release();
@@ -31,4 +35,5 @@ private:
     QelGLShadows fShadows;
     QelGLSortedTransparencyHandler fTransparency;
     QelGLVolumeRenderer fVolume;
+    QelAcceleratedUVRenderer fTextureSpace;
 };
