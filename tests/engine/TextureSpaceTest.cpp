@@ -171,6 +171,9 @@ TEST(TextureSpace, MovesAMapToNewCoordinates) {
         stage.Unroll(k3DStyleUnlitTexture);
         stage.RenderState().useRaytracer = software;
         const Picture map = Move(&stage, software ? "moved-software" : "moved");
+        // It begins at row 51, but goes on over its border.
+        EXPECT_EQ(map.At(256, 50).alpha, 255);
+        EXPECT_EQ(map.At(256, 46).alpha, 0);
 
         wearer.AddMap(&wearer.Material(), QelDiffuseMap, 512, 512,
                       [&](float u, float v) { return map.Read(u, v); });
@@ -178,7 +181,7 @@ TEST(TextureSpace, MovesAMapToNewCoordinates) {
         wearer.LookFrom(seam);
         wearer.Settings().face_style = k3DStyleUnlitTexture;
         const Picture after = wearer.Draw(software ? "model-after-software" : "model-after");
-        printf("DIFF %f %f %f\n", Difference(before, after, 40), Difference(before, after, 70), Difference(before, after, 100));EXPECT_LT(Difference(before, after, 40), 0.01);
+        EXPECT_LT(Difference(before, after, 40), 0.01);
     }
 }
 
