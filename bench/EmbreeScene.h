@@ -58,10 +58,12 @@ public:
         return answer;
     }
 
-    float any(const ZYN::float4& origin, const ZYN::float4& direction) const {
+    float any(const ZYN::float4& origin, const ZYN::float4& direction,
+              float distance = ZYN::kBigValuef) const {
         RTCIntersectContext context;
         rtcInitIntersectContext(&context);
         RTCRay ray = makeRay(origin, direction);
+        ray.tfar = distance;
         rtcOccluded1(mScene, &context, &ray);
         return ray.tfar < 0;
     }

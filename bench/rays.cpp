@@ -1,8 +1,9 @@
-// Rays against triangles next to Embree: closest hit and any hit of single rays, and camera rays in
-// packets of four, on one thread, on the same mesh with the same rays, by turns, so that a busy
-// machine slows both. The column "rate" is our rays per second divided by Embree's; the goal is 1,
-// and never less than a half. Preparing a scene of 200,000 triangles has to take less than a
-// second, of two million less than ten, and a flat plane no longer than anything else.
+// Rays against triangles next to Embree: closest hit and any hit of single rays, rays from surfaces
+// to a lamp, and camera rays in packets of four, on one thread, on the same mesh with the same
+// rays, by turns, so that a busy machine slows both. The column "rate" is our rays per second
+// divided by Embree's; the goal is 1, and never less than a half. Preparing a scene of 200,000
+// triangles has to take less than a second, of two million less than ten, and a flat plane no
+// longer than anything else.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
@@ -11,6 +12,7 @@
 
 #include "BumpyBall.h"
 #include "EmbreeScene.h"
+#include "RayScenes.h"
 #include "Seconds.h"
 #include "zyn/rayquery/TreeWalk.h"
 #include "zyn/scene/Scene.h"
@@ -83,9 +85,9 @@ std::vector<RayPacket4> MakePackets(const std::vector<Line>& image) {
     return packets;
 }
 
-// A bumpy ball in our tree and in Embree's.
-struct BallInBothTrees {
-    explicit BallInBothTrees(int triangles) : mpMesh(MakeBall(triangles)) {}
+// A model in our tree and in Embree's, which has its default quality.
+struct InBothTrees {
+    explicit InBothTrees(const Ref<OwnedMesh>& mesh) : mpMesh(mesh) {}
 
     const Ref<OwnedMesh> mpMesh;
     const EmbreeScene mEmbree{*mpMesh};
@@ -124,7 +126,7 @@ void Compare(benchmark::State& state, std::vector<Query> queries, Ours&& ours, T
 }
 
 void ClosestHit(benchmark::State& state) {
-    const BallInBothTrees ball(state.range(0));
+    const InBothTrees ball(MakeBall(state.range(0)));
     Ray ray;
     Compare(
         state, MakeLines(state.range(1)),
@@ -141,7 +143,7 @@ void ClosestHit(benchmark::State& state) {
 }
 
 void AnyHit(benchmark::State& state) {
-    const BallInBothTrees ball(state.range(0));
+    const InBothTrees ball(MakeBall(state.range(0)));
     Ray ray;
     Compare(
         state, MakeLines(state.range(1)),
@@ -154,8 +156,34 @@ void AnyHit(benchmark::State& state) {
         });
 }
 
+// From wherever rays met the model to a lamp.
+void ShadowRays(benchmark::State& state, Ref<OwnedMesh> (*makeMesh)(int)) {
+    constexpr float kBeforeLamp = 0.999f, kOffSurface = 1e-4f;
+    const InBothTrees model(makeMesh(state.range(0)));
+    const float4 lamp(0.2f, 0.3f, 0.25f, 1);
+    std::vector<Line> lines;
+    for (const Line& line : MakeLines(false)) {
+        Ray ray(line.mOrigin, line.mDirection);
+        traceTreeClosest<CULL_NONE>(model.mTree, &ray);
+        if (!ray.mpHit) continue;
+        const float4 point = ray.pointAt(ray.mfTMax * (1 - kOffSurface));
+        lines.push_back({point, lamp - point});
+    }
+    Ray ray;
+    Compare(
+        state, lines,
+        [&](const Line& line, float* isHit) {
+            ray.setLine(line.mOrigin, line.mDirection);
+            ray.mfTMax = kBeforeLamp;
+            *isHit = traceTreeAny<CULL_NONE>(model.mTree, ray) != nullptr;
+        },
+        [&](const Line& line, float* isHit) {
+            *isHit = model.mEmbree.any(line.mOrigin, line.mDirection, kBeforeLamp);
+        });
+}
+
 void Packets(benchmark::State& state) {
-    const BallInBothTrees ball(state.range(0));
+    const InBothTrees ball(MakeBall(state.range(0)));
     Compare<4>(
         state, MakePackets(MakeLines(true)),
         [&](RayPacket4& packet, float* distances) {
@@ -180,6 +208,19 @@ BENCHMARK(ClosestHit)
 BENCHMARK(AnyHit)
     ->ArgNames({"triangles", "coherent"})
     ->ArgsProduct({{20'000, 200'000, 2'000'000}, {1, 0}})
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(ShadowRays, tube, MakeTube)
+    ->Arg(200'000)
+    ->Arg(2'000'000)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(ShadowRays, shards, MakeShards)
+    ->Arg(200'000)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(ShadowRays, rooms, MakeRooms)
+    ->Arg(200'000)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond);
 BENCHMARK(Packets)

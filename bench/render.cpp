@@ -7,8 +7,8 @@
 #include "../tests/zyn/renderers/RenderParts.h"
 #include "BumpyBall.h"
 #include "Seconds.h"
+#include "zyn/lighting/LightCollection.h"
 #include "zyn/lights/DirectionalLight.h"
-#include "zyn/scene/LightCollection.h"
 
 namespace {
 

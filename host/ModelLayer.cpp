@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <span>
 #include <stdexcept>
 
 #include "host/CreaseNormals.h"
@@ -22,29 +23,37 @@ namespace {
 constexpr float kFieldOfView = 30; // degrees, from top to bottom
 constexpr QelMatrix kUnmoved = {{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}};
 
-// The camera's place and angles. The box fills two thirds of the picture's height or width,
+// The camera's place and angles. The model fills two thirds of the picture's height or width,
 // whichever it reaches first.
-QelPositionRecord FrameBox(const QelBoundingBox9& box, float aspect) {
+QelPositionRecord FrameModel(const QelScene& scene, float aspect) {
     constexpr float kFilled = 2.0f / 3;
-    const float4 centre(box.xCentre, box.yCentre, box.zCentre, 1);
     const float4 towardsEye = Normalized(float4(0.55f, 0.4f, 1, 0));
-    QelSSEMatrix frame =
-        CameraToWorld(ToVector3(centre + towardsEye), ToVector3(centre), {0, 1, 0});
+    QelSSEMatrix frame = CameraToWorld(ToVector3(towardsEye), {0, 0, 0}, {0, 1, 0});
 
-    const float upSlope = std::tan(QelDegToRad(kFieldOfView) / 2) * kFilled;
-    const float sideSlope = upSlope * aspect;
-    float distance = 0;
-    for (int corner = 0; corner < 8; corner++) {
-        const float4 offset =
-            float4(corner & 1 ? box.xMax : box.xMin, corner & 2 ? box.yMax : box.yMin,
-                   corner & 4 ? box.zMax : box.zMin, 1) -
-            centre;
-        const float side = std::fabs(Dot3(frame.columns[0], offset));
-        const float up = std::fabs(Dot3(frame.columns[1], offset));
-        const float nearer = Dot3(towardsEye, offset);
-        distance = std::max(distance, nearer + std::max(side / sideSlope, up / upSlope));
+    // Where the eye must be for a slope of the view's edges: as far to the right as the rightmost
+    // corner's line of sight asks for, and as far to the left.
+    struct Range {
+        double slope, right = -HUGE_VAL, left = -HUGE_VAL;
+        void Add(double across, double nearer) {
+            right = std::max(right, slope * nearer + across);
+            left = std::max(left, slope * nearer - across);
+        }
+        float Centre() const { return float((right - left) / 2); }
+        float Distance() const { return float((right + left) / (2 * slope)); }
+    };
+    const double slope = std::tan(QelDegToRad(kFieldOfView) / 2) * kFilled;
+    Range across{slope * aspect}, up{slope};
+    for (const QelMesh* mesh = scene.meshList; mesh; mesh = mesh->next) {
+        if (mesh->meshKind == kQelMeshGroundPlane) continue;
+        for (const QelVector3& vertex : std::span(mesh->vertex, size_t(mesh->vertices))) {
+            const float4 point(vertex.x, vertex.y, vertex.z, 0);
+            across.Add(Dot3(frame.columns[0], point), Dot3(towardsEye, point));
+            up.Add(Dot3(frame.columns[1], point), Dot3(towardsEye, point));
+        }
     }
-    frame.columns[3] = centre + towardsEye * distance;
+    frame.columns[3] = frame.columns[0] * across.Centre() + frame.columns[1] * up.Centre() +
+                       towardsEye * std::max(across.Distance(), up.Distance());
+    frame.columns[3].w = 1;
     return ToPosition(frame);
 }
 
@@ -122,7 +131,7 @@ void ModelLayer::FillRecord(RenderRecord* record, bool interactive) {
     QelInitRenderState(&state);
     const QelImageSize& size = record->drawBuffer.sceneSize;
     const float aspect = static_cast<float>(size.width) / static_cast<float>(size.height);
-    state.currentCameraPosition.position = FrameBox(fScene->globalBoundingBox, aspect);
+    state.currentCameraPosition.position = FrameModel(*fScene, aspect);
     state.fieldOfView = kFieldOfView;
     state.pixelAspectRatio = 1;
     state.objectPlacement.scales = {1, 1, 1};

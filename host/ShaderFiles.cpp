@@ -3,6 +3,9 @@
 #include <cstring>
 #include <fstream>
 
+#include "host/SketchPen.h"
+#include "records/QelDrawBuffer.h"
+
 std::optional<std::string> ReadShaderFile(const std::string& name) {
     if (name.empty() || name.find('/') != std::string::npos) return std::nullopt;
     std::ifstream file(std::string(QUILLMERE_SHADER_FOLDER "/") + name);
@@ -24,6 +27,11 @@ std::optional<std::string> ReadShaderFile(const std::string& name) {
 }
 
 int16_t ServeShaderFile(const char* name, void* buffer, uint32_t size) {
+    // Images are asked for with the size of their description.
+    if (size == sizeof(QelDrawBuffer) && name == std::string("SketchPen.png")) {
+        DrawSketchPen(static_cast<QelDrawBuffer*>(buffer));
+        return 0;
+    }
     const auto text = ReadShaderFile(name);
     if (!text || text->size() >= size) return -1;
     std::memcpy(buffer, text->c_str(), text->size() + 1);

@@ -1,19 +1,18 @@
 // Renders a model the way the editor does: the record is filled in once, and the engine is asked
 // for pass after pass until the picture is finished. With --gl it is the picture that a person
-// works with, drawn by OpenGL in one pass.
+// works with, drawn by OpenGL in one pass; with --cartoon or --sketch it is a drawn one.
 #include <algorithm>
 #include <csignal>
 #include <cstdio>
 #include <stdexcept>
 #include <string>
+#include <vector>
 
 #include "host/Editor.h"
 #include "host/ModelLayer.h"
 #include "records/QelPluginSelector.h"
 
 namespace {
-
-constexpr int kWidth = 960, kHeight = 720;
 
 void Ask(Editor& editor, int selector) {
     const auto result = editor.Send(selector);
@@ -46,32 +45,58 @@ void RenderPasses(Editor& editor) {
     std::fprintf(stderr, "\r%d passes%s\n", pass, isInterrupted ? ", interrupted" : "");
 }
 
+// What a person can ask for in place of the ray-traced picture.
+struct InteractiveStyle {
+    const char* option;
+    QelRenderStyle faces;
+    bool lines;
+};
+constexpr InteractiveStyle kStyles[] = {{"--gl", k3DStyleSmooth, false},
+                                        {"--cartoon", k3DStyleCartoon, true},
+                                        {"--sketch", k3DStyleSketched, true}};
+
+const InteractiveStyle* FindStyle(const std::string& option) {
+    const auto style = std::find_if(std::begin(kStyles), std::end(kStyles),
+                                    [&](const auto& s) { return option == s.option; });
+    return style == std::end(kStyles) ? nullptr : style;
+}
+
 } // namespace
 
 int main(int count, char** arguments) try {
-    const bool interactive = count == 4 && std::string(arguments[1]) == "--gl";
-    if (count != 3 && !interactive) {
-        std::fputs("quillmere-render [--gl] MODEL.obj PICTURE.png\n", stderr);
+    const InteractiveStyle* const style = count > 1 ? FindStyle(arguments[1]) : nullptr;
+    const std::vector<std::string> words(arguments + (style ? 2 : 1), arguments + count);
+    if (words.size() != 2 && words.size() != 4) {
+        std::fputs(
+            "quillmere-render [--gl | --cartoon | --sketch] MODEL.obj PICTURE.png "
+            "[WIDTH HEIGHT]\n",
+            stderr);
         return 2;
     }
-    const char* model = arguments[count - 2];
-    const char* picture = arguments[count - 1];
+    const std::string &model = words[0], &picture = words[1];
+    const int width = words.size() == 4 ? std::stoi(words[2]) : 960;
+    const int height = words.size() == 4 ? std::stoi(words[3]) : 720;
 
     const EngineLibrary library;
     ModelLayer layer(model);
-    Editor editor(library, kWidth, kHeight);
-    layer.FillRecord(&editor.Record(), interactive);
+    Editor editor(library, width, height);
+    layer.FillRecord(&editor.Record(), style != nullptr);
+    if (style) {
+        QelRenderSettings& settings = editor.Record().renderState.currentRenderSettings;
+        settings.face_style = style->faces;
+        settings.render_edges = style->lines;
+        settings.lineWidth = 2;
+    }
     editor.Record().progressFunction = ShowProgress;
 
     Ask(editor, kSelectorStampVersion);
     Ask(editor, kSelectorPrepareRenderer);
-    if (interactive)
+    if (style)
         Ask(editor, kSelectorRender);
     else
         RenderPasses(editor);
 
-    if (!editor.SavePicture(picture))
-        throw std::runtime_error(std::string("Could not write ") + picture);
+    if (!editor.SavePicture(picture)) throw std::runtime_error("Could not write " + picture);
     return 0;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

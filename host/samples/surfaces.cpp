@@ -9,7 +9,7 @@
 #include "host/samples/Studio.h"
 #include "zyn/ray/HitAttributes.h"
 #include "zyn/ray/Ray.h"
-#include "zyn/shaders/Shader.h"
+#include "zyn/ray/Shader.h"
 
 namespace {
 

@@ -25,8 +25,12 @@ bool IsEyeOnPositiveSide(const QelGLCamera& camera, const float4& plane) {
 
 QelPicturePlace QelCameraView::Draw(const QelGLView& view, QelDrawBuffer& into) {
     if (ShowsVolume(fBound)) {
-        QelLogPrint("--- Volume Rendering NOT SUPPORTED!\n");
-        return QelPicturePlace::kNowhere;
+        if (!fFrame) {
+            QelLogPrint("--- Volume Rendering NOT SUPPORTED!\n");
+            return QelPicturePlace::kNowhere;
+        }
+        fFrame->renderer.DrawVolumes(fFrame->PassFor(view));
+        return QelPicturePlace::kFramebuffer;
     }
     const QelRect tile = view.camera->GetTileRect();
     if (tile.left >= tile.right || tile.top >= tile.bottom) {
@@ -35,18 +39,64 @@ QelPicturePlace QelCameraView::Draw(const QelGLView& view, QelDrawBuffer& into) 
         return QelPicturePlace::kNowhere;
     }
 
+    if (fFrame && QelEffectPass::GetGraphFile(fBound.state->currentRenderSettings.face_style)) {
+        DrawEffect(view);
+        return QelPicturePlace::kFramebuffer;
+    }
     if (fFrame) fFrame->renderer.DrawBackground(fFrame->PassFor(view));
+    if (IsMixed()) return DrawSides(view, into);
+    return DrawThroughLens(view, [&](const QelGLView& seen) { return DrawSides(seen, into); });
+}
+
+QelPicturePlace QelCameraView::DrawSides(const QelGLView& view, QelDrawBuffer& into) {
+    const std::vector<Side> sides = GetSides(*view.camera);
+    const bool inFrame = DrawsInFrame(sides, into);
     QelPicturePlace place = QelPicturePlace::kNowhere;
-    for (const Side& side : GetSides(*view.camera)) {
+    for (const Side& side : sides) {
         QelGLView sideView = view;
         sideView.cut = side.cut;
-        if (fFrame && place != QelPicturePlace::kNowhere)
+        if (inFrame && &side != &sides.front()) {
             fFrame->renderer.DrawCut(fFrame->PassFor(sideView));
-        place = place != QelPicturePlace::kMemory ? fSidePass.Draw(sideView, *side.settings, into)
-                                                  : DrawOver(sideView, *side.settings, into);
+            if (place == QelPicturePlace::kNowhere) place = QelPicturePlace::kFramebuffer;
+        }
+        const QelPicturePlace drawn = inFrame ? DrawInFrame(sideView, side, into)
+                                      : place != QelPicturePlace::kMemory
+                                          ? fSidePass.Draw(sideView, *side.settings, into)
+                                          : DrawOver(sideView, *side.settings, into);
+        if (drawn != QelPicturePlace::kNowhere) place = drawn; // else the other side stays
         if (place == QelPicturePlace::kUnfinished) break;
     }
     return place;
+}
+
+void QelCameraView::DrawEffect(const QelGLView& view) {
+    fEffects.Draw(fBound, *fFrame, view, fPlan.postProcessing,
+                  [this](const QelGLView& nodeView, const QelRenderSettings& settings) {
+                      DrawForNode(nodeView, settings);
+                  });
+    // The controls over the picture have to know how far away the scene is.
+    QelRenderSettings depth = fBound.state->currentRenderSettings;
+    depth.face_style = k3DStyleDepthNoColor;
+    depth.render_edges = depth.render_points = 0;
+    DrawForNode(view, depth);
+}
+
+void QelCameraView::DrawForNode(const QelGLView& view, const QelRenderSettings& settings) {
+    QelGLFrame frame = *fFrame;
+    const QelRect tile = view.camera->GetTileRect();
+    frame.target.width = tile.right - tile.left;
+    frame.target.height = tile.bottom - tile.top;
+    if (settings.face_style == k3DStyleSmooth) frame.renderer.DrawBackground(frame.PassFor(view));
+    for (const Side& side : GetSides(*view.camera)) {
+        QelGLView sideView = view;
+        sideView.cut = side.cut;
+        QelRenderSettings look = settings;
+        look.render_faces = settings.render_faces && side.settings->render_faces;
+        if (settings.unlitOverride) look.face_style = k3DStyleUnlitTexture;
+        const QelRenderPasses passes = QelCollectRenderPasses(look, look.passParameter, false,
+                                                              fBound.state->renderQuality, fGL);
+        frame.renderer.DrawSide(frame.PassFor(sideView), passes);
+    }
 }
 
 std::vector<QelCameraView::Side> QelCameraView::GetSides(const QelGLCamera& camera) const {
@@ -56,17 +106,20 @@ std::vector<QelCameraView::Side> QelCameraView::GetSides(const QelGLCamera& came
     const std::optional<float4> worldPlane = QelGetCrossSectionPlane(state);
     if (!worldPlane) return {{&current, std::nullopt}};
 
-    // Two sides with the same look are one picture.
+    // Two sides with the same look are one picture, unless something is to be seen between them.
+    const bool showsCut = state.clipPlane.drawPlane || state.clipPlane.drawIntersection;
     const bool currentTraced = QelDrawsFacesIn(current, k3DStyleRayTraced);
     const bool contextTraced = QelDrawsFacesIn(context, k3DStyleRayTraced);
-    if ((currentTraced && contextTraced) || QelRenderSettingsEqual(current, context))
+    if ((currentTraced && contextTraced) || (!showsCut && QelRenderSettingsEqual(current, context)))
         return {{&current, std::nullopt}};
 
     const float4 plane = QelTransformPlane(*worldPlane, camera.GetCameraTransform());
-    const Side positive{&current, plane}, negative{&context, -plane};
+    Side positive{&current, plane}, negative{&context, -plane};
     // The host asks the ray tracer for its part only, and OpenGL for the rest.
     if (state.useRaytracer) return {currentTraced ? positive : negative};
-    if (IsEyeOnPositiveSide(camera, plane)) return {negative, positive};
+    const bool seesPositive = IsEyeOnPositiveSide(camera, plane);
+    (seesPositive ? negative : positive).isFar = true;
+    if (seesPositive) return {negative, positive};
     return {positive, negative};
 }
 

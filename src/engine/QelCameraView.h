@@ -2,9 +2,11 @@
 // then what lies before it.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <vector>
 
+#include "engine/QelEffectPass.h"
 #include "engine/QelSidePass.h"
 
 // Made for one frame.
@@ -12,8 +14,13 @@ class QelCameraView {
 public:
     // `frame` is null without OpenGL.
     QelCameraView(const QelBoundRecord& bound, const QelFramePlan& plan, const QelGLReadiness& gl,
-                  const QelGLFrame* frame, QelRaytracePass& raytracePass)
-        : fBound(bound), fFrame(frame), fSidePass(bound, plan, gl, frame, raytracePass) {}
+                  QelGLFrame* frame, QelRaytracePass& raytracePass, QelEffectPass& effects)
+        : fBound(bound),
+          fPlan(plan),
+          fGL(gl),
+          fFrame(frame),
+          fSidePass(bound, plan, gl, frame, raytracePass),
+          fEffects(effects) {}
 
     QelPicturePlace Draw(const QelGLView& view, QelDrawBuffer& into);
 
@@ -22,14 +29,36 @@ private:
     struct Side {
         const QelRenderSettings* settings;
         std::optional<float4> cut; // in eye space
+        bool isFar = false;        // beyond the cut
     };
     // The farthest first.
     std::vector<Side> GetSides(const QelGLCamera& camera) const;
 
+    QelPicturePlace DrawSides(const QelGLView& view, QelDrawBuffer& into);
+
+    // Calls `draw` with a view that sees enough for the blur before and behind the focus.
+    using DrawView = std::function<QelPicturePlace(const QelGLView&)>;
+    QelPicturePlace DrawThroughLens(const QelGLView& view, const DrawView& draw);
+    bool HasLens(const QelGLCamera& camera) const;
+
+    // Whether OpenGL draws one side of the cut, and the ray tracer, which has a lens of its own,
+    // the other.
+    bool IsMixed() const;
+
+    // The sides come together where OpenGL draws, or in memory when it draws none of them.
+    bool DrawsInFrame(const std::vector<Side>& sides, const QelDrawBuffer& into) const;
+    QelPicturePlace DrawInFrame(QelGLView view, const Side& side, const QelDrawBuffer& tile);
     QelPicturePlace DrawOver(const QelGLView& view, const QelRenderSettings& settings,
                              QelDrawBuffer& picture);
 
+    // For a drawn style: the graph as a whole, and the scene for one of its nodes.
+    void DrawEffect(const QelGLView& view);
+    void DrawForNode(const QelGLView& view, const QelRenderSettings& settings);
+
     const QelBoundRecord& fBound;
-    const QelGLFrame* const fFrame;
+    const QelFramePlan& fPlan;
+    const QelGLReadiness& fGL;
+    QelGLFrame* const fFrame;
     QelSidePass fSidePass;
+    QelEffectPass& fEffects;
 };

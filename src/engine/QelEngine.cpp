@@ -35,13 +35,17 @@ QelEngine::QelEngine() {
         "=======================\n");
 }
 
-QelEngine::~QelEngine() { QelLogPrint(">>>>>>> Destructor finished! <<<<<<<<<<<\n"); }
+QelEngine::~QelEngine() {
+    ReleaseEffects();
+    QelLogPrint(">>>>>>> Destructor finished! <<<<<<<<<<<\n");
+}
 
 void QelEngine::SetRenderRecord(RenderRecord* record) {
     fBound = QelBindRecord(record);
     if (!record) return;
     ReportChannelOrder(record->drawBuffer);
     fGL.Bind(*record);
+    fInterpolator.SetHost(fBound.state);
 }
 
 void QelEngine::ReadGPUMemoryBudget() {
@@ -93,7 +97,8 @@ QelGLReadiness QelEngine::AskGL() const {
     gl.usable = true;
     gl.minimal = supports.fMinimalGLMode;
     gl.shaders = gl.shadersCompiled = supports.fProgrammableShading;
-    gl.sceneIsTransparent = fGL.Caches().Materials().AnySeeThrough();
+    // One sees through the ground, too, wherever it shows nothing.
+    gl.sceneIsTransparent = fBound.groundPlane || fGL.Caches().Materials().AnySeeThrough();
     return gl;
 }
 
@@ -108,6 +113,15 @@ void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
     }
     fRaytracePass.UpdateTexture(fBound, key);
     fTextureSpacePass.UpdateTexture(key);
+    fInterpolator.SourceImagesChanged();
+}
+
+void QelEngine::ReleaseEffects() {
+    if (!fGL.Activate()) return;
+    fEffects.Release();
+    fControls.Release(fBound.record);
+    fInterpolator.ReleaseGPU();
+    fGL.Restore();
 }
 
 void QelEngine::ReleaseGPUResources() {
@@ -117,6 +131,7 @@ void QelEngine::ReleaseGPUResources() {
         fRaytracePass.ReleaseTextures();
     } else {
         if (fGL.IsUsable()) fGLStarted = false;
+        ReleaseEffects();
         fGL.Release();
         fRaytracePass.Release();
     }

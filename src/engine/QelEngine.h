@@ -2,6 +2,8 @@
 // the steps. What a step needs it gets as arguments; none of them knows the engine.
 #pragma once
 
+#include "engine/QelControlsPass.h"
+#include "engine/QelEffectPass.h"
 #include "engine/QelGLEngine.h"
 #include "engine/QelGLReadiness.h"
 #include "engine/QelRaytracePass.h"
@@ -10,6 +12,7 @@
 #include "engine/QelTextureSpacePass.h"
 #include "gl/QelGLResources.h"
 #include "scene/frame/QelBoundRecord.h"
+#include "stereo/QelImageInterpolator.h"
 
 class QelEngine : public QelGLEngine {
 public:
@@ -39,6 +42,7 @@ private:
     class RenderScope;
 
     void StartGL();
+    void ReleaseEffects(); // what they have on the card
     void StartGLWhenWanted();
     QelGLReadiness AskGL() const;
     void Open();
@@ -54,7 +58,7 @@ private:
     void RenderFrame();
     QelSceneInput DescribeScene();
     QelGLFrame BeginGLFrame(const QelFramePlan& plan);
-    QelPicturePlace DrawViews(const QelFramePlan& plan, const QelGLFrame* frame,
+    QelPicturePlace DrawViews(const QelFramePlan& plan, QelGLFrame* frame,
                               const QelGLCamera& camera);
 
     QelBoundRecord fBound;
@@ -66,8 +70,11 @@ private:
     bool fGLStarted = false;
     bool fSkippedGL = false; // the record's skipGL is the engine's own word
     QelGLResources fGL;
+    QelEffectPass fEffects;
+    QelControlsPass fControls;
 
-    QelRaytracePass fRaytracePass;
+    QelImageInterpolator fInterpolator;
+    QelRaytracePass fRaytracePass{&fInterpolator};
     QelTextureSpacePass fTextureSpacePass;
     std::optional<OpenRender> fOpen;
 };

@@ -27,16 +27,6 @@
 #include "scene/settings/QelRenderStateCamera.h"
 #include "scene/settings/QelRenderStyles.h"
 
-namespace {
-
-// What the frame would need and the engine doesn't have.
-const char* FindMissingRenderer(const QelBoundRecord& bound) {
-    if (bound.record->overlayState.overlayPass) return "controls";
-    return nullptr;
-}
-
-} // namespace
-
 template <class Step>
 void QelEngine::Guard(QelErrorCode* error, Step step) {
     *error = QEL_ERROR_NONE;
@@ -204,16 +194,16 @@ void QelEngine::RenderFrame() {
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);
     }
 
-    if (const char* missing = FindMissingRenderer(fBound)) {
-        QelLogPrint("There is no renderer for %s.\n", missing);
-        return;
-    }
-
     const QelGLCamera camera = QelMakeMainCamera(fBound);
     if (state.currentRenderSettings.face_style == k3DRenderMaterialPreview) {
         QelGLView view;
         view.camera = &camera;
         fRaytracePass.DrawMaterialPreview(fBound, view);
+        return;
+    }
+    if (fBound.record->overlayState.overlayPass) {
+        if (fOpen->hasContext)
+            fControls.Draw(fBound, camera, BeginGLFrame(plan), fGL.Context());
         return;
     }
     std::optional<QelGLFrame> frame;
@@ -258,13 +248,13 @@ QelGLFrame QelEngine::BeginGLFrame(const QelFramePlan& plan) {
     return {DescribeScene(), target, fGL.Caches(), fGL.Renderer()};
 }
 
-QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, const QelGLFrame* frame,
+QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, QelGLFrame* frame,
                                      const QelGLCamera& camera) {
     QelRenderState& state = *fBound.state;
     const QelRenderSettings& settings = state.currentRenderSettings;
     QelDrawBuffer& buffer = fBound.record->drawBuffer;
     const QelGLReadiness gl = AskGL();
-    QelCameraView cameraView(fBound, plan, gl, frame, fRaytracePass);
+    QelCameraView cameraView(fBound, plan, gl, frame, fRaytracePass, fEffects);
     QelGLView view;
     view.camera = &camera;
     if (frame) frame->renderer.DrawShadowMaps(frame->PassFor(view));
@@ -278,7 +268,7 @@ QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, const QelGLFrame*
         view.camera = &eye;
         return cameraView.Draw(view, buffer);
     }
-    if (QelViewComposer::IsNeededFor(settings))
-        return QelViewComposer(cameraView, state).Draw(camera, buffer);
+    if (buffer.pixels && QelViewComposer::IsNeededFor(settings, frame && gl.shaders))
+        return QelViewComposer(fBound, plan, frame, cameraView).Draw(camera, buffer);
     return cameraView.Draw(view, buffer);
 }

@@ -6,5 +6,5 @@ struct QelGLReadiness {
     bool minimal = false;            // fixed functions only
     bool shaders = false;            // materials can have programs
     bool shadersCompiled = false;    // and they have
-    bool sceneIsTransparent = false; // some material lets light through
+    bool sceneIsTransparent = false; // some material lets light through, or there is a ground
 };

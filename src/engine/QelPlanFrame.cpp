@@ -52,6 +52,10 @@ uint32_t PlanPostProcessing(const QelBoundRecord& bound, const QelGLReadiness& g
         (DrawsLitFaces(current) || DrawsLitFaces(state.contextRenderSettings)))
         flags |= kTransparentPicture;
     if (std::fabs(state.focalBlur) > 1e-7f && !overlayToScreen) flags |= kTransparentPicture;
+    // Smooth lines have soft rims.
+    if (current.render_edges ||
+        (state.clipPlane.enabled && state.contextRenderSettings.render_edges))
+        flags |= kTransparentPicture;
     if (state.clipPlane.enabled && state.clipPlane.drawPlane) flags |= kQelPostProcessDivideByAlpha;
     // Glass has its share of the picture, not its full colour.
     if (QelDrawsFacesIn(current, k3DStyleBoundingBox)) flags |= kQelPostProcessDivideByAlpha;

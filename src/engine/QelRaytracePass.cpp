@@ -121,6 +121,7 @@ QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePla
     const QelGLCamera& camera = *view.camera;
     QelRaytraceRequest request = MakeRequest(bound, view, settings, target);
     request.groundPlane = bound.groundPlane;
+    request.inBetween = fInBetween;
     request.defaultLights =
         bound.state->printPreview ? fDefaultLights.ForPrintPreview() : fDefaultLights.ForScene();
     if (view.cut) {

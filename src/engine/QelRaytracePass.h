@@ -16,6 +16,9 @@ enum class QelTraceEnd { kDone, kCancelled };
 
 class QelRaytracePass {
 public:
+    // `inBetween` makes the backgrounds of views that the host has no picture for.
+    explicit QelRaytracePass(QelInBetweenPixels* inBetween) : fInBetween(inBetween) {}
+
     // Renders the tile of `target`. A style that the ray tracer doesn't know gives an empty
     // picture. After a cancel the host isn't asked for its progress function again. Throws
     // qel_exception when the ray tracer fails.
@@ -35,6 +38,7 @@ private:
     QelTraceEnd Trace(QelRayTracer& tracer, const QelRaytraceRequest& request,
                       const QelBoundRecord& bound);
 
+    QelInBetweenPixels* const fInBetween;
     QelDefaultLights fDefaultLights;
     std::unique_ptr<QelRayTracer> fTracer;
     std::unique_ptr<QelMaterialPreviewRayTracer> fPreviewTracer;

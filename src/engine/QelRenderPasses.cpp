@@ -71,6 +71,7 @@ QelRenderPasses QelCollectRenderPasses(const QelRenderSettings& settings, int32_
         lines.color = settings.edgeColor;
         lines.size = settings.lineWidth;
         lines.creaseAngle = settings.creaseAngle;
+        lines.smoothLines = renderQuality != kRenderQualityLow && !QelShowsExactColors(settings);
         lines.showsHidden = !settings.render_faces && !settings.edgeFlag;
     }
     if (settings.render_points) {

@@ -32,6 +32,12 @@ QelRenderSettings MakeFallbackSettings(const QelRenderSettings& settings) {
 
 } // namespace
 
+bool QelSidePass::UsesGL(const QelRenderSettings& settings, const QelDrawBuffer& into) const {
+    const int quality = fBound.state->renderQuality;
+    return fFrame && !AsksForRaytracer(settings, quality) &&
+           !QelNeedsRaytraceFallback(settings, into.bitsPerPixel == 32, quality, fGL);
+}
+
 QelPicturePlace QelSidePass::Draw(const QelGLView& view, const QelRenderSettings& settings,
                                   QelDrawBuffer& into) {
     QelRenderState& state = *fBound.state;

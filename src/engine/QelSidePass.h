@@ -26,6 +26,9 @@ public:
     QelPicturePlace Draw(const QelGLView& view, const QelRenderSettings& settings,
                          QelDrawBuffer& into);
 
+    // Whether Draw() leaves the side in the framebuffer.
+    bool UsesGL(const QelRenderSettings& settings, const QelDrawBuffer& into) const;
+
 private:
     QelPicturePlace Trace(const QelGLView& view, const QelRenderSettings& settings,
                           QelDrawBuffer& into);

@@ -1,47 +1,37 @@
 #include "engine/QelViewComposer.h"
 
 #include <algorithm>
-#include <cstdlib>
+#include <cmath>
 
 #include "engine/QelFrameTarget.h"
+#include "engine/QelMixViews.h"
+#include "engine/QelReadBack.h"
 #include "gl/camera/QelGLCamera.h"
-#include "records/QelRenderState.h"
+#include "gl/passes/QelClearView.h"
+#include "records/RenderRecord.h"
+#include "scene/settings/QelRenderTiles.h"
 
 namespace {
 
 constexpr int kAlioscopyViews = 8;
-constexpr int kColours = 3, kAlpha = 3;
 
-// An Alioscopy screen sends neighbouring colours in different directions. `colour` counts from red.
-int GetAlioscopyView(int x, int y, int colour) {
-    const int slant = (3 * x - y + colour) % kAlioscopyViews;
-    return kAlioscopyViews - 1 - (slant + kAlioscopyViews) % kAlioscopyViews;
+int CountViews(const QelFramePlan& plan, uint32_t stereoType) {
+    if (stereoType == k3DStereoAlioscopy) return kAlioscopyViews;
+    return stereoType == k3DStereoVerticalInterlaced && plan.lens ? plan.lens->viewCount : 2;
 }
 
-// Takes what the screen shows of this view at a place. The screen has no use for transparency.
-void TakeColours(uint8_t* to, const uint8_t* from, const uint16_t* positions, int x, int y,
-                 int view) {
-    for (int colour = 0; colour < kColours; colour++)
-        if (GetAlioscopyView(x, y, colour) == view)
-            to[positions[colour]] =
-                static_cast<uint8_t>(from[positions[colour]] * from[positions[kAlpha]] / 255);
-    to[positions[kAlpha]] = 255;
-}
-
-void TakeView(QelDrawBuffer& picture, const QelDrawBuffer& layer, bool alioscopy, int view) {
-    // Tiles of one image have to fit together.
-    const QelRect& tile = picture.tileRect;
-    const int firstRow = tile.top - picture.allTileRect.top;
-    for (int row = 0; row < tile.bottom - tile.top; row++) {
-        uint8_t* to = picture.pixels + ptrdiff_t(row) * picture.rowBytes;
-        const uint8_t* from = layer.pixels + ptrdiff_t(row) * layer.rowBytes;
-        const int y = firstRow + row;
-        if (alioscopy) {
-            for (int x = tile.left; x < tile.right; x++, to += 4, from += 4)
-                TakeColours(to, from, layer.channelPositions, x, y, view);
-        } else if ((y % 2 == 0) == (view == 1)) { // the left eye's rows are the even ones
-            std::copy_n(from, layer.rowBytes, to);
-        }
+void TakeView(QelDrawBuffer& picture, const QelDrawBuffer& view, uint32_t stereoType, int index,
+              int count) {
+    const bool isLeftEye = index == 1;
+    switch (stereoType) {
+        case k3DStereoAlioscopy:
+            return QelTakeAlioscopyColours(picture, view, index);
+        case k3DStereoVerticalInterlaced:
+            return QelTakeLensColumns(picture, view, index, count);
+        case k3DStereoHorizontalInterlaced:
+            return QelTakeRows(picture, view, isLeftEye);
+        default:
+            return QelTakeAnaglyphColours(picture, view, isLeftEye);
     }
 }
 
@@ -53,33 +43,91 @@ QelGLCamera QelMakeEyeCamera(const QelGLCamera& camera, int index, int count,
     return camera.MakeOffsetViewCamera(1 - 2 * fromRight, settings);
 }
 
-bool QelViewComposer::IsNeededFor(const QelRenderSettings& settings) {
-    return settings.stereoEnabled && (settings.stereoType == k3DStereoHorizontalInterlaced ||
-                                      settings.stereoType == k3DStereoAlioscopy);
+bool QelViewComposer::IsNeededFor(const QelRenderSettings& settings, bool withGL) {
+    return settings.stereoEnabled &&
+           (withGL || settings.stereoType == k3DStereoHorizontalInterlaced ||
+            settings.stereoType == k3DStereoAlioscopy);
 }
 
 QelPicturePlace QelViewComposer::Draw(const QelGLCamera& camera, QelDrawBuffer& into) {
     if (!into.pixels) return QelPicturePlace::kNowhere;
-    const QelRenderSettings& settings = fState.currentRenderSettings;
-    const bool alioscopy = settings.stereoType == k3DStereoAlioscopy;
-    fState.renderQuality = kRenderQualityLow;
+    if (fBound.state->renderQuality == kRenderQualityFinal)
+        fBound.state->renderQuality = kRenderQualityLow;
     into.bitsPerPixel = 8;
-    QelPackRows(into);
+    QelFillEmpty(into);
+    const bool sideBySide = fPlan.lens && fPlan.lens->sideBySide;
+    return sideBySide ? DrawSideBySide(camera, into) : DrawMixed(camera, into);
+}
 
-    QelDrawBuffer layer = into;
-    layer.rowBytes = std::abs(into.rowBytes);
-    QelGLView view;
-    view.count = alioscopy ? kAlioscopyViews : 2;
-    for (view.index = 0; view.index < view.count; view.index++) {
-        std::vector<uint8_t> pixels(size_t(layer.rowBytes) *
-                                    (into.tileRect.bottom - into.tileRect.top));
-        layer.pixels = pixels.data();
-        const QelGLCamera eye = QelMakeEyeCamera(camera, view.index, view.count, settings);
-        view.camera = &eye;
-        const QelPicturePlace place = fCameraView.Draw(view, layer);
-        if (place != QelPicturePlace::kMemory) return place;
-        std::copy_n(layer.channelPositions, 4, into.channelPositions);
-        TakeView(into, layer, alioscopy, view.index);
+QelPicturePlace QelViewComposer::DrawMixed(const QelGLCamera& camera, QelDrawBuffer& into) {
+    const QelRenderSettings& settings = fBound.state->currentRenderSettings;
+    const int count = CountViews(fPlan, settings.stereoType);
+    QelRect tile = into.tileRect;
+    if (fPlan.lens) {
+        tile.left -= fPlan.lens->leftPadding;
+        tile.right += fPlan.lens->rightPadding;
+    }
+    for (int index = 0; index < count; index++) {
+        QelGLCamera eye = QelMakeEyeCamera(camera, index, count, settings);
+        eye.SetTileRect(tile);
+        const Layer layer = DrawLayer(eye, index, count);
+        if (layer.place != QelPicturePlace::kMemory) return layer.place;
+        std::copy_n(layer.buffer.channelPositions, 4, into.channelPositions);
+        TakeView(into, layer.buffer, settings.stereoType, index, count);
     }
     return QelPicturePlace::kMemory;
+}
+
+QelPicturePlace QelViewComposer::DrawSideBySide(const QelGLCamera& camera, QelDrawBuffer& into) {
+    const QelRenderSettings& settings = fBound.state->currentRenderSettings;
+    const int count = fPlan.lens->viewCount;
+    const QelTileBand first = QelComputeTileBand(0, count, into.allTileRect, settings);
+    const int width = first.end - first.start;
+    QelGLCamera::Strip strip = {
+        .width = width,
+        .gap = QelComputeTileBand(1, count, into.allTileRect, settings).start - first.end,
+        .left = first.start,
+        .mirrored = false,
+        .layerScale = float(width) / float(into.allTileRect.right - into.allTileRect.left)};
+
+    for (int place = 0; place < count; place++) { // from the left
+        const int index = fPlan.lens->reversed ? place : count - 1 - place;
+        QelGLCamera eye = QelMakeEyeCamera(camera, index, count, settings);
+        strip.mirrored = fPlan.lens->mirrorsEvenViews && place % 2 == 0;
+        const auto columns = eye.RestrictTileToViewStrip(place, strip);
+        if (!columns || columns->viewEnd <= columns->viewBegin) continue;
+        const Layer layer = DrawLayer(eye, index, count);
+        if (layer.place != QelPicturePlace::kMemory) return layer.place;
+        std::copy_n(layer.buffer.channelPositions, 4, into.channelPositions);
+        QelTakeStrip(into, layer.buffer, columns->tileBegin, strip.mirrored);
+    }
+    return QelPicturePlace::kMemory;
+}
+
+QelViewComposer::Layer QelViewComposer::DrawLayer(const QelGLCamera& eye, int index, int count) {
+    Layer layer = {QelPicturePlace::kNowhere, fBound.record->drawBuffer};
+    QelDrawBuffer& buffer = layer.buffer;
+    buffer.tileRect = eye.GetTileRect();
+    buffer.allTileRect = eye.GetViewRect();
+    buffer.sceneSize = eye.GetBase3DLayerSize();
+    const int width = buffer.tileRect.right - buffer.tileRect.left;
+    const int height = buffer.tileRect.bottom - buffer.tileRect.top;
+    buffer.rowBytes = 4 * width;
+    fPixels.assign(size_t(buffer.rowBytes) * size_t(height), 0);
+    buffer.pixels = fPixels.data();
+
+    QelGLView view;
+    view.camera = &eye;
+    view.index = index;
+    view.count = count;
+    if (fFrame) {
+        fFrame->target.width = width;
+        QelClearView(*fBound.record, fFrame->target);
+    }
+    layer.place = fCameraView.Draw(view, buffer);
+    if (layer.place == QelPicturePlace::kFramebuffer) {
+        QelReadBackColors(buffer, fPlan.postProcessing);
+        layer.place = QelPicturePlace::kMemory;
+    }
+    return layer;
 }

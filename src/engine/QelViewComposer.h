@@ -1,8 +1,11 @@
-// Mixes several views into one picture where the ray tracer's own camera can't: row by row, or by
-// the colours of a pixel.
+// Draws the views of a picture one by one and mixes them in memory. A picture that only the ray
+// tracer draws goes without where its own camera knows the mixture.
 #pragma once
 
+#include <vector>
+
 #include "engine/QelCameraView.h"
+#include "records/QelDrawBuffer.h"
 
 class QelGLCamera;
 
@@ -10,18 +13,34 @@ class QelGLCamera;
 QelGLCamera QelMakeEyeCamera(const QelGLCamera& camera, int index, int count,
                              const QelRenderSettings& settings);
 
+// Made for one frame.
 class QelViewComposer {
 public:
-    static bool IsNeededFor(const QelRenderSettings& settings);
+    static bool IsNeededFor(const QelRenderSettings& settings, bool withGL);
 
-    QelViewComposer(QelCameraView& cameraView, QelRenderState& state)
-        : fCameraView(cameraView), fState(state) {}
+    // `frame` is null without OpenGL.
+    QelViewComposer(const QelBoundRecord& bound, const QelFramePlan& plan, QelGLFrame* frame,
+                    QelCameraView& cameraView)
+        : fBound(bound), fPlan(plan), fFrame(frame), fCameraView(cameraView) {}
 
-    // At interactive quality: later passes would mix the views with each other. The picture has
-    // bytes, also in a buffer for floats.
+    // The picture has bytes, also in a buffer for floats. The ray tracer isn't asked for more
+    // passes: they would mix the views with each other.
     QelPicturePlace Draw(const QelGLCamera& camera, QelDrawBuffer& into);
 
 private:
+    // One of the views, in memory.
+    struct Layer {
+        QelPicturePlace place;
+        QelDrawBuffer buffer;
+    };
+    Layer DrawLayer(const QelGLCamera& eye, int index, int count);
+
+    QelPicturePlace DrawMixed(const QelGLCamera& camera, QelDrawBuffer& into);
+    QelPicturePlace DrawSideBySide(const QelGLCamera& camera, QelDrawBuffer& into);
+
+    const QelBoundRecord& fBound;
+    const QelFramePlan& fPlan;
+    QelGLFrame* const fFrame;
     QelCameraView& fCameraView;
-    QelRenderState& fState;
+    std::vector<uint8_t> fPixels; // of the layer
 };

@@ -5,7 +5,6 @@
 #include "gl/passes/QelDrawBackground.h"
 #include "gl/passes/QelDrawCatchers.h"
 #include "gl/passes/QelDrawCut.h"
-#include "gl/passes/QelDrawMirrorImage.h"
 #include "gl/passes/QelDrawScene.h"
 #include "gl/texturespace/QelDrawUnrolled.h"
 #include "records/QelRenderState.h"
@@ -25,24 +24,44 @@ void QelGLRenderer::DrawShadowMaps(const QelGLPass& pass) { fShadows.Update(pass
 
 void QelGLRenderer::DrawBackground(const QelGLPass& pass) { QelDrawBackground(pass, 1); }
 
-void QelGLRenderer::DrawCut(const QelGLPass& pass) { QelDrawCut(pass); }
+void QelGLRenderer::DrawCut(const QelGLPass& pass) {
+    QelDrawCut(pass.scene, pass.view, pass.target, fCutOutline);
+}
+
+void QelGLRenderer::DrawVolumes(const QelGLPass& pass) {
+    fVolume.Draw(pass.scene, pass.view, pass.target);
+}
 
 void QelGLRenderer::DrawSide(const QelGLPass& pass, const QelRenderPasses& side) {
-    if (side.volume) return fVolume.Draw(pass, *side.volume);
     if (side.faces) DrawFaces(pass, *side.faces);
     for (const auto& mode : {side.lines, side.points})
         if (mode) QelDrawScene(pass, *mode, FilterFor(pass), *QelMakeMaterialBinder(pass, *mode));
-    if (side.faces && side.faces->exactColors) return;
-    const std::optional<QelMirrorImage> mirror = QelDrawMirrorImage(pass, side);
-    QelDrawCatchers(pass, side, mirror ? &*mirror : nullptr);
 }
 
 void QelGLRenderer::DrawFaces(const QelGLPass& pass, const QelRenderMode& mode) {
     const QelFaceFilter filter = FilterFor(pass);
     const bool sorted = fTransparency.Serves(pass, mode);
-    const auto share = sorted ? QelMaterialShare::kSolid : QelMaterialShare::kAll;
+    // One sees the ground through glass, so it has to be there before.
+    const bool glassLast = sorted || (mode.lit && pass.caches.Materials().AnySeeThrough());
+    const auto share = glassLast ? QelMaterialShare::kSolid : QelMaterialShare::kAll;
     QelDrawScene(pass, mode, filter, *QelMakeMaterialBinder(pass, mode, share));
-    if (sorted) fTransparency.Draw(pass, mode, filter);
+    DrawCatchers(pass, mode);
+    if (sorted)
+        fTransparency.Draw(pass, mode, filter);
+    else if (glassLast)
+        QelDrawScene(pass, mode, filter,
+                     *QelMakeMaterialBinder(pass, mode, QelMaterialShare::kSeeThrough));
+}
+
+void QelGLRenderer::DrawCatchers(const QelGLPass& pass, const QelRenderMode& mode) {
+    if (!QelShowsCatchers(pass, mode)) return;
+    const std::optional<QelMirrorImage> mirror = fMirror.Draw(pass, mode);
+    QelDrawCatchers(pass, mode, mirror ? &*mirror : nullptr);
+}
+
+void QelGLRenderer::DrawThroughLens(const QelGLPass& pass,
+                                    const QelGLDepthOfField::DrawScene& drawScene) {
+    fDepthOfField.Draw(pass, drawScene);
 }
 
 void QelGLRenderer::DrawTextureSpace(const QelGLPass& pass, const QelRenderPasses& side) {
@@ -52,15 +71,22 @@ void QelGLRenderer::DrawTextureSpace(const QelGLPass& pass, const QelRenderPasse
 }
 
 void QelGLRenderer::SceneChanged() {
+    fCutOutline.Invalidate();
     fShadows.Invalidate();
     fTransparency.RequestSort();
 }
 
 void QelGLRenderer::VolumeChanged() { fVolume.Invalidate(); }
 
+void QelGLRenderer::UpdateTexture(const QelTextureKey& key, const QelSceneInput& scene) {
+    fVolume.UpdateTexture(scene, key);
+}
+
 void QelGLRenderer::Release() {
     fShadows.Release();
+    fMirror.Release();
     fTransparency.Release();
     fVolume.Release();
     fTextureSpace.Release();
+    fDepthOfField.Release();
 }

@@ -8,32 +8,43 @@
 
 #include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelRenderMode.h"
+#include "gl/passes/QelGLPlanarReflectionRenderer.h"
+#include "gl/passes/QelGLDepthOfField.h"
 #include "gl/passes/QelGLShadows.h"
 #include "gl/passes/QelGLSortedTransparencyHandler.h"
 #include "gl/texturespace/QelAcceleratedUVRenderer.h"
 #include "gl/volume/QelGLVolumeRenderer.h"
+#include "scene/section/QelSectionOutline.h"
 
 class QelGLRenderer {
 public:
     void DrawShadowMaps(const QelGLPass& pass);
     void DrawBackground(const QelGLPass& pass);
     void DrawCut(const QelGLPass& pass);
+    void DrawVolumes(const QelGLPass& pass); // both sides of a cut, in place of everything else
 
     // The scene, or what a cut leaves of it, in all the primitives that `side` names.
     void DrawSide(const QelGLPass& pass, const QelRenderPasses& side);
 
     // In place of all that: the faces where they lie in the texture that the host is painting.
     void DrawTextureSpace(const QelGLPass& pass, const QelRenderPasses& side);
+    // The view as a lens sees it. `drawScene` draws it with the calls above.
+    void DrawThroughLens(const QelGLPass& pass, const QelGLDepthOfField::DrawScene& drawScene);
 
     void SceneChanged(); // its meshes, their places or its lights
     void VolumeChanged();
+    void UpdateTexture(const QelTextureKey& key, const QelSceneInput& scene); // of a volume
     void Release();
 
 private:
     void DrawFaces(const QelGLPass& pass, const QelRenderMode& mode);
+    void DrawCatchers(const QelGLPass& pass, const QelRenderMode& mode);
 
     QelGLShadows fShadows;
+    QelGLPlanarReflectionRenderer fMirror;
     QelGLSortedTransparencyHandler fTransparency;
+    QelSectionOutline fCutOutline;
     QelGLVolumeRenderer fVolume;
     QelAcceleratedUVRenderer fTextureSpace;
+    QelGLDepthOfField fDepthOfField;
 };

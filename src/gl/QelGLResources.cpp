@@ -39,6 +39,7 @@ void QelGLResources::Update(const QelSceneInput& scene, const QelDrawBuffer& tar
 
 void QelGLResources::UpdateTexture(const QelTextureKey& key, const QelSceneInput& scene) {
     Caches().UpdateTexture(key, scene, fContext.ContextSupports());
+    Renderer().UpdateTexture(key, scene);
 }
 
 void QelGLResources::ReleaseMaterials() {

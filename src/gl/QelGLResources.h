@@ -39,6 +39,7 @@ public:
     QelGLCacher& Caches() { return fContents->caches; }
     const QelGLCacher& Caches() const { return fContents->caches; }
     QelGLRenderer& Renderer() { return fContents->renderer; }
+    QelGLContextManager& Context() { return fContext; }
     const QelGLContextManager& Context() const { return fContext; }
 
     void ReleaseMaterials(); // with their images

@@ -2,6 +2,8 @@
 
 #include <GL/glew.h>
 
+#include <utility>
+
 #include "base/QelLog.h"
 #include "base/QelText.h"
 #include "gl/context/QelGLDiagnostics.h"
@@ -293,7 +295,10 @@ void QelMasterRenderer::Run::DrawPen() {
         glBindTexture(GL_TEXTURE_2D, pen);
         glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_REPLACE);
     }
-    Quad().Draw();
+    // Images of the host begin with their bottom row.
+    Quad upright;
+    std::swap(upright.vTop, upright.vBottom);
+    upright.Draw();
     glBindTexture(GL_TEXTURE_2D, 0);
 }
 

@@ -6,6 +6,7 @@
 
 #include "base/QelAssert.h"
 #include "base/QelMemory.h"
+#include "engine/QelTemporarily.h"
 #include "plugin/SelectorHandlers.h"
 #include "records/PluginParamBlock.h"
 #include "records/QelHostResult.h"
@@ -68,6 +69,9 @@ QelErrorCode RunHandler(int16_t selector, RenderRecord* record) {
     return error;
 }
 
+// Set during a call. The host's callbacks may not start another: the scene is in use.
+thread_local bool isWorking = false;
+
 QelHostResult GetHostResult(QelErrorCode error) {
     switch (error) {
         case QEL_ERROR_NONE:
@@ -84,6 +88,11 @@ QelHostResult GetHostResult(QelErrorCode error) {
 } // namespace
 
 void DispatchSelector(int16_t selector, void* paramBlock, PluginGlobals* globals, int16_t* result) {
+    if (isWorking) {
+        *result = kResultFailure;
+        return;
+    }
+    const QelTemporarily working(isWorking, true);
     RenderRecord* record = selector == kSelectorAbout ? nullptr : GetRenderRecord(paramBlock);
     if (selector == kSelectorRender && record && !record->data)
         QelAssertFailed(QEL_SOURCE_POSITION, "[ tmp->data ]", "PTR TO SCENE PTR is NULL!!!");

@@ -13,8 +13,11 @@
 
 class QelRayTracer::Bridge {
 public:
-    explicit Bridge(bool isPreview)
-        : fContext(QelCreateTracerContext()), fPicture(fContext), fScene(fContext, isPreview) {}
+    explicit Bridge(bool isPreview) try
+        : fContext(QelCreateTracerContext()), fPicture(fContext), fScene(fContext, isPreview) {
+    } catch (...) { // the ray tracer throws nothing but its lack of memory
+        QelThrowMemoryError();
+    }
 
     QelRaytraceResult Render(const QelRaytraceRequest& request) {
         // An earlier failure left a scene behind that can't be cleared away.

@@ -162,6 +162,14 @@ void QelTracedMaterials::Create(const QelRaytraceRequest& request, ZYN::IContext
     fGroundPlane = QelMade(context.createShader(kShaderClass));
 }
 
+void QelTracedMaterials::CreateTools(const std::vector<QelVector3>& colours,
+                                     ZYN::IContext& context) {
+    fTools.clear();
+    fToolColours = colours;
+    for (size_t i = 0; i < colours.size(); ++i)
+        fTools.push_back(QelMade(context.createShader(kShaderClass)));
+}
+
 void QelTracedMaterials::Update(const QelRaytraceRequest& request, const QelTracedLook& look,
                                 QelTracedTextures* textures) {
     const ShaderWriter writer(request, look, textures);
@@ -175,6 +183,12 @@ void QelTracedMaterials::Update(const QelRaytraceRequest& request, const QelTrac
                          i == groundPlane, shader);
         else
             writer.Write(*material, i == groundPlane, shader);
+    }
+    for (size_t i = 0; i < fTools.size(); ++i) {
+        QelMaterial plastic;
+        QelInitMaterial(&plastic);
+        plastic.diffuse = fToolColours[i];
+        writer.Write(plastic, false, fTools[i].get());
     }
     const QelMesh* plane = request.groundPlane;
     const int32_t planeMaterial =
@@ -192,5 +206,6 @@ int32_t QelTracedMaterials::IndexOf(int32_t material) const {
 
 void QelTracedMaterials::Clear() {
     fShaders.clear();
+    fTools.clear();
     fGroundPlane = nullptr;
 }

@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "records/QelTypes.h"
 #include "zyn/zyn.h"
 
 class QelTracedTextures;
@@ -19,6 +20,12 @@ public:
     // A shader for each material of the display list, at least one, and one for the ground plane.
     // Throws qel_exception without memory.
     void Create(const QelRaytraceRequest& request, ZYN::IContext& context);
+
+    // Replaces the shaders of a printer's tools, which have nothing but a colour; their numbers
+    // come after those of the materials. They want an Update(). Throws qel_exception without
+    // memory.
+    void CreateTools(const std::vector<QelVector3>& colours, ZYN::IContext& context);
+    std::span<const ZYN::Ref<ZYN::IShader>> Tools() const { return fTools; }
 
     // Gives the shaders the colours, sizes and maps that the materials have now.
     void Update(const QelRaytraceRequest& request, const QelTracedLook& look,
@@ -39,6 +46,8 @@ public:
     void SetAll(const char* parameter, Values... values) const {
         for (const ZYN::Ref<ZYN::IShader>& shader : fShaders)
             shader->setParameter(parameter, values...);
+        for (const ZYN::Ref<ZYN::IShader>& shader : fTools)
+            shader->setParameter(parameter, values...);
         if (fGroundPlane) fGroundPlane->setParameter(parameter, values...);
     }
 
@@ -46,5 +55,7 @@ public:
 
 private:
     std::vector<ZYN::Ref<ZYN::IShader>> fShaders;
+    std::vector<ZYN::Ref<ZYN::IShader>> fTools;
+    std::vector<QelVector3> fToolColours;
     ZYN::Ref<ZYN::IShader> fGroundPlane;
 };

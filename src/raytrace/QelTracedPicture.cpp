@@ -1,5 +1,7 @@
 #include "raytrace/QelTracedPicture.h"
 
+#include <algorithm>
+
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "raytrace/QelTracedObjects.h"
@@ -20,7 +22,7 @@ public:
     explicit HostProgress(QelProgressFunction function) : fFunction(function) {}
 
     bool progress(int done, int total) override {
-        if (fFunction && !fFunction(uint32_t(done), uint32_t(total))) fCancelled = true;
+        fCancelled = fCancelled || (fFunction && !fFunction(uint32_t(done), uint32_t(total)));
         return !fCancelled;
     }
     unsigned pollIntervalMs() override { return kMillisecondsBetweenReports; }
@@ -33,6 +35,13 @@ private:
 
 ZYN::IRect2D RectOf(const QelRect& rect) {
     return ZYN::IRect2D::fromEdges(rect.left, rect.top, rect.right, rect.bottom);
+}
+
+// Whether sizes and distances of such rectangles fit in their numbers.
+bool IsWithinReach(const QelRect& rect) {
+    constexpr int32_t kReach = 1 << 29;
+    return std::min({rect.left, rect.top, rect.right, rect.bottom}) >= -kReach &&
+           std::max({rect.left, rect.top, rect.right, rect.bottom}) <= kReach;
 }
 
 ZYN::IRect2D CanvasOf(const QelRaytraceRequest& request) {
@@ -124,7 +133,9 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
 
 QelRaytraceResult QelTracedPicture::Render(const QelRaytraceRequest& request, ZYN::IScene* scene) {
     const Kind kind = KindOf(request);
-    const bool valid = !CanvasOf(request).isEmpty() && !TileOf(request).isEmpty();
+    const bool valid = IsWithinReach(request.target.allTileRect) &&
+                       IsWithinReach(request.target.tileRect) && !CanvasOf(request).isEmpty() &&
+                       !TileOf(request).isEmpty();
     QEL_ASSERT(valid, "RenderDrawbufferTile: Bad drawBuffer.allTileRect dimensions!");
     if (!valid) return kFailed;
     if (!QelSettleTracedFormat(&request.target, kind == Kind::FaceIDs, kind == Kind::Final))

@@ -49,26 +49,33 @@ bool QelSettleTracedFormat(QelDrawBuffer* target, bool faceIDs, bool redFirst) {
 void QelCopyTracedPixels(const ZYN::IFramebuffer& plane, int32_t x, int32_t y,
                          QelTracedColours colours, const QelDrawBuffer& target) {
     const QelRect& tile = target.tileRect;
-    const int32_t width = std::min(tile.right - tile.left, plane.getWidth() - x);
-    const int32_t height = std::min(tile.bottom - tile.top, plane.getHeight() - y);
+    const int32_t width = tile.right - tile.left, height = tile.bottom - tile.top;
     if (!target.pixels || width < 1 || height < 1) return;
+    const int32_t first = std::clamp(-x, 0, width);
+    const int32_t end = std::clamp(plane.getWidth() - x, first, width);
 
-    const bool floats = target.bitsPerPixel == 32 &&
-                        target.rowBytes >= int64_t(tile.right - tile.left) * kBytesOfFloats;
+    const bool floats =
+        target.bitsPerPixel == 32 && target.rowBytes >= int64_t(width) * kBytesOfFloats;
+    const int32_t pixelBytes = floats ? kBytesOfFloats : kBytesOfBytes;
     const auto copyRow = [&](int32_t row) {
-        const auto* source = static_cast<const uint8_t*>(plane.getPixels()) +
-                             int64_t(y + row) * plane.getRowBytes() + int64_t(x) * kBytesOfFloats;
         uint8_t* pixel = target.pixels + int64_t(row) * target.rowBytes;
-        for (int32_t column = 0; column < width; ++column, source += kBytesOfFloats) {
+        const bool isInPlane = y + row >= 0 && y + row < plane.getHeight();
+        if (!isInPlane || end - first < width) memset(pixel, 0, size_t(width) * pixelBytes);
+        if (!isInPlane) return;
+        const auto* source = static_cast<const uint8_t*>(plane.getPixels()) +
+                             int64_t(y + row) * plane.getRowBytes() +
+                             (int64_t(x) + first) * kBytesOfFloats;
+        pixel += int64_t(first) * pixelBytes;
+        for (int32_t column = first; column < end; ++column, source += kBytesOfFloats) {
             if (colours == QelTracedColours::FaceIDs) {
                 memcpy(pixel, source, kBytesOfBytes);
-                pixel += kBytesOfBytes;
+                pixel += pixelBytes;
                 continue;
             }
             float4 colour = *reinterpret_cast<const float4*>(source);
             if (colours == QelTracedColours::Premultiplied) colour = Straight(colour);
             (floats ? StoreFloats : StoreBytes)(colour, target.channelPositions, pixel);
-            pixel += floats ? kBytesOfFloats : kBytesOfBytes;
+            pixel += pixelBytes;
         }
     };
     tbb::parallel_for(int32_t(0), height, copyRow);

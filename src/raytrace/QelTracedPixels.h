@@ -18,6 +18,6 @@ enum class QelTracedColours {
 bool QelSettleTracedFormat(QelDrawBuffer* target, bool faceIDs, bool redFirst);
 
 // `x` and `y` are where the plane, of red, green, blue and alpha as floats, holds the tile's first
-// pixel. What the plane doesn't hold of the tile stays as it is.
+// pixel. What the plane doesn't hold of the tile becomes empty.
 void QelCopyTracedPixels(const ZYN::IFramebuffer& plane, int32_t x, int32_t y,
                          QelTracedColours colours, const QelDrawBuffer& target);

@@ -50,8 +50,17 @@ void QelTracedScene::Build(const QelRaytraceRequest& request) {
     LoadGeometry(request);
 }
 
+bool QelTracedScene::HasGeometryChanged(const QelRaytraceRequest& request) const {
+    return fContents.toolPaths ? fToolPaths.HasChanged(request) : fMeshes.HasChanged(request);
+}
+
 void QelTracedScene::LoadGeometry(const QelRaytraceRequest& request) {
     fScene->setRoot(nullptr);
+    if (fContents.toolPaths) {
+        fToolPaths.Load(request, fContents.visibleTools, &fMaterials, fLights, *fContext,
+                        fScene.get());
+        return;
+    }
     fScene->setRoot(fMeshes.Load(request, fContents, fMaterials, fLights, *fContext));
     fWireframe.Load(request, fMaterials, fLights, *fContext, fScene.get());
 }
@@ -95,10 +104,10 @@ void QelTracedScene::Update(const QelRaytraceRequest& request) {
     fContents = contents;
     if (rebuild) {
         Build(request);
-    } else if (fMeshes.HasChanged(request)) {
+    } else if (HasGeometryChanged(request)) {
         QelLogPrint("\tZYN: Meshes have changed, rebuilding meshes...\n");
         LoadGeometry(request);
-    } else if (fWireframe.HasChanged(request)) {
+    } else if (!contents.toolPaths && fWireframe.HasChanged(request)) {
         fWireframe.Load(request, fMaterials, fLights, *fContext, fScene.get());
     }
     fScene->setRayEpsilon(std::max(QelTracedSceneSize(request) * kEpsilon, kEpsilon));
@@ -140,6 +149,7 @@ void QelTracedScene::Clear() {
     fScene = nullptr;
     fMeshes.Clear();
     fWireframe.Clear();
+    fToolPaths.Clear();
     fMaterials.Clear();
     ReleaseTextures();
     fMustRebuild = false;

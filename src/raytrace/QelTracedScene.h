@@ -7,6 +7,7 @@
 #include "raytrace/QelTracedMeshes.h"
 #include "raytrace/QelTracedSurroundings.h"
 #include "raytrace/QelTracedTextures.h"
+#include "raytrace/QelTracedToolPaths.h"
 #include "raytrace/QelTracedWireframe.h"
 #include "zyn/zyn.h"
 
@@ -39,6 +40,7 @@ public:
 
 private:
     void Build(const QelRaytraceRequest& request);
+    bool HasGeometryChanged(const QelRaytraceRequest& request) const;
     void LoadGeometry(const QelRaytraceRequest& request);
     void UpdateClipping(const QelRaytraceRequest& request);
     void UpdateIndirectLight(const QelRaytraceRequest& request);
@@ -50,6 +52,7 @@ private:
     QelTracedMaterials fMaterials;
     QelTracedMeshes fMeshes;
     QelTracedWireframe fWireframe;
+    QelTracedToolPaths fToolPaths;
     QelTracedSurroundings fSurroundings;
     QelTracedContents fContents;
     QelTracedLook fLook; // of the last update

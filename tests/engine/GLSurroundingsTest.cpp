@@ -1,3 +1,6 @@
+#include <array>
+#include <cstdlib>
+
 #include "host/ShaderFiles.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
@@ -46,4 +49,29 @@ TEST(GLSurroundings, LookLikeTheRayTracedOnes) {
     for (int& pass = traced.RenderState().progressivePass; pass < 8; ++pass)
         traced.Render();
     traced.Save("sky-traced.png");
+
+    const auto isNear = [&](int x, int y, int tolerance) {
+        const HostStage::Pixel a = drawn.At(x, y), b = traced.At(x, y);
+        return std::abs(a.red - b.red) <= tolerance && std::abs(a.green - b.green) <= tolerance &&
+               std::abs(a.blue - b.blue) <= tolerance;
+    };
+    for (const auto& [x, y] : {std::pair{30, 120}, {90, 120}, {72, 70}, {72, 170}})
+        EXPECT_TRUE(isNear(x, y, 4)) << "mirror at " << x << ", " << y;
+
+    // The traced light is noisy, so areas are compared: those that no other ball stands before.
+    const auto mean = [](const HostStage& stage, int left, int top) {
+        constexpr int kSide = 24;
+        std::array<int, 3> sum = {};
+        for (int i = 0; i < kSide * kSide; ++i) {
+            const HostStage::Pixel pixel = stage.At(left + i % kSide, top + i / kSide);
+            sum[0] += pixel.red, sum[1] += pixel.green, sum[2] += pixel.blue;
+        }
+        for (int& channel : sum)
+            channel /= kSide * kSide;
+        return sum;
+    };
+    for (const auto& [x, y] : {std::pair{395, 60}, {395, 160}, {445, 110}})
+        for (size_t channel = 0; channel < 3; ++channel)
+            EXPECT_NEAR(mean(drawn, x, y)[channel], mean(traced, x, y)[channel], 25)
+                << x << ", " << y << ", " << channel;
 }

@@ -81,18 +81,35 @@ TEST(Field, IsContinuousAndTheSameByClassAndByCode) {
 
 TEST(Field, AnswersEverywhere) {
     for (const uint32_t border : {0u, 1u}) {
-        RandomGrid grid(1, 20);
-        GRZ::QelGridFrame3D frame = grid.GetFrame();
+        GRZ::QelGridFrame3D frame;
         frame.SetBorder({border, border, border});
-        QelGrid3DGeom plain;
-        plain.SetFrame(frame);
-        ASSERT_TRUE(plain.SetupFromFrame());
-        plain.FillLeaves(7, true);
-        for (const float far : {-1e9f, -3.0f, 0.0f, 4.0f, 1e9f, HUGE_VALF}) {
-            EXPECT_EQ(plain.ValueAt({far, 0, 0}), 7);
-            EXPECT_EQ(plain.ValueAt({4, far, 4}), 7);
-        }
-        EXPECT_EQ(plain.ValueAt({0, std::nanf(""), 0}), GRZ::kUnsetFieldValue);
+        QelGrid3DGeom grid;
+        grid.SetFrame(frame);
+        ASSERT_TRUE(grid.SetupFromFrame());
+        const int first = -int(border), last = 3 + int(border);
+        for (int z = first; z <= last; ++z)
+            for (int y = first; y <= last; ++y)
+                for (int x = first; x <= last; ++x)
+                    grid.Value(grid.RootCellId(x, y, z)) = float(x);
+        // Beyond the outermost centres it stays as it is there.
+        for (const float far : {-HUGE_VALF, -1e9f, float(first) + 0.2f})
+            EXPECT_EQ(grid.ValueAt({far, 2, 2}), float(first));
+        for (const float far : {float(last) + 0.8f, 1e9f, HUGE_VALF})
+            EXPECT_EQ(grid.ValueAt({far, 2, 2}), float(last));
+        EXPECT_EQ(grid.ValueAt({0, std::nanf(""), 0}), GRZ::kUnsetFieldValue);
+
+        // Divided cells next to whole ones, right at the edge.
+        for (const int at : {first, last})
+            for (const int y : {first, 1, last}) {
+                const TreeNodeId cell = grid.RootCellId(at, y, 1);
+                ASSERT_TRUE(grid.Subdivide(cell));
+                grid.Value(cell) = 7;
+            }
+        grid.FillLeaves(7, true);
+        std::mt19937 random(1);
+        std::uniform_real_distribution<float> place(-2, 6);
+        for (int i = 0; i < 20000; ++i)
+            ASSERT_NEAR(grid.ValueAt({place(random), place(random), place(random)}), 7, 1e-5f);
     }
 }
 

@@ -82,6 +82,14 @@ TEST(DualMarchingCubes, CloseABallOverCellsOfAllSizes) {
     }
 }
 
+TEST(DualMarchingCubes, CloseWhereTheOutsideIsInfinite) {
+    RandomGrid grid(3, 120);
+    grid.Fill([](const QelVector3& p) { return Ball(p) < 0 ? Ball(p) : HUGE_VALF; });
+    const GRZ::IndexedSurface surface = SurfaceOf(&grid);
+    EXPECT_EQ(OpenEdges(surface), 0);
+    EXPECT_GT(Volume(surface), 4);
+}
+
 TEST(DualMarchingCubes, SurroundASingleLeafAndAppend) {
     QelGrid3DGeom grid;
     ASSERT_TRUE(grid.SetupFromFrame());

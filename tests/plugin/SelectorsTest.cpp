@@ -107,6 +107,15 @@ TEST_F(Selectors, DoNothingWithoutAnEngineOrARecord) {
     EXPECT_EQ(TakeCalls(), "");
 }
 
+TEST_F(Selectors, RefuseACallFromWithinACall) {
+    Send(kSelectorPrepareRenderer);
+    int inner = kUnwritten;
+    FailAt("render", [&](QelErrorCode*) { inner = Send(kSelectorDestroyEngine); });
+    EXPECT_EQ(Send(kSelectorRender), kResultNoError);
+    EXPECT_EQ(inner, kResultFailure);
+    EXPECT_EQ(Send(kSelectorRender), kResultNoError) << "the engine is still there";
+}
+
 TEST_F(Selectors, BracketARenderOnlyAroundABuffer) {
     Send(kSelectorPrepareRenderer);
     TakeCalls();

@@ -141,3 +141,21 @@ TEST_F(Picture, FailsWithTheReason) {
     EXPECT_EQ(stage.Render(&tracer).status, QelRaytraceResult::Done);
     EXPECT_GT(stage.At(32, 24).red, 100);
 }
+
+TEST_F(Picture, SaysSoWhereverMemoryEnds) {
+    static int left;
+    QelErrorCode error = QEL_ERROR_MEMORY;
+    int room = 0;
+    for (; error == QEL_ERROR_MEMORY && room < 500; ++room) {
+        left = room;
+        QelMemorySetHooks([](uint64_t size) { return left-- > 0 ? malloc(size) : nullptr; }, free);
+        try {
+            error = QelRayTracer().DoRaytrace(stage.Request()).error;
+        } catch (const qel_exception& exception) {
+            error = exception.code;
+        }
+        QelMemorySetHooks(nullptr, nullptr);
+    }
+    EXPECT_EQ(error, QEL_ERROR_NONE) << "with " << room << " blocks";
+    EXPECT_GT(stage.At(32, 24).red, 100);
+}

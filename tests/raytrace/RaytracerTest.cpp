@@ -49,6 +49,15 @@ TEST_F(Raytracer, RendersTheHostsScene) {
     EXPECT_EQ(sky.alpha, 0);
 }
 
+TEST_F(Raytracer, LeavesEmptyWhatLiesBesideTheCanvas) {
+    std::fill(stage.pixels.begin(), stage.pixels.end(), 77);
+    stage.target.allTileRect = {20, 30, 160, 200};
+    EXPECT_EQ(stage.Render(&tracer).status, kDone);
+    EXPECT_EQ(stage.At(120, 140).alpha, 255);
+    for (const auto& [x, y] : {std::pair{29, 140}, {200, 140}, {120, 19}})
+        EXPECT_EQ(stage.At(x, y).alpha, 0);
+}
+
 TEST_F(Raytracer, FollowsWhatTheHostChanges) {
     stage.Render(&tracer);
     EXPECT_TRUE(IsRed(stage.At(120, 70)));

@@ -7,11 +7,11 @@
 
 #include "zyn/geometry/EmissiveTriangles.h"
 #include "zyn/geometry/TriangleMesh.h"
+#include "zyn/instances/GeometryGroupInst.h"
+#include "zyn/instances/GeometryInst.h"
+#include "zyn/lighting/Light.h"
 #include "zyn/lights/IMeshLight.h"
-#include "zyn/lights/Light.h"
-#include "zyn/scene/GeometryGroupInst.h"
-#include "zyn/scene/GeometryInst.h"
-#include "zyn/shaders/Shader.h"
+#include "zyn/ray/Shader.h"
 #include "zyn/transformers/ConstTransformer.h"
 
 // A mesh with its arrays, which end right behind their last element.

@@ -1,6 +1,7 @@
 // The meshes of the display list on the graphics card, and the edges that were found in them.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <vector>
@@ -13,6 +14,7 @@ struct QelSceneInput;
 
 // Lines of a mesh as pairs of vertices, and for which settings they were found.
 struct QelEdgeList {
+    std::array<float, 4> eye = {}; // silhouettes follow it
     float creaseAngle = -1;
     int32_t materialFilter = -1;
     std::vector<uint32_t> vertices;

@@ -60,7 +60,8 @@ void QelMaterialStore::Refresh(const QelSceneInput& scene, const QelPreviewMater
         cached.material = FindMaterial(scene, previews, int(i));
         for (int slot = 0; slot < kMax3DMapTypes; ++slot) {
             std::optional<QelTextureWish> wish;
-            if (cached.material && (meshesInTile.empty() || inTile[i]))
+            if (cached.material && cached.material->maps[slot].map[0] &&
+                (meshesInTile.empty() || inTile[i]))
                 wish = FindWish(*cached.material, slot);
             if (wish && !meshesInTile.empty()) {
                 const QelTextureMatProp& map = cached.material->maps[slot];

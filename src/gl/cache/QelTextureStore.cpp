@@ -7,9 +7,10 @@
 QelTextureStore::Ref QelTextureStore::Get(const QelTextureWish& wish, const QelRenderState& state,
                                           const QelGLSupports& supports) {
     if (IsOff(wish.key)) return nullptr;
-    const auto found = std::ranges::find_if(
-        fTextures, [&](const auto& texture) { return QelSameTexture(texture->Wish(), wish); });
-    if (found != fTextures.end()) return *found;
+    const auto [begin, end] = fTextures.equal_range(wish.key.fQuillmereID);
+    const auto found = std::find_if(
+        begin, end, [&](const auto& entry) { return QelSameTexture(entry.second->Wish(), wish); });
+    if (found != end) return found->second;
     if (std::ranges::any_of(
             fRefused, [&](const QelTextureWish& refused) { return QelSameTexture(refused, wish); }))
         return nullptr;
@@ -19,22 +20,23 @@ QelTextureStore::Ref QelTextureStore::Get(const QelTextureWish& wish, const QelR
         fRefused.push_back(wish);
         return nullptr;
     }
-    return fTextures.emplace_back(std::move(texture));
+    return fTextures.emplace(wish.key.fQuillmereID, std::move(texture))->second;
 }
 
 void QelTextureStore::Update(const QelTextureKey& key, const QelRenderState& state,
                              const QelGLSupports& supports) {
     std::erase_if(fRefused,
                   [&](const QelTextureWish& wish) { return QelTextureKeyEquals(wish.key, key); });
-    std::erase_if(fTextures, [&](const auto& texture) {
-        return QelTextureKeyEquals(texture->Wish().key, key) && !texture->Load(state, supports);
+    std::erase_if(fTextures, [&](const auto& entry) {
+        return QelTextureKeyEquals(entry.second->Wish().key, key) &&
+               !entry.second->Load(state, supports);
     });
 }
 
 void QelTextureStore::SwitchOff(const QelTextureKey& key) {
     if (!IsOff(key)) fOff.push_back(key);
-    std::erase_if(fTextures, [&](const auto& texture) {
-        return QelTextureKeyEquals(texture->Wish().key, key);
+    std::erase_if(fTextures, [&](const auto& entry) {
+        return QelTextureKeyEquals(entry.second->Wish().key, key);
     });
 }
 
@@ -49,13 +51,13 @@ bool QelTextureStore::IsOff(const QelTextureKey& key) const {
 
 uint64_t QelTextureStore::Bytes() const {
     uint64_t bytes = 0;
-    for (const auto& texture : fTextures)
+    for (const auto& [id, texture] : fTextures)
         bytes += texture->Bytes();
     return bytes;
 }
 
 void QelTextureStore::DropUnused() {
-    std::erase_if(fTextures, [](const auto& texture) { return texture.use_count() == 1; });
+    std::erase_if(fTextures, [](const auto& entry) { return entry.second.use_count() == 1; });
 }
 
 void QelTextureStore::Clear() {

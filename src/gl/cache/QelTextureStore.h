@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 #include "gl/textures/QelGLCachedTexture.h"
@@ -30,7 +31,7 @@ public:
     void Release();         // forgets that too
 
 private:
-    std::vector<std::shared_ptr<QelGLCachedTexture>> fTextures;
+    std::unordered_multimap<int32_t, std::shared_ptr<QelGLCachedTexture>> fTextures; // by host id
     std::vector<QelTextureWish> fRefused;
     std::vector<QelTextureKey> fOff;
 };

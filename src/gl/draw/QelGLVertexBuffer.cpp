@@ -195,3 +195,7 @@ void QelGLVertexBuffer::DrawPrimitives(uint32_t primitive,
     Unbind();
     QelGLErrorCheckpoint();
 }
+
+void QelGLVertexBuffer::DrawTriangles(std::span<const uint32_t> indices) const {
+    DrawPrimitives(GL_TRIANGLES, indices);
+}

@@ -38,7 +38,7 @@ public:
     void DrawAll() const;
     // Vertices of the mesh as GL_TRIANGLES, GL_LINES or GL_POINTS, by indices from memory.
     void DrawPrimitives(uint32_t primitive, std::span<const uint32_t> indices) const;
-    void DrawTriangles(std::span<const uint32_t> indices) const { DrawPrimitives(4, indices); }
+    void DrawTriangles(std::span<const uint32_t> indices) const;
 
 private:
     // Triangles [first, first + count) of the index list have one material.

@@ -13,6 +13,8 @@ struct QelGLTarget {
     bool keepsTransmittance = false;
     // Straight to the screen while the user moves things: quick, not sorted.
     bool interactive = false;
+    // The picture will be blurred by its depth, which see-through faces have too.
+    bool depthIsRead = false;
     // Above 1: of a scene with more faces only every n-th is drawn.
     uint32_t faceBudget = 0;
 

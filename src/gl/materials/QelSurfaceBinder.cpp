@@ -113,17 +113,19 @@ bool QelSurfaceBinder::Bind(int material) {
     QelCullBackFaces(fMode.cullBackFaces || !cached->material->twoSided);
 
     QelCgSurfaceShader* program = fPass.caches.Shaders().ForMaterial(material, fVariant);
+    Use(program, *cached);
+    if (!program) QelBindFixedMaterial(fPass, *cached);
+    return true;
+}
+
+void QelSurfaceBinder::Use(QelCgSurfaceShader* program, const QelGLCachedMaterial& cached) {
     if (fBound && fBound != program) fBound->Unbind();
     fBound = program;
-    if (!program) {
-        QelBindFixedMaterial(fPass, *cached);
-        return true;
-    }
+    if (!program) return;
     if (std::ranges::find(fPrepared, program) == fPrepared.end()) PrepareProgram(*program);
     program->SetTransforms(fTransforms);
-    SetMaterial(*program, *cached);
+    SetMaterial(*program, cached);
     program->Bind();
-    return true;
 }
 
 void QelSurfaceBinder::PrepareProgram(QelCgSurfaceShader& program) {
@@ -131,6 +133,8 @@ void QelSurfaceBinder::PrepareProgram(QelCgSurfaceShader& program) {
     const QelImageBasedLight* sky = fPass.caches.Surroundings().Light();
     look.skyIntensity = sky && sky->isOn ? sky->light.intensity : 0;
     look.receivesShadows = fReceivesShadows;
+    if (fPass.caches.Lights().Tally().softShadows)
+        look.shadowNoise = fPass.caches.MadeTextures().ShadowNoise();
     if (fPass.view.mirror) look.mirror = QelSSEMatrix(fPass.view.mirror->matrix);
     program.SetLights(fPass.caches.Lights().Lights(), look);
     program.SetView(fView);

@@ -13,6 +13,10 @@ public:
     void Begin(const QelDrawItem& item) override;
     bool Bind(int material) override;
 
+protected:
+    // Draws with the program from now on; null: without any.
+    void Use(QelCgSurfaceShader* program, const QelGLCachedMaterial& cached);
+
 private:
     bool IsOnTurn(int material) const;
     void PrepareProgram(QelCgSurfaceShader& program);

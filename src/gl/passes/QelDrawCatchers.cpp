@@ -1,3 +1,101 @@
 #include "gl/passes/QelDrawCatchers.h"
 
-void QelDrawCatchers(const QelGLPass&, const QelRenderPasses&, const QelMirrorImage*) {}
+#include <GL/glew.h>
+
+#include <algorithm>
+
+#include "gl/cache/QelGLCacher.h"
+#include "gl/camera/QelGLCamera.h"
+#include "gl/context/QelGLDiagnostics.h"
+#include "gl/context/QelGLGuards.h"
+#include "gl/frame/QelDrawItem.h"
+#include "gl/frame/QelFaceFilter.h"
+#include "gl/materials/QelCatcherBinder.h"
+#include "gl/meshes/QelDrawMeshFaces.h"
+#include "gl/meshes/QelTriangleRanges.h"
+#include "records/QelDisplayList.h"
+#include "records/QelRenderState.h"
+#include "records/QelScene.h"
+#include "scene/displaylist/QelDLMaterials.h"
+#include "scene/displaylist/QelDLNodes.h"
+#include "scene/settings/QelCrossSection.h"
+
+namespace {
+
+constexpr uint64_t kStylesWithoutShadows = k3DStyleBoundingBox | k3DStyleUnlitTexture |
+                                           k3DStyleDepth | k3DStyleNormals | k3DStylePaintMask |
+                                           k3DStyleRaytraceOverlay | k3DStyleDepthNoColor;
+
+// Of a cut scene, whether this is the side that the current settings show.
+bool IsCurrentSide(const QelGLPass& pass) {
+    const auto plane = QelGetCrossSectionPlane(*pass.scene.state);
+    if (!plane || !pass.view.cut) return true;
+    return Dot3(QelTransformPlane(*plane, pass.view.camera->GetCameraTransform()),
+                *pass.view.cut) >= 0;
+}
+
+bool HasShadows(const QelGLPass& pass) {
+    return std::ranges::any_of(pass.caches.Lights().Lights(), [](const QelGLCachedLight& light) {
+        return light.shadowMap.atlas != kQelGLNoObject;
+    });
+}
+
+// No vertex buffer holds it.
+void DrawGround(const QelDrawItem& ground, QelMaterialBinder& materials) {
+    const QelMesh& mesh = *ground.mesh;
+    if (!mesh.triangle || !mesh.vertex || mesh.faces < 1) return;
+    materials.Begin(ground);
+    if (!materials.Bind(mesh.face[0].materialID)) return;
+    const QelTriangleRanges ranges(mesh);
+    glBegin(GL_TRIANGLES);
+    glNormal3f(0, 0, 0); // as flat as it is
+    for (int face = 0; face < mesh.faces; ++face)
+        for (const auto& triangle : ranges.TrianglesOf(face)) {
+            if (std::ranges::max(triangle) >= uint32_t(mesh.vertices)) continue;
+            for (const uint32_t corner : triangle) {
+                if (mesh.texture && corner < uint32_t(mesh.textures))
+                    glTexCoord2fv(&mesh.texture[corner].x);
+                glVertex3fv(&mesh.vertex[corner].x);
+            }
+        }
+    glEnd();
+}
+
+} // namespace
+
+bool QelShowsCatchers(const QelGLPass& pass, const QelRenderMode& mode) {
+    const QelRenderState& state = *pass.scene.state;
+    if (mode.exactColors || !state.currentRenderSettings.render_faces ||
+        state.lightingEffectsMode || pass.scene.scene->tiledRender ||
+        (mode.shading & kStylesWithoutShadows) || !IsCurrentSide(pass))
+        return false;
+    const QelMaterial* ground = QelDLGetGroundPlaneMaterial(pass.scene.displayList);
+    return HasShadows(pass) || (ground && ground->reflection > 0);
+}
+
+void QelDrawCatchers(const QelGLPass& pass, const QelRenderMode& mode,
+                     const QelMirrorImage* mirror) {
+    const QelGLAttributeGuard attributes(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT |
+                                         GL_POLYGON_BIT | GL_CURRENT_BIT);
+    glEnable(GL_DEPTH_TEST);
+    glDepthFunc(GL_LEQUAL);
+    pass.target.ApplyBlending();
+
+    QelGLView whole = pass.view;
+    whole.cut.reset();
+    const QelGLPass uncut = {pass.scene, whole, pass.target, pass.caches};
+    QelFaceFilter filter;
+    filter.nodeFlags = QEL_DL_CATCHES_SHADOWS;
+    const std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);
+    {
+        QelCatcherBinder things(uncut, mode, nullptr);
+        for (const QelDrawItem& item : items)
+            if (item.geometryIndex >= 0 && filter.Wants(item))
+                QelDrawMeshFaces(uncut, filter, item, things);
+    }
+    glDepthMask(GL_FALSE);
+    QelCatcherBinder grounds(uncut, mode, mirror);
+    for (const QelDrawItem& item : items)
+        if (item.mesh == pass.scene.groundPlane) DrawGround(item, grounds);
+    QelGLErrorCheckpoint();
+}

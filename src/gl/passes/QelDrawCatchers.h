@@ -5,6 +5,10 @@
 #include "gl/frame/QelMirrorImage.h"
 #include "gl/frame/QelRenderMode.h"
 
+// Whether any of it is to be drawn with the faces of this side of the scene. A cut doesn't reach
+// the ground, so it belongs to one side alone.
+bool QelShowsCatchers(const QelGLPass& pass, const QelRenderMode& mode);
+
 // `mirror` may be null.
-void QelDrawCatchers(const QelGLPass& pass, const QelRenderPasses& side,
+void QelDrawCatchers(const QelGLPass& pass, const QelRenderMode& mode,
                      const QelMirrorImage* mirror);

@@ -1,7 +1,13 @@
-// The plane of the cross-section, and the outline where it meets the meshes.
+// Shows where the scene is cut: the plane as a translucent sheet, and the line where it meets the
+// meshes.
 #pragma once
 
-#include "gl/frame/QelGLPass.h"
+struct QelGLTarget;
+struct QelGLView;
+struct QelSceneInput;
+class QelSectionOutline;
 
-// Between the two sides of a cut scene.
-void QelDrawCut(const QelGLPass& pass);
+// To be called between the far and the near side of the cut: the sheet covers the one and the other
+// covers the sheet. The caller keeps the outline.
+void QelDrawCut(const QelSceneInput& scene, const QelGLView& view, const QelGLTarget& target,
+                QelSectionOutline& outline);

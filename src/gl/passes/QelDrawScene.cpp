@@ -16,17 +16,17 @@
 
 namespace {
 
-bool OnlyCatchesShadows(const QelDrawItem& item) {
-    return item.mesh->meshKind == kQelMeshGroundPlane ||
-           (QelDLGetNodeRenderFlags(item.node) & QEL_DL_CATCHES_SHADOWS);
-}
-
 // Faces make room for the lines or dots over them, which are as wide as the mode's size.
 void SetPolygonOffset(const QelRenderMode& mode) {
     constexpr float kUnitsPerPixel = 4;
     if (!mode.pushedBack || mode.primitive != QelPrimitive::kTriangles) return;
     glEnable(GL_POLYGON_OFFSET_FILL);
     glPolygonOffset(std::max(mode.size, 1.0f), kUnitsPerPixel * mode.size);
+}
+
+// Where the depth is read, lines need it and have hard borders.
+bool DrawsSmoothLines(const QelRenderMode& mode, const QelGLPass& pass) {
+    return mode.primitive == QelPrimitive::kLines && mode.smoothLines && !pass.target.depthIsRead;
 }
 
 void SetSizes(const QelRenderMode& mode, const QelGLPass& pass) {
@@ -37,22 +37,21 @@ void SetSizes(const QelRenderMode& mode, const QelGLPass& pass) {
     glLineWidth(clampTo(mode.size, supports.fAliasedLineWidthRange));
     glPointSize(
         clampTo(mode.size * pass.view.camera->GetScaleFactor(), supports.fAliasedPointSizeRange));
-    for (const auto& [smoothing, isOn] : {std::pair{GL_LINE_SMOOTH, mode.smoothLines},
+    for (const auto& [smoothing, isOn] : {std::pair{GL_LINE_SMOOTH, DrawsSmoothLines(mode, pass)},
                                           std::pair{GL_POINT_SMOOTH, mode.smoothPoints}})
         isOn ? glEnable(smoothing) : glDisable(smoothing);
 }
 
 } // namespace
 
-void QelDrawScene(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
-                  QelMaterialBinder& materials) {
-    const QelDisplayList* displayList = pass.scene.displayList;
-    if (!displayList || !displayList->rootNode) return;
+bool QelOnlyCatchesShadows(const QelDrawItem& item) {
+    return item.mesh->meshKind == kQelMeshGroundPlane ||
+           (QelDLGetNodeRenderFlags(item.node) & QEL_DL_CATCHES_SHADOWS);
+}
 
-    const QelGLAttributeGuard attributes(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT |
-                                         GL_POLYGON_BIT | GL_LINE_BIT | GL_POINT_BIT |
-                                         GL_CURRENT_BIT);
-    const QelGLMatrixGuard matrices;
+QelScenePassState::QelScenePassState(const QelGLPass& pass, const QelRenderMode& mode)
+    : fAttributes(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT | GL_POLYGON_BIT |
+                  GL_LINE_BIT | GL_POINT_BIT | GL_CURRENT_BIT) {
     pass.view.camera->LoadProjection();
     glEnable(GL_DEPTH_TEST);
     glDepthFunc(GL_LEQUAL);
@@ -62,9 +61,18 @@ void QelDrawScene(const QelGLPass& pass, const QelRenderMode& mode, const QelFac
         pass.target.ApplyBlending();
     SetPolygonOffset(mode);
     SetSizes(mode, pass);
+    // With depth, the soft end of a line would leave a gap in the line that it touches.
+    if (DrawsSmoothLines(mode, pass)) glDepthMask(GL_FALSE);
+}
 
+void QelDrawScene(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
+                  QelMaterialBinder& materials) {
+    const QelDisplayList* displayList = pass.scene.displayList;
+    if (!displayList || !displayList->rootNode) return;
+
+    const QelScenePassState state(pass, mode);
     for (const QelDrawItem& item : QelWalkScene(displayList->rootNode)) {
-        if (OnlyCatchesShadows(item) || !filter.Wants(item)) continue;
+        if (QelOnlyCatchesShadows(item) || !filter.Wants(item)) continue;
         glLoadMatrixf(QelMeshToEye(pass.view, item).Data());
         QelDrawMesh(pass, mode, filter, item, materials);
         QelGLErrorCheckpoint();

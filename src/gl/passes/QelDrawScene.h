@@ -1,13 +1,28 @@
 // The walk over the scene that most passes are.
 #pragma once
 
+#include "gl/context/QelGLGuards.h"
 #include "gl/frame/QelFaceFilter.h"
 #include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelRenderMode.h"
 
 class QelMaterialBinder;
+struct QelDrawItem;
 
-// Draws what the filter lets through, in the order of the display list. The ground and whatever
-// only catches shadows have a pass of their own.
+// The ground, and whatever only catches shadows: they have a pass of their own.
+bool QelOnlyCatchesShadows(const QelDrawItem& item);
+
+// Depth test, blending, room for lines over faces, widths and the camera, as a mode asks for them.
+// All of it is put back at its end.
+class QelScenePassState {
+public:
+    QelScenePassState(const QelGLPass& pass, const QelRenderMode& mode);
+
+private:
+    const QelGLAttributeGuard fAttributes;
+    const QelGLMatrixGuard fMatrices;
+};
+
+// Draws what the filter lets through, in the order of the display list.
 void QelDrawScene(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
                   QelMaterialBinder& materials);

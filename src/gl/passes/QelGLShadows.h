@@ -1,6 +1,11 @@
 // The shadow maps of all lights, in one texture.
 #pragma once
 
+#include <memory>
+#include <vector>
+
+#include "gl/context/objects/QelGLFramebuffer.h"
+#include "gl/context/objects/QelGLTexture.h"
 #include "gl/frame/QelGLPass.h"
 
 class QelGLShadows {
@@ -8,6 +13,20 @@ public:
     // Draws the maps anew when they are out of date, and tells the lights where theirs lie.
     void Update(const QelGLPass& pass);
 
-    void Invalidate(); // the scene or its lights have changed
+    void Invalidate() { fInputs.clear(); } // the scene or its lights have changed
     void Release();
+
+private:
+    // The maps of a light, one after the other.
+    struct Maps {
+        size_t light;
+        int first, count;
+    };
+    bool PrepareAtlas(int quality);
+    void Draw(const QelGLPass& pass, const std::vector<Maps>& maps);
+
+    std::unique_ptr<QelGLTexture2D> fAtlas;
+    std::unique_ptr<QelGLFramebuffer> fFramebuffer;
+    bool fIsBroken = false;     // the card has no shadow maps
+    std::vector<float> fInputs; // that the maps were drawn for; none: they are out of date
 };

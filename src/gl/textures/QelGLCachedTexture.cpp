@@ -87,7 +87,7 @@ bool QelGLCachedTexture::Load(const QelRenderState& state, const QelGLSupports& 
     if (!answer) return false;
     const QelTextureResponse& size = answer->response;
     fSourceSize = fWish.stripCount > 1 ? size.stripSize : size.wholeSize;
-    if (fWish.chunk) AskForChunk(&request, size.wholeSize, supports);
+    if (fWish.chunk || fWish.stripCount > 1) AskForPart(&request, size.wholeSize, supports);
 
     // The host counts in its own pixels what was painted, so only a texture that has the same ones
     // can take it alone.
@@ -115,11 +115,19 @@ bool QelGLCachedTexture::Load(const QelRenderState& state, const QelGLSupports& 
     return true;
 }
 
-void QelGLCachedTexture::AskForChunk(QelTextureRequest* request, const QelImageSize& whole,
-                                     const QelGLSupports& supports) {
+void QelGLCachedTexture::FindPart(const QelImageSize& whole) {
+    fLoaded = {};
+    if (!fWish.chunk) {
+        const auto edge = [&](int strip) {
+            return std::round(float(whole.width) * float(strip) / float(fWish.stripCount)) /
+                   float(std::max(whole.width, 1));
+        };
+        fLoaded.uMin = edge(fWish.strip);
+        fLoaded.uMax = edge(fWish.strip + 1);
+        return;
+    }
     const QelTextureChunk& chunk = *fWish.chunk;
     QEL_ASSERT(IsPartOfImage(chunk), "Bad Chunk ranges!");
-    fLoaded = {};
     if (!IsPartOfImage(chunk)) return;
 
     // Smoothing reads beside the chunk.
@@ -128,7 +136,11 @@ void QelGLCachedTexture::AskForChunk(QelTextureRequest* request, const QelImageS
                                  kMostPixels / float(std::max(whole.height, 1))});
     TakePart(chunk.uMin, chunk.uMax, room, whole.width, &fLoaded.uMin, &fLoaded.uMax);
     TakePart(chunk.vMin, chunk.vMax, room, whole.height, &fLoaded.vMin, &fLoaded.vMax);
+}
 
+void QelGLCachedTexture::AskForPart(QelTextureRequest* request, const QelImageSize& whole,
+                                    const QelGLSupports& supports) {
+    FindPart(whole);
     // It comes in the host's own pixels, halved until they fit.
     const auto fits = [&](float from, float to, int32_t pixels, int32_t most) {
         return int32_t(std::ceil((to - from) * float(pixels >> request->mipLevel))) <= most;
@@ -137,6 +149,7 @@ void QelGLCachedTexture::AskForChunk(QelTextureRequest* request, const QelImageS
            !(fits(fLoaded.uMin, fLoaded.uMax, whole.width, supports.fMaxTextureWidth) &&
              fits(fLoaded.vMin, fLoaded.vMax, whole.height, supports.fMaxTextureHeight)))
         ++request->mipLevel;
+    request->horizontalSubRects = 0;
     request->isSubRect = 1;
     request->uRange[0] = fLoaded.uMin;
     request->uRange[1] = fLoaded.uMax;
@@ -147,7 +160,9 @@ void QelGLCachedTexture::AskForChunk(QelTextureRequest* request, const QelImageS
 void QelGLCachedTexture::Replace(const QelHostImage& image) {
     const bool repeats =
         KindOf(fWish.slot) != Kind::kSurroundings && !fWish.chunk && fWish.stripCount == 1;
-    uint32_t texture = QelUploadTexture(image, {.repeats = repeats});
+    // What is shown smaller than it is would flicker. Surroundings come in blurred copies anyway.
+    const bool mipmapped = KindOf(fWish.slot) <= Kind::kHeights;
+    uint32_t texture = QelUploadTexture(image, {.mipmapped = mipmapped, .repeats = repeats});
     std::swap(fTexture, texture);
     QelDeleteTexture(&texture);
     fWidth = image.width;

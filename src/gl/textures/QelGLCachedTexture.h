@@ -64,12 +64,14 @@ public:
     float HalfRange() const { return fHalfRange; }
 
 private:
-    void AskForChunk(QelTextureRequest* request, const QelImageSize& whole,
-                     const QelGLSupports& supports);
+    void FindPart(const QelImageSize& whole);
+    void AskForPart(QelTextureRequest* request, const QelImageSize& whole,
+                    const QelGLSupports& supports);
     void Replace(const QelHostImage& image);
 
     const QelTextureWish fWish;
-    QelTextureChunk fLoaded; // the part of the image that is here: the chunk, with some room
+    QelTextureChunk
+        fLoaded; // the part of the image that is here: a strip, or the chunk with some room
     uint32_t fTexture = kQelGLNoObject;
     uint32_t fPyramid = kQelGLNoObject;
     int fWidth = 0, fHeight = 0;

@@ -65,6 +65,9 @@ void QelUpdateTexture(uint32_t texture, const QelHostImage& part) {
     const UploadScope scope(texture, part.rowPixels);
     glTexSubImage2D(GL_TEXTURE_2D, 0, part.x, part.y, part.width, part.height, GL_BGRA,
                     GL_UNSIGNED_BYTE, part.pixels);
+    GLint filter = GL_LINEAR;
+    glGetTexParameteriv(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, &filter);
+    if (filter == GL_LINEAR_MIPMAP_LINEAR) glGenerateMipmap(GL_TEXTURE_2D);
     QelGLErrorCheckpoint();
 }
 

@@ -1,13 +1,67 @@
-// Volumes, as slices of a texture that has three dimensions.
+// Draws the volumes of a scene. What the host changes in their images has to be told; the rest is
+// kept from frame to frame. A context must be current for all of this, the destructor included.
 #pragma once
 
-#include "gl/frame/QelGLPass.h"
-#include "gl/frame/QelRenderMode.h"
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "gl/frame/QelGLTarget.h"
+#include "gl/frame/QelGLView.h"
+#include "gl/frame/QelSceneInput.h"
+#include "gl/volume/QelCgVolumeShader.h"
+#include "gl/volume/QelTransferTexture.h"
+#include "gl/volume/QelVolumePicture.h"
+#include "gl/volume/QelVolumeTexture.h"
 
 class QelGLVolumeRenderer {
 public:
-    void Draw(const QelGLPass& pass, const QelRenderMode& mode);
+    // All volumes, and with a cross-section both sides of it and the face where it cuts them open.
+    // `view.cut` isn't read. In k3DStyleVolumeFromSurface every mesh counts as a volume. The depth
+    // of the frame holds the volumes' boxes afterwards, which hide what is drawn behind them.
+    void Draw(const QelSceneInput& scene, const QelGLView& view, const QelGLTarget& target);
 
-    void Invalidate(); // the host has changed the slices
+    // The host has changed one image, or removed it: then the id is the complement of what it was.
+    // A key without a name stands for all names.
+    void UpdateTexture(const QelSceneInput& scene, const QelTextureKey& key);
+
+    void Invalidate(); // the host has changed all of them
     void Release();
+
+private:
+    struct Volume {
+        const QelVolumeTexture* texture;
+        QelBoundingBox9 box;
+        QelSSEMatrix toWorld;
+    };
+    struct Side {
+        const QelRenderSettings* settings;
+        std::optional<float4> plane; // in the world; what lies on its negative side is cut away
+    };
+    struct Frame {
+        const QelSceneInput& scene;
+        const QelGLCamera& camera;
+        QelSSEMatrix toClip;         // from the world
+        std::vector<Volume> volumes; // the farthest first
+        std::vector<Side> sides;     // the far side first
+    };
+
+    std::vector<Volume> FindVolumes(const QelSceneInput& scene, const QelGLView& view,
+                                    const QelGLTarget& target);
+    const QelVolumeTexture* GetTexture(const QelSceneInput& scene, const QelMesh& mesh,
+                                       const QelGLTarget& target);
+
+    void DrawVolumes(const Frame& frame);
+    void DrawSide(const Frame& frame, const Side& side, const Volume& volume);
+    void DrawCutFaces(const Frame& frame);
+    void DrawSheet(const Frame& frame, const QelRenderSettings& settings);
+    // Sets up all but the matrix. Null when the program can't be built.
+    QelCgVolumeShader* SetUpShader(const Frame& frame, const QelRenderSettings& settings,
+                                   const Volume& volume, QelVolumeLook::Part part);
+
+    QelVolumePicture fPicture;
+    QelVolumeShaders fShaders;
+    std::unique_ptr<QelTransferTexture> fTransferTexture;
+    std::map<const QelMesh*, std::unique_ptr<QelVolumeTexture>> fTextures;
+    std::unique_ptr<QelVolumeTexture> fSurfaceTexture;
 };

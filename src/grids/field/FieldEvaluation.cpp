@@ -27,10 +27,12 @@ int BoxIndex(SplitMode mode, float p) {
     return (p >= 0.25f && mode & 1) + (p >= 0.75f && mode & 2);
 }
 
-// `corners` renames the cells and children that the table's stencils speak of.
+// `corners` renames the cells and children that the table's stencils speak of. `leaf` holds the
+// point; its value serves where the grid ends and the stencils have none.
 template <bool kRenamed>
-float Blend(const TreeArray3D& grid, const float* values, const TreeNodeId (&ids)[8],
-            const CellStencilTable& table, const QelVector3& point, const uint8_t* corners) {
+float Blend(const TreeArray3D& grid, const float* values, TreeNodeId leaf,
+            const TreeNodeId (&ids)[8], const CellStencilTable& table, const QelVector3& point,
+            const uint8_t* corners) {
     int first = 0;
     QelVector3 inside;
     for (int axis = 0; axis < 3; ++axis) {
@@ -43,7 +45,7 @@ float Blend(const TreeArray3D& grid, const float* values, const TreeNodeId (&ids
     for (int q = 0; q < 8; ++q) {
         const CellStencil& stencil =
             *table.stencils[first + 16 * (q & 1) + 4 * (q >> 1 & 1) + (q >> 2)];
-        float sum = 0;
+        float sum = stencil.count ? 0 : values[leaf];
         for (int term = 0; term < stencil.count; ++term) {
             const uint8_t entry = stencil.entries[term];
             const TreeNodeId node = kRenamed ? grid.StencilEntryIdMapped(entry, ids, corners)
@@ -55,11 +57,23 @@ float Blend(const TreeArray3D& grid, const float* values, const TreeNodeId (&ids
     return Trilinear(blended, inside);
 }
 
+bool IsPlace(const QelVector3& p) {
+    return !std::isnan(p.x) && !std::isnan(p.y) && !std::isnan(p.z);
+}
+
 // Brings one coordinate into the cells that exist, and back to at most half a cell from a centre.
 void ClampToCells(int32_t* cell, float* offset, int32_t first, int32_t last) {
     const int32_t inside = std::clamp(*cell, first, last);
     *offset = std::clamp(*offset + float(*cell - inside), -0.5f, 0.5f);
     *cell = inside;
+}
+
+// Beyond the centres of the outermost leaves the field stays as it is there.
+void ClampToCentres(const TreeArray3D& grid, FieldPoint* at) {
+    for (uint32_t axis = 0; axis < 3; ++axis) {
+        float& offset = at->offset[int(axis)];
+        if (grid.FaceNeighbour(at->node, 2 * axis + (offset > 0)) == kNoNode) offset = 0;
+    }
 }
 
 } // namespace
@@ -80,9 +94,9 @@ FieldPoint LocateLeafAtOffset(const TreeArray3D& grid, FieldPoint at) {
         const RootGridRecord& root = grid.GetRootGrid();
         std::array<int32_t, 3> cell = root.RootCellCoords(at.node);
         for (int axis = 0; axis < 3; ++axis) {
-            // Nobody is further away than the whole grid is wide.
+            // Nobody is further away than the whole grid is wide, not even what isn't a number.
             const float width = float(root.totalCells[axis]);
-            const float offset = std::clamp(at.offset[axis], -width, width);
+            const float offset = std::fmax(std::fmin(at.offset[axis], width), -width);
             const float steps = std::floor(offset + 0.5f);
             at.offset[axis] = offset - steps;
             cell[axis] += int32_t(steps);
@@ -116,22 +130,21 @@ float EvaluateFieldAtLeaf(const TreeArray3D& grid, const float* values, const Fi
     }
     const CellStencils& stencils = CellStencils::Get();
     if (lookup == StencilLookup::kByCode)
-        return Blend<false>(grid, values, ids, stencils.TableOf(code), point, nullptr);
+        return Blend<false>(grid, values, at.node, ids, stencils.TableOf(code), point, nullptr);
     const CellStencils::Class& cell = stencils.ClassOf(code);
-    return Blend<true>(grid, values, ids, stencils.TableOf(cell.canonicalCode),
+    return Blend<true>(grid, values, at.node, ids, stencils.TableOf(cell.canonicalCode),
                        cell.ToCanonical(point), cell.corners.data());
 }
 
 float EvaluateFieldAtOffset(const TreeArray3D& grid, const float* values, const FieldPoint& at,
                             StencilLookup lookup) {
-    if (std::isnan(at.offset.x + at.offset.y + at.offset.z)) return kUnsetFieldValue;
+    if (!IsPlace(at.offset)) return kUnsetFieldValue;
     return EvaluateFieldAtLeaf(grid, values, LocateLeafAtOffset(grid, at), lookup);
 }
 
 float EvaluateFieldAtGridPoint(const TreeArray3D& grid, const float* values, QelVector3 point,
                                StencilLookup lookup) {
-    if (std::isnan(point.x) || std::isnan(point.y) || std::isnan(point.z) || !grid.HasRootGrid())
-        return kUnsetFieldValue;
+    if (!IsPlace(point) || !grid.HasRootGrid()) return kUnsetFieldValue;
     const RootGridRecord& root = grid.GetRootGrid();
     std::array<int32_t, 3> cell, last;
     bool betweenCells = true; // not in the outer half of the outermost cells
@@ -162,8 +175,9 @@ float EvaluateFieldAtGridPoint(const TreeArray3D& grid, const float* values, Qel
         }
         ClampToCells(&cell[axis], &point[axis], -int32_t(root.border[axis]), last[axis]);
     }
-    return EvaluateFieldAtOffset(grid, values, {root.RootCellId(cell[0], cell[1], cell[2]), point},
-                                 lookup);
+    FieldPoint at = LocateLeafAtOffset(grid, {root.RootCellId(cell[0], cell[1], cell[2]), point});
+    if (!betweenCells) ClampToCentres(grid, &at);
+    return EvaluateFieldAtLeaf(grid, values, at, lookup);
 }
 
 float MeanOnFace(const TreeArray3D& grid, const float* values, TreeNodeId node,

@@ -11,95 +11,122 @@ namespace GRZ {
 
 DualMarchingCubes::DualMarchingCubes(QelGrid3D* grid, float* values, SurfaceEdge edge,
                                      const QelVector3& origin, const QelVector3& scale)
-    : fGrid(grid), fValues(values) {
+    : fGrid(grid), fValues(values), fOrigin(origin), fScale(scale) {
     if (edge == SurfaceEdge::kClosedConstant) ExtendFieldBorderConstant(*grid, values);
     if (edge == SurfaceEdge::kClosedLinear) ExtendFieldBorderLinear(*grid, values);
 
-    const uint32_t nodes = grid->GetPoolManager()->GetNodeCapacity();
-    fCentres.resize(nodes);
-    fVertexRuns.resize(nodes);
-    ForEachLeaf([&](TreeNodeId leaf, const QelVector3& centre, float size) {
+    ForEachLeaf([&](TreeNodeId leaf) {
         TreeFlags& flags = fGrid->FlagsRef(leaf);
-        const bool active =
-            edge == SurfaceEdge::kOpen ? !flags.outside : TouchesInterior(centre, size);
+        const bool active = !flags.outside || (edge != SurfaceEdge::kOpen && TouchesInterior(leaf));
         flags.activeCorner = flags.cubeOrigin = active;
-        for (int axis = 0; axis < 3; ++axis)
-            fCentres[leaf][axis] = origin[axis] + centre[axis] * scale[axis];
     });
 }
 
 template <typename Visit>
 void DualMarchingCubes::ForEachLeaf(const Visit& visit) const {
-    const RootGridRecord root = fGrid->GetRootGrid();
-    const auto begin = [&root](int axis) { return -int32_t(root.border[axis]); };
-    const auto end = [&root](int axis) {
-        return int32_t(root.rootCells[axis] + root.border[axis]);
-    };
-    for (int32_t z = begin(2); z < end(2); ++z)
-        for (int32_t y = begin(1); y < end(1); ++y)
-            for (int32_t x = begin(0); x < end(0); ++x)
-                VisitLeavesBelow(root.RootCellId(x, y, z), {float(x), float(y), float(z)}, 1,
-                                 visit);
+    const RootGridRecord& root = fGrid->GetRootGrid();
+    for (TreeNodeId cell = root.firstId; cell < root.firstId + root.totalCount; ++cell)
+        VisitLeavesBelow(cell, visit);
 }
 
 template <typename Visit>
-void DualMarchingCubes::VisitLeavesBelow(TreeNodeId node, const QelVector3& centre, float size,
-                                         const Visit& visit) const {
+void DualMarchingCubes::VisitLeavesBelow(TreeNodeId node, const Visit& visit) const {
     if (fGrid->IsLeaf(node)) {
-        visit(node, centre, size);
+        visit(node);
         return;
     }
-    for (uint32_t k = 0; k < 8; ++k) {
-        QelVector3 child = centre;
-        for (int axis = 0; axis < 3; ++axis)
-            child[axis] += (k >> axis & 1 ? size : -size) / 4;
-        VisitLeavesBelow(fGrid->ChildOf(node, k), child, size / 2, visit);
-    }
+    for (uint32_t k = 0; k < 8; ++k)
+        VisitLeavesBelow(fGrid->ChildOf(node, k), visit);
 }
 
-// Whether a leaf lies in the interior, or outside with a face on the interior's. Root cells have
-// size 1 and whole numbers as centres.
-bool DualMarchingCubes::TouchesInterior(const QelVector3& centre, float size) const {
+// Root cells have size 1 and whole numbers as centres.
+QelVector3 DualMarchingCubes::CentreOf(TreeNodeId leaf) const {
+    QelVector3 centre = {0, 0, 0};
+    for (; !fGrid->IsRoot(leaf); leaf = fGrid->ParentOf(leaf))
+        for (int axis = 0; axis < 3; ++axis)
+            centre[axis] =
+                (centre[axis] + (TreeArray3D::OctantOf(leaf) >> axis & 1 ? 0.5f : -0.5f)) / 2;
+    const std::array<int32_t, 3> cell = fGrid->GetRootGrid().RootCellCoords(leaf);
+    for (int axis = 0; axis < 3; ++axis)
+        centre[axis] += float(cell[axis]);
+    return centre;
+}
+
+// Whether a leaf outside has a face on the interior's.
+bool DualMarchingCubes::TouchesInterior(TreeNodeId leaf) const {
     const CellCounts& cells = fGrid->GetRootGrid().rootCells;
+    const QelVector3 centre = CentreOf(leaf);
+    const float half = std::ldexp(0.5f, -int(fGrid->LevelOf(leaf)));
     int touching = 0, within = 0;
     for (int axis = 0; axis < 3; ++axis) {
         const float low = -0.5f, high = float(cells[axis]) - 0.5f;
         within += centre[axis] > low && centre[axis] < high;
-        touching += centre[axis] + size / 2 >= low && centre[axis] - size / 2 <= high;
+        touching += centre[axis] + half >= low && centre[axis] - half <= high;
     }
     return touching == 3 && within >= 2;
 }
 
 void DualMarchingCubes::Extract(float isoValue, IndexedSurface* surface) {
-    ForEachLeaf([&](TreeNodeId leaf, const QelVector3&, float) {
-        fVertexRuns[leaf] = {};
-        if (IsActive(leaf)) MakeVertices(leaf, isoValue, surface);
+    fSegments.clear();
+    fFirstSegments.assign(fGrid->GetPoolManager()->GetNodeCapacity(), 0);
+    std::vector<TreeNodeId> owners;
+    ForEachLeaf([&](TreeNodeId leaf) {
+        if (!IsActive(leaf) || IsFarFromSurface(leaf, isoValue)) return;
+        MakeVertices(leaf, isoValue, surface);
+        if (fGrid->FlagsRef(leaf).cubeOrigin) owners.push_back(leaf);
     });
-    ForEachLeaf([&](TreeNodeId leaf, const QelVector3&, float) {
-        if (!fGrid->FlagsRef(leaf).cubeOrigin) return;
+    for (const TreeNodeId leaf : owners)
         for (const DualCube& cube : CollectLeafDualCubes(*fGrid, leaf))
             MakeTriangles(cube, isoValue, surface);
-    });
 }
 
-bool DualMarchingCubes::Crosses(TreeNodeId a, TreeNodeId b, float isoValue) const {
-    return (fValues[a] - isoValue) * (fValues[b] - isoValue) <= 0;
+// A quick answer for most undivided root cells: they and all that their cubes reach lie on one
+// side. At the upper end of the grid it may look at other cells as well.
+bool DualMarchingCubes::IsFarFromSurface(TreeNodeId leaf, float isoValue) const {
+    const RootGridRecord& root = fGrid->GetRootGrid();
+    const TreeNodeId end = root.firstId + root.totalCount;
+    if (leaf - root.firstId >= root.totalCount ||
+        end - leaf <= 1 + root.rowStride + root.sliceStride)
+        return false;
+    int above = 0, below = 0;
+    for (const TreeNodeId row : {leaf, leaf + root.rowStride, leaf + root.sliceStride,
+                                 leaf + root.rowStride + root.sliceStride})
+        for (const TreeNodeId cell : {row, row + 1}) {
+            const bool whole = fGrid->IsLeaf(cell);
+            above += whole & (fValues[cell] > isoValue);
+            below += whole & (fValues[cell] < isoValue);
+        }
+    return above == 8 || below == 8;
 }
 
 QelVector3 DualMarchingCubes::Crossing(TreeNodeId lower, TreeNodeId upper, float isoValue) const {
     const float a = std::fabs(fValues[lower] - isoValue), b = std::fabs(fValues[upper] - isoValue);
-    const float share = a + b > 0 ? std::min(a / (b + a), 1.0f) : 0.5f;
+    float share = a / (b + a);
+    if (std::isnan(share)) share = 0.5f; // both at the value, or infinitely far from it
+    const QelVector3 from = CentreOf(lower), to = CentreOf(upper);
     QelVector3 place;
     for (int axis = 0; axis < 3; ++axis)
-        place[axis] = share * fCentres[upper][axis] + (1 - share) * fCentres[lower][axis];
+        place[axis] = share * (fOrigin[axis] + to[axis] * fScale[axis]) +
+                      (1 - share) * (fOrigin[axis] + from[axis] * fScale[axis]);
     return place;
 }
 
 void DualMarchingCubes::MakeVertices(TreeNodeId leaf, float isoValue, IndexedSurface* surface) {
+    constexpr float kSamePlace = 1e-5f;
     const size_t first = surface->vertices.size();
+    fFirstSegments[leaf] = uint32_t(fSegments.size());
     const auto addVertex = [&](TreeNodeId upper) {
-        if (IsActive(upper) && Crosses(leaf, upper, isoValue))
-            surface->vertices.push_back(Crossing(leaf, upper, isoValue));
+        if (!IsActive(upper) || !((fValues[leaf] - isoValue) * (fValues[upper] - isoValue) <= 0))
+            return;
+        const QelVector3 place = Crossing(leaf, upper, isoValue);
+        surface->vertices.push_back(place);
+        size_t same = first;
+        while (same + 1 < surface->vertices.size() &&
+               !(std::fabs(surface->vertices[same].x - place.x) < kSamePlace &&
+                 std::fabs(surface->vertices[same].y - place.y) < kSamePlace &&
+                 std::fabs(surface->vertices[same].z - place.z) < kSamePlace))
+            ++same;
+        fSegments.push_back({leaf, upper, uint32_t(same)});
     };
     for (uint32_t axis = 0; axis < 3; ++axis) {
         const TreeNodeId next = fGrid->FaceNeighbour(leaf, 2 * axis + 1);
@@ -112,22 +139,11 @@ void DualMarchingCubes::MakeVertices(TreeNodeId leaf, float isoValue, IndexedSur
             if (!(child >> axis & 1) && fGrid->IsLeaf(fGrid->ChildOf(next, child)))
                 addVertex(fGrid->ChildOf(next, child));
     }
-    fVertexRuns[leaf] = {uint32_t(first), uint32_t(surface->vertices.size() - first)};
 }
 
-int64_t DualMarchingCubes::FindVertex(TreeNodeId lower, TreeNodeId upper, float isoValue,
-                                      const IndexedSurface& surface) const {
-    constexpr float kSamePlace = 1e-5f;
-    if (!Crosses(lower, upper, isoValue)) return -1;
-    const QelVector3 place = Crossing(lower, upper, isoValue);
-    const VertexRun& run = fVertexRuns[lower];
-    for (uint32_t i = run.first; i < run.first + run.count; ++i) {
-        const QelVector3& vertex = surface.vertices[i];
-        if (std::fabs(vertex.x - place.x) < kSamePlace &&
-            std::fabs(vertex.y - place.y) < kSamePlace &&
-            std::fabs(vertex.z - place.z) < kSamePlace)
-            return i;
-    }
+int64_t DualMarchingCubes::FindVertex(TreeNodeId lower, TreeNodeId upper) const {
+    for (size_t i = fFirstSegments[lower]; i < fSegments.size() && fSegments[i].lower == lower; ++i)
+        if (fSegments[i].upper == upper) return fSegments[i].vertex;
     return -1;
 }
 
@@ -139,14 +155,14 @@ void DualMarchingCubes::MakeTriangles(const DualCube& cube, float isoValue,
     uint32_t below = 0;
     for (int c = 0; c < 8; ++c)
         below |= uint32_t(fValues[cube[CubeCases::kCornerOrder[c]]] < isoValue) << c;
+    if (!cases.crossedEdges[below]) return;
 
     std::array<int64_t, 12> vertices;
     for (int edge = 0; edge < 12; ++edge) {
         const CubeEdge& ends = CubeCases::kEdges[size_t(edge)];
-        vertices[size_t(edge)] =
-            cases.crossedEdges[below] >> edge & 1
-                ? FindVertex(cube[ends.lower], cube[ends.upper], isoValue, *surface)
-                : -1;
+        vertices[size_t(edge)] = cases.crossedEdges[below] >> edge & 1
+                                     ? FindVertex(cube[ends.lower], cube[ends.upper])
+                                     : -1;
     }
     const std::array<int8_t, 16>& edges = cases.triangles[below];
     for (size_t i = 0; edges[i] >= 0; i += 3) {

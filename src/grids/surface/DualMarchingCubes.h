@@ -36,31 +36,32 @@ public:
     void Extract(float isoValue, IndexedSurface* surface);
 
 private:
-    // The vertices that a leaf has made.
-    struct VertexRun {
-        uint32_t first = 0, count = 0;
+    // A vertex of the surface, by the leaves between which it lies.
+    struct Segment {
+        TreeNodeId lower, upper;
+        uint32_t vertex; // an earlier one where the lower leaf has one in the same place
     };
 
     template <typename Visit>
     void ForEachLeaf(const Visit& visit) const;
     template <typename Visit>
-    void VisitLeavesBelow(TreeNodeId node, const QelVector3& centre, float size,
-                          const Visit& visit) const;
-    bool TouchesInterior(const QelVector3& centre, float size) const;
+    void VisitLeavesBelow(TreeNodeId node, const Visit& visit) const;
+    bool TouchesInterior(TreeNodeId leaf) const;
+    QelVector3 CentreOf(TreeNodeId leaf) const;
 
     bool IsActive(TreeNodeId leaf) const { return fGrid->FlagsRef(leaf).activeCorner; }
-    bool Crosses(TreeNodeId a, TreeNodeId b, float isoValue) const;
+    bool IsFarFromSurface(TreeNodeId rootLeaf, float isoValue) const;
     QelVector3 Crossing(TreeNodeId lower, TreeNodeId upper, float isoValue) const;
     void MakeVertices(TreeNodeId leaf, float isoValue, IndexedSurface* surface);
-    int64_t FindVertex(TreeNodeId lower, TreeNodeId upper, float isoValue,
-                       const IndexedSurface& surface) const;
+    int64_t FindVertex(TreeNodeId lower, TreeNodeId upper) const;
     void MakeTriangles(const std::array<TreeNodeId, 8>& cube, float isoValue,
                        IndexedSurface* surface) const;
 
     QelGrid3D* const fGrid;
     float* const fValues;
-    std::vector<QelVector3> fCentres; // by node, as the following
-    std::vector<VertexRun> fVertexRuns;
+    const QelVector3 fOrigin, fScale;
+    std::vector<Segment> fSegments;       // those of one lower leaf stand together
+    std::vector<uint32_t> fFirstSegments; // by node; of any other leaf where it has none
 };
 
 } // namespace GRZ

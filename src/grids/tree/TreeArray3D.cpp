@@ -62,6 +62,9 @@ void TreeArray3D::FillNeighbourhood(TreeNodeId base, TreeNodeId outsideGrid,
 }
 
 TreeNodeId TreeArray3D::Step(TreeNodeId from, uint32_t direction, TreeNodeId outsideGrid) const {
+    // Half of all neighbours are siblings, and fields are read through here.
+    const uint32_t axis = direction / 2;
+    if ((OctantOf(from) >> axis & 1) != direction % 2 && !IsRoot(from)) return from ^ 1u << axis;
     const TreeNodeId neighbour = FaceNeighbour(from, direction);
     return neighbour == kNoNode ? outsideGrid : neighbour;
 }

@@ -15,7 +15,7 @@ int32_t FindById(const QelDisplayList* displayList, const char* id) {
     if (!displayList || !id) return kNone;
     const QelMaterialList& materials = displayList->materials;
     const auto found = std::find_if(materials.begin(), materials.end(),
-                                    [id](QelMaterial* m) { return QelIdEquals(m->id, id); });
+                                    [id](QelMaterial* m) { return m && QelIdEquals(m->id, id); });
     return found == materials.end() ? kNone : static_cast<int32_t>(found - materials.begin());
 }
 
@@ -42,7 +42,8 @@ int32_t QelDLGetGroundPlaneMaterialIndex(const QelDisplayList* displayList) {
     if (!displayList) return kNone;
     const int32_t count = QelDLGetMaterialCount(*displayList);
     for (int32_t index = 0; index < count; ++index) {
-        if (displayList->materials.first[index]->isGroundPlaneMaterial) return index;
+        const QelMaterial* material = displayList->materials.first[index];
+        if (material && material->isGroundPlaneMaterial) return index;
     }
     return kNone;
 }

@@ -229,6 +229,10 @@ void DescribeDelivered(const QelTextureRequest& request, QelTextureResponse* res
         }
         buffer.sceneSize.width = tile.right = tile.right - tile.left;
         tile.left = 0;
+        // The host may have fewer channels than it was asked for.
+        const int32_t oneChannel = std::max(RowBytes(buffer, buffer.sceneSize.width, 1), 1);
+        response->channelCount =
+            std::min(response->channelCount, std::abs(buffer.rowBytes) / oneChannel);
         buffer.rowBytes = RowBytes(buffer, buffer.sceneSize.width, response->channelCount);
     }
     if (!tile.right) tile.right = buffer.sceneSize.width;

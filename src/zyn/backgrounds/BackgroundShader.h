@@ -25,7 +25,7 @@ public:
     virtual bool useConstantColor() const { return true; }
 
     // Another name for shadeReflection.
-    virtual ShadedColor lookup(const float4& direction, bool unscaled) const {
+    ShadedColor lookup(const float4& direction, bool unscaled) const {
         return shadeReflection(direction, unscaled);
     }
 
@@ -58,7 +58,7 @@ public:
         return false;
     }
 
-    virtual void setTint(const ShadedColor& tint);
+    void setTint(const ShadedColor& tint);
 
     // The colour of a constant background, with brightness and tint.
     const ShadedColor& getConstantColor() const { return mConstantColor; }

@@ -33,17 +33,17 @@ public:
     virtual void update(int32_t width, int32_t height) = 0;
 
     // Stereo views: two that are merged into an anaglyph, else one.
-    virtual int viewCount() const { return mbAnaglyph ? 2 : 1; }
+    int viewCount() const { return mbAnaglyph ? 2 : 1; }
 
     // What a view writes; "view 2" is the merged alpha of an anaglyph.
-    virtual CHANNEL_WRITE_MODE viewChannelSelector(int view) const;
+    CHANNEL_WRITE_MODE viewChannelSelector(int view) const;
 
     // Where the eye stands for a view, from -1 to 1. False when the view has no rays there.
-    virtual bool eyeOffset(int x, int y, int view, int horizontalView, float* offset) const;
+    bool eyeOffset(int x, int y, int view, int horizontalView, float* offset) const;
 
     virtual float4 viewDirection(const float4& point) const = 0;
-    virtual float focusDistance() const { return mfFocusDistance; }
-    virtual float focalDepth() const { return mfFocusDistance; }
+    float focusDistance() const { return mfFocusDistance; }
+    float focalDepth() const { return mfFocusDistance; }
     virtual bool hasSharpFocus() const { return false; }
 
     // The space that rays through four places in the image run through. The base leaves it alone.
@@ -53,19 +53,19 @@ public:
                               const BBox& /*sceneBounds*/) const {}
 
     // Turns the packet's film positions into rays for one view. False when there are none.
-    virtual bool generateViewPacket(RayPacket4* packet, RenderContext& context, int x, int y,
-                                    int view, int horizontalView) const;
+    bool generateViewPacket(RayPacket4* packet, RenderContext& context, int x, int y, int view,
+                            int horizontalView) const;
     virtual void generatePacket(RayPacket4* packet, RenderContext& context,
                                 float eyeOffset) const = 0;
 
     // Views that share one image for a lenticular print: at least 1.
-    virtual int interleavedViewCount() const {
+    int interleavedViewCount() const {
         return mbHorizontalInterleaving && !mbAnaglyph && mnHorizontalViews > 1 ? mnHorizontalViews
                                                                                 : 1;
     }
-    virtual bool isSideBySide() const { return mbHorizontalSideBySide; }
-    virtual int currentHorizontalView() const { return mnCurrentHorizontalView; } // -1: none
-    virtual int horizontalViews() const { return mnHorizontalViews; }
+    bool isSideBySide() const { return mbHorizontalSideBySide; }
+    int currentHorizontalView() const { return mnCurrentHorizontalView; } // -1: none
+    int horizontalViews() const { return mnHorizontalViews; }
 
     // The place on the lens for two random numbers, from -0.5 to 0.5 both ways. Without focal blur
     // it is always the middle.

@@ -44,7 +44,6 @@ public:
 
     // In elements, for the chunks to come.
     void setChunkSize(uint64_t chunkSize) { mnChunkSize = chunkSize; }
-    uint64_t getChunkSize() const { return mnChunkSize; }
 
     uint64_t getAllocated() const { return mnAllocated; } // elements handed out
     uint64_t getReserved() const { return mnReserved; }   // elements that the chunks hold

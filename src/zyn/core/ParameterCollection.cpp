@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "zyn/core/ChangeStamp.h"
+#include "zyn/core/ITexture2D.h"
+#include "zyn/core/Texture.h"
 #include "zyn/core/Trace.h"
-#include "zyn/textures/ITexture2D.h"
-#include "zyn/textures/Texture.h"
 
 namespace ZYN {
 

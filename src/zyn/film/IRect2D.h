@@ -18,8 +18,6 @@ struct IRect2D {
 
     int32_t right() const { return mnX + mnWidth; }
     int32_t bottom() const { return mnY + mnHeight; }
-    int32_t lastColumn() const { return right() - 1; }
-    int32_t lastRow() const { return bottom() - 1; }
     bool isEmpty() const { return mnWidth < 1 || mnHeight < 1; }
     bool contains(int32_t x, int32_t y) const {
         return x >= mnX && x < right() && y >= mnY && y < bottom();

@@ -5,7 +5,7 @@
 
 namespace ZYN {
 
-class TransformedTriMesh;
+class TransformedGeometry;
 
 // One face of a mesh in the world. The meshes keep these in one array; what the ray/triangle test
 // reads lies in the leaves of the scene's tree instead (see TriangleBlock).
@@ -13,7 +13,7 @@ class Triangle final : public Primitive {
 public:
     // The vertices' positions in the mesh's records, w = 1.
     const float4* mpVertices[3] = {};
-    const TransformedTriMesh* mpMesh = nullptr;
+    const TransformedGeometry* mpMesh = nullptr;
     int32_t mnMeshLightIndex = -1; // the face's id in the scene's mesh light
 
     // Faces without any area give no triangle.

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
+#include "zyn/lighting/MaterialBRDF.h"
 #include "zyn/samplers/UtilsSampling.h"
-#include "zyn/shaders/MaterialBRDF.h"
 
 namespace ZYN {
 

@@ -2,8 +2,8 @@
 
 #include "zyn/backgrounds/BackgroundShader.h"
 #include "zyn/core/Ref.h"
+#include "zyn/lighting/Light.h"
 #include "zyn/lights/IBounceLight.h"
-#include "zyn/lights/Light.h"
 
 namespace ZYN {
 

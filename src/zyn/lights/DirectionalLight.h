@@ -1,7 +1,7 @@
 #pragma once
 
+#include "zyn/lighting/Light.h"
 #include "zyn/lights/IDirectionalLight.h"
-#include "zyn/lights/Light.h"
 #include "zyn/math/Matrix4.h"
 
 namespace ZYN {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zyn/lights/ILight.h"
+#include "zyn/lighting/ILight.h"
 
 namespace ZYN {
 

@@ -2,7 +2,7 @@
 
 #include "zyn/backgrounds/IBackgroundShader.h"
 #include "zyn/core/Ref.h"
-#include "zyn/lights/ILight.h"
+#include "zyn/lighting/ILight.h"
 
 namespace ZYN {
 

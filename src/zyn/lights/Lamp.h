@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zyn/lights/Light.h"
+#include "zyn/lighting/Light.h"
 
 namespace ZYN {
 

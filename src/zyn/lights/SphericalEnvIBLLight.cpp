@@ -1,8 +1,8 @@
 #include "zyn/lights/SphericalEnvIBLLight.h"
 
+#include "zyn/lighting/PhongBRDF.h"
+#include "zyn/lighting/ReflectRefract.h"
 #include "zyn/samplers/UtilsSampling.h"
-#include "zyn/shaders/PhongBRDF.h"
-#include "zyn/shaders/ReflectRefract.h"
 
 namespace ZYN {
 namespace {

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "zyn/backgrounds/BackgroundShader.h"
+#include "zyn/lighting/Light.h"
 #include "zyn/lights/ISphericalEnvIBLLight.h"
-#include "zyn/lights/Light.h"
 
 namespace ZYN {
 

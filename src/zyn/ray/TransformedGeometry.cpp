@@ -17,4 +17,9 @@ bool TransformedGeometry::setMatrix(const Matrix4& matrix) {
     return true;
 }
 
+bool TransformedGeometry::isAround(const float4& point) const {
+    const float4 p = transform(point, mInverse);
+    return p.x >= 0 && p.x <= 1 && p.y >= 0 && p.y <= 1 && p.z >= 0 && p.z <= 1;
+}
+
 } // namespace ZYN

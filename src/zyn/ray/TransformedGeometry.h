@@ -29,8 +29,8 @@ public:
 
     virtual const Matrix4& getMatrix() const { return mMatrix; }   // object space to world space
     virtual const Matrix4& getInverse() const { return mInverse; } // and back
-    virtual const Matrix4& getInverseNormalMatrix() const { return mInverseNormalMatrix; }
-    virtual const Matrix4& getNormalMatrix() const { return mNormalMatrix; }
+    const Matrix4& getInverseNormalMatrix() const { return mInverseNormalMatrix; }
+    const Matrix4& getNormalMatrix() const { return mNormalMatrix; }
 
     // The solid angle that a face covers as seen from a point, in steradians.
     virtual float getSolidAngle(uint32_t /*face*/, const float4& /*point*/) const { return 0; }
@@ -48,6 +48,9 @@ public:
     // `direction`; otherwise *normal stays.
     virtual void correctShadingNormal(uint32_t /*face*/, const float4& /*weights*/, bool /*flip*/,
                                       const float4& /*direction*/, float4* /*normal*/) const {}
+
+    // Whether the point lies in the unit cube of the geometry's space, where volumes are.
+    bool isAround(const float4& point) const;
 
     // The object that the client attached to the source geometry (its volume), or null.
     virtual RefCountedObject* getGeometryUserRef() const { return nullptr; }

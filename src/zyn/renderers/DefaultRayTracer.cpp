@@ -9,6 +9,7 @@
 #include "zyn/cameras/IPerspectiveCamera.h"
 #include "zyn/core/Trace.h"
 #include "zyn/log/ILog.h"
+#include "zyn/renderers/PrepareContext.h"
 #include "zyn/renderers/pool/LoopGroup.h"
 #include "zyn/renderers/tiles/RenderTile.h"
 #include "zyn/scene/Scene.h"
@@ -104,7 +105,7 @@ bool DefaultRayTracer::prepareContexts(const RenderRequest& request, int threads
                                      mfErrorThreshold / kErrorScale, mnPassBudget};
     for (int i = 0; i < threads; ++i) {
         TracePrint("\tZYNLOG: Preparing Thread %d...\n", i);
-        if (mpContexts[i].prepare(request, mpFramebuffer.get(), settings)) continue;
+        if (prepareContext(request, mpFramebuffer.get(), settings, &mpContexts[i])) continue;
         TracePrint("\tZYNLOG: ERROR: Thread #%d Failed To Prepare Render, ABORTING!\n", i);
         return false;
     }

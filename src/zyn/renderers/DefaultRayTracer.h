@@ -3,8 +3,8 @@
 #include <memory>
 
 #include "zyn/renderers/OnAbortFunction.h"
-#include "zyn/renderers/RenderContext.h"
 #include "zyn/renderers/Renderer.h"
+#include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
 

@@ -21,33 +21,33 @@ public:
     virtual float getValue(float u, float v) const;
 
     // The density at a point: of its cell, interpolated, and its bounds around the point.
-    virtual float pdf(float u, float v) const;
-    virtual float pdfBilinear(float u, float v) const;
-    virtual float pdfMin(float u, float v) const;
-    virtual float pdfMax(float u, float v, bool wrapU) const;
+    float pdf(float u, float v) const;
+    float pdfBilinear(float u, float v) const;
+    float pdfMin(float u, float v) const;
+    float pdfMax(float u, float v, bool wrapU) const;
 
     virtual void release(); // frees everything
     virtual void clear();   // frees all but the sample table
     virtual void setSize(int32_t width, int32_t height) { setRegion(0, width, 0, height); }
     virtual void setRegion(int32_t x0, int32_t x1, int32_t y0, int32_t y1);
-    virtual void allocateSampleTable(int32_t log2Size);
-    virtual void computeValues();
-    virtual void computeIntegralTables();
-    virtual void computeSampleTable();
-    virtual void setValue(int32_t x, int32_t y, float weight);
+    void allocateSampleTable(int32_t log2Size);
+    void computeValues();
+    void computeIntegralTables();
+    void computeSampleTable();
+    void setValue(int32_t x, int32_t y, float weight);
 
-    virtual float getIntegralU(int32_t index, int32_t row) const;
-    virtual float getIntegralV(int32_t index) const;
+    float getIntegralU(int32_t index, int32_t row) const;
+    float getIntegralV(int32_t index) const;
 
     // The searches of ImportanceSampler1D, where x is the share of the total, 0 to 1. The find
     // forms stay within the total also for x = 1.
-    virtual int32_t findIndexU(float x, int32_t row) const;
-    virtual int32_t findIndexV(float x) const;
-    virtual int32_t sampleIndexU(float x, int32_t row) const;
-    virtual int32_t sampleIndexV(float x) const;
+    int32_t findIndexU(float x, int32_t row) const;
+    int32_t findIndexV(float x) const;
+    int32_t sampleIndexU(float x, int32_t row) const;
+    int32_t sampleIndexV(float x) const;
 
     // The point for two random numbers, and how probable its cell was.
-    virtual float2 sampleWithProbability(float u, float v, float* probability) const;
+    float2 sampleWithProbability(float u, float v, float* probability) const;
     virtual float2 sample(float u, float v) const;
 
     // One of the points that were drawn in advance, from -1 to 1. A quarter of the table belongs to

@@ -14,7 +14,6 @@ public:
         : mnSize(size), mpValues(values), mpIntegralValues(integralValues) {}
     ImportanceSampler1D(ImportanceSampler1D&&) = default; // a copy would share the arrays
     ImportanceSampler1D& operator=(ImportanceSampler1D&&) = default;
-    virtual ~ImportanceSampler1D() = default;
 
     // Makes arrays of its own.
     void createIntegralTable(int32_t size);
@@ -24,8 +23,8 @@ public:
 
     // The first running sum that isn't below x: for an x inside bin i that is i + 1. sampleIndex
     // stays below the size.
-    virtual int32_t sampleIndex(float x) const;
-    virtual int32_t findIndex(float x) const;
+    int32_t sampleIndex(float x) const;
+    int32_t findIndex(float x) const;
 
     // findIndex for a share of the total, 0 to 1. Also 1 leads to a bin that has a weight.
     int32_t findShare(float share) const;

@@ -1,7 +1,6 @@
 #include "zyn/samplers/ProgressiveIntegrator2D.h"
 
 #include "zyn/core/Random.h"
-#include "zyn/lights/Light.h"
 #include "zyn/ray/Ray.h"
 #include "zyn/ray/RayPacket4.h"
 #include "zyn/samplers/SobolSequence.h"
@@ -10,13 +9,6 @@ namespace ZYN {
 
 ProgressiveIntegrator2D::ProgressiveIntegrator2D()
     : mnSeed(hashNumbers(static_cast<uint32_t>(Random15()), static_cast<uint32_t>(Random15()))) {}
-
-void ProgressiveIntegrator2D::integrateSamples(const Light& light, const ShadingPoint& point,
-                                               const MaterialBRDF& brdf, const LightTerms& terms,
-                                               float4* sum) const {
-    const float2 uv = sample2DForRay(point.mRay);
-    light.addSampleContribution(uv.x, uv.y, point, brdf, terms, sum);
-}
 
 float ProgressiveIntegrator2D::sample1DForRay(const Ray& ray) const {
     const uint32_t bounce = ray.getCounter(COUNT_TRANSMISSION) + ray.getCounter(COUNT_DIFFUSE);

@@ -1,21 +1,19 @@
 #pragma once
 
-#include "zyn/samplers/Integrator2D.h"
+#include <cstdint>
+
+#include "zyn/math/Vector.h"
 
 namespace ZYN {
 
 struct Ray;
 struct RayPacket4;
 
-// Gives one sample for each call instead of all at once. The successive samples of a pixel cover
-// the unit square evenly at every moment, in an order of their own for each pixel and each
-// integrator.
-class ProgressiveIntegrator2D final : public Integrator2D {
+// Gives one sample for each call. The successive samples of a pixel cover the unit square evenly at
+// every moment, in an order of their own for each pixel and each integrator.
+class ProgressiveIntegrator2D {
 public:
     ProgressiveIntegrator2D();
-
-    void integrateSamples(const Light& light, const ShadingPoint& point, const MaterialBRDF& brdf,
-                          const LightTerms& terms, float4* sum) const override;
 
     // The sample that belongs to the path at its present length.
     float sample1DForRay(const Ray& ray) const;

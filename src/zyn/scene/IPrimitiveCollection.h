@@ -1,8 +1,8 @@
 #pragma once
 
+#include "zyn/lighting/ILightCollection.h"
 #include "zyn/primitives/PathPoint.h"
-#include "zyn/scene/ILightCollection.h"
-#include "zyn/shaders/IShader.h"
+#include "zyn/ray/IShader.h"
 
 namespace ZYN {
 
@@ -26,8 +26,9 @@ public:
     virtual bool registerShader(int32_t id, const Ref<IShader>& shader) = 0;
     virtual void setCurrentShaderID(int32_t id) = 0;
 
-    // Squashes the whole collection along y by b / a, so that tubes of radius a are b high.
-    virtual void setTubeRadii(float a, float b) = 0;
+    // Squashes the whole collection by b / a along the axis that points up (0 is x), so that tubes
+    // of radius a are b high.
+    virtual void setTubeRadii(float a, float b, int upAxis = 1) = 0;
     virtual void setTubeRadius(float radius) = 0;
 
     virtual void addSphere(const PathPoint& point) = 0;

@@ -4,9 +4,9 @@
 
 #include "zyn/backgrounds/IBackgroundShader.h"
 #include "zyn/cameras/ICamera.h"
+#include "zyn/instances/IBaseGeometryInst.h"
 #include "zyn/lights/IMeshLight.h"
-#include "zyn/scene/IBaseGeometryInst.h"
-#include "zyn/scene/IClipper.h"
+#include "zyn/rayquery/IClipper.h"
 #include "zyn/scene/IPrimitiveCollection.h"
 
 namespace ZYN {

@@ -7,17 +7,13 @@
 #include "zyn/primitives/RoundedCone.h"
 #include "zyn/primitives/RoundedCylinder.h"
 #include "zyn/primitives/Sphere.h"
-#include "zyn/ray/Ray.h"
+#include "zyn/ray/Shader.h"
 #include "zyn/scene/PrimitiveCollectionPreShader.h"
-#include "zyn/shaders/Shader.h"
 
 namespace ZYN {
 
 // The memory for primitives doubles between these sizes, in cache lines.
 static constexpr uint64_t kFirstChunk = 64, kLargestChunk = 1 << 17;
-
-// Rays end here at the latest.
-static constexpr float kFarthest = 1e12f;
 
 // What the client says between beginPrimitives and endPrimitives.
 struct PrimitiveCollection::BuildState {
@@ -69,9 +65,9 @@ void PrimitiveCollection::setCurrentShaderID(int32_t id) {
     if (mpBuild) mpBuild->mnShaderID = id;
 }
 
-void PrimitiveCollection::setTubeRadii(float a, float b) {
+void PrimitiveCollection::setTubeRadii(float a, float b, int upAxis) {
     Matrix4 squash = Matrix4::identity();
-    squash[1].y = b / a;
+    squash[upAxis][upAxis] = b / a;
     const bool isPossible = setMatrix(squash);
     ZYN_QEL_ASSERT(isPossible, "Bad tube radii");
 }
@@ -129,44 +125,6 @@ bool PrimitiveCollection::addCylinderPathPoint(const PathPoint& point) {
 
 bool PrimitiveCollection::addConePathPoint(const PathPoint& point) {
     return addCylinderPathPoint(point);
-}
-
-const Primitive* PrimitiveCollection::trace(HIT wanted, WALK walk, Ray* ray) const {
-    if (!mTree.isBuilt()) return nullptr;
-
-    // Distances are the same in both spaces, for they count in lengths of the direction.
-    Ray local;
-    local.mOrigin = transformPoint(ray->mOrigin, mInverse);
-    local.mDirection = transformDirection(ray->mDirection, mInverse);
-    if (!isFinite4(local.mOrigin) || !isFinite4(local.mDirection)) return nullptr;
-    local.mfTMin = ray->mfTMin;
-    local.mfTMax = std::min(ray->mfTMax, kFarthest);
-    local.mnFlags = ray->mnFlags;
-    local.mpSkip = ray->mpSkip;
-
-    bool entered;
-    const Primitive* hit = walk == WALK::RECURSION
-                               ? mTree.traceRecursively(wanted, mPrimitives, &local, &entered)
-                               : mTree.trace(wanted, mPrimitives, &local, &entered);
-    if (hit || (entered && wanted == HIT::CLOSEST)) ray->mfTMax = local.mfTMax;
-    return hit;
-}
-
-const Primitive* PrimitiveCollection::traceClosestStack(Ray* ray) const {
-    return trace(HIT::CLOSEST, WALK::RECURSION, ray);
-}
-
-const Primitive* PrimitiveCollection::traceClosestRecursive(Ray* ray) const {
-    ZYN_QEL_ASSERT(mTree.isBuilt(), "Bad Rootnode PTR!");
-    return trace(HIT::CLOSEST, WALK::ARRAY, ray);
-}
-
-const Primitive* PrimitiveCollection::traceAnyStack(Ray* ray) const {
-    return trace(HIT::ANY, WALK::RECURSION, ray);
-}
-
-const Primitive* PrimitiveCollection::traceAnyRecursive(Ray* ray) const {
-    return trace(HIT::ANY, WALK::ARRAY, ray);
 }
 
 } // namespace ZYN

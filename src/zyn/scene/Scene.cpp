@@ -4,8 +4,8 @@
 
 #include "zyn/backgrounds/ConstantColorBackground.h"
 #include "zyn/core/Trace.h"
-#include "zyn/rayquery/RayQueryRebuild.h"
 #include "zyn/rayquery/TreeWalk.h"
+#include "zyn/scene/RayQueryRebuild.h"
 
 namespace ZYN {
 
@@ -126,12 +126,14 @@ const RayQueryTree* Scene::prepareRayQuery() {
 
     if (!findChanges()) return mpRayQueryTree.get();
     clearMeshLight();
+    mVolumes.clear();
     if (!mpRayQueryTree) mpRayQueryTree.reset(new RayQueryTree);
     if (!mpRayQueryTree || !mpRootNode->isComplete() ||
         !RayQueryRebuild(mpRayQueryTree.get(), mpRootNode, true) || !fillMeshLight()) {
         mpRayQueryTree = nullptr;
         return nullptr;
     }
+    mpRootNode->collectVolumes(&mVolumes);
     mbRootChanged = false;
     mnBuildStamp = NextChangeStamp();
     return mpRayQueryTree.get();

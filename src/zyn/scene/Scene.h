@@ -1,13 +1,15 @@
 #pragma once
 
 #include <memory>
+#include <span>
+#include <vector>
 
 #include "zyn/backgrounds/BackgroundShader.h"
 #include "zyn/cameras/Camera.h"
 #include "zyn/geometry/EmissiveTriangles.h"
+#include "zyn/instances/BaseGeometryInst.h"
+#include "zyn/rayquery/Clipper.h"
 #include "zyn/rayquery/RayQueryTree.h"
-#include "zyn/scene/BaseGeometryInst.h"
-#include "zyn/scene/Clipper.h"
 #include "zyn/scene/IScene.h"
 #include "zyn/scene/PrimitiveCollection.h"
 
@@ -54,6 +56,9 @@ public:
     // the build failed. Called on one thread before the render threads start.
     const RayQueryTree* prepareRayQuery();
 
+    // The meshes that hold a volume. Valid after prepareRayQuery, until anything changes.
+    std::span<const TransformedGeometry* const> getVolumes() const { return mVolumes; }
+
     // What a render context keeps for a frame, without a count.
     Camera* getActiveCamera() const { return mpCamera.get(); }
     bool hasRoot() const { return mpRoot.get() != nullptr; }
@@ -81,6 +86,7 @@ private:
     Ref<IMeshLight> mpMeshLight;
     EmissiveTriangles* mpEmissiveTriangles = nullptr; // the same object
     std::unique_ptr<RayQueryTree> mpRayQueryTree;
+    std::vector<const TransformedGeometry*> mVolumes;
     Ref<PrimitiveCollection> mpPrimitives;
     uint32_t mnCullingMask = 0;
     uint32_t mnBuildStamp = 0; // when the tree was last built

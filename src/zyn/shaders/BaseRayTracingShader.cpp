@@ -1,9 +1,10 @@
 #include "zyn/shaders/BaseRayTracingShader.h"
 
+#include "zyn/lighting/LightCollection.h"
+#include "zyn/lighting/PhongBRDF.h"
+#include "zyn/primitives/PrimitiveSet.h"
 #include "zyn/ray/HitAttributes.h"
-#include "zyn/renderers/RenderContext.h"
-#include "zyn/scene/PrimitiveCollection.h"
-#include "zyn/shaders/PhongBRDF.h"
+#include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "zyn/core/VertexAttribute.h"
-#include "zyn/shaders/Shader.h"
+#include "zyn/ray/Shader.h"
 
 namespace ZYN {
 
@@ -23,14 +23,10 @@ public:
         return VERTEX_NORMAL | VERTEX_TANGENT | VERTEX_TEXCOORD0;
     }
 
-    // Tells apart shaders of one class that trace differently. So far none do.
-    virtual int32_t getVariant() const { return 0; }
-
     // Lays the nearest analytic primitive in front of the surface over its colour. The ray's far
     // end moves to the primitive.
-    virtual ShadedColor shadePrintPreviewPrimitives(const ShadedColor& surface, Ray& ray,
-                                                    const HitAttributes& hit,
-                                                    RenderContext& context) const;
+    ShadedColor shadePrintPreviewPrimitives(const ShadedColor& surface, Ray& ray,
+                                            const HitAttributes& hit, RenderContext& context) const;
 
 protected:
     // Adds what the lights of a collection contribute, each with random numbers of its own. There

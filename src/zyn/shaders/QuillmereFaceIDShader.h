@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zyn/shaders/Shader.h"
+#include "zyn/ray/Shader.h"
 
 namespace ZYN {
 

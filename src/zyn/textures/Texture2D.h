@@ -2,9 +2,9 @@
 
 #include <memory>
 
+#include "zyn/core/ITexture2D.h"
+#include "zyn/core/Texture.h"
 #include "zyn/math/Vector.h"
-#include "zyn/textures/ITexture2D.h"
-#include "zyn/textures/Texture.h"
 
 namespace ZYN {
 

@@ -18,8 +18,6 @@ public:
     void setBudget(uint64_t bytes);
     void flush();
 
-    uint64_t getUsedBytes() const { return mnUsedBytes; }
-
     // Null for an index that no pool has.
     BaseTextureBlockCache* getPool(int32_t index);
 

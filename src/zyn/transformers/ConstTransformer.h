@@ -25,7 +25,7 @@ public:
     bool isTimeDependent() const override { return false; }
 
     // Unlike the client's edits this doesn't count as a change.
-    virtual void setMatrixRows(const Matrix4& matrix);
+    void setMatrixRows(const Matrix4& matrix);
 
 protected:
     Matrix4 mMatrix = Matrix4::identity();

@@ -62,6 +62,17 @@ TEST_F(Surroundings, ShowAPictureBehindEachView) {
     Refresh();
     EXPECT_EQ(fAsked.size(), 8u);
 
+    // Views that are larger than a texture may be, from a host that has no alpha.
+    fImages[0] = {9000, 3000, 9, 8, 7, 3};
+    State().backgroundImageCount = 3;
+    Refresh();
+    ASSERT_EQ(fCacher->Surroundings().Pictures().size(), 3u);
+    for (const QelTextureStore::Ref& picture : fCacher->Surroundings().Pictures()) {
+        EXPECT_EQ(picture->Width(), 1500);
+        EXPECT_EQ(picture->Height(), 1500);
+        EXPECT_EQ(At(picture->GLID(), 0.99f, 0.99f), (Pixel{9, 8, 7, 255}));
+    }
+
     fImages[0].refuses = true;
     State().backgroundImageCount = 2;
     Refresh();

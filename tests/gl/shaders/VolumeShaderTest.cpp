@@ -56,6 +56,7 @@ TEST(VolumeShader, ShowsABallAsDenseAsItIsThick) {
     Canvas canvas(64);
     const uint32_t ball = MakeBall();
     constexpr float kDensity = 4;
+    constexpr float kFullDensity = 8;
     const float hazy = std::exp(-kDensity * kRadius);
     const struct {
         const char* defines;
@@ -74,7 +75,7 @@ TEST(VolumeShader, ShowsABallAsDenseAsItIsThick) {
         constexpr float kVoxel = 1.0f / kSize;
         shader->Set(shader->Find(QelCgStage::kVertex, "modelViewProj"),
                     QelSSEMatrix::Scaling(1, 1, -1));
-        shader->Set(find("volume_opacity_multiplier"), kDensity, 0.0f);
+        shader->Set(find("volume_opacity_multiplier"), kDensity / kFullDensity, 0.0f);
         shader->Set(find("gradientSamplingDistancesTexture"), kVoxel, kVoxel, kVoxel);
         shader->Set(find("gradientSamplingDistancesObject"), 1.0f, 1.0f, 1.0f);
         shader->SetTexture(find("voltexture"), ball);

@@ -1,5 +1,7 @@
 #include "gl/textures/QelGLCachedTexture.h"
 
+#include <GL/glew.h>
+
 #include "tests/gl/CallCounter.h"
 #include "tests/gl/cache/CacheStage.h"
 
@@ -19,6 +21,24 @@ TEST_F(CachedTexture, StandsUpright) {
         Load({.width = 20, .height = 10, .red = 200, .lowerHalfBlack = true});
     EXPECT_EQ(At(texture->GLID(), 0.5f, 0.1f), (Pixel{0, 0, 0, 255}));
     EXPECT_EQ(At(texture->GLID(), 0.5f, 0.9f), (Pixel{200, 0, 0, 255}));
+}
+
+// Seen from far away a picture is the mean of its pixels, also after a part was painted.
+TEST_F(CachedTexture, HasSmallerCopies) {
+    const auto colorFromAfar = [](const QelGLCachedTexture& texture) {
+        uint8_t pixel[4];
+        glBindTexture(GL_TEXTURE_2D, texture.GLID());
+        glGetTexImage(GL_TEXTURE_2D, 6, GL_RGBA, GL_UNSIGNED_BYTE, pixel); // a pixel of 64 x 64
+        glBindTexture(GL_TEXTURE_2D, 0);
+        return int(pixel[0]);
+    };
+    const QelGLCachedTexture* texture =
+        Load({.width = 64, .height = 64, .red = 200, .lowerHalfBlack = true});
+    EXPECT_NEAR(colorFromAfar(*texture), 100, 3);
+    fImages[0].lowerHalfBlack = false;
+    State().paintBuffer.tileRect = {32, 0, 64, 64};
+    Update(0);
+    EXPECT_NEAR(colorFromAfar(*texture), 200, 3);
 }
 
 TEST_F(CachedTexture, TakesWhateverTheHostDelivers) {

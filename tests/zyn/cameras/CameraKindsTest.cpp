@@ -11,7 +11,7 @@
 #include "zyn/context/ObjectFactory.h"
 #include "zyn/ray/Frustum.h"
 #include "zyn/ray/RayPacket4.h"
-#include "zyn/renderers/RenderContext.h"
+#include "zyn/tracing/RenderContext.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "../TraceRecorder.h"
-#include "zyn/textures/ITexture2D.h"
-#include "zyn/textures/Texture.h"
+#include "zyn/core/ITexture2D.h"
+#include "zyn/core/Texture.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "zyn/backgrounds/ConstantColorBackground.h"
 #include "zyn/backgrounds/SphereMapBackground.h"
 #include "zyn/context/ObjectFactory.h"
-#include "zyn/shaders/PhongBRDF.h"
+#include "zyn/lighting/PhongBRDF.h"
 
 namespace {
 

@@ -9,9 +9,9 @@
 #include "zyn/geometry/TriangleMesh.h"
 #include "zyn/geometry/VertexRecords.h"
 #include "zyn/ray/HitAttributes.h"
+#include "zyn/ray/ShadeHit.h"
+#include "zyn/ray/Shader.h"
 #include "zyn/ray/TransformedGeometry.h"
-#include "zyn/shaders/ShadeHit.h"
-#include "zyn/shaders/Shader.h"
 
 namespace {
 

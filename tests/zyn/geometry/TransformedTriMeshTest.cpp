@@ -1,4 +1,4 @@
-#include "zyn/geometry/TransformedTriMesh.h"
+#include "zyn/instances/TransformedTriMesh.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +9,6 @@
 #include "../LogRecorder.h"
 #include "../SceneParts.h"
 #include "../TraceRecorder.h"
-#include "zyn/geometry/TransformedMeshes.h"
 #include "zyn/ray/FaceFlag.h"
 #include "zyn/ray/HitAttributes.h"
 
@@ -149,36 +148,6 @@ TEST(TransformedTriMesh, RunsOutOfMemoryAsAnEmptyMesh) {
     EXPECT_GT(complete, 0);
     EXPECT_LT(complete, 12);
     EXPECT_TRUE(memory.mBlocks.empty());
-}
-
-TEST(TransformedMeshes, AreFoundByThePointsInsideTheirUnitCube) {
-    struct Attached : RefCountedObject {};
-    const Ref<OwnedMesh> solid = MakeSquare(), volume = MakeSquare();
-    volume->setUserRef(new Attached);
-    Matrix4 matrix = Matrix4::identity();
-    matrix[0].x = 2;
-    matrix[3] = {10, 0, 0, 1};
-
-    const auto countAt = [](const float4& point) {
-        MeshSet found;
-        CollectMeshesContainingPoint(point, &found);
-        CollectMeshesContainingPoint(point, &found);
-        return found.size();
-    };
-    const Placed plain(solid, matrix);
-    EXPECT_EQ(countAt({11, 0.5f, 0.5f, 1}), 0u);
-    {
-        const Placed filled(volume, matrix);
-        EXPECT_EQ(countAt({11, 0.5f, 0.5f, 1}), 1u);
-        EXPECT_EQ(countAt({12, 1, 0, 1}), 1u); // on its border
-        EXPECT_EQ(countAt({12.01f, 0.5f, 0.5f, 1}), 0u);
-        EXPECT_EQ(countAt({kNaN, 0.5f, 0.5f, 1}), 0u);
-
-        matrix[2] = float4(0.0f);
-        const Placed flat(volume, matrix);
-        EXPECT_EQ(countAt({11, 0.5f, 0, 1}), 1u); // a flat one has no inside
-    }
-    EXPECT_EQ(countAt({11, 0.5f, 0.5f, 1}), 0u);
 }
 
 // The right triangle with unit legs, with normals as if they came out of `centre`.

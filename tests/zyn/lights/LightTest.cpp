@@ -4,11 +4,11 @@
 #include "../ExpectNear.h"
 #include "../shading/ShadingParts.h"
 #include "zyn/core/Random.h"
+#include "zyn/lighting/PhongBRDF.h"
 #include "zyn/math/OrthonormalFrame.h"
 #include "zyn/ray/TransformedGeometry.h"
 #include "zyn/samplers/UtilsSampling.h"
 #include "zyn/scene/PrimitiveCollection.h"
-#include "zyn/shaders/PhongBRDF.h"
 
 namespace {
 

@@ -6,10 +6,10 @@
 
 #include "../CountingAllocator.h"
 #include "../shading/ShadingParts.h"
+#include "zyn/lighting/PhongBRDF.h"
 #include "zyn/lights/mesh/MeshLight.h"
 #include "zyn/ray/FaceFlag.h"
 #include "zyn/samplers/SphericalTriangle.h"
-#include "zyn/shaders/PhongBRDF.h"
 
 namespace {
 
@@ -214,16 +214,18 @@ TEST(MeshLightGrid, DrawsTrianglesByTheirShareOfTheLight) {
     for (const float4& position : {origin, float4(1, 5, 0, 1), float4(9, 9, 9, 1)}) {
         int counts[3] = {};
         for (int i = 0; i < 8000; ++i) {
-            float probability;
-            const MeshLightNode* triangle = grid.chooseTriangle(position, context, &probability);
+            float probability, u = (i + 0.5f) / 8000;
+            const MeshLightNode* triangle =
+                grid.chooseTriangle(position, context, &u, &probability);
             ASSERT_TRUE(triangle);
             ASSERT_EQ(probability, grid.getProbability(*triangle, position, context));
             ASSERT_NEAR(probability, triangle->getArea() / 4, 1e-5f);
-            ++counts[triangle->mnId];
+            // What is left of an even coordinate is even on each triangle.
+            EXPECT_NEAR(u, (counts[triangle->mnId]++ + 0.5f) / (probability * 8000), 2e-3f);
         }
-        EXPECT_NEAR(counts[0], 1000, 150);
-        EXPECT_NEAR(counts[1], 2000, 200);
-        EXPECT_NEAR(counts[2], 5000, 200);
+        EXPECT_NEAR(counts[0], 1000, 1);
+        EXPECT_NEAR(counts[1], 2000, 1);
+        EXPECT_NEAR(counts[2], 5000, 1);
     }
 }
 

@@ -4,11 +4,11 @@
 #include "../ExpectNear.h"
 #include "../shading/ShadingParts.h"
 #include "zyn/context/ObjectFactory.h"
+#include "zyn/lighting/PhongBRDF.h"
 #include "zyn/lights/BounceLight.h"
 #include "zyn/lights/DirectionalLight.h"
 #include "zyn/lights/PointLight.h"
 #include "zyn/lights/SpotLight.h"
-#include "zyn/shaders/PhongBRDF.h"
 
 namespace {
 

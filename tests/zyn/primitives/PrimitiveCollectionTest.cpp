@@ -9,7 +9,7 @@
 #include "Toolpath.h"
 #include "zyn/ray/HitAttributes.h"
 #include "zyn/ray/Ray.h"
-#include "zyn/shaders/Shader.h"
+#include "zyn/ray/Shader.h"
 
 namespace {
 
@@ -24,10 +24,11 @@ PathPoint At(float x, float y, float z, float radius = 1) {
     return point;
 }
 
-constexpr const Primitive* (PrimitiveCollection::*kQueries[])(Ray*) const = {
-    &PrimitiveCollection::traceClosestStack, &PrimitiveCollection::traceClosestRecursive,
-    &PrimitiveCollection::traceAnyStack,     &PrimitiveCollection::traceAnyRecursive,
-    &PrimitiveCollection::traceShadowStack,  &PrimitiveCollection::traceShadowRecursive,
+constexpr const Primitive* (PrimitiveSet::*kQueries[])(Ray*) const = {
+    &PrimitiveSet::traceClosestStack,
+    &PrimitiveSet::traceClosestRecursive,
+    &PrimitiveSet::traceAnyStack,
+    &PrimitiveSet::traceAnyRecursive,
 };
 
 class PrimitiveCollectionTest : public testing::Test {

@@ -10,9 +10,9 @@
 #include "../SceneParts.h"
 #include "../TraceRecorder.h"
 #include "Random.h"
-#include "zyn/rayquery/RayQueryBuilder.h"
-#include "zyn/rayquery/RayQueryRebuild.h"
 #include "zyn/rayquery/TreeWalk.h"
+#include "zyn/scene/RayQueryBuilder.h"
+#include "zyn/scene/RayQueryRebuild.h"
 
 using namespace ZYN;
 

@@ -4,8 +4,8 @@
 
 #include "RenderParts.h"
 #include "zyn/ray/HitAttributes.h"
-#include "zyn/renderers/RenderContext.h"
 #include "zyn/scene/PrimitiveCollection.h"
+#include "zyn/tracing/RenderContext.h"
 
 namespace {
 

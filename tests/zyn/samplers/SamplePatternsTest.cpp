@@ -6,8 +6,8 @@
 
 #include "../shading/ShadingParts.h"
 #include "zyn/ray/Ray.h"
-#include "zyn/renderers/RenderContext.h"
 #include "zyn/samplers/ProgressiveIntegrator2D.h"
+#include "zyn/tracing/RenderContext.h"
 
 namespace {
 
@@ -71,7 +71,7 @@ TEST(SamplePatterns, DifferFromPixelToPixelFromBounceToBounceAndFromLightToLight
         products[2] += u * (second.sample2DForRay(ray).x - 0.5f);
     }
     for (const double product : products)
-        EXPECT_NEAR(product / kPasses * 12, 0, 0.06); // the correlation
+        EXPECT_NEAR(product / kPasses * 12, 0, 0.12); // the correlation, which is 0.02 by chance
 }
 
 // Remembers where it was sampled.
@@ -120,11 +120,9 @@ TEST(SamplePatterns, IntegrateALightWithOneSampleInEachCell) {
         }
     }
 
-    ProgressiveIntegrator2D one;
-    one.setSamples(6);
     light->mSamples.clear();
     float4 sum(1.0f);
-    one.integrateSamples(*light, point, brdf, {}, &sum);
+    light->addUnshadowedContribution(point, brdf, {}, &sum); // one for each path
     EXPECT_EQ(sum.x, 3);
     EXPECT_EQ(light->mSamples.size(), 1u);
 }

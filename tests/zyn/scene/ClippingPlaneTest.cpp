@@ -1,4 +1,4 @@
-#include "zyn/scene/ClippingPlane.h"
+#include "zyn/rayquery/ClippingPlane.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "zyn/scene/LightCollection.h"
+#include "zyn/lighting/LightCollection.h"
 
 #include <gtest/gtest.h>
 

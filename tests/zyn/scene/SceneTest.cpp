@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "../CountingAllocator.h"
 #include "../SceneParts.h"
 #include "../TraceRecorder.h"
@@ -248,6 +250,38 @@ TEST(ConstantColorBackground, FollowsItsParameters) {
     float rgba[4];
     EXPECT_TRUE(background->getParameter("Background Color", rgba));
     EXPECT_EQ(rgba[1], 0.5f);
+}
+
+TEST_F(SceneTest, VolumesBelongToTheirScene) {
+    struct Attached : RefCountedObject {};
+    const Ref<OwnedMesh> solid = MakeSquare(), filled = MakeSquare();
+    filled->setUserRef(new Attached);
+    const Ref<GeometryInst> smoke = Place(filled, mpShader), flat = Place(filled, mpShader);
+    const Ref<ConstTransformer> place = MoveBy(10, 0, 0), flattened(new ConstTransformer);
+    place->scale(2, 1, 1);
+    flattened->scale(1, 1, 0); // has no inside
+    smoke->setTransformer(place);
+    flat->setTransformer(flattened);
+    for (const Ref<GeometryInst>& child : {Place(solid, mpShader), smoke, flat})
+        mpRoot->addChild(child);
+    mpScene->setRoot(mpRoot);
+    ASSERT_TRUE(mpScene->prepareRayQuery());
+    ASSERT_EQ(mpScene->getVolumes().size(), 1u);
+
+    const TransformedGeometry& mesh = *mpScene->getVolumes()[0];
+    const float4 corner = transformPoint({1, 1, 0, 1}, mesh.getMatrix());
+    EXPECT_TRUE(mesh.isAround(corner)); // the border belongs to it
+    EXPECT_FALSE(mesh.isAround(corner + float4(0.01f, 0, 0, 0)));
+    EXPECT_FALSE(mesh.isAround({std::nanf(""), 0.5f, 0.5f, 1}));
+
+    const Ref<Scene> other(new Scene);
+    other->setRoot(Place(solid, mpShader));
+    ASSERT_TRUE(other->prepareRayQuery());
+    EXPECT_TRUE(other->getVolumes().empty());
+
+    mpRoot->removeChild(smoke);
+    ASSERT_TRUE(mpScene->prepareRayQuery());
+    EXPECT_TRUE(mpScene->getVolumes().empty());
 }
 
 } // namespace

@@ -8,9 +8,9 @@
 #include "zyn/ray/FaceFlag.h"
 #include "zyn/ray/PreShader.h"
 #include "zyn/ray/Primitive.h"
+#include "zyn/ray/ShadeHit.h"
 #include "zyn/shaders/QuillmereFaceIDShader.h"
 #include "zyn/shaders/QuillmereUnshadedColorShader.h"
-#include "zyn/shaders/ShadeHit.h"
 
 namespace {
 

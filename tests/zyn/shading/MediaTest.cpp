@@ -5,10 +5,10 @@
 #include <random>
 
 #include "../LogRecorder.h"
-#include "zyn/renderers/IOROrderedList.h"
-#include "zyn/renderers/MersenneTwister.h"
+#include "zyn/lighting/ReflectRefract.h"
+#include "zyn/samplers/MersenneTwister.h"
 #include "zyn/shaders/ImprovedNoise.h"
-#include "zyn/shaders/ReflectRefract.h"
+#include "zyn/tracing/IOROrderedList.h"
 
 namespace {
 

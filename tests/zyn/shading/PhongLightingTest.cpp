@@ -8,8 +8,8 @@
 #include "ShadingParts.h"
 #include "zyn/backgrounds/ConstantColorBackground.h"
 #include "zyn/context/ObjectFactory.h"
+#include "zyn/lighting/PhongBRDF.h"
 #include "zyn/shaders/BaseRayTracingShader.h"
-#include "zyn/shaders/PhongBRDF.h"
 
 namespace {
 

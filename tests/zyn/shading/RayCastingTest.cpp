@@ -4,7 +4,7 @@
 #include "ShadingParts.h"
 #include "zyn/backgrounds/ConstantColorBackground.h"
 #include "zyn/ray/TransformedGeometry.h"
-#include "zyn/scene/Clipper.h"
+#include "zyn/rayquery/Clipper.h"
 #include "zyn/shaders/QuillmereUnshadedColorShader.h"
 
 namespace {

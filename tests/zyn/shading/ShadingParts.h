@@ -5,12 +5,12 @@
 #include <algorithm>
 
 #include "../SceneParts.h"
+#include "zyn/lighting/LightCollection.h"
+#include "zyn/lighting/MaterialBRDF.h"
 #include "zyn/ray/HitAttributes.h"
 #include "zyn/ray/Ray.h"
-#include "zyn/renderers/RenderContext.h"
-#include "zyn/scene/LightCollection.h"
 #include "zyn/scene/Scene.h"
-#include "zyn/shaders/MaterialBRDF.h"
+#include "zyn/tracing/RenderContext.h"
 
 // Shines in one direction, without shadows.
 class StraightLight : public ZYN::Light {

@@ -5,7 +5,7 @@
 #include "../environment/PaintedMap.h"
 #include "Panes.h"
 #include "zyn/geometry/Volume.h"
-#include "zyn/shaders/PhongBRDF.h"
+#include "zyn/lighting/PhongBRDF.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
 
 namespace {
@@ -350,6 +350,48 @@ TEST_F(Volumes, LongWaysEnd) {
     const Ref<Fog> thin(new Fog({0, 0, 0, 0}, true));
     lookThrough(thin, 20000);
     EXPECT_LE(thin->mnSamples, 1 << 24);
+}
+
+// A clear hull from z = 0 to 1, filled with fog that glows with 0.5 for each unit, and a pane
+// across its middle. The background is black.
+TEST(FilledHull, FogLiesInFrontOfEverythingInside) {
+    const Ref<OwnedMesh> hull(
+        new OwnedMesh({-9, -9, 1, 9, -9, 1, 0, 9, 1, -9, -9, 0, 9, -9, 0, 0, 9, 0}, //
+                      {0, 1, 2, 3, 5, 4}));
+    hull->setUserRef(new Fog({0.5f, 0.5f, 0.5f, 1}, true));
+    const Ref<QuillmereUberShader> clear(new QuillmereUberShader), black(new QuillmereUberShader);
+    clear->setParameter("Transparency", 1.0f, 1.0f, 1.0f, 1.0f);
+    black->setParameter("Diffuse", 0.0f, 0.0f, 0.0f, 1.0f);
+    const Ref<ConstantColorBackground> background(new ConstantColorBackground);
+    background->setParameter("Background Color", 0.0f, 0.0f, 0.0f, 1.0f);
+
+    struct {
+        Ref<IShader> mpPane;
+        float mfFog;
+    } const cases[] = {{black, 0.25f}, {clear, 0.5f}, {nullptr, 0.5f}};
+    for (const auto& [pane, fog] : cases) {
+        const Ref<GeometryGroupInst> root(new GeometryGroupInst);
+        root->addChild(Place(hull, clear));
+        const Ref<GeometryInst> middle = Place(MakeSquare(), pane);
+        middle->setTransformer(MoveBy(-0.25f, -0.25f, 0.5f));
+        if (pane) root->addChild(middle);
+        const Ref<Scene> scene(new Scene);
+        scene->setRoot(root);
+        RenderContext context;
+        const ProgressiveIntegrator2D samples;
+        SetIntegrator(&context, samples);
+        context.mpRayQuery = scene->prepareRayQuery();
+        for (const BackgroundShader*& shown : context.mpBackground)
+            shown = background.get();
+
+        Ray ray({0.1f, 0.1f, 3, 1}, {0, 0, -1, 0});
+        ASSERT_TRUE(context.traceAndShade(&ray, background.get()));
+        EXPECT_NEAR(ray.mShaded.mColor.y, fog, 2e-3f);
+        EXPECT_FLOAT_EQ(ray.mShaded.meanOpacity(), 1);
+
+        const Ray toLamp({0.1f, 0.1f, 0.75f, 1}, {0, 0, 1, 0}); // through the hull
+        EXPECT_FLOAT_EQ(context.traceTransparentShadowRay(toLamp).x, 1);
+    }
 }
 
 } // namespace

@@ -3,14 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "zyn/core/Random.h"
 #include "zyn/core/Trace.h"
-#include "zyn/geometry/TransformedTriMesh.h"
 #include "zyn/geometry/Triangle.h"
-#include "zyn/renderers/RenderContext.h"
+#include "zyn/lighting/MaterialBRDF.h"
+#include "zyn/ray/TransformedGeometry.h"
 #include "zyn/samplers/SphericalTriangle.h"
 #include "zyn/samplers/UtilsSampling.h"
-#include "zyn/shaders/MaterialBRDF.h"
+#include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
 namespace {
@@ -100,15 +99,15 @@ bool MeshLight::traceGatherRay(const ShadingPoint& point, const float4& directio
 
 // The light of a triangle that is drawn by its share of the power, from a place on it that is drawn
 // as the point sees it.
-bool MeshLight::sampleVirtualLight(const ShadingPoint& point, Found* out) const {
+bool MeshLight::sampleVirtualLight(float u, float v, const ShadingPoint& point, Found* out) const {
     constexpr float kFootprint = 1e-4f;
     const MeshLightNode* triangle =
-        mGrid.chooseTriangle(point.mPosition, point.mContext, &out->mfProbability);
+        mGrid.chooseTriangle(point.mPosition, point.mContext, &u, &out->mfProbability);
     if (!triangle) return false;
 
-    const float u = InsideUnit(RandomUnit()), v = InsideUnit(RandomUnit());
     TrianglePlace place;
-    out->mfFraction = SampleSphericalTriangle(triangle->mpPosition, point.mPosition, u, v, &place);
+    out->mfFraction = SampleSphericalTriangle(triangle->mpPosition, point.mPosition, InsideUnit(u),
+                                              InsideUnit(v), &place);
     if (out->mfFraction == 0 || Dot4(point.mNormal, place.mDirection) < 1e-6f) return false;
 
     const float4 position = point.mPosition + place.mDirection * place.mfDistance;
@@ -131,16 +130,15 @@ bool MeshLight::canGather(const ShadingPoint& point, const Found& virtualLight) 
 
 // Both estimators spread their directions evenly: over the hemisphere, and over a triangle. Twice
 // the mean is what a matt surface reflects.
-LightSample MeshLight::illuminate(float, float, const ShadingPoint& point, int index) const {
+LightSample MeshLight::illuminate(float u, float v, const ShadingPoint& point, int index) const {
     Found found;
     if (!mbEvaluateDiffuse) return {};
     if (index == GATHER && mbUseGather) {
-        const float u = RandomUnit(), v = RandomUnit();
         if (!traceGatherRay(point, PointOnHemisphere(u, v, point.mNormal), &found)) return {};
         if (mbUseVirtualLights)
             found.mSample.mColor *= balance(found.mfFraction, found.mfProbability);
     } else if (index == VIRTUAL_LIGHT && mbUseVirtualLights) {
-        if (!sampleVirtualLight(point, &found)) return {};
+        if (!sampleVirtualLight(u, v, point, &found)) return {};
         if (canGather(point, found))
             found.mSample.mColor *= balance(found.mfProbability, found.mfFraction);
     } else {
@@ -169,7 +167,7 @@ bool MeshLight::getSpecularSample(float u, float v, const ShadingPoint& point, c
             found.mSample.mColor *=
                 balance(gatherProbability(found.mfFraction, highlight), found.mfProbability);
     } else if (index == VIRTUAL_LIGHT && mbUseVirtualLights) {
-        if (!sampleVirtualLight(point, &found)) return false;
+        if (!sampleVirtualLight(u, v, point, &found)) return false;
         const float cosine = Dot4(found.mSample.mDirection, axis);
         if (cosine < 1e-6f) return false;
         found.mSample.mColor *= (exponent + 1) * std::pow(cosine, exponent);

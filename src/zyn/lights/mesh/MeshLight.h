@@ -1,8 +1,8 @@
 #pragma once
 
 #include "zyn/geometry/EmissiveTriangles.h"
+#include "zyn/lighting/Light.h"
 #include "zyn/lights/IMeshLight.h"
-#include "zyn/lights/Light.h"
 #include "zyn/lights/mesh/MeshLightGrid.h"
 #include "zyn/lights/mesh/MeshLightTree.h"
 
@@ -63,7 +63,7 @@ private:
         float mfProbability = 0;                   // of the triangle's choice as a virtual light
     };
     bool traceGatherRay(const ShadingPoint& point, const float4& direction, Found* out) const;
-    bool sampleVirtualLight(const ShadingPoint& point, Found* out) const;
+    bool sampleVirtualLight(float u, float v, const ShadingPoint& point, Found* out) const;
     bool canGather(const ShadingPoint& point, const Found& virtualLight) const;
 
     bool mbEvaluateDiffuse = true;

@@ -114,17 +114,26 @@ void MeshLightGrid::spreadProbability(int32_t branch, float probability, Cell* c
 }
 
 const MeshLightNode* MeshLightGrid::chooseTriangle(const float4& position, RenderContext& context,
-                                                   float* probability) const {
+                                                   float* u, float* probability) const {
     if (!mCells) return nullptr;
     const Array1D<Importance>& branches = getGridSlot(position, context);
-    // One draw for each level: a single one is too coarse for a large scene.
+
+    // The coordinate is a multiple of kStep, which is too coarse for the triangles of a large
+    // scene.
+    constexpr double kStep = 1.0 / (1 << 24), kBelowOne = 1 - 1e-12;
+    double place = *u + RandomUnit() * kStep;
     int32_t branch = MeshLightTree::kRoot;
     while (!mTree.isLeaf(branch)) {
-        const float left = branches[2 * branch + 1].mfEnergy;
-        const float right = branches[2 * branch + 2].mfEnergy;
+        const double left = branches[2 * branch + 1].mfEnergy;
+        const double right = branches[2 * branch + 2].mfEnergy;
         if (left == 0 && right == 0) return nullptr;
-        branch = 2 * branch + (left > RandomUnit() * (left + right) ? 1 : 2);
+        const double leftShare = left / (left + right);
+        place = std::min(place, kBelowOne);
+        const bool goesLeft = place < leftShare;
+        place = goesLeft ? place / leftShare : (place - leftShare) / (1 - leftShare);
+        branch = 2 * branch + (goesLeft ? 1 : 2);
     }
+    *u = static_cast<float>(place);
     *probability = std::max(branches[branch].mfProbability, kLeastProbability);
     return &mTree.getTriangle(branch);
 }

@@ -22,9 +22,10 @@ public:
     void setGridResolution(int32_t nx, int32_t ny, int32_t nz);
     bool resetGrid(); // false without memory; a grid without triangles needs none
 
-    // Draws a triangle, with a probability that follows its share of the light. Null when nothing
-    // gives light.
-    const MeshLightNode* chooseTriangle(const float4& position, RenderContext& context,
+    // The triangle for a sample coordinate, with a probability that follows its share of the light.
+    // Null when nothing gives light. *u becomes the coordinate inside the triangle's share, so that
+    // even samples of the whole light are even on each triangle.
+    const MeshLightNode* chooseTriangle(const float4& position, RenderContext& context, float* u,
                                         float* probability) const;
 
     // How likely chooseTriangle is to answer that triangle.

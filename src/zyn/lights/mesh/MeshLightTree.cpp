@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "zyn/core/Trace.h"
-#include "zyn/shaders/ShadeHit.h"
+#include "zyn/ray/ShadeHit.h"
 
 namespace ZYN {
 namespace {

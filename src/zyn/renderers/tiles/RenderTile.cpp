@@ -5,10 +5,10 @@
 #include "zyn/cameras/Camera.h"
 #include "zyn/film/FilmFilter.h"
 #include "zyn/framebuffer/Framebuffer.h"
-#include "zyn/renderers/RenderContext.h"
 #include "zyn/renderers/tiles/TileConvergence.h"
 #include "zyn/renderers/tiles/TilePixels.h"
 #include "zyn/renderers/tiles/TracePacket.h"
+#include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
 namespace {

@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "zyn/backgrounds/BackgroundShader.h"
-#include "zyn/geometry/TransformedMeshes.h"
+#include "zyn/primitives/PrimitiveSet.h"
+#include "zyn/ray/ShadeHit.h"
+#include "zyn/ray/TransformedGeometry.h"
+#include "zyn/rayquery/Clipper.h"
 #include "zyn/rayquery/TreeWalk.h"
-#include "zyn/renderers/RenderContext.h"
-#include "zyn/scene/Clipper.h"
-#include "zyn/scene/PrimitiveCollection.h"
-#include "zyn/shaders/ShadeHit.h"
+#include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
 namespace {
@@ -72,7 +72,8 @@ void shadeHit(RenderContext& context, const Primitive* hit, Ray* ray) {
         ray->mShaded.setFromRGBA(kMissingHit);
         return;
     }
-    CollectMeshesContainingPoint(ray->mOrigin, &ray->mContaining);
+    for (const TransformedGeometry* mesh : context.mVolumes)
+        if (mesh->isAround(ray->mOrigin)) ray->mContaining.insert(mesh);
     context.mIORList.resetTo(kOutside);
     ray->mpHit = hit;
     ShadeHitPrimitive(*hit, *ray, context);
@@ -81,7 +82,7 @@ void shadeHit(RenderContext& context, const Primitive* hit, Ray* ray) {
 } // namespace
 
 void tracePrimitivesPacket4(const RenderContext& context, RayPacket4* packet) {
-    const PrimitiveCollection* const primitives = context.mpPrimitives;
+    const PrimitiveSet* const primitives = context.mpPrimitives;
     if (!primitives || primitives->isEmpty()) return;
     for (int i = 0; i < 4; ++i) {
         Ray ray(packet->origin(i), packet->direction(i));

@@ -12,11 +12,11 @@ public:
                           uint32_t mipLevel) override;
 
     virtual float4 getColor(float u, float v) const; // of level 0
-    virtual float getCellWeight(int32_t x, int32_t y) const;
+    float getCellWeight(int32_t x, int32_t y) const;
 
     // The two steps of setting a texture: the colours, and the weights that follow from them.
-    virtual void fetchColors();
-    virtual void computeWeights();
+    void fetchColors();
+    void computeWeights();
 
     virtual float4 getCellColor(float2 uv) const;
 

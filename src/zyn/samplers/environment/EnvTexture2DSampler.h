@@ -18,15 +18,15 @@ public:
     float4 getColor(float u, float v) const override;
 
     // The image's mapping, and that of the square that is sampled.
-    virtual void setTextureMapping(uint32_t mapping) { mnTextureMapping = mapping; }
-    virtual void setSampleMapping(uint32_t mapping) { mnSampleMapping = mapping; }
+    void setTextureMapping(uint32_t mapping) { mnTextureMapping = mapping; }
+    void setSampleMapping(uint32_t mapping) { mnSampleMapping = mapping; }
 
-    virtual float4 uvToDirection(float u, float v) const;
-    virtual float2 directionToUV(const float4& direction) const;
-    virtual float getAngularMapFactor(float u, float v) const;
-    virtual float getLatLongFactor(float u, float v) const;
-    virtual float4 angularMapToDirection(float u, float v) const;
-    virtual float2 remapToTexture(float u, float v) const;
+    float4 uvToDirection(float u, float v) const;
+    float2 directionToUV(const float4& direction) const;
+    float getAngularMapFactor(float u, float v) const;
+    float getLatLongFactor(float u, float v) const;
+    float4 angularMapToDirection(float u, float v) const;
+    float2 remapToTexture(float u, float v) const;
 
     // Where a unit direction lies in an image of each kind.
     static float2 directionToTexCoord(const float4& direction); // latitude-longitude

@@ -17,7 +17,7 @@ public:
     // The region counts in texels of the level.
     virtual void setTextureRegion(const Texture2D* texture, int32_t x0, int32_t x1, int32_t y0,
                                   int32_t y1, uint32_t mipLevel);
-    virtual void setTexture(const Texture2D* texture, uint32_t mipLevel);
+    void setTexture(const Texture2D* texture, uint32_t mipLevel);
 
 protected:
     const Texture2D* mpTexture = nullptr;

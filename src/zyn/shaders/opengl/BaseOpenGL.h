@@ -1,11 +1,11 @@
 #pragma once
 
 #include "zyn/core/Ref.h"
+#include "zyn/core/Texture.h"
 #include "zyn/core/VertexAttribute.h"
-#include "zyn/shaders/PhongBRDF.h"
-#include "zyn/shaders/Shader.h"
+#include "zyn/lighting/PhongBRDF.h"
+#include "zyn/ray/Shader.h"
 #include "zyn/shaders/opengl/FixedFunctionShading.h"
-#include "zyn/textures/Texture.h"
 
 namespace ZYN {
 

@@ -1,8 +1,8 @@
 #include "zyn/shaders/opengl/CompleteOpenGLTextured.h"
 
+#include "zyn/lighting/PhongBRDF.h"
 #include "zyn/ray/HitAttributes.h"
 #include "zyn/ray/Ray.h"
-#include "zyn/shaders/PhongBRDF.h"
 #include "zyn/textures/TextureSampling.h"
 
 namespace ZYN {

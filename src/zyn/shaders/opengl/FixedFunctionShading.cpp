@@ -1,10 +1,10 @@
 #include "zyn/shaders/opengl/FixedFunctionShading.h"
 
+#include "zyn/lighting/LightCollection.h"
+#include "zyn/lighting/PhongBRDF.h"
+#include "zyn/lighting/ReflectRefract.h"
 #include "zyn/ray/HitAttributes.h"
-#include "zyn/renderers/RenderContext.h"
-#include "zyn/scene/LightCollection.h"
-#include "zyn/shaders/PhongBRDF.h"
-#include "zyn/shaders/ReflectRefract.h"
+#include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
 namespace {

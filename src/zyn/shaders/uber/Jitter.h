@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "zyn/renderers/RenderContext.h"
+#include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
 

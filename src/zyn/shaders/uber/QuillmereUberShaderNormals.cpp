@@ -1,6 +1,6 @@
 // The normal that a material's images, roughness and noise make of a smooth surface.
+#include "zyn/lighting/MaterialBRDF.h"
 #include "zyn/shaders/ImprovedNoise.h"
-#include "zyn/shaders/MaterialBRDF.h"
 #include "zyn/shaders/uber/Jitter.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
 

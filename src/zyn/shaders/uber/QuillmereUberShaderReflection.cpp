@@ -4,11 +4,11 @@
 // "TrueReflections" asks for it, and the scene's background alone otherwise.
 #include <algorithm>
 
-#include "zyn/lights/Light.h"
-#include "zyn/renderers/RenderContext.h"
-#include "zyn/shaders/PhongBRDF.h"
-#include "zyn/shaders/ReflectRefract.h"
+#include "zyn/lighting/Light.h"
+#include "zyn/lighting/PhongBRDF.h"
+#include "zyn/lighting/ReflectRefract.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
+#include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
 namespace {

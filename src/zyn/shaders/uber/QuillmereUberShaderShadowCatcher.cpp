@@ -2,11 +2,11 @@
 // that lies behind.
 #include <algorithm>
 
+#include "zyn/lighting/LightCollection.h"
+#include "zyn/lighting/PhongBRDF.h"
 #include "zyn/ray/FaceFlag.h"
-#include "zyn/renderers/RenderContext.h"
-#include "zyn/scene/LightCollection.h"
-#include "zyn/shaders/PhongBRDF.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
+#include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
 namespace {

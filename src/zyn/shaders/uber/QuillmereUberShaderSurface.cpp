@@ -1,10 +1,10 @@
 // From a hit to a colour.
+#include "zyn/lighting/LightCollection.h"
+#include "zyn/lighting/PhongBRDF.h"
 #include "zyn/ray/FaceFlag.h"
 #include "zyn/ray/TransformedGeometry.h"
-#include "zyn/renderers/RenderContext.h"
-#include "zyn/scene/LightCollection.h"
-#include "zyn/shaders/PhongBRDF.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
+#include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
 namespace {
@@ -32,11 +32,16 @@ ShadedColor QuillmereUberShader::shade(const Ray& ray, const HitAttributes& hit,
     if (hit.getFaceFlags() & FACE_NOT_RENDERED) return {};
     // The bits of an id aren't a number: nothing below may touch them.
     if (mbRenderFaceIDs) return {getFaceID(hit), {1, 1, 1, 0}};
+    if (ray.mnDepth > kDeepestRay) return {};
 
-    ShadedColor result = shadeSurface(ray, hit, context);
+    const auto look = [&] {
+        const ShadedColor surface = shadeSurface(ray, hit, context);
+        return ray.getKind() == RAY_SEES ? shadeVolumes(surface, ray, hit, context) : surface;
+    };
+    ShadedColor result = look();
     if (!isFinite4(result.mColor)) {
         // Most often an unlucky random number. Else black, as the image would never get rid of it.
-        result = shadeSurface(ray, hit, context);
+        result = look();
         if (!isFinite4(result.mColor)) result.mColor = float4(0.0f);
     }
     // Otherwise the surface's own colour has the tint already.
@@ -46,7 +51,6 @@ ShadedColor QuillmereUberShader::shade(const Ray& ray, const HitAttributes& hit,
 
 ShadedColor QuillmereUberShader::shadeSurface(const Ray& ray, const HitAttributes& hit,
                                               RenderContext& context) const {
-    if (ray.mnDepth > kDeepestRay) return {};
     const uint32_t kind = ray.getKind();
     const float footprint = textureFootprint(ray, hit);
     if (mpUnlitDiffuseTexture)
@@ -58,15 +62,12 @@ ShadedColor QuillmereUberShader::shadeSurface(const Ray& ray, const HitAttribute
     if (kind == RAY_SEES && (hit.getFaceFlags() & FACE_SHADOW_CATCHER))
         return ShadedColor::fromRGBA(shadeShadowCatcher(ray, hit, context));
 
-    if (kind == RAY_SHADOW && !hasVolume(hit)) return shadeShadowRay(ray, hit);
+    if (kind == RAY_SHADOW) return shadeShadowRay(ray, hit);
 
     ShadingFrame frame = computeShadingFrame(ray, hit, context, true, mbFlatShading);
     frame.mbPerturbed = true;
     bool transparent = mTransparency.x > 0 || mTransparency.y > 0 || mTransparency.z > 0;
-    if (kind != RAY_SHADOW && hasVolume(hit)) {
-        const ShadedColor behind = addTransmission({}, frame, transparent, float4(0.0f));
-        return shadeVolumes(behind, ray, hit, context);
-    }
+    if (hasVolume(hit)) return addTransmission({}, frame, transparent, float4(0.0f));
 
     const float4 opacity = mOpacityMap ? sampleOpacity(hit.texCoord(), footprint, frame.filter())
                                        : float4(1.0f) - mTransparency;
@@ -74,7 +75,7 @@ ShadedColor QuillmereUberShader::shadeSurface(const Ray& ray, const HitAttribute
     if (isClear(frame, opacity)) {
         ShadedColor behind = ShadedColor::fromRGBA(traceTransmission(frame));
         behind.mbDispersive = mfDispersion > 0;
-        return shadeVolumes(behind, ray, hit, context);
+        return behind;
     }
 
     PhongBRDF brdf;

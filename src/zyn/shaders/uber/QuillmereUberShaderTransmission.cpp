@@ -3,11 +3,11 @@
 #include <cmath>
 
 #include "zyn/geometry/Geometry.h"
+#include "zyn/lighting/ReflectRefract.h"
 #include "zyn/ray/PreShader.h"
 #include "zyn/ray/Primitive.h"
-#include "zyn/renderers/RenderContext.h"
-#include "zyn/shaders/ReflectRefract.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
+#include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
 namespace {

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "zyn/geometry/Volume.h"
-#include "zyn/scene/LightCollection.h"
-#include "zyn/shaders/PhongBRDF.h"
+#include "zyn/lighting/LightCollection.h"
+#include "zyn/lighting/PhongBRDF.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
 
 namespace ZYN {
@@ -71,6 +71,7 @@ ShadedColor QuillmereUberShader::shadeVolumes(const ShadedColor& surface, const 
             const float opacity = sample.w * step;
             if (placed.mpVolume->isUnlit()) {
                 seen += float4(sample.x, sample.y, sample.z, 1) * opacity;
+                seen.w = std::min(seen.w, 1.0f);
                 continue;
             }
             const float4 light =

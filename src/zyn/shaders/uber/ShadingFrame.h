@@ -1,9 +1,9 @@
 #pragma once
 
+#include "zyn/lighting/ShadingPoint.h"
 #include "zyn/ray/HitAttributes.h"
 #include "zyn/ray/Ray.h"
 #include "zyn/ray/TransformedGeometry.h"
-#include "zyn/shaders/ShadingPoint.h"
 #include "zyn/textures/Texture2D.h"
 
 namespace ZYN {

@@ -1,0 +1,22 @@
+// Takes what a picture of several views shows of one of them. Picture and view hold bytes, in the
+// same order of channels, and begin with the same row; views are numbered from the rightmost.
+#pragma once
+
+#include "records/QelDrawBuffer.h"
+
+// For red and cyan glasses: red is the left eye's.
+void QelTakeAnaglyphColours(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftEye);
+
+// Even rows are the left eye's, counted from the top of the render area.
+void QelTakeRows(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftEye);
+
+// An Alioscopy screen sends neighbouring colours in eight directions.
+void QelTakeAlioscopyColours(QelDrawBuffer& picture, const QelDrawBuffer& view, int number);
+
+// Below each lens of a sheet lies one column of each view. The view's tile begins at a lens and may
+// be wider than the picture's; a column is the mean of all that the view shows in a lens's width.
+void QelTakeLensColumns(QelDrawBuffer& picture, const QelDrawBuffer& view, int number, int count);
+
+// All of the view, from a column of the picture on.
+void QelTakeStrip(QelDrawBuffer& picture, const QelDrawBuffer& view, int firstColumn,
+                  bool mirrored);

@@ -1,0 +1,8 @@
+#pragma once
+
+struct QelDrawBuffer;
+struct QelGLTarget;
+
+// Lays a picture in memory over what OpenGL has drawn so far, from the corner of the viewport on.
+// It has bytes and no gaps between its rows.
+void QelShowPicture(const QelDrawBuffer& picture, const QelGLTarget& target);

@@ -1,0 +1,18 @@
+// Surfaces that are seen only by the shadows on them and by what they mirror.
+#pragma once
+
+#include "gl/materials/QelSurfaceBinder.h"
+
+struct QelMirrorImage;
+
+class QelCatcherBinder : public QelSurfaceBinder {
+public:
+    // `mirror` may be null.
+    QelCatcherBinder(const QelGLPass& pass, const QelRenderMode& mode,
+                     const QelMirrorImage* mirror);
+    bool Bind(int material) override;
+
+private:
+    const QelGLPass& fPass;
+    const QelMirrorImage* const fMirror;
+};

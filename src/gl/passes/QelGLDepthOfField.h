@@ -1,0 +1,35 @@
+// What lies before or behind the focus is soft, as through a lens.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "gl/context/objects/QelGLFramebuffer.h"
+#include "gl/context/objects/QelGLTexture.h"
+#include "gl/frame/QelGLPass.h"
+
+class QelGLDepthOfField {
+public:
+    // The scene as the lens sees it: from a camera that sees a little more than the frame does.
+    using DrawScene = std::function<void(const QelGLView& view, const QelGLTarget& target)>;
+
+    ~QelGLDepthOfField() { Release(); }
+
+    // Has the scene drawn into a picture of its own, and lays that over the frame, blurred. The
+    // camera must have perspective.
+    void Draw(const QelGLPass& pass, const DrawScene& drawScene);
+    void Release();
+
+private:
+    struct Picture {
+        Picture(int width, int height);
+
+        QelGLTexture2D color, depth;
+        QelGLFramebuffer framebuffer;
+    };
+
+    void LayOverFrame(const QelGLPass& pass, int margin);
+
+    std::unique_ptr<Picture> fPicture;
+    uint32_t fProgram = 0; // 0: not made yet
+};

@@ -1,0 +1,21 @@
+// The scene as the ground mirrors it.
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "gl/context/QelGLExtraBuffer.h"
+#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelMirrorImage.h"
+#include "gl/frame/QelRenderMode.h"
+
+class QelGLPlanarReflectionRenderer {
+public:
+    // Nothing when the ground doesn't mirror. The image is valid until the next call.
+    std::optional<QelMirrorImage> Draw(const QelGLPass& pass, const QelRenderMode& mode);
+    void Release();
+
+private:
+    std::unique_ptr<QelGLTexture2D> fDepth;
+    QelGLExtraBuffer fBuffer;
+};

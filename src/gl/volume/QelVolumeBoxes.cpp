@@ -1,0 +1,94 @@
+#include "gl/volume/QelVolumeBoxes.h"
+
+#include <GL/glew.h>
+
+#include <algorithm>
+
+#include "gl/camera/QelGLCamera.h"
+#include "gl/context/QelGLGuards.h"
+#include "math/shapes/QelBoundingBox.h"
+#include "records/QelRenderSettings.h"
+#include "scene/section/QelSlicePolygon.h"
+#include "scene/settings/QelCrossSection.h"
+
+namespace {
+
+void DrawFaces(const QelGLCamera& camera, std::span<const QelPlacedBox> boxes) {
+    constexpr int kCorners[6][4] = {{0, 1, 3, 2}, {4, 5, 7, 6}, {0, 1, 5, 4},
+                                    {2, 3, 7, 6}, {0, 2, 6, 4}, {1, 3, 7, 5}};
+    const QelGLMatrixGuard matrices;
+    QelGLZeroState();
+    for (const GLenum feature : {GL_BLEND, GL_CLIP_PLANE0, GL_CULL_FACE, GL_LIGHTING})
+        glDisable(feature);
+    glEnable(GL_DEPTH_TEST);
+    glDepthFunc(GL_LEQUAL);
+    glDepthMask(GL_TRUE);
+    glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+    for (const auto& [box, toWorld] : boxes) {
+        camera.LoadProjection();
+        glMultMatrixf(toWorld.Data());
+        glBegin(GL_QUADS);
+        for (const auto& face : kCorners)
+            for (const int corner : face)
+                glVertex3f(corner & 1 ? box.xMax : box.xMin, corner & 2 ? box.yMax : box.yMin,
+                           corner & 4 ? box.zMax : box.zMin);
+        glEnd();
+    }
+}
+
+void DrawEdges(const QelBoundingBox9& box) {
+    glBegin(GL_LINES);
+    for (const auto& [start, end] : EdgesOf(box)) {
+        glVertex3f(start.x, start.y, start.z);
+        glVertex3f(end.x, end.y, end.z);
+    }
+    glEnd();
+}
+
+void DrawOutline(const QelSlicePolygon& slice) {
+    glBegin(GL_LINE_LOOP);
+    for (const QelVector3& point : slice.Points())
+        glVertex3f(point.x, point.y, point.z);
+    glEnd();
+}
+
+} // namespace
+
+void QelDrawVolumeEdges(const QelGLCamera& camera, std::span<const QelPlacedBox> boxes,
+                        const QelRenderSettings& settings, const std::optional<float4>& plane) {
+    const QelGLAttributeGuard attributes(GL_CURRENT_BIT | GL_ENABLE_BIT | GL_LINE_BIT |
+                                         GL_TRANSFORM_BIT | GL_DEPTH_BUFFER_BIT);
+    const QelGLMatrixGuard matrices;
+    QelGLZeroState();
+    glDisable(GL_BLEND);
+    glEnable(GL_DEPTH_TEST);
+    glDepthMask(GL_TRUE);
+    glLineWidth(std::max(settings.lineWidth * camera.GetScaleFactor(), 1.0f));
+    glColor4f(settings.edgeColor.x, settings.edgeColor.y, settings.edgeColor.z, 0);
+    for (const auto& [box, toWorld] : boxes) {
+        camera.LoadProjection();
+        if (plane) {
+            const double equation[] = {plane->x, plane->y, plane->z, plane->w};
+            glClipPlane(GL_CLIP_PLANE0, equation);
+            glEnable(GL_CLIP_PLANE0);
+        }
+        glMultMatrixf(toWorld.Data());
+        DrawEdges(box);
+        glDisable(GL_CLIP_PLANE0);
+        if (plane) DrawOutline(QelSliceBox(box, QelTransformPlane(*plane, toWorld)));
+    }
+}
+
+void QelDrawVolumeDepth(const QelGLCamera& camera, std::span<const QelPlacedBox> boxes) {
+    const QelGLAttributeGuard attributes(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT |
+                                         GL_POLYGON_BIT);
+    glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    DrawFaces(camera, boxes);
+}
+
+void QelDrawVolumeIDs(const QelGLCamera& camera, std::span<const QelPlacedBox> boxes) {
+    const QelGLAttributeGuard attributes(GL_CURRENT_BIT | GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT |
+                                         GL_POLYGON_BIT | GL_COLOR_BUFFER_BIT);
+    glColor4f(0, 0, 0, 1);
+    DrawFaces(camera, boxes);
+}

@@ -1,0 +1,123 @@
+#include "overlay/QelOverlayLights.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <span>
+
+#include "base/QelAssert.h"
+#include "overlay/controls/QelAxisHandles.h"
+#include "overlay/widgets/QelLightIcons.h"
+#include "overlay/widgets/QelLightIntensityRingWidget.h"
+#include "overlay/widgets/QelLightModelWidget.h"
+#include "overlay/widgets/QelLightOutlineWidget.h"
+#include "overlay/widgets/QelPointLightWidget.h"
+#include "overlay/widgets/QelSpotLightWidget.h"
+#include "records/QelDisplayList.h"
+#include "records/QelRenderState.h"
+#include "scene/displaylist/QelDLWalk.h"
+
+namespace {
+
+bool IsSelected(const QelLight& light, const QelOverlayState& overlay) {
+    if (!overlay.selectedLightIDs || overlay.selectedLightCount < 1) return false;
+    const std::span ids(overlay.selectedLightIDs, size_t(overlay.selectedLightCount));
+    return std::ranges::any_of(ids, [&light](const char* id) {
+        return id && !std::strncmp(id, light.id, sizeof light.id);
+    });
+}
+
+bool IsFinite(const QelMatrix& m) {
+    return std::ranges::all_of(m.m, [](float value) { return std::isfinite(value); });
+}
+
+} // namespace
+
+std::vector<QelOverlayLight> QelFindOverlayLights(const QelDisplayList& displayList,
+                                                  const QelOverlayState& overlay) {
+    std::vector<QelOverlayLight> lights;
+    int32_t index = -1;
+    for (const QelDLNode* node : QelDLWalk(displayList.rootNode)) {
+        if (node->nodetype != QelDLLightNode || !node->light) continue;
+        ++index;
+        QEL_ASSERT(IsFinite(node->matrix), "Bad float value in a display list matrix!");
+        if (!IsFinite(node->matrix)) continue;
+        QelOverlayLight& found = lights.emplace_back(*node->light, false, false);
+        found.light.transform = node->matrix;
+        found.selected = IsSelected(found.light, overlay);
+        found.hovered = index == overlay.hoveredLightIndex;
+    }
+    return lights;
+}
+
+template <typename Widget>
+void QelOverlayLights::DrawThrough(const Widget& widget) const {
+    widget.Draw();
+    widget.DrawHidden(fStyles.groundPlane.hiddenLinesFactor.w);
+}
+
+void QelOverlayLights::DrawUnselected() const {
+    for (const auto& [light, selected, hovered] : fLights) {
+        if (selected && (fFrame.overlay.drawSelection || fFrame.IsHitTest())) continue;
+        if (light.type == kQelLightSpot)
+            DrawThrough(QelSmallSpotLight(fFrame, light, fStyles.spotLight));
+        if (light.type == kQelLightPoint)
+            DrawThrough(QelPointLightWidget(fFrame, light, fStyles.pointLight, false));
+    }
+}
+
+std::optional<QelAxisReport> QelOverlayLights::DrawAxes(const QelLight& light) const {
+    // A light has no size, and a point light no direction.
+    uint32_t hidden = kQelScaleControls;
+    if (light.type == kQelLightPoint) hidden |= kQelRotationControls;
+    const QelAxisWidget axes(fFrame, WithoutScale(light.transform), fStyles.axisWidget,
+                             {.hidden = hidden});
+    axes.Draw();
+    return axes.Report();
+}
+
+// On the plane of the layer, with a ring for the intensity while the lighting-effects filter runs.
+void QelOverlayLights::DrawOutline(const QelLight& light, uint32_t index) const {
+    constexpr float kFullIntensity = 4, kHalfTurn = 180;
+    const QelVector4 &plane = fState.lightingEffectsPlane, &at = fState.lightingEffectsReference;
+    const QelLightOutlineWidget outline(
+        fFrame, light, {float4(plane.x, plane.y, plane.z, plane.w), float4(at.x, at.y, at.z, at.w)},
+        fStyles, index);
+    outline.Draw();
+    if (!fState.lightingEffectsMode) return;
+    const float4 middleOfView = fFrame.screen.Unproject(float4(0, 0, 0, 1));
+    QelLightIntensityRingWidget(fFrame, outline.Middle().value_or(middleOfView),
+                                light.intensity / kFullIntensity * kHalfTurn, fStyles.intensityRing,
+                                index)
+        .Draw();
+}
+
+std::optional<QelAxisReport> QelOverlayLights::DrawSelected() const {
+    std::optional<QelAxisReport> report;
+    if (!fFrame.overlay.drawSelection) return report;
+    uint32_t index = 0;
+    for (const auto& [light, selected, hovered] : fLights) {
+        if (!selected) continue;
+        if (fState.lightingEffectsMode || fFrame.overlay.flatOutlines) DrawOutline(light, index);
+        if (fState.lightingEffectsMode) {
+            ++index;
+            continue;
+        }
+        if (light.type == kQelLightSpot)
+            DrawThrough(QelSpotLightWidget(fFrame, light, fStyles.spotLight, fReach, index));
+        if (light.type == kQelLightPoint)
+            DrawThrough(QelPointLightWidget(fFrame, light, fStyles.pointLight, true, index));
+        if (light.type == kQelLightSpot || light.type == kQelLightPoint)
+            report = DrawAxes(light);
+        else if (light.type == kQelLightInfinite || light.specularOn)
+            QelLightModelWidget(fFrame, light, fEnvironment).Draw();
+        ++index;
+    }
+    return report;
+}
+
+void QelOverlayLights::DrawIcons() const {
+    QelLightIcons icons(fFrame, fStyles.infiniteLight);
+    for (const auto& [light, selected, hovered] : fLights)
+        icons.Draw(light, hovered || (selected && fFrame.overlay.drawSelection));
+}

@@ -1,0 +1,39 @@
+// The ground under the scene as an endless grid, one unit of the document wide, with coloured axes.
+// For a 3D print it shows the printer's plate in its place, and the build volume above it.
+#pragma once
+
+#include "gl/context/QelGLNoObject.h"
+#include "overlay/controls/QelControlFrame.h"
+#include "overlay/styles/QelControlStyles.h"
+#include "records/QelBoundingBox9.h"
+
+class QelGLCamera;
+struct QelPrintSettings;
+struct QelRenderState;
+struct QelScene;
+
+struct QelGroundGridInput {
+    const QelGLCamera& camera;
+    const QelScene& scene;
+    const QelRenderState& state;
+    const QelPrintSettings* print; // null: no 3D print
+    const GroundPlaneWidgetColorScheme& colors;
+};
+
+class QelGroundGrid {
+public:
+    QelGroundGrid() = default;
+    ~QelGroundGrid() { Release(); }
+    QelGroundGrid(const QelGroundGrid&) = delete;
+    QelGroundGrid& operator=(const QelGroundGrid&) = delete;
+
+    // `testsDepth`: the scene's depth is there, and hides what lies behind. The camera's matrices
+    // must be loaded.
+    void Draw(const QelControlFrame& frame, const QelGroundGridInput& input, bool testsDepth);
+    void Release();
+
+private:
+    bool Prepare();
+
+    uint32_t fProgram = kQelGLNoObject;
+};

@@ -1,0 +1,28 @@
+// The lines along which the cross-section meets the meshes of a display list.
+#pragma once
+
+#include <vector>
+
+#include "math/float4.h"
+#include "records/QelDisplayList.h"
+
+struct QelSectionLine {
+    QelVector3 from, to;
+};
+
+// In the space of the plane, the scene's. Ground planes, volumes and what is hidden have no
+// outline. Large meshes are cut on all cores.
+std::vector<QelSectionLine> QelComputeSectionOutline(QelDLNode* root, const float4& plane);
+
+// Keeps the lines from frame to frame, since cutting a large scene takes longer than drawing it.
+class QelSectionOutline {
+public:
+    const std::vector<QelSectionLine>& Get(const QelDisplayList& list, const float4& plane);
+
+    void Invalidate() { fList = nullptr; } // after a change of the meshes
+
+private:
+    const QelDisplayList* fList = nullptr; // that the lines belong to; null: none
+    float4 fPlane = float4(0.0f);
+    std::vector<QelSectionLine> fLines;
+};

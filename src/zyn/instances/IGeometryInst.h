@@ -1,0 +1,24 @@
+#pragma once
+
+#include "zyn/geometry/IGeometry.h"
+#include "zyn/instances/IBaseGeometryInst.h"
+#include "zyn/lighting/ILightCollection.h"
+#include "zyn/ray/IShader.h"
+#include "zyn/rayquery/IClipper.h"
+
+namespace ZYN {
+
+// One geometry in the scene. Several instances may share a geometry, a shader and lights.
+class IGeometryInst : public virtual IBaseGeometryInst {
+public:
+    // For the faces that have no shader of their own.
+    virtual void setShader(const Ref<IShader>& shader) = 0;
+    virtual void setClipper(const Ref<IClipper>& clipper) = 0;
+    virtual void setGeometry(const Ref<IGeometry>& geometry) = 0;
+
+    // The lights of all rays, and those that only directly visible surfaces get in addition.
+    virtual void setLightCollection(const Ref<ILightCollection>& lights) = 0;
+    virtual void setSecondLightCollection(const Ref<ILightCollection>& lights) = 0;
+};
+
+} // namespace ZYN

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "zyn/core/Asset.h"
+#include "zyn/core/ParameterCollection.h"
+#include "zyn/core/TimeStampedObject.h"
+#include "zyn/lighting/ILight.h"
+
+namespace ZYN {
+
+class BaseLight : public Asset,
+                  public virtual ILight,
+                  public TimeStampedObject,
+                  public ParameterCollection {
+    ZYN_ASSET_TYPE(BaseLight, Asset)
+
+public:
+    // The light's place in the light collection that it was last added to.
+    uint32_t mnCollectionIndex = 0;
+};
+
+} // namespace ZYN

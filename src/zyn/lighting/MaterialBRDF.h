@@ -1,0 +1,29 @@
+#pragma once
+
+#include "zyn/lighting/ShadingPoint.h"
+#include "zyn/ray/ShadedColor.h"
+
+namespace ZYN {
+
+class Light;
+
+// How a surface point reflects light. A shader fills one in for each hit, on its stack.
+class MaterialBRDF {
+public:
+    virtual ~MaterialBRDF() = default;
+
+    // What the surface returns without any light source.
+    virtual float4 evaluateAmbient() const { return {0, 0, 0, 1}; }
+
+    // The contribution of a light through this BRDF, for one place (u, v) on the light.
+    virtual float4 illuminate(const Light& light, float u, float v, const ShadingPoint& point,
+                              const LightTerms& terms) const;
+
+    // The reflected share of `color` that arrives along the unit direction `toLight`.
+    virtual float4 evaluate(const float4& /*normal*/, const float4& /*view*/,
+                            const float4& /*toLight*/, const float4& /*color*/) const {
+        return {0, 0, 0, 1};
+    }
+};
+
+} // namespace ZYN

@@ -1,0 +1,27 @@
+#include "zyn/scene/RayQueryRebuild.h"
+
+#include "zyn/core/Trace.h"
+#include "zyn/instances/RenderTree.h"
+#include "zyn/scene/RayQueryBuilder.h"
+
+namespace ZYN {
+
+bool RayQueryRebuild(RayQueryTree* tree, const Ref<RenderTree>& root, bool force) {
+    if (force) tree->mpRoot = nullptr;
+    if (!root) return true;
+    if (tree->mpRoot == root.get()) return true;
+
+    TracePrint("\tZYNLOG: Rebuilding Acceleration structure...\n");
+    tree->clear();
+    RayQueryBuilder builder;
+    const BuildNode* built = builder.build(QueryObject::of(*root));
+    if (!built || !tree->assign(*built)) {
+        TracePrint("\tZYNLOG ERROR!!!!: Failed to build acceleration structure.\n");
+        return false;
+    }
+    tree->mpRoot = root;
+    TracePrint("\tZYNLOG: Rebuilding Acceleration OK!.\n");
+    return true;
+}
+
+} // namespace ZYN

@@ -1,0 +1,50 @@
+// One ray and what it sees. The operations differ in the background that answers a miss.
+#include "zyn/backgrounds/BackgroundShader.h"
+#include "zyn/ray/ShadeHit.h"
+#include "zyn/rayquery/Clipper.h"
+#include "zyn/tracing/RenderContext.h"
+
+namespace ZYN {
+
+bool RenderContext::traceAndShade(Ray* ray, const BackgroundShader* background) {
+    ray->mfTMin = getRayStart(ray->mOrigin);
+    if (mpClipper) mpClipper->clipRay(ray);
+    traceClosest(ray);
+    if (!ray->mpHit) {
+        ray->mShaded = background ? background->shadeDirection(*ray) : ShadedColor();
+        return false;
+    }
+    ray->mpSkip = ray->mpHit; // rays that go on from here must not meet the surface again
+    ShadeHitPrimitive(*ray->mpHit, *ray, *this);
+    return true;
+}
+
+bool RenderContext::traceAndShadeFirstBackground(Ray* ray) {
+    return traceAndShade(ray, mpBackground[0]);
+}
+
+bool RenderContext::traceAndShadeSecondary(Ray* ray, const BackgroundShader* background) {
+    if (background) return traceAndShade(ray, background);
+    ray->mbRawBackground = true;
+    const bool hit = traceAndShade(ray, mpBackground[1]);
+    ray->mbRawBackground = false;
+    return hit;
+}
+
+bool RenderContext::traceRay(Ray* ray) { return traceAndShade(ray, mpBackground[2]); }
+
+void RenderContext::traceChildRay(const Ray& parent, Ray* child) {
+    if (parent.getCounter(COUNT_REFLECTION) == 0) {
+        traceAndShadeFirstBackground(child);
+        return;
+    }
+    child->incrementCounter(COUNT_REFLECTION);
+    traceAndShadeSecondary(child, parent.mpBackground);
+}
+
+void RenderContext::shadeBackground(Ray* ray, const BackgroundShader* background) const {
+    if (!background) background = mpBackground[1];
+    ray->mShaded = background ? background->shadeDirection(*ray) : ShadedColor();
+}
+
+} // namespace ZYN

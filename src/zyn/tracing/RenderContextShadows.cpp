@@ -1,0 +1,125 @@
+// Rays that go on through transparent surfaces: what is seen behind them, and the light that still
+// gets through.
+#include "zyn/backgrounds/BackgroundShader.h"
+#include "zyn/geometry/Geometry.h"
+#include "zyn/ray/FaceFlag.h"
+#include "zyn/ray/PreShader.h"
+#include "zyn/ray/Primitive.h"
+#include "zyn/ray/ShadeHit.h"
+#include "zyn/ray/Shader.h"
+#include "zyn/rayquery/Clipper.h"
+#include "zyn/tracing/RenderContext.h"
+
+namespace ZYN {
+namespace {
+
+// Ends a ray between surfaces that lie so close together that it can't get past them.
+constexpr int kMaxSteps = 10000;
+
+// Nothing behind so much opacity makes a difference.
+constexpr double kCovered = 0.99;
+
+// A shadow ray that is left with less has arrived.
+constexpr float kShortestShadow = 1e-12f;
+
+bool isTransparent(const Primitive& hit) {
+    return hit.mpPreShader && hit.mpPreShader->mpShader &&
+           hit.mpPreShader->mpShader->isTransparent();
+}
+
+// How much of a surface the client lets secondary rays see: 1 for all of it.
+float visibleShare(const Primitive& hit) {
+    const Geometry* geometry = hit.mpPreShader ? hit.mpPreShader->mpSourceGeometry : nullptr;
+    return geometry ? 1 - geometry->getUserScalar() : 1;
+}
+
+} // namespace
+
+ShadedColor RenderContext::traceTransmittedRay(const Ray& parent, const float4& start,
+                                               const float4& direction) {
+    const bool secondary = parent.getCounter(COUNT_DIFFUSE) != 0;
+    const BackgroundShader* background = mpBackground[secondary ? 2 : 0];
+    const Primitive* left = parent.mpHit;
+    float4 point = start;
+    ShadedColor seen;
+    for (int step = 0; step < kMaxSteps && seen.meanOpacity() < kCovered; ++step) {
+        Ray ray(parent, point, direction);
+        ray.mpSkip = left;
+        ray.mfTMin = getRayStart(point);
+        traceClosest(&ray);
+        if (!ray.mpHit || ray.mpHit->mFlags & FACE_CATCHER_OPAQUE)
+            return background ? ShadedColor::over(seen, background->shadeDirection(ray)) : seen;
+
+        const Primitive& hit = *ray.mpHit;
+        point = ray.hitPoint();
+        left = &hit;
+        if (hit.mFlags & FACE_SHADOW_CATCHER) continue;
+
+        const bool transparent = isTransparent(hit);
+        ray.setKind(transparent ? RAY_SHADOW : RAY_SEES);
+        ShadeHitPrimitive(hit, ray, *this);
+        const float share = secondary ? visibleShare(hit) : 1;
+        if (!transparent && !(share < 1)) return ShadedColor::over(seen, ray.mShaded);
+        ray.mShaded.mOpacity *= share;
+        seen = ShadedColor::over(seen, ray.mShaded);
+    }
+    return seen;
+}
+
+float4 RenderContext::traceTransparentShadowRay(const Ray& shadowRay) {
+    const float4 blocked(0.0f);
+    float4 transmission(1.0f);
+    float4 point = shadowRay.mOrigin;
+    float remaining = shadowRay.mfTMax;
+    const Primitive* left = nullptr;
+    for (int step = 0; step < kMaxSteps && remaining > kShortestShadow; ++step) {
+        Ray ray(point, shadowRay.mDirection);
+        ray.mnLane = shadowRay.mnLane;
+        ray.mnPacket = shadowRay.mnPacket;
+        ray.mnPass = shadowRay.mnPass;
+        ray.mnPixelX = shadowRay.mnPixelX;
+        ray.mnPixelY = shadowRay.mnPixelY;
+        ray.mnDepth = 1;
+        ray.setKind(RAY_SHADOW);
+        ray.mpSkip = left;
+        ray.mfTMin = getRayStart(point);
+        ray.mfTMax = remaining;
+        if (mpClipper) mpClipper->clipRay(&ray);
+        traceClosest(&ray);
+        if (!ray.mpHit) break;
+
+        const Primitive& hit = *ray.mpHit;
+        if (!isTransparent(hit)) return blocked;
+        ShadeHitPrimitive(hit, ray, *this);
+        transmission *= ray.mShaded.shadowFilter(visibleShare(hit));
+        if (isBlack(transmission)) return blocked;
+
+        const float advance = ray.mfTMax + getRayStart(ray.hitPoint());
+        remaining -= advance;
+        point = ray.pointAt(advance);
+        left = &hit;
+    }
+    return transmission;
+}
+
+bool RenderContext::traceShadowRay(Ray* ray) const {
+    if (mpClipper) mpClipper->clipRay(ray);
+    return traceAny(ray) != nullptr;
+}
+
+bool RenderContext::backgroundContributes() const {
+    const BackgroundShader* background = mpBackground[2];
+    if (!background || !background->isConstant()) return true;
+    const ShadedColor& shown = background->getConstantColor();
+    return !isBlack(shown.mColor) || shown.meanOpacity() != 0;
+}
+
+bool RenderContext::traceBackgroundVisibility(const Ray& ray, float4* out) {
+    *out = float4(0.0f);
+    if (!mpBackground[2]) return true;
+    if (!backgroundContributes()) return false;
+    *out = traceTransparentShadowRay(ray);
+    return true;
+}
+
+} // namespace ZYN

@@ -1,0 +1,75 @@
+// A cut scene and a volume, from the host's record to the pixels in its buffer.
+#include "host/ShaderFiles.h"
+#include "scene/settings/QelSettingsBlocks.h"
+#include "tests/engine/EngineStage.h"
+#include "tests/gl/volume/FormulaVolume.h"
+
+namespace {
+
+class CutStage : public EngineStage {
+public:
+    CutStage() {
+        RenderState().useRaytracer = 0;
+        RenderState().renderQuality = kRenderQualityHigh;
+        RenderState().shaderProviderFunction = ServeShaderFile;
+        RenderState().shadowQuality = 3;
+        RenderState().pixelAspectRatio = 1;
+        Settings().face_style = k3DStyleConstant;
+        Settings().faceColor = {1, 0, 0};
+        QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
+        QelClipPlaneSettings& cut = RenderState().clipPlane;
+        cut.enabled = 1;
+        cut.drawPlane = cut.drawIntersection = 0;
+        cut.alignment = 1; // level
+    }
+};
+
+} // namespace
+
+TEST(GLCut, LeavesOneHalfWhicheverIsNearer) {
+    CutStage stage;
+    for (const float tilt : {30.0f, -30.0f}) {
+        stage.RenderState().clipPlane.tiltA = tilt;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_EQ(stage.At(48, 46).alpha, 255) << tilt;
+        EXPECT_EQ(stage.At(48, 14).alpha, 0) << tilt;
+    }
+}
+
+TEST(GLCut, ShowsItsPlaneBetweenTwoHalvesThatLookAlike) {
+    CutStage stage;
+    stage.RenderState().contextRenderSettings = stage.Settings();
+    QelClipPlaneSettings& cut = stage.RenderState().clipPlane;
+    cut.alignment = 2; // upright, across the view
+    cut.drawPlane = 1;
+    cut.planeColor = {0, 0, 1};
+    cut.planeOpacity = 0.5f;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_NEAR(stage.At(16, 32).alpha, 128, 2);
+    EXPECT_EQ(stage.At(48, 32).blue, 0); // the near half covers it
+}
+
+TEST(GLVolume, ComesThroughTheEngine) {
+    CutStage stage;
+    stage.RenderState().clipPlane.enabled = 0;
+    FormulaVolume volume(32, 32, 8, 4, [](const float4& p) {
+        return float4(1, p.x > 0, p.y > 0, std::hypot(p.x, p.y) < 0.6f);
+    });
+    HostDisplayList slices;
+    volume.AddTo(&slices, &stage.RenderState());
+    stage.record->displayList = slices.Get();
+    stage.scene->meshList->isVolume = 1;
+    stage.Settings().renderVolume = 1;
+    stage.Settings().render_faces = 0;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    const auto isSeen = [&](int x, int y, bool green, bool blue) {
+        const HostStage::Pixel pixel = stage.At(x, y);
+        return pixel.red > 100 && (pixel.green > 100) == green && (pixel.blue > 100) == blue;
+    };
+    EXPECT_TRUE(isSeen(54, 26, true, true));
+    EXPECT_TRUE(isSeen(42, 26, false, true));
+    EXPECT_TRUE(isSeen(54, 38, true, false));
+    EXPECT_TRUE(isSeen(42, 38, false, false));
+    EXPECT_EQ(stage.At(1, 1).alpha, 0);
+    stage.engine.reset(); // it looks at the slices
+}

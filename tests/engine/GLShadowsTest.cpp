@@ -1,0 +1,174 @@
+// What surrounds the things of an interactive picture: their shadows, the ground and the
+// background.
+#include "host/ShaderFiles.h"
+#include "scene/displaylist/QelDLNodes.h"
+#include "scene/displaylist/QelDLWalk.h"
+#include "scene/lists/QelRecordList.h"
+#include "scene/operations/QelGroundPlaneMesh.h"
+#include "scene/settings/QelSettingsBlocks.h"
+#include "tests/engine/EngineStage.h"
+
+namespace {
+
+// A red ball that touches the ground, drawn by OpenGL or ray traced.
+class GroundStage : public EngineStage {
+public:
+    explicit GroundStage(bool drawn, QelLightType type = kQelLightInfinite)
+        : EngineStage(320, 200), fDrawn(drawn) {
+        QelLight& sun = *scene->lightList;
+        sun.specularOn = sun.isOn = type == kQelLightInfinite;
+        if (type != kQelLightInfinite) {
+            QelLight& lamp = AddLight(type, {2, 3, 1.5f}, {0, -0.5f, 0});
+            lamp.falloff = 60;
+            lamp.hotspot = 50;
+        }
+        ground = &AddMaterial({0, 0, 0});
+        ground->ambient = {0, 0, 0};
+        ground->specular = {1, 1, 1};
+        ground->isGroundPlaneMaterial = 1;
+        QelMesh* plane =
+            QelCreateGroundPlaneMesh(scene->globalBoundingBox, scene->upAxis, 16, 1, true);
+        QelAppendRecord(&scene->meshList, plane);
+        AddNode(QelDLGeometryNode).mesh = plane;
+        LookFrom({0, 1.5f, 7}, {0, -0.4f, 0}, 35);
+        RenderState().currentCameraPosition.position = ToPosition(cameraToWorld);
+        RenderState().fieldOfView = 35;
+        RenderState().pixelAspectRatio = 1;
+        RenderState().documentScale.scale = 1;
+        PlaceLights();
+        QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
+        if (!drawn) return;
+        RenderState().useRaytracer = 0;
+        RenderState().renderQuality = kRenderQualityHigh;
+        RenderState().shaderProviderFunction = ServeShaderFile;
+        RenderState().shadowQuality = 5;
+        Settings().face_style = k3DStyleSmooth;
+    }
+
+    void PlaceLights() {
+        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
+            if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
+    }
+
+    void Show(const std::string& name) {
+        int& pass = RenderState().progressivePass;
+        for (pass = 0; pass < (fDrawn ? 1 : 4); ++pass)
+            EXPECT_EQ(Render(), QEL_ERROR_NONE);
+        Save(name + (fDrawn ? "-drawn.png" : "-traced.png"));
+    }
+
+    QelMaterial* ground;
+
+private:
+    const bool fDrawn;
+};
+
+// The mean difference of what is seen of the red, and of the alpha.
+double Difference(const HostStage& a, const HostStage& b) {
+    double sum = 0;
+    for (int y = 0; y < 200; ++y)
+        for (int x = 0; x < 320; ++x) {
+            const HostStage::Pixel p = a.At(x, y), q = b.At(x, y);
+            sum += std::abs(p.red - q.red) * p.alpha / 255 + std::abs(p.alpha - q.alpha);
+        }
+    return sum / (320 * 200);
+}
+
+} // namespace
+
+TEST(GLShadows, FallWhereTheRayTracedOnesDo) {
+    const struct {
+        const char* name;
+        QelLightType type;
+        void (*prepare)(GroundStage&);
+    } pictures[] = {
+        {"sun", kQelLightInfinite, [](GroundStage&) {}},
+        {"spot light", kQelLightSpot, [](GroundStage&) {}},
+        {"lamp", kQelLightPoint, [](GroundStage&) {}},
+        {"soft sun", kQelLightInfinite, [](GroundStage& s) { s.scene->lightList->softness = 5; }},
+        {"mirror", kQelLightInfinite, [](GroundStage& s) { s.ground->reflection = 0.6f; }},
+        {"cut", kQelLightInfinite,
+         [](GroundStage& s) {
+             s.RenderState().clipPlane.enabled = 1;
+             s.ground->reflection = 0.6f;
+         }},
+    };
+    for (const auto& picture : pictures) {
+        GroundStage drawn(true, picture.type), traced(false, picture.type);
+        for (GroundStage* stage : {&drawn, &traced}) {
+            picture.prepare(*stage);
+            stage->Show(std::string("shadows ") + picture.name);
+        }
+        EXPECT_LT(Difference(drawn, traced), 3) << picture.name;
+    }
+}
+
+// A painting behind the ball: red, green, blue and yellow quarters from the top left on.
+TEST(GLBackground, LiesWhereTheRayTracedOneDoes) {
+    const auto painting = [](float u, float v) {
+        if (v < 0.5f) return u < 0.5f ? QelVector4{1, 0, 0, 1} : QelVector4{0, 1, 0, 1};
+        return u < 0.5f ? QelVector4{0, 0, 1, 1} : QelVector4{1, 1, 0, 1};
+    };
+    const struct {
+        const char* name;
+        void (*prepare)(GroundStage&);
+    } pictures[] = {
+        {"picture",
+         [](GroundStage& s) {
+             s.RenderState().backgroundRect = {0, 0, 200, 320};
+         }},
+        {"picture in a part",
+         [](GroundStage& s) {
+             s.RenderState().backgroundRect = {20, 40, 120, 240};
+         }},
+        {"sky",
+         [](GroundStage& s) {
+             s.RenderState().backgroundMode = s.RenderState().backgroundFromIBL = 1;
+         }},
+    };
+    for (const auto& picture : pictures) {
+        GroundStage drawn(true), traced(false);
+        for (GroundStage* stage : {&drawn, &traced}) {
+            stage->AddMap(stage->ground, QelSphereEnvironmentMap, 64, 32, painting);
+            if (picture.name == std::string("sky")) {
+                stage->ground->isGroundPlaneMaterial = 0;
+                stage->AddSurroundings(64, 32, painting);
+                stage->PlaceLights();
+            }
+            stage->RenderState().appData = stage->state->appData;
+            stage->RenderState().backgroundImageCount = 1;
+            picture.prepare(*stage);
+            stage->Show(std::string("background ") + picture.name);
+        }
+        EXPECT_LT(Difference(drawn, traced), 5) << picture.name;
+    }
+}
+
+TEST(GLBackground, GoesOnFromTileToTile) {
+    const auto prepare = [](GroundStage& stage) {
+        const auto painting = [](float u, float v) { return QelVector4{u, v, 0.5f, 1}; };
+        stage.AddMap(stage.ground, QelSphereEnvironmentMap, 64, 32, painting);
+        stage.RenderState().appData = stage.state->appData;
+        stage.RenderState().backgroundImageCount = 1;
+        stage.RenderState().backgroundRect = {20, 40, 160, 300};
+        stage.ground->reflection = 0.5f;
+    };
+    GroundStage whole(true), tiled(true);
+    prepare(whole);
+    prepare(tiled);
+    EXPECT_EQ(whole.Render(), QEL_ERROR_NONE);
+    int different = 0;
+    for (const QelRect tile : {QelRect{0, 0, 90, 320}, {90, 0, 200, 150}, {90, 150, 200, 320}}) {
+        tiled.record->drawBuffer.tileRect = tile;
+        ASSERT_EQ(tiled.Render(), QEL_ERROR_NONE);
+        for (int y = tile.top; y < tile.bottom; ++y)
+            for (int x = tile.left; x < tile.right; ++x) {
+                const HostStage::Pixel a = whole.At(x, y);
+                const HostStage::Pixel b = tiled.At(x - tile.left, y - tile.top);
+                different += std::abs(a.red - b.red) + std::abs(a.green - b.green) +
+                                 std::abs(a.alpha - b.alpha) >
+                             6;
+            }
+    }
+    EXPECT_LE(different, 40) << "but for edges";
+}

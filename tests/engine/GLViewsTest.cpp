@@ -1,0 +1,304 @@
+// What lies between the scene and the eyes that look at it: see-through things, lines, lenses and
+// several views.
+#include <algorithm>
+#include <cmath>
+
+#include "host/ShaderFiles.h"
+#include "scene/displaylist/QelDLNodes.h"
+#include "scene/displaylist/QelDLWalk.h"
+#include "scene/settings/QelSettingsBlocks.h"
+#include "tests/engine/EngineStage.h"
+
+namespace {
+
+// The red ball in the middle, and whatever else a test puts there.
+class ViewsStage : public EngineStage {
+public:
+    explicit ViewsStage(int width = 96, int height = 64) : EngineStage(width, height) {
+        RenderState().useRaytracer = 0;
+        RenderState().renderQuality = kRenderQualityHigh;
+        RenderState().shaderProviderFunction = ServeShaderFile;
+        RenderState().shadowQuality = 3;
+        RenderState().pixelAspectRatio = 1;
+        RenderState().resolution = 160; // four views at 40 lines per inch
+        Settings().face_style = k3DStyleSmooth;
+        Settings().eyeSeparation = 60;
+        QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
+        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
+            if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
+    }
+
+    // A white ball in front, to be seen at different places by the eyes.
+    void AddNearBall() {
+        AddMaterial({1, 1, 1});
+        AddBall({0.3f, 0, 3}, 0.3f, 1);
+        Measure();
+    }
+    void Measure() {
+        QelSceneComputeBoundingBox(scene);
+        RenderState().initialBoundingBox = scene->globalBoundingBox;
+    }
+
+    void Look(const QelVector3& eye) {
+        LookFrom(eye, {0, 0, 0}, 30);
+        RenderState().currentCameraPosition.position = ToPosition(cameraToWorld);
+    }
+
+    Pixel Middle() const { return At(target.sceneSize.width / 2, target.sceneSize.height / 2); }
+
+    std::vector<uint8_t> Draw() {
+        EXPECT_EQ(Render(), QEL_ERROR_NONE);
+        return pixels;
+    }
+    std::vector<uint8_t> DrawView(uint32_t type, int number) {
+        Settings().stereoEnabled = 1;
+        Settings().stereoType = type;
+        Settings().stereoViewIndex = number;
+        return Draw();
+    }
+};
+
+TEST(GLTransparency, ShowsTheFarThroughTheNearFromBothSides) {
+    ViewsStage stage;
+    stage.AddMaterial({0.1f, 0.8f, 0.1f});
+    stage.AddBall({0, 0, 3}, 0.4f, 1);
+    stage.AddBall({0, 0, -3}, 0.4f, 1);
+    stage.AddMaterial({0.1f, 0.1f, 0.9f});
+    stage.AddBall({0, 0, -2}, 0.4f, 2);
+    stage.Measure();
+    for (QelMaterial* material : stage.displayList.materials)
+        material->transparency = 0.5f;
+    stage.AddLight(kQelLightInfinite, {2, 4, -5}, {0, 0, 0});
+    for (QelDLNode* node : QelDLWalk(stage.displayList.rootNode))
+        if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
+
+    stage.Look({0, 0, 9});
+    stage.Draw();
+    stage.Save("see-through front.png");
+    const HostStage::Pixel front = stage.Middle();
+    EXPECT_GT(front.green, front.red);
+    EXPECT_GT(front.red, front.blue);
+    EXPECT_GE(front.alpha, 246) << "eight layers, each of which lets half of the light through";
+
+    stage.Look({0, 0, -9});
+    stage.Draw();
+    stage.Save("see-through back.png");
+    const HostStage::Pixel back = stage.Middle();
+    EXPECT_GT(back.green, back.blue);
+    EXPECT_GT(back.blue, back.red) << "the blue ball is nearer from here";
+}
+
+// A disc by its opacity map, on a square.
+TEST(GLTransparency, HasNoDarkRims) {
+    ViewsStage stage;
+    QelMaterial& material = stage.AddMaterial({0, 0, 0});
+    material.emissive = {1, 1, 1};
+    stage.AddMap(&material, QelOpacityMap, 64, 64, [](float u, float v) {
+        const float away = std::hypot(u - 0.5f, v - 0.5f);
+        const float opacity = std::clamp((0.4f - away) * 8, 0.0f, 1.0f);
+        return QelVector4{opacity, opacity, opacity, 1};
+    });
+    stage.AddSurface(
+        [](float u, float v) {
+            return QelVector3{2 * u - 1, 2 * v - 1, 1.5f};
+        },
+        1, 1, 1);
+    for (QelDLNode* node : QelDLWalk(stage.displayList.rootNode))
+        if (const QelMesh* mesh = QelDLMeshOf(*node); mesh && mesh->faces > 2)
+            stage.RemoveMesh(node);
+    stage.Measure();
+    stage.Draw();
+    stage.Save("disc.png");
+    int soft = 0;
+    for (int x = 0; x < 96; x++) {
+        const HostStage::Pixel pixel = stage.At(x, 32);
+        if (pixel.alpha < 20) continue;
+        EXPECT_GT(pixel.red, 225) << x << " " << pixel.alpha;
+        soft += pixel.alpha < 235;
+    }
+    EXPECT_GT(soft, 2);
+    EXPECT_EQ(stage.Middle().alpha, 255);
+}
+
+TEST(GLEdges, DrawTheOutlineOfABallWithoutGaps) {
+    ViewsStage stage;
+    stage.Settings().render_faces = 0;
+    stage.Settings().render_edges = 1;
+    stage.Settings().edgeFlag = 1;
+    stage.Settings().edge_style = k3DStyleConstant;
+    stage.Settings().creaseAngle = 40;
+    stage.Settings().lineWidth = 2;
+    stage.Settings().edgeColor = {1, 1, 1};
+    stage.Draw();
+    stage.Save("edges.png");
+    for (int y = 18; y < 46; y++) {
+        int lines = 0;
+        for (int x = 1; x < 96; x++)
+            lines += stage.At(x, y).alpha > 100 && stage.At(x - 1, y).alpha <= 100;
+        EXPECT_EQ(lines, 2) << "row " << y;
+    }
+}
+
+// How many pixels of the middle row are neither body nor background.
+int CountSoftPixels(const ViewsStage& stage) {
+    int soft = 0;
+    const QelImageSize& size = stage.target.sceneSize;
+    for (int x = 0; x < size.width; x++) {
+        const int alpha = stage.At(x, size.height / 2).alpha;
+        soft += alpha > 10 && alpha < 245;
+    }
+    return soft;
+}
+
+TEST(GLDepthOfField, IsSoftOutsideTheFocusAtAnySize) {
+    int soft[2];
+    for (const int scale : {1, 2}) {
+        ViewsStage stage(96 * scale, 64 * scale);
+        stage.RenderState().focalBlur = 0.5f;
+        stage.RenderState().focusFraction = 0.5f; // where the outline of the ball is
+        stage.Draw();
+        stage.Save("in focus.png");
+        EXPECT_LE(CountSoftPixels(stage), 4 * scale);
+        stage.RenderState().focusFraction = 0;
+        stage.Draw();
+        stage.Save("out of focus.png");
+        soft[scale - 1] = CountSoftPixels(stage);
+        EXPECT_EQ(stage.Middle().alpha, 255);
+        EXPECT_GT(stage.Middle().red, 2 * stage.Middle().green);
+    }
+    EXPECT_GE(soft[0], 8);
+    EXPECT_NEAR(soft[1], 2 * soft[0], 4);
+}
+
+TEST(GLStereo, GivesEachEyeItsColours) {
+    ViewsStage stage;
+    stage.AddNearBall();
+    const auto right = stage.DrawView(k3DStereoRedBlue, 1);
+    const auto left = stage.DrawView(k3DStereoRedBlue, 2);
+    const auto both = stage.DrawView(k3DStereoRedBlue, 0);
+    stage.Save("red and blue.png");
+    int apart = 0;
+    for (size_t i = 0; i < both.size(); i += 4) {
+        if (left[i + 3] < 255 || right[i + 3] < 255) continue;
+        ASSERT_EQ(both[i + 0], right[i + 0]);
+        ASSERT_EQ(both[i + 1], right[i + 1]);
+        ASSERT_EQ(both[i + 2], left[i + 2]);
+        ASSERT_EQ(both[i + 3], 255);
+        apart += left[i] != right[i];
+    }
+    EXPECT_GT(apart, 50);
+}
+
+// Left and right half are the middles of the eyes' views.
+TEST(GLStereo, PutsViewsSideBySide) {
+    const struct {
+        uint32_t type;
+        int leftHalf, rightHalf; // 1 is the right eye
+        bool mirrored;
+    } pictures[] = {
+        {k3DStereoSideBySideParallel, 2, 1, false},
+        {k3DStereoSideBySideCrossEyed, 1, 2, false},
+        {k3DStereoSideBySideMirrorSplit, 2, 1, true},
+    };
+    for (const auto& picture : pictures) {
+        ViewsStage stage;
+        stage.AddNearBall();
+        const std::vector<uint8_t> views[] = {stage.DrawView(k3DStereoVerticalInterlaced, 1),
+                                              stage.DrawView(k3DStereoVerticalInterlaced, 4)};
+        const auto both = stage.DrawView(picture.type, 0);
+        stage.Save("side by side " + std::to_string(picture.type) + ".png");
+        int different = 0;
+        for (int y = 0; y < 64; y++)
+            for (int x = 0; x < 48; x++) {
+                const int seen = picture.mirrored ? 47 - x : x;
+                const uint8_t* row = &both[size_t(y) * 96 * 4];
+                const size_t left = (size_t(y) * 96 + 24 + size_t(seen)) * 4;
+                const size_t right = (size_t(y) * 96 + 24 + size_t(x)) * 4;
+                different += std::abs(row[4 * x] - views[picture.leftHalf - 1][left]) > 3;
+                different += std::abs(row[4 * (x + 48)] - views[picture.rightHalf - 1][right]) > 3;
+            }
+        EXPECT_LE(different, 30) << picture.type;
+    }
+}
+
+// Every fourth column alone is one clean view.
+TEST(GLStereo, PutsOneColumnOfEachViewBelowALens) {
+    ViewsStage stage;
+    stage.AddNearBall();
+    std::vector<uint8_t> views[4];
+    for (int i = 0; i < 4; i++)
+        views[i] = stage.DrawView(k3DStereoVerticalInterlaced, i + 1);
+    const auto sheet = stage.DrawView(k3DStereoVerticalInterlaced, 0);
+    stage.Save("lens sheet.png");
+    for (size_t i = 0; i < sheet.size(); i++) {
+        const size_t column = i / 4 % 96, lens = i - 4 * (column % 4);
+        const std::vector<uint8_t>& view = views[column % 4];
+        const auto [least, most] =
+            std::minmax({view[lens], view[lens + 4], view[lens + 8], view[lens + 12]});
+        ASSERT_GE(sheet[i], least) << i;
+        ASSERT_LE(sheet[i], most) << i;
+    }
+}
+
+TEST(GLViews, AreTheSameWholeAndInTiles) {
+    const struct {
+        const char* name;
+        uint32_t stereoType;
+        float blur;
+    } pictures[] = {
+        {"lens sheet", k3DStereoVerticalInterlaced, 0},
+        {"side by side", k3DStereoSideBySideMirrorSplit, 0},
+        {"eight views", k3DStereoAlioscopy, 0},
+        {"blurred", 0, 1},
+    };
+    for (const auto& picture : pictures) {
+        SCOPED_TRACE(picture.name);
+        ViewsStage stage;
+        stage.AddNearBall();
+        stage.RenderState().focalBlur = picture.blur;
+        stage.record->drawBuffer.allTileRect = {0, 0, 64, 96};
+        const auto draw = [&] {
+            return picture.stereoType ? stage.DrawView(picture.stereoType, 0) : stage.Draw();
+        };
+        const std::vector<uint8_t> whole = draw();
+        int different = 0;
+        for (const QelRect tile : {QelRect{0, 0, 40, 96}, {40, 0, 64, 49}, {40, 49, 64, 96}}) {
+            stage.record->drawBuffer.tileRect = tile;
+            const std::vector<uint8_t> part = draw();
+            const int rowBytes = stage.record->drawBuffer.rowBytes;
+            for (int y = tile.top; y < tile.bottom; y++)
+                for (int i = 4 * tile.left; i < 4 * tile.right; i++)
+                    different += std::abs(part[(y - tile.top) * rowBytes + i - 4 * tile.left] -
+                                          whole[y * 96 * 4 + i]) > 24;
+        }
+        EXPECT_LE(different, 40);
+    }
+}
+
+// One side of the cut is ray traced, the other drawn by OpenGL.
+TEST(GLViews, JoinTheSidesOfACutThatDifferentRenderersDraw) {
+    ViewsStage plain;
+    plain.Draw();
+    for (const bool nearIsTraced : {true, false})
+        for (const float side : {1.0f, -1.0f}) {
+            ViewsStage stage;
+            stage.Look({0, 0, 6 * side});
+            QelRenderState& state = stage.RenderState();
+            state.renderQuality = kRenderQualityFinal;
+            state.clipPlane.enabled = 1;
+            state.clipPlane.drawPlane = state.clipPlane.drawIntersection = 0;
+            state.contextRenderSettings = state.currentRenderSettings;
+            (nearIsTraced ? state.currentRenderSettings : state.contextRenderSettings).face_style =
+                k3DStyleRayTraced;
+            stage.Draw();
+            stage.Save("joined.png");
+            for (int x = 40; x < 57; x++) {
+                EXPECT_EQ(stage.At(x, 32).alpha, 255);
+                if (side < 0) continue;
+                EXPECT_NEAR(stage.At(x, 28).red, plain.At(x, 28).red, 12);
+            }
+            EXPECT_EQ(stage.At(1, 1).alpha, 0);
+        }
+}
+
+} // namespace

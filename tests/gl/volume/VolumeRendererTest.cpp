@@ -1,0 +1,271 @@
+#include "gl/volume/QelGLVolumeRenderer.h"
+
+#include "host/ShaderFiles.h"
+#include "math/QelVector.h"
+#include "tests/gl/ViewStage.h"
+#include "tests/gl/volume/FormulaVolume.h"
+
+namespace {
+
+constexpr QelVector3 kCore = {-0.3f, -0.25f, -0.2f}, kBox = {0.6f, 0.5f, 0.5f};
+
+// A hazy blue ball with a dense yellow core, and a red box that lies beyond it on all three axes.
+float4 BallAndBox(const float4& p) {
+    const auto soft = [](float inside) { return std::clamp(inside * 20 + 0.5f, 0.0f, 1.0f); };
+    const float box = std::min({0.2f - std::fabs(p.x - kBox.x), 0.1f - std::fabs(p.y - kBox.y),
+                                0.3f - std::fabs(p.z - kBox.z)});
+    if (box > -0.05f) return {0.9f, 0.15f, 0.1f, soft(box)};
+    const float distance = Length(ToVector3(p) - kCore);
+    const float core = soft(0.25f - distance), ball = soft(0.55f - distance);
+    const float4 color = float4(0.2f, 0.5f, 1, 0) * (1 - core) + float4(1, 0.8f, 0.1f, 0) * core;
+    return {color.x, color.y, color.z, std::max(core, ball * 0.12f)};
+}
+
+bool IsYellow(const float4& c) { return c.w > 0.3f && c.x > 1.3f * c.z && c.y > 1.3f * c.z; }
+bool IsRed(const float4& c) { return c.w > 0.3f && c.x > 2 * c.y; }
+
+class VolumeStage : public testing::Test {
+protected:
+    VolumeStage() {
+        Near().renderVolume = 1;
+        Near().render_faces = 0;
+        fStage.State().shaderProviderFunction = ServeShaderFile;
+    }
+    ~VolumeStage() override {
+        if (HasFailure()) fStage.Save("volume.png");
+    }
+
+    QelRenderSettings& Near() { return fStage.State().currentRenderSettings; }
+    QelRenderSettings& Far() { return fStage.State().contextRenderSettings; }
+
+    void Draw() {
+        fStage.Clear();
+        DrawOver();
+    }
+    void DrawOver(bool keepsTransmittance = false) {
+        QelGLTarget target = fStage.Target();
+        target.keepsTransmittance = keepsTransmittance;
+        fRenderer.Draw(fStage.Input(), fStage.View(), target);
+        EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+    }
+
+    ViewStage fStage{200};
+    FormulaVolume fVolume{64, 64, 64, 4, BallAndBox};
+    QelDLNode* fNode = fVolume.AddTo(&fStage.List(), &fStage.State());
+    QelGLVolumeRenderer fRenderer;
+};
+
+} // namespace
+
+TEST_F(VolumeStage, IsTheSameBodyFromAllSides) {
+    const struct {
+        QelVector3 eye, up;
+    } views[] = {{{0, 0, 6}, {0, 1, 0}},  {{6, 0, 0}, {0, 1, 0}},  {{0, 0, -6}, {0, 1, 0}},
+                 {{-6, 0, 0}, {0, 1, 0}}, {{0, 6, 0}, {0, 0, -1}}, {{0, -6, 0}, {0, 0, 1}}};
+    for (const auto& [eye, up] : views) {
+        fStage.LookFrom(eye, up);
+        Draw();
+        EXPECT_TRUE(IsYellow(fStage.At(kCore))) << eye.x << eye.y << eye.z;
+        EXPECT_TRUE(IsRed(fStage.At(kBox))) << eye.x << eye.y << eye.z;
+        const float4 box = fStage.View().camera->ProjectPoint(kBox) * (1 / 200.0f);
+        EXPECT_EQ(fStage.At(1 - box.x, box.y).w, 0);
+        EXPECT_EQ(fStage.At(box.x, 1 - box.y).w, 0);
+    }
+    EXPECT_EQ(fVolume.requests, 64); // the host was asked for each slice once
+}
+
+TEST_F(VolumeStage, IsPlacedByItsNode) {
+    fNode->matrix = Translation({-0.5f, 0, 0}) * RotationZ(1) * Scaling({0.8f, 0.5f, 0.5f});
+    fStage.LookFrom({3, 2, 5});
+    Draw();
+    EXPECT_TRUE(IsYellow(fStage.At(TransformPoint(fNode->matrix, kCore))));
+    EXPECT_TRUE(IsRed(fStage.At(TransformPoint(fNode->matrix, kBox))));
+}
+
+TEST_F(VolumeStage, LooksAsItsStyleSays) {
+    const QelVector3 haze = kCore + QelVector3{0, 0.4f, 0};
+    const struct {
+        uint64_t style;
+        float core, haze; // opacity
+    } cases[] = {{k3DStyleVolumeNormalBlended, 0.98f, 0.5f},
+                 {k3DStyleVolumeMIP, 1, 0.12f},
+                 {k3DStyleVolumeAlphaBlended, 0.86f, 0.3f},
+                 {k3DStyleVolumeTransferFunction, 0.86f, 0.3f},
+                 {k3DStyleVolumeShaded, 1, 0}};
+    for (const auto& [style, core, hazeOpacity] : cases) {
+        Near().volume_style = style;
+        Draw();
+        EXPECT_NEAR(fStage.At(kCore).w, core, 0.1f) << style;
+        EXPECT_NEAR(fStage.At(haze).w, hazeOpacity, 0.1f) << style;
+        EXPECT_EQ(IsYellow(fStage.At(kCore)), style != k3DStyleVolumeTransferFunction) << style;
+    }
+}
+
+TEST_F(VolumeStage, OfOpaqueImagesIsClearWhereTheyAreDark) {
+    for (const int channels : {1, 4}) {
+        FormulaVolume scan(40, 30, 20, channels, [](const float4& p) {
+            const float light = BallAndBox(p).w;
+            return float4(light, light, light, 1);
+        });
+        fStage.State().appData = &scan;
+        fRenderer.Invalidate();
+        Draw();
+        EXPECT_GT(fStage.At(kCore).x, 0.4f);
+        EXPECT_GT(fStage.At(kCore).w, 0.6f);
+        EXPECT_LT(fStage.At({0, 0.8f, 0}).w, 0.02f);
+    }
+}
+
+TEST_F(VolumeStage, ShowsItsInsideWhereItIsCut) {
+    QelClipPlaneSettings& cut = fStage.State().clipPlane;
+    cut.enabled = cut.drawIntersection = 1;
+    cut.drawPlane = 0;
+    cut.alignment = 2;
+    cut.offsetPercent = -11;
+    for (const float side : {1.0f, -1.0f}) {
+        fStage.LookFrom({0, 0, 6 * side});
+        Draw();
+        EXPECT_TRUE(IsYellow(fStage.At(kCore)));
+        EXPECT_EQ(fStage.At(kBox).w, 0); // cut away
+    }
+    fStage.LookFrom({0, 0, 6});
+    Draw();
+    EXPECT_GT(fStage.At(kCore).x, 0.95f); // no haze before it
+
+    Far().renderVolume = 1;
+    Far().volume_style = k3DStyleVolumeShaded;
+    Draw();
+    EXPECT_TRUE(IsRed(fStage.At(kBox)));
+    cut.drawPlane = 1;
+    cut.planeColor = {0, 0, 1};
+    cut.planeOpacity = 0.5f;
+    Draw();
+    EXPECT_NEAR(fStage.At(0.5f, 0.03f).w, 0.5f, 0.01f);
+}
+
+TEST_F(VolumeStage, LetsTheFrameShineThrough) {
+    fStage.Clear(0, 1, 0, 0.5f);
+    DrawOver(true);
+    const float4 haze = fStage.At(kCore + QelVector3{0, 0.4f, 0}), beside = fStage.At(0.05f, 0.9f);
+    EXPECT_GT(haze.z, 0.2f);
+    EXPECT_GT(haze.y, 0.4f);
+    EXPECT_NEAR(haze.w, 0.25f, 0.05f);
+    EXPECT_EQ(beside.y, 1);
+    EXPECT_NEAR(beside.w, 0.5f, 0.01f);
+}
+
+TEST_F(VolumeStage, HidesWhatIsDrawnBehindItsBox) {
+    Near().render_edges = 1;
+    Near().edgeColor = {1, 1, 1};
+    Near().lineWidth = 4;
+    Draw();
+    EXPECT_EQ(fStage.At({1, 0, 1}).w, 1); // an edge
+    fStage.View().camera->LoadProjection();
+    glColor4f(0, 1, 0, 1);
+    glBegin(GL_QUADS);
+    for (const auto& [x, y] : {std::pair(-1, -1), {1, -1}, {1, 1}, {-1, 1}})
+        glVertex3f(2 * x, 2 * y, 0);
+    glEnd();
+    EXPECT_EQ(fStage.At({0.3f, 0.5f, 0}).y, 0);
+    EXPECT_EQ(fStage.At({0, 1.3f, 0}).y, 1);
+}
+
+TEST_F(VolumeStage, FollowsTheImagesOfTheHost) {
+    Draw();
+    const auto update = [&](int32_t id, const char* name) {
+        QelTextureKey key = {};
+        key.fQuillmereID = id;
+        strcpy(key.name, name);
+        fRenderer.UpdateTexture(fStage.Input(), key);
+    };
+    update(7, "unknown");
+    EXPECT_EQ(fVolume.requests, 64);
+    update(7, "");
+    EXPECT_EQ(fVolume.requests, 65);
+    for (int32_t slice = 0; slice < 64; ++slice)
+        update(~slice, "");
+    EXPECT_EQ(fVolume.requests, 65);
+    Draw();
+    EXPECT_EQ(fStage.At(kCore).w, 0);
+    fRenderer.Release();
+    Draw();
+    EXPECT_TRUE(IsYellow(fStage.At(kCore)));
+}
+
+TEST_F(VolumeStage, IsOneFaceForTheMouse) {
+    Near().face_style = k3DStyleFaceIDs;
+    fStage.Clear(1, 1, 1, 0);
+    DrawOver();
+    const float4 inside = fStage.At({0, 0.8f, 0}), outside = fStage.At(0.02f, 0.02f);
+    EXPECT_EQ(inside.x + inside.y + inside.z, 0);
+    EXPECT_EQ(inside.w, 1);
+    EXPECT_EQ(outside.w, 0);
+    EXPECT_EQ(fStage.State().faceIDsInBoundingBoxMode, 1);
+}
+
+TEST_F(VolumeStage, StandsForASurface) {
+    fNode->mesh->isVolume = 0;
+    Draw();
+    EXPECT_EQ(fStage.At({0, 0, 0}).w, 0);
+    Near().render_faces = 1;
+    Near().face_style = k3DStyleVolumeFromSurface;
+    Draw();
+    EXPECT_GT(fStage.At({0, 0, 0}).z, 0.99f);
+    EXPECT_LT(fStage.At({0, 0, 0}).x, 0.01f);
+    EXPECT_EQ(fVolume.requests, 0);
+}
+
+TEST(VolumeTexture, FitsTheCard) {
+    constexpr uint32_t kMegabyte = 1 << 20;
+    const struct {
+        QelVolumeSize source;
+        uint32_t memory;
+        QelVolumeSize fitted;
+    } cases[] = {{{300, 200, 120}, 1024 * kMegabyte, {512, 256, 128}},
+                 {{300, 200, 120}, 128 * kMegabyte, {256, 256, 128}},
+                 {{1, 1, 5000}, 0, {2, 2, 1024}},
+                 {{1024, 1024, 1024}, 0, {1024, 1024, 512}}, // 4 GB
+                 {{512, 512, 512}, 64 * kMegabyte, {2, 2, 2}}};
+    for (const auto& [source, memory, fitted] : cases) {
+        const QelVolumeSize size = QelFitVolumeTexture(source, 1024, memory);
+        EXPECT_EQ(size.width, fitted.width);
+        EXPECT_EQ(size.height, fitted.height);
+        EXPECT_EQ(size.depth, fitted.depth);
+    }
+}
+
+TEST(VolumeTexture, TakesTheImagesThatTheHostHas) {
+    using Bytes = std::vector<uint8_t>;
+    const struct {
+        const char* what;
+        int width, height, rowBytes;
+        Bytes pixels;
+        int channels;
+        Bytes slice; // 2 x 2
+    } cases[] = {
+        {"as asked", 2, 2, -2, {1, 2, 3, 4}, 1, {1, 2, 3, 4}},
+        {"top row first", 2, 2, 2, {1, 2, 3, 4}, 1, {3, 4, 1, 2}},
+        {"longer rows", 2, 2, -3, {1, 2, 0, 3, 4, 0}, 1, {1, 2, 3, 4}},
+        {"with alpha", 2, 2, -4, {1, 9, 2, 9, 3, 9, 4, 9}, 1, {1, 2, 3, 4}},
+        {"half the size", 1, 1, -1, {7}, 1, {7, 7, 7, 7}},
+        {"twice the size", 4, 2, -4, {1, 0, 2, 0, 3, 0, 4, 0}, 1, {1, 2, 3, 4}},
+        {"without alpha",
+         1,
+         1,
+         -3,
+         {1, 2, 3},
+         4,
+         {1, 2, 3, 255, 1, 2, 3, 255, 1, 2, 3, 255, 1, 2, 3, 255}},
+        {"nothing", 0, 2, 0, {1}, 1, {}},
+        {"too short rows", 4, 2, 2, {1, 2, 3, 4}, 1, {}},
+    };
+    for (const auto& c : cases) {
+        Bytes pixels = c.pixels;
+        QelDrawBuffer image = {};
+        image.pixels = pixels.data();
+        image.rowBytes = c.rowBytes;
+        image.sceneSize = {c.height, c.width};
+        image.bitsPerPixel = 8;
+        EXPECT_EQ(QelMakeVolumeSlice(image, 2, 2, c.channels), c.slice) << c.what;
+    }
+}

@@ -1,0 +1,53 @@
+#include "overlay/widgets/QelDrevaneControlWidget.h"
+
+#include "tests/overlay/ControlStage.h"
+
+namespace {
+
+class DrevaneControl : public ControlStage {
+protected:
+    Draw Panel() const {
+        return [this](const QelControlFrame& frame) {
+            QelDrevaneControlWidget(frame, float4(0, 0, 80, 1), panel, style).Draw();
+        };
+    }
+
+    // The part whose key lies under a place of the panel; -1 without one.
+    int PartAt(float x, float y) const {
+        const QelSSEMatrix toScreen = controls.Array().records[0].drevane.panelToScreen;
+        const float4 pixel = toScreen * float4(x, y, 0, 1);
+        const QelCanvasControlRecord* record = ControlAt(int(pixel.x), int(pixel.y));
+        return record ? int(record->partIndex) : -1;
+    }
+
+    QelDrevaneControlState panel = {};
+    const DrevaneControlStyleSheet style;
+};
+
+TEST_F(DrevaneControl, HasItsHandlesWhereTheyAreSeen) {
+    panel.mode = 1;
+    panel.twistAngle = 70;
+    view.hoveredControlKey = 153;
+    DrawPicture(Panel());
+    Save("panel_deform");
+    DrawKeys(Panel());
+    EXPECT_EQ(controls.Array().count, 8u);
+    EXPECT_EQ(PartAt(90, 90), 2);  // extrude
+    EXPECT_EQ(PartAt(90, 112), 3); // taper
+    EXPECT_EQ(PartAt(90, 122), 0); // bend
+    EXPECT_EQ(PartAt(133, 90), 1); // twist
+    EXPECT_EQ(PartAt(10, 10), -1);
+
+    panel.mode = 2;
+    panel.bevelAngle = 45;
+    panel.inflateAngle = 30;
+    DrawPicture(Panel());
+    Save("panel_bevel");
+    DrawKeys(Panel());
+    EXPECT_EQ(PartAt(32, 90), 5);
+    EXPECT_EQ(PartAt(148, 90), 7);
+    EXPECT_EQ(PartAt(70, 90), 4);
+    EXPECT_EQ(PartAt(110, 90), 6);
+}
+
+} // namespace

@@ -1,0 +1,49 @@
+#include "overlay/widgets/QelGroundGrid.h"
+
+#include "records/print/QelPrintSettings.h"
+#include "tests/overlay/ControlStage.h"
+
+namespace {
+
+class GroundGrid : public ControlStage {
+protected:
+    GroundGrid() {
+        overlay.currentWidgetRenderSettings.overlayLineColor = {0.5f, 0.5f, 0.5f};
+        state->documentScale.scale = 0.5;
+        state->documentScale.unit = 2;
+        state->resolution = 72;
+    }
+
+    Draw Grid() {
+        return [this](const QelControlFrame& frame) {
+            grid.Draw(frame, {camera, *scene, *state, print.get(), colors}, true);
+        };
+    }
+
+    QelGroundGrid grid;
+    GroundPlaneWidgetColorScheme colors;
+    std::unique_ptr<QelPrintSettings> print;
+};
+
+TEST_F(GroundGrid, ReachesTheHorizon) {
+    LookFrom({180, 60, 420, 5, 23, 0});
+    DrawPicture(Grid());
+    Save("grid");
+    const auto [x, y] = PixelOf(float4(150, -60, 0, 1));
+    EXPECT_GT(ColorAt(x, y)[0], ColorAt(x, y)[1] + 100); // the x axis
+}
+
+TEST_F(GroundGrid, ShowsThePrintersPlate) {
+    print = std::make_unique<QelPrintSettings>();
+    print->PrintVolume = {150, 120, 100};
+    print->showBuildVolume = 1;
+    LookFrom({260, 230, 560, 20, 23, 0});
+    DrawPicture(Grid());
+    Save("plate");
+    const auto [x, y] = PixelOf(float4(130, -60, 95, 1));
+    EXPECT_EQ(ColorAt(x, y)[0], ColorAt(x, y)[2]); // grey, unlike the background
+    const auto [outX, outY] = PixelOf(float4(160, -60, 95, 1));
+    EXPECT_NE(ColorAt(outX, outY)[0], ColorAt(outX, outY)[2]);
+}
+
+} // namespace

@@ -1,0 +1,51 @@
+#include "overlay/widgets/QelMeshCageWidget.h"
+
+#include "tests/overlay/ControlStage.h"
+
+namespace {
+
+class MeshCageWidget : public ControlStage {
+protected:
+    Draw Cage(QelCageKind kind = QelCageKind::kFull) const {
+        return [this, kind](const QelControlFrame& frame) {
+            QelMeshCageWidget(frame, scene->globalBoundingBox, QelSSEMatrix::Identity(), colors,
+                              kind)
+                .Draw();
+        };
+    }
+
+    MeshCageWidgetColorScheme colors;
+};
+
+TEST_F(MeshCageWidget, LightsWhatIsUnderThePointer) {
+    colors.band = {1, 1, 1, 0};
+    colors.edge = {0.35f, 0.65f, 1, 1};
+    const auto [x, y] = PixelOf(float4(0, 0, 80, 1));
+    DrawPicture(Cage());
+    Save("cage");
+    const auto usual = ColorAt(x, y);
+    DrawKeys(Cage());
+    SaveKeys("cage_keys");
+    view.hoveredControlKey = 81;
+    DrawPicture(Cage());
+    Save("cage_face");
+    EXPECT_GT(ColorAt(x, y)[2] - ColorAt(x, y)[0], usual[2] - usual[0] + 20); // bluer
+    view.hoveredControlKey = 92;
+    DrawPicture(Cage());
+    Save("cage_band");
+    view.hoveredControlKey = 0;
+    DrawPicture(Cage(QelCageKind::kFlat));
+    Save("cage_flat");
+}
+
+TEST_F(MeshCageWidget, GivesFlatMeshesSomethingToGrab) {
+    scene->globalBoundingBox = {-100, 100, 0, 0, 0, 0, -80, 80, 0};
+    LookFrom({0, 0, 400, 0, 0, 0}); // from the side
+    DrawKeys(Cage());
+    EXPECT_EQ(controls.Array().count, 36u);
+    const auto [x, y] = PixelOf(float4(0, 0, 80, 1));
+    ASSERT_TRUE(ControlAt(x, y - 5));
+    EXPECT_EQ(ControlAt(x, y - 5)->controlID, uint32_t(kQelCageRotation));
+}
+
+} // namespace
