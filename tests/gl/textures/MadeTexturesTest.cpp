@@ -27,6 +27,7 @@ TEST_F(MadeTextures, HatchSketches) {
     EXPECT_EQ(fCacher->SketchPattern(fInput), kQelGLNoObject); // there is no ground plane
     QelMaterial& ground = AddMaterial();
     ground.isGroundPlaneMaterial = 1;
+    State().shaderProviderFunction = nullptr; // a host without a pen
     Refresh();
     const uint32_t chart = fCacher->SketchPattern(fInput);
     EXPECT_EQ(At(chart, 0, 0), (Pixel{204, 204, 204, 255}));
