@@ -213,7 +213,7 @@ void QelEngine::RenderFrame() {
         frame.emplace(BeginGLFrame(plan));
     }
     fOpen->postProcessing = plan.postProcessing;
-    const QelGLFrame* const openFrame = frame ? &*frame : nullptr;
+    QelGLFrame* const openFrame = frame ? &*frame : nullptr;
     fOpen->place =
         state.currentRenderSettings.projection == QEL_PROJECT_SCREEN
             ? DrawViews(plan, openFrame, camera)
