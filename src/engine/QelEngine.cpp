@@ -112,6 +112,7 @@ void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
         fGL.Restore();
     }
     fRaytracePass.UpdateTexture(fBound, key);
+    fTextureSpacePass.UpdateTexture(key);
     fInterpolator.SourceImagesChanged();
 }
 

@@ -9,6 +9,7 @@
 #include "engine/QelRaytracePass.h"
 #include "engine/QelRenderModeList.h"
 #include "engine/QelSidePass.h"
+#include "engine/QelTextureSpacePass.h"
 #include "gl/QelGLResources.h"
 #include "scene/frame/QelBoundRecord.h"
 #include "stereo/QelImageInterpolator.h"
@@ -74,5 +75,6 @@ private:
 
     QelImageInterpolator fInterpolator;
     QelRaytracePass fRaytracePass{&fInterpolator};
+    QelTextureSpacePass fTextureSpacePass;
     std::optional<OpenRender> fOpen;
 };

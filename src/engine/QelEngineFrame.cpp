@@ -27,16 +27,6 @@
 #include "scene/settings/QelRenderStateCamera.h"
 #include "scene/settings/QelRenderStyles.h"
 
-namespace {
-
-// What the frame would need and the engine doesn't have.
-const char* FindMissingRenderer(const QelBoundRecord& bound) {
-    if (bound.state->currentRenderSettings.projection != QEL_PROJECT_SCREEN) return "texture space";
-    return nullptr;
-}
-
-} // namespace
-
 template <class Step>
 void QelEngine::Guard(QelErrorCode* error, Step step) {
     *error = QEL_ERROR_NONE;
@@ -204,11 +194,6 @@ void QelEngine::RenderFrame() {
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);
     }
 
-    if (const char* missing = FindMissingRenderer(fBound)) {
-        QelLogPrint("There is no renderer for %s.\n", missing);
-        return;
-    }
-
     const QelGLCamera camera = QelMakeMainCamera(fBound);
     if (state.currentRenderSettings.face_style == k3DRenderMaterialPreview) {
         QelGLView view;
@@ -228,7 +213,11 @@ void QelEngine::RenderFrame() {
         frame.emplace(BeginGLFrame(plan));
     }
     fOpen->postProcessing = plan.postProcessing;
-    fOpen->place = DrawViews(plan, frame ? &*frame : nullptr, camera);
+    QelGLFrame* const openFrame = frame ? &*frame : nullptr;
+    fOpen->place =
+        state.currentRenderSettings.projection == QEL_PROJECT_SCREEN
+            ? DrawViews(plan, openFrame, camera)
+            : fTextureSpacePass.Draw(fBound, DescribeScene(), openFrame, AskGL(), camera);
     if (fOpen->place == QelPicturePlace::kNowhere) QelFillEmpty(fBound.record->drawBuffer);
 }
 

@@ -139,7 +139,10 @@ QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl)
     if (!widgetOnly) plan.postProcessing = PlanPostProcessing(bound, gl, plan.overlayToScreen);
     const bool onlyTraced = (plan.postProcessing & kQelPostProcessHasRaytracing) &&
                             !(plan.postProcessing & kQelPostProcessHasGL);
-    plan.needsGL = !onlyTraced;
+    // A stroke goes into the texture without OpenGL, whose caches would ask the host for images
+    // while its paint buffer holds the stroke.
+    const bool paints = state.currentRenderSettings.projection == QEL_PROJECT_REVERSE_TEXTURE;
+    plan.needsGL = !onlyTraced && !paints;
     return plan;
 }
 

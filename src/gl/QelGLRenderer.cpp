@@ -6,6 +6,8 @@
 #include "gl/passes/QelDrawCatchers.h"
 #include "gl/passes/QelDrawCut.h"
 #include "gl/passes/QelDrawScene.h"
+#include "gl/texturespace/QelDrawUnrolled.h"
+#include "records/QelRenderState.h"
 
 namespace {
 
@@ -62,6 +64,12 @@ void QelGLRenderer::DrawThroughLens(const QelGLPass& pass,
     fDepthOfField.Draw(pass, drawScene);
 }
 
+void QelGLRenderer::DrawTextureSpace(const QelGLPass& pass, const QelRenderPasses& side) {
+    const uint64_t style = pass.scene.state->currentRenderSettings.face_style;
+    if (style == k3DStyleFaceIDs || style == k3DStyleUnlitTexture) return fTextureSpace.Draw(pass);
+    QelDrawUnrolled(pass, side);
+}
+
 void QelGLRenderer::SceneChanged() {
     fCutOutline.Invalidate();
     fShadows.Invalidate();
@@ -79,5 +87,6 @@ void QelGLRenderer::Release() {
     fMirror.Release();
     fTransparency.Release();
     fVolume.Release();
+    fTextureSpace.Release();
     fDepthOfField.Release();
 }

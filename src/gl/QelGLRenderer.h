@@ -12,6 +12,7 @@
 #include "gl/passes/QelGLDepthOfField.h"
 #include "gl/passes/QelGLShadows.h"
 #include "gl/passes/QelGLSortedTransparencyHandler.h"
+#include "gl/texturespace/QelAcceleratedUVRenderer.h"
 #include "gl/volume/QelGLVolumeRenderer.h"
 #include "scene/section/QelSectionOutline.h"
 
@@ -25,6 +26,8 @@ public:
     // The scene, or what a cut leaves of it, in all the primitives that `side` names.
     void DrawSide(const QelGLPass& pass, const QelRenderPasses& side);
 
+    // In place of all that: the faces where they lie in the texture that the host is painting.
+    void DrawTextureSpace(const QelGLPass& pass, const QelRenderPasses& side);
     // The view as a lens sees it. `drawScene` draws it with the calls above.
     void DrawThroughLens(const QelGLPass& pass, const QelGLDepthOfField::DrawScene& drawScene);
 
@@ -42,5 +45,6 @@ private:
     QelGLSortedTransparencyHandler fTransparency;
     QelSectionOutline fCutOutline;
     QelGLVolumeRenderer fVolume;
+    QelAcceleratedUVRenderer fTextureSpace;
     QelGLDepthOfField fDepthOfField;
 };

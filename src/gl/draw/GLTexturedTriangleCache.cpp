@@ -57,9 +57,13 @@ void BindTextures(const QelTexturedLook& look) {
     glMatrixMode(GL_MODELVIEW);
 }
 
-void UnbindTextures() {
+// Whoever shows the same textures next expects them smooth.
+void UnbindTextures(const QelTexturedLook& look) {
     for (const GLenum unit : {GL_TEXTURE1, GL_TEXTURE0}) {
         glActiveTexture(unit);
+        if (look.nearest && unit == GL_TEXTURE0)
+            for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+                glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
         glBindTexture(GL_TEXTURE_2D, 0);
     }
 }
@@ -117,7 +121,7 @@ void GLTexturedTriangleCache::Render(const QelTexturedLook& look) const {
     GLTriangleCache::Render(false);
     for (const auto* stream : streams)
         stream->Unbind();
-    UnbindTextures();
+    UnbindTextures(look);
     QelGLErrorCheckpoint();
 }
 

@@ -6,6 +6,7 @@
 #include "gl/context/QelGLContextManager.h"
 #include "gl/context/QelGLDiagnostics.h"
 #include "gl/frame/QelGLTarget.h"
+#include "gl/texturespace/QelUVMap.h"
 #include "records/RenderRecord.h"
 
 void QelClearView(const RenderRecord& record, const QelGLTarget& target) {
@@ -22,8 +23,12 @@ void QelClearView(const RenderRecord& record, const QelGLTarget& target) {
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     glDepthMask(GL_TRUE);
     glDepthRange(0, 1);
+    // Texture space is laid over what the host has drawn there.
+    if (onScreen && state.currentRenderSettings.projection == QEL_PROJECT_UV) return;
     glClearDepth(1);
-    if (record.overlayState.printVolumeView)
+    if (state.currentRenderSettings.projection == QEL_PROJECT_UV && QelMakesNormalMap(state))
+        glClearColor(0.49803921f, 0.49803921f, 1, 1); // flat
+    else if (record.overlayState.printVolumeView)
         glClearColor(0.7f, 0.7f, 0.7f, 0);
     else
         glClearColor(0, 0, 0, target.keepsTransmittance ? 1 : 0);

@@ -16,13 +16,13 @@ QelPaintSource::QelPaintSource(const QelDrawBuffer& image, const void* faceIDs, 
     if (fFaceIDWidth < 1 || fFaceIDHeight < 1) fFaceIDs = nullptr;
 }
 
-void QelPaintSource::Write(const float4& place, uint8_t* pixel) const {
-    if (!fPixels) return;
-    const float x = place.x / place.z * (float(fWidth) - 1.5f);
-    const float y = place.y / place.z * (float(fHeight) - 1.0f);
+bool QelPaintSource::Write(const float4& place, uint8_t* pixel) const {
+    if (!fPixels || !(place.z > 0)) return false; // behind the viewer
+    const float x = place.x / place.z * float(fWidth) - 0.5f;
+    const float y = place.y / place.z * float(fHeight) - 0.5f;
     // The four pixels round the place must lie in the image; NaN fails too.
-    if (!(x >= 0 && y >= 0 && x < float(fWidth - 1) && y < float(fHeight - 1))) return;
-    if (!fAllFaces && !Shows(x, y)) return;
+    if (!(x >= 0 && y >= 0 && x < float(fWidth - 1) && y < float(fHeight - 1))) return false;
+    if (!Shows(x, y)) return false;
     switch (fBytesPerPixel) {
         case 4:
             return WriteChannels<uint8_t>(x, y, place.w, pixel);
@@ -30,12 +30,14 @@ void QelPaintSource::Write(const float4& place, uint8_t* pixel) const {
             return WriteChannels<uint16_t>(x, y, place.w, pixel);
         case 16:
             return WriteChannels<float>(x, y, place.w, pixel);
+        default:
+            return false;
     }
 }
 
 bool QelPaintSource::Shows(float x, float y) const {
     if (!fFaceIDs) return false;
-    if (fScale <= 1) return IsFace(std::lround(fScale * x), std::lround(fScale * y));
+    if (fScale <= 1) return IsFace(int64_t(fScale * (x + 0.5f)), int64_t(fScale * (y + 0.5f)));
     // The pixel covers several face ids: one that fits is enough.
     const int64_t right = int64_t(fScale * (x + 1)), bottom = int64_t(fScale * (y + 1));
     for (int64_t row = int64_t(fScale * y); row <= bottom; ++row)
@@ -51,7 +53,7 @@ bool QelPaintSource::IsFace(int64_t x, int64_t y) const {
 }
 
 template <typename Channel>
-void QelPaintSource::WriteChannels(float x, float y, float share, uint8_t* pixel) const {
+bool QelPaintSource::WriteChannels(float x, float y, float share, uint8_t* pixel) const {
     const int column = int(x), row = int(y);
     const float right = x - float(column), below = y - float(row);
     const Channel* texels =
@@ -64,7 +66,7 @@ void QelPaintSource::WriteChannels(float x, float y, float share, uint8_t* pixel
     const float4 above = load(0) + (load(4) - load(0)) * right;
     const float4 under = load(nextRow) + (load(nextRow + 4) - load(nextRow)) * right;
     float4 value = above + (under - above) * below;
-    if (!(value.w > 1e-6f)) return;
+    if (!(value.w > 1e-6f)) return false;
     value.w *= share;
 
     Channel* out = reinterpret_cast<Channel*>(pixel);
@@ -75,4 +77,5 @@ void QelPaintSource::WriteChannels(float x, float y, float share, uint8_t* pixel
             out[channel] = Channel(std::clamp(std::round(value[channel]), 0.0f,
                                               float(std::numeric_limits<Channel>::max())));
     }
+    return true;
 }

@@ -17,19 +17,17 @@ public:
 
     // The face ids, 0xFF000000 and the number of the face, whose pixels may be taken from now on.
     void SetFaces(std::span<const uint32_t> words) { fFaces = words; }
-    // Takes from pixels of all faces, for seams that the view doesn't show.
-    void TakeFromAllFaces(bool all) { fAllFaces = all; }
 
     // Where the pixel of a texture lies in the image: s, t and q from its top left corner, divided
-    // by q, each 0 to 1; w is the share of the paint that sticks. Leaves the pixel alone where
-    // there is no paint. Image and texture have the same bits for each channel.
-    void Write(const float4& place, uint8_t* pixel) const;
+    // by q, each 0 to 1; w is the share of the paint that sticks. Leaves the pixel alone and
+    // answers false where there is no paint. Image and texture have the same bits for each channel.
+    bool Write(const float4& place, uint8_t* pixel) const;
 
 private:
     bool Shows(float x, float y) const;
     bool IsFace(int64_t x, int64_t y) const;
     template <typename Channel>
-    void WriteChannels(float x, float y, float share, uint8_t* pixel) const;
+    bool WriteChannels(float x, float y, float share, uint8_t* pixel) const;
 
     const uint8_t* fPixels;
     int fBytesPerPixel;
@@ -38,5 +36,4 @@ private:
     float fScale;
     int64_t fFaceIDWidth, fFaceIDHeight;
     std::span<const uint32_t> fFaces;
-    bool fAllFaces = false;
 };

@@ -40,16 +40,12 @@ public:
     template <int kValues, typename Write>
     void Draw(std::span<const QelRasterVertex<kValues>> corners, Write&& write) const;
 
-    // A line of that many pixels in width.
-    template <int kValues, typename Write>
-    void DrawLine(const QelRasterVertex<kValues>& from, const QelRasterVertex<kValues>& to,
-                  float width, Write&& write) const;
-
 private:
     template <int kValues>
     using Values = std::array<float4, kValues>;
 
-    // A corner in pixels of the scene, y downwards.
+    // A corner in pixels of the scene, y downwards. Whole numbers are the centres of columns, but
+    // the upper edges of rows.
     template <int kValues>
     struct Corner {
         double x, y;
@@ -154,7 +150,8 @@ void QelSimpleRasterizer::Draw(std::span<const QelRasterVertex<kValues>> corners
     double lowestX = HUGE_VAL, highestX = -HUGE_VAL;
     for (int i = 0; i < int(corners.size()); ++i) {
         if (!std::isfinite(corners[i].u) || !std::isfinite(corners[i].v)) return;
-        scaled[i] = {fWidth * corners[i].u - 1, fHeight * (1.0 - corners[i].v), corners[i].values};
+        scaled[i] = {fWidth * corners[i].u - 0.5, fHeight * (1.0 - corners[i].v),
+                     corners[i].values};
         lowestX = std::min(lowestX, scaled[i].x);
         highestX = std::max(highestX, scaled[i].x);
         if (scaled[i].y < scaled[top].y) top = i;
@@ -176,20 +173,4 @@ void QelSimpleRasterizer::Draw(std::span<const QelRasterVertex<kValues>> corners
         left.NextRow();
         right.NextRow();
     }
-}
-
-template <int kValues, typename Write>
-void QelSimpleRasterizer::DrawLine(const QelRasterVertex<kValues>& from,
-                                   const QelRasterVertex<kValues>& to, float width,
-                                   Write&& write) const {
-    const double dx = (double(to.u) - from.u) * fWidth, dy = (double(to.v) - from.v) * fHeight;
-    const double length = std::hypot(dx, dy);
-    if (!(length > 0)) return;
-    const float u = float(-dy / length * width / 2 / fWidth);
-    const float v = float(dx / length * width / 2 / fHeight);
-    const QelRasterVertex<kValues> corners[] = {{from.u - u, from.v - v, from.values},
-                                                {to.u - u, to.v - v, to.values},
-                                                {to.u + u, to.v + v, to.values},
-                                                {from.u + u, from.v + v, from.values}};
-    Draw(std::span<const QelRasterVertex<kValues>>(corners), write);
 }

@@ -38,7 +38,10 @@ QelSimpleTextureSampler::QelSimpleTextureSampler(const QelDrawBuffer& image) {
 float4 QelSimpleTextureSampler::Sample(float u, float v) const {
     const float4 opaqueBlack(0, 0, 0, 1);
     if (!fPixels) return opaqueBlack;
-    const float x = (float(fWidth) - 1.5f) * u, y = (float(fHeight) - 1.0f) * v;
+    // The texture repeats.
+    if (u < 0 || u > 1) u -= std::floor(u);
+    if (v < 0 || v > 1) v -= std::floor(v);
+    const float x = float(fWidth) * u - 0.5f, y = float(fHeight) * v - 0.5f;
     if (!std::isfinite(x) || !std::isfinite(y)) return opaqueBlack;
     const int column = int(std::clamp(std::floor(x), 0.0f, float(fWidth - 1)));
     const int row = int(std::clamp(std::floor(y), 0.0f, float(fHeight - 1)));

@@ -14,8 +14,9 @@ public:
     QelSimpleTextureSampler() = default; // reads opaque black
     explicit QelSimpleTextureSampler(const QelDrawBuffer& image);
 
-    // Red, green, blue and alpha from 0 to 255. (0, 0) is the first pixel; clamps at the edges.
-    // Opaque black where all pixels round the place are transparent.
+    // Red, green, blue and alpha from 0 to 255. (0, 0) is the outer corner of the first pixel, (1,
+    // 1) that of the last one; beyond them the image repeats. Opaque black where all pixels round
+    // the place are transparent.
     float4 Sample(float u, float v) const;
 
 private:

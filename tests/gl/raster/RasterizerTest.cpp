@@ -30,9 +30,6 @@ public:
         for (const auto& corners : polygons)
             rasterizer.Draw(std::span<const Vertex>(corners), Count);
     }
-    void DrawLine(const Vertex& from, const Vertex& to, float width) {
-        QelSimpleRasterizer(fBuffer).DrawLine(from, to, width, Count);
-    }
 
     uint32_t At(int x, int y) const {
         return fPixels[size_t((y - fTile.top) * (fTile.right - fTile.left) + x - fTile.left)];
@@ -101,15 +98,6 @@ TEST(Rasterizer, SurvivesWhatIsNoPolygon) {
     EXPECT_EQ(canvas.Sum(), 0u);
     canvas.Draw({At(-huge, -huge), At(huge, -huge), At(0.5f, huge)});
     EXPECT_EQ(canvas.Sum(), 256u);
-}
-
-TEST(Rasterizer, DrawsLinesInTheirWidth) {
-    Canvas canvas(100, 50);
-    canvas.DrawLine(At(0.1f, 0.5f), At(0.9f, 0.5f), 3);
-    EXPECT_EQ(canvas.Sum(), 80u * 3);
-    Canvas upright(100, 50);
-    upright.DrawLine(At(0.5f, 0.1f), At(0.5f, 0.9f), 3);
-    EXPECT_EQ(upright.Sum(), 40u * 3);
 }
 
 // An 8 x 8 stroke of half-opaque red whose left half shows face 7 and whose right half face 9.

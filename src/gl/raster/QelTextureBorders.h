@@ -1,0 +1,17 @@
+// Lets what is drawn into a texture run over the borders of its faces, so that no gap shows on the
+// model where the texture is read between its pixels.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "records/QelDrawBuffer.h"
+
+// How far, in pixels.
+constexpr int kQelBorderWidth = 2;
+
+// `covered` tells by pixel whether it belongs to a face; those beside a face take its colour. The
+// rows are dense and from the top down. Only those from `firstRow` to `lastRow`, and what borders
+// on them, are looked at. A whole texture repeats beyond its edges.
+void QelRunOverBorders(const QelDrawBuffer& texture, std::vector<uint8_t> covered, int firstRow,
+                       int lastRow);

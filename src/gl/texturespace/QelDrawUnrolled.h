@@ -1,0 +1,8 @@
+// The styles that show how the faces lie in a texture: as wireframe, as dots, in one colour, or in
+// the colours of their normals.
+#pragma once
+
+struct QelGLPass;
+struct QelRenderPasses;
+
+void QelDrawUnrolled(const QelGLPass& pass, const QelRenderPasses& side);

@@ -1,0 +1,143 @@
+#include "gl/texturespace/QelUVTriangles.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/QelAssert.h"
+#include "base/QelLog.h"
+#include "gl/frame/QelDrawItem.h"
+#include "gl/frame/QelFaceFilter.h"
+#include "gl/frame/QelGLTarget.h"
+#include "gl/frame/QelSceneInput.h"
+#include "gl/texturespace/QelTangentTurn.h"
+#include "gl/texturespace/QelUVFaces.h"
+#include "gl/texturespace/QelUVMap.h"
+#include "records/QelDisplayList.h"
+#include "records/QelRenderState.h"
+
+namespace {
+
+float4 ColorOf(uint32_t faceID) {
+    const auto channel = [faceID](int shift) { return float(faceID >> shift & 255) / 255; };
+    return float4(channel(16), channel(8), channel(0), 1);
+}
+
+float4 PositionOf(const QelVector2& uv) { return float4(uv.x, uv.y, 0, 1); }
+
+// Two corners at one place cover nothing.
+bool IsDegenerate(const QelTriangleUV& triangle) {
+    const auto coincide = [](const QelVector2& a, const QelVector2& b) {
+        return std::fabs(a.x - b.x) < 1e-7f && std::fabs(a.y - b.y) < 1e-7f;
+    };
+    return coincide(triangle[0], triangle[1]) || coincide(triangle[0], triangle[2]);
+}
+
+// The host gets back the coordinates that were really used.
+void ClampIntoUnitSquare(QelMesh* mesh, const QelMeshFace& face) {
+    constexpr float kTolerance = 0.01f;
+    const auto isNearUnit = [](float x) { return x >= -kTolerance && x <= 1 + kTolerance; };
+    for (int corner = 0; face.textures && mesh->texture && corner < face.numPoints; ++corner) {
+        if (face.textures[corner] >= uint32_t(mesh->textures)) continue;
+        QelVector2& uv = mesh->texture[face.textures[corner]];
+        QEL_ASSERT(isNearUnit(uv.x), "Bad New Mesh UV: U!");
+        QEL_ASSERT(isNearUnit(uv.y), "Bad New Mesh UV: V!");
+        uv = {std::clamp(uv.x, 0.0f, 1.0f), std::clamp(uv.y, 0.0f, 1.0f)};
+    }
+}
+
+std::array<QelVector3, 3> PointsOf(const QelMesh& mesh, const QelMeshFace& face,
+                                   const QelFaceTriangle& corners) {
+    std::array<QelVector3, 3> points = {};
+    for (int i = 0; i < 3; ++i)
+        if (face.points && face.points[corners[i]] < uint32_t(mesh.vertices))
+            points[i] = mesh.vertex[face.points[corners[i]]];
+    return points;
+}
+
+} // namespace
+
+bool QelUVTriangles::Refresh(const QelSceneInput& scene) {
+    const QelRenderState& state = *scene.state;
+    const Wish wish = {state.uvCacheTimestamp, state.textureType,
+                       state.currentRenderSettings.face_style == k3DStyleUnlitTexture,
+                       QelMakesNormalMap(state)};
+    if (wish.stamp > 0 && wish == fMadeFor) return false;
+
+    Clear();
+    if (!scene.displayList || !scene.displayList->rootNode) return true;
+    for (const QelDrawItem& item : QelWalkScene(scene.displayList->rootNode))
+        if (item.mesh->meshKind != kQelMeshGroundPlane) AddMesh(scene, item);
+    fMadeFor = wish;
+    return true;
+}
+
+void QelUVTriangles::Clear() {
+    fFaces.Clear();
+    fMovedFaces.clear();
+    fMadeFor = {};
+}
+
+void QelUVTriangles::Upload() {
+    fFaces.UploadStreams();
+    for (auto& [material, triangles] : fMovedFaces)
+        triangles.UploadStreams();
+}
+
+void QelUVTriangles::AddMesh(const QelSceneInput& scene, const QelDrawItem& item) {
+    const QelMesh* moved = item.mesh->simplifiedVersion;
+    if (moved && moved->faces != item.mesh->faces) {
+        QelLogPrint("Inconsistent UV face count!\n");
+        return;
+    }
+    QelFaceFilter(scene, QelGLTarget()).ForEachFace(item, [&](int face) {
+        moved ? AddMovedFace(scene, item, face) : AddFace(scene, item, face);
+    });
+}
+
+void QelUVTriangles::AddFace(const QelSceneInput& scene, const QelDrawItem& item, int index) {
+    const QelMesh& mesh = *item.mesh;
+    const QelMeshFace& face = mesh.face[index];
+    const QelMapPlacement placement = QelGetPaintedPlacement(scene, face.materialID);
+    const float4 color = ColorOf(item.firstFaceID + uint32_t(index));
+    for (int i = 0; i < QelCountTriangles(face); ++i) {
+        const auto uv = QelGetTriangleUV(mesh, face, QelGetTriangle(face, i));
+        if (!uv) continue;
+        const auto [a, b, c] = QelMoveIntoUnitSquare(
+            {placement.Place((*uv)[0]), placement.Place((*uv)[1]), placement.Place((*uv)[2])});
+        if (!IsDegenerate({a, b, c}))
+            fFaces.AddTriangle(PositionOf(a), PositionOf(b), PositionOf(c), color);
+    }
+}
+
+void QelUVTriangles::AddMovedFace(const QelSceneInput& scene, const QelDrawItem& item, int index) {
+    const QelMesh& mesh = *item.mesh;
+    QelMesh* const moved = mesh.simplifiedVersion;
+    const QelMeshFace &face = mesh.face[index], &movedFace = moved->face[index];
+    if (face.numPoints != movedFace.numPoints) {
+        QEL_ASSERT(false, "Bad Face Vertex Count");
+        return;
+    }
+    ClampIntoUnitSquare(moved, movedFace);
+    const bool moves = scene.state->currentRenderSettings.face_style == k3DStyleUnlitTexture;
+    // A normal map that is made from bumps looks them up through the bump map's own matrix.
+    const QelMapPlacement placement = QelMakesNormalMap(*scene.state)
+                                          ? QelMapPlacement()
+                                          : QelGetPaintedPlacement(scene, face.materialID);
+    for (int i = 0; i < QelCountTriangles(face); ++i) {
+        const QelFaceTriangle corners = QelGetTriangle(face, i);
+        const auto from = QelGetTriangleUV(mesh, face, corners);
+        const auto to = QelGetTriangleUV(*moved, movedFace, corners);
+        if (!from || !to || IsDegenerate(*to)) continue;
+        const float4 places[] = {PositionOf((*to)[0]), PositionOf((*to)[1]), PositionOf((*to)[2])};
+        if (!moves) {
+            fFaces.AddTriangle(places[0], places[1], places[2],
+                               ColorOf(item.firstFaceID + uint32_t(index)));
+            continue;
+        }
+        const auto turn = QelTurnTangents(PointsOf(mesh, face, corners), *from, *to);
+        fMovedFaces[face.materialID].AddTriangle(
+            places,
+            {placement.Place((*from)[0]), placement.Place((*from)[1]), placement.Place((*from)[2])},
+            {turn, turn, turn});
+    }
+}
