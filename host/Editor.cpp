@@ -37,6 +37,7 @@ Editor::Editor(const EngineLibrary& library, int width, int height)
 
 Editor::~Editor() {
     if (fRecord->enginePtr) Send(kSelectorDestroyEngine);
+    Free(fRecord->renderState.zuzTileStats.tilesActivePtr); // made by the engine, kept by the host
 }
 
 std::optional<QelHostResult> Editor::Send(int selector) {

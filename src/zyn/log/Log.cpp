@@ -1,9 +1,15 @@
 #include "zyn/log/Log.h"
 
+#include <cstddef>
+#include <new>
+
 namespace ZYN {
 
 ILog* GlobalLog() {
-    static Log* const log = new Log;
+    // Never destroyed, since others may post entries while the process ends, but part of the
+    // library, so that unloading it leaves nothing behind.
+    alignas(Log) static std::byte place[sizeof(Log)];
+    static Log* const log = new (place) Log;
     return log;
 }
 
