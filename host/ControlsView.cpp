@@ -97,7 +97,8 @@ ControlsView::ControlsView(Editor& editor)
     state.itemBuffer.allTileRect = state.viewRect;
 
     BuildAxisModel(&fAxisModel);
-    BuildInfiniteLightModel(&fLightModel);
+    BuildInfiniteLightModel(&fSunModel);
+    BuildImageBasedLightModel(&fSkyModel);
     QelOverlayState& overlay = fRecord.overlayState;
     overlay.deviceScale = overlay.axisWidgetScale = 1;
     overlay.hoveredLightIndex = overlay.hoveredPathIndex = -1;
@@ -106,8 +107,10 @@ ControlsView::ControlsView(Editor& editor)
     widgets.overlayLineColor = {0.5f, 0.5f, 0.5f};
     widgets.axisWidgetScene = fAxisModel.Scene();
     widgets.axisWidgetGeometry = fAxisModel.DisplayList();
-    widgets.infiniteLightWidgetScene = fLightModel.Scene();
-    widgets.infiniteLightWidgetGeometry = fLightModel.DisplayList();
+    widgets.infiniteLightWidgetScene = fSunModel.Scene();
+    widgets.infiniteLightWidgetGeometry = fSunModel.DisplayList();
+    widgets.imageBasedLightWidgetScene = fSkyModel.Scene();
+    widgets.imageBasedLightWidgetGeometry = fSkyModel.DisplayList();
     Ask(kSelectorStampVersion);
     Ask(kSelectorPrepareRenderer);
 }

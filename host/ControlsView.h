@@ -53,6 +53,7 @@ public:
     const QelCanvasControlRecord* ControlAt(int x, int y) const; // null: none with a record
 
     QelOverlayState& State() { return fRecord.overlayState; }
+    const EditorWindow& Window() const { return fWindow; }
 
 private:
     void Ask(int selector);
@@ -62,5 +63,5 @@ private:
     const int fWidth, fHeight;
     EditorWindow fWindow;
     std::vector<uint32_t> fKeys;
-    WidgetModel fAxisModel, fLightModel;
+    WidgetModel fAxisModel, fSunModel, fSkyModel;
 };

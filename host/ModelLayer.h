@@ -23,6 +23,8 @@ public:
     // must outlive the record's use.
     void FillRecord(RenderRecord* record, bool interactive = false);
 
+    TextureShelf& Textures() { return fTextures; }
+
 private:
     void LoadTextures(const std::filesystem::path& folder);
     void AddLights();

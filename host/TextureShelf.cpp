@@ -33,8 +33,11 @@ void CopyPixels(const Image& image, const QelRect& area, const uint16_t position
 
 int TextureShelf::Add(const std::string& path) {
     std::optional<Image> image = LoadImageFile(path);
-    if (!image) return -1;
-    fTextures.push_back({std::move(*image), {}});
+    return image ? Add(std::move(*image)) : -1;
+}
+
+int TextureShelf::Add(Image image) {
+    fTextures.push_back({std::move(image), {}});
     return int(fTextures.size()) - 1;
 }
 

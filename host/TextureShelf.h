@@ -13,6 +13,7 @@ class TextureShelf {
 public:
     // The texture id of an image file; -1 when it can't be read.
     int Add(const std::string& path);
+    int Add(Image image);
 
     // Tells the engine where to ask.
     void Serve(QelRenderState* state);

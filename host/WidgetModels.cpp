@@ -51,6 +51,15 @@ Surface Arc(float distance, float halfAngle, float thickness) {
     };
 }
 
+// Round the axis and from its positive end to the other.
+Surface Ball(float radius) {
+    return [=](float u, float v) {
+        const float around = -u * kTurn, down = v * kTurn / 2;
+        return QelVector3{radius * std::cos(down), radius * std::sin(down) * std::cos(around),
+                          radius * std::sin(down) * std::sin(around)};
+    };
+}
+
 std::vector<Surface> Cube(float x, float half) {
     std::vector<Surface> sides;
     for (int axis = 0; axis < 3; ++axis)
@@ -97,6 +106,7 @@ void WidgetModel::AddMesh(const std::string& name, const QelVector3& color,
                 const float a = std::clamp(u, kStep, 1 - kStep),
                             b = std::clamp(v, kStep, 1 - kStep);
                 mesh.points.push_back(surface(u, v));
+                mesh.places.push_back({u, v});
                 mesh.normals.push_back(
                     UnitCross(Minus(surface(a + kStep, b), surface(a - kStep, b)),
                               Minus(surface(a, b + kStep), surface(a, b - kStep))));
@@ -124,11 +134,14 @@ void WidgetModel::AddMesh(const std::string& name, const QelVector3& color,
     record.vertices = record.normals = int32_t(mesh.points.size());
     record.vertex = mesh.points.data();
     record.normal = mesh.normals.data();
+    record.textures = record.vertices;
+    record.texture = mesh.places.data();
     record.faces = record.triangles = int32_t(mesh.faces.size());
     record.face = mesh.faces.data();
     record.triangle = mesh.triangles.data();
     record.untransformedBBox = record.bbox = box;
     record.streamsUnified = 1;
+    std::snprintf(mesh.material.name, sizeof mesh.material.name, "%s_mat", name.c_str());
     mesh.material.diffuse = color;
     mesh.material.transparency = transparency;
     fMaterials.push_back(&mesh.material);
@@ -178,15 +191,24 @@ void BuildAxisModel(WidgetModel* model) {
 
 void BuildInfiniteLightModel(WidgetModel* model) {
     constexpr float kRadius = 110, kPin = 150;
-    const Surface ball = [](float u, float v) {
-        const float around = -u * kTurn, down = v * kTurn / 2;
-        return QelVector3{kRadius * std::cos(down), kRadius * std::sin(down) * std::cos(around),
-                          kRadius * std::sin(down) * std::sin(around)};
-    };
-    model->AddMesh("Sphere", {1, 0.92f, 0.7f}, Along(2, {ball}), 48, 24, 0.6f);
+    model->AddMesh("Sphere", {1, 0.92f, 0.7f}, Along(2, {Ball(kRadius)}), 48, 24, 0.6f);
     model->AddMesh("Pin", {1, 0.6f, 0.2f},
                    Along(2, {Cone(0, 4, kPin - 20, 4), Cone(kPin - 20, 0, kPin - 20, 12),
                              Cone(kPin - 20, 12, kPin, 0)}),
                    24, 2);
     model->Scene()->globalBoundingBox = {-kPin, kPin, 0, -kPin, kPin, 0, -kPin, kPin, 0};
+}
+
+void BuildImageBasedLightModel(WidgetModel* model) {
+    constexpr float kCore = 100, kRadius = 110;
+    // As the engine lays the image round the scene: its top lies towards -z.
+    const Surface sky = [](float u, float v) {
+        const float around = (u - 0.5f) * kTurn, down = v * kTurn / 2;
+        return QelVector3{kRadius * std::sin(down) * std::sin(around),
+                          kRadius * std::sin(down) * std::cos(around), -kRadius * std::cos(down)};
+    };
+    model->AddMesh("inner_sphere", {0.1f, 0.1f, 0.1f}, Along(1, {Ball(kCore)}), 48, 24);
+    model->AddMesh("outer_sphere", {1, 1, 1}, {sky}, 48, 24);
+    model->Scene()->globalBoundingBox = {-kRadius, kRadius,  0,       -kRadius, kRadius,
+                                         0,        -kRadius, kRadius, 0};
 }

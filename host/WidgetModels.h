@@ -31,6 +31,7 @@ public:
 private:
     struct Mesh {
         std::vector<QelVector3> points, normals;
+        std::vector<QelVector2> places; // in a texture: that in the unit square
         std::vector<uint32_t> triangles;
         std::vector<QelMeshFace> faces;
         QelMesh record = {};
@@ -50,3 +51,6 @@ void BuildAxisModel(WidgetModel* model);
 
 // A glass ball about 300 wide, with a pin towards +z, from where the light comes.
 void BuildInfiniteLightModel(WidgetModel* model);
+
+// A ball that shows the surroundings, over a dark core.
+void BuildImageBasedLightModel(WidgetModel* model);

@@ -1,43 +1,35 @@
-// Shows a model as a person has it before them who has just selected it: with all that can be
-// grabbed, and a second picture that tells where.
+// Shows a model as a person has it before them who works on it: with all that can be grabbed, and a
+// second picture that tells where.
 #include <cstdio>
+#include <cstdlib>
 #include <stdexcept>
 
-#include "host/ControlsView.h"
-#include "host/ModelLayer.h"
+#include "host/ControlsPicture.h"
 
 namespace {
 
 constexpr int kWidth = 960, kHeight = 720;
 
-QelDLNode* FindMesh(const QelDisplayList& scene) {
-    for (QelDLNode* node = scene.rootNode->firstChild; node; node = node->nextSibling)
-        if (node->nodetype == QelDLGeometryNode && node->mesh->meshKind != kQelMeshGroundPlane)
-            return node;
-    return nullptr;
+int ShowUsage() {
+    std::fputs(
+        "quillmere-controls SUBJECT MODEL.obj PICTURE.png KEYS.png [X Y]\n"
+        "X and Y put the pointer somewhere. Subjects:",
+        stderr);
+    for (const std::string& subject : ControlsPicture::Subjects())
+        std::fprintf(stderr, " %s", subject.c_str());
+    std::fputs("\n", stderr);
+    return 2;
 }
 
 } // namespace
 
 int main(int count, char** arguments) try {
-    if (count != 4) {
-        std::fputs("quillmere-controls MODEL.obj PICTURE.png KEYS.png\n", stderr);
-        return 2;
-    }
+    if (count != 5 && count != 7) return ShowUsage();
     const EngineLibrary library;
-    ModelLayer layer(arguments[1]);
-    Editor editor(library, kWidth, kHeight);
-    layer.FillRecord(&editor.Record());
-
-    ControlsView view(editor);
-    QelDLNode* selected = FindMesh(*editor.Record().displayList);
-    QelOverlayState& state = view.State();
-    state.drawGroundPlane = state.drawLights = state.drawSelection = 1;
-    state.selectedNodes = &selected;
-    state.selectedNodeCount = selected ? 1 : 0;
-    view.Draw();
-    view.FindControls();
-    if (!view.SavePicture(arguments[2]) || !view.SaveKeys(arguments[3]))
+    ControlsPicture controls(library, arguments[2], kWidth, kHeight);
+    controls.WorkOn(arguments[1]);
+    if (count == 7) controls.Hover(std::atoi(arguments[5]), std::atoi(arguments[6]));
+    if (!controls.Save(arguments[3]) || !controls.SaveKeys(arguments[4]))
         throw std::runtime_error("The pictures couldn't be written");
     return 0;
 } catch (const std::exception& error) {

@@ -36,6 +36,7 @@ QelEngine::QelEngine() {
 }
 
 QelEngine::~QelEngine() {
+    fControls.Withdraw(fBound.record);
     ReleaseEffects();
     QelLogPrint(">>>>>>> Destructor finished! <<<<<<<<<<<\n");
 }
@@ -119,7 +120,7 @@ void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
 void QelEngine::ReleaseEffects() {
     if (!fGL.Activate()) return;
     fEffects.Release();
-    fControls.Release(fBound.record);
+    fControls.ReleaseGPU();
     fInterpolator.ReleaseGPU();
     fGL.Restore();
 }

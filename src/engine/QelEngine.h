@@ -8,11 +8,14 @@
 #include "engine/QelGLReadiness.h"
 #include "engine/QelRaytracePass.h"
 #include "engine/QelRenderModeList.h"
+#include "engine/QelRepairColors.h"
 #include "engine/QelSidePass.h"
 #include "engine/QelTextureSpacePass.h"
 #include "gl/QelGLResources.h"
 #include "scene/frame/QelBoundRecord.h"
 #include "stereo/QelImageInterpolator.h"
+
+class QelCameraView;
 
 class QelEngine : public QelGLEngine {
 public:
@@ -60,6 +63,10 @@ private:
     QelGLFrame BeginGLFrame(const QelFramePlan& plan);
     QelPicturePlace DrawViews(const QelFramePlan& plan, QelGLFrame* frame,
                               const QelGLCamera& camera);
+    // One view; of a 3D printer's room, with all that stands there.
+    QelPicturePlace DrawSingleView(QelCameraView& cameraView, QelGLFrame* frame,
+                                   const QelGLView& view);
+    QelPicturePlace DrawTextureSpace(QelGLFrame* frame, const QelGLCamera& camera);
 
     QelBoundRecord fBound;
     QelRenderModeList fRenderModes;
@@ -72,6 +79,7 @@ private:
     QelGLResources fGL;
     QelEffectPass fEffects;
     QelControlsPass fControls;
+    QelRepairColors fRepairColors;
 
     QelImageInterpolator fInterpolator;
     QelRaytracePass fRaytracePass{&fInterpolator};

@@ -129,6 +129,8 @@ void QelEngine::RenderCall() {
     QelRenderSettings& settings = state.currentRenderSettings;
     QelDrawBuffer& buffer = fBound.record->drawBuffer;
     fBound = QelReadSceneForFrame(fBound);
+    fBound.repairColors = {};
+    if (state.meshRepairView) fBound.repairColors = fRepairColors.Get(state.shaderProviderFunction);
 
     if (settings.face_style == k3DProjectScreenCoords && settings.projection != QEL_PROJECT_UV) {
         state.useRaytracer = 1;
@@ -194,6 +196,12 @@ void QelEngine::RenderFrame() {
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);
     }
 
+    if (fBound.record->overlayState.currentWidgetRenderSettings.drawAxisWidgetOnly) {
+        if (!fOpen->hasContext) return;
+        fControls.DrawAxisWidget(fBound);
+        fOpen->place = QelPicturePlace::kFramebuffer;
+        return;
+    }
     const QelGLCamera camera = QelMakeMainCamera(fBound);
     if (state.currentRenderSettings.face_style == k3DRenderMaterialPreview) {
         QelGLView view;
@@ -202,8 +210,7 @@ void QelEngine::RenderFrame() {
         return;
     }
     if (fBound.record->overlayState.overlayPass) {
-        if (fOpen->hasContext)
-            fControls.Draw(fBound, camera, BeginGLFrame(plan), fGL.Context());
+        if (fOpen->hasContext) fControls.Draw(fBound, camera, BeginGLFrame(plan), fGL.Context());
         return;
     }
     std::optional<QelGLFrame> frame;
@@ -214,10 +221,11 @@ void QelEngine::RenderFrame() {
     }
     fOpen->postProcessing = plan.postProcessing;
     QelGLFrame* const openFrame = frame ? &*frame : nullptr;
+    const bool onScreen = state.currentRenderSettings.projection == QEL_PROJECT_SCREEN;
     fOpen->place =
-        state.currentRenderSettings.projection == QEL_PROJECT_SCREEN
-            ? DrawViews(plan, openFrame, camera)
-            : fTextureSpacePass.Draw(fBound, DescribeScene(), openFrame, AskGL(), camera);
+        onScreen ? DrawViews(plan, openFrame, camera) : DrawTextureSpace(openFrame, camera);
+    if (onScreen && frame && plan.overlayToScreen)
+        fControls.DrawGroundPlane(fBound, camera, *frame);
     if (fOpen->place == QelPicturePlace::kNowhere) QelFillEmpty(fBound.record->drawBuffer);
 }
 
@@ -229,6 +237,7 @@ QelSceneInput QelEngine::DescribeScene() {
     scene.print = &fBound.record->printSettings;
     scene.ambientColor = fBound.ambientColor;
     scene.groundPlane = fBound.groundPlane;
+    scene.repairColors = fBound.repairColors;
     return scene;
 }
 
@@ -270,5 +279,5 @@ QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, QelGLFrame* frame
     }
     if (buffer.pixels && QelViewComposer::IsNeededFor(settings, frame && gl.shaders))
         return QelViewComposer(fBound, plan, frame, cameraView).Draw(camera, buffer);
-    return cameraView.Draw(view, buffer);
+    return DrawSingleView(cameraView, frame, view);
 }

@@ -9,6 +9,7 @@
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "engine/QelRenderPasses.h"
+#include "engine/QelSideBySide.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "records/QelScene.h"
 #include "records/RenderRecord.h"
@@ -24,12 +25,6 @@ bool DrawsLitFaces(const QelRenderSettings& settings) {
     if (!settings.render_faces) return false;
     return settings.face_style == k3DStyleFlat || settings.face_style == k3DStyleSmooth ||
            (settings.face_style == k3DStyleUnlitTexture && settings.unlitOverride);
-}
-
-bool IsSideBySide(uint32_t stereoType) {
-    return stereoType == k3DStereoSideBySideParallel ||
-           stereoType == k3DStereoSideBySideCrossEyed ||
-           stereoType == k3DStereoSideBySideMirrorSplit;
 }
 
 uint32_t PlanPostProcessing(const QelBoundRecord& bound, const QelGLReadiness& gl,
@@ -74,7 +69,7 @@ std::optional<QelLenticularSettings> PlanLens(const QelRenderState& state,
         (settings.face_style == k3DStyleUnlitTexture && !settings.unlitOverride);
     if (!settings.stereoEnabled || namesFaces || settings.projection != QEL_PROJECT_SCREEN)
         return std::nullopt;
-    if (!alioscopy && type != k3DStereoVerticalInterlaced && !IsSideBySide(type))
+    if (!alioscopy && type != k3DStereoVerticalInterlaced && !QelIsSideBySide(type))
         return std::nullopt;
     if (!buffer.pixels && !alioscopy) return std::nullopt;
 
@@ -90,7 +85,7 @@ std::optional<QelLenticularSettings> PlanLens(const QelRenderState& state,
         QelLogPrint("\n-- Lenticular rendering mode ON!..\n");
     }
     lens.alioscopy = alioscopy;
-    lens.sideBySide = IsSideBySide(type);
+    lens.sideBySide = QelIsSideBySide(type);
     if (lens.sideBySide) lens.viewCount = 2;
     lens.reversed = type == k3DStereoSideBySideCrossEyed;
     lens.mirrorsEvenViews = type == k3DStereoSideBySideMirrorSplit;

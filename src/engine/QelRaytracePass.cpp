@@ -102,6 +102,7 @@ QelRaytraceRequest MakeRequest(const QelBoundRecord& bound, const QelGLView& vie
     request.volumeNoise = FindVolumeNoise(*bound.record);
     request.printSettings = &bound.record->printSettings;
     request.ambientColor = bound.ambientColor;
+    request.repairColors = bound.repairColors;
     return request;
 }
 

@@ -6,10 +6,10 @@
 #include "engine/QelFrameTarget.h"
 #include "engine/QelMixViews.h"
 #include "engine/QelReadBack.h"
+#include "engine/QelSideBySide.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/passes/QelClearView.h"
 #include "records/RenderRecord.h"
-#include "scene/settings/QelRenderTiles.h"
 
 namespace {
 
@@ -80,26 +80,11 @@ QelPicturePlace QelViewComposer::DrawMixed(const QelGLCamera& camera, QelDrawBuf
 
 QelPicturePlace QelViewComposer::DrawSideBySide(const QelGLCamera& camera, QelDrawBuffer& into) {
     const QelRenderSettings& settings = fBound.state->currentRenderSettings;
-    const int count = fPlan.lens->viewCount;
-    const QelTileBand first = QelComputeTileBand(0, count, into.allTileRect, settings);
-    const int width = first.end - first.start;
-    QelGLCamera::Strip strip = {
-        .width = width,
-        .gap = QelComputeTileBand(1, count, into.allTileRect, settings).start - first.end,
-        .left = first.start,
-        .mirrored = false,
-        .layerScale = float(width) / float(into.allTileRect.right - into.allTileRect.left)};
-
-    for (int place = 0; place < count; place++) { // from the left
-        const int index = fPlan.lens->reversed ? place : count - 1 - place;
-        QelGLCamera eye = QelMakeEyeCamera(camera, index, count, settings);
-        strip.mirrored = fPlan.lens->mirrorsEvenViews && place % 2 == 0;
-        const auto columns = eye.RestrictTileToViewStrip(place, strip);
-        if (!columns || columns->viewEnd <= columns->viewBegin) continue;
-        const Layer layer = DrawLayer(eye, index, count);
+    for (const QelSideView& view : QelMakeSideViews(camera, into.allTileRect, settings)) {
+        const Layer layer = DrawLayer(view.eye, view.index, fPlan.lens->viewCount);
         if (layer.place != QelPicturePlace::kMemory) return layer.place;
         std::copy_n(layer.buffer.channelPositions, 4, into.channelPositions);
-        QelTakeStrip(into, layer.buffer, columns->tileBegin, strip.mirrored);
+        QelTakeStrip(into, layer.buffer, view.firstColumn, view.mirrored);
     }
     return QelPicturePlace::kMemory;
 }

@@ -7,19 +7,24 @@
 #include "base/QelAssert.h"
 #include "base/QelXMLDocProvider.h"
 #include "gl/camera/QelGLCamera.h"
+#include "gl/camera/QelGLGroundPlaneSlice.h"
 #include "gl/context/QelGLDiagnostics.h"
 #include "gl/context/QelGLGuards.h"
 #include "math/QelVector.h"
+#include "math/matrix/QelMatrix.h"
 #include "math/shapes/QelBoundingBox.h"
+#include "overlay/QelMaterialTint.h"
 #include "overlay/QelOverlayLights.h"
 #include "overlay/QelOverlaySelection.h"
 #include "overlay/controls/QelControlFrame.h"
 #include "overlay/controls/QelMakeProjectionState.h"
+#include "overlay/widgets/QelAxisView.h"
+#include "overlay/widgets/QelGround.h"
+#include "overlay/widgets/QelNormalsView.h"
 #include "overlay/widgets/QelPathOutlines.h"
 #include "records/QelDisplayList.h"
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
-#include "records/print/QelPrintSettings.h"
 
 namespace {
 
@@ -32,7 +37,7 @@ constexpr double kCageDepth = 0.999997;
 // OpenGL as controls need it. All of it is put back.
 class ControlState {
 public:
-    ControlState(const QelGLCamera& camera, bool keys) : fAttributes(GL_ALL_ATTRIB_BITS) {
+    explicit ControlState(bool keys) : fAttributes(GL_ALL_ATTRIB_BITS) {
         QelGLZeroState();
         for (const GLenum feature : {GL_CULL_FACE, GL_LIGHTING, GL_CLIP_PLANE0, GL_LINE_SMOOTH})
             glDisable(feature);
@@ -48,7 +53,6 @@ public:
             glEnable(GL_BLEND);
         glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE);
         glDepthRange(0, kControlDepth);
-        camera.LoadProjection();
     }
 
 private:
@@ -56,7 +60,9 @@ private:
     const QelGLAttributeGuard fAttributes;
 };
 
-float Diagonal(const QelScene& scene) { return Length(Extent(scene.globalBoundingBox)); }
+QelOverlayProjectionState ViewOf(const QelOverlayInput& input) {
+    return QelMakeProjectionState(input.camera, input.state, input.overlay, input.viewport);
+}
 
 bool CanDraw(const QelOverlayInput& input) {
     QEL_ASSERT(!input.overlay.displayListInvalid, "The display list must not be walked.");
@@ -72,11 +78,11 @@ QelGLOverlayRenderer::QelGLOverlayRenderer(QelShaderProviderCallback loader) : f
 
 void QelGLOverlayRenderer::Render(const QelOverlayInput& input) {
     if (!CanDraw(input)) return;
-    if (input.drawSceneDepth) input.drawSceneDepth();
-    const QelOverlayProjectionState view =
-        QelMakeProjectionState(input.camera, input.state, input.overlay);
+    if (input.scenery.drawDepth) input.scenery.drawDepth();
+    const QelOverlayProjectionState view = ViewOf(input);
     const QelControlFrame frame(view, fImages);
-    const ControlState state(input.camera, false);
+    const ControlState state(false);
+    input.camera.LoadProjection();
     if (input.overlay.crosshairOnly)
         QelDrawCrosshair(frame);
     else
@@ -85,50 +91,115 @@ void QelGLOverlayRenderer::Render(const QelOverlayInput& input) {
 }
 
 void QelGLOverlayRenderer::DrawPicture(const QelControlFrame& frame, const QelOverlayInput& input) {
-    const bool drawnWithScene = !input.drawSceneDepth;
-    const auto found = QelFindOverlayLights(input.displayList, input.overlay);
-    const QelOverlayLights lights(frame, fStyles, found, Diagonal(input.scene),
-                                  input.environmentTexture, input.state);
+    const QelOverlayState& overlay = input.overlay;
+    const float size = Length(Extent(input.scene.globalBoundingBox));
+    const auto found = QelFindOverlayLights(input.displayList, overlay);
+    const QelOverlayLights lights(frame, fStyles, found, size, input.scenery.environmentTexture,
+                                  input.state);
 
-    if (input.overlay.drawLights) lights.DrawUnselected();
-    if (input.overlay.drawGroundPlane) {
-        glDepthRange(0, drawnWithScene ? 1 : kGridDepth);
-        fGrid.Draw(frame,
-                   {input.camera, input.scene, input.state, input.print, fStyles.groundPlane},
-                   !drawnWithScene);
-        const bool printing = input.print && input.print->PrintVolume.x > 0;
-        if (input.overlay.drawDimensionLabels || (printing && !drawnWithScene))
-            fLabels.Draw(frame, input.scene, input.state,
-                         printing ? input.scene.globalBoundingBox : input.state.initialBoundingBox);
-    }
+    if (QelOnlyImageBasedLightSelected(found)) DrawSurroundings(input);
+    if (overlay.drawLights) lights.DrawUnselected();
+    if (overlay.drawGroundPlane) DrawGround(frame, input);
+    QelTintHoveredMaterial(input, fStyles.materialOverlay);
     glDepthRange(0, kCageDepth);
     fAxisReport = QelDrawSelection(frame, fStyles);
+    QelTintSelectedMaterials(input, fStyles.materialOverlay);
     glDepthRange(0, kControlDepth);
     QelDrawPathOutlines(frame);
+    if (input.showsNormals) QelDrawNormals(input.displayList, size);
     if (const auto report = lights.DrawSelected()) fAxisReport = report;
-    if (!drawnWithScene) lights.DrawIcons();
+    if (!input.IsDrawnWithScene()) lights.DrawIcons();
     QelDrawHighlightBoundary(frame);
+}
+
+void QelGLOverlayRenderer::DrawSurroundings(const QelOverlayInput& input) const {
+    if (input.scenery.drawSurroundings)
+        input.scenery.drawSurroundings(fStyles.imageBasedLight.backgroundOpacity);
+}
+
+void QelGLOverlayRenderer::RenderGroundPlane(const QelOverlayInput& input) {
+    if (!CanDraw(input)) return;
+    const QelOverlayProjectionState view = ViewOf(input);
+    const ControlState state(false);
+    input.camera.LoadProjection();
+    DrawGround(QelControlFrame(view, fImages), input);
+    QelGLErrorCheckpoint();
+}
+
+void QelGLOverlayRenderer::DrawGround(const QelControlFrame& frame, const QelOverlayInput& input) {
+    const auto ground = QelFindGround(input.camera, input.scene, input.state, input.print);
+    if (!ground) return;
+    const QelGLAttributeGuard depthRange(GL_VIEWPORT_BIT);
+    const bool isLast = !input.IsDrawnWithScene();
+    glDepthRange(0, isLast ? kGridDepth : 1);
+    const QelGLGroundPlaneSlice slice =
+        QelGLComputeGroundPlaneSlice(input.camera, ground->origin, ground->normal);
+    fGrid.Draw(frame, *ground, slice, fStyles.groundPlane, isLast);
+
+    const bool isPlate = ground->IsPrintPlate();
+    const bool wanted = input.overlay.drawDimensionLabels;
+    if (!wanted && !(isLast && (isPlate || input.overlay.onScreenOverlay))) return;
+    // From below the plate would hide them, and without the ground they are all that is left.
+    const bool overAll = (isPlate && ground->below) || slice.corners.empty();
+    fLabels.Draw(frame, input.scene, input.state, ground->origin, overAll);
+}
+
+void QelGLOverlayRenderer::RenderCrosshair(const QelOverlayState& overlay,
+                                           const QelRect& viewport) {
+    QelSSEMatrix projection, modelview;
+    glGetFloatv(GL_PROJECTION_MATRIX, projection.Data());
+    glGetFloatv(GL_MODELVIEW_MATRIX, modelview.Data());
+    const QelSSEMatrix toClip = projection * modelview;
+    const std::optional<QelSSEMatrix> fromClip = Inverse(toClip);
+    QEL_ASSERT(fromClip, "failed to invert projection Matrix");
+    if (!fromClip) return;
+
+    QelOverlayProjectionState view = {};
+    view.modelviewProjection = toClip;
+    view.inverseModelviewProjection = *fromClip;
+    view.viewport[2] = viewport.right - viewport.left;
+    view.viewport[3] = viewport.bottom - viewport.top;
+    view.overlayState = overlay;
+    const ControlState state(false);
+    glDisable(GL_DEPTH_TEST);
+    QelDrawCrosshair(QelControlFrame(view, fImages));
+    QelGLErrorCheckpoint();
 }
 
 void QelGLOverlayRenderer::RenderControlFaceIDs(const QelOverlayInput& input) {
     if (!CanDraw(input)) return;
-    const QelOverlayProjectionState view =
-        QelMakeProjectionState(input.camera, input.state, input.overlay);
+    const QelOverlayProjectionState view = ViewOf(input);
     fControls.Begin(view);
     const QelControlFrame frame(view, fImages, &fControls);
-    const ControlState state(input.camera, true);
-    glViewport(view.viewport[0], view.viewport[1], view.viewport[2], view.viewport[3]);
+    const ControlState state(true);
+    input.camera.LoadProjection();
 
     const auto found = QelFindOverlayLights(input.displayList, input.overlay);
     const auto selected = std::ranges::find_if(found, &QelOverlayLight::selected);
     if (selected != found.end() && selected->light.type == kQelLightImageBased)
         frame.Register({.id = kQelCanvasDrag});
-    const QelOverlayLights lights(frame, fStyles, found, Diagonal(input.scene),
-                                  input.environmentTexture, input.state);
+    const QelOverlayLights lights(frame, fStyles, found,
+                                  Length(Extent(input.scene.globalBoundingBox)),
+                                  input.scenery.environmentTexture, input.state);
     fAxisReport = QelDrawSelection(frame, fStyles);
     if (const auto report = lights.DrawSelected()) fAxisReport = report;
     lights.DrawIcons();
     QelGLErrorCheckpoint();
+}
+
+std::optional<QelAxisDirections> QelGLOverlayRenderer::RenderAxisWidget(
+    const QelOverlayState& overlay, const QelRenderState& state, const QelGLCamera& camera,
+    const QelRect& viewport, bool keys) {
+    const QelOverlayProjectionState view = QelMakeProjectionState(camera, state, overlay, viewport);
+    QelCanvasControls numbers; // the faces need no records
+    const QelControlFrame frame(view, fImages, keys ? &numbers : nullptr);
+    const ControlState attributes(keys);
+    glDepthMask(GL_TRUE);
+    camera.LoadProjection();
+    QelDrawAxisView(frame, camera, fStyles.axisWidget);
+    QelGLErrorCheckpoint();
+    if (!keys) return std::nullopt;
+    return QelMeasureAxes(view.modelviewProjection, frame.screen.width, frame.screen.height);
 }
 
 void QelGLOverlayRenderer::ReleaseGLResources() {

@@ -50,6 +50,12 @@ std::vector<QelOverlayLight> QelFindOverlayLights(const QelDisplayList& displayL
     return lights;
 }
 
+bool QelOnlyImageBasedLightSelected(const std::vector<QelOverlayLight>& lights) {
+    const auto selected = std::ranges::find_if(lights, &QelOverlayLight::selected);
+    return selected != lights.end() && selected->light.type == kQelLightImageBased &&
+           std::ranges::count_if(lights, &QelOverlayLight::selected) == 1;
+}
+
 template <typename Widget>
 void QelOverlayLights::DrawThrough(const Widget& widget) const {
     widget.Draw();

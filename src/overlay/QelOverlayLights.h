@@ -21,6 +21,9 @@ struct QelOverlayLight {
 std::vector<QelOverlayLight> QelFindOverlayLights(const QelDisplayList& displayList,
                                                   const QelOverlayState& overlay);
 
+// Whether nothing but the image-based light is selected: then one sees where it comes from.
+bool QelOnlyImageBasedLightSelected(const std::vector<QelOverlayLight>& lights);
+
 class QelOverlayLights {
 public:
     // `reach`: how far a light without an end is drawn. `environment`: the texture of the

@@ -1,10 +1,14 @@
 #include "overlay/QelOverlayPass.h"
 
+#include <GL/gl.h>
+
 #include <algorithm>
 
 #include "gl/context/QelGLContextManager.h"
+#include "gl/context/QelGLGuards.h"
 #include "overlay/QelGLOverlayRenderer.h"
 #include "overlay/QelItemBuffer.h"
+#include "overlay/QelMirroredPart.h"
 #include "overlay/QelOverlayLights.h"
 #include "records/QelDisplayList.h"
 #include "records/QelRenderStyle.h"
@@ -28,24 +32,39 @@ uint32_t BackgroundKey(const RenderRecord& record) {
 void TellAxes(const std::optional<QelAxisReport>& report, QelWidgetRenderSettings& settings) {
     if (!report) return;
     settings.axisWidgetScreenPosition = report->screenPosition;
-    std::ranges::copy(report->axisScreenDeltas, settings.axisScreenDeltas);
-    std::ranges::copy(report->rotationDiscScreenOffsets, settings.rotationDiscScreenOffsets);
+    std::ranges::copy(report->directions.axes, settings.axisScreenDeltas);
+    std::ranges::copy(report->directions.discs, settings.rotationDiscScreenOffsets);
 }
 
 } // namespace
 
 void QelDrawOverlayPass(QelGLOverlayRenderer& renderer, RenderRecord& record,
-                        const QelGLCamera& camera, const QelOverlayTools& tools) {
+                        std::span<const QelOverlayView> views, const QelOverlayTools& tools) {
     if (!record.data || !*record.data || !record.displayList) return;
     QelRenderState& state = record.renderState;
-    QelOverlayInput input = {camera, **record.data,       *record.displayList,
-                             state,  record.overlayState, &record.printSettings};
+    const auto drawViews = [&](auto draw) {
+        const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT | GL_SCISSOR_BIT);
+        for (const QelOverlayView& view : views) {
+            const QelRect& place = view.viewport;
+            std::optional<QelMirroredPart> mirrored;
+            if (view.mirrored) mirrored.emplace(place);
+            const int width = place.right - place.left, height = place.bottom - place.top;
+            glViewport(place.left, place.top, width, height);
+            if (views.size() > 1) { // wide lines reach over the border
+                glScissor(place.left, place.top, width, height);
+                glEnable(GL_SCISSOR_TEST);
+            }
+            draw(QelOverlayInput{view.camera, **record.data, *record.displayList, state,
+                                 record.overlayState, &record.printSettings, tools.sceneryFor(view),
+                                 place, tools.showsNormals});
+        }
+    };
     if (state.currentRenderSettings.face_style != k3DStyleFaceIDs) {
-        input.drawSceneDepth = tools.drawSceneDepth;
-        renderer.Render(input);
+        drawViews([&](const QelOverlayInput& input) { renderer.Render(input); });
     } else if (const auto loan = tools.context.BorrowExtraBuffer()) {
-        QelDrawItemBuffer(*loan, state.itemBuffer, BackgroundKey(record),
-                          [&] { renderer.RenderControlFaceIDs(input); });
+        QelDrawItemBuffer(*loan, state.itemBuffer, BackgroundKey(record), [&] {
+            drawViews([&](const QelOverlayInput& input) { renderer.RenderControlFaceIDs(input); });
+        });
         TellAxes(renderer.AxisReport(), record.overlayState.currentWidgetRenderSettings);
     }
     state.canvasControls = &renderer.Controls();

@@ -2,23 +2,32 @@
 // style, into the item buffer.
 #pragma once
 
-#include <cstdint>
 #include <functional>
+#include <span>
 
-class QelGLCamera;
+#include "gl/camera/QelGLCamera.h"
+#include "overlay/QelOverlayInput.h"
+
 class QelGLContextManager;
 class QelGLOverlayRenderer;
 struct RenderRecord;
 
+// What the host's window shows, or one of several views side by side in it.
+struct QelOverlayView {
+    QelGLCamera camera;
+    QelRect viewport;
+    bool mirrored = false; // for who looks at it through a mirror
+};
+
 struct QelOverlayTools {
     QelGLContextManager& context;
-    std::function<void()> drawSceneDepth; // fills the depth buffer with the scene
-    uint32_t environmentTexture;          // of the image-based light; may be kQelGLNoObject
+    std::function<QelOverlayScenery(const QelOverlayView& view)> sceneryFor;
+    bool showsNormals = false;
 };
 
 // The record gets the list of controls.
 void QelDrawOverlayPass(QelGLOverlayRenderer& renderer, RenderRecord& record,
-                        const QelGLCamera& camera, const QelOverlayTools& tools);
+                        std::span<const QelOverlayView> views, const QelOverlayTools& tools);
 
 // Before the renderer goes: the record must not keep the address of its list.
 void QelWithdrawControls(QelGLOverlayRenderer& renderer, RenderRecord& record);

@@ -136,19 +136,16 @@ void QelDrawCrosshair(const QelControlFrame& frame) {
         QelGetConstantScreenSizeTransform(frame.screen, ToPoint(point), frame.Pixels(kSize));
     if (!frame.overlay.drawCrosshair || !m) return;
 
-    // Four arms in white, each between two dark lines.
-    QelControlShapes shapes(frame);
-    const float pixel = 2 / frame.Pixels(kSize);
-    const auto addArms = [&](float offset, const float4& color) {
+    // Four arms in white, each on a wider dark one.
+    for (const auto& [width, color] :
+         {std::pair(4.0f, float4(0, 0, 0, 1)), {2.0f, float4(1, 1, 1, 1)}}) {
+        QelControlShapes arms(frame);
         for (const float side : {-1.0f, 1.0f}) {
-            shapes.lines.AddLine(*m * float4(side, offset, 0, 1),
-                                 *m * float4(side * kGap, offset, 0, 1), color);
-            shapes.lines.AddLine(*m * float4(offset, side, 0, 1),
-                                 *m * float4(offset, side * kGap, 0, 1), color);
+            arms.lines.AddLine(*m * float4(side, 0, 0, 1), *m * float4(side * kGap, 0, 0, 1),
+                               color);
+            arms.lines.AddLine(*m * float4(0, side, 0, 1), *m * float4(0, side * kGap, 0, 1),
+                               color);
         }
-    };
-    addArms(pixel, float4(0, 0, 0, 1));
-    addArms(-pixel, float4(0, 0, 0, 1));
-    addArms(0, float4(1, 1, 1, 1));
-    shapes.DrawLines(1);
+        arms.DrawLines(frame.Pixels(width));
+    }
 }

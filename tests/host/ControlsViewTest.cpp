@@ -3,10 +3,16 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 
 #include "host/ModelLayer.h"
+#include "host/OverlayImages.h"
+#include "records/QelPluginSelector.h"
+#include "records/QelRenderStyle.h"
 #include "records/controls/QelOnCanvasControlID.h"
 
 namespace {
@@ -25,8 +31,47 @@ protected:
     static std::string WriteWall() {
         const std::string path =
             std::filesystem::temp_directory_path() / ("wall" + std::to_string(getpid()) + ".obj");
-        std::ofstream(path) << "v -1 0 0\nv 1 0 0\nv 1 2 0\nv -1 2 0\nf 1 2 3 4\n";
+        std::ofstream(path) << "v -1 0 0\nv 1 0 0\nv 1 2 0\nv -1 2 0\n"
+                               "vt 0.2 0.2\nvt 0.8 0.2\nvt 0.8 0.8\nvt 0.2 0.8\n"
+                               "f 1/1 2/2 3/3 4/4\n";
         return path;
+    }
+
+    void SelectWall(ControlsView* view) {
+        view->State().drawSelection = 1;
+        view->State().selectedNodes = &wall;
+        view->State().selectedNodeCount = 1;
+    }
+
+    // The sum of the three colours.
+    static int Brightness(const ControlsView& view, int x, int y) {
+        const std::vector<uint8_t> picture = view.Window().ReadPicture();
+        const uint8_t* pixel = &picture[3 * (size_t(y) * 320 + x)];
+        return pixel[0] + pixel[1] + pixel[2];
+    }
+
+    // As NAME.png in the folder that QUILLMERE_PICTURES names, to look at.
+    void SavePicture(const ControlsView& view, const char* name) const {
+        if (const char* folder = std::getenv("QUILLMERE_PICTURES"))
+            view.SavePicture(std::string(folder) + "/" + name + ".png");
+    }
+
+    // As the editor does it without a window.
+    void DrawIntoMemory(const char* name) {
+        QelRenderState& state = editor.Record().renderState;
+        state.shaderProviderFunction = ServeEditorResource;
+        state.useRaytracer = 0;
+        state.currentRenderSettings.face_style = k3DStyleSmooth;
+        editor.Record().overlayState.deviceScale = 1;
+        ASSERT_TRUE(editor.Send(kSelectorStampVersion));
+        ASSERT_EQ(editor.Send(kSelectorPrepareRenderer), kResultNoError);
+        ASSERT_EQ(editor.Send(kSelectorRender), kResultNoError);
+        if (const char* folder = std::getenv("QUILLMERE_PICTURES"))
+            editor.SavePicture(std::string(folder) + "/" + name + ".png");
+    }
+    const uint8_t* Pixel(int x, int y) {
+        const QelDrawBuffer& buffer = editor.Record().drawBuffer;
+        return buffer.pixels + y * std::abs(buffer.rowBytes) + 4 * x;
     }
 
     const EngineLibrary library;
@@ -37,9 +82,7 @@ protected:
 
 TEST_F(ControlsViewTest, FindsTheCageUnderThePointer) {
     ControlsView view(editor);
-    view.State().drawSelection = 1;
-    view.State().selectedNodes = &wall;
-    view.State().selectedNodeCount = 1;
+    SelectWall(&view);
     view.Draw();
     view.FindControls();
     EXPECT_EQ(view.KeyAt(2, 2), 0u);
@@ -61,8 +104,150 @@ TEST_F(ControlsViewTest, LeavesNoListBehind) {
         view.Draw();
         view.FindControls();
         EXPECT_TRUE(editor.Record().renderState.canvasControls);
+
+        // All that lies on the card comes back when it is needed.
+        ASSERT_EQ(editor.Send(kSelectorReleaseResources), kResultNoError);
+        view.Draw();
+        ASSERT_EQ(editor.Send(kSelectorReleaseResources), kResultNoError);
     }
     EXPECT_FALSE(editor.Record().renderState.canvasControls);
+}
+
+// Both eyes see the controls, and who looks through a mirror has one of the views turned round.
+TEST_F(ControlsViewTest, LiesOverBothViewsOfAStereoPair) {
+    ControlsView view(editor);
+    SelectWall(&view);
+    view.Draw();
+    QelRenderSettings& settings = editor.Record().renderState.currentRenderSettings;
+    settings.stereoEnabled = 1;
+    settings.eyeSeparation = 30;
+    const auto findIn = [&](uint32_t type) {
+        settings.stereoType = type;
+        view.FindControls();
+        std::vector<uint32_t> keys;
+        for (int y = 0; y < 240; ++y)
+            for (int x = 0; x < 320; ++x)
+                keys.push_back(view.KeyAt(x, y));
+        return keys;
+    };
+    const std::vector<uint32_t> parallel = findIn(k3DStereoSideBySideParallel);
+    EXPECT_NE(parallel[110 * 320 + 70], 0u);
+    EXPECT_NE(parallel[110 * 320 + 230], 0u);
+    const std::vector<uint32_t> mirrored = findIn(k3DStereoSideBySideMirrorSplit);
+    EXPECT_NE(mirrored, parallel);
+    for (int y = 0; y < 240; ++y)
+        for (int x = 0; x < 160; ++x) {
+            ASSERT_EQ(mirrored[y * 320 + x], parallel[y * 320 + 159 - x]);
+            ASSERT_EQ(mirrored[y * 320 + 160 + x], parallel[y * 320 + 160 + x]);
+        }
+}
+
+TEST_F(ControlsViewTest, LightsUpTheMaterialUnderThePointer) {
+    ControlsView view(editor);
+    SelectWall(&view);
+    view.State().currentWidgetRenderSettings.axisWidgetScene = nullptr;
+    view.Draw();
+    const int before = Brightness(view, 150, 130);
+    view.State().hoveredMaterial = editor.Record().displayList->materials.begin()[0];
+    view.Draw();
+    EXPECT_GT(Brightness(view, 150, 130), before + 20);
+}
+
+TEST_F(ControlsViewTest, LeavesThePictureBelowTheControls) {
+    ControlsView view(editor);
+    editor.Record().renderState.clearColorWithDepth = 1;
+    view.Draw();
+    EXPECT_GT(Brightness(view, 150, 130), 300); // the wall
+}
+
+TEST_F(ControlsViewTest, ShowsTheGroundInPicturesThatGoStraightToTheScreen) {
+    ControlsView view(editor);
+    const auto lightest = [&] {
+        view.Window().Clear();
+        EXPECT_EQ(editor.Send(kSelectorRender), kResultNoError);
+        int brightness = 0;
+        for (int y = 170; y < 240; ++y)
+            brightness = std::max(brightness, Brightness(view, 20, y));
+        return brightness;
+    };
+    const int without = lightest();
+    view.State().onScreenOverlay = 1;
+    EXPECT_GT(lightest(), without + 40); // a line of the grid
+}
+
+// The plate is there before the model, and the model's shadow falls on it.
+TEST_F(ControlsViewTest, ShowsTheRoomOfA3DPrinter) {
+    ControlsView view(editor);
+    RenderRecord& record = editor.Record();
+    record.overlayState.printVolumeView = record.overlayState.drawGroundPlane = 1;
+    const auto scale = static_cast<float>(record.renderState.documentScale.scale);
+    record.printSettings.PrintVolume = {6 * scale, 6 * scale, 3 * scale};
+    view.Window().Clear();
+    ASSERT_EQ(editor.Send(kSelectorRender), kResultNoError);
+    SavePicture(view, "printer");
+    const int plate = 3 * 0x54;
+    EXPECT_NEAR(Brightness(view, 100, 210), plate, 60);
+    EXPECT_GT(Brightness(view, 160, 120), plate + 60); // the wall hides it
+    EXPECT_EQ(record.renderState.currentRenderSettings.face_style, k3DStyleSmooth);
+}
+
+TEST_F(ControlsViewTest, ShowsTheRoomOfA3DPrinterInMemory) {
+    RenderRecord& record = editor.Record();
+    record.overlayState.printVolumeView = record.overlayState.drawGroundPlane = 1;
+    const auto scale = static_cast<float>(record.renderState.documentScale.scale);
+    record.printSettings.PrintVolume = {6 * scale, 6 * scale, 3 * scale};
+    record.printSettings.showBuildVolume = 1;
+    DrawIntoMemory("printer in memory");
+    EXPECT_NEAR(Pixel(100, 210)[0], 0x54, 20); // the plate
+    EXPECT_EQ(Pixel(100, 210)[3], 255);
+    EXPECT_GT(Pixel(160, 120)[0], 0x54 + 20); // the wall
+}
+
+// The host draws the handles into a corner of its own, and measures them there.
+TEST_F(ControlsViewTest, ShowsTheHandlesAlone) {
+    WidgetModel model;
+    BuildAxisModel(&model);
+    RenderRecord& record = editor.Record();
+    QelWidgetRenderSettings& settings = record.overlayState.currentWidgetRenderSettings;
+    settings.drawAxisWidgetOnly = 1;
+    settings.axisWidgetVisibilityFlags = 1 | 1 << 18;
+    settings.axisWidgetScene = model.Scene();
+    settings.axisWidgetGeometry = model.DisplayList();
+    QelRenderState& state = record.renderState;
+    state.fieldOfView = 30;
+    state.currentCameraPosition.position = {0, 0, 1200, 0, 0, 0};
+    DrawIntoMemory("axes");
+    EXPECT_GT(Pixel(200, 120)[2], Pixel(200, 120)[0] + 50); // x is red, in a buffer of BGRA
+    EXPECT_GT(Pixel(160, 80)[1], Pixel(160, 80)[2] + 30);
+    EXPECT_EQ(Pixel(20, 20)[3], 0);
+
+    state.currentRenderSettings.face_style = k3DStyleFaceIDs;
+    ASSERT_EQ(editor.Send(kSelectorRender), kResultNoError);
+    const uint8_t* id = Pixel(200, 120);
+    EXPECT_GT(id[0] + 256 * id[1], 0);
+    const QelVector3* axes = settings.axisScreenDeltas;
+    EXPECT_NEAR(axes[0].x, 96, 2); // 256 units at that distance
+    EXPECT_NEAR(std::fabs(axes[1].y), 96, 2);
+}
+
+// Which face lies where in the texture, and the mark at the place that other views look at.
+TEST_F(ControlsViewTest, FindsFacesInTheTextureThatIsPainted) {
+    ControlsView view(editor);
+    RenderRecord& record = editor.Record();
+    QelRenderSettings& settings = record.renderState.currentRenderSettings;
+    view.Draw();
+    settings.projection = QEL_PROJECT_UV;
+    record.overlayState.crosshairOnly = record.overlayState.drawCrosshair = 1;
+    record.overlayState.crosshairPosition = {0.5f, 0.5f, 0};
+    view.Window().Clear();
+    const int ground = Brightness(view, 160, 100);
+    settings.face_style = k3DStyleUnlitTexture;
+    ASSERT_EQ(editor.Send(kSelectorRender), kResultNoError);
+    SavePicture(view, "crosshair");
+    EXPECT_GT(Brightness(view, 160, 100), ground + 200);
+    settings.face_style = k3DStyleFaceIDs;
+    ASSERT_EQ(editor.Send(kSelectorRender), kResultNoError);
+    EXPECT_NE(view.KeyAt(160, 120), view.KeyAt(2, 2));
 }
 
 } // namespace

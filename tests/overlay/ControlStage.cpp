@@ -82,7 +82,7 @@ void ControlStage::LookFrom(const QelPositionRecord& position) {
     QelCameraSetup setup(*scene, *state);
     setup.groundInView = true;
     camera.SetFromRenderState(setup);
-    view = QelMakeProjectionState(camera, *state, overlay);
+    view = QelMakeProjectionState(camera, *state, overlay, state->viewRect);
 }
 
 void ControlStage::Clear() const {

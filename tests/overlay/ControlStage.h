@@ -44,6 +44,8 @@ protected:
     void Save(const char* name) const;
     void SaveKeys(const char* name) const; // in colours that can be told apart
 
+    std::vector<uint8_t> ReadPicture() const;
+
     static constexpr int kWidth = 640, kHeight = 480;
     const std::unique_ptr<QelScene> scene = std::make_unique<QelScene>();
     const std::unique_ptr<QelRenderState> state = std::make_unique<QelRenderState>();
@@ -55,7 +57,6 @@ protected:
 private:
     void Clear() const;
     void DrawBlock() const;
-    std::vector<uint8_t> ReadPicture() const;
     static void Write(const char* name, const std::vector<uint8_t>& pixels);
 
     const QelGLOffscreenContext fContext;

@@ -1,5 +1,6 @@
 #include "overlay/widgets/QelGroundGrid.h"
 
+#include "gl/camera/QelGLGroundPlaneSlice.h"
 #include "records/print/QelPrintSettings.h"
 #include "tests/overlay/ControlStage.h"
 
@@ -16,7 +17,11 @@ protected:
 
     Draw Grid() {
         return [this](const QelControlFrame& frame) {
-            grid.Draw(frame, {camera, *scene, *state, print.get(), colors}, true);
+            const auto ground = QelFindGround(camera, *scene, *state, print.get());
+            ASSERT_TRUE(ground);
+            grid.Draw(frame, *ground,
+                      QelGLComputeGroundPlaneSlice(camera, ground->origin, ground->normal), colors,
+                      true);
         };
     }
 

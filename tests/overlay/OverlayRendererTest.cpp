@@ -1,12 +1,16 @@
 #include "overlay/QelGLOverlayRenderer.h"
 
+#include <GL/gl.h>
+
 #include <set>
 
 #include "gl/context/QelGLExtraBuffer.h"
+#include "gl/frame/QelMaterialBinder.h"
 #include "host/OverlayImages.h"
 #include "host/WidgetModels.h"
 #include "overlay/QelItemBuffer.h"
 #include "records/QelDisplayList.h"
+#include "records/QelMaterial.h"
 #include "records/QelMesh.h"
 #include "records/controls/QelDrevaneControlState.h"
 #include "records/controls/QelPathOverlay.h"
@@ -52,7 +56,7 @@ protected:
 
     QelOverlayInput Input() const {
         QelOverlayInput input = {camera, *scene, displayList, *state, overlay};
-        input.drawSceneDepth = [] {}; // the block is there
+        input.scenery.drawDepth = [] {}; // the block is there
         return input;
     }
 
@@ -143,6 +147,107 @@ TEST_F(OverlayRenderer, ShowsHowAnObjectWasExtruded) {
     Save("extrusion");
     ReadKeys();
     EXPECT_EQ(renderer.Controls().count, 13u + 8u + 2u); // tiles, handles and two icons
+}
+
+// Whatever fails in the middle of a frame: the next one looks as if nothing had happened.
+TEST_F(OverlayRenderer, LeavesNothingBehindWhenAFrameFails) {
+    Select(1);
+    overlay.selectedNodes = &selectedNode;
+    overlay.selectedNodeCount = 1;
+    overlay.drawDimensionLabels = 1;
+    QelMaterial material = {};
+    QelMaterial* materials[] = {&material};
+    displayList.materials = {materials, materials + 1, materials + 1};
+    overlay.hoveredMaterial = &material;
+    LookFrom({260, 190, 520, 18, 25, 0});
+    const auto draw = [&](QelGLOverlayRenderer& by, const QelOverlayInput& input) {
+        DrawPicture([&](const QelControlFrame&) { by.Render(input); });
+        return ReadPicture();
+    };
+    const std::vector<uint8_t> reference = draw(renderer, Input());
+
+    struct Failure {};
+    static int imagesLeft;
+    QelGLOverlayRenderer failing([](const char* name, void* buffer, uint32_t size) -> int16_t {
+        if (size == sizeof(QelDrawBuffer) && --imagesLeft < 0) throw Failure();
+        return ServeEditorResource(name, buffer, size);
+    });
+    QelOverlayInput input = Input();
+    for (int frame = 0; frame < 20; ++frame) {
+        imagesLeft = frame % 2;
+        EXPECT_THROW(draw(failing, input), Failure);
+        failing.ReleaseGLResources();
+        const auto loan = extra.Borrow(depth);
+        ASSERT_TRUE(loan);
+        QelDrawBuffer& buffer = state->itemBuffer;
+        std::vector<uint32_t> keys(size_t(kWidth) * kHeight);
+        buffer.pixels = reinterpret_cast<uint8_t*>(keys.data());
+        buffer.allTileRect = {0, 0, kHeight, kWidth};
+        EXPECT_THROW(QelDrawItemBuffer(*loan, buffer, 0,
+                                       [&] {
+                                           renderer.RenderControlFaceIDs(Input());
+                                           throw Failure();
+                                       }),
+                     Failure);
+    }
+    input.scenery.drawMeshes = [](QelMaterialBinder&, const QelDLNode*) { throw Failure(); };
+    for (int frame = 0; frame < 20; ++frame)
+        EXPECT_THROW(draw(renderer, input), Failure);
+    EXPECT_EQ(draw(renderer, Input()), reference);
+}
+
+TEST_F(OverlayRenderer, TintsTheMaterialsThatAreNotSelected) {
+    QelMaterial material[2] = {};
+    std::snprintf(material[1].id, sizeof material[1].id, "other");
+    QelMaterial* materials[] = {&material[0], &material[1]};
+    displayList.materials = {materials, materials + 2, materials + 2};
+    overlay.selectedMaterialPtrMulti = &materials[1];
+    overlay.selectedMaterialCount = 1;
+    overlay.drawGroundPlane = overlay.drawLights = 0;
+    int shown = 0; // of the two, which the block is made of
+    const auto middle = [&] {
+        QelOverlayInput input = Input();
+        input.scenery.drawMeshes = [&](QelMaterialBinder& look, const QelDLNode*) {
+            glDisable(GL_DEPTH_TEST);
+            if (look.Bind(shown)) glRectf(-50, -50, 50, 50);
+            glEnable(GL_DEPTH_TEST);
+        };
+        DrawPicture([&](const QelControlFrame&) { renderer.Render(input); });
+        const auto [x, y] = PixelOf(float4(0, 0, 0, 1));
+        return ColorAt(x, y)[0];
+    };
+    const uint8_t pale = middle();
+    shown = 1;
+    const uint8_t plain = middle();
+    EXPECT_GT(pale, plain + 20);
+    material[1].noSelectionHighlight = 1;
+    shown = 0;
+    EXPECT_EQ(middle(), plain);
+}
+
+TEST_F(OverlayRenderer, ShowsNormalsForDiagnosis) {
+    QelVector3 corners[] = {{-50, 60, 80}, {50, 60, 80}, {0, 60, -20}};
+    QelVector3 normals[] = {{0, 1, 0}, {0, 1, 0}, {0, -1, 0}};
+    uint32_t points[] = {0, 1, 2};
+    QelMeshFace face = {};
+    face.numPoints = 3;
+    face.points = face.normals = points;
+    face.faceNormal = {0, 1, 0};
+    mesh->vertex = corners;
+    mesh->normal = normals;
+    mesh->vertices = mesh->normals = 3;
+    mesh->face = &face;
+    mesh->faces = 1;
+    overlay.drawGroundPlane = overlay.drawLights = 0;
+    LookFrom({260, 190, 520, 18, 25, 0});
+    QelOverlayInput input = Input();
+    input.showsNormals = true;
+    DrawPicture([&](const QelControlFrame&) { renderer.Render(input); });
+    Save("normals");
+    const auto [x, y] = PixelOf(float4(-50, 64, 80, 1));
+    EXPECT_GT(ColorAt(x, y)[1], ColorAt(x, y)[0] + 60); // green, on the side that it points to
+    const auto [edgeX, edgeY] = PixelOf(float4(0, 60, 80, 1));
+    EXPECT_GT(ColorAt(edgeX, edgeY)[0], ColorAt(edgeX, edgeY)[2] + 100); // a wrong one: yellow
 }
 
 TEST_F(OverlayRenderer, TurnsAnInfiniteLightByADragAnywhere) {

@@ -3,6 +3,7 @@
 #include "lights.inc"
 #include "surroundings.inc"
 #include "lit_surface.inc"
+#include "repairs.inc"
 
 varying vec3 eyePlace;
 varying vec3 eyeNormal;
@@ -18,5 +19,5 @@ void main() {
     surface.tangent = eyeTangent;
     surface.binormal = eyeBinormal;
     surface.pixel = gl_FragCoord.xy;
-    gl_FragColor = litSurface(surface);
+    gl_FragColor = withRepair(litSurface(surface), gl_Color.rgb);
 }

@@ -145,6 +145,7 @@ void QelSurfaceBinder::SetMaterial(QelCgSurfaceShader& program, const QelGLCache
     QelMaterialLook look;
     look.ambientLight = fPass.scene.ambientColor;
     look.lightingEffects = fPass.scene.state->lightingEffectsMode;
+    look.refraction[2] = fPass.scene.state->meshRepairView;
     program.SetMaterial(
         fVariant == QelSurfaceVariant::kUntextured ? WhiteMaterial() : *cached.material, look);
     program.SetShadowOpacity(fShadowOpacity);

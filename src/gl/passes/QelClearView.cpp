@@ -23,8 +23,11 @@ void QelClearView(const RenderRecord& record, const QelGLTarget& target) {
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     glDepthMask(GL_TRUE);
     glDepthRange(0, 1);
-    // Texture space is laid over what the host has drawn there.
+    // Texture space is laid over what the host has drawn there, and the controls over the picture.
+    // In a view of the printer's room the depth of that picture is still there.
+    const QelOverlayState& overlay = record.overlayState;
     if (onScreen && state.currentRenderSettings.projection == QEL_PROJECT_UV) return;
+    if (overlay.overlayPass && overlay.printVolumeView) return;
     glClearDepth(1);
     if (state.currentRenderSettings.projection == QEL_PROJECT_UV && QelMakesNormalMap(state))
         glClearColor(0.49803921f, 0.49803921f, 1, 1); // flat
@@ -32,7 +35,7 @@ void QelClearView(const RenderRecord& record, const QelGLTarget& target) {
         glClearColor(0.7f, 0.7f, 0.7f, 0);
     else
         glClearColor(0, 0, 0, target.keepsTransmittance ? 1 : 0);
-    glClear(onScreen && !state.clearColorWithDepth ? GL_DEPTH_BUFFER_BIT
-                                                   : GL_DEPTH_BUFFER_BIT | GL_COLOR_BUFFER_BIT);
+    const bool keepsColors = overlay.overlayPass || (onScreen && !state.clearColorWithDepth);
+    glClear(keepsColors ? GL_DEPTH_BUFFER_BIT : GL_DEPTH_BUFFER_BIT | GL_COLOR_BUFFER_BIT);
     QelGLErrorCheckpoint();
 }

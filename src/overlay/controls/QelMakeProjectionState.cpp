@@ -9,7 +9,8 @@
 
 QelOverlayProjectionState QelMakeProjectionState(const QelGLCamera& camera,
                                                  const QelRenderState& state,
-                                                 const QelOverlayState& overlay) {
+                                                 const QelOverlayState& overlay,
+                                                 const QelRect& rect) {
     const QelSSEMatrix identity = QelSSEMatrix::Identity();
     const QelSSEMatrix projection = camera.GetProjectionMatrix(QelViewPart::kTile);
     const std::optional<QelSSEMatrix> inverseProjection = Inverse(projection);
@@ -24,7 +25,6 @@ QelOverlayProjectionState QelMakeProjectionState(const QelGLCamera& camera,
     view.inverseModelviewProjection =
         camera.GetCameraTransform() * inverseProjection.value_or(identity);
 
-    const QelRect& rect = state.viewRect;
     QEL_ASSERT(rect.right > rect.left && rect.bottom > rect.top, "Bad Viewport Values!");
     const int32_t viewport[4] = {rect.left, rect.top, rect.right - rect.left,
                                  rect.bottom - rect.top};

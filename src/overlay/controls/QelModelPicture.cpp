@@ -18,6 +18,7 @@ void DrawIntoBuffer(const QelHostOffscreenBuffer& buffer, const std::function<vo
     glBindFramebufferEXT(GL_FRAMEBUFFER_EXT, buffer.framebufferID);
     if (!QelGLIsFramebufferComplete()) return;
     glViewport(0, 0, GLsizei(buffer.width), GLsizei(buffer.height));
+    glDisable(GL_SCISSOR_TEST);
     glDepthRange(0, 1);
     glDepthMask(GL_TRUE);
     glClearColor(0, 0, 0, 0);

@@ -111,6 +111,16 @@ struct MaterialOverlayColorScheme {
     float4 hovered = {1, 1, 1, 0.3f};
 };
 
+// How a face was repaired, by the kind of repair.
+struct MeshRepairTypeColorScheme {
+    float4 original = {1, 0, 0, 0.5f};
+    float4 implicit = {0, 1, 0, 0.5f};
+    float4 geometryRepair = {0, 0, 1, 0.5f};
+    float4 holeFill = {1, 1, 1, 0.5f};
+    float4 thinShell = {0, 1, 1, 0.5f};
+    float4 minWallThickness = {1, 0, 1, 0.5f};
+};
+
 // The usual colour of a part and the one under the pointer.
 struct QelColorPair {
     float4 usual, hovered;
@@ -170,6 +180,7 @@ struct QelControlStyles {
     MaterialOverlayColorScheme materialOverlay;
     LightIntensityRingStyleSheet intensityRing;
     DrevaneControlStyleSheet drevane;
+    MeshRepairTypeColorScheme meshRepair;
 };
 
 // Null: there is no file.

@@ -78,17 +78,16 @@ void QelDimensionLabels::AddLabels(QelControlShapes& shapes, const QelControlFra
 }
 
 void QelDimensionLabels::Draw(const QelControlFrame& frame, const QelScene& scene,
-                              const QelRenderState& state, const QelBoundingBox9& lowest) {
+                              const QelRenderState& state, const float4& ground, bool overAll) {
     const int32_t mode = frame.overlay.dimensionLabelMode;
     const auto [first, second] = PlaneAxes(mode, scene.upAxis == kQelZUp);
-    const int third = 3 - first - second;
+    const int third = 3 - first - second, up = scene.upAxis == kQelZUp ? 2 : 1;
     const QelBoundingBox9& box = scene.globalBoundingBox;
     const float low[] = {box.xMin, box.yMin, box.zMin}, high[] = {box.xMax, box.yMax, box.zMax};
-    const float ground[] = {lowest.xMin, lowest.yMin, lowest.zMin};
     float4 middle(0, 0, 0, 1), axes[3] = {float4(0.0f), float4(0.0f), float4(0.0f)};
     for (int i = 0; i < 3; ++i) {
         axes[i][i] = 1;
-        middle[i] = i == third ? ground[i] : (low[i] + high[i]) / 2;
+        middle[i] = i != third ? (low[i] + high[i]) / 2 : i == up ? ground[i] : low[i];
     }
 
     QelControlShapes shapes(frame);
@@ -101,7 +100,7 @@ void QelDimensionLabels::Draw(const QelControlFrame& frame, const QelScene& scen
         fTexts[i] = text;
         AddLabels(shapes, frame, {text, middle, axes[along], axes[across], length, depth});
     }
-    if (mode > 0) glDisable(GL_DEPTH_TEST);
+    if (mode > 0 || overAll) glDisable(GL_DEPTH_TEST);
     shapes.DrawImages();
     glEnable(GL_DEPTH_TEST);
 }

@@ -5,15 +5,14 @@
 
 #include "overlay/controls/QelControlShapes.h"
 
-struct QelBoundingBox9;
 struct QelRenderState;
 struct QelScene;
 
 class QelDimensionLabels {
 public:
-    // `lowest` is where the ground lies. Hidden by the scene unless the host has chosen a plane.
+    // On the ground they are hidden by the scene, unless they lie over all.
     void Draw(const QelControlFrame& frame, const QelScene& scene, const QelRenderState& state,
-              const QelBoundingBox9& lowest);
+              const float4& ground, bool overAll);
 
 private:
     struct Side;

@@ -11,11 +11,9 @@
 #include "gl/context/QelGLGuards.h"
 #include "gl/draw/GLLineCache.h"
 #include "gl/shaders/QelGLSL.h"
-#include "math/QelUnits.h"
+#include "math/QelVector.h"
+#include "math/matrix/QelMatrix.h"
 #include "math/shapes/QelPlane.h"
-#include "records/QelRenderState.h"
-#include "records/QelScene.h"
-#include "records/print/QelPrintSettings.h"
 
 namespace {
 
@@ -115,53 +113,9 @@ void main() {
 }
 )";
 
-// Where the grid lies. Its u runs along the world's x axis, its v along `v`.
-struct Ground {
-    float4 origin, normal;
-    int v;
-    QelVector3 middle; // of the reference box, its lowest point on the upward axis
-    float cell;        // world units
-    float cellMillimetres;
-    QelVector3 volume; // of the printer, in millimetres along the world's axes; x 0: no print
-    bool below;        // the camera is
-};
-
-bool IsPrinting(const QelPrintSettings* print) { return print && print->PrintVolume.x > 0; }
-
-std::optional<Ground> FindGround(const QelGroundGridInput& input) {
-    constexpr double kSmallestScale = 1e-12;
-    const QelDocumentScaleRecord& scale = input.state.documentScale;
-    const bool oneUnit = scale.unit == kQelUnitInches || scale.unit == kQelUnitCentimetres;
-    const double density = input.state.resolution / 25.4;
-    const double millimetres =
-        (oneUnit ? 1 : 10) * QelUnitConversionFactor(kQelUnitMillimetres, scale.unit, &density);
-    const bool usable = millimetres >= 1e-16 && scale.scale >= kSmallestScale;
-    QEL_ASSERT(usable, "Something bad with units, ground plane no render.");
-    if (!usable) return std::nullopt;
-
-    const bool printing = IsPrinting(input.print), zUp = input.scene.upAxis == kQelZUp;
-    const QelBoundingBox9& box =
-        printing ? input.scene.globalBoundingBox : input.state.initialBoundingBox;
-    Ground ground = {};
-    ground.middle = {(box.xMin + box.xMax) / 2, zUp ? (box.yMin + box.yMax) / 2 : box.yMin,
-                     zUp ? box.zMin : (box.zMin + box.zMax) / 2};
-    ground.origin = float4(ground.middle.x, ground.middle.y, ground.middle.z, 1);
-    ground.normal = zUp ? float4(0, 0, 1, 0) : float4(0, 1, 0, 0);
-    ground.v = zUp ? 1 : 2;
-    ground.cellMillimetres = static_cast<float>(millimetres);
-    ground.cell = static_cast<float>(millimetres / scale.scale);
-    if (printing) {
-        const QelVector3& size = input.print->PrintVolume;
-        ground.volume = zUp ? size : QelVector3{size.x, size.z, size.y};
-    }
-    ground.below = Dot3(input.camera.GetEyePosition() - ground.origin, ground.normal) <= 0;
-    return ground;
-}
-
-void SetUniforms(uint32_t program, const QelControlFrame& frame, const QelGroundGridInput& input,
-                 const Ground& ground) {
+void SetUniforms(uint32_t program, const QelControlFrame& frame, const QelGround& ground,
+                 const GroundPlaneWidgetColorScheme& colors) {
     const auto find = [program](const char* name) { return glGetUniformLocation(program, name); };
-    const GroundPlaneWidgetColorScheme& colors = input.colors;
     const QelVector3& line = frame.overlay.currentWidgetRenderSettings.overlayLineColor;
     const float4 color = colors.colorFactor * float4(line.x, line.y, line.z, 1);
     const float4 &u = colors.axes[0], &v = colors.axes[ground.v];
@@ -172,21 +126,18 @@ void SetUniforms(uint32_t program, const QelControlFrame& frame, const QelGround
                 frame.Pixels(colors.axisWidth));
     glUniform3f(find("groundPlaneUColor"), u.x, u.y, u.z);
     glUniform3f(find("groundPlaneVColor"), v.x, v.y, v.z);
-
-    const float tick = input.state.documentScale.unit == kQelUnitInches ? 0.125f : 0.1f;
-    glUniform2f(find("tickEveryUV"), tick, tick);
-    if (ground.volume.x <= 0) {
+    glUniform2f(find("tickEveryUV"), ground.tick, ground.tick);
+    if (!ground.IsPrintPlate()) {
         glUniform4f(find("printPlateSizeUV"), 0, 0, 1, 1);
         return;
     }
     constexpr float kOpacityFromBelow = 0.3f;
-    glUniform4f(find("printPlateSizeUV"), ground.volume.x / ground.cellMillimetres,
-                ground.volume[ground.v] / ground.cellMillimetres, 0,
-                ground.below ? kOpacityFromBelow : 1);
+    glUniform4f(find("printPlateSizeUV"), ground.volume.x / ground.cell,
+                ground.volume[ground.v] / ground.cell, 0, ground.below ? kOpacityFromBelow : 1);
     glUniform3f(find("printPlateColor"), 0.33f, 0.33f, 0.33f);
 }
 
-void DrawSlice(const QelGLGroundPlaneSlice& slice, const Ground& ground) {
+void DrawSlice(const QelGLGroundPlaneSlice& slice, const QelGround& ground) {
     glBegin(GL_TRIANGLES);
     for (const float4& corner : slice.corners) {
         const float4 cells = (corner - ground.origin) * (1 / ground.cell);
@@ -196,25 +147,23 @@ void DrawSlice(const QelGLGroundPlaneSlice& slice, const Ground& ground) {
     glEnd();
 }
 
-void DrawBuildVolume(const QelGroundGridInput& input, const Ground& ground) {
+void DrawBuildVolume(const QelGround& ground, const float4& color, float width) {
     // A little below the middle, so that the box doesn't fight with the plate.
     constexpr float kMiddle = 0.495f;
-    if (ground.volume.x <= 0 || !input.print->showBuildVolume) return;
-    const QelVector3& size = ground.volume;
-    const auto scale = static_cast<float>(1 / input.state.documentScale.scale);
-    const float height = Dot3(float4(size.x, size.y, size.z, 0), ground.normal) * scale;
+    if (!ground.IsPrintPlate() || !ground.showsVolume) return;
+    const float height = Dot3(ToDirection(ground.volume), ground.normal);
     const float4 middle = ground.origin + ground.normal * (kMiddle * height);
-    const QelSSEMatrix m =
-        QelSSEMatrix::Translation(middle.x, middle.y, middle.z) *
-        QelSSEMatrix::Scaling(size.x * scale / 2, size.y * scale / 2, size.z * scale / 2);
+    const QelSSEMatrix m = Translation(ToVector3(middle)) * Scaling(ground.volume * 0.5f);
     GLLineCache edges;
     for (const float a : {-1.0f, 1.0f})
         for (const float b : {-1.0f, 1.0f}) {
-            const float4& color = input.colors.buildVolume;
             edges.AddLine(m * float4(-1, a, b, 1), m * float4(1, a, b, 1), color);
             edges.AddLine(m * float4(a, -1, b, 1), m * float4(a, 1, b, 1), color);
             edges.AddLine(m * float4(a, b, -1, 1), m * float4(a, b, 1, 1), color);
         }
+    const QelGLAttributeGuard attributes(GL_LINE_BIT | GL_ENABLE_BIT);
+    glEnable(GL_LINE_SMOOTH);
+    glLineWidth(width);
     edges.Render();
 }
 
@@ -245,8 +194,8 @@ std::vector<FarPoint> Clip(const std::vector<FarPoint>& polygon, float FarPoint:
     return kept;
 }
 
-void DrawFarGround(const QelControlFrame& frame, const QelGroundGridInput& input,
-                   const Ground& ground) {
+void DrawFarGround(const QelControlFrame& frame, const QelGround& ground,
+                   const GroundPlaneWidgetColorScheme& colors) {
     const float4 eye = frame.Eye();
     if (eye.w == 0) return; // no horizon
     const float up = ground.below ? -1 : 1;
@@ -265,7 +214,7 @@ void DrawFarGround(const QelControlFrame& frame, const QelGroundGridInput& input
     glMatrixMode(GL_MODELVIEW);
     glLoadIdentity();
     const QelVector3& line = frame.overlay.currentWidgetRenderSettings.overlayLineColor;
-    glColor4f(line.x, line.y, line.z, input.colors.farOpacity * input.colors.colorFactor.w);
+    glColor4f(line.x, line.y, line.z, colors.farOpacity * colors.colorFactor.w);
     const auto emit = [](GLenum primitive, const std::vector<FarPoint>& points) {
         glBegin(primitive);
         for (const FarPoint& p : points)
@@ -288,29 +237,27 @@ bool QelGroundGrid::Prepare() {
 
 void QelGroundGrid::Release() { QelGLSLDeleteProgram(&fProgram); }
 
-void QelGroundGrid::Draw(const QelControlFrame& frame, const QelGroundGridInput& input,
-                         bool testsDepth) {
-    const std::optional<Ground> ground = FindGround(input);
-    if (!ground || !Prepare()) return;
-    const QelGLGroundPlaneSlice slice =
-        QelGLComputeGroundPlaneSlice(input.camera, ground->origin, ground->normal);
-
+void QelGroundGrid::Draw(const QelControlFrame& frame, const QelGround& ground,
+                         const QelGLGroundPlaneSlice& slice,
+                         const GroundPlaneWidgetColorScheme& colors, bool testsDepth) {
+    if (!Prepare()) return;
     const QelGLAttributeGuard attributes(GL_ENABLE_BIT | GL_DEPTH_BUFFER_BIT | GL_LINE_BIT |
                                          GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT | GL_POLYGON_BIT);
     glEnable(GL_BLEND);
     glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE);
     glDisable(GL_CULL_FACE);
-    glDepthMask(GL_FALSE);
+    // A scene that is still to be drawn has to know where the edges of the build volume are.
+    glDepthMask(testsDepth ? GL_FALSE : GL_TRUE);
     glDepthFunc(GL_LEQUAL);
     glEnable(GL_DEPTH_TEST);
-    if (ground->below) DrawBuildVolume(input, *ground);
+    if (ground.below) DrawBuildVolume(ground, colors.buildVolume, frame.Pixels(1.5f));
     if (!testsDepth) glDisable(GL_DEPTH_TEST);
     glUseProgram(fProgram);
-    SetUniforms(fProgram, frame, input, *ground);
-    DrawSlice(slice, *ground);
+    SetUniforms(fProgram, frame, ground, colors);
+    DrawSlice(slice, ground);
     glUseProgram(0);
     glEnable(GL_DEPTH_TEST);
-    if (!ground->below) DrawBuildVolume(input, *ground);
-    if (testsDepth && !IsPrinting(input.print)) DrawFarGround(frame, input, *ground);
+    if (!ground.below) DrawBuildVolume(ground, colors.buildVolume, frame.Pixels(1.5f));
+    if (testsDepth && !ground.IsPrintPlate()) DrawFarGround(frame, ground, colors);
     QelGLErrorCheckpoint();
 }

@@ -5,20 +5,9 @@
 #include "gl/context/QelGLNoObject.h"
 #include "overlay/controls/QelControlFrame.h"
 #include "overlay/styles/QelControlStyles.h"
-#include "records/QelBoundingBox9.h"
+#include "overlay/widgets/QelGround.h"
 
-class QelGLCamera;
-struct QelPrintSettings;
-struct QelRenderState;
-struct QelScene;
-
-struct QelGroundGridInput {
-    const QelGLCamera& camera;
-    const QelScene& scene;
-    const QelRenderState& state;
-    const QelPrintSettings* print; // null: no 3D print
-    const GroundPlaneWidgetColorScheme& colors;
-};
+struct QelGLGroundPlaneSlice;
 
 class QelGroundGrid {
 public:
@@ -27,9 +16,11 @@ public:
     QelGroundGrid(const QelGroundGrid&) = delete;
     QelGroundGrid& operator=(const QelGroundGrid&) = delete;
 
-    // `testsDepth`: the scene's depth is there, and hides what lies behind. The camera's matrices
-    // must be loaded.
-    void Draw(const QelControlFrame& frame, const QelGroundGridInput& input, bool testsDepth);
+    // `slice` is what the camera sees of the ground. `testsDepth`: the scene's depth is there, and
+    // hides what lies behind. The camera's matrices must be loaded.
+    void Draw(const QelControlFrame& frame, const QelGround& ground,
+              const QelGLGroundPlaneSlice& slice, const GroundPlaneWidgetColorScheme& colors,
+              bool testsDepth);
     void Release();
 
 private:

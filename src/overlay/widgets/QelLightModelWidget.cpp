@@ -1,6 +1,6 @@
 #include "overlay/widgets/QelLightModelWidget.h"
 
-#include <GL/gl.h>
+#include <GL/glew.h>
 
 #include <algorithm>
 #include <cmath>
@@ -28,6 +28,28 @@ void ForEachMesh(const QelDisplayList& model, const Use& use) {
 
 bool IsCalled(const QelMesh& mesh, const char* name) { return std::strstr(mesh.name, name); }
 
+// The part of an image-based light's model that its size goes by.
+const QelBoundingBox9& CoreOf(const QelScene& scene, const QelDisplayList& model) {
+    const QelBoundingBox9* box = &scene.globalBoundingBox;
+    ForEachMesh(model, [&box](const QelDLNode&, const QelMesh& mesh) {
+        if (IsCalled(mesh, "inner_sphere")) box = &mesh.untransformedBBox;
+    });
+    return *box;
+}
+
+// One still sees the scene through the model. Its colours are multiplied by their alpha.
+void Fade(float opacity) {
+    glMatrixMode(GL_PROJECTION);
+    glLoadIdentity();
+    glMatrixMode(GL_MODELVIEW);
+    glLoadIdentity();
+    for (const GLenum feature : {GL_LIGHTING, GL_DEPTH_TEST, GL_CULL_FACE})
+        glDisable(feature);
+    glBlendFunc(GL_ZERO, GL_CONSTANT_ALPHA);
+    glBlendColor(0, 0, 0, opacity);
+    glRectf(-1, -1, 1, 1);
+}
+
 } // namespace
 
 QelLightModelWidget::QelLightModelWidget(const QelControlFrame& frame, const QelLight& light,
@@ -43,12 +65,13 @@ QelLightModelWidget::QelLightModelWidget(const QelControlFrame& frame, const Qel
     if (!infinite && environment == kQelGLNoObject) return;
 
     // The model takes up about half of the view.
-    constexpr float kReachPerDiagonal = 0.64f;
-    const QelBoundingBox9& box = scene->globalBoundingBox;
+    constexpr float kReachOfSun = 0.64f, kReachOfSky = 0.51f; // per diagonal
+    const float reach = infinite ? kReachOfSun : kReachOfSky;
+    const QelBoundingBox9& box = infinite ? scene->globalBoundingBox : CoreOf(*scene, *model);
     fModel = model;
     fMiddle =
         float4((box.xMin + box.xMax) / 2, (box.yMin + box.yMax) / 2, (box.zMin + box.zMax) / 2, 1);
-    fReach = std::max(kReachPerDiagonal * Length(Extent(box)), 1e-6f);
+    fReach = std::max(reach * Length(Extent(box)), 1e-6f);
     fPixels = std::min(frame.screen.width, frame.screen.height);
     fToEye = WithoutTranslation(frame.view.modelview) *
              WithoutTranslation(WithoutScale(light.transform)) *
@@ -98,4 +121,6 @@ void QelLightModelWidget::DrawModel() const {
             if (!isOpaque(mesh)) draw(node, mesh);
         });
     }
+    constexpr float kOpacity = 0.75f;
+    Fade(kOpacity);
 }

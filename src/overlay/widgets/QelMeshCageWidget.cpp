@@ -298,8 +298,6 @@ void QelMeshCageWidget::AddTiles() {
     const float size =
         std::min(std::max(0.1f * std::min(Length(x), Length(y)), pixels), 2 * pixels);
     const float u = size / std::max(Length(x), 1e-20f), v = size / std::max(Length(y), 1e-20f);
-    const Corners face = FaceCorners(1);
-    const float4 plane = PlaneThrough(face[0], face[1], face[2]).value_or(float4(0.0f));
 
     const auto add = [&](uint32_t tile, float left, float top, float scale, float height) {
         const auto at = [&](float across, float down) {
@@ -312,14 +310,20 @@ void QelMeshCageWidget::AddTiles() {
         const float4& lit = corner ? fColors.cornerTileHighlighted : fColors.tileHighlighted;
         fShapes.triangles.AddQuad({at(0, 0), at(0, 1), at(1, 1), at(1, 0)},
                                   fParts.Color(part, hovered ? lit : usual));
-        fFrame.Register(
-            {.id = kQelDrevaneHandle, .key = fParts.Key(part), .plane = plane, .partIndex = tile});
     };
-    for (uint32_t tile = 0; tile < 9; ++tile)
-        add(tile, float(tile % 3) * (1 - u) / 2, float(tile / 3) * (1 - v) / 2, 1, 1.01f);
-    // They stick out beyond the corners.
+    // They lie behind the others, and stick out beyond the corners.
     for (uint32_t i = 0; i < 4; ++i)
         add(9 + i, i & 1 ? 1 - u : -0.4f * u, i & 2 ? 1 - v : -0.4f * v, 1.4f, 1.005f);
+    for (uint32_t tile = 0; tile < 9; ++tile)
+        add(tile, float(tile % 3) * (1 - u) / 2, float(tile / 3) * (1 - v) / 2, 1, 1.01f);
+
+    const Corners face = FaceCorners(1);
+    const float4 plane = PlaneThrough(face[0], face[1], face[2]).value_or(float4(0.0f));
+    for (uint32_t tile = 0; tile < 13; ++tile)
+        fFrame.Register({.id = kQelDrevaneHandle,
+                         .key = fParts.Key(kTiles + tile),
+                         .plane = plane,
+                         .partIndex = tile});
 }
 
 void QelMeshCageWidget::Draw() const {
@@ -328,12 +332,12 @@ void QelMeshCageWidget::Draw() const {
     fShapes.DrawTriangles();
 
     // Handles win over the face that they lie on, and lines over both: half of a line's width lies
-    // behind a face that it borders.
+    // behind a face that it borders, or behind the ground on which the mesh stands.
     const QelGLMatrixGuard matrices;
     const float4& middle = fAxes.columns[3];
     glMultMatrixf(MovedCloser(fFrame, middle, 0.0005f).Data());
     fHandles.Render();
-    glMultMatrixf(MovedCloser(fFrame, middle, fFrame.IsHitTest() ? 0.0025f : 0.001f).Data());
+    glMultMatrixf(MovedCloser(fFrame, middle, 0.0035f).Data());
     fShapes.DrawLines(fFrame.Pixels(9));
     const float width = fFrame.IsHitTest() ? 4 : fKind == QelCageKind::kFull ? 3 : 1;
     fShapes.Draw(fThinLines, fFrame.Pixels(width));

@@ -1,16 +1,19 @@
 #include "overlay/widgets/QelSpotLightWidget.h"
 
+#include <GL/gl.h>
+
 #include <algorithm>
 #include <cmath>
 
 #include "base/QelAssert.h"
+#include "gl/context/QelGLGuards.h"
 #include "gl/draw/QelUnitCircle.h"
 #include "math/QelSSEVector.h"
 #include "math/shapes/QelPlane.h"
 
 namespace {
 
-constexpr float kHandleSize = 8;
+constexpr float kHandleSize = 8, kHandleReach = 14; // as it is seen, and for the pointer
 constexpr int kDegreesPerSegment = 5;
 constexpr float kQuarterTurn = 1.5707964f;
 constexpr float4 kApex(0, 0, 0, 1);
@@ -64,7 +67,12 @@ struct QelSpotLightWidget::Cone {
 QelSpotLightWidget::QelSpotLightWidget(const QelControlFrame& frame, const QelLight& light,
                                        const QelSpotLightColorTable& colors, float reach,
                                        uint32_t index)
-    : fFrame(frame), fLight(light), fColors(colors), fParts(frame, index), fShapes(frame) {
+    : fFrame(frame),
+      fLight(light),
+      fColors(colors),
+      fParts(frame, index),
+      fShapes(frame),
+      fHandles(frame) {
     const bool usable = light.hotspot >= 0 && light.falloff >= 0 && light.falloff < 180;
     QEL_ASSERT(usable, "Invalid EmitCone input!");
     if (!usable) return;
@@ -88,11 +96,11 @@ QelSpotLightWidget::QelSpotLightWidget(const QelControlFrame& frame, const QelLi
 
 std::vector<QelSpotLightWidget::Coil> QelSpotLightWidget::MakeCoils(float reach) const {
     const float4 source = fParts.InertColor(fColors.sourceCoil);
-    const Coil near = {reach / 20, source, false};
-    if (!fLight.attenuationOn) return {near, {reach, source, false}};
+    const Coil near = {reach / 20, source, source, false};
+    if (!fLight.attenuationOn) return {near, {reach, source, source, false}};
     const auto coil = [this](uint32_t part, float distance, const float4& color) {
         const bool filled = fFrame.IsHitTest() || fParts.IsHovered(part);
-        return Coil{distance, fParts.Color(part, color, fColors.coilSelected), filled};
+        return Coil{distance, fParts.Color(part, color, fColors.coilSelected), color, filled};
     };
     return {near, coil(kInnerCoil, fLight.attenuationInner, fColors.innerCoil),
             coil(kOuterCoil, fLight.attenuationOuter, fColors.outerCoil)};
@@ -102,10 +110,9 @@ void QelSpotLightWidget::AddCone(const Cone& cone, const std::vector<Coil>& coil
     const QelSSEMatrix toWorld = fLight.transform;
     for (const Coil& coil : coils) {
         const QelSSEMatrix m = CoilMatrix(toWorld, cone.slope, coil.distance);
-        if (coil.filled)
-            fShapes.triangles.AddDisc(m, kDegreesPerSegment, coil.color);
-        else
-            fShapes.lines.AddCircle(m, kDegreesPerSegment, coil.color);
+        if (coil.filled) fShapes.triangles.AddDisc(m, kDegreesPerSegment, coil.color);
+        if (!fFrame.IsHitTest() || !coil.filled)
+            fShapes.lines.AddCircle(m, kDegreesPerSegment, coil.line);
     }
 
     const float4 eye = Inverse(toWorld).value_or(QelSSEMatrix::Identity()) * fFrame.Eye();
@@ -124,8 +131,8 @@ void QelSpotLightWidget::AddSide(const Cone& cone, const float4& rimPoint, uint3
                                  uint32_t handle) {
     const float4 apex = QelSSEMatrix(fLight.transform) * kApex;
     fShapes.lines.AddLine(apex, rimPoint, fParts.Color(part, cone.side, cone.sideSelected));
-    fShapes.AddDisc(rimPoint, fFrame.Pixels(kHandleSize),
-                    fParts.Color(handle, cone.handle, fColors.pointSelected));
+    fHandles.AddDisc(rimPoint, fFrame.Pixels(fFrame.IsHitTest() ? kHandleReach : kHandleSize),
+                     fParts.Color(handle, cone.handle, fColors.pointSelected));
     const float4 plane = DragPlane(rimPoint);
     fFrame.Register({.id = cone.id, .key = fParts.Key(part), .plane = plane});
     fFrame.Register({.id = cone.id, .key = fParts.Key(handle), .plane = plane});
@@ -156,6 +163,10 @@ void QelSpotLightWidget::RegisterCoil(uint32_t id, uint32_t part, float distance
 void QelSpotLightWidget::Draw() const {
     fShapes.DrawLines(fFrame.Pixels(fFrame.IsHitTest() ? 6 : 2.5f));
     fShapes.DrawTriangles();
+    // They lie in the circle of a coil, which mustn't hide them from the pointer.
+    const QelGLAttributeGuard attributes(GL_DEPTH_BUFFER_BIT);
+    if (fFrame.IsHitTest()) glDepthFunc(GL_ALWAYS);
+    fHandles.DrawTriangles();
 }
 
 QelSmallSpotLight::QelSmallSpotLight(const QelControlFrame& frame, const QelLight& light,

@@ -19,7 +19,7 @@ private:
     struct Cone;
     struct Coil {
         float distance;
-        float4 color;
+        float4 color, line;
         bool filled;
     };
 
@@ -33,7 +33,7 @@ private:
     const QelLight& fLight;
     const QelSpotLightColorTable& fColors;
     const QelControlParts fParts;
-    QelControlShapes fShapes;
+    QelControlShapes fShapes, fHandles;
     float fLength = 0; // of the cones
 };
 

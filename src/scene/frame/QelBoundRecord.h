@@ -2,6 +2,8 @@
 // keeps a pointer that the host's next call may have made stale.
 #pragma once
 
+#include <span>
+
 #include "records/QelTypes.h"
 
 struct QelDisplayList;
@@ -20,6 +22,9 @@ struct QelBoundRecord {
     // Read from the scene when a frame starts.
     const QelMesh* groundPlane = nullptr; // null unless it is visible
     QelVector3 ambientColor = {0, 0, 0};
+
+    // By the kind of repair; empty unless the host wants to see how faces were repaired.
+    std::span<const QelVector4> repairColors = {};
 };
 
 // The scene and the display list stay null while the host asks for the axis widget alone.

@@ -1,0 +1,23 @@
+// The two views of a stereo pair that lie side by side in one picture.
+#pragma once
+
+#include <vector>
+
+#include "gl/camera/QelGLCamera.h"
+
+struct QelRenderSettings;
+
+struct QelSideView {
+    QelGLCamera eye; // sees the view's part of the tile
+    int index;       // of the view; 0 is the rightmost eye
+    int firstColumn; // of the tile, and how many it has there
+    int columns;
+    bool mirrored; // the view lies the other way round in the picture
+};
+
+// From the left. Views without a part in the camera's tile are left out. `picture` is the whole
+// one.
+std::vector<QelSideView> QelMakeSideViews(const QelGLCamera& camera, const QelRect& picture,
+                                          const QelRenderSettings& settings);
+
+bool QelIsSideBySide(uint32_t stereoType); // a QelRenderStyle
