@@ -119,12 +119,7 @@ ControlsView::~ControlsView() {
     if (fRecord.enginePtr) fEditor.Send(kSelectorDestroyEngine);
 }
 
-void ControlsView::Ask(int selector) {
-    const auto result = fEditor.Send(selector);
-    if (result != kResultNoError)
-        throw std::runtime_error("The engine answers selector " + std::to_string(selector) +
-                                 " with " + std::to_string(result.value_or(kResultFailure)));
-}
+void ControlsView::Ask(int selector) { fEditor.Ask(selector); }
 
 void ControlsView::Draw() {
     fWindow.Clear();

@@ -1,6 +1,7 @@
 #include "host/Editor.h"
 
 #include <cstdlib>
+#include <stdexcept>
 
 #include "host/PngFile.h"
 #include "records/PluginParamBlock.h"
@@ -53,6 +54,13 @@ std::optional<QelHostResult> Editor::Send(int selector) {
                         &fDataSlot, &result);
     if (result == kNoAnswer) return std::nullopt;
     return static_cast<QelHostResult>(result);
+}
+
+void Editor::Ask(int selector) {
+    const auto result = Send(selector);
+    if (result != kResultNoError)
+        throw std::runtime_error("The engine answers selector " + std::to_string(selector) +
+                                 " with " + std::to_string(result.value_or(kResultFailure)));
 }
 
 bool Editor::SavePicture(const std::string& path) const {

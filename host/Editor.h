@@ -21,6 +21,8 @@ public:
     // Any selector (QelPluginSelector). Nothing comes back when the engine gave no answer, as
     // before selector 123 and after the about box.
     std::optional<QelHostResult> Send(int selector);
+    // The same for jobs that must succeed: throws std::runtime_error when one doesn't.
+    void Ask(int selector);
 
     RenderRecord& Record() { return *fRecord; }
 

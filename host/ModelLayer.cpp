@@ -3,16 +3,20 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <cstring>
+#include <new>
 #include <span>
 #include <stdexcept>
 
 #include "host/CreaseNormals.h"
 #include "host/ShaderFiles.h"
+#include "host/SkyPicture.h"
 #include "math/QelSSEVector.h"
 #include "math/QelScalar.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/lights/QelLights.h"
+#include "scene/lists/QelRecordList.h"
 #include "scene/operations/QelDefaultContents.h"
 #include "scene/operations/QelSceneBounds.h"
 #include "scene/settings/QelRenderStates.h"
@@ -70,6 +74,8 @@ ModelLayer::ModelLayer(const std::string& path)
         throw std::runtime_error(path + " has no extent");
     QelSceneAddGroundPlane(fScene.get(), fScene->globalBoundingBox);
     AddLights();
+    AddSky();
+    KeepLook();
 
     // One node for each use of a mesh or light, all below the root.
     fDisplayList.rootNode = AddNode(QelDLGroupNode, nullptr);
@@ -109,6 +115,39 @@ void ModelLayer::AddLights() {
     fScene->ambientColor = {0.12f, 0.12f, 0.13f};
 }
 
+// Pictures to put behind and around the model, in the material of the ground plane, and a light
+// that shines as bright as they are. It is off until somebody wants it.
+void ModelLayer::AddSky() {
+    const int sky = fTextures.Add(PaintSky(1024, 512));
+    QelMaterial* ground = QelSceneGetGroundPlaneMaterial(*fScene);
+    for (const QelMapType slot : {QelSphereEnvironmentMap, QelImageBasedLightingMap}) {
+        QelTextureMatProp& map = ground->maps[slot];
+        map.textureID = sky;
+        std::strcpy(map.map, "sky");
+        std::strcpy(map.textureName, "sky");
+    }
+    QelLight* light = QelCreateImageBasedLight(fScene->upAxis, 1, 1, 1, false, 1);
+    if (!light) throw std::bad_alloc();
+    light->specularOn = 0;
+    QelAppendRecord(&fScene->lightList, light);
+}
+
+void ModelLayer::KeepLook() {
+    for (const QelMaterial* material : fScene->matPropList)
+        fFirstMaterials.push_back(*material);
+    for (const QelLight* light = fScene->lightList; light; light = light->next)
+        fFirstLights.push_back(*light);
+}
+
+void ModelLayer::RestoreLook() {
+    auto material = fFirstMaterials.begin();
+    for (QelMaterial* changed : fScene->matPropList)
+        *changed = *material++;
+    auto light = fFirstLights.begin();
+    for (QelLight* changed = fScene->lightList; changed; changed = changed->next)
+        *changed = *light++;
+}
+
 QelDLNode* ModelLayer::AddNode(QelDLNodeType type, void* data) {
     QelDLNode* node = &fNodes.emplace_back();
     node->nodetype = type;
@@ -122,18 +161,32 @@ QelDLNode* ModelLayer::AddNode(QelDLNodeType type, void* data) {
     return node;
 }
 
+std::vector<QelVector3> ModelLayer::Colors() {
+    std::vector<QelVector3> colors;
+    for (const QelMaterial* material : fScene->matPropList) {
+        const QelVector3 texture = fTextures.MeanColor(material->maps[QelDiffuseMap].textureID);
+        const QelVector3& own = material->diffuse;
+        colors.push_back({own.x * texture.x, own.y * texture.y, own.z * texture.z});
+    }
+    return colors;
+}
+
 void ModelLayer::FillRecord(RenderRecord* record, bool interactive) {
+    RestoreLook();
     record->data = &fSceneAddress;
     record->displayList = &fDisplayList;
 
     // Everything has a default, but the camera, the boxes and the shape of a pixel.
     QelRenderState& state = record->renderState;
+    const QelTileStats tiles = state.zuzTileStats; // the engine's memory stays with the record
     QelInitRenderState(&state);
+    state.zuzTileStats = tiles;
     const QelImageSize& size = record->drawBuffer.sceneSize;
     const float aspect = static_cast<float>(size.width) / static_cast<float>(size.height);
     state.currentCameraPosition.position = FrameModel(*fScene, aspect);
     state.fieldOfView = kFieldOfView;
     state.pixelAspectRatio = 1;
+    state.shadowQuality = 3;
     state.objectPlacement.scales = {1, 1, 1};
     state.initialBoundingBox = fScene->globalBoundingBox;
     record->drawBuffer.allTileRect = {0, 0, size.height, size.width};

@@ -4,6 +4,7 @@
 #include <deque>
 #include <filesystem>
 #include <string>
+#include <vector>
 
 #include "host/ObjModel.h"
 #include "host/TextureShelf.h"
@@ -18,9 +19,14 @@ public:
     ModelLayer(const ModelLayer&) = delete;
     ModelLayer& operator=(const ModelLayer&) = delete;
 
+    const QelScene& Scene() const { return *fScene; }
+    // Of each material, on the whole.
+    std::vector<QelVector3> Colors();
+
     // Writes into the record all that the engine needs to render the layer, by ray tracing or as it
     // looks while somebody works with it. The record's draw buffer must have its size; the layer
-    // must outlive the record's use.
+    // must outlive the record's use. Materials and lights are as they were in the beginning,
+    // whatever somebody has changed through the record.
     void FillRecord(RenderRecord* record, bool interactive = false);
 
     TextureShelf& Textures() { return fTextures; }
@@ -28,6 +34,9 @@ public:
 private:
     void LoadTextures(const std::filesystem::path& folder);
     void AddLights();
+    void AddSky();
+    void KeepLook();
+    void RestoreLook();
     QelDLNode* AddNode(QelDLNodeType type, void* data);
 
     ScenePtr fScene;
@@ -35,4 +44,6 @@ private:
     TextureShelf fTextures;
     QelDisplayList fDisplayList = {};
     std::deque<QelDLNode> fNodes; // the root first
+    std::vector<QelMaterial> fFirstMaterials;
+    std::vector<QelLight> fFirstLights;
 };

@@ -47,6 +47,13 @@ void TextureShelf::Serve(QelRenderState* state) {
     state->getTextureFunction = GetPixels;
 }
 
+QelVector3 TextureShelf::MeanColor(int id) {
+    const Image* pixel = Find(id, {1, 1});
+    if (!pixel) return {1, 1, 1};
+    const auto& [red, green, blue, alpha] = pixel->pixels.front();
+    return {float(red) / 255, float(green) / 255, float(blue) / 255};
+}
+
 const Image* TextureShelf::Find(int id, const QelImageSize& size) {
     if (id < 0 || size_t(id) >= fTextures.size() || size.width < 1 || size.height < 1)
         return nullptr;

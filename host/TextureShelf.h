@@ -18,6 +18,9 @@ public:
     // Tells the engine where to ask.
     void Serve(QelRenderState* state);
 
+    // White for what is no texture.
+    QelVector3 MeanColor(int id);
+
 private:
     using Size = std::pair<int, int>;
     struct Texture {

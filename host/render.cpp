@@ -1,24 +1,32 @@
 // Renders a model the way the editor does: the record is filled in once, and the engine is asked
-// for pass after pass until the picture is finished. With --gl it is the picture that a person
-// works with, drawn by OpenGL in one pass; with --cartoon or --sketch it is a drawn one.
+// for the picture. Ray traced it comes in passes, each finer than the last; by OpenGL, as a person
+// sees it while they work, at once.
+#include <unistd.h>
+
 #include <algorithm>
 #include <csignal>
 #include <cstdio>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <vector>
 
 #include "host/Editor.h"
+#include "host/Looks.h"
 #include "host/ModelLayer.h"
+#include "host/PrintedModel.h"
+#include "host/ScannedModel.h"
 #include "records/QelPluginSelector.h"
 
 namespace {
 
-void Ask(Editor& editor, int selector) {
-    const auto result = editor.Send(selector);
-    if (result != kResultNoError)
-        throw std::runtime_error("The engine answers selector " + std::to_string(selector) +
-                                 " with " + std::to_string(result.value_or(kResultFailure)));
+volatile std::sig_atomic_t isInterrupted = 0;
+const bool isTerminal = isatty(STDERR_FILENO); // a log has no use for progress
+
+// The engine asks between tiles, and stops when the answer is 0.
+uint8_t ShowProgress(uint32_t tilesDone, uint32_t tilesTotal) {
+    if (isTerminal) std::fprintf(stderr, "\r%3.0f %% ", 100.0 * tilesDone / tilesTotal);
+    return !isInterrupted;
 }
 
 bool HasActiveTiles(const QelTileStats& stats) {
@@ -26,77 +34,106 @@ bool HasActiveTiles(const QelTileStats& stats) {
     return tiles && std::count(tiles, tiles + size_t(stats.tilesX) * stats.tilesY, 1);
 }
 
-volatile std::sig_atomic_t isInterrupted = 0;
-
-// The engine asks between tiles, and stops when the answer is 0.
-uint8_t ShowProgress(uint32_t tilesDone, uint32_t tilesTotal) {
-    std::fprintf(stderr, "\r%3.0f %% ", 100.0 * tilesDone / tilesTotal);
-    return !isInterrupted;
-}
-
 void RenderPasses(Editor& editor) {
     constexpr int kMostPasses = 32;
-    std::signal(SIGINT, [](int) { isInterrupted = 1; });
     QelRenderState& state = editor.Record().renderState;
     int& pass = state.progressivePass;
     do {
-        Ask(editor, kSelectorRender);
+        editor.Ask(kSelectorRender);
     } while (++pass < kMostPasses && !isInterrupted && HasActiveTiles(state.zuzTileStats));
-    std::fprintf(stderr, "\r%d passes%s\n", pass, isInterrupted ? ", interrupted" : "");
+    if (isTerminal || isInterrupted)
+        std::fprintf(stderr, "\r%d passes%s\n", pass, isInterrupted ? ", interrupted" : "");
 }
 
-// What a person can ask for in place of the ray-traced picture.
-struct InteractiveStyle {
-    const char* option;
-    QelRenderStyle faces;
-    bool lines;
-};
-constexpr InteractiveStyle kStyles[] = {{"--gl", k3DStyleSmooth, false},
-                                        {"--cartoon", k3DStyleCartoon, true},
-                                        {"--sketch", k3DStyleSketched, true}};
+// A model in the editor, and what the editor has made of it.
+class ModelView {
+public:
+    ModelView(const EngineLibrary& library, const std::string& model, int width, int height)
+        : fLayer(model), fEditor(library, width, height) {
+        fLayer.FillRecord(&fEditor.Record());
+        fEditor.Ask(kSelectorStampVersion);
+        fEditor.Ask(kSelectorPrepareRenderer);
+    }
 
-const InteractiveStyle* FindStyle(const std::string& option) {
-    const auto style = std::find_if(std::begin(kStyles), std::end(kStyles),
-                                    [&](const auto& s) { return option == s.option; });
-    return style == std::end(kStyles) ? nullptr : style;
+    void Save(const Look& look, bool traced, const std::string& path) {
+        RenderRecord& record = fEditor.Record();
+        fLayer.FillRecord(&record, !traced);
+        record.progressFunction = ShowProgress;
+        if (look.scene == LookScene::kScan) {
+            if (!fScan) fScan.emplace(fLayer.Scene(), fLayer.Colors());
+            fScan->ShowIn(&record);
+        } else if (look.scene == LookScene::kPrint) {
+            if (!fPrint) fPrint.emplace(fLayer.Scene(), fLayer.Colors());
+            fPrint->ShowIn(&record);
+        }
+        look.switchOn(record);
+
+        fEditor.Ask(kSelectorPrepareScene);
+        traced ? RenderPasses(fEditor) : fEditor.Ask(kSelectorRender);
+        if (!fEditor.SavePicture(path)) throw std::runtime_error("Could not write " + path);
+    }
+
+private:
+    std::optional<PrintedModel> fPrint;
+    std::optional<ScannedModel> fScan;
+    ModelLayer fLayer;
+    Editor fEditor; // with the engine, which looks at the others
+};
+
+// One picture for each look, and the ray tracer's beside it where both draw it.
+void SaveGallery(ModelView& view, const std::string& name) {
+    for (const Look& look : Looks())
+        for (const bool traced : {false, true}) {
+            if (look.maker == (traced ? LookMaker::kOpenGL : LookMaker::kRayTracer)) continue;
+            if (isInterrupted) return;
+            const bool isSecond = traced && look.maker == LookMaker::kBoth;
+            const std::string path = name + "-" + look.name + (isSecond ? "-traced.png" : ".png");
+            view.Save(look, traced, path);
+            std::printf("%-40s %s\n", path.c_str(), isSecond ? "the same, ray traced" : look.shows);
+            std::fflush(stdout);
+        }
+}
+
+constexpr char kUsage[] =
+    "quillmere-render [--LOOK [--traced]] MODEL.obj PICTURE.png [WIDTH HEIGHT]\n"
+    "  Ray traced, or with a look as a person sees it while they work.\n"
+    "quillmere-render --gallery MODEL.obj NAME [WIDTH HEIGHT]\n"
+    "  All looks: NAME-shaded.png and so on.\n"
+    "Looks:\n";
+
+int ShowUsage() {
+    std::fputs(kUsage, stderr);
+    for (const Look& look : Looks())
+        std::fprintf(stderr, "  --%-16s %s\n", look.name, look.shows);
+    return 2;
 }
 
 } // namespace
 
 int main(int count, char** arguments) try {
-    const InteractiveStyle* const style = count > 1 ? FindStyle(arguments[1]) : nullptr;
-    const std::vector<std::string> words(arguments + (style ? 2 : 1), arguments + count);
-    if (words.size() != 2 && words.size() != 4) {
-        std::fputs(
-            "quillmere-render [--gl | --cartoon | --sketch] MODEL.obj PICTURE.png "
-            "[WIDTH HEIGHT]\n",
-            stderr);
-        return 2;
-    }
-    const std::string &model = words[0], &picture = words[1];
+    std::vector<std::string> words(arguments + 1, arguments + count);
+    const auto takeOption = [&] {
+        if (words.empty() || !words[0].starts_with("--")) return std::string();
+        const std::string option = words[0].substr(2);
+        words.erase(words.begin());
+        return option;
+    };
+    const std::string what = takeOption(), how = takeOption();
+    const bool isGallery = what == "gallery";
+    const Look* const look = FindLook(what.empty() || isGallery ? "shaded" : what);
+    if (!look || (words.size() != 2 && words.size() != 4) || (how != "traced" && !how.empty()))
+        return ShowUsage();
+    const bool isTraced = what.empty() || how == "traced" || look->maker == LookMaker::kRayTracer;
     const int width = words.size() == 4 ? std::stoi(words[2]) : 960;
     const int height = words.size() == 4 ? std::stoi(words[3]) : 720;
 
+    std::signal(SIGINT, [](int) { isInterrupted = 1; });
     const EngineLibrary library;
-    ModelLayer layer(model);
-    Editor editor(library, width, height);
-    layer.FillRecord(&editor.Record(), style != nullptr);
-    if (style) {
-        QelRenderSettings& settings = editor.Record().renderState.currentRenderSettings;
-        settings.face_style = style->faces;
-        settings.render_edges = style->lines;
-        settings.lineWidth = 2;
-    }
-    editor.Record().progressFunction = ShowProgress;
-
-    Ask(editor, kSelectorStampVersion);
-    Ask(editor, kSelectorPrepareRenderer);
-    if (style)
-        Ask(editor, kSelectorRender);
+    ModelView view(library, words[0], width, height);
+    if (isGallery)
+        SaveGallery(view, words[1]);
     else
-        RenderPasses(editor);
-
-    if (!editor.SavePicture(picture)) throw std::runtime_error("Could not write " + picture);
+        view.Save(*look, isTraced, words[1]);
     return 0;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

@@ -7,13 +7,17 @@
 #include "engine/QelMixViews.h"
 #include "engine/QelReadBack.h"
 #include "engine/QelSideBySide.h"
+#include "engine/QelTemporarily.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/passes/QelClearView.h"
 #include "records/RenderRecord.h"
+#include "scene/settings/QelRenderStyles.h"
+#include "scene/settings/QelRenderTiles.h"
 
 namespace {
 
 constexpr int kAlioscopyViews = 8;
+constexpr int kPassesOfAllViews = 64;
 
 int CountViews(const QelFramePlan& plan, uint32_t stereoType) {
     if (stereoType == k3DStereoAlioscopy) return kAlioscopyViews;
@@ -51,12 +55,21 @@ bool QelViewComposer::IsNeededFor(const QelRenderSettings& settings, bool withGL
 
 QelPicturePlace QelViewComposer::Draw(const QelGLCamera& camera, QelDrawBuffer& into) {
     if (!into.pixels) return QelPicturePlace::kNowhere;
-    if (fBound.state->renderQuality == kRenderQualityFinal)
-        fBound.state->renderQuality = kRenderQualityLow;
     into.bitsPerPixel = 8;
     QelFillEmpty(into);
     const bool sideBySide = fPlan.lens && fPlan.lens->sideBySide;
-    return sideBySide ? DrawSideBySide(camera, into) : DrawMixed(camera, into);
+    const QelPicturePlace place =
+        sideBySide ? DrawSideBySide(camera, into) : DrawMixed(camera, into);
+    // Further passes would begin anew.
+    const QelTileStats& stats = fBound.state->zuzTileStats;
+    if (stats.tilesActivePtr && IsRefined())
+        std::fill_n(stats.tilesActivePtr, size_t(stats.tilesX) * size_t(stats.tilesY), 0);
+    return place;
+}
+
+bool QelViewComposer::IsRefined() const {
+    return fBound.state->renderQuality == kRenderQualityFinal &&
+           QelRenderStateIsRaytraced(*fBound.state);
 }
 
 QelPicturePlace QelViewComposer::DrawMixed(const QelGLCamera& camera, QelDrawBuffer& into) {
@@ -105,11 +118,26 @@ QelViewComposer::Layer QelViewComposer::DrawLayer(const QelGLCamera& eye, int in
     view.camera = &eye;
     view.index = index;
     view.count = count;
-    if (fFrame) {
-        fFrame->target.width = width;
-        QelClearView(*fBound.record, fFrame->target);
+    const auto draw = [&] {
+        if (fFrame) {
+            fFrame->target.width = width;
+            QelClearView(*fBound.record, fFrame->target);
+        }
+        layer.place = fCameraView.Draw(view, buffer);
+        return layer.place == QelPicturePlace::kFramebuffer ||
+               layer.place == QelPicturePlace::kMemory;
+    };
+    if (IsRefined()) {
+        int& pass = fBound.state->progressivePass;
+        const QelTemporarily<int> hostsPass(pass, 0);
+        const int passes = std::max(kPassesOfAllViews / count, 1);
+        for (int i = 0; i < passes && IsRefined(); i++) {
+            pass = i;
+            if (!draw()) return layer;
+        }
+    } else if (!draw()) {
+        return layer;
     }
-    layer.place = fCameraView.Draw(view, buffer);
     if (layer.place == QelPicturePlace::kFramebuffer) {
         QelReadBackColors(buffer, fPlan.postProcessing);
         layer.place = QelPicturePlace::kMemory;

@@ -23,8 +23,8 @@ public:
                     QelCameraView& cameraView)
         : fBound(bound), fPlan(plan), fFrame(frame), fCameraView(cameraView) {}
 
-    // The picture has bytes, also in a buffer for floats. The ray tracer isn't asked for more
-    // passes: they would mix the views with each other.
+    // The picture has bytes, also in a buffer for floats. Ray traced in final quality it is
+    // finished after one call: passes of later calls would mix the views with each other.
     QelPicturePlace Draw(const QelGLCamera& camera, QelDrawBuffer& into);
 
 private:
@@ -33,6 +33,7 @@ private:
         QelPicturePlace place;
         QelDrawBuffer buffer;
     };
+    bool IsRefined() const;
     Layer DrawLayer(const QelGLCamera& eye, int index, int count);
 
     QelPicturePlace DrawMixed(const QelGLCamera& camera, QelDrawBuffer& into);

@@ -3,7 +3,6 @@
 #include <string>
 #include <vector>
 
-#include "base/QelAssert.h"
 #include "math/matrix/QelMatrix.h"
 #include "math/matrix/QelSSEMatrix.h"
 #include "math/matrix/QelViewMatrices.h"
@@ -51,26 +50,24 @@ ZYN::Ref<ZYN::ITexture2D> ImageOf(const QelTextureKey& key, QelTracedTextures* t
     return textures->IsHidden(key) ? nullptr : textures->Get(key);
 }
 
-// The document's image lies where `backgroundRect` says; the canvas shows a part of it.
-bool PinToCanvas(const QelRaytraceRequest& request, ZYN::IBackgroundShader* background) {
-    QelRect image = request.renderState.backgroundRect;
-    QelRect canvas = request.target.allTileRect;
-    const int views = int(request.views.sideBySide.size());
-    if (views > 1) {
-        for (int32_t* edge : {&image.left, &image.right, &canvas.left, &canvas.right})
-            *edge /= views;
-    }
-    const float width = float(image.right - image.left), height = float(image.bottom - image.top);
-    QEL_ASSERT(width >= 1, "Raytracer: Bad backgroundImageInitial Width!");
-    QEL_ASSERT(height >= 1, "Raytracer: Bad backgroundImageInitial Height!");
-    if (width < 1 || height < 1) return false;
+// The document's image lies where `backgroundRect` says, and fills the canvas when that is empty.
+// The canvas may show a part of it.
+void PinToCanvas(const QelRaytraceRequest& request, ZYN::IBackgroundShader* background) {
+    const QelRect& canvas = request.target.allTileRect;
+    const QelRect& place = request.renderState.backgroundRect;
+    const bool hasPlace = place.right > place.left && place.bottom > place.top;
+    const QelRect& image = hasPlace ? place : canvas;
 
-    const float left = (canvas.left - image.left) / width;
-    const float right = (canvas.right - image.left) / width;
-    const float top = 1 - (canvas.top - image.top) / height;
-    const float bottom = 1 - (canvas.bottom - image.top) / height;
+    const auto across = [&](int32_t column) {
+        return (float(column) - float(image.left)) / (float(image.right) - float(image.left));
+    };
+    const auto up = [&](int32_t row) {
+        return 1 - (float(row) - float(image.top)) / (float(image.bottom) - float(image.top));
+    };
+    const float left = across(canvas.left), right = across(canvas.right);
+    const float top = up(canvas.top), bottom = up(canvas.bottom);
     const float corners[8] = {left, top, left, bottom, right, bottom, right, top};
-    return background->setParameter("Corner UVs", corners, 8);
+    background->setParameter("Corner UVs", corners, 8);
 }
 
 } // namespace
@@ -138,7 +135,8 @@ void QelTracedSurroundings::UpdateSeen(const QelRaytraceRequest& request, const 
     std::vector<ZYN::Ref<ZYN::ITexture2D>> views;
     if (!look.printPreview) views = QelFindTracedBackdrops(request, textures);
     ZYN::Ref<ZYN::ITexture2D> image = views.empty() ? nullptr : views.front();
-    const bool isPicture = image && state.backgroundMode == 0 && PinToCanvas(request, fSeen.get());
+    const bool isPicture = image && state.backgroundMode == 0;
+    if (isPicture) PinToCanvas(request, fSeen.get());
     if (!image && state.backgroundFromIBL && !look.printPreview) image = light;
     Show(image, kClear, 1, fSeen.get());
     fSeen->setParameter("Is a Regular Image", isPicture);

@@ -143,7 +143,8 @@ void QelTracedToolPaths::Load(const QelRaytraceRequest& request, uint32_t visibl
                               const ZYN::Ref<ZYN::ILightCollection>& lights, ZYN::IContext& context,
                               ZYN::IScene* scene) {
     fJob = Describe(request);
-    scene->setPrimitiveCollection(nullptr);
+    // An empty one: without another the scene keeps what it has.
+    scene->setPrimitiveCollection(QelMade(context.createPrimitiveCollection()));
     std::vector<QelVector3> colours;
     for (const Colour& colour : fJob.toolColours)
         colours.push_back({colour[0], colour[1], colour[2]});

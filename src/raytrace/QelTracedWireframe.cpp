@@ -202,7 +202,8 @@ void QelTracedWireframe::Load(const QelRaytraceRequest& request,
                               ZYN::IScene* scene) {
     fEdges = QelDescribeEdges(request);
     fPoints = QelDescribePoints(request);
-    scene->setPrimitiveCollection(nullptr);
+    // An empty one: without another the scene keeps what it has.
+    scene->setPrimitiveCollection(QelMade(context.createPrimitiveCollection()));
     if (!fEdges.on && !fPoints.on) return;
     if (!fEdgeShader) fEdgeShader = QelMade(context.createShader(kShaderClass));
     if (!fPointShader) fPointShader = QelMade(context.createShader(kShaderClass));

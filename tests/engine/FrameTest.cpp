@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <limits>
 
 #include "tests/engine/EngineStage.h"
@@ -62,6 +63,26 @@ TEST(Frame, IsRayTracedQuicklyWhenThereIsNoOpenGL) {
     EXPECT_EQ(stage.RenderState().progressivePass, 0);
     EXPECT_EQ(stage.Settings().face_style, k3DStyleSmooth);
     EXPECT_EQ(stage.record->renderModeCount, 7);
+}
+
+// The ray tracer can't keep several views in the making, so each is finished at once.
+TEST(Frame, IsFinishedInOneCallWhenItsRowsGoToDifferentEyes) {
+    EngineStage stage;
+    stage.Settings().stereoEnabled = 1;
+    stage.Settings().stereoType = k3DStereoHorizontalInterlaced;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    stage.Save("rows.png");
+    EXPECT_TRUE(stage.ShowsBall());
+    int soft = 0;
+    for (int i = 0; i < 96 * 64; i++) {
+        const int alpha = stage.At(i % 96, i / 96).alpha;
+        soft += alpha > 40 && alpha < 215;
+    }
+    EXPECT_GT(soft, 60) << "the outline";
+    const QelTileStats& stats = stage.RenderState().zuzTileStats;
+    ASSERT_TRUE(stats.tilesActivePtr);
+    EXPECT_EQ(
+        std::count(stats.tilesActivePtr, stats.tilesActivePtr + stats.tilesX * stats.tilesY, 1), 0);
 }
 
 TEST(Frame, StandsUprightInABufferWithBottomUpRows) {

@@ -172,3 +172,26 @@ TEST(GLBackground, GoesOnFromTileToTile) {
     }
     EXPECT_LE(different, 40) << "but for edges";
 }
+
+// A low wall on the ground in front of the ball, whose corners lie outside the picture.
+TEST(GLShadows, StayBehindFacesThatMakeRoomForDots) {
+    int heights[2];
+    for (const bool dotted : {false, true}) {
+        GroundStage stage(true);
+        stage.AddMaterial({1, 1, 1}).emissive = {1, 1, 1};
+        stage.AddSurface(
+            [](float u, float v) {
+                return QelVector3{20 * u - 10, 0.2f * v - 1, 1.5f};
+            },
+            1, 1, 2);
+        stage.Settings().render_points = dotted;
+        stage.Settings().pointSize = 8;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        stage.Save(dotted ? "wall with dots.png" : "wall.png");
+        heights[dotted] = 0;
+        for (int y = 0; y < 200; ++y)
+            heights[dotted] += stage.At(40, y).green > 240;
+    }
+    EXPECT_GT(heights[0], 5);
+    EXPECT_EQ(heights[0], heights[1]);
+}

@@ -6,12 +6,14 @@
 #include <cmath>
 #include <filesystem>
 #include <fstream>
+#include <map>
 #include <numbers>
 #include <span>
 #include <sstream>
 #include <stdexcept>
 
 #include "host/BentModel.h"
+#include "host/BodySpans.h"
 #include "host/ModelReport.h"
 
 namespace {
@@ -94,6 +96,37 @@ TEST_F(ObjModel, ComesOutAsPictures) {
     EXPECT_TRUE(SaveTextureLayout(*scene, fFolder / "atlas.png"));
     EXPECT_TRUE(SaveBentModel(scene.get(), fFolder / "bent.png"));
     EXPECT_FALSE(SaveTextureLayout(*scene, fFolder / "missing" / "atlas.png"));
+}
+
+// A cube with another one inside it, which is a hole, and a square with nothing behind it.
+TEST_F(ObjModel, IsSolidBetweenItsWalls) {
+    std::ostringstream text;
+    text << "o cubes\n";
+    for (const int size : {4, 2})
+        for (int i = 0; i < 8; i++)
+            text << "v " << (i & 1 ? size : -size) << " " << (i & 2 ? size : -size) << " "
+                 << (i & 4 ? size : -size) << "\n";
+    constexpr int kSides[][4] = {{1, 3, 4, 2}, {5, 6, 8, 7}, {1, 2, 6, 5},
+                                 {3, 7, 8, 4}, {1, 5, 7, 3}, {2, 4, 8, 6}};
+    for (const int first : {0, 8})
+        for (const auto& [a, b, c, d] : kSides)
+            text << "f " << a + first << " " << b + first << " " << c + first << " " << d + first
+                 << "\n";
+    text << "o square\nv 3 3 3\nv 3 4 3\nv 3 4 4\nv 3 3 4\nf 17 18 19 20\n";
+    const ScenePtr scene = LoadObjModel(Write("cubes.obj", text.str()));
+    PrepareModel(scene.get(), false);
+    scene->globalBoundingBox = {-4, 4, 0, -4, 4, 0, -4, 4, 0};
+    std::map<std::pair<int, int>, std::vector<float>> walls;
+    for (const BodySpan& span : FindBodySpans(*scene, 8, 8))
+        for (const float x : {span.from, span.to})
+            walls[{span.row, span.layer}].push_back(x);
+    for (int row = 0; row < 8; row++)
+        for (int layer = 0; layer < 8; layer++) {
+            const bool isInHole = row > 1 && row < 6 && layer > 1 && layer < 6;
+            const std::vector<float> expected =
+                isInHole ? std::vector<float>{-4, -2, 2, 4} : std::vector<float>{-4, 4};
+            EXPECT_EQ((walls[{row, layer}]), expected) << row << ", " << layer;
+        }
 }
 
 } // namespace

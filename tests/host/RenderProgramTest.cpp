@@ -12,21 +12,45 @@ namespace {
 
 constexpr int kWidth = 160, kHeight = 120;
 
+// Its pictures lie in a folder that goes with the test.
 class RenderProgram : public testing::Test {
 protected:
-    ~RenderProgram() override { std::filesystem::remove(fPicture); }
+    RenderProgram() { std::filesystem::create_directory(fFolder); }
+    ~RenderProgram() override { std::filesystem::remove_all(fFolder); }
 
-    Image Render(const std::string& option) const {
+    void Run(const std::string& option, const std::string& name, const std::string& size) const {
         const std::string command = QUILLMERE_RENDER " " + option + " " QUILLMERE_SAMPLE_MODEL " " +
-                                    fPicture.string() + " " + std::to_string(kWidth) + " " +
-                                    std::to_string(kHeight) + " 2>/dev/null";
+                                    (fFolder / name).string() + " " + size +
+                                    " >/dev/null 2>/dev/null";
         EXPECT_EQ(std::system(command.c_str()), 0) << command;
-        return LoadImageFile(fPicture).value_or(Image{});
     }
 
-    const std::filesystem::path fPicture =
-        std::filesystem::temp_directory_path() / ("render" + std::to_string(getpid()) + ".png");
+    Image Render(const std::string& option) const {
+        Run(option, "picture.png", std::to_string(kWidth) + " " + std::to_string(kHeight));
+        return LoadImageFile(fFolder / "picture.png").value_or(Image{});
+    }
+
+    const std::filesystem::path fFolder =
+        std::filesystem::temp_directory_path() / ("render" + std::to_string(getpid()));
 };
+
+// Of what is to be seen over black, in steps of a byte. Edges don't count, but for what lies
+// between them.
+double Difference(const Image& a, const Image& b) {
+    constexpr int kColumns = 16, kRows = 12;
+    const auto shrink = [](Image image) {
+        for (auto& pixel : image.pixels)
+            for (int channel = 0; channel < 3; channel++)
+                pixel[channel] = uint8_t(pixel[channel] * pixel[3] / 255);
+        return image.Resized(kColumns, kRows);
+    };
+    const Image small[] = {shrink(a), shrink(b)};
+    double sum = 0;
+    for (int i = 0; i < kColumns * kRows; i++)
+        for (int channel = 0; channel < 4; channel++)
+            sum += std::abs(small[0].pixels[i][channel] - small[1].pixels[i][channel]);
+    return sum / (4 * kColumns * kRows);
+}
 
 // The parts of the sample model, and what colour a person sees there.
 struct Spot {
@@ -40,7 +64,7 @@ constexpr Spot kSpots[] = {{"red apple", 87, 72, 0},
                            {"blue of the vase", 62, 68, 2}};
 
 TEST_F(RenderProgram, ShowsTheSampleModelInEachWay) {
-    for (const char* way : {"", "--gl", "--cartoon"}) {
+    for (const char* way : {"", "--shaded", "--cartoon"}) {
         const Image image = Render(way);
         ASSERT_EQ(image.width, kWidth) << way;
         for (const Spot& spot : kSpots) {
@@ -51,6 +75,28 @@ TEST_F(RenderProgram, ShowsTheSampleModelInEachWay) {
         }
         EXPECT_EQ(image.pixels[0][3], 0) << "above the model, " << way;
     }
+}
+
+TEST_F(RenderProgram, DrawsEveryLookAndTracesItAlike) {
+    Run("--gallery", "look", "64 48");
+    int looks = 0, pairs = 0;
+    for (const auto& entry : std::filesystem::directory_iterator(fFolder)) {
+        const Image image = LoadImageFile(entry.path()).value_or(Image{});
+        const std::string name = entry.path().stem();
+        ASSERT_EQ(image.width, 64) << name;
+        const auto isSeen = [](const auto& pixel) { return pixel[3] > 20; };
+        EXPECT_GT(std::ranges::count_if(image.pixels, isSeen), 50) << name;
+        looks++;
+        if (!name.ends_with("-traced")) continue;
+        const std::string drawn = name.substr(0, name.size() - 7) + ".png";
+        // OpenGL lets the sky shine below things, too.
+        const double most = name == "look-sky-traced" ? 8 : 4;
+        EXPECT_LT(Difference(image, LoadImageFile(fFolder / drawn).value_or(Image{})), most)
+            << name;
+        pairs++;
+    }
+    EXPECT_GT(looks, 40);
+    EXPECT_GT(pairs, 10);
 }
 
 } // namespace

@@ -72,6 +72,24 @@ TEST_F(Raytracer, FollowsWhatTheHostChanges) {
     EXPECT_EQ(stage.At(120, 140).alpha, 0);
 }
 
+TEST_F(Raytracer, DrawsPointsOnlyAsLongAsTheHostWantsThem) {
+    QelRenderSettings& settings = stage.state->currentRenderSettings;
+    settings.pointSize = 9;
+    settings.pointColor = {0, 0, 1};
+    const auto countPoints = [&] {
+        EXPECT_EQ(stage.Render(&tracer).status, kDone);
+        int count = 0;
+        for (int x = 0; x < 240; ++x)
+            count += stage.At(x, 70).blue > 200;
+        return count;
+    };
+    EXPECT_EQ(countPoints(), 0);
+    settings.render_points = 1;
+    EXPECT_GT(countPoints(), 10);
+    settings.render_points = 0;
+    EXPECT_EQ(countPoints(), 0);
+}
+
 TEST_F(Raytracer, ShowsHiddenFacesToNoRay) {
     QelDLVisibility hidden = {};
     hidden.kind = QelDLNodeVisibility;

@@ -119,16 +119,20 @@ bool QelSurfaceBinder::Bind(int material) {
 }
 
 void QelSurfaceBinder::Use(QelCgSurfaceShader* program, const QelGLCachedMaterial& cached) {
-    if (fBound && fBound != program) fBound->Unbind();
+    const bool isOther = fBound != program;
+    if (fBound && isOther) fBound->Unbind();
     fBound = program;
     if (!program) return;
-    if (std::ranges::find(fPrepared, program) == fPrepared.end()) PrepareProgram(*program);
+    if (std::ranges::find(fPrepared, program) == fPrepared.end())
+        PrepareProgram(*program);
+    else if (isOther)
+        program->BindShadowMaps(fPass.caches.Lights().Lights(), GetLightingLook());
     program->SetTransforms(fTransforms);
     SetMaterial(*program, cached);
     program->Bind();
 }
 
-void QelSurfaceBinder::PrepareProgram(QelCgSurfaceShader& program) {
+QelLightingLook QelSurfaceBinder::GetLightingLook() const {
     QelLightingLook look;
     const QelImageBasedLight* sky = fPass.caches.Surroundings().Light();
     look.skyIntensity = sky && sky->isOn ? sky->light.intensity : 0;
@@ -136,7 +140,11 @@ void QelSurfaceBinder::PrepareProgram(QelCgSurfaceShader& program) {
     if (fPass.caches.Lights().Tally().softShadows)
         look.shadowNoise = fPass.caches.MadeTextures().ShadowNoise();
     if (fPass.view.mirror) look.mirror = QelSSEMatrix(fPass.view.mirror->matrix);
-    program.SetLights(fPass.caches.Lights().Lights(), look);
+    return look;
+}
+
+void QelSurfaceBinder::PrepareProgram(QelCgSurfaceShader& program) {
+    program.SetLights(fPass.caches.Lights().Lights(), GetLightingLook());
     program.SetView(fView);
     fPrepared.push_back(&program);
 }

@@ -19,6 +19,7 @@ protected:
 
 private:
     bool IsOnTurn(int material) const;
+    QelLightingLook GetLightingLook() const;
     void PrepareProgram(QelCgSurfaceShader& program);
     void SetMaterial(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached);
     void SetMaps(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached);

@@ -7,12 +7,12 @@
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/context/QelGLDiagnostics.h"
-#include "gl/context/QelGLGuards.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelFaceFilter.h"
 #include "gl/materials/QelCatcherBinder.h"
 #include "gl/meshes/QelDrawMeshFaces.h"
 #include "gl/meshes/QelTriangleRanges.h"
+#include "gl/passes/QelDrawScene.h"
 #include "records/QelDisplayList.h"
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
@@ -75,11 +75,8 @@ bool QelShowsCatchers(const QelGLPass& pass, const QelRenderMode& mode) {
 
 void QelDrawCatchers(const QelGLPass& pass, const QelRenderMode& mode,
                      const QelMirrorImage* mirror) {
-    const QelGLAttributeGuard attributes(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT |
-                                         GL_POLYGON_BIT | GL_CURRENT_BIT);
-    glEnable(GL_DEPTH_TEST);
-    glDepthFunc(GL_LEQUAL);
-    pass.target.ApplyBlending();
+    // Like the other faces: those that make room for lines stay in front of the ground.
+    const QelScenePassState state(pass, mode);
 
     QelGLView whole = pass.view;
     whole.cut.reset();

@@ -343,6 +343,11 @@ void QelCgSurfaceShader::SetLights(std::span<const QelGLCachedLight> lights,
         if (light.light.type == kQelLightPoint) setNext(fPointLights, &point, light);
     }
 
+    BindShadowMaps(lights, look);
+}
+
+void QelCgSurfaceShader::BindShadowMaps(std::span<const QelGLCachedLight> lights,
+                                        const QelLightingLook& look) {
     const auto withMap = std::ranges::find_if(lights, [](const QelGLCachedLight& light) {
         return light.shadowMap.atlas != kQelGLNoObject;
     });

@@ -31,6 +31,8 @@ public:
     void SetView(const QelSurfaceView& view);
     void SetMaterial(const QelMaterial& material, const QelMaterialLook& look);
     void SetLights(std::span<const QelGLCachedLight> lights, const QelLightingLook& look);
+    // Alone when another program was bound since: it took the textures off their units.
+    void BindShadowMaps(std::span<const QelGLCachedLight> lights, const QelLightingLook& look);
     void SetSky(const QelSurfaceSky& sky);
     void SetMirror(const QelSurfaceMirror& mirror);
 

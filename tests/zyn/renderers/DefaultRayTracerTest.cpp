@@ -249,7 +249,7 @@ TEST(DefaultRayTracer, EachEyeOfAnAnaglyphWritesItsColors) {
         const float4& pixel = parts.pixel(at, at);
         EXPECT_NEAR(pixel.x, 0.5f, 1e-6f); // premultiplied
         EXPECT_NEAR(pixel.z, 0.5f, 1e-6f);
-        EXPECT_NEAR(pixel.w, 0.75f, 1e-6f); // three quarters of both together
+        EXPECT_NEAR(pixel.w, 0.5f, 1e-6f); // both eyes see the same
     }
 }
 

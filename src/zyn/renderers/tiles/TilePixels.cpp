@@ -179,11 +179,12 @@ void storePixelMasked8(const uint8_t source[4], uint8_t destination[4], CHANNEL_
 
 void mergeViewAlpha(int32_t width, int32_t height, const TilePixels& first,
                     const TilePixels& second, float4* merged) {
-    constexpr float kShareOfBoth = 0.75f;
+    constexpr float kShareOfBoth = 0.75f; // what only one eye sees is a little clearer
     for (int32_t y = 0; y < height; ++y)
         for (int32_t x = 0; x < width; ++x, ++merged) {
             *merged = first.row(y)[x];
-            merged->w = std::min(kShareOfBoth * (merged->w + second.row(y)[x].w), 1.0f);
+            const float a = merged->w, b = second.row(y)[x].w;
+            merged->w = std::min({kShareOfBoth * (a + b), std::max(a, b), 1.0f});
         }
 }
 
