@@ -1,17 +1,19 @@
 #include "base/QelXMLParse.h"
 
 #include <algorithm>
+#include <cctype>
 #include <string_view>
 
 namespace {
 
 constexpr int kMostLevels = 100;
 
-// What the parser passes over as a whole.
+// What the parser passes over as a whole. Anything that starts no element ends at the next ">",
+// also between quotes.
 struct Passage {
     std::string_view start, end;
 };
-constexpr Passage kPassages[] = {{"<!--", "-->"}, {"<![CDATA[", "]]>"}, {"<!", ">"}, {"<?", ">"}};
+constexpr Passage kPassages[] = {{"<!--", "-->"}, {"<![CDATA[", "]]>"}, {"<", ">"}};
 
 // The place behind the next occurrence of `end`, or the end of the text.
 size_t FindBehind(std::string_view text, std::string_view end, size_t from) {
@@ -28,25 +30,41 @@ size_t FindTagEnd(std::string_view text, size_t at) {
     return std::min(at + 1, text.size());
 }
 
+// Whether an element starts at a "<". Its name begins with a letter of any language.
+bool StartsElement(std::string_view text) {
+    const auto first = static_cast<unsigned char>(text.size() > 1 ? text[1] : 0);
+    return std::isalpha(first) || first == '_' || first >= 127;
+}
+
+// Whether a declaration, up to its first ">", ends in an open value: the parser reads on to the
+// quote that closes it, and would take for elements what looks like a comment from here.
+bool EndsInQuotes(std::string_view declaration) {
+    const auto isSpace = [](unsigned char c) { return std::isspace(c) || c >= 127; };
+    for (const char quote : {'"', '\''}) {
+        size_t at = declaration.rfind(quote);
+        if (at == declaration.npos) continue;
+        while (at > 0 && isSpace(declaration[at - 1]))
+            --at;
+        if (at > 0 && declaration[at - 1] == '=') return true;
+    }
+    return false;
+}
+
 bool IsNestedTooDeep(std::string_view text) {
     int level = 0;
-    size_t at = text.find('<');
-    while (at < text.size()) {
+    for (size_t at = text.find('<'); at < text.size(); at = text.find('<', at)) {
         const std::string_view rest = text.substr(at);
+        if (StartsElement(rest)) {
+            at = FindTagEnd(text, at);
+            const bool isEmpty = text[at - 2] == '/';
+            if (!isEmpty && ++level > kMostLevels) return true;
+            continue;
+        }
+        if (rest.starts_with("</") && level > 0) --level;
+        if (rest.starts_with("<?") && EndsInQuotes(rest.substr(0, rest.find('>')))) return true;
         const auto passage = std::ranges::find_if(
             kPassages, [&](const Passage& p) { return rest.starts_with(p.start); });
-        if (passage != std::end(kPassages)) {
-            at = FindBehind(text, passage->end, at + passage->start.size());
-        } else if (rest.starts_with("</")) {
-            --level;
-            at = FindBehind(text, ">", at);
-        } else {
-            const size_t end = FindTagEnd(text, at);
-            const bool isEmpty = end >= at + 2 && text[end - 2] == '/';
-            if (!isEmpty && ++level > kMostLevels) return true;
-            at = end;
-        }
-        at = text.find('<', at);
+        at = FindBehind(text, passage->end, at + passage->start.size());
     }
     return false;
 }

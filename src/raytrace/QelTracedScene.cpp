@@ -110,7 +110,8 @@ void QelTracedScene::Update(const QelRaytraceRequest& request) {
     } else if (!contents.toolPaths && fWireframe.HasChanged(request)) {
         fWireframe.Load(request, fMaterials, fLights, *fContext, fScene.get());
     }
-    fScene->setRayEpsilon(std::max(QelTracedSceneSize(request) * kEpsilon, kEpsilon));
+    const float size = QelTracedSceneSize(request);
+    fScene->setRayEpsilon(size > 0 ? size * kEpsilon : kEpsilon);
     if (request.settings.passFlag)
         fScene->enableCulling(kCullBackFaces);
     else

@@ -16,9 +16,11 @@ std::string Nested(int levels) {
 }
 
 TEST(XMLParse, RefusesWhatWouldTakeTheWholeStack) {
-    std::string beside;
-    for (int i = 0; i < 500; ++i)
+    std::string beside, ends;
+    for (int i = 0; i < 500; ++i) {
         beside += "<a/><b c='1'></b>";
+        ends += "</a>";
+    }
     const struct {
         const char* what;
         std::string text;
@@ -32,6 +34,11 @@ TEST(XMLParse, RefusesWhatWouldTakeTheWholeStack) {
          "<?xml version='1.0'?><r><!-- " + Nested(200) + " --><![CDATA[" + Nested(200) + "]]></r>",
          true},
         {"broken", "<r><a></r>", false},
+        // What starts no element, though it looks like one.
+        {"a quote that ends nowhere", "<\">" + Nested(200), false},
+        {"ends without a start", ends + Nested(200), false},
+        {"a declaration in open quotes", "<?xml version=\"> <!--\"?>" + Nested(200), false},
+        {"quotes in a declaration", "<?xml version = \"1.0\" encoding='UTF-8' ?><r/>", true},
     };
     for (const auto& c : cases) {
         TiXmlDocument document;

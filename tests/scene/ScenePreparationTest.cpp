@@ -142,13 +142,15 @@ TEST(DefaultContents, GroundPlaneBringsMaterialAndNode) {
 }
 
 TEST(DefaultContents, GroundPlaneKeepsItsLookToItself) {
-    HostScene scene;
-    const QelMesh* box = scene.AddBox("box", 0, 1);
-    QelSceneAddGroundPlane(scene.Get(), {0, 1, 0.5f, 0, 1, 0.5f, 0, 1, 0.5f});
-    QelPrepareScene(scene.Get());
-    const QelMaterial* look = QelSceneGetMaterial(scene.Get(), box->face[0].materialID);
-    ASSERT_TRUE(look);
-    EXPECT_FALSE(look->isGroundPlaneMaterial);
+    for (const int material : {0, 1}) { // of a scene without any
+        HostScene scene;
+        const QelMesh* box = scene.AddBox("box", 0, 1, material);
+        QelSceneAddGroundPlane(scene.Get(), {0, 1, 0.5f, 0, 1, 0.5f, 0, 1, 0.5f});
+        QelPrepareScene(scene.Get());
+        const QelMaterial* look = QelSceneGetMaterial(scene.Get(), box->face[0].materialID);
+        ASSERT_TRUE(look);
+        EXPECT_FALSE(look->isGroundPlaneMaterial);
+    }
 }
 
 struct Extent {

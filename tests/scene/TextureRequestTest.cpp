@@ -178,6 +178,11 @@ TEST_F(TextureRequestTest, PartsOfAMipLevelLieInIt) {
     EXPECT_EQ(fAsked.tileRect.bottom, 150);
     EXPECT_EQ(fAsked.rowBytes, -1000);
 
+    fKey.uRange[0] = 0.51f, fKey.uRange[1] = 0.53f; // of 15 pixels
+    ASSERT_TRUE(QelGetTextureForKey(fKey, &fState, 8, 6));
+    EXPECT_EQ(fAsked.tileRect.left, 7);
+    EXPECT_EQ(fAsked.tileRect.right, 8);
+
     fKey.isSubRect = 0;
     QelTextureRequest strip = Request(8, 1);
     strip.horizontalSubRects = 4;

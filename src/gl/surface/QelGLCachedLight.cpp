@@ -23,7 +23,8 @@ float4 coneOf(const QelLight& light) {
 float4 attenuationOf(const QelLight& light) {
     constexpr float kFar = 200000, kFarther = 300000;
     const float exponent = light.spotExponentOn ? light.spotExponent : 0;
-    if (light.attenuationOn != 1) return {0, kFar, kFarther, exponent};
+    // Without an outer radius the light doesn't fade.
+    if (!light.attenuationOn || !(light.attenuationOuter > 0)) return {0, kFar, kFarther, exponent};
     return {1, light.attenuationInner, light.attenuationOuter, exponent};
 }
 

@@ -1,5 +1,7 @@
 #include "scene/operations/QelDefaultContents.h"
 
+#include <algorithm>
+
 #include "scene/animation/QelAnimationNodes.h"
 #include "scene/contents/QelSceneQueries.h"
 #include "scene/lights/QelLights.h"
@@ -11,10 +13,18 @@ namespace {
 
 constexpr uint32_t kNoMaterial = 0xFFFFFFFF;
 
+// Faces whose material doesn't exist get the last one. They take it now, before another is added.
+void SettleFaceMaterials(QelScene* scene) {
+    const int last = QelSceneGetMaterialCount(*scene) - 1;
+    for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next)
+        for (int i = 0; mesh->face && i < mesh->faces; ++i)
+            mesh->face[i].materialID = std::clamp(mesh->face[i].materialID, 0, last);
+}
+
 // A flat black that lets everything but the shadows through.
 bool MakeGroundPlaneMaterial(QelScene* scene) {
-    // Faces whose material doesn't exist get the first one, which mustn't be this.
     if (!QelSceneEnsureMaterial(scene)) return false;
+    SettleFaceMaterials(scene);
     QelMaterial* material = QelSceneAddMaterial(scene, "Ground Plane Material");
     if (!material) return false;
     material->ambient = material->specular = {1, 1, 1};

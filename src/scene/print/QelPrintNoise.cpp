@@ -3,10 +3,13 @@
 #include <tinyxml.h>
 
 #include <algorithm>
+#include <fstream>
 #include <iterator>
+#include <string>
 
 #include "base/QelAssert.h"
 #include "base/QelPaths.h"
+#include "base/QelXMLParse.h"
 #include "records/engine/QelMarkerFiles.h"
 #include "records/print/QelPrintMaterial.h"
 #include "records/print/QelPrintSettings.h"
@@ -34,8 +37,10 @@ QelVolumeNoiseDisplay QelFindPrintNoise(const QelPrintSettings& settings) {
         noise = material->PreviewVolumeNoiseDisplay;
     if (!QelMagicFileExists(kNoiseOverrideFile)) return noise;
 
-    TiXmlDocument document(QelHostFolderFilePath(kNoiseOverrideFile));
-    if (document.LoadFile())
+    std::ifstream file(QelHostFolderFilePath(kNoiseOverrideFile));
+    const std::string text(std::istreambuf_iterator<char>(file), {});
+    TiXmlDocument document;
+    if (QelXMLParse(text.c_str(), &document))
         QelReadVolumeNoiseDisplay(document.FirstChildElement("PreviewVolumeNoiseDisplay"), &noise);
     return noise;
 }

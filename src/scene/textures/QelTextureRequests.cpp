@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstdlib>
+#include <utility>
 
 #include "base/QelAssert.h"
 #include "base/QelDumps.h"
@@ -49,6 +50,15 @@ int32_t StripSize(int32_t whole, int32_t strips) {
 // The fraction comes from the host and may be anything.
 int32_t PixelAt(int32_t size, float fraction) {
     return fraction > 0 ? int32_t(QelRound(float(size) * std::min(fraction, 1.0f))) : 0;
+}
+
+// A part that is narrower than a pixel has the one that it lies in, as in small mip levels.
+std::pair<int32_t, int32_t> PixelsBetween(int32_t size, const float (&range)[2]) {
+    const int32_t begin = PixelAt(size, range[0]), end = PixelAt(size, range[1]);
+    if (begin != end || !(range[0] < range[1])) return {begin, end};
+    const int32_t pixel =
+        std::min(int32_t(float(size) * std::clamp(range[0], 0.0f, 1.0f)), size - 1);
+    return {pixel, pixel + 1};
 }
 
 int32_t Halve(int32_t size, int times) { return size >> std::clamp(times, 0, 31); }
@@ -182,11 +192,10 @@ void AskForStrip(QelDrawBuffer* buffer, const QelTextureRequest& request,
 void AskForRectangle(QelDrawBuffer* buffer, const QelTextureRequest& request,
                      const QelTextureResponse& response) {
     const QelImageSize whole = AtMipLevel(response.wholeSize, request.mipLevel);
-    int32_t top = PixelAt(whole.height, request.vRange[0]);
-    int32_t bottom = PixelAt(whole.height, request.vRange[1]);
-    if (request.flippedV && bottom < top) std::swap(top, bottom);
-    const int32_t left = PixelAt(whole.width, request.uRange[0]);
-    const int32_t right = PixelAt(whole.width, request.uRange[1]);
+    float v[] = {request.vRange[0], request.vRange[1]};
+    if (request.flippedV && v[1] < v[0]) std::swap(v[0], v[1]);
+    const auto [top, bottom] = PixelsBetween(whole.height, v);
+    const auto [left, right] = PixelsBetween(whole.width, request.uRange);
     QEL_ASSERT(bottom > top, "Bad result texture rect vertical dimensions!");
     QEL_ASSERT(right > left, "Bad result texture rect horizontal dimensions!");
 

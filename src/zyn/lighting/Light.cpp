@@ -23,7 +23,9 @@ float4 liftedOrigin(const ShadingPoint& point) {
 
 ShadingPoint Light::offSurface(const ShadingPoint& point) {
     constexpr float kDistance = 0.001f; // in scene units
-    return point.movedTo(point.mPosition + point.mNormal * kDistance);
+    // A tiny scene would throw its shadows below that.
+    const float distance = std::min(kDistance, 1000 * point.mContext.mfEpsilon);
+    return point.movedTo(point.mPosition + point.mNormal * distance);
 }
 
 void Light::setCastsShadows(bool casts) {

@@ -27,13 +27,18 @@ float4 TracedColor(const float4& point, const QelMaterial& material,
     const float4 way = light.type == kQelLightInfinite ? axis : place - point;
     const float4 toLight = Unit(way);
     float strength = 1;
-    if (light.attenuationOn)
+    if (light.attenuationOn && light.attenuationOuter > 0)
         strength = 1 - SmoothStep(light.attenuationInner, light.attenuationOuter,
                                   std::sqrt(Dot3(way, way)));
     if (light.type == kQelLightSpot) {
         constexpr float kHalfDegree = float(M_PI) / 360;
-        strength *= SmoothStep(std::cos(light.falloff * kHalfDegree),
-                               std::cos(light.hotspot * kHalfDegree), Dot3(Unit(axis), toLight));
+        const float cosine = Dot3(Unit(axis), toLight);
+        const float outer = std::cos(light.falloff * kHalfDegree);
+        const float phase = 2 * outer * std::pow(std::acos(cosine) / outer, light.spotExponent);
+        if (light.spotExponentOn)
+            strength *= phase < M_PI / 2 ? std::cos(phase) : 0;
+        else
+            strength *= SmoothStep(outer, std::cos(light.hotspot * kHalfDegree), cosine);
     }
     const float cosine = std::max(Dot3(point, toLight), 0.0f);
     const float4 halfway = Unit(toLight + float4(0, 0, 1, 0));
@@ -61,9 +66,17 @@ std::vector<QelGLCachedLight> SomeLights() {
         light.hotspot = 10;
         light.falloff = 25;
     };
+    const auto withoutRange = [](QelLight& light) { light.attenuationOn = 1; };
+    const auto aimedBeside = [](QelLight& light) {
+        light.falloff = 160;
+        light.spotExponentOn = 1;
+        light.spotExponent = 2;
+    };
     return {MakeLight(kQelLightInfinite, place, target, plain),
             MakeLight(kQelLightPoint, place, target, plain),
             MakeLight(kQelLightPoint, place, target, fading),
+            MakeLight(kQelLightPoint, place, target, withoutRange),
+            MakeLight(kQelLightSpot, place, {2.4f, 2.5f, 0}, aimedBeside),
             MakeLight(kQelLightSpot, place, target, narrow)};
 }
 

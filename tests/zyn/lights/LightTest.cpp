@@ -5,6 +5,7 @@
 #include "../shading/ShadingParts.h"
 #include "zyn/core/Random.h"
 #include "zyn/lighting/PhongBRDF.h"
+#include "zyn/lights/PointLight.h"
 #include "zyn/math/OrthonormalFrame.h"
 #include "zyn/ray/TransformedGeometry.h"
 #include "zyn/samplers/UtilsSampling.h"
@@ -123,6 +124,22 @@ TEST_F(LightShadows, AnalyticPrimitivesCountWhateverTheirDistance) {
     mSquare.mContext.mpPrimitives = primitives.get();
     ExpectNear(shadowAt(1.5f, 2), float4(0.0f));
     ExpectNear(shadowAt(3, 2), {1, 1, 1, 0});
+}
+
+// The square lies a ten-thousandth above the point, as things do in a scene of that size.
+TEST_F(LightShadows, FallInTinyScenesToo) {
+    RenderContext& context = mSquare.prepare();
+    context.mfEpsilon = 1e-9f;
+    const Ray ray;
+    const HitAttributes hit;
+    const ShadingPoint point = {{0.5f, 0.5f, -1e-4f, 1}, kUp, kUp, kUp, ray, hit, context};
+    PointLight lamp;
+    lamp.setPosition(0.5f, 0.5f, 1);
+    lamp.setCastsShadows(true);
+    ShadowOrigin origin;
+    float4 light(0.0f);
+    lamp.addContribution(point, &origin, PhongBRDF(), {}, &light);
+    EXPECT_EQ(light.x, 0);
 }
 
 // Two low lights on a face that stands in for a round surface.
