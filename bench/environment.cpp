@@ -68,26 +68,24 @@ template <class Draw>
 void Sample(benchmark::State& state, Draw draw) {
     const Sky sky(2048, 1024);
     const Ref<SphereMapBackground> background = sky.bind(false);
-    float u = 0, v = 0, weight = 0, angle = 0;
-    float4 direction;
+    float u = 0, v = 0, angle = 0;
     for (auto _ : state) {
         u = std::fmod(u + 0.618034f, 1.0f);
         v = std::fmod(v + 0.754878f, 1.0f);
         angle += 0.1f;
-        draw(*background, u, v, float4(std::sin(angle), std::cos(angle), 0, 0), &direction,
-             &weight);
-        benchmark::DoNotOptimize(weight);
+        const float4 axis(std::sin(angle), std::cos(angle), 0, 0);
+        benchmark::DoNotOptimize(draw(*background, u, v, axis).mfWeight);
     }
 }
 
-void DrawDiffuse(const SphereMapBackground& background, float u, float v, const float4& normal,
-                 float4* direction, float* weight) {
-    background.sampleDiffuse(u, v, normal, direction, weight);
+DrawnDirection DrawDiffuse(const SphereMapBackground& background, float u, float v,
+                           const float4& normal) {
+    return background.sampleDiffuse(u, v, normal);
 }
 
-void DrawHighlight(const SphereMapBackground& background, float u, float v, const float4& axis,
-                   float4* direction, float* weight) {
-    background.samplePhong(u, v, axis, 25, direction, weight);
+DrawnDirection DrawHighlight(const SphereMapBackground& background, float u, float v,
+                             const float4& axis) {
+    return background.samplePhong(u, v, axis, 25);
 }
 
 BENCHMARK_CAPTURE(SetUp, sampler, false)->Arg(1024)->Arg(4096)->Unit(benchmark::kMillisecond);

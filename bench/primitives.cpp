@@ -94,7 +94,7 @@ void ClosestHit(benchmark::State& state) {
         distances.reserve(rays.size());
         const double time = Seconds([&] {
             for (Ray ray : rays)
-                distances.push_back(collection->traceClosestRecursive(&ray) ? ray.mfTMax : -1);
+                distances.push_back(collection->traceClosest(&ray) ? ray.mfTMax : -1);
         });
         ours += time;
         state.SetIterationTime(time);

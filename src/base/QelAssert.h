@@ -5,8 +5,8 @@
 // Logs a failed assertion and answers false. `message` may be NULL.
 bool QelAssertFailed(const char* position, const char* expression, const char* message = nullptr);
 
-// QEL_ASSERT(expression) or QEL_ASSERT(expression, "one plain sentence"): when the expression is
-// false, the failure goes to the log and the program goes on. The answer is whether it held:
+// QEL_ASSERT(expression) or QEL_ASSERT(expression, "one plain sentence"): logs a failure and goes
+// on. Returns whether the expression held:
 //     if (!QEL_ASSERT(count > 0, "The list is empty")) return;
 #define QEL_ASSERT(expression, ...) \
     ((expression) ||                \

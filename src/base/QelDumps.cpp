@@ -72,8 +72,8 @@ struct ChannelRange {
 // Adds the pixels of the buffer's tile, which have four channels each.
 template <typename Channel>
 void AddTile(const QelDrawBuffer& buffer, ChannelRange ranges[4]) {
-    // Bottom-up rows start at the same address, and the order of the rows doesn't matter here. A
-    // row that claims more pixels than it has bytes for is read as far as it goes.
+    // The order of the rows doesn't matter here, so bottom-up images need no special case. A row
+    // with fewer bytes than its pixels need is read as far as it goes.
     const int64_t rowBytes = std::abs(int64_t{buffer.rowBytes});
     const int64_t channelCount =
         std::min<int64_t>(4 * Width(buffer.tileRect), rowBytes / sizeof(Channel));

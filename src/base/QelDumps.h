@@ -1,5 +1,5 @@
-// Writes pieces of the engine's state into the log. All of it is silent while the log is off,
-// except QelDumpBufferToPNG.
+// Dumps engine state into the log. Nothing happens while the log is off, except in
+// QelDumpBufferToPNG.
 #pragma once
 
 #include <cstdint>
@@ -26,11 +26,11 @@ void QelLogFramebufferStatus(uint32_t status);
 
 void QelLogMaterialTexture(const QelMaterial& material, int mapType);
 
-// Every material of the list with its textures, and with the slots whose texture name and id
-// contradict each other. NULL is legal.
+// Lists the materials with their textures, and the slots whose texture name and id contradict each
+// other. May be null.
 void QelLogMaterialTally(const QelDisplayList* displayList);
 
-// The range of each channel over the buffer's tile. For 16 and 32 bits per channel. NULL is legal.
+// The range of each channel over the buffer's tile, for 16 and 32 bits per channel. May be null.
 void QelLogHDRRange(const QelDrawBuffer* buffer);
 
 // Lets the host write the buffer's tile as "<baseName>_<number>.png" into the Documents folder.

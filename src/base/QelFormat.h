@@ -1,5 +1,5 @@
-// printf into buffers of a fixed size. What does not fit is cut. Numbers have a decimal point in
-// every locale.
+// printf into fixed-size buffers. Output is truncated to fit and has a decimal point in every
+// locale.
 #pragma once
 
 #include <cstdint>
@@ -10,6 +10,6 @@ void QelSprintf256(char* buffer, const char* format, ...) __attribute__((format(
 int QelSprintf2048(char* buffer, const char* format, ...) __attribute__((format(printf, 2, 3)));
 void QelSprintf4096(char* buffer, const char* format, ...) __attribute__((format(printf, 2, 3)));
 
-// "12,345,678". From a billion on, the first group keeps all leading digits. The next call
-// overwrites the text.
+// "12,345,678". From a billion on, the first group keeps all leading digits. The next call reuses
+// the buffer.
 const char* QelFormatWithThousands(uint64_t count);

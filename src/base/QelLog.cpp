@@ -58,8 +58,8 @@ bool PrintValue(std::FILE* out, char flag, va_list* values, Reals reals) {
     }
 }
 
-// The messages come from all over the engine and rely on this formatter's own rules: a backslash
-// stands for a line end and swallows the character after it.
+// Messages throughout the engine rely on this formatter's own rule: a backslash is a line end and
+// swallows the next character.
 void PrintMessage(std::FILE* out, const char* format, va_list* values, Reals reals) {
     const QelCLocaleScope decimalPoint;
     for (; *format; ++format) {
@@ -130,7 +130,8 @@ void QelLogInit(int mode, const char* baseName) {
     QelLogPrint = mode == kQelLogToFile      ? QelLogFileSink
                   : mode == kQelLogToConsole ? QelLogConsoleSink
                                              : QelLogNoOp;
-    // Named at its first message: without logging not even the folder is looked for.
+    // The file gets its name with the first message, so nothing touches the disk while logging is
+    // off.
     gXMLFileName[0] = 0;
     QelXMLLogPrint = QelLogNoOp;
 }

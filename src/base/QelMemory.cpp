@@ -32,7 +32,7 @@ void* QelMemoryAlloc(size_t byteCount, bool throwOnFailure) {
     try {
         block = gAllocate ? gAllocate(byteCount) : std::malloc(byteCount);
     } catch (...) {
-        // The host's exception means nothing to the callers; a NULL block does.
+        // Callers check for a null block; they don't know the host's exceptions.
     }
     if (!block && throwOnFailure) throw qel_exception(QEL_ERROR_MEMORY);
     return block;

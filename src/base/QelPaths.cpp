@@ -26,7 +26,7 @@ const char* FindSeparator(const char* path) {
     return found;
 }
 
-// Built whole: a path that were cut to a fixed length could name another file.
+// Never truncated: a shortened path could name another file.
 File OpenInHostFolder(const char* name, const char* mode) {
     if (std::strlen(name) >= kQelPathCapacity) return nullptr;
     return File(std::fopen((QelFindExecutableFolder() + name).c_str(), mode));
@@ -100,7 +100,7 @@ int QelReadIntFromHostFolderFile(const char* name) {
 
 void QelDeleteFileUTF8(const char* path) {
     std::error_code ignored;
-    // Removing a path would also take an empty folder away.
+    // std::filesystem::remove would delete an empty folder too.
     if (!std::filesystem::is_directory(path, ignored)) std::filesystem::remove(path, ignored);
 }
 

@@ -1,28 +1,28 @@
 // Paths, the two folders that the engine knows, and small files in them. Paths are UTF-8. New ones
-// get "/" as separator; in given ones "\" counts too, for the host stores paths of other systems.
+// use "/"; given ones may also use "\", since the host stores paths from other systems.
 //
-// For the host's calling thread only: results may lie in buffers that the next call reuses.
+// For the host's calling thread only: some results lie in buffers that the next call reuses.
 #pragma once
 
 #include <cstddef>
 
 constexpr size_t kQelPathCapacity = 260; // with the terminator
 
-// The last "." behind the first character, or the start of a text that has none. NULL for an empty
+// The last "." after the first character, or the start of a text without one. Null for an empty
 // text.
 const char* QelFindExtension(const char* text);
 
-// What follows the last separator.
+// The part after the last separator.
 const char* QelFindFileName(const char* path);
 
-// Copies what stands before the last separator and returns 0. Without a separator the result is -1;
-// when it is the first character, 0. Neither touches the destination.
+// Copies the part before the last separator and returns 0. Returns -1 without a separator, and 0 if
+// it is the first character; neither changes the destination.
 int QelGetFolderPart(char* destination, const char* path, size_t capacity);
 
-// Appends a separator unless the path ends in one. The buffer must have room for it.
+// Appends a separator unless the path ends in one. The buffer must have room.
 void QelAppendBackslash(char* path);
 
-// Asked before files go into a folder. Always true: those it writes to exist.
+// Asked before files are written to a folder. The engine's own folders always exist.
 inline bool QelPrepareFolder(const char*) { return true; }
 
 // The folder of the host's executable, with a trailing separator. Empty when it can't be found.
@@ -36,11 +36,11 @@ const char* QelHostFolderFilePath(const char* name);
 void QelGetDocumentsFolder(char* destination, size_t capacity);
 void QelDocumentsFilePath(char* destination, const char* fileName, size_t capacity);
 
-// Whether a file can be read in the host's folder. Names stand in records/engine/QelMarkerFiles.h.
-// May be called from static initialisers.
+// Whether the host's folder has a readable file of that name (see records/engine/QelMarkerFiles.h).
+// Safe in static initialisers.
 bool QelMagicFileExists(const char* name);
 
-// Files in the host's folder. They fail for names that are longer than a path may be.
+// Files in the host's folder. A name that makes the path too long fails.
 bool QelCreateHostFolderFile(const char* name); // empties it when it exists
 bool QelAppendLineToHostFolderFile(const char* name, const char* line);
 int QelReadIntFromHostFolderFile(const char* name); // 0 without a number, -1 without the file

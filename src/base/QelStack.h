@@ -2,11 +2,10 @@
 
 #include <deque>
 
-// The work list of tree walks. Despite its name it is a queue: items leave in the order in which
-// they came, so that a walk that pushes a node's children in their order visits the tree level by
-// level. Reports, totals and drawing rely on that order.
+// The work list of tree walks. Despite its name it is a queue: a walk that pushes a node's children
+// in order visits the tree level by level. Reports, totals and drawing rely on that order.
 //
-// Items are borrowed. A NULL item is legal, so ask IsEmpty() instead of testing what Pop() gives.
+// Items are borrowed. Null is a legal item, so ask IsEmpty() instead of testing what Pop() returns.
 template <typename Item>
 class QelStack {
 public:

@@ -66,7 +66,7 @@ bool QelEscapeBackslashes(char* text, size_t capacity) {
     const size_t length = std::strlen(text);
     const size_t escaped = length + std::count(text, text + length, '\\');
     if (escaped + 2 >= std::min<size_t>(capacity, 4096)) return false;
-    // From the back, so that the text makes room for itself.
+    // Backwards, to expand the text in place.
     size_t to = escaped;
     text[to] = 0;
     for (size_t from = length; from-- > 0;) {

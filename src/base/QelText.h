@@ -1,5 +1,4 @@
-// Operations on narrow, terminated text. Upper and lower case mean ASCII letters, whatever the
-// locale; all other bytes only equal themselves.
+// Operations on narrow, terminated text. Only ASCII letters have a case, whatever the locale.
 #pragma once
 
 #include <cstddef>
@@ -7,32 +6,32 @@
 
 bool QelIsSpace(char character);
 
-// 0 when both texts are equal without regard to case, else 1, also for NULL. No more than the
-// first n + 1 characters count, but the lengths must always agree.
+// 0 if the texts are equal ignoring case, else 1, also for null. Compares at most n + 1 characters,
+// but the lengths must always match.
 int QelStrCompareNoCase(const char* a, const char* b, size_t n);
 
 bool QelStringEqualNoCase(const std::string& a, const std::string& b);
 bool QelStringContainsNoCase(const std::string& haystack, const std::string& needle);
 
-// Copies a text, cut to the capacity, which counts the terminator.
+// Copies a text, truncated to the capacity, which includes the terminator.
 void QelCopyText(char* destination, size_t capacity, const char* source);
 
 void QelTrimLeft(char* text);
 void QelTrimRight(char* text);
 
-// Makes a text fit for one part of a file name: blanks, periods and separators become underscores.
+// Makes a text usable in a file name: blanks, periods and separators become underscores.
 void QelUnderscoreSeparators(char* text);
 
-// Doubles every backslash. False, with the text unchanged, when the result would come within two
+// Doubles every backslash. False, with the text unchanged, if the result would come within two
 // bytes of the capacity or of 4096.
 bool QelEscapeBackslashes(char* text, size_t capacity);
 
-// Turns a text into an identifier of at most `maxLength` characters; the buffer must hold one more.
-// An identifier that would start with a digit gets an N in front.
+// Turns a text into an identifier of at most `maxLength` characters, plus the terminator. An N goes
+// in front of a leading digit.
 void QelMakeIdentifier(char* text, size_t maxLength);
 
-// Takes the first token off the text, up to the delimiter or, when asked, white space. What follows
-// the delimiters after it moves to the front. False for an empty token, which is what a text that
-// starts with a delimiter gives first. A token beyond the capacity is cut.
+// Removes the first token from the text, up to the delimiter or, on request, white space, and skips
+// the delimiters after it. False for an empty token, which is what a text with a leading delimiter
+// gives first. A token beyond the capacity is truncated.
 bool QelNextToken(char* token, size_t capacity, char* text, bool stopAtSpace, char delimiter,
                   bool lowerCase);

@@ -13,7 +13,7 @@ namespace {
 bool IsHighSurrogate(char32_t unit) { return unit >= 0xD800 && unit <= 0xDBFF; }
 bool IsLowSurrogate(char32_t unit) { return unit >= 0xDC00 && unit <= 0xDFFF; }
 
-// How long the first byte says that its sequence is. Bytes that start nothing count as 1.
+// The length that the first byte announces. Bytes that can't start a sequence count as 1.
 int SequenceLength(uint8_t first) {
     if (first < 0xC0) return 1;
     if (first < 0xE0) return 2;
@@ -22,8 +22,7 @@ int SequenceLength(uint8_t first) {
     return first < 0xFC ? 5 : 6;
 }
 
-// The code point of a whole sequence, or -1 when it is overlong, half a surrogate pair, beyond the
-// last code point, or broken.
+// The code point of a whole sequence, or -1 if it is overlong, a surrogate, out of range or broken.
 int32_t DecodeUTF8(const uint8_t* bytes, int length) {
     if (length == 1) return bytes[0] < 0x80 ? bytes[0] : -1;
     if (length > 4) return -1;
@@ -95,7 +94,7 @@ int Encode(char32_t code, char16_t* units) {
         units[1] = static_cast<char16_t>(0xDC00 + (code & 0x3FF));
         return 2;
     }
-    // Two halves from elsewhere could join to a character that was never there.
+    // Two surrogates from different characters could join to a new one.
     const bool isHalf = IsHighSurrogate(code) || IsLowSurrogate(code);
     units[0] = static_cast<char16_t>(isHalf ? kReplacement : code);
     return 1;
@@ -110,7 +109,7 @@ template <typename Source, typename Target>
 bool ConvertString(const Source* source, Target* destination, size_t capacity) {
     if (capacity == 0) return true;
     const size_t length = std::char_traits<Source>::length(source);
-    // Reports what can only be a text without its terminator.
+    // A length beyond 32 bits can only be a missing terminator.
     if constexpr (std::is_same_v<Source, char>) QelSafeCastToInt32(length);
     const QelConversionResult result =
         QelConvertUTF(&source, source + length, &destination, destination + capacity - 1,

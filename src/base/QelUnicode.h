@@ -1,4 +1,4 @@
-// Texts are UTF-8 inside the engine. Wide text is UTF-16 and only made for the host.
+// Text is UTF-8 inside the engine. Wide text is UTF-16 and only made for the host.
 #pragma once
 
 #include <cstddef>
@@ -6,22 +6,21 @@
 enum class QelConversionMode { kStrict, kLenient };
 enum class QelConversionResult { kOk, kSourceExhausted, kTargetExhausted, kSourceIllegal };
 
-// Converts a range between UTF-8 (char), UTF-16 (char16_t) and UTF-32 (char32_t), from any of them
-// to any other. Both positions move behind what was converted, and stop in front of a character
-// that is cut short, doesn't fit or isn't legal.
+// Converts a range between any two of UTF-8 (char), UTF-16 (char16_t) and UTF-32 (char32_t). Both
+// positions advance past what was converted, and stop before a character that is cut short, doesn't
+// fit or is illegal.
 //
-// Lenient, a damaged text still gives one: half a surrogate pair passes through, and a number that
-// is no code point becomes U+FFFD, as does a half that UTF-32 brings to UTF-16. UTF-8 must be legal
-// in both modes.
+// Lenient mode passes lone surrogates through and replaces other illegal code points by U+FFFD, as
+// well as surrogates on the way from UTF-32 to UTF-16. UTF-8 must be legal in both modes.
 template <typename Source, typename Target>
 QelConversionResult QelConvertUTF(const Source** source, const Source* sourceEnd, Target** target,
                                   Target* targetEnd, QelConversionMode mode);
 
-// The lenient conversions of terminated texts. They always terminate, and cut what does not fit.
-// Capacities count the terminator and are given in units of the destination.
+// Lenient conversions of terminated texts. The result is always terminated, and truncated to fit.
+// Capacities count the terminator and are in units of the destination.
 //
-// False when the source holds a byte sequence that is no UTF-8; the text before it is converted.
-// A sequence that is cut short by the end of the text is dropped and counts as success.
+// False if the source contains illegal UTF-8; the text before it is converted. A sequence that the
+// end of the text cuts short is dropped and counts as success.
 bool QelUTF8ToUTF16String(const char* source, char16_t* destination, size_t capacity);
 bool QelUTF16ToUTF8String(const char16_t* source, char* destination, size_t capacity);
 bool QelUTF16ToUTF32String(const char16_t* source, char32_t* destination, size_t capacity);
@@ -29,14 +28,14 @@ bool QelUTF32ToUTF16String(const char32_t* source, char16_t* destination, size_t
 bool QelUTF32ToUTF8String(const char32_t* source, char* destination, size_t capacity);
 bool QelUTF8ToUTF32String(const char* source, char32_t* destination, size_t capacity);
 
-// Whether these bytes are exactly one legal UTF-8 sequence.
+// Whether the bytes are exactly one legal UTF-8 sequence.
 bool QelIsLegalUTF8(const char* sequence, size_t length);
 
-// Whether the text begins with a whole and legal UTF-8 sequence. An empty text does not.
+// Whether the text starts with a complete, legal UTF-8 sequence. False for an empty text.
 bool QelStartsWithLegalUTF8(const char* text);
 
-// For text of unknown encoding. A text that does not begin as UTF-8 is widened byte by byte, and
-// bytes from 0x80 on become 0xFF80 and up. Nothing happens when a pointer is NULL.
+// For text of unknown encoding. A text that doesn't start as UTF-8 is widened byte by byte, and
+// bytes from 0x80 on become 0xFF80 and up. Null pointers are ignored.
 void QelNarrowToWide(char16_t* destination, size_t capacity, const char* text);
 void QelWideToNarrow(char* destination, size_t capacity, const char16_t* text);
 

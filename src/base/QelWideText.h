@@ -6,20 +6,9 @@
 
 #include "base/QelUnicode.h"
 
-inline size_t QelWCharLength(const char16_t* text) { return QelWideLength(text); }
-
-// Copies, in the orders of arguments that callers use; see QelWCharCopy. NULL copies nothing.
-inline void QelWideCopy(char16_t* destination, size_t capacity, const char16_t* source) {
-    QelWCharCopy(destination, capacity, source);
-}
+// QelWCharCopy into a buffer with room for everything. Copying null does nothing.
 inline void QelWideCopyTo(char16_t* destination, const char16_t* source) {
     QelWCharCopy(destination, QelWideLength(source) + 1, source);
-}
-inline void QelWCharCopyTo(char16_t* destination, const char16_t* source) {
-    QelWideCopyTo(destination, source);
-}
-inline void QelWideCopyFromHolder(const char16_t* const* holder, char16_t* destination) {
-    QelWideCopyTo(destination, *holder);
 }
 
 // Appends the source. With a capacity the joined text is cut to it.

@@ -8,7 +8,7 @@ TiXmlDocument* QelXMLDocProvider::GetDocument(const char* fileName) {
     if (fDocument) return fDocument.get();
     if (!fileName || !fLoader) return nullptr;
 
-    // The loader need not terminate its text, so there is one zero byte that it can't reach.
+    // Loaders may leave out the terminator, so the last byte of the buffer stays zero.
     constexpr uint32_t kLargestFile = 65535;
     std::vector<char> text(kLargestFile + 1);
     if (fLoader(fileName, text.data(), kLargestFile) != 0) return nullptr;

@@ -6,13 +6,13 @@
 
 #include "records/QelRenderState.h"
 
-// Loads one XML file through the host's resource loader and keeps the parsed document.
+// Loads an XML file through the host's resource loader and keeps the parsed document.
 class QelXMLDocProvider {
 public:
     explicit QelXMLDocProvider(QelShaderProviderCallback loader) : fLoader(loader) {}
 
-    // NULL when the file can't be loaded or parsed. A provider serves one file for its whole life:
-    // once a document is held, it is the answer to every name.
+    // Null if the file can't be loaded or parsed. A provider serves one file: once it has a
+    // document, it returns that for any name.
     TiXmlDocument* GetDocument(const char* fileName);
 
     // The next GetDocument() loads again.

@@ -13,7 +13,7 @@ const TiXmlElement* FindChild(const TiXmlNode* parent, const char* name) {
     return element ? element->FirstChildElement(name) : nullptr;
 }
 
-// 0 when the attribute is missing or no number.
+// 0 if the attribute is missing or not a number.
 double Real(const TiXmlElement& element, const char* attribute) {
     const QelCLocaleScope decimalPoint;
     double value = 0;
@@ -114,35 +114,11 @@ bool QelXMLReadColor3f(const TiXmlNode* parent, const char* name, QelVector3* ou
     return ReadReals(FindChild(parent, name), kColours, out);
 }
 
-bool QelXMLElementReadFloat(float* out, const char* name, const TiXmlElement* element) {
-    return QelXMLReadFloat(element, name, out);
-}
-
-bool QelXMLElementReadDouble(double* out, const char* name, const TiXmlElement* element) {
-    return QelXMLReadDouble(element, name, out);
-}
-
-bool QelXMLElementReadInt(int32_t* out, const char* name, const TiXmlElement* element) {
-    return QelXMLReadInt(element, name, out);
-}
-
-bool QelXMLElementReadFlag(bool* out, const char* name, const TiXmlElement* element) {
-    return QelXMLReadFlag(element, name, out);
-}
-
 bool QelXMLElementReadPoint(QelVector4* out, const char* name, const TiXmlElement* element) {
     QelVector3 point;
     if (!QelXMLReadPoint(element, name, &point)) return false;
     *out = {point.x, point.y, point.z, 1};
     return true;
-}
-
-bool QelXMLElementReadVector3d(double out[3], const char* name, const TiXmlElement* element) {
-    return QelXMLReadVector3d(element, name, out);
-}
-
-bool QelXMLElementReadColor3f(QelVector3* out, const char* name, const TiXmlElement* element) {
-    return QelXMLReadColor3f(element, name, out);
 }
 
 bool QelXMLElementReadColor(QelVector4* out, const char* name, const TiXmlElement* element) {
@@ -164,13 +140,13 @@ bool QelXMLElementReadColor(QelVector4* out, const char* name, const TiXmlElemen
 bool QelXMLReadFloatDefault(float* out, float fallback, const char* name,
                             const TiXmlElement* element) {
     *out = fallback;
-    return QelXMLElementReadFloat(out, name, element);
+    return QelXMLReadFloat(element, name, out);
 }
 
 bool QelXMLReadFlagDefault(bool* out, bool fallback, const char* name,
                            const TiXmlElement* element) {
     *out = fallback;
-    return QelXMLElementReadFlag(out, name, element);
+    return QelXMLReadFlag(element, name, out);
 }
 
 bool QelXMLReadColorDefault(QelVector4* out, const QelVector4& fallback, const char* name,

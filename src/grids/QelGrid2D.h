@@ -5,14 +5,14 @@
 
 namespace GRZ {
 
-// Quadtrees with a place in the plane.
+// Quadtrees over a rectangle in the plane.
 class QelGrid2D : public TreeArray2D {
 public:
-    // Brings what is kept at the nodes to its first state, after a new layout.
+    // Resets the data kept at the nodes after a new layout.
     virtual bool Reset() { return true; }
 
-    // Lays the root cells out as the frame says. False without memory; the grid is then empty.
-    virtual bool SetupFromFrame();
+    // Lays out the root cells as given by the frame. False without memory; the grid is then empty.
+    bool SetupFromFrame();
 
     const QelGridFrame2D& GetFrame() const { return fFrame; }
     void SetFrame(const QelGridFrame2D& frame) { fFrame = frame; }

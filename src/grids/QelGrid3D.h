@@ -5,17 +5,17 @@
 
 namespace GRZ {
 
-// Octrees with a place in the world. What a grid keeps at its nodes is up to the classes above.
+// Octrees over a box in the world. Subclasses decide what is kept at the nodes.
 class QelGrid3D : public TreeArray3D {
 public:
-    // Copies what is kept at one node of another grid of the same class.
+    // Copies the data of a node from another grid of the same class.
     virtual void CopyNodeData(TreeNodeId to, const QelGrid3D& other, TreeNodeId from);
 
-    // Brings what is kept at the nodes to its first state, after a new layout.
+    // Resets the data kept at the nodes after a new layout.
     virtual bool Reset() = 0;
 
-    // Lays the root cells out as the frame says. False without memory; the grid is then empty.
-    virtual bool SetupFromFrame();
+    // Lays out the root cells as given by the frame. False without memory; the grid is then empty.
+    bool SetupFromFrame();
 
     const QelGridFrame3D& GetFrame() const { return fFrame; }
     void SetFrame(const QelGridFrame3D& frame) { fFrame = frame; }

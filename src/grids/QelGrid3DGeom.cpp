@@ -54,7 +54,7 @@ bool QelGrid3DGeom::CanCoarsen(TreeNodeId node) const {
     for (uint32_t k = 0; k < 8; ++k)
         if (!FlagsRef(ChildOf(node, k)).mergeable) return false;
 
-    // The 26 cells around the node. What lies behind the edge of the grid is left out.
+    // The 26 cells around the node, except those beyond the edge of the grid.
     constexpr uint32_t kStay = 6;
     const auto step = [this](TreeNodeId from, uint32_t direction) {
         return direction == kStay || from == kNoNode ? from : FaceNeighbour(from, direction);

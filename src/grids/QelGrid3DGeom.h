@@ -4,20 +4,20 @@
 #include "grids/field/FieldEvaluation.h"
 #include "grids/tree/TreeIdList.h"
 
-// An adaptive grid with a field: one value at each node, and two bytes for whoever refines it.
+// An adaptive grid with a field: one value per node, and two bytes for the code that refines it.
 class QelGrid3DGeom : public GRZ::QelGrid3D {
 public:
     QelGrid3DGeom();
 
-    // In grid coordinates, where interior root cell (0, 0, 0) covers 0 to 1. Anywhere outside the
-    // grid the field is as at the nearest place inside; kUnsetFieldValue for what isn't a number.
+    // In grid coordinates, where interior root cell (0, 0, 0) covers 0 to 1. Outside the grid this
+    // is the value of the nearest place inside; for NaN it is kUnsetFieldValue.
     float ValueAt(const QelVector3& point) const;
     float ValueAtByCode(const QelVector3& point) const; // the same, found another way
 
     float* GetValues() const { return fValues.GetData(); }
     float& Value(GRZ::TreeNodeId node) { return fValues[node]; }
     uint8_t& Tag(int channel, GRZ::TreeNodeId node) { return fTags[channel][node]; }
-    // Whether copies from this grid take over the first channel of tags.
+    // Whether copies from this grid include the first channel of tags.
     void ShareTags(bool share) { fSharesTags = share; }
 
     void CopyNodeData(GRZ::TreeNodeId to, const GRZ::QelGrid3D& other,
@@ -26,13 +26,15 @@ public:
     bool Reset() override;
     void FillLeaves(float value, bool withBorder);
 
-    // For a fresh block of children: unset values, and the parent's place in- or outside.
+    // For a new block of children: sets unset values, and inherits the parent's place in- or
+    // outside.
     void InitChildValues(GRZ::TreeNodeId parent, GRZ::TreeNodeId block);
     void SpreadToChildren(GRZ::TreeNodeId node);
 
-    // Whether the node's children may go without leaving a neighbour two levels finer.
+    // False if removing the node's children would leave a neighbour two levels finer.
     bool CanCoarsen(GRZ::TreeNodeId node) const;
-    // If they may, the node takes their mean and goes to the list. Removing them is the caller's.
+    // If that is possible, gives the node the mean of its children and adds it to the list. The
+    // caller removes the children.
     void Coarsen(GRZ::TreeNodeId node, GRZ::TreeIdList* merged);
 
 private:

@@ -8,12 +8,12 @@
 
 namespace GRZ {
 
-// Where a 2D grid lies in the plane, and how it is divided. In grid coordinates, interior root cell
-// (i, j) covers [i, i + 1) x [j, j + 1).
+// Position and division of a 2D grid. In grid coordinates, interior root cell (i, j) covers [i, i +
+// 1) x [j, j + 1).
 class QelGridFrame2D {
 public:
-    // The root cells fill a rectangle at scale 1; a larger scale shrinks them towards its lower
-    // corner. Cells of less than 1e-6 in area leave the way back to grid coordinates as it was.
+    // At scale 1 the root cells fill the rectangle; a larger scale shrinks them towards its lower
+    // corner. Cells of less than 1e-6 in area leave the conversion to grid coordinates unchanged.
     void SetFrame(const QelVector2& extent, const QelVector2& centre, uint32_t maxLevel,
                   uint32_t rootCellsX, uint32_t rootCellsY, float scale);
     // Leaves the matrices alone.

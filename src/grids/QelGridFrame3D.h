@@ -6,13 +6,13 @@
 
 namespace GRZ {
 
-// Where a 3D grid lies in the world, and how it is divided: the interior root cells fill a box.
-// In grid coordinates, interior root cell (i, j, k) covers [i, i + 1) x [j, j + 1) x [k, k + 1).
+// Position and division of a 3D grid: the interior root cells fill a box. In grid coordinates,
+// interior root cell (i, j, k) covers [i, i + 1) x [j, j + 1) x [k, k + 1).
 class QelGridFrame3D {
 public:
     QelGridFrame3D(); // a unit cube around the origin, 4 x 4 x 4 cells, a border of 1, 6 levels
 
-    // False for a box without a volume, which leaves the way back to grid coordinates as it was.
+    // False for a box without volume, which leaves the conversion to grid coordinates unchanged.
     bool SetFrame(const QelVector3& extent, const QelVector3& centre, uint32_t maxLevel,
                   const CellCounts& rootCells);
     void SetBorder(const CellCounts& border) { fBorder = border; }
@@ -26,7 +26,7 @@ public:
     const QelVector3& GetExtent() const { return fExtent; }
     const QelVector3& GetCentre() const { return fCentre; }
 
-    // The longest side of a cell of the deepest level, in world units.
+    // The longest side of a cell on the deepest level, in world units.
     float FinestCellSize() const;
 
 private:

@@ -4,7 +4,7 @@
 
 #include "records/QelTypes.h"
 
-// An affine map of the plane. Column-major, as all matrices of the engine: m[6] and m[7] are the
+// An affine map of the plane, column-major like all matrices of the engine: m[6] and m[7] are the
 // translation.
 struct QelMatrix3x3 {
     float m[9] = {1, 0, 0, 0, 1, 0, 0, 0, 1};
@@ -17,5 +17,5 @@ QelVector3 operator*(const QelMatrix3x3& m, const QelVector3& v);
 
 float Determinant(const QelMatrix3x3& m);
 
-// None when the determinant's magnitude is below the threshold.
+// None if the determinant's magnitude is below the threshold.
 std::optional<QelMatrix3x3> Inverse(const QelMatrix3x3& m, float threshold = 1e-6f);

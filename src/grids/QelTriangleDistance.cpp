@@ -4,7 +4,7 @@
 
 namespace {
 
-// The squared distance from p to a + s E0 + t E1 is a quadratic in s and t. These are its terms.
+// The squared distance from p to a + s E0 + t E1 is a quadratic in s and t with these coefficients.
 template <typename Real>
 struct Quadratic {
     Real e0e0, e0e1, e1e1; // the edges b - a and c - a
@@ -16,7 +16,7 @@ struct Weights {
     Real s, t;
 };
 
-// Where n / d lies on an edge that runs from 0 to 1.
+// Clamps n / d to an edge that runs from 0 to 1.
 template <typename Real>
 Real Along(Real n, Real d) {
     if (n <= 0) return 0;
@@ -37,8 +37,8 @@ Weights<Real> NearestOnLongestEdge(const Quadratic<Real>& q) {
     return {0, Along(-q.e1d, q.e1e1)};
 }
 
-// The lines through the edges part the triangle's plane into seven regions; the signs of s, t and
-// 1 - s - t tell them apart.
+// The lines through the edges divide the plane into seven regions, which the signs of s, t and 1 -
+// s - t tell apart.
 template <typename Real>
 Weights<Real> Nearest(const Quadratic<Real>& q) {
     const Real determinant = q.e0e0 * q.e1e1 - q.e0e1 * q.e0e1;

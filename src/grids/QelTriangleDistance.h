@@ -1,4 +1,4 @@
-// The point of a triangle that lies nearest to a given point, and its distance.
+// The point of a triangle nearest to a given point, and its distance.
 #pragma once
 
 #include "math/QelVector.h"
@@ -13,9 +13,8 @@ struct QelTriangleClosestPointResult {
 
 // For QelVector3 and QelDouble3.
 //
-// Exact above the triangle and beyond the edge b-c. In the regions beyond the corners the answer is
-// the corner, even where a point on an edge lies a little nearer. A triangle without an area counts
-// as its longest edge.
+// Exact above the triangle and beyond the edge b-c. Beyond a corner the result is that corner, even
+// if a point on an edge is slightly nearer. A triangle without area counts as its longest edge.
 template <typename Vector>
 QelTriangleClosestPointResult<Vector> QelClosestPointOnTriangle(const Vector& p, const Vector& a,
                                                                 const Vector& b, const Vector& c);

@@ -24,7 +24,7 @@ double fade(double t) { return t * t * t * (t * (t * 6 - 15) + 10); }
 
 double mix(double t, double a, double b) { return a + t * (b - a); }
 
-// The product of (x, y, z) and one of twelve directions to the edges of a cube.
+// The dot product of (x, y, z) with one of the directions to the twelve edges of a cube.
 double gradient(int hash, double x, double y, double z) {
     const int h = hash & 15;
     const double u = h < 8 ? x : y;
@@ -32,7 +32,7 @@ double gradient(int hash, double x, double y, double z) {
     return (h & 1 ? -u : u) + (h & 2 ? -v : v);
 }
 
-// The lattice cell of a coordinate, whatever its size; a coordinate that is no number is in cell 0.
+// The lattice cell of a coordinate of any size. NaN is in cell 0.
 int cellOf(double floored) {
     const double cell = floored - std::floor(floored / 256) * 256;
     return cell >= 0 && cell < 256 ? static_cast<int>(cell) : 0;

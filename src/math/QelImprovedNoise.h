@@ -3,9 +3,8 @@
 
 #include <cstdint>
 
-// The numbers from 0 to 255 in an order that looks random: what makes one noise differ from
-// another. Entry i + 256 equals entry i, so that sums of an entry and a coordinate can be looked
-// up.
+// The numbers from 0 to 255 in random order, which tell one noise from another. Entry i + 256
+// repeats entry i, so that the sum of an entry and a coordinate is a valid index.
 struct QelNoisePermutation {
     uint8_t mEntries[512];
 
@@ -18,6 +17,5 @@ struct QelNoisePermutation {
     static const QelNoisePermutation& published(); // the one of the noise's author
 };
 
-// Smooth, about -1 to 1, and 0 wherever all coordinates are whole numbers. It repeats every 256
-// units.
+// Smooth, from about -1 to 1, and 0 at whole coordinates. Repeats every 256 units.
 double QelImprovedNoise(const QelNoisePermutation& permutation, double x, double y, double z);

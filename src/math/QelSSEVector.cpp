@@ -12,6 +12,6 @@ std::pair<float4, float4> PerpendicularBasis(const float4& n) {
     else
         first = float4(-1, -1, (n.y + n.x) / n.z, 0);
     first = Normalized(first);
-    // A short n is a direction as well: only a length that single precision can't square is none.
+    // Even a short n has a direction, unless its squared length underflows.
     return {first, Normalized(Cross(first, n), 1e-30f)};
 }

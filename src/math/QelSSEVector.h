@@ -1,5 +1,5 @@
-// Lengths and unit vectors of float4. They run over all four lanes, so that a direction (w = 0)
-// behaves like its first three.
+// Lengths and unit vectors of float4. They use all four lanes, so that directions (w = 0) behave
+// like three-component vectors.
 #pragma once
 
 #include <cmath>
@@ -12,7 +12,7 @@ constexpr float kQelShortestSquaredLength = 1e-6f;
 
 inline float Length(const float4& v) { return std::sqrt(Dot4(v, v)); }
 
-// The unit vector; none when the squared length is below `shortest` or NaN.
+// The unit vector; none if the squared length is below `shortest` or NaN.
 inline std::optional<float4> TryNormalize(const float4& v,
                                           float shortest = kQelShortestSquaredLength) {
     const float squaredLength = Dot4(v, v);
@@ -22,11 +22,11 @@ inline std::optional<float4> TryNormalize(const float4& v,
     return v * (r * float4(0.5f) * (float4(3.0f) - q * r * r));
 }
 
-// The unit vector; zero where TryNormalize has none.
+// The unit vector, or zero if there is none.
 inline float4 Normalized(const float4& v, float shortest = kQelShortestSquaredLength) {
     return TryNormalize(v, shortest).value_or(float4(0.0f));
 }
 
-// Two unit directions that are perpendicular to `n` and to each other: second = first x n.
-// A zero `n` gives the x and the y axis.
+// Two unit vectors perpendicular to `n` and to each other: second = first x n. A zero `n` gives the
+// x and y axes.
 std::pair<float4, float4> PerpendicularBasis(const float4& n);

@@ -23,8 +23,8 @@ double QelSmoothStep(double edge0, double edge1, double x) {
 float QelMidpointRemap(float x, float midX, float midY) {
     constexpr float kLowest = 1e-5f, kHighest = 0.99999f;
     if (!QEL_ASSERT(midX >= kLowest && midX <= kHighest,
-                    "MidPoint X too close to the boundaries!") ||
-        !QEL_ASSERT(midY >= kLowest && midY <= kHighest, "MidPoint Y too close to the boundaries!"))
+                    "The midpoint's x is too close to 0 or 1") ||
+        !QEL_ASSERT(midY >= kLowest && midY <= kHighest, "The midpoint's y is too close to 0 or 1"))
         return x;
     if (x <= 0) return 0;
     if (x >= 1) return 1;

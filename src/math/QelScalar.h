@@ -1,4 +1,4 @@
-// Scalar functions whose exact rounding and edge behaviour the rest of the engine relies on.
+// Scalar functions whose exact rounding and edge cases the engine relies on.
 #pragma once
 
 #include <bit>
@@ -19,20 +19,20 @@ inline float QelTruncate(float x) { return x < 0 ? std::ceil(x) : std::floor(x);
 // 1 for zero of either sign, -1 for NaN.
 inline float QelSign(float x) { return x >= 0 ? 1.0f : -1.0f; }
 
-// Keeps a divisor's sign but moves it at least 0.001 away from zero.
+// The same sign, but at least 0.001 away from zero: for divisors.
 inline float QelAwayFromZero(float x) { return std::fabs(x) < 0.001f ? QelSign(x) * 0.001f : x; }
 
-// The fractional part, counted upwards; 1 itself stays 1.
+// The fractional part, always positive. 1 stays 1.
 float QelWrapToUnitInterval(float x);
 
 double QelSmoothStep(double edge0, double edge1, double x);
 
-// (1 - t) a + t b. The first product is taken in double precision.
+// (1 - t) a + t b, with the first product in double precision.
 inline float QelLerp(float a, float b, float t) {
     return static_cast<float>((1.0 - t) * a + t * b);
 }
 
-// The curve of straight pieces through (0, 0), (midX, midY) and (1, 1).
+// The polyline through (0, 0), (midX, midY) and (1, 1).
 float QelMidpointRemap(float x, float midX, float midY);
 
 // Spreads the lower end of a material's roughness for the shaders.
@@ -51,13 +51,13 @@ inline bool QelIsPowerOfTwo(int n) {
     return n > 0 && std::has_single_bit(static_cast<unsigned>(n));
 }
 
-// The smallest power of two from 32 on that isn't below n. Never more than 2^30.
+// The smallest power of two that isn't below n, from 32 to 2^30.
 inline int QelNextPowerOfTwoMin32(int n) {
     constexpr int kLargest = 1 << 30;
     if (n <= 32) return 32;
     return n >= kLargest ? kLargest : static_cast<int>(std::bit_ceil(static_cast<unsigned>(n)));
 }
 
-// Seconds since 1970 at the resolution of the performance counter. Corrections of the system clock
-// while the process runs don't show, so that differences are true durations.
+// Seconds since 1970, at the resolution of the performance counter. Changes of the system clock
+// don't affect it, so differences are true durations.
 double QelGetTime();

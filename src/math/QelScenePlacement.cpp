@@ -13,7 +13,7 @@ namespace {
 
 constexpr double kSmallestDocumentScale = 1e-12;
 
-// How much wider than thick the printed line is. None when the job's quality can't be used.
+// The width of the printed line over its thickness. None if the job's quality isn't usable.
 std::optional<float> GetLayerStretch(const QelPrintSettings& printSettings) {
     const int32_t quality = printSettings.printQuality;
     if (!QEL_ASSERT(quality >= 0 && quality < kQelPrintQualities, "Unknown print quality"))
@@ -61,7 +61,7 @@ bool QelIsCameraBelowGroundPlane(const QelRenderState& renderState, const QelSce
 }
 
 QelVector3 QelApplySceneUpDirection(const QelVector3& size, uint32_t upAxis) {
-    QEL_ASSERT(upAxis == kQelYUp || upAxis == kQelZUp, "Unrecognized Scene Up Direction!");
+    QEL_ASSERT(upAxis == kQelYUp || upAxis == kQelZUp, "The scene has an unknown up axis");
     return upAxis == kQelYUp ? QelVector3{size.x, size.z, size.y} : size;
 }
 
@@ -71,11 +71,11 @@ std::optional<QelBuildVolume> QelComputeBuildVolume(const QelRenderState& render
     constexpr float kSmallestSize = 0.1f;                                                      // mm
     const QelVector3 size = QelApplySceneUpDirection(printSettings.PrintVolume, scene.upAxis); // mm
     const float documentScale = static_cast<float>(renderState.documentScale.scale);
-    if (!QEL_ASSERT(size.x >= kSmallestSize, "MM x size too small") ||
-        !QEL_ASSERT(size.y >= kSmallestSize, "MM y size too small") ||
-        !QEL_ASSERT(size.z >= kSmallestSize, "MM z size too small") ||
+    if (!QEL_ASSERT(size.x >= kSmallestSize, "The print volume has no width") ||
+        !QEL_ASSERT(size.y >= kSmallestSize, "The print volume has no depth") ||
+        !QEL_ASSERT(size.z >= kSmallestSize, "The print volume has no height") ||
         !QEL_ASSERT(documentScale >= kSmallestDocumentScale,
-                    "Something bad with units, Build Volume Bounding Box no render."))
+                    "The document scale is too small for a build volume"))
         return std::nullopt;
 
     // Centred under the scene, standing on its lowest point.
@@ -101,7 +101,7 @@ std::optional<QelBuildVolume> QelComputeBuildVolume(const QelRenderState& render
 QelSSEMatrix QelWorldToNormalizedUnitBBoxMatrix(const QelBoundingBox9* box,
                                                 const double* documentScale) {
     constexpr float kFlat = 1e-16f;
-    // The unit space stands slightly askew to the world.
+    // The unit space is slightly tilted against the world.
     const QelSSEMatrix tilt = ToMatrix(QelPositionRecord{0, 0, 0, 3.6f, -3.6f, -3.6f});
     if (!box) return tilt;
 

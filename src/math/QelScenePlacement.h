@@ -1,5 +1,5 @@
-// Where things stand relative to the scene's reference box: the ground plane and the 3D printer's
-// build volume; and the matrix that maps a box onto the unit cube.
+// The ground plane, the 3D printer's build volume and the unit cube, all placed relative to the
+// scene's reference box.
 #pragma once
 
 #include "math/matrix/QelMatrix.h"
@@ -15,13 +15,13 @@ QelBoundingBox9 QelGetReferenceBoundingBox(const QelRenderState& renderState,
 struct QelGroundPlane {
     float4 point, normal; // the middle of the ground, and up
 };
-// `lower` moves the plane a little below the box, so that it doesn't fight with what stands on it.
+// `lower` moves the plane a little below the box, so that it doesn't flicker through objects on it.
 QelGroundPlane QelGetGroundPlane(const QelRenderState& renderState, const QelScene& scene,
                                  bool lower);
 bool QelIsCameraBelowGroundPlane(const QelRenderState& renderState, const QelScene& scene,
                                  bool lower);
 
-// Turns the size of a z-up volume (a printer's) into the axes of the scene.
+// Converts the size of a z-up volume, such as a printer's, to the scene's axes.
 QelVector3 QelApplySceneUpDirection(const QelVector3& size, uint32_t upAxis);
 
 // The printer's volume, standing centred under the scene.
@@ -30,7 +30,7 @@ struct QelBuildVolume {
                               // quality settings can't be used
     QelBoundingBox9 box;
 };
-// None when the settings have no usable size or unit.
+// None if the settings have no usable size or unit.
 std::optional<QelBuildVolume> QelComputeBuildVolume(const QelRenderState& renderState,
                                                     const QelScene& scene,
                                                     const QelPrintSettings& printSettings);

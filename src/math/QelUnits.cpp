@@ -9,7 +9,7 @@ namespace {
 
 constexpr double kSmallestDensity = 0.0001;
 
-// Millimetres in one unit. The entry for pixels holds where no density is known.
+// Millimetres per unit. The entry for pixels is used if no density is known.
 constexpr double kMillimetres[kQelUnitCount] = {1, 25.4, 10, 1, 0.352778, 4.23333, 1};
 
 constexpr QelPrintUnitItem kPrintUnits[] = {
@@ -20,16 +20,13 @@ constexpr QelPrintUnitItem kPrintUnits[] = {
 };
 constexpr int kPrintUnitCount = std::size(kPrintUnits);
 
-// Pixels per millimetre for conversions that bring no density of their own; 0 until one did.
+// The first pixel density that a conversion brought, in pixels per millimetre; 0 until then.
 std::atomic<double> gFirstDensity = 0;
 
 double PixelDensity(const double* given) {
-    if (QEL_ASSERT(given,
-                   "The conversion cannot be correctly calculated without relative unit data (e.g. "
-                   "DPI)")) {
+    if (QEL_ASSERT(given, "Pixels can only be converted with a density")) {
         const bool isValid =
-            QEL_ASSERT(*given >= kSmallestDensity,
-                       "The conversion cannot be correctly calculated : DPI is invalid");
+            QEL_ASSERT(*given >= kSmallestDensity, "The pixel density is too small");
         return isValid ? *given : 1;
     }
     const double first = gFirstDensity;

@@ -15,16 +15,16 @@ enum QelPrintUnit : int32_t {
     kQelUnitCount
 };
 
-// A unit that a user can pick for 3D printing. The keys name its texts in the host's translations.
+// A unit for 3D printing that the user can choose. The keys refer to the host's translations.
 struct QelPrintUnitItem {
     const char* shortKey;
     const char* longKey;
     QelPrintUnit id;
 };
 
-// The number by which a length in `source` units is multiplied to get it in `target` units. Pixels
-// need the density, in pixels per millimetre; without one the first density that this process
-// used counts. Units come from host records, so they are checked: an unknown one has size 1.
+// The factor that converts a length from `source` to `target` units. Pixels need the density in
+// pixels per millimetre; the default is the first density that this process used. Unknown units
+// from host records have size 1.
 double QelUnitConversionFactor(int32_t target, int32_t source,
                                const double* pixelsPerMillimetre = nullptr);
 
@@ -35,7 +35,7 @@ inline double QelConvertUnits(int32_t target, double value, int32_t source,
 
 std::span<const QelPrintUnitItem> QelGetPrintUnitList();
 
-// Indices into the list of print units start at 1, as menus count.
+// Indices into the list of print units start at 1, like menu entries.
 int QelPrintUnitIndexOfId(int32_t id);    // -1 when the user can't pick the unit
 QelPrintUnit QelPrintUnitIdAt(int index); // millimetres for an unknown index
 const char* QelPrintUnitKeyAt(int index); // the short key; centimetres for an unknown index

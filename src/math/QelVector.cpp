@@ -30,8 +30,8 @@ std::pair<QelVector3, QelVector3> PerpendicularBasis(const QelVector3& d) {
     const float ax = std::fabs(d.x), ay = std::fabs(d.y), az = std::fabs(d.z);
     if (ax == 0 && ay == 0 && az == 0) return {{1, 0, 0}, {0, 1, 0}};
 
-    // Two components are chosen freely and the third makes the product with d vanish. Dividing by
-    // the largest component keeps it small.
+    // Two components are free, and the third makes the dot product with d zero. Dividing by the
+    // largest component keeps it small.
     QelVector3 first;
     if (ax >= ay && ax >= az) {
         first = {(d.y + d.z) / d.x, -1, -1};
@@ -47,8 +47,8 @@ std::pair<QelVector3, QelVector3> PerpendicularBasis(const QelVector3& d) {
 QelTangents TriangleTangents(const QelVector3 corners[3], const QelVector2 uv[3]) {
     QelTangents result;
     for (int axis = 0; axis < 3; ++axis) {
-        // The plane through the corners in the space of (position, u, v): its slopes are the
-        // changes of the position with u and with v.
+        // The plane through the corners in the space of (position, u, v). Its slopes say how the
+        // position changes with u and with v.
         const auto along = [&](int corner) {
             return QelVector3{corners[0][axis] - corners[corner][axis], uv[0].x - uv[corner].x,
                               uv[0].y - uv[corner].y};

@@ -1,4 +1,4 @@
-// Arithmetic on the vectors of the host's records, and their way from and to float4.
+// Arithmetic on the vectors of the host's records, and conversions to and from float4.
 #pragma once
 
 #include <cmath>
@@ -41,7 +41,7 @@ inline bool operator==(const QelVector3& a, const QelVector3& b) {
     return a.x == b.x && a.y == b.y && a.z == b.z;
 }
 
-// No component differs by more than the tolerance. A NaN differs from everything.
+// True if no component differs by more than the tolerance. NaN differs from everything.
 bool NearlyEqual(const QelVector3& a, const QelVector3& b, double tolerance = 0.0001);
 
 // (1 - t) a + t b
@@ -57,21 +57,21 @@ inline QelVector3 Cross(const QelVector3& a, const QelVector3& b) {
 }
 inline float Length(const QelVector3& v) { return std::sqrt(Dot(v, v)); }
 
-// The unit vector; `ifZero` for a vector without length.
+// The unit vector, or `ifZero` for a zero vector.
 inline QelVector3 Normalized(const QelVector3& v, const QelVector3& ifZero = {0, 0, 0}) {
     const float length = Length(v);
     return length == 0 ? ifZero : v / length;
 }
 
-// The same with QelFastInverseSqrt. A zero vector stays.
+// The same with QelFastInverseSqrt. A zero vector stays zero.
 QelVector3 FastNormalized(const QelVector3& v);
 
-// 1 / sqrt(q) with one Newton step, up to 0.18 percent off. Normals throughout the engine have
-// this error, so a better start value would show in every picture.
+// 1 / sqrt(q) with one Newton step, up to 0.18 percent off. All normals of the engine have this
+// error, so a better start value would change every picture.
 float QelFastInverseSqrt(float q);
 
-// Two unit vectors that are perpendicular to the direction and to each other: second = first x
-// direction. A zero vector gives the x and the y axis. As precise as FastNormalized.
+// Two unit vectors perpendicular to the direction and to each other: second = first x direction. A
+// zero vector gives the x and y axes. As precise as FastNormalized.
 std::pair<QelVector3, QelVector3> PerpendicularBasis(const QelVector3& direction);
 
 // ---- Points carry w = 1, directions w = 0.
@@ -85,6 +85,6 @@ inline QelVector3 ToVector3(const float4& v) { return {v.x, v.y, v.z}; }
 struct QelTangents {
     QelVector3 tangent, bitangent; // where u and v grow; not normalised
 };
-// `uv` holds the texture coordinates of the corners. A triangle on which u (or v) doesn't grow gets
-// the x (or the y) axis.
+// `uv` are the texture coordinates of the corners. If u (or v) is constant, its tangent is the x
+// (or y) axis.
 QelTangents TriangleTangents(const QelVector3 corners[3], const QelVector2 uv[3]);

@@ -1,4 +1,4 @@
-// Three-component vectors in double precision, where single precision would lose small differences.
+// Three-component vectors in double precision, for small differences.
 #pragma once
 
 #include <cmath>

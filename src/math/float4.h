@@ -28,12 +28,11 @@ inline float4& operator-=(float4& a, const float4& b) { return a = a - b; }
 inline float4& operator*=(float4& a, const float4& b) { return a = a * b; }
 inline float4& operator*=(float4& a, float s) { return a = a * s; }
 
-// Lane by lane; a lane that compares with NaN takes the value of b.
+// Lane by lane. If a lane has a NaN, the result is that of b.
 inline float4 Min(const float4& a, const float4& b) { return _mm_min_ps(a, b); }
 inline float4 Max(const float4& a, const float4& b) { return _mm_max_ps(a, b); }
 
-// Masks for the processor's bit operations: all bits of a lane where v is at most, or less than,
-// the limit, and none elsewhere, as for NaN.
+// Masks: all bits set in the lanes where v is at most, or less than, the limit. No bits for NaN.
 inline float4 AtMost(const float4& limit, const float4& v) { return _mm_cmple_ps(v, limit); }
 inline float4 LessThan(const float4& limit, const float4& v) { return _mm_cmplt_ps(v, limit); }
 

@@ -6,7 +6,7 @@ class Reader {
 public:
     explicit Reader(std::string_view text) : fRest(text) {}
 
-    // Reads items up to the end of their list. False when a part has no place.
+    // Reads items up to the end of their list. False for a misplaced part.
     bool ReadItems(bool nested, std::vector<QelDialogItem>* items) {
         while (!fRest.empty()) {
             const std::string_view part = NextPart();

@@ -1,8 +1,8 @@
 // Reads the text that describes a dialog.
 //
-// Tabs separate its parts. A word opens an item, and each "key: value" after it is an attribute of
-// that item. Items between "{" and "}" lie inside the item before. Texts are localisation keys that
-// carry their English text after the first "=".
+// Its parts are separated by tabs. A word starts an item, and each "key: value" after it is an
+// attribute of that item. Items between "{" and "}" are children of the item before. Texts are
+// localisation keys, with the English text after the first "=".
 #pragma once
 
 #include <map>
@@ -19,8 +19,8 @@ struct QelDialogItem {
     std::string Attribute(const std::string& key) const; // empty when there is none
 };
 
-// Nothing, unless the text is one item with everything else inside it.
+// None unless the text is a single item that contains all others.
 std::optional<QelDialogItem> QelReadDialogLayout(std::string_view text);
 
-// What the user reads for a localisation key. Other texts stand for themselves.
+// The text that a localisation key stands for. Other texts stay as they are.
 std::string QelDisplayedText(const std::string& key);

@@ -25,8 +25,8 @@ std::string HomeFolder() {
     return user && user->pw_dir ? user->pw_dir : "";
 }
 
-// The value of one line of user-dirs.dirs, a shell assignment that may hold nothing but an absolute
-// path or one below $HOME: XDG_DOCUMENTS_DIR="$HOME/Documents". Empty for any other line.
+// The value of one line of user-dirs.dirs, such as XDG_DOCUMENTS_DIR="$HOME/Documents": an absolute
+// path, or one below $HOME. Empty for any other line.
 std::string DocumentsEntry(std::string_view line, const std::string& home) {
     constexpr std::string_view kKey = "XDG_DOCUMENTS_DIR=\"";
     constexpr std::string_view kHome = "$HOME";

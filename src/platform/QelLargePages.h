@@ -1,9 +1,8 @@
-// What the standard library doesn't know about memory.
+// Memory functions that the standard library lacks.
 #pragma once
 
 #include <cstddef>
 
-// Lets the system map a block of many megabytes in larger pieces than usual, which makes the first
-// writes to it much cheaper. Only a wish: the block works the same without. Call it before the
-// block is written to.
+// Asks the system to map a large block in larger pages than usual, which makes the first writes
+// much cheaper. Only a hint. Call it before the block is written to.
 void QelPreferLargePages(void* block, size_t byteCount);

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Another screen in place of the shell's, no cursor, and clicks reported as text.
+// Switches to the alternate screen, hides the cursor and reports clicks as text.
 constexpr char kTakeScreen[] = "\x1b[?1049h\x1b[?25l\x1b[?1000h\x1b[?1006h";
 constexpr char kGiveScreenBack[] = "\x1b[?1006l\x1b[?1000l\x1b[?25h\x1b[?1049l";
 
@@ -32,8 +32,8 @@ bool ReadByte(char* byte) {
     return count == 1;
 }
 
-// The rest of what a key or the mouse sends after an escape character. Nothing follows the key
-// Escape itself.
+// The rest of what a key or the mouse sends after an escape character. Empty for the Escape key
+// itself.
 std::string ReadSequence() {
     constexpr int kPatience = 50; // milliseconds
     std::string sequence;
@@ -50,7 +50,7 @@ std::string ReadSequence() {
 
 bool QelTerminal::IsAvailable() {
     if (fcntl(STDIN_FILENO, F_GETFD) == -1 || fcntl(STDOUT_FILENO, F_GETFD) == -1) return false;
-    // A program in the background that reads from its terminal is stopped.
+    // A background process that reads from its terminal is stopped.
     const pid_t inFront = tcgetpgrp(STDIN_FILENO);
     return inFront == -1 || inFront == getpgrp();
 }

@@ -1,5 +1,5 @@
-// The terminal that the process runs on, as a screen with a keyboard and a mouse. It also works
-// where input and output lead elsewhere: then the screen has no size, and text is simply written.
+// The process's terminal as a screen with a keyboard and a mouse. If input and output are
+// redirected, the screen has no size and text is simply written.
 #pragma once
 
 #include <termios.h>
@@ -14,10 +14,10 @@ struct QelTerminalEvent {
 
 class QelTerminal {
 public:
-    // Whether the process may ask its user: it has input and output, and isn't in the background.
+    // Whether the process can ask its user: it has input and output and isn't in the background.
     static bool IsAvailable();
 
-    // Takes the screen, and gives it back as it was.
+    // Takes over the screen, and restores it at the end.
     QelTerminal();
     ~QelTerminal();
     QelTerminal(const QelTerminal&) = delete;
@@ -28,7 +28,7 @@ public:
 
     void Show(const std::vector<std::string>& lines, int column, int row);
 
-    // Waits for the user. There is nothing more to wait for after the end of the input.
+    // Waits for the user. Don't call it again after the end of the input.
     QelTerminalEvent NextEvent();
 
 private:

@@ -1,7 +1,6 @@
-// What the standard library doesn't know about threads.
+// Thread functions that the standard library lacks.
 #pragma once
 
-// The calling thread's rank among all threads of the machine: 0 for that of the process, -1 and
-// less to let others go first. Above 0 it may take rights that the user lacks; then nothing
-// changes.
+// The calling thread's priority: 0 is the process's own, -1 and below yield to others. Raising it
+// above 0 may need rights that the user lacks; then nothing changes.
 void QelSetThreadPriority(int priority);

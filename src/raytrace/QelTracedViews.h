@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "records/QelTypes.h"
-#include "zyn/film/IRect2D.h"
+#include "zyn/math/IRect2D.h"
 #include "zyn/zyn.h"
 
 struct QelRaytraceRequest;

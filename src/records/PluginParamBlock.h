@@ -1,4 +1,4 @@
-// The parameter block of every selector but 0.
+// The parameter block of all selectors except 0.
 #pragma once
 
 #include "records/QelTypes.h"

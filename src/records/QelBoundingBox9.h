@@ -1,5 +1,5 @@
-// The host's axis-aligned box: per axis the minimum, the maximum and the centre. A box whose nine
-// values are all kQelUnsetBoxValue hasn't been measured yet.
+// The host's axis-aligned box: minimum, maximum and centre for each axis. If all nine values are
+// kQelUnsetBoxValue, the box hasn't been measured yet.
 #pragma once
 
 #include "records/QelTypes.h"

@@ -1,5 +1,5 @@
 // The host's render tree of one 3D layer: nodes that place meshes, lights and cameras in scene
-// space and override what the mesh records say. The host builds, links and frees it; the engine
+// space and override settings of the mesh records. The host builds, links and frees it; the engine
 // reads it in place. Fields named host... belong to the host.
 #pragma once
 
@@ -9,7 +9,7 @@ struct QelMesh;
 struct QelLight;
 struct QelCamera;
 
-// The kinds of QelDLNode::nodetype. Nodes of other kinds are only walked through.
+// Values of QelDLNode::nodetype. Nodes of any other type only have children.
 enum QelDLNodeType : uint32_t {
     QelDLGroupNode = 2,
     QelDLGeometryNode = 3,
@@ -17,7 +17,7 @@ enum QelDLNodeType : uint32_t {
     QelDLCameraNode = 5,
 };
 
-// What QelDLGetNodeRenderFlags answers, bit by bit.
+// The bits that QelDLGetNodeRenderFlags returns.
 enum QelDLRenderFlags : uint32_t {
     QEL_DL_HIDDEN = 1, // stands alone
     QEL_DL_CASTS_SHADOWS = 2,
@@ -37,7 +37,7 @@ struct QelDLVisibility {
     uint8_t visible; // node visibility: 0 hides the node
     uint8_t pad5[3];
     // Face visibility: bit i % 8 of byte i / 8 belongs to face i of the node's mesh. Despite the
-    // name a set bit SHOWS the face, as the face flag 0x40 does.
+    // name a set bit SHOWS the face, like the face flag 0x40.
     const uint8_t* hiddenFaces;
 };
 
@@ -46,7 +46,7 @@ QEL_RECORD_OFFSET(QelDLVisibility, kind, 0);
 QEL_RECORD_OFFSET(QelDLVisibility, visible, 4);
 QEL_RECORD_OFFSET(QelDLVisibility, hiddenFaces, 8);
 
-// Replaces the mesh's fields of the same names.
+// Overrides the mesh's fields of the same names.
 struct QelDLShadowSettings {
     uint8_t receiveShadows;
     uint8_t castShadows;

@@ -1,5 +1,5 @@
-// Describes one buffer of pixels: the destination of a render, and what the host answers when it is
-// asked for a texture or an image. Offsets from 90 on belong to the host.
+// Describes a buffer of pixels: the destination of a render, or the host's answer to a request for
+// a texture or an image. Offsets from 90 on belong to the host.
 #pragma once
 
 #include "records/QelTypes.h"
@@ -10,10 +10,10 @@ struct QelImageSize {
 };
 
 struct QelDrawBuffer {
-    // The first byte of row 0. Null in the destination: draw straight into the host's window.
+    // The first byte of row 0. A null destination draws straight into the host's window.
     uint8_t* pixels;
-    // From one row to the next; negative for bottom-up rows. For textures `pixels` is the lowest
-    // address whatever the sign, which then only tells the order of the rows.
+    // The distance between rows; negative for bottom-up rows. For textures `pixels` is always the
+    // lowest address, and the sign only gives the order of the rows.
     int32_t rowBytes;
     QelImageSize sceneSize; // the whole image
     // The part of the image that this buffer holds. In texture requests all zero: the whole image.

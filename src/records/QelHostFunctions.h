@@ -6,24 +6,24 @@
 struct QelDrawBuffer;
 struct QelTextureKey;
 
-// Answers null when there is no memory.
+// Returns null if there is no memory.
 using QelAllocateFunction = void* (*)(uint64_t byteCount);
 using QelFreeFunction = void (*)(void* block);
 
 // Called between the tiles of a ray-traced render; 0 cancels it.
 using QelProgressFunction = uint8_t (*)(uint32_t tilesDone, uint32_t tilesTotal);
 
-// Fills size, row bytes and bit depth of the whole texture. The answer isn't looked at.
+// Fills in size, row bytes and bit depth of the whole texture. The result is ignored.
 using QelGetTextureSizeFunction = int16_t (*)(const QelTextureKey* key, QelDrawBuffer* buffer,
                                               void* appData);
-// Delivers the pixels that `buffer` describes: into its `pixels` when `engineBuffer` is set,
-// otherwise by pointing them at memory of the host's. May narrow `tileRect`. 0 is success.
+// Delivers the pixels that `buffer` describes: copies them to `pixels` if `engineBuffer` is set,
+// otherwise points `pixels` at the host's own memory. May narrow `tileRect`. 0 is success.
 using QelGetTextureFunction = int16_t (*)(const QelTextureKey* key, QelDrawBuffer* buffer,
                                           void* appData);
 // Writes an image file. The last argument is always 0.
 using QelSaveBufferFunction = int16_t (*)(const QelDrawBuffer* buffer, const char16_t* path,
                                           uint64_t options);
 
-// The resource loader: shader sources, style sheets, graphs, icons (as a QelDrawBuffer). 0 is
+// The resource loader for shader sources, style sheets, graphs and icons (as a QelDrawBuffer). 0 is
 // success.
 using QelShaderProviderCallback = int16_t (*)(const char* name, void* buffer, uint32_t size);

@@ -5,7 +5,7 @@
 
 enum QelHostResult : int16_t {
     kResultNoError = 0,
-    // Anything that has no value of its own, a refused or cancelled render too.
+    // Any failure without a value of its own, as well as refused and cancelled renders.
     kResultFailure = -50,
     kResultOutOfMemory = -108,
     kResultBadSceneData = -30501,

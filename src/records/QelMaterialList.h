@@ -1,5 +1,5 @@
-// The growable array of material pointers in scenes and display lists: three words over one buffer
-// from operator new, which host and engine share. Faces name a material by its index here.
+// The growable array of material pointers in scenes and display lists: three words for a buffer
+// from operator new, which host and engine share. Faces refer to materials by index.
 #pragma once
 
 #include "records/QelTypes.h"

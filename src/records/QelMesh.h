@@ -1,8 +1,8 @@
 // A mesh of the host's scene, a link of the scene's mesh list. Host and engine work on it in place.
 //
-// Polygons index separate streams of positions, texture coordinates, normals and attributes. The
-// engine's preparation merges them into one vertex stream (streamsUnified) and adds tangents,
-// triangles, edges and boxes. An array is null when its count is 0.
+// Polygons have separate indices into positions, texture coordinates, normals and attributes. The
+// engine's preparation merges these into one vertex stream (streamsUnified) and adds tangents,
+// triangles, edges and boxes. An array is null if its count is 0.
 // Fields named host... belong to the host; the engine keeps, copies and moves them.
 #pragma once
 
@@ -84,8 +84,8 @@ struct QelMesh {
     float opacity;
     char meshID[37]; // compared over 36 characters
     uint8_t pad737[7];
-    // A mesh with the same faces whose texture coordinates give the UV positions; not owned, also
-    // called uvSourceMesh.
+    // A mesh with the same faces whose texture coordinates are used as UV positions; not owned,
+    // also called uvSourceMesh.
     QelMesh* simplifiedVersion;
     uint8_t host752[36];
     uint32_t host788;

@@ -1,7 +1,7 @@
-// One polygon of a mesh. Each corner has an index into every stream of the mesh.
+// A polygon of a mesh. Each corner has an index into every stream of the mesh.
 //
-// `normals`, `attributes` and `textures` may be the same pointer as `points`: compare before a
-// free and before a write.
+// `normals`, `attributes` and `textures` may be the same pointer as `points`: compare before
+// freeing or writing.
 #pragma once
 
 #include "records/QelTypes.h"

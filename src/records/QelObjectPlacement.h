@@ -3,7 +3,7 @@
 
 #include "records/QelTypes.h"
 
-// A position as the host carries it; the engine reads the first 24 bytes and copies the rest along.
+// The host's position record. The engine uses the first 24 bytes and copies the rest.
 struct QelPositionBlock {
     QelPositionRecord position;
     uint8_t host24[128];

@@ -1,5 +1,5 @@
-// The jobs that the host can ask PluginMain for. Values without a name answer "no error" and do
-// nothing.
+// The jobs that the host can ask PluginMain for. Any other value does nothing and returns "no
+// error".
 #pragma once
 
 #include <cstdint>

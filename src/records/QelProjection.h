@@ -1,4 +1,4 @@
-// What a render projects onto: the screen, or the texture that is being painted.
+// The target that a render projects onto: the screen, or the texture that is being painted.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
-// How one side of a frame is drawn. QelInitRenderSettings writes the defaults; those that
-// no comment names are zero. Fields named host... aren't read by the engine.
+// How one side of a frame is drawn. QelInitRenderSettings writes the defaults, which are zero
+// unless a comment says otherwise. The engine doesn't read fields named host...
 #pragma once
 
 #include "records/QelProjection.h"

@@ -1,5 +1,5 @@
 // The host's description of the frame to render, embedded in the RenderRecord. The engine works on
-// it in place and writes back a few reports. Fields named host... belong to the host.
+// it in place and writes back a few results. Fields named host... belong to the host.
 #pragma once
 
 #include "records/QelBoundingBox9.h"
@@ -15,7 +15,7 @@ struct QelCanvasControlArray;
 struct QelPreviewMaterial;
 struct QelUVPaintOptions;
 
-// The values of QelRenderState::renderQuality.
+// Values of QelRenderState::renderQuality.
 enum QelRenderQuality : int16_t {
     kRenderQualityLow = 0,   // interactive
     kRenderQualityHigh = 1,  // rendered in pieces
@@ -42,7 +42,7 @@ struct QelRenderState {
     int32_t backgroundMode;
     int32_t backgroundImageCount; // views in a multi-view background; at most 1024
     QelRect backgroundRect;       // pixels; also called backgroundImageInitial
-    // Texture requests ask for raw data: the pixels are passed through without colour conversion.
+    // Asks for textures as raw data, without colour conversion.
     uint8_t textureRequestFlag;
     uint8_t pad66853[3];
     int32_t host66856;
@@ -54,10 +54,9 @@ struct QelRenderState {
     int32_t textureUpdateID;
     char textureUpdateName[2048];
     uint8_t host68952[2048];
-    // The texture being painted. Its tileRect is the part that changed: texture updates ask for no
-    // more.
+    // The texture being painted. Texture updates only fetch its tileRect, the part that changed.
     QelDrawBuffer paintBuffer;
-    // Face ids of the painted view; null when they follow the pixels of paintBuffer.
+    // Face ids of the painted view. If null, they follow the pixels of paintBuffer.
     const void* paintFaceIDBuffer;
     float paintFaceIDScale; // pixels of paintFaceIDBuffer per pixel of paintBuffer
     uint8_t pad71884[4];
@@ -68,7 +67,8 @@ struct QelRenderState {
     int32_t faceListCount;                    // below 1: no list
     uint8_t pad71924[4];
     const uint32_t* faceList; // scene-wide face ids: only these are drawn, in this order
-    // Change stamp of the unrolled geometry. A positive one lets the engine keep it between frames.
+    // Change stamp of the unrolled geometry. If it is positive, the engine may keep the geometry
+    // between frames.
     double uvCacheTimestamp;
     int32_t materialFilter; // draw only faces of this material; -1: all
     int32_t textureType;    // QelMapType of the texture being painted
@@ -78,8 +78,7 @@ struct QelRenderState {
     void* appData;     // handed to the texture functions
     int32_t viewCount; // of the set that stereoViewIndex counts in
     QelRect viewRect;  // the view in layer pixels; also called viewportRect
-    // View rotation: the angle in degrees about the view axis, and the screen point (x, y) it turns
-    // about.
+    // View rotation: the angle in degrees about the view axis, and its centre (x, y) on the screen.
     QelVector3 axisWidgetOffset;
     int32_t screenBufferHeight;
     int32_t screenBufferWidth; // -2000: no screen buffer
@@ -112,8 +111,8 @@ struct QelRenderState {
     uint64_t partialGPURelease; // selector 116 frees only the material textures
     const QelPreviewMaterial* previewMaterialTable;
     uint64_t previewMaterialsStamp; // changes with the table
-    // Id of the mesh that a geometry preview is about, empty without one. Its first byte is the
-    // switch of the preview materials, also called previewMaterials.
+    // Id of the mesh to preview; empty for none. The first byte also switches the preview
+    // materials, and is called previewMaterials then.
     char geometryPreview[37];
     uint8_t host72277[43];
     uint8_t backgroundFromIBL; // the image-based light is the background
@@ -122,7 +121,7 @@ struct QelRenderState {
     int32_t surfaceShaderGeneration; // -2: the older surface shaders
     int32_t shadowQuality;           // 1 to 5
     uint8_t pad72484[4];
-    // Receives the colour keys of the on-canvas controls inside its allTileRect.
+    // Receives the colour keys of the on-canvas controls in its allTileRect.
     QelDrawBuffer itemBuffer;
     QelCanvasControlArray* canvasControls; // written by the engine after an overlay pass
     uint32_t hoveredControlKey;            // colour key of the control under the cursor

@@ -1,7 +1,7 @@
-// The root of the host's 3D scene. The host owns it and the engine works on it in place.
+// The root of the host's 3D scene. The host owns it; the engine works on it in place.
 //
-// Lights, cameras, meshes and animation nodes are linked lists; each record starts with its name
-// and has `next` at byte 256. Materials live in an array.
+// Lights, cameras, meshes and animation nodes are linked lists: each record starts with its name
+// and has `next` at byte 256. Materials are in an array.
 // Fields named host... belong to the host; the engine only initialises them.
 #pragma once
 

@@ -1,4 +1,4 @@
-// Names one host texture, or a rectangle of it. Compare keys with QelTextureKeyEquals.
+// Identifies a host texture, or a rectangle of it. Compare keys with QelTextureKeyEquals.
 #pragma once
 
 #include "records/QelTypes.h"

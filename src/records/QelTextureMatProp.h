@@ -1,4 +1,4 @@
-// One texture map slot of a material: which host texture, how it is placed, how strong it is.
+// A texture map slot of a material: the host texture, its placement and its strength.
 // Fields named host... belong to the host; the engine keeps and copies them.
 #pragma once
 

@@ -1,5 +1,5 @@
-// What the engine wants of a host texture. Build one with QelBuildTextureRequest; the host's
-// texture functions receive the address of `key`.
+// A request for a host texture. Build it with QelBuildTextureRequest; the host's texture functions
+// get the address of `key`.
 #pragma once
 
 #include "records/QelTextureKey.h"

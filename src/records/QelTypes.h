@@ -1,11 +1,11 @@
-// The small value types that the host's records are made of. All have 4-byte alignment, as the
-// host lays them out; the 16-byte aligned twins for arithmetic are float4 and QelSSEMatrix.
+// The small value types of the host's records. All are aligned to 4 bytes, as the host lays them
+// out. float4 and QelSSEMatrix are their 16-byte aligned counterparts for arithmetic.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 
-// Pins a record's layout: a host built against it reads the same bytes.
+// Pins the size of a record, since hosts are built against it.
 #define QEL_RECORD_SIZE(record, bytes) \
     static_assert(sizeof(record) == (bytes), #record " must have " #bytes " bytes")
 #define QEL_RECORD_OFFSET(record, field, offset)       \
@@ -54,7 +54,7 @@ struct QelRect {
     int32_t top, left, bottom, right;
 };
 
-// The part of the host's position records that the matrix code works on. Angles in degrees.
+// The part of the host's position records that the matrix code uses. Angles in degrees.
 struct QelPositionRecord {
     float x, y, z;
     float xAngle, yAngle, zAngle;

@@ -1,9 +1,9 @@
-// How the texture that the user paints is rendered into texture space.
+// How a painted texture is rendered into texture space.
 #pragma once
 
 #include "records/QelTypes.h"
 
-// A growable array of host texture ids, laid out as QelMaterialList.
+// A growable array of host texture ids, laid out like QelMaterialList.
 struct QelTextureIDList {
     uint32_t* first;
     uint32_t* last; // one past the last element

@@ -1,6 +1,6 @@
-// The one block of memory through which host and engine talk. The host owns it, keeps it alive as
-// long as the engine, and passes it with every selector; the engine works on it in place during the
-// call. Fields named host... belong to the host.
+// The block of memory that host and engine share. The host owns it, keeps it alive as long as the
+// engine, and passes it with every selector; the engine works on it in place during the call.
+// Fields named host... belong to the host.
 #pragma once
 
 #include "records/QelDrawBuffer.h"
@@ -13,7 +13,7 @@ class QelGLEngine;
 struct QelDisplayList;
 struct QelScene;
 
-// The interfaceVersion without which no selector but 0 and 123 is answered.
+// The interfaceVersion that every selector but 0 and 123 requires.
 constexpr uint32_t kQelRenderRecordVersion = 3000;
 
 struct RenderRecord {

@@ -14,7 +14,7 @@ TEST(WideText, JoinsWithinItsCapacity) {
     EXPECT_EQ(text, std::u16string(u"abc"));
 
     const char16_t* const source = u"copied";
-    QelWideCopyFromHolder(&source, text);
+    QelWideCopyTo(text, source);
     EXPECT_EQ(text, std::u16string(source));
     QelWideCopyTo(text, nullptr);
     EXPECT_EQ(text, std::u16string(source));

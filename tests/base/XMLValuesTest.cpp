@@ -36,7 +36,7 @@ TEST_F(XMLValues, ReadNumbersTextsAndFlags) {
     EXPECT_TRUE(QelXMLReadFloat(root, "bad", &real));
     EXPECT_EQ(real, 0);
     int32_t whole = 9;
-    EXPECT_TRUE(QelXMLElementReadInt(&whole, "i", root));
+    EXPECT_TRUE(QelXMLReadInt(root, "i", &whole));
     EXPECT_EQ(whole, -3);
     for (const char* name : {"none", "missing"}) {
         EXPECT_FALSE(QelXMLReadInt(root, name, &whole));

@@ -75,9 +75,9 @@ TEST(TreeArray, NodesCanBeMarkedByHand) {
     tree.InitChildBlock(block, border);
     EXPECT_EQ(tree.ParentOf(block + 7), border);
     EXPECT_EQ(tree.FlagsRef(block + 7).LevelAndOutside(), 0x101u);
-    EXPECT_EQ(tree.FaceNeighbourXp(border), cell);
-    EXPECT_EQ(tree.FaceNeighbourOnAxis(cell, 0, 0), border);
-    EXPECT_FALSE(tree.IsValidId(tree.FaceNeighbourXm(border)));
+    EXPECT_EQ(tree.FaceNeighbour(border, 1), cell);
+    EXPECT_EQ(tree.FaceNeighbour(cell, 0), border);
+    EXPECT_FALSE(tree.IsValidId(tree.FaceNeighbour(border, 0)));
 }
 
 TEST(TreeArray, TraversalsKnowWhereEachRangeBegins) {

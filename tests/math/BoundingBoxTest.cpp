@@ -25,7 +25,7 @@ TEST(BoundingBox9, ReportsItsFirstBadAxis) {
     box.yCentre = 2;
     box.zMin = NAN;
     EXPECT_TRUE(IsBad(box));
-    EXPECT_EQ(reports.Count("Bad Y Bbox Range "), 1);
+    EXPECT_EQ(reports.Count("The box has an invalid range along y"), 1);
     EXPECT_EQ(reports.Count(), 1);
 }
 

@@ -111,7 +111,7 @@ TEST(Frustum, TellsWhereARayLeaves) {
 
     ReportedMessages reports;
     EXPECT_FALSE(cube.IntersectRay(Point(0, 0, 0), Direction(0, 0, 0)));
-    EXPECT_EQ(reports.Count("Frustum ray did not hit any planes?"), 1);
+    EXPECT_EQ(reports.Count("The ray misses all sides of the frustum"), 1);
 }
 
 TEST(Frustum, IsSkewedTowardsTheConvergence) {
@@ -120,7 +120,7 @@ TEST(Frustum, IsSkewedTowardsTheConvergence) {
     EXPECT_NEAR(right, 1.9f, 1e-6f);
     ReportedMessages reports;
     QelComputeFrustumSkew(0.5f, 0, 2, 4);
-    EXPECT_EQ(reports.Count("Bad Frustum Skew X"), 2);
+    EXPECT_EQ(reports.Count("edge of the view isn't finite"), 2);
 }
 
 TEST(Plane, PassesItsPoints) {

@@ -41,12 +41,12 @@ TEST(Position, ReportsBadFloats) {
     constexpr float kNaN = std::numeric_limits<float>::quiet_NaN();
     ReportedMessages messages;
     EXPECT_TRUE(Near(ToMatrix({1, HUGE_VALF, 3, kNaN, 20, 0}), ToMatrix({1, 0, 3, 0, 20, 0}), 0));
-    EXPECT_EQ(messages.Count("Bad float value, zeroing it out!"), 2);
+    EXPECT_EQ(messages.Count("A position value isn't finite and is replaced by 0"), 2);
 
     QelSSEMatrix m = kIdentity;
     m[2] = kNaN;
     ToPosition(m);
-    EXPECT_EQ(messages.Count("Invalid yAngle value"), 1);
+    EXPECT_EQ(messages.Count("invalid angle about y"), 1);
 }
 
 TEST(Decomposition, QuaternionsAndMatrices) {
@@ -91,7 +91,7 @@ TEST(Decomposition, KeepsAFlattenedMatrixInTheRemainder) {
     ReportedMessages messages;
     const QelSSEMatrix m = Translation({5, 6, 7}) * Scaling({1, 0, 1});
     const QelPivotParts parts = DecomposeAbout({}, m);
-    EXPECT_EQ(messages.Count("Cannot invert QelMatrix"), 2);
+    EXPECT_EQ(messages.Count("The matrix can't be inverted"), 2);
     EXPECT_TRUE(Near(parts.remainder, m, 0));
     EXPECT_TRUE(Near(parts.rotation, Scaling({1, 0, 1}), 0));
 }

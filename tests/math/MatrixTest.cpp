@@ -85,7 +85,7 @@ TEST(Matrix, HasNoInverseWhenItFlattensSpaceOrIsNoMatrix) {
         EXPECT_FALSE(Inverse(m));
         EXPECT_EQ(messages.Count(), 0);
         EXPECT_FALSE(AffineInverse(m));
-        EXPECT_EQ(messages.Count("Cannot invert QelMatrix"), 1);
+        EXPECT_EQ(messages.Count("The matrix can't be inverted"), 1);
     }
 }
 
@@ -107,10 +107,10 @@ TEST(Matrix, ProjectionsReportBadValues) {
         QelViewVolume volume;
         const char* message;
     } cases[] = {
-        {{1, 1, 2, 2, 3, 3}, "Suspicious left-right values!"},
-        {{0, 1, 2, 2, 3, 3}, "Suspicious bottom-top values!"},
-        {{0, 1, 0, 2, 3, 3}, "Suspicious near-far values!"},
-        {{0, 1, 0, 2, 1, INFINITY}, "Bad floats in projection matrix!"},
+        {{1, 1, 2, 2, 3, 3}, "The left and right planes are too close"},
+        {{0, 1, 2, 2, 3, 3}, "The bottom and top planes are too close"},
+        {{0, 1, 0, 2, 3, 3}, "The near and far planes are too close"},
+        {{0, 1, 0, 2, 1, INFINITY}, "The projection matrix isn't finite"},
     };
     for (const auto& [volume, message] : cases) {
         ReportedMessages messages;

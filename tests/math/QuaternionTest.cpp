@@ -56,7 +56,7 @@ TEST(Quaternion, Algebra) {
     ReportedMessages messages;
     EXPECT_TRUE(IsValid(q));
     EXPECT_FALSE(IsValid({std::numeric_limits<float>::quiet_NaN(), 0, 0, 0}));
-    EXPECT_EQ(messages.Count("bad quaternion"), 1);
+    EXPECT_EQ(messages.Count("The quaternion isn't finite"), 1);
 }
 
 TEST(Quaternion, SlerpTakesTheShorterArc) {

@@ -50,9 +50,9 @@ TEST(Scalar, MidpointCurve) {
 
     ReportedMessages messages;
     EXPECT_EQ(QelMidpointRemap(0.3f, 0, 0.5f), 0.3f);
-    EXPECT_EQ(messages.Count("MidPoint X too close to the boundaries!"), 1);
+    EXPECT_EQ(messages.Count("The midpoint's x is too close to 0 or 1"), 1);
     EXPECT_EQ(QelMidpointRemap(0.3f, 0.5f, 1), 0.3f);
-    EXPECT_EQ(messages.Count("MidPoint Y too close to the boundaries!"), 1);
+    EXPECT_EQ(messages.Count("The midpoint's y is too close to 0 or 1"), 1);
 }
 
 TEST(Scalar, AngleOfPoint) {

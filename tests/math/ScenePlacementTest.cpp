@@ -69,10 +69,10 @@ TEST_F(ScenePlacement, HasNoVolumeForUnusablePrintSettings) {
 
     fState->documentScale.scale = 0;
     EXPECT_FALSE(QelComputeBuildVolume(*fState, fScene, *fPrint));
-    EXPECT_EQ(reports.Count("Something bad with units, Build Volume Bounding Box no render."), 1);
+    EXPECT_EQ(reports.Count("The document scale is too small for a build volume"), 1);
     fPrint->PrintVolume.z = 0; // the height, y in this scene
     EXPECT_FALSE(QelComputeBuildVolume(*fState, fScene, *fPrint));
-    EXPECT_EQ(reports.Count("MM y size too small"), 1);
+    EXPECT_EQ(reports.Count("The print volume has no depth"), 1);
 }
 
 TEST_F(ScenePlacement, MapsABoxOntoTheTiltedUnitCube) {

@@ -18,9 +18,9 @@ TEST(Units, PixelsUseTheDensityOfTheCallAndElseTheFirstOne) {
     EXPECT_DOUBLE_EQ(QelConvertUnits(kQelUnitPixels, 5, kQelUnitMillimetres, &four), 20);
     EXPECT_EQ(messages.Count(), 0);
     EXPECT_DOUBLE_EQ(QelConvertUnits(kQelUnitPixels, 5, kQelUnitMillimetres), 50);
-    EXPECT_EQ(messages.Count("without relative unit data"), 1);
+    EXPECT_EQ(messages.Count("only be converted with a density"), 1);
     EXPECT_DOUBLE_EQ(QelConvertUnits(kQelUnitPixels, 5, kQelUnitMillimetres, &none), 5);
-    EXPECT_EQ(messages.Count("DPI is invalid"), 1);
+    EXPECT_EQ(messages.Count("density is too small"), 1);
 }
 
 TEST(Units, AnUnknownUnitIsReportedAndHasSizeOne) {

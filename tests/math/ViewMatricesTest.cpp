@@ -22,7 +22,7 @@ TEST(ViewportMatrices, MapClipSpaceToPixelsAndBack) {
     ReportedMessages reports;
     const int32_t empty[4] = {0, 0, 0, 50};
     EXPECT_FALSE(BufferToClip(empty));
-    EXPECT_EQ(reports.Count("Cannot invert Buffer To Clip matrix!"), 1);
+    EXPECT_EQ(reports.Count("The viewport is empty"), 1);
 }
 
 TEST(ViewportMatrices, GiveInnerEdgesAsFractions) {
@@ -43,12 +43,12 @@ TEST(TextureMatrix, IsTheIdentityForAnUnusableSlot) {
         EXPECT_EQ(reports.Count(message), 1) << message;
     };
     map.vOffset = INFINITY;
-    expectReport(&map, "Bad Voffset value!");
+    expectReport(&map, "The texture's offset along v isn't finite");
     map.uScale = 0;
-    expectReport(&map, "Bad Uscale value!");
+    expectReport(&map, "The texture's scale along u isn't usable");
     map.map[0] = 0;
-    expectReport(&map, "Error - the texture does not exist in this material");
-    expectReport(nullptr, "Error - QelTextureMatProp ptr is NULL");
+    expectReport(&map, "The material has no such texture");
+    expectReport(nullptr, "There is no texture map");
 }
 
 TEST(Reflections, MirrorPointsInAPlane) {
@@ -69,7 +69,7 @@ TEST(Reflections, TurnTheTextureLookupWithCameraAndScene) {
 
     ReportedMessages reports;
     QelComputeReflectionTextureMatrix(Scaling({0, 1, 1}), camera);
-    EXPECT_EQ(reports.Count("Cannot invert the camera's modelview matrix!"), 1);
+    EXPECT_EQ(reports.Count("The camera's modelview matrix can't be inverted"), 1);
 }
 
 TEST(Reflections, MirrorTheCamera) {
@@ -98,7 +98,7 @@ TEST(Triangles, DoNotGrowWithoutAnAngle) {
          {QelTrianglePoints{a, a, b}, QelTrianglePoints{a, b, b}, QelTrianglePoints{a, a, a}}) {
         ReportedMessages reports;
         EXPECT_FALSE(Inflated(triangle, 1));
-        EXPECT_EQ(reports.Count("Bad Input Triangle"), 1);
+        EXPECT_EQ(reports.Count("The triangle has no area"), 1);
     }
 }
 
@@ -155,6 +155,6 @@ TEST(CrossSection, RefusesAnUnknownAlignment) {
     QelClipPlaneSettings settings = {};
     settings.alignment = 60000;
     EXPECT_FALSE(QelComputeCrossSection(settings, {}));
-    EXPECT_EQ(reports.Count(" Bad crossection alignment mode! "), 1);
+    EXPECT_EQ(reports.Count("The cross-section has an unknown alignment"), 1);
     EXPECT_TRUE(Near(QelCrossSectionDirection(settings), {0, 0, 0}, 0));
 }

@@ -16,7 +16,7 @@ class AnimationTest : public testing::Test {
 protected:
     AnimationTest() : fNode(QelCreateAnimation()) {}
     ~AnimationTest() override {
-        QelFreeAnimationList(fNode);
+        QelReleaseRecords(&fNode);
         EXPECT_EQ(fMemory.BlocksOut(), 0u);
     }
 

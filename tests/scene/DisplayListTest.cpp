@@ -58,7 +58,7 @@ TEST(DisplayListFaces, AreNumberedAcrossMeshes) {
     first->mesh->faces = second->mesh->faces = 1 << 30;
     LogCapture log;
     EXPECT_EQ(QelDLCountFaces(*list.Get()), 0x7FFFFFFF);
-    EXPECT_TRUE(log.Contains("Total face count exceeds the limits"));
+    EXPECT_TRUE(log.Contains("more faces than an int32 can count"));
 }
 
 TEST(DisplayListFaces, AreShownWhereTheirBitIsSet) {
@@ -74,11 +74,11 @@ TEST(DisplayListFaces, AreShownWhereTheirBitIsSet) {
     QelDLVisibility visibility = {QelDLFaceVisibility, 0, {}, &bits};
     list.Override(node)->visibility = &visibility;
     EXPECT_FALSE(QelDLIsMeshFaceVisible(mesh, 0, node));
-    EXPECT_TRUE(QelDLIsMeshFaceHidden(mesh, 1, node)) << "the name says the opposite";
+    EXPECT_TRUE(QelDLIsMeshFaceVisible(mesh, 1, node));
 
     LogCapture log;
     EXPECT_FALSE(QelDLIsMeshFaceVisible(mesh, 2, node));
-    EXPECT_TRUE(log.Contains("[ iMeshFaceIndex < iCurrentMesh->faces ]"));
+    EXPECT_TRUE(log.Contains("The mesh has no such face"));
 }
 
 TEST(DisplayListNodes, RenderFlagsFollowTheOverrides) {
@@ -160,7 +160,7 @@ TEST(DisplayListMaterials, AreFoundById) {
 
     LogCapture log;
     EXPECT_EQ(QelDLGetGroundPlaneMaterial(nullptr), nullptr);
-    EXPECT_TRUE(log.Contains("NULL display list, should not happen!"));
+    EXPECT_TRUE(log.Contains("There is no display list"));
 }
 
 TEST(DisplayListBounds, HoldWhatTheMaskSelects) {
@@ -189,7 +189,7 @@ TEST(DisplayListBounds, HoldWhatTheMaskSelects) {
     EXPECT_EQ(measureNodes({group})->max.x, 0);
     LogCapture log;
     EXPECT_FALSE(measureNodes({near, far}));
-    EXPECT_TRUE(log.Contains("Passed node is not a group Node!"));
+    EXPECT_TRUE(log.Contains("The first node isn't a group"));
 }
 
 TEST(DisplayListBounds, LightsFadeOverTheGeometry) {

@@ -67,7 +67,7 @@ TEST(Light, AddedLightsAreNumberedByType) {
     memory.FailAfter(0);
     EXPECT_EQ(QelAddSpotLight(&lights, 0, 0, 0, 1, 1, 1, false), nullptr);
     EXPECT_EQ(last->next, nullptr);
-    QelKillLightList(&lights);
+    QelReleaseRecords(&lights);
     EXPECT_EQ(memory.BlocksOut(), 0u);
 }
 

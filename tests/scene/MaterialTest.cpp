@@ -169,7 +169,7 @@ TEST(MaterialUVRanges, RangeFollowsANewTransform) {
 
     LogCapture log;
     QelMaterialRemapUVBounds(material.get(), 32, transform);
-    EXPECT_TRUE(log.Contains("Texture purpose index out of range."));
+    EXPECT_TRUE(log.Contains("There is no such texture slot"));
 }
 
 TEST(BumpMapImage, ClearsTheFirstChannelOfARowOrColumn) {

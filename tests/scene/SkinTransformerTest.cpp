@@ -60,11 +60,11 @@ TEST_F(SkinTransformerTest, AnswersForSinglePoints) {
         const char* report;
         float4 answer;
     } cases[] = {
-        {[&] { return skin.SkinPoint(float4(1), 3); }, "Weights vector size", {0, 0, 0, 1}},
-        {[&] { return skin.SkinNormal(float4(1), -1); }, "Weights vector size", float4(0)},
-        {[&] { return ToDirection(skin.GetFaceNormal(1)); }, "Bad Face Index!", {0, 0, 1, 0}},
+        {[&] { return skin.SkinPoint(float4(1), 3); }, "There is no such vertex", {0, 0, 0, 1}},
+        {[&] { return skin.SkinNormal(float4(1), -1); }, "There is no such vertex", float4(0)},
+        {[&] { return ToDirection(skin.GetFaceNormal(1)); }, "There is no such face", {0, 0, 1, 0}},
         {[&] { return float4(skin.GetSkinnedNormals() != nullptr); },
-         "No Skinned Vertices Stream, don't call for it", float4(0)},
+         "The skinned streams haven't been built", float4(0)},
     };
     for (const auto& c : cases) {
         LogCapture log;

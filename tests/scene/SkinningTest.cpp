@@ -65,7 +65,7 @@ TEST_F(SkinningTest, DamagedWeightsLeaveEverythingToTheFirstBone) {
     out.normal = normals;
     LogCapture log;
     QelDLSkinMesh(fMesh, fPose.data(), &out);
-    EXPECT_TRUE(log.Contains("Bad Vertex ID Or Invalid vertexweight vector"));
+    EXPECT_TRUE(log.Contains("A bone refers to a vertex that doesn't exist"));
     EXPECT_EQ(positions[0].x, 1);
     EXPECT_EQ(positions[1].x, 11);
     EXPECT_EQ(normals[2].y, 1);
@@ -100,10 +100,7 @@ TEST_F(SkinningTest, BoxHoldsThePose) {
     fPose[0][12] = 1e9f;
     LogCapture log;
     QelDLComputeSkinnedMeshBoundingBox(fMesh, kQelIdentity, fPose.data());
-    EXPECT_TRUE(log.Contains("[ fabs(newVertex.x)<1.0e+8 ]"));
-    EXPECT_TRUE(
-        log.Contains("Suspicious transformedVertex X coord value!...  Bad "
-                     "iBoneInfo->boneMatrices stream possible."));
+    EXPECT_TRUE(log.Contains("A coordinate is far too large"));
 }
 
 } // namespace

@@ -211,7 +211,7 @@ TEST_F(TextureRequestTest, EveryFailureIsAFailure) {
 
     fDeliveredTile = &empty;
     EXPECT_FALSE(Get(Request()));
-    EXPECT_TRUE(log.Contains("Invalid texture rect after getting texture data!"));
+    EXPECT_TRUE(log.Contains("The host's texture has an invalid size"));
     fDeliveredTile = nullptr;
     fResult = -7;
     EXPECT_FALSE(Get(Request()));

@@ -9,7 +9,7 @@ namespace GRZ {
 
 namespace {
 
-// Where a turn or reflection of the cube takes each corner.
+// Where a rotation or reflection of the cube takes each corner.
 using CornerMap = std::array<uint8_t, 8>;
 
 std::vector<CornerMap> AllCubeSymmetries() {
@@ -84,7 +84,7 @@ void CellStencils::BuildTables() {
         return int(stencils.emplace(std::move(draft), stencils.size()).first->second);
     };
 
-    // The rule runs for one code of each class; the others are turned copies.
+    // The rule runs for one code of each class; the others are rotated copies.
     std::map<std::pair<int, CellPlace>, StencilTerms> canonicalTerms;
     for (int code = 1; code < 255; ++code) {
         const Class& cell = fClasses[code];

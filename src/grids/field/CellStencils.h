@@ -1,12 +1,11 @@
-// How a field is read between cells of different sizes.
+// How a field is interpolated between cells of different sizes.
 //
-// A point lies between the centres of eight cells of one size, its dual cell, some of which may be
-// subdivided. The dual cell is split where the centres of their children lie, at a quarter and at
-// three quarters of an axis. Each corner of the resulting boxes has a stencil, the weights of the
-// cells and children that give its value; inside a box the eight corners are blended.
+// A point lies between the centres of eight cells of one size, its dual cell, and any of these may
+// be subdivided. The dual cell is split at the centres of their children, which are at a quarter
+// and three quarters of an axis. Each corner of the resulting boxes has a stencil: the weights of
+// the cells and children that give its value. Inside a box the eight corners are blended.
 //
-// The stencils are such that neighbouring dual cells agree on the face they share, and that a field
-// which is linear in space comes out exactly.
+// Neighbouring dual cells agree on the face they share, and a linear field is reproduced exactly.
 #pragma once
 
 #include <array>
@@ -17,36 +16,36 @@
 
 namespace GRZ {
 
-// Entries as TreeArray3D::StencilEntryId() reads them, each with its weight, by ascending weight.
-// Empty at the centre of a subdivided cell, where nobody asks.
+// Entries as read by TreeArray3D::StencilEntryId(), with their weights in ascending order. Empty at
+// the centre of a subdivided cell, which is never read.
 struct CellStencil {
     uint8_t count = 0;
     const uint8_t* entries = nullptr;
     const float* weights = nullptr;
 };
 
-// One axis of a dual cell: bit 0 is set when it is split at a quarter, bit 1 at three quarters.
+// One axis of a dual cell: bit 0 is set if it is split at a quarter, bit 1 at three quarters.
 using SplitMode = uint8_t;
 
-// The boxes of one kind of dual cell. Corner (i, j, k), counted along x, y and z, has stencil
-// 16 i + 4 j + k.
+// The boxes of one kind of dual cell. Corner (i, j, k), counted along x, y and z, has stencil 16 i
+// + 4 j + k.
 struct CellStencilTable {
     std::array<SplitMode, 3> splits = {};
     std::array<const CellStencil*, 64> stencils = {};
 };
 
-// All kinds, by the code that tells which of the eight cells are subdivided.
+// All kinds of dual cells. A code has a bit for each of the eight cells that is subdivided.
 class CellStencils {
 public:
-    // Made on the first call, in a few milliseconds. Safe on several threads.
+    // Built on the first call, in a few milliseconds. Safe on several threads.
     static const CellStencils& Get();
 
     // Not for the codes 0 and 255.
     const CellStencilTable& TableOf(uint8_t code) const { return fTables[code]; }
 
-    // Codes that are the same up to turns and reflections of the cube are one class and share the
-    // table of the smallest. `corners` tells onto which corner of the code's own dual cell each of
-    // that table's corners is mapped; children are renamed in the same way.
+    // Codes that differ only by rotations and reflections of the cube form a class and share the
+    // table of the smallest one. `corners` maps that table's corners to the code's own dual cell;
+    // children are renamed in the same way.
     struct Class {
         uint8_t canonicalCode;
         int8_t index; // of the class; -1 for code 0

@@ -6,7 +6,7 @@ namespace GRZ {
 
 namespace {
 
-// The value of a border leaf. `inward` leads to the interior.
+// Computes the value of a border leaf. `inward` is the direction of the interior.
 using BorderRule = float (*)(const TreeArray3D& grid, const float* values, TreeNodeId leaf,
                              uint32_t inward, float slope);
 
@@ -23,13 +23,13 @@ float LinearValue(const TreeArray3D& grid, const float* values, TreeNodeId leaf,
         const float growth = FieldDifference(grid, values, next, inward);
         return values[next] - slope * (inward % 2 ? growth : -growth);
     }
-    // The two layers of children lie half a cell apart, and the near one 0.75 cells away.
+    // The two layers of children are half a cell apart, and the near one is 0.75 cells away.
     const float near = MeanOnFace(grid, values, next, inward ^ 1);
     return near + slope * 1.5f * (near - MeanOnFace(grid, values, next, inward));
 }
 
-// Fills every leaf below a border cell, those nearest to the interior first, since the others read
-// them.
+// Fills all leaves below a border cell, starting at the interior, since each layer reads the one
+// before.
 struct BorderFill {
     const TreeArray3D& grid;
     float* values;
@@ -47,7 +47,7 @@ struct BorderFill {
                 if ((child >> axis & 1) == side) Fill(grid.ChildOf(node, child), inward);
     }
 
-    // The layers of the ring below and above one column of cells along the axis.
+    // The ring's layers below and above one column of cells along the axis.
     void FillColumn(std::array<int32_t, 3> cell, int axis) const {
         const RootGridRecord& root = grid.GetRootGrid();
         const int32_t count = int32_t(root.rootCells[axis]), width = int32_t(root.border[axis]);
@@ -61,7 +61,7 @@ struct BorderFill {
             fill(count + layer, uint32_t(2 * axis));
     }
 
-    // Along z over the interior, then along y, then along x, each with what is there by then.
+    // Along z over the interior, then along y and x, including what was filled before.
     void FillAll() const {
         const RootGridRecord& root = grid.GetRootGrid();
         const auto interior = [&](int axis) { return int32_t(root.rootCells[axis]); };

@@ -14,7 +14,7 @@ float Trilinear(const float (&v)[8], const QelVector3& t) {
                mix(mix(v[4], v[5], t.x), mix(v[6], v[7], t.x), t.y), t.z);
 }
 
-// The boxes of an axis by its SplitMode: where each begins, and one over its length.
+// The boxes of an axis by SplitMode: start and inverse length.
 struct Box {
     float start, scale;
 };
@@ -27,8 +27,8 @@ int BoxIndex(SplitMode mode, float p) {
     return (p >= 0.25f && mode & 1) + (p >= 0.75f && mode & 2);
 }
 
-// `corners` renames the cells and children that the table's stencils speak of. `leaf` holds the
-// point; its value serves where the grid ends and the stencils have none.
+// `corners` renames the cells and children in the table's stencils. `leaf` contains the point; its
+// value is used at the end of the grid, where there are no stencils.
 template <bool kRenamed>
 float Blend(const TreeArray3D& grid, const float* values, TreeNodeId leaf,
             const TreeNodeId (&ids)[8], const CellStencilTable& table, const QelVector3& point,
@@ -61,14 +61,14 @@ bool IsPlace(const QelVector3& p) {
     return !std::isnan(p.x) && !std::isnan(p.y) && !std::isnan(p.z);
 }
 
-// Brings one coordinate into the cells that exist, and back to at most half a cell from a centre.
+// Moves a coordinate into the existing cells, and to within half a cell of a centre.
 void ClampToCells(int32_t* cell, float* offset, int32_t first, int32_t last) {
     const int32_t inside = std::clamp(*cell, first, last);
     *offset = std::clamp(*offset + float(*cell - inside), -0.5f, 0.5f);
     *cell = inside;
 }
 
-// Beyond the centres of the outermost leaves the field stays as it is there.
+// Beyond the centres of the outermost leaves the field stays constant.
 void ClampToCentres(const TreeArray3D& grid, FieldPoint* at) {
     for (uint32_t axis = 0; axis < 3; ++axis) {
         float& offset = at->offset[int(axis)];
@@ -94,7 +94,7 @@ FieldPoint LocateLeafAtOffset(const TreeArray3D& grid, FieldPoint at) {
         const RootGridRecord& root = grid.GetRootGrid();
         std::array<int32_t, 3> cell = root.RootCellCoords(at.node);
         for (int axis = 0; axis < 3; ++axis) {
-            // Nobody is further away than the whole grid is wide, not even what isn't a number.
+            // Limits the offset to the width of the grid, which also takes care of NaN.
             const float width = float(root.totalCells[axis]);
             const float offset = std::fmax(std::fmin(at.offset[axis], width), -width);
             const float steps = std::floor(offset + 0.5f);
@@ -195,7 +195,7 @@ float FieldDifference(const TreeArray3D& grid, const float* values, TreeNodeId n
     const TreeNodeId neighbour = grid.FaceNeighbour(node, direction);
     if (neighbour == kNoNode) return 0;
     const float sign = direction % 2 ? 1.0f : -1.0f;
-    // The children's centres on the near face are three quarters of a cell away.
+    // The centres of the children on the near face are three quarters of a cell away.
     if (!grid.IsLeaf(neighbour))
         return sign * (MeanOnFace(grid, values, neighbour, direction ^ 1) - values[node]) / 0.75f;
     if (grid.LevelOf(neighbour) == grid.LevelOf(node))

@@ -29,7 +29,7 @@ std::optional<StencilTerms> StencilRule::ValueAt(const CellPlace& place) const {
     return terms;
 }
 
-// Only cells of the element itself split it, so that both sides of a face split it alike.
+// Only the element's own cells split it, so that both sides of a face split it alike.
 std::vector<int> StencilRule::Positions(const Element& element, int axis) const {
     bool split[2] = {false, false};
     for (int cell = 0; cell < 8; ++cell) {
@@ -45,7 +45,7 @@ std::vector<int> StencilRule::Positions(const Element& element, int axis) const 
     return positions;
 }
 
-// The subdivided cell between whose children the place lies.
+// The subdivided cell whose children surround the place.
 std::optional<int> StencilRule::FineBoxAt(const CellPlace& place) const {
     for (int cell = 0; cell < 8; ++cell) {
         bool inside = IsSubdivided(cell);
@@ -69,7 +69,7 @@ std::optional<StencilRule::Sum> StencilRule::Value(const Element& element,
     return fKnown[{element, place}] = ComputeValue(element, place);
 }
 
-// Between the element's own positions the value is blended.
+// Blends the values at the element's own positions.
 std::optional<StencilRule::Sum> StencilRule::ComputeValue(const Element& element,
                                                           const CellPlace& place) const {
     for (int axis = 0; axis < 3; ++axis) {
@@ -108,7 +108,8 @@ std::optional<StencilRule::Sum> StencilRule::LatticeValue(const Element& element
     return InnerValue(element, place);
 }
 
-// Along each free axis between the nearest places that have a value of their own; their mean.
+// The mean over the free axes, each interpolated between the nearest places with a value of their
+// own.
 std::optional<StencilRule::Sum> StencilRule::InnerValue(const Element& element,
                                                         const CellPlace& place) const {
     Sum sum;

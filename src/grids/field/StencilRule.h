@@ -1,4 +1,4 @@
-// The rule behind the stencils. See CellStencils.h.
+// Computes the stencils of CellStencils.h.
 #pragma once
 
 #include <array>
@@ -9,8 +9,8 @@
 
 namespace GRZ {
 
-// A weighted sum of cells and children, by stencil entry. The weights are whole multiples of
-// 1 / kWeightUnit, so that equal sums compare as equal.
+// A weighted sum of cells and children, by stencil entry. Weights are integers in units of 1 /
+// kWeightUnit, so that equal sums compare equal.
 constexpr int kWeightUnit = 62208; // 2^8 * 3^5
 using StencilTerms = std::map<uint8_t, int>;
 
@@ -22,7 +22,7 @@ public:
     // Bit k of the code: cell k is subdivided.
     explicit StencilRule(uint8_t code) : fCode(code) {}
 
-    // The places at which the axis is cut, with both ends.
+    // Where the axis is cut, including both ends.
     std::vector<int> Positions(int axis) const { return Positions({}, axis); }
 
     // The value at a corner of the boxes; none at the centre of a subdivided cell.
@@ -31,7 +31,7 @@ public:
 private:
     using Sum = std::map<uint8_t, double>;
 
-    // The dual cell, one of its faces or one of its edges: the sides to which the fixed axes hold.
+    // The dual cell, a face or an edge of it, given by the sides of the fixed axes.
     using Element = std::array<std::optional<bool>, 3>;
 
     bool IsSubdivided(int cell) const { return fCode >> cell & 1; }

@@ -53,7 +53,7 @@ void QelLooseGeomElementQuadtree::Query(const QelVector2& centre, const QelVecto
 void QelLooseGeomElementQuadtree::QueryNode(GRZ::TreeNodeId node, const QelVector2& nodeCentre,
                                             float side, const QueryBox& box,
                                             std::vector<uint32_t>* out) const {
-    // The root's own elements may lie anywhere.
+    // Elements at the root may be anywhere.
     const float looseSide = side * (1 + 2 * kLooseness);
     if (LevelOf(node) > 0 &&
         (2 * std::fabs(box.centre.x - nodeCentre.x) > looseSide + box.extent.x ||

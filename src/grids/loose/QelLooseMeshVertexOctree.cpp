@@ -14,11 +14,11 @@ bool IsFinite(const QelVector3& v) {
     return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z);
 }
 
-// Cells of the fifth level, numbered so that each node of the levels above is one range.
+// Cells of the fifth level, numbered so that every node above it covers a contiguous range.
 constexpr int kSortLevels = 5;
 constexpr uint32_t kSortCells = 1 << (3 * kSortLevels);
 
-// The first cell for a NaN: max() takes its first argument then.
+// NaN ends up in the first cell, since max() then returns its first argument.
 uint16_t SortCell(const QelVector3& gridPoint) {
     constexpr float kCells = 1 << kSortLevels;
     uint32_t cell = 0;
@@ -31,7 +31,7 @@ uint16_t SortCell(const QelVector3& gridPoint) {
     return static_cast<uint16_t>(cell);
 }
 
-// The points' numbers, cell after cell.
+// The indices of the points, sorted by cell.
 std::vector<uint32_t> SortByCell(const std::vector<QelVector3>& gridPoints) {
     std::vector<uint16_t> cells(gridPoints.size());
     std::vector<uint32_t> firstOfCell(kSortCells + 1);
@@ -55,7 +55,7 @@ bool QelLooseMeshVertexOctree::BuildFromVertices(std::span<const QelVector3> ver
     if (transform) fTransform = *transform;
     if (!InitFromFrame(FrameForVertices(maxLevel))) return false;
 
-    // Neighbours one after the other: each then finds its part of the tree in the cache.
+    // Adding neighbours one after the other keeps their part of the tree in the cache.
     std::vector<QelVector3> gridPoints;
     gridPoints.reserve(vertices.size());
     for (const QelVector3& vertex : vertices)
@@ -65,7 +65,7 @@ bool QelLooseMeshVertexOctree::BuildFromVertices(std::span<const QelVector3> ver
     return true;
 }
 
-// A cube around all vertices, a little larger, so that none lies on its faces.
+// A cube around all vertices, slightly enlarged so that none is on its faces.
 GRZ::QelGridFrame3D QelLooseMeshVertexOctree::FrameForVertices(uint32_t maxLevel) const {
     constexpr float kMargin = 1.1f;
     constexpr float kLeastExtent = 1e-30f, kMostExtent = 1e37f; // whose reciprocals are finite

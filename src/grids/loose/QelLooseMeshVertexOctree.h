@@ -9,15 +9,14 @@ class QelLooseMeshVertexOctree : public QelLooseOctree {
 public:
     explicit QelLooseMeshVertexOctree(float looseness = 0) : QelLooseOctree(looseness) {}
 
-    // Replaces what the octree held. With a transform, the octree lives in the space that it leads
-    // to. Vertices that aren't finite are left out: they are near nothing. False without memory;
-    // vertices are then missing.
+    // Replaces the contents of the octree. With a transform, the octree works in the target space.
+    // Vertices that aren't finite are left out. False without memory; vertices are then missing.
     //
-    // The octree looks at the vertices again in VertexDistance2() only.
+    // Only VertexDistance2() reads the vertices again.
     bool BuildFromVertices(std::span<const QelVector3> vertices, uint32_t maxLevel,
                            const QelMatrix* transform = nullptr);
 
-    // The squared distance of a vertex, after the transform, from a point.
+    // The squared distance of a transformed vertex from a point.
     float VertexDistance2(uint32_t vertex, const QelVector3& point) const;
 
 private:

@@ -10,7 +10,7 @@ namespace {
 
 constexpr uint32_t kSplitThreshold = 5;
 
-// Grid coordinates are rounded, and a point may lie in the very corner of its cell.
+// Allows for rounded grid coordinates, and for a point in the very corner of its cell.
 constexpr float kRoundingSlack = 1e-6f;
 
 constexpr QelVector3 kRootCentre = {0.5f, 0.5f, 0.5f};
@@ -79,7 +79,7 @@ bool QelLooseOctree::Insert(uint32_t id, const QelVector3& point, const QelVecto
     return AddToNode(node, id, box);
 }
 
-// The child that may hold the box, or -1. `centre` is the node's and becomes the child's.
+// The child that may hold the box, or -1. `centre` changes from the node's to the child's.
 int QelLooseOctree::ChildFor(const ElementBox& box, float childSide, QelVector3* centre) const {
     const uint32_t octant = (box.point.x > centre->x ? 1 : 0) + (box.point.y > centre->y ? 2 : 0) +
                             (box.point.z > centre->z ? 4 : 0);
@@ -91,8 +91,8 @@ int QelLooseOctree::ChildFor(const ElementBox& box, float childSide, QelVector3*
     return static_cast<int>(octant);
 }
 
-// Meshes repeat a position for every face that uses it. Dividing would never part such elements,
-// only build a chain of nodes down to the last level.
+// Meshes repeat positions for every face. Splitting can't separate such elements and would only
+// build a chain of nodes down to the last level.
 bool QelLooseOctree::IsWorthSplitting(GRZ::TreeNodeId node, const QelVector3& newcomer) const {
     uint32_t slot = fHeads[node];
     bool allAlike = true;
@@ -103,7 +103,7 @@ bool QelLooseOctree::IsWorthSplitting(GRZ::TreeNodeId node, const QelVector3& ne
     return !allAlike;
 }
 
-// Gives a leaf children and moves the elements that fit down to them. False without memory.
+// Subdivides a leaf and moves the elements that fit to its children. False without memory.
 bool QelLooseOctree::Split(GRZ::TreeNodeId node, const QelVector3& centre, float childSide) {
     if (!Subdivide(node)) return false;
     uint32_t* childHeads = fHeads.ElementAt(ChildOf(node));
@@ -131,7 +131,7 @@ bool QelLooseOctree::AddToNode(GRZ::TreeNodeId node, uint32_t id, const ElementB
     return true;
 }
 
-// The boxes go first: it does no harm when only they have grown.
+// The boxes go first: if only they grow, nothing breaks.
 bool QelLooseOctree::GrowSlots() {
     return GrowElementArray(&fBoxes, fSlots.GetCapacity(), fSlots.GetNextCapacity()) &&
            fSlots.Grow();
@@ -153,8 +153,8 @@ void QelLooseOctree::Find(const QelVector3& point, float radius, std::vector<uin
     Visit(RootCellId(0, 0, 0), kRootCentre, 1, sphere, out);
 }
 
-// Compares the cubes around the sphere and around the nodes, axis by axis: a few elements too many
-// cost less than an exact test at every node.
+// Compares the cubes around the sphere and the nodes axis by axis. A few extra elements cost less
+// than an exact test at every node.
 void QelLooseOctree::Visit(GRZ::TreeNodeId node, const QelVector3& centre, float side,
                            const Sphere& sphere, std::vector<uint32_t>* out) const {
     for (uint32_t slot = fHeads[node]; slot != 0; slot = fSlots[slot].next)

@@ -5,9 +5,9 @@
 #include "grids/QelGrid3D.h"
 #include "grids/loose/ElementSlots.h"
 
-// An octree for elements that have a size. Each lies at one node, whose cube it may leave by
-// `looseness` times the cube's side. A leaf is divided when it holds five elements. Elements that
-// fit nowhere, or lie outside the frame, stay at the root.
+// An octree for elements with a size. An element belongs to one node and may extend beyond its cube
+// by `looseness` times the cube's side. A leaf splits at five elements. Elements that fit nowhere,
+// or are outside the frame, stay at the root.
 class QelLooseOctree : public GRZ::QelGrid3D {
 public:
     explicit QelLooseOctree(float looseness);
@@ -15,16 +15,16 @@ public:
     // Frees the storage of the elements.
     bool Reset() override;
 
-    // Removes all elements and lays the tree out over the frame; valid any number of times, and
-    // needed before the first element. A frame of many root cells becomes one root cell with more
-    // levels. False without memory; the tree then takes no elements.
-    virtual bool InitFromFrame(const GRZ::QelGridFrame3D& frame);
+    // Removes all elements and lays out the tree over the frame. Call it before the first insert,
+    // and as often as needed. A frame with many root cells becomes a single one with more levels.
+    // False without memory; the tree then takes no elements.
+    bool InitFromFrame(const GRZ::QelGridFrame3D& frame);
 
     // `point` is the middle of the element's box and `extent` its full size, both in grid
-    // coordinates. False without memory; the element is then missing, all others stay.
+    // coordinates. False without memory; the element is then missing.
     bool Insert(uint32_t id, const QelVector3& point, const QelVector3& extent);
 
-    // Appends every element whose box reaches into the sphere, and others nearby. In world units.
+    // Appends all elements whose boxes touch the sphere, and some nearby. In world units.
     void Find(const QelVector3& point, float radius, std::vector<uint32_t>* out) const;
 
     struct ElementBox {
@@ -32,7 +32,7 @@ public:
         QelVector3 extent;
     };
 
-    // Goes through the elements that lie at one node. Valid until the next insert.
+    // Iterates over the elements of one node. Valid until the next insert.
     class ElementIterator {
     public:
         ElementIterator(const QelLooseOctree& tree, GRZ::TreeNodeId node)
@@ -48,8 +48,8 @@ public:
     };
     uint32_t CountElements(GRZ::TreeNodeId node) const;
 
-    // From the world. Unlike the frame's matrix this subtracts before it scales, which keeps points
-    // apart that lie close together and far from the origin.
+    // From world to grid coordinates. Unlike the frame's matrix this subtracts before it scales,
+    // which keeps apart points that are close together but far from the origin.
     QelVector3 PointToGrid(const QelVector3& point) const;
 
 private:

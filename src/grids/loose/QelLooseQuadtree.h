@@ -3,9 +3,9 @@
 #include "grids/QelGrid2D.h"
 #include "grids/loose/ElementSlots.h"
 
-// A quadtree for elements that have a size. Each lies at one node, whose square it may leave by
-// half the square's side, so that a small element on a dividing line still lies deep in the tree.
-// Elements that fit nowhere, or lie outside the frame, stay at the root.
+// A quadtree for elements with a size. An element belongs to one node and may extend beyond its
+// square by half the square's side, so that even small elements on a dividing line get deep into
+// the tree. Elements that fit nowhere, or are outside the frame, stay at the root.
 class QelLooseQuadtree : public GRZ::QelGrid2D {
 public:
     QelLooseQuadtree();
@@ -13,9 +13,9 @@ public:
     // Frees the storage of the elements.
     bool Reset() override;
 
-    // Removes all elements and lays the tree out over the frame; valid any number of times, and
-    // needed before the first element. False without memory; the tree then takes no elements.
-    virtual bool InitFromFrame(const GRZ::QelGridFrame2D& frame);
+    // Removes all elements and lays out the tree over the frame. Call it before the first insert,
+    // and as often as needed. False without memory; the tree then takes no elements.
+    bool InitFromFrame(const GRZ::QelGridFrame2D& frame);
 
 protected:
     static constexpr float kLooseness = 0.5f;

@@ -8,7 +8,7 @@ namespace GRZ {
 
 namespace {
 
-// Corners by their place in kCornerOrder, counter-clockwise as seen from outside.
+// Corners by their index in kCornerOrder, counter-clockwise seen from outside.
 constexpr uint8_t kFaces[6][4] = {{0, 1, 2, 3}, {4, 7, 6, 5}, {0, 4, 5, 1},
                                   {1, 5, 6, 2}, {2, 6, 7, 3}, {0, 3, 7, 4}};
 constexpr uint8_t kEdgeCorners[12][2] = {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 5}, {5, 6},
@@ -23,14 +23,14 @@ int8_t EdgeBetween(int a, int b) {
     return -1;
 }
 
-// For each crossed edge the one to which the surface goes on, across one face.
+// For each crossed edge the edge where the surface continues, across one face.
 std::array<int8_t, 12> FollowFaces(int below) {
     std::array<int8_t, 12> next;
     next.fill(-1);
     const auto isBelow = [below](int corner) { return below >> corner & 1; };
     for (const auto& face : kFaces)
         for (int start = 0; start < 4; ++start) {
-            // A run of corners above the surface, from behind one that lies below.
+            // Finds a run of corners above the surface that follows one below it.
             if (!isBelow(face[start]) || isBelow(face[(start + 1) % 4])) continue;
             int end = start + 1;
             while (!isBelow(face[(end + 1) % 4]))

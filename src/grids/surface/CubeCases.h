@@ -1,7 +1,7 @@
-// How the surface runs through a cube whose corners lie above or below it.
+// How the surface passes through a cube, depending on which corners are below it.
 //
-// The tables are made by one rule: on every face the corners below stay joined. So two cubes that
-// share a face cut it alike, and the surface has no holes.
+// One rule makes the tables: on every face the corners below stay connected. Two cubes therefore
+// cut their common face alike, and the surface has no holes.
 #pragma once
 
 #include <array>
@@ -19,11 +19,9 @@ struct CubeCases {
 
     static const std::array<CubeEdge, 12> kEdges;
 
-    // By the case, in which bit c is set when the c-th corner of kCornerOrder lies below the
-    // surface.
+    // By case: bit c is set if the c-th corner of kCornerOrder is below the surface.
     std::array<uint16_t, 256> crossedEdges; // one bit for each
-    // Three edges for each triangle, up to -1. Seen from above the surface it runs
-    // counter-clockwise.
+    // Three edges per triangle, up to -1. Counter-clockwise seen from above the surface.
     std::array<std::array<int8_t, 16>, 256> triangles;
 
     static constexpr uint8_t kCornerOrder[8] = {0, 1, 5, 4, 2, 3, 7, 6};

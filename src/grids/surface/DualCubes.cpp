@@ -10,7 +10,7 @@ namespace {
 constexpr uint32_t kUpper[3] = {1, 3, 5}; // directions of FaceNeighbour()
 
 // The leaf and its neighbours on the upper sides, of its size or larger. kNoNode at the end of the
-// grid, and when one is more than a level larger.
+// grid, and for neighbours more than a level larger.
 class UpperNeighbours {
 public:
     UpperNeighbours(const TreeArray3D& grid, TreeNodeId leaf)
@@ -40,14 +40,14 @@ private:
     bool HasLeafsSize(TreeNodeId node) const { return fGrid.LevelOf(node) == fLevel; }
     bool IsUpper(int axis) const { return fGrid.OctantOf(fLeaf) >> axis & 1; }
 
-    // Across the edge that runs along the axis `along`.
+    // The neighbour across the edge along the axis `along`.
     TreeNodeId FindDiagonal(int along) const {
         const int a = along == 0 ? 1 : 0, b = along == 2 ? 1 : 2;
         const TreeNodeId besideA = fNodes[1u << a], besideB = fNodes[1u << b];
         if (HasLeafsSize(besideA)) return fGrid.FaceNeighbour(besideA, kUpper[b]);
         const TreeNodeId node = fGrid.FaceNeighbour(besideB, kUpper[a]);
         if (HasLeafsSize(besideB) || node == kNoNode || fGrid.IsLeaf(node)) return node;
-        // Both are larger: what touches the leaf is a child of the node across their edge.
+        // If both are larger, the leaf touches a child of the node across their edge.
         return fGrid.ChildOf(node, uint32_t(IsUpper(along)) << along);
     }
 
@@ -56,7 +56,7 @@ private:
             const TreeNodeId diagonal = fNodes[7u & ~(1u << missing)];
             if (HasLeafsSize(diagonal)) return fGrid.FaceNeighbour(diagonal, kUpper[missing]);
         }
-        // All three are larger, and so is one of them or what lies behind it.
+        // All three are larger, so the corner is in one of them or in the node behind them.
         for (const int axis : {0, 1, 2})
             if (!IsUpper(axis)) return fNodes[7u & ~(1u << axis)];
         const TreeNodeId node = fGrid.FaceNeighbour(fNodes[3], kUpper[2]);
@@ -77,8 +77,8 @@ LeafDualCubes CollectLeafDualCubes(const TreeArray3D& grid, TreeNodeId leaf) {
     const UpperNeighbours neighbours(grid, leaf);
     if (!neighbours.IsComplete()) return owned;
 
-    // The cube round the point that lies in the middle of the leaf on the axes in `along`, and at
-    // its upper end on the others. At each corner stands the child that touches the point.
+    // The cube around the point at the middle of the leaf on the axes in `along`, and at its upper
+    // end on the others. Each corner is the child that touches the point.
     const auto addCube = [&](uint32_t along) {
         DualCube& cube = owned.cubes[size_t(owned.count)];
         bool finer = along == 0;

@@ -1,5 +1,5 @@
-// The cubes over which a surface is laid: eight leaves that meet at one point of the grid, with a
-// larger one standing at several corners.
+// The cubes that the surface is built from: the eight leaves around a point of the grid. A large
+// leaf may be at several corners.
 #pragma once
 
 #include "grids/tree/TreeArray3D.h"
@@ -8,8 +8,9 @@ namespace GRZ {
 
 using DualCube = std::array<TreeNodeId, 8>; // by x + 2 y + 4 z
 
-// The cubes that a leaf owns: round its upper corner, round the middles of its upper edges where
-// finer leaves meet, and round the centres of its upper faces where the neighbour is finer.
+// The cubes that a leaf is responsible for: around its upper corner, around the middles of its
+// upper edges where finer leaves meet, and around the centres of its upper faces if the neighbour
+// is finer.
 struct LeafDualCubes {
     int count = 0;
     std::array<DualCube, 7> cubes;

@@ -39,7 +39,7 @@ void DualMarchingCubes::VisitLeavesBelow(TreeNodeId node, const Visit& visit) co
         VisitLeavesBelow(fGrid->ChildOf(node, k), visit);
 }
 
-// Root cells have size 1 and whole numbers as centres.
+// Root cells have size 1, with their centres at whole numbers.
 QelVector3 DualMarchingCubes::CentreOf(TreeNodeId leaf) const {
     QelVector3 centre = {0, 0, 0};
     for (; !fGrid->IsRoot(leaf); leaf = fGrid->ParentOf(leaf))
@@ -52,7 +52,7 @@ QelVector3 DualMarchingCubes::CentreOf(TreeNodeId leaf) const {
     return centre;
 }
 
-// Whether a leaf outside has a face on the interior's.
+// Whether a leaf outside shares a face with the interior.
 bool DualMarchingCubes::TouchesInterior(TreeNodeId leaf) const {
     const CellCounts& cells = fGrid->GetRootGrid().rootCells;
     const QelVector3 centre = CentreOf(leaf);
@@ -80,8 +80,8 @@ void DualMarchingCubes::Extract(float isoValue, IndexedSurface* surface) {
             MakeTriangles(cube, isoValue, surface);
 }
 
-// A quick answer for most undivided root cells: they and all that their cubes reach lie on one
-// side. At the upper end of the grid it may look at other cells as well.
+// Quickly rules out most undivided root cells: they and everything their cubes reach are on one
+// side. At the upper end of the grid it may read other cells as well.
 bool DualMarchingCubes::IsFarFromSurface(TreeNodeId leaf, float isoValue) const {
     const RootGridRecord& root = fGrid->GetRootGrid();
     const TreeNodeId end = root.firstId + root.totalCount;
@@ -168,7 +168,7 @@ void DualMarchingCubes::MakeTriangles(const DualCube& cube, float isoValue,
     for (size_t i = 0; edges[i] >= 0; i += 3) {
         const int64_t a = vertices[size_t(edges[i])], b = vertices[size_t(edges[i + 1])],
                       c = vertices[size_t(edges[i + 2])];
-        // A leaf that stands at several corners makes triangles without area.
+        // A leaf at several corners gives triangles without area.
         if (a < 0 || b < 0 || c < 0 || a == b || b == c || c == a) continue;
         for (const int64_t vertex : {a, b, c})
             surface->triangles.push_back(uint32_t(vertex));

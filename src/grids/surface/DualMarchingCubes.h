@@ -1,8 +1,8 @@
-// Lays triangles over the places where a field passes a value.
+// Builds triangles where a field passes a value.
 //
-// Each leaf is a sample at its centre. The surface is built over the dual cubes of the grid; its
-// vertices lie between the centres of leaves that share a face. Each vertex is made once, by the
-// leaf at the lower end, and found again among that leaf's few.
+// Each leaf is a sample at its centre. The surface is built from the dual cubes of the grid; its
+// vertices are between the centres of leaves that share a face. Each vertex is made once and stored
+// with the lower of the two leaves.
 #pragma once
 
 #include <vector>
@@ -16,7 +16,7 @@ struct IndexedSurface {
     std::vector<uint32_t> triangles; // three indices each
 };
 
-// What happens where the surface meets the edge of the grid's interior.
+// What happens at the edge of the grid's interior.
 enum class SurfaceEdge {
     kOpen,           // it ends there
     kAsStored,       // it goes on into the border ring as that is filled
@@ -26,17 +26,17 @@ enum class SurfaceEdge {
 
 class DualMarchingCubes {
 public:
-    // `origin` and `scale` place the centre of interior root cell (i, j, k) at origin + (i, j, k) *
-    // scale. Writes flags of the grid's leaves, and values of the border ring when that is filled.
+    // The centre of interior root cell (i, j, k) is at origin + (i, j, k) * scale. Changes flags of
+    // the grid's leaves, and the border ring's values if that is filled.
     DualMarchingCubes(QelGrid3D* grid, float* values, SurfaceEdge edge, const QelVector3& origin,
                       const QelVector3& scale);
 
-    // Appends the surface on which the field has this value. Triangles turn counter-clockwise when
-    // seen from where the field is above it.
+    // Appends the surface on which the field has this value. Triangles are counter-clockwise seen
+    // from the higher side.
     void Extract(float isoValue, IndexedSurface* surface);
 
 private:
-    // A vertex of the surface, by the leaves between which it lies.
+    // A vertex of the surface, identified by the leaves on both sides.
     struct Segment {
         TreeNodeId lower, upper;
         uint32_t vertex; // an earlier one where the lower leaf has one in the same place

@@ -7,7 +7,7 @@ namespace GRZ {
 
 class DataPoolManager;
 
-// An array with one element for each node of a tree. It leaves its manager when it is destroyed.
+// An array with one element per node of a tree. Its destructor removes it from the manager.
 class TreeDataPoolBase {
 public:
     TreeDataPoolBase() = default;
@@ -17,8 +17,8 @@ public:
 
     virtual const char* GetName() const = 0;
 
-    // Makes room for `count` elements. Old ones keep their values, new ones have none yet. False
-    // without memory; the array is then as it was.
+    // Makes room for `count` elements. Old ones keep their values, new ones are undefined. False
+    // without memory; the array is unchanged then.
     virtual bool Resize(uint32_t count) = 0;
 
 private:
@@ -26,7 +26,7 @@ private:
     DataPoolManager* fManager = nullptr;
 };
 
-// Keeps every registered array as long as the range of node ids.
+// Keeps all registered arrays as long as the range of node ids.
 class DataPoolManager {
 public:
     DataPoolManager() = default;
@@ -34,15 +34,15 @@ public:
     DataPoolManager& operator=(const DataPoolManager&) = delete;
     ~DataPoolManager();
 
-    // Sizes the pool for the ids that exist, and from then on with every growth. False when the
-    // pool has a manager already or there is no memory for it; it isn't registered then.
+    // Resizes the pool to the existing ids, and from then on with every growth. False if the pool
+    // already has a manager or there is no memory; it isn't registered then.
     bool AddPool(TreeDataPoolBase* pool);
 
-    // Ids below this number can be in use.
+    // All ids in use are below this.
     uint32_t GetNodeCapacity() const { return fNodeCapacity; }
 
 protected:
-    // All pools or none: false, and the capacity unchanged, when one of them can't grow.
+    // All pools or none: false, with the capacity unchanged, if one of them can't grow.
     bool SetNodeCapacity(uint32_t capacity);
 
 private:

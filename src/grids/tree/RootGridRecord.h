@@ -4,8 +4,8 @@
 
 namespace GRZ {
 
-// How the root cells of a tree lie in their run of ids: x runs fastest, then y, then z. A border
-// ring surrounds the interior cells, whose coordinates count from 0.
+// How the root cells of a tree are ordered: x fastest, then y, then z. A border ring surrounds the
+// interior cells, whose coordinates start at 0.
 struct RootGridRecord {
     CellCounts rootCells; // interior
     CellCounts border;    // width of the ring on each side
@@ -18,13 +18,13 @@ struct RootGridRecord {
     TreeNodeId firstId;
     uint32_t maxLevel;
 
-    // Both leave firstId and the trees alone: TreeArrayBase::LayoutRootGrid() makes the cells.
+    // These change neither firstId nor the trees: TreeArrayBase::LayoutRootGrid() makes the cells.
     void SetRootDims(const CellCounts& newRootCells, const CellCounts& newBorder) {
         rootCells = newRootCells;
         border = newBorder;
         UpdateStrides();
     }
-    // What follows from the cells and the border.
+    // Derives the strides from the cells and the border.
     void UpdateStrides() {
         for (int axis = 0; axis < 3; ++axis)
             totalCells[axis] = rootCells[axis] + 2 * border[axis];

@@ -28,7 +28,7 @@ int32_t TreeArray3D::DualCellNeighbourhood(TreeNodeId node, TreeNodeId ids[8],
     return code;
 }
 
-// False when one of the cells is larger than the node.
+// False if one of the cells is larger than the node.
 bool TreeArray3D::FindNeighbourhood(TreeNodeId node, const QelVector3& offset,
                                     TreeNodeId ids[8]) const {
     const uint32_t level = LevelOf(node);
@@ -43,7 +43,7 @@ bool TreeArray3D::FindNeighbourhood(TreeNodeId node, const QelVector3& offset,
     return true;
 }
 
-// The cells of the parent's size around that corner of the parent which the node touches.
+// The cells of the parent's size around the parent's corner that the node touches.
 void TreeArray3D::FindParentNeighbourhood(TreeNodeId node, TreeNodeId ids[8]) const {
     TreeNodeId base = ParentOf(node);
     for (int axis = 0; axis < 3; ++axis)
@@ -62,7 +62,7 @@ void TreeArray3D::FillNeighbourhood(TreeNodeId base, TreeNodeId outsideGrid,
 }
 
 TreeNodeId TreeArray3D::Step(TreeNodeId from, uint32_t direction, TreeNodeId outsideGrid) const {
-    // Half of all neighbours are siblings, and fields are read through here.
+    // A shortcut for siblings, which are half of all neighbours: evaluating a field depends on it.
     const uint32_t axis = direction / 2;
     if ((OctantOf(from) >> axis & 1) != direction % 2 && !IsRoot(from)) return from ^ 1u << axis;
     const TreeNodeId neighbour = FaceNeighbour(from, direction);

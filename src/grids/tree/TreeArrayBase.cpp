@@ -4,7 +4,7 @@ namespace GRZ {
 
 namespace {
 
-// All counts of the layout fit their 32 bits, and there is an interior.
+// False if a count of the layout exceeds 32 bits or there is no interior.
 bool IsPossible(const CellCounts& rootCells, const CellCounts& border) {
     uint64_t total = 1;
     for (int axis = 0; axis < 3; ++axis) {
@@ -194,8 +194,8 @@ TreeNodeId TreeArrayBase<BlockSize>::FaceNeighbour(TreeNodeId node, uint32_t dir
     const uint32_t bit = 1u << (direction / 2);        // of the axis in an octant
     const uint32_t nearHalf = direction % 2 ? 0 : bit; // whose neighbour is a sibling
 
-    // Up to the first ancestor with a sibling on that side. Each step notes the octant that lies
-    // opposite, on the neighbour's side of the face.
+    // Goes up to the first ancestor with a sibling on that side. Each step notes the mirrored
+    // octant, which is the way down on the other side of the face.
     uint8_t path[kMaxTreeLevel];
     uint32_t depth = 0;
     while (!IsRoot(node) && (OctantOf(node) & bit) != nearHalf) {

@@ -8,8 +8,8 @@
 namespace GRZ {
 
 // A grid of root cells, each the root of an octree (blocks of 8) or a quadtree (blocks of 4), with
-// a border ring of root cells around it. A node has no object of its own: what is known about it
-// stands in arrays indexed by its id.
+// a border ring of root cells around it. Nodes aren't objects: their data is in arrays indexed by
+// id.
 template <uint32_t BlockSize>
 class TreeArrayBase {
 public:
@@ -20,45 +20,35 @@ public:
     TreeArrayBase(const TreeArrayBase&) = delete;
     TreeArrayBase& operator=(const TreeArrayBase&) = delete;
 
-    // Notes where the walk over each range begins and ends in the trees as they are now.
-    virtual void BuildTraversals();
+    // Finds the first and last node of each traversal range in the present trees.
+    void BuildTraversals();
     const TraversalState& GetTraversal(TraversalRange range) const { return fTraversals[range]; }
 
-    // 1 for the interior leaves, 0 for the interior nodes with children; the border keeps its
+    // Writes 1 to interior leaves and 0 to interior nodes with children; the border keeps its
     // values. The pool must be registered with this tree.
-    virtual void TagInteriorLeaves(TreeDataPool<float, BlockSize>* values);
-    // Whether no interior leaf has a face neighbour with grandchildren.
-    virtual bool IsBalanced() const;
+    void TagInteriorLeaves(TreeDataPool<float, BlockSize>* values);
+    // True if no interior leaf has a face neighbour with grandchildren.
+    bool IsBalanced() const;
 
-    // Replaces all trees by the given root cells. False when there is no interior cell or no
-    // memory; the array is then empty.
+    // Replaces all trees by the given root cells. False without interior cells or memory; the array
+    // is then empty.
     bool LayoutRootGrid(const CellCounts& rootCells, const CellCounts& border,
                         uint32_t maxLevel = 0);
     void ClearTrees();
 
-    // Gives a leaf its children. False, and the node still a leaf, without memory or at the deepest
-    // level; false as well for a node that has children.
+    // Gives a leaf its children. False without memory, at the deepest level, and for a node that
+    // has children.
     bool Subdivide(TreeNodeId node);
-    // For a block that the caller took from the node pool: writes its nodes' entries as children of
-    // `parent`, but not the parent's.
+    // For a block taken directly from the node pool: initialises its nodes as children of `parent`,
+    // but doesn't change the parent.
     void InitChildBlock(TreeNodeId block, TreeNodeId parent);
     void RemoveChildren(TreeNodeId node);
     void FlagRootsAndLeaves();
     void ClearRootFlag(TreeNodeId node) { fFlags[node].root = 0; }
 
-    // The node of the same size across a face, or the larger leaf that covers its place, or kNoNode
-    // outside the grid. Directions: 0 -x, 1 +x, 2 -y, 3 +y, 4 -z, 5 +z.
+    // The node of the same size across a face, or the larger leaf in its place, or kNoNode outside
+    // the grid. Directions: 0 -x, 1 +x, 2 -y, 3 +y, 4 -z, 5 +z.
     TreeNodeId FaceNeighbour(TreeNodeId node, uint32_t direction) const;
-    // `positive` is 1 for the upper direction.
-    TreeNodeId FaceNeighbourOnAxis(TreeNodeId node, uint32_t positive, uint32_t axis) const {
-        return FaceNeighbour(node, 2 * axis + positive);
-    }
-    TreeNodeId FaceNeighbourXm(TreeNodeId node) const { return FaceNeighbour(node, 0); }
-    TreeNodeId FaceNeighbourXp(TreeNodeId node) const { return FaceNeighbour(node, 1); }
-    TreeNodeId FaceNeighbourYm(TreeNodeId node) const { return FaceNeighbour(node, 2); }
-    TreeNodeId FaceNeighbourYp(TreeNodeId node) const { return FaceNeighbour(node, 3); }
-    TreeNodeId FaceNeighbourZm(TreeNodeId node) const { return FaceNeighbour(node, 4); }
-    TreeNodeId FaceNeighbourZp(TreeNodeId node) const { return FaceNeighbour(node, 5); }
 
     const RootGridRecord& GetRootGrid() const { return fNodePool.GetRecord(fRecord); }
     bool HasRootGrid() const { return GetRootGrid().totalCount > 0; }
@@ -75,19 +65,19 @@ public:
     uint32_t LevelOf(TreeNodeId node) const { return fFlags[node].level; }
     TreeFlags& FlagsRef(TreeNodeId node) { return fFlags[node]; }
     const TreeFlags& FlagsRef(TreeNodeId node) const { return fFlags[node]; }
-    // Both marks, kNoNode and kBlockInUse, say that there is no such node.
+    // kNoNode and kBlockInUse both mean that there are no children.
     bool IsLeaf(TreeNodeId node) const { return fChildren[node] >= kBlockInUse; }
     bool IsRoot(TreeNodeId node) const { return fParents[node] >= kBlockInUse; }
     static bool IsValidId(TreeNodeId id) { return id != kNoNode; }
     bool IsShallow(TreeNodeId node) const; // no grandchildren
-    // Which child of its parent the node is. Not for root cells.
+    // The node's position among its siblings. Not for root cells.
     static uint32_t OctantOf(TreeNodeId node) { return node % BlockSize; }
 
-    // Where arrays of a caller's own are registered.
+    // Register your own arrays of node data here.
     DataPoolManager* GetPoolManager() { return &fNodePool; }
     TreeNodePool<BlockSize>* GetNodePool() { return &fNodePool; }
 
-    // A walk over all nodes of the interior, or of the border ring too.
+    // Starts a traversal of all nodes, with or without the border ring.
     void StartTraversal(TraversalState* at, bool withBorder) const;
     void NextNode(TraversalState* at, bool withBorder) const;
 

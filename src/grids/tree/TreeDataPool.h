@@ -8,7 +8,7 @@
 
 namespace GRZ {
 
-// One T for each node of a tree whose blocks hold BlockSize ids.
+// One T per node of a tree with blocks of BlockSize ids.
 template <typename T, uint32_t BlockSize>
 class TreeDataPool final : public TreeDataPoolBase {
     static_assert(std::is_trivially_copyable_v<T>, "elements move as bytes");
@@ -29,7 +29,7 @@ public:
         return fMemory.GetCapacity() / (BlockSize * sizeof(T)) * BlockSize;
     }
 
-    // Elements move whenever the tree grows: don't hold addresses across a Subdivide().
+    // Growing the tree moves the elements: don't keep addresses across a Subdivide().
     T* GetData() const { return static_cast<T*>(fMemory.GetData()); }
     T* ElementAt(TreeNodeId id) const { return GetData() + id; }
     T& operator[](TreeNodeId id) { return *ElementAt(id); }

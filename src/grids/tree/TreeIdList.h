@@ -5,10 +5,10 @@
 
 namespace GRZ {
 
-// A list of nodes that grows as the arrays of a tree do.
+// A list of nodes that grows like the arrays of a tree.
 class TreeIdList {
 public:
-    // False, and the list unchanged, without memory.
+    // False, with the list unchanged, without memory.
     bool Append(TreeNodeId id) {
         const uint64_t needed = (uint64_t(fCount) + 1) * sizeof(TreeNodeId);
         if (needed > fMemory.GetCapacity() && !fMemory.EnsureCapacity(2 * needed)) return false;

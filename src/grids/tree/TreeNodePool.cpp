@@ -8,8 +8,8 @@ namespace GRZ {
 
 namespace {
 
-// The links set the pace for all arrays of a tree: their memory grows in steps of a mebibyte, which
-// counts as 8 bytes for each id.
+// Links set the pace for all arrays of a tree: their memory grows by whole mebibytes, at 8 bytes
+// per id.
 constexpr uint64_t kBytesPerId = 8;
 
 // Small trees grow quickly, large ones waste little.

@@ -10,27 +10,27 @@
 
 namespace GRZ {
 
-// Hands out the ids of a tree: single blocks for the children of a node, runs of blocks for root
+// Allocates the ids of a tree: single blocks for the children of a node, runs of blocks for root
 // cells. Free blocks form a doubly linked list.
 //
-// AllocBlock and FreeBlock may be called from several threads; nothing else may run beside them.
+// AllocBlock and FreeBlock are thread-safe among each other, but not with anything else.
 template <uint32_t BlockSize>
 class TreeNodePool : public DataPoolManager {
 public:
     const char* GetName() const { return fLinkMemory.GetName(); }
 
-    // Makes room for at least that many ids. False without memory; what is there stays valid.
+    // Makes room for at least that many ids. False without memory; nothing changes then.
     bool Grow(uint64_t nodes);
 
     // The first id of a free block, or kNoNode without memory.
     TreeNodeId AllocBlock();
-    // Takes a block back and hands it out next. Ignores a block that is free already.
+    // Returns a block, which is reused next. Ignores blocks that are already free.
     void FreeBlock(TreeNodeId block);
 
     // The first of `count` consecutive ids, rounded up to whole blocks, or kNoNode without memory.
-    // The lowest run that is free: this looks at every block, and is meant for root cells.
+    // Takes the lowest free run, which means looking at every block: meant for root cells.
     TreeNodeId AllocRun(uint32_t count);
-    // Takes a run back; its first block is handed out next.
+    // Returns a run, whose first block is reused next.
     void InsertFreeRange(TreeNodeId first, uint32_t count);
 
     // Any id of the block will do.
@@ -40,8 +40,8 @@ public:
     uint32_t GetFreeCount() const { return fFreeCount; } // in ids
     uint32_t GetGrowCount() const { return fGrowCount; } // how often an allocation had to grow it
 
-    // The free list itself, for callers that hold the lock or are alone with the tree. Blocks go by
-    // their first ids, and `after` is kNoNode for the front of the list.
+    // The free list itself, for callers that hold the lock or have the tree to themselves. Blocks
+    // are identified by their first ids; an `after` of kNoNode means the front of the list.
     void Lock();
     void Unlock() { fLock.store(0); }
     TreeNodeId GetFreeHead() const { return fFreeHead; }
@@ -55,7 +55,7 @@ public:
     TreeNodeId& PrevLink(TreeNodeId id) { return LinksOf(id).previous; }
     TreeNodeId& NextLink(TreeNodeId id) { return LinksOf(id).next; }
 
-    // The layout of each grid of root cells that lives in this pool.
+    // The layouts of the root cell grids in this pool.
     int32_t AllocRecord();
     void FreeRecord(int32_t index);
     const RootGridRecord& GetRecord(int32_t index) const { return fRecords[index]; }

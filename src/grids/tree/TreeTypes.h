@@ -1,9 +1,9 @@
-// How the adaptive trees name their nodes and count their root cells.
+// Node ids and root cell counts of the adaptive trees.
 //
-// A node is a number that indexes the arrays of its tree. Its children are one block of consecutive
-// ids, eight in space and four in the plane, that starts at a multiple of the block's size: child k
-// is the block's first id + k, where bit 0 of k means the upper half along x, bit 1 along y and
-// bit 2 along z. Root cells are consecutive as well, but may start anywhere.
+// A node is an index into the arrays of its tree. Its children are a block of consecutive ids,
+// eight in space and four in the plane, that starts at a multiple of the block size: child k is the
+// first id + k, where bit 0 of k means the upper half along x, bit 1 along y and bit 2 along z.
+// Root cells are consecutive too, but may start anywhere.
 #pragma once
 
 #include <array>

@@ -6,11 +6,11 @@
 
 namespace GRZ {
 
-// A block of raw memory that grows in whole mebibytes and never shrinks. Growing keeps the contents
-// and leaves the new bytes uninitialised, so that untouched pages cost nothing.
+// A raw memory block that grows by whole mebibytes and never shrinks. Growing keeps the contents
+// and leaves new bytes uninitialised, so that untouched pages cost nothing.
 class VadozadAllocator {
 public:
-    // The name is a label for debugging; its first 16 characters are kept.
+    // The name is a label for debugging, truncated to 16 characters.
     explicit VadozadAllocator(const char* name = nullptr);
     VadozadAllocator(const VadozadAllocator&) = delete;
     VadozadAllocator& operator=(const VadozadAllocator&) = delete;
@@ -19,7 +19,7 @@ public:
     void* GetData() const { return fData; }
     uint64_t GetCapacity() const { return fCapacity; }
 
-    // Both answer false without memory; the block is then as it was.
+    // These return false without memory; the block is unchanged then.
     bool EnsureCapacity(uint64_t byteCount);
     bool Reserve(uint64_t byteCount); // without rounding up to whole mebibytes
 

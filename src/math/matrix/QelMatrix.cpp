@@ -77,7 +77,7 @@ QelSSEMatrix FromAxes(const QelVector3& x, const QelVector3& y, const QelVector3
 }
 
 std::optional<QelSSEMatrix> RectToRect(const QelRect& from, const QelRect& to) {
-    // In double precision, which holds every difference of two pixel positions.
+    // Differences of pixel positions always fit a double.
     const double fromWidth = double(from.right) - from.left;
     const double fromHeight = double(from.bottom) - from.top;
     const double toWidth = double(to.right) - to.left;

@@ -1,10 +1,9 @@
-// Transforms: how they are built, what they do to points, and what they are made of.
+// Builds, applies and decomposes transforms.
 //
-// Everything works on QelSSEMatrix. QelMatrix, the form in the host's records, converts from and to
-// it by itself. In `a * b`, b acts first. Angles are radians, except in position records.
+// Everything works on QelSSEMatrix; QelMatrix, the form in the host's records, converts implicitly.
+// In `a * b`, b acts first. Angles are radians, except in position records.
 //
-// Nothing throws. Where something can't be made, it is reported and the result is empty, or what
-// the comment says.
+// Nothing throws. A failure is reported, and the result is empty or what the comment says.
 #pragma once
 
 #include <concepts>
@@ -30,7 +29,7 @@ constexpr QelMatrix kQelIdentity = {{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0
 template <typename Matrix>
 concept QelAnyMatrix = std::same_as<Matrix, QelMatrix> || std::same_as<Matrix, QelSSEMatrix>;
 
-// With the translation; the projective row doesn't count.
+// Includes the translation; ignores the projective row.
 inline QelVector3 TransformPoint(const QelAnyMatrix auto& m, const QelVector3& p) {
     return {m[0] * p.x + m[4] * p.y + m[8] * p.z + m[12],
             m[1] * p.x + m[5] * p.y + m[9] * p.z + m[13],
@@ -43,10 +42,10 @@ inline QelVector3 TransformDirection(const QelAnyMatrix auto& m, const QelVector
             m[2] * v.x + m[6] * v.y + m[10] * v.z};
 }
 
-// The box around the transformed box. It starts out from +-1e8, so that nothing beyond that shows.
+// The box around the transformed box. It starts at +-1e8 and ignores everything beyond.
 QelBoundingBox9 TransformBox(const QelSSEMatrix& m, const QelBoundingBox9& box);
 
-// Transforms two opposite corners and puts the edges back into order, rounded to whole pixels.
+// Transforms two opposite corners, reorders the edges and rounds to whole pixels.
 QelRect TransformRect(const QelSSEMatrix& m, const QelRect& rect);
 
 // ---- Builders
@@ -62,33 +61,33 @@ QelSSEMatrix RotationY(float radians);
 QelSSEMatrix RotationZ(float radians);
 // Rz * Ry * Rx
 QelSSEMatrix RotationXYZ(const QelVector3& radians);
-// About an axis of any length. One without a direction gives the identity.
+// About an axis of any length. A zero axis gives the identity.
 QelSSEMatrix RotationAbout(const QelVector3& axis, float radians);
 // The same about a line that needn't pass through the origin.
 QelSSEMatrix RotationAboutLine(const QelVector3& point, const QelVector3& direction, float radians);
 
-// The three vectors become the images of the axes.
+// The images of the three axes.
 QelSSEMatrix FromAxes(const QelVector3& x, const QelVector3& y, const QelVector3& z,
                       const QelVector3& translation = {0, 0, 0});
 
 struct QelViewVolume {
     float left, right, bottom, top, near, far;
 };
-// The matrices of glOrtho and glFrustum. None when two opposite planes are less than 1e-12 apart or
+// The matrices of glOrtho and glFrustum. None if two opposite planes are less than 1e-12 apart or
 // an element isn't finite.
 std::optional<QelSSEMatrix> OrthographicProjection(const QelViewVolume& volume);
 std::optional<QelSSEMatrix> PerspectiveProjection(const QelViewVolume& volume);
 
-// A camera at `eye` looks along its -z axis to `target`. The identity when they are one point or
-// `up` is zero. An `up` along the view leaves the roll open, as does the form without one.
+// A camera at `eye` that looks along its -z axis at `target`. The identity if these are the same
+// point or `up` is zero. If `up` is missing or parallel to the view, the roll is arbitrary.
 QelSSEMatrix CameraToWorld(const QelVector3& eye, const QelVector3& target, const QelVector3& up);
 QelSSEMatrix CameraToWorld(const QelVector3& eye, const QelVector3& target);
 
-// The rotation that turns the direction from -> to onto +z, rolled by where `third` lies then; no
-// roll when `third` equals `from`.
+// The rotation that takes the direction from -> to onto +z, rolled according to where that takes
+// `third`. No roll if `third` equals `from`.
 QelSSEMatrix AimFromTo(const QelVector3& from, const QelVector3& to, const QelVector3& third);
 
-// Maps one rectangle onto another. None when either is empty.
+// Maps one rectangle onto another. None if either is empty.
 std::optional<QelSSEMatrix> RectToRect(const QelRect& from, const QelRect& to);
 
 // Turns a z-up model upright in a scene whose y axis points up; the identity in a z-up scene.
@@ -97,46 +96,45 @@ QelSSEMatrix SceneUp(uint32_t upAxis);
 QelSSEMatrix SceneUpInverse(uint32_t upAxis);
 
 // The matrix of a position record: T * Rz(-zAngle) * Ry(yAngle) * Rx(-xAngle). The x and z angles
-// turn the other way than the rotation builders; ToPosition reads them back. A field that isn't
+// turn the opposite way to the rotation builders; ToPosition inverts this. A field that isn't
 // finite counts as 0.
 QelSSEMatrix ToMatrix(const QelPositionRecord& position);
 
-// Turns points by the conjugate of q: the layout is the transpose of the usual one. The scene's
-// animation keys rely on it, and ToQuat reads the same layout.
+// Rotates by the conjugate of q: the layout is the transpose of the usual one. The scene's
+// animation keys rely on it, and ToQuat matches it.
 QelSSEMatrix ToMatrix(const QelQuat& q);
 
-// Scales about the centre of the box, then turns and moves by the position.
+// Scales about the centre of the box, then rotates and translates by the position.
 QelSSEMatrix ObjectTransform(const QelPositionRecord& position, const QelVector3& scale,
                              const QelBoundingBox9& box);
 
 // ---- Inverses. Any matrix: Inverse(m).
 
-// The projective row doesn't count. None when the matrix flattens space or the inverse isn't
-// finite.
+// Ignores the projective row. None if the matrix is singular or the inverse isn't finite.
 std::optional<QelSSEMatrix> AffineInverse(const QelSSEMatrix& m);
 
 // ---- What a transform is made of
 
 inline QelVector3 TranslationOf(const QelAnyMatrix auto& m) { return {m[12], m[13], m[14]}; }
 QelVector3 ScaleOf(const QelSSEMatrix& m); // the lengths of the axes' images
-// m without its translation and scale. `scale` is that of the object placement that made the
-// matrix, when it is known.
+// m without its translation and scale. `scale` is that of the object placement behind the matrix,
+// if it is known.
 QelSSEMatrix RotationOf(const QelSSEMatrix& m, const QelVector3& scale);
 inline QelSSEMatrix RotationOf(const QelSSEMatrix& m) { return RotationOf(m, ScaleOf(m)); }
 
 QelSSEMatrix WithoutTranslation(const QelSSEMatrix& m);
 QelSSEMatrix WithoutScale(const QelSSEMatrix& m); // an axis without length becomes the unit axis
 
-// Translation and angles of a matrix without scale, as ToMatrix takes them.
+// Translation and angles of a matrix without scale, as used by ToMatrix.
 QelPositionRecord ToPosition(const QelSSEMatrix& m);
 QelQuat ToQuat(const QelSSEMatrix& m);
 
-// Where a camera at this position looks to, and its upward direction.
+// The viewing and the upward direction of a camera at this position.
 QelVector3 ForwardOf(const QelPositionRecord& position);
 QelVector3 UpOf(const QelPositionRecord& position);
 
-// m = remainder * P * rotation * Scaling(scale) * P^-1, with P the matrix of the pivot. For a pivot
-// without angles at the origin the remainder is m's translation.
+// m = remainder * P * rotation * Scaling(scale) * P^-1, where P is the matrix of the pivot. For a
+// pivot at the origin without angles, the remainder is m's translation.
 struct QelPivotParts {
     QelSSEMatrix remainder, rotation;
     QelVector3 scale;
@@ -146,12 +144,11 @@ QelPivotParts DecomposeAbout(const QelPositionRecord& pivot, const QelSSEMatrix&
 struct QelTransformParts {
     QelVector3 translation, angles, scale;
 };
-// The same as plain values, the angles in degrees as in position records.
+// The same as plain values, with the angles in degrees as in position records.
 QelTransformParts PartsAbout(const QelVector3& pivot, const QelSSEMatrix& m);
 // m = T * Rx * Ry * Rz * S
 QelTransformParts PartsXYZ(const QelSSEMatrix& m);
-// m = T * Rz * Ry * Rx * S, for any matrix: a projection and shear are dropped. None for a matrix
-// that flattens space.
+// m = T * Rz * Ry * Rx * S, ignoring projection and shear. None if the matrix is singular.
 std::optional<QelTransformParts> PartsZYX(const QelSSEMatrix& m);
 
 // ---- Tests
@@ -169,14 +166,14 @@ void Print(const QelSSEMatrix& m);
 
 // ---- Editing scales
 
-// scale * factors, with neither factors nor results below 0.001. Where a result had to be raised,
-// its factor becomes the one that was really applied.
+// scale * factors, with both factors and results clamped to at least 0.001. If a result was
+// clamped, its factor is the one that was really applied.
 struct QelAppliedScale {
     QelVector3 scale, factors;
 };
 QelAppliedScale ApplyScaleFactors(const QelVector3& scale, const QelVector3& factors);
 
-// Carries an edit of an object placement over to the matrix own * Scaling(scale), about a pivot.
+// Applies an edit of an object placement to the matrix own * Scaling(scale), about a pivot.
 struct QelPivotEdit {
     QelSSEMatrix parent, own;
     QelVector3 scale;

@@ -1,4 +1,4 @@
-// Positions, angles, quaternions and scales read back from matrices.
+// Reads positions, angles, quaternions and scales from matrices.
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -16,7 +16,7 @@ constexpr float kHalfPi = std::numbers::pi_v<float> / 2;
 
 QelVector3 Column(const QelSSEMatrix& m, int column) { return ToVector3(m.columns[column]); }
 
-// Without a scale that can be undone, the matrix stays as it is.
+// A singular matrix is returned as it is.
 QelSSEMatrix InverseOrIdentity(const QelSSEMatrix& m) {
     return AffineInverse(m).value_or(QelSSEMatrix::Identity());
 }
@@ -32,12 +32,12 @@ QelPositionRecord ToPosition(const QelSSEMatrix& m) {
         position.xAngle = QelRadToDeg(std::atan2(-m[6] / C, m[10] / C));
         position.zAngle = QelRadToDeg(std::atan2(-m[1] / C, m[0] / C));
     } else {
-        // Turned so far about y, the x and z angles do the same; z gets it all.
+        // Gimbal lock: the x and z angles do the same here, so z gets everything.
         position.zAngle = QelRadToDeg(std::atan2(m[4], m[5]));
     }
-    QEL_ASSERT(!QEL_BAD_FLOAT(position.yAngle), "Invalid yAngle value, bad input matrix?");
-    QEL_ASSERT(!QEL_BAD_FLOAT(position.xAngle), "Invalid xAngle value, bad input matrix?");
-    QEL_ASSERT(!QEL_BAD_FLOAT(position.zAngle), "Invalid zAngle value, bad input matrix?");
+    QEL_ASSERT(!QEL_BAD_FLOAT(position.yAngle), "The matrix gives an invalid angle about y");
+    QEL_ASSERT(!QEL_BAD_FLOAT(position.xAngle), "The matrix gives an invalid angle about x");
+    QEL_ASSERT(!QEL_BAD_FLOAT(position.zAngle), "The matrix gives an invalid angle about z");
     return position;
 }
 
@@ -49,7 +49,7 @@ QelSSEMatrix ToMatrix(const QelQuat& q) {
 }
 
 QelQuat ToQuat(const QelSSEMatrix& m) {
-    // Divides by the largest of the four values, which is why there are four ways.
+    // The largest of the four values is the safest divisor, hence four cases.
     const auto root = [&m](float sum) { return std::sqrt(static_cast<double>(sum) + m[15]); };
     const float xx = m[0], yy = m[5], zz = m[10];
     double w, x, y, z;
@@ -138,7 +138,7 @@ std::optional<QelTransformParts> PartsZYX(const QelSSEMatrix& m) {
         column = column / float4(m[15]);
     if (Determinant3x3(affine) == 0) return std::nullopt;
 
-    // Gram-Schmidt: each axis loses what it has in common with the ones before it.
+    // Gram-Schmidt: each axis is made perpendicular to the ones before it.
     QelVector3 axes[3], scale;
     for (int i = 0; i < 3; ++i) {
         axes[i] = Column(affine, i);

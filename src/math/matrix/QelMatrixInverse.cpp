@@ -1,5 +1,5 @@
 // The inverse and the determinant of the axes, four lanes at a time. Cross products give whole rows
-// of the inverse, so that nothing is computed element by element.
+// of the inverse.
 #include <cmath>
 
 #include "base/QelAssert.h"
@@ -21,8 +21,8 @@ float Sum3(__m128 v) {
     return _mm_cvtss_f32(_mm_add_ss(_mm_add_ss(v, y), _mm_movehl_ps(v, v)));
 }
 
-// The six products of a 3x3 determinant, summed apart by sign: how much the sums cancel out tells
-// whether anything but rounding errors is left.
+// The six products of a 3x3 determinant, summed by sign. If the sums nearly cancel out, only
+// rounding errors are left.
 struct DeterminantSums {
     float positive, negative;
 
@@ -42,12 +42,12 @@ struct DeterminantSums {
     }
 };
 
-// For determinants that single precision can't hold.
+// For determinants beyond the range of single precision.
 std::optional<QelSSEMatrix> AffineInverseInDouble(QelSSEMatrix m) {
     for (int c = 0; c < 4; ++c)
         m.columns[c].w = c == 3 ? 1 : 0;
     const std::optional<QelSSEMatrix> inverse = InverseInDouble(m);
-    QEL_ASSERT(inverse.has_value(), "Cannot invert QelMatrix");
+    QEL_ASSERT(inverse.has_value(), "The matrix can't be inverted");
     return inverse;
 }
 
@@ -73,9 +73,10 @@ std::optional<QelSSEMatrix> AffineInverse(const QelSSEMatrix& m) {
     __m128 t = _mm_mul_ps(_mm_set1_ps(translation.x), d0);
     t = _mm_add_ps(t, _mm_mul_ps(_mm_set1_ps(translation.y), d1));
     t = _mm_add_ps(t, _mm_mul_ps(_mm_set1_ps(translation.z), d2));
-    const QelSSEMatrix inverse = {{d0, d1, d2, _mm_sub_ps(_mm_setr_ps(0, 0, 0, 1), t)}};
-    if (!IsFinite(inverse)) return AffineInverseInDouble(m);
-    return inverse;
+    // Every element went into this sum, so an infinite one or a NaN shows here.
+    const __m128 zeros = _mm_mul_ps(t, _mm_setzero_ps());
+    if (_mm_movemask_ps(_mm_cmpunord_ps(zeros, zeros))) return AffineInverseInDouble(m);
+    return QelSSEMatrix{{d0, d1, d2, _mm_sub_ps(_mm_setr_ps(0, 0, 0, 1), t)}};
 }
 
 float Determinant3x3(const QelSSEMatrix& m) {

@@ -14,11 +14,11 @@ constexpr float kHalfPi = std::numbers::pi_v<float> / 2;
 std::optional<QelSSEMatrix> Projection(const QelViewVolume& volume, bool ortho) {
     constexpr float kTooClose = 1e-12f;
     if (!QEL_ASSERT(std::fabs(volume.left - volume.right) >= kTooClose,
-                    "Suspicious left-right values! May result in bad projection matrix.") ||
+                    "The left and right planes are too close together") ||
         !QEL_ASSERT(std::fabs(volume.bottom - volume.top) >= kTooClose,
-                    "Suspicious bottom-top values! May result in bad projection matrix.") ||
+                    "The bottom and top planes are too close together") ||
         !QEL_ASSERT(std::fabs(volume.near - volume.far) >= kTooClose,
-                    "Suspicious near-far values! May result in bad projection matrix."))
+                    "The near and far planes are too close together"))
         return std::nullopt;
 
     const double l = volume.left, r = volume.right, b = volume.bottom, t = volume.top;
@@ -44,7 +44,7 @@ std::optional<QelSSEMatrix> Projection(const QelViewVolume& volume, bool ortho) 
     QelSSEMatrix result;
     for (int i = 0; i < 16; ++i)
         result[i] = static_cast<float>(m[i]);
-    if (!QEL_ASSERT(IsFinite(result), "Bad floats in projection matrix!")) return std::nullopt;
+    if (!QEL_ASSERT(IsFinite(result), "The projection matrix isn't finite")) return std::nullopt;
     return result;
 }
 
@@ -91,7 +91,9 @@ QelSSEMatrix RotationAboutLine(const QelVector3& point, const QelVector3& direct
 QelSSEMatrix ToMatrix(const QelPositionRecord& position) {
     QelPositionRecord p = position;
     for (float* field : {&p.xAngle, &p.yAngle, &p.zAngle, &p.x, &p.y, &p.z}) {
-        if (!QEL_ASSERT(std::isfinite(*field), "Bad float value, zeroing it out!")) *field = 0;
+        if (!QEL_ASSERT(std::isfinite(*field),
+                        "A position value isn't finite and is replaced by 0"))
+            *field = 0;
     }
     const float a = QelDegToRad(p.xAngle), b = QelDegToRad(p.yAngle), c = QelDegToRad(p.zAngle);
     const float cosA = std::cos(a), sinA = std::sin(a);

@@ -62,7 +62,7 @@ Matrix3 AdjointTranspose(const Matrix3& m) {
     return {{Cross(m[1], m[2]), Cross(m[2], m[0]), Cross(m[0], m[1])}};
 }
 
-// The largest sum of magnitudes of a row.
+// The largest row sum of magnitudes.
 float LargestRow(const Matrix3& m) {
     float largest = 0;
     for (const QelVector3& row : m.rows) {
@@ -72,10 +72,10 @@ float LargestRow(const Matrix3& m) {
     return largest;
 }
 
-// The largest sum of magnitudes of a column.
+// The largest column sum of magnitudes.
 float LargestColumn(const Matrix3& m) { return LargestRow(Transposed(m)); }
 
-// The column of the element with the largest magnitude, -1 when all are 0.
+// The column of the element with the largest magnitude, or -1 if all are 0.
 int FindMaxColumn(const Matrix3& m) {
     float largest = 0;
     int column = -1;
@@ -110,8 +110,8 @@ QelVector3 Column(const Matrix3& m, int column) {
     return {m[0][column], m[1][column], m[2][column]};
 }
 
-// The orthogonal factor of a matrix of rank 1 or 0. Where a singular matrix leaves a sign open, it
-// is chosen so that the factor is a rotation: only those are quaternions.
+// The orthogonal factor of a matrix of rank 1 or 0. Free signs are chosen so that it is a rotation,
+// since only rotations are quaternions.
 Matrix3 PolarRank1(Matrix3 m) {
     Matrix3 q = kIdentity3;
     const int column = FindMaxColumn(m);
@@ -126,7 +126,7 @@ Matrix3 PolarRank1(Matrix3 m) {
     return q;
 }
 
-// The orthogonal factor of a singular matrix. Two reflections leave a 2x2 problem.
+// The orthogonal factor of a singular matrix. Two reflections reduce it to a 2x2 problem.
 Matrix3 PolarRank2(Matrix3 m, const Matrix3& adjointTranspose) {
     const int column = FindMaxColumn(adjointTranspose);
     if (column < 0) return PolarRank1(m);
@@ -164,7 +164,7 @@ QelHQuat ToHQuat(const QelMatrix& m) {
     return {q.x, q.y, q.z, q.w};
 }
 
-// A turn by a quarter about x or y that brings that axis to z.
+// Quarter turns about x or y that bring the other axis to z.
 constexpr QelHQuat kXToZ = {0, kRootHalf, 0, kRootHalf};
 constexpr QelHQuat kYToZ = {kRootHalf, 0, 0, kRootHalf};
 constexpr QelHQuat kIdentityQuat = {0, 0, 0, 1};
@@ -177,7 +177,7 @@ void Cycle(float k[3], bool forward) {
     k[2] = forward ? x : y;
 }
 
-// Two factors are equal, or all three: the stretch may turn freely about the third axis.
+// Two or all three factors are equal, so the stretch may turn freely about the third axis.
 QelHQuat SnuggleAround(Axis turn, QelHQuat q, float k[3]) {
     QelHQuat toZ = kIdentityQuat;
     if (turn == X) {
@@ -217,8 +217,8 @@ QelHQuat SnuggleAround(Axis turn, QelHQuat q, float k[3]) {
     return toZ * Conjugate(p);
 }
 
-// All factors differ: only the 24 turns that exchange axes are left, and the closest one shows in
-// the largest components of q.
+// All factors differ, which leaves the 24 rotations that exchange axes. The largest components of q
+// give the closest one.
 QelHQuat SnuggleAxes(const QelHQuat& quat, float k[3]) {
     const float q[4] = {quat.x, quat.y, quat.z, quat.w};
     float a[4], sign[4];
@@ -305,7 +305,7 @@ QelPolarParts DecomposePolar(const QelMatrix& m) {
 }
 
 QelSpectralParts DecomposeSpectral(const QelMatrix& s) {
-    // Cyclic Jacobi rotations. Off-diagonal elements are named by the axis they leave out.
+    // Cyclic Jacobi rotations. Off-diagonal elements are named after the missing axis.
     double diagonal[3] = {s[0], s[5], s[10]};
     double off[3] = {s[6], s[8], s[1]};
     QelMatrix vectors = kQelIdentity;

@@ -29,7 +29,7 @@ QelQuat Inverse(const QelQuat& q) {
 
 bool IsValid(const QelQuat& q) {
     const bool isValid = !QEL_BAD_FLOAT(std::sqrt(Dot(q, q)));
-    QEL_ASSERT(isValid, "bad quaternion");
+    QEL_ASSERT(isValid, "The quaternion isn't finite");
     return isValid;
 }
 
@@ -42,11 +42,11 @@ QelQuat Slerp(const QelQuat& a, const QelQuat& b, float t) {
         dot = -dot;
     }
 
-    // Along a short arc a straight line does as well, and the sines would vanish.
+    // Short arcs are blended linearly, since the sines would vanish.
     constexpr float kNearlyEqual = 0.9995f;
     if (dot > kNearlyEqual) return Normalized((1 - t) * from + t * to);
     const float theta = std::acos(dot), sinTheta = std::sin(theta);
-    QEL_ASSERT(!QEL_BAD_FLOAT(theta), "Invalid theta value, bad quat?");
+    QEL_ASSERT(!QEL_BAD_FLOAT(theta), "The angle between the quaternions is invalid");
     return Normalized(std::sin((1 - t) * theta) / sinTheta * from +
                       std::sin(t * theta) / sinTheta * to);
 }
@@ -57,7 +57,7 @@ QelQuat ToQuat(const QelAxisAngle& turn) {
 }
 
 QelAxisAngle ToAxisAngle(const QelQuat& q) {
-    // Rounding can bring w of a unit quaternion a little beyond 1.
+    // Rounding can push w of a unit quaternion slightly beyond 1.
     const float half = std::acos(std::clamp(q.w, -1.0f, 1.0f));
     constexpr float kTooSmall = 0.0001f;
     if (std::fabs(std::sin(half)) < kTooSmall) return {{0, 0, 0}, 2 * half};
@@ -80,7 +80,7 @@ QelQuat ToQuat(const QelEulerAngles& angles) {
 
 QelEulerAngles ToEulerAngles(const QelQuat& q) {
     constexpr float kHalfPi = std::numbers::pi_v<float> / 2;
-    // Beyond this share of the length, heading and bank fall together.
+    // Beyond this, heading and bank turn about the same axis.
     constexpr float kPole = 0.499f;
     const float xx = q.x * q.x, yy = q.y * q.y, zz = q.z * q.z, ww = q.w * q.w;
     const float unit = xx + yy + zz + ww;

@@ -11,17 +11,17 @@ inline QelQuat operator+(const QelQuat& a, const QelQuat& b) {
 }
 inline QelQuat operator-(const QelQuat& q) { return {-q.w, -q.x, -q.y, -q.z}; }
 inline QelQuat operator*(float s, const QelQuat& q) { return {s * q.w, s * q.x, s * q.y, s * q.z}; }
-// The Hamilton product: b turns first.
+// The Hamilton product: b acts first.
 QelQuat operator*(const QelQuat& a, const QelQuat& b);
 
 // A zero quaternion stays as it is.
 QelQuat Normalized(const QelQuat& q);
 QelQuat Inverse(const QelQuat& q);
 
-// False, with a report, when the length isn't a finite number.
+// False, with a report, if the length isn't finite.
 bool IsValid(const QelQuat& q);
 
-// Turns from a (t = 0) to b (t = 1) along the shorter arc; other values of t go on beyond the ends.
+// Interpolates from a (t = 0) to b (t = 1) along the shorter arc, and extrapolates beyond.
 QelQuat Slerp(const QelQuat& a, const QelQuat& b, float t);
 
 struct QelAxisAngle {
@@ -30,7 +30,7 @@ struct QelAxisAngle {
 };
 QelQuat ToQuat(const QelAxisAngle& turn);
 QelAxisAngle ToAxisAngle(const QelQuat& q);
-// The one rotation that equals three about x, y and z, in this order.
+// The single rotation equal to rotations about x, y and z, in this order.
 QelAxisAngle ToAxisAngle(const QelVector3& anglesXYZ);
 
 struct QelEulerAngles {

@@ -1,7 +1,7 @@
 #include "math/matrix/QelSSEMatrix.h"
 
 std::optional<QelSSEMatrix> InverseInDouble(const QelSSEMatrix& m) {
-    // The products of the first two columns' 2x2 determinants with those of the other two.
+    // Products of the 2x2 determinants of the first two columns with those of the other two.
     const auto minor = [&m](int column, int row1, int row2) {
         const float* a = m.Data() + 4 * column;
         const float* b = a + 4;

@@ -1,8 +1,8 @@
-// The 4x4 matrix that everything calculates with: four aligned columns in OpenGL's order. Points
-// are column vectors, and in `a * b`, b acts first.
+// The engine's 4x4 matrix: four aligned columns in OpenGL's order. Points are column vectors, and
+// in `a * b`, b acts first.
 //
-// The host's records hold the same sixteen floats without alignment, as QelMatrix. With
-// QelMatrix.h, which also has the builders, both types convert into each other by themselves.
+// QelMatrix in the host's records holds the same sixteen floats without alignment. QelMatrix.h
+// converts between the two and has the builders.
 #pragma once
 
 #include <cmath>
@@ -20,7 +20,7 @@ struct QelSSEMatrix {
     inline QelSSEMatrix(const QelMatrix& m);
     inline operator QelMatrix() const;
 
-    // Element 4c + r is in column c and row r.
+    // Element 4c + r is column c, row r.
     float& operator[](int element) { return columns[element >> 2][element & 3]; }
     const float& operator[](int element) const { return columns[element >> 2][element & 3]; }
 
@@ -36,7 +36,7 @@ struct QelSSEMatrix {
     static constexpr QelSSEMatrix Identity() { return Scaling(1, 1, 1); }
 };
 
-// The whole product: nothing divides by w.
+// The full product, without a division by w.
 inline float4 operator*(const QelSSEMatrix& m, const float4& v) {
     return (m.columns[0] * v.x + m.columns[1] * v.y) + (m.columns[2] * v.z + m.columns[3] * v.w);
 }
@@ -52,21 +52,21 @@ inline QelSSEMatrix Transposed(const QelSSEMatrix& m) {
 }
 
 inline bool IsFinite(const QelSSEMatrix& m) {
-    // Infinity and NaN are the values that 0 doesn't turn into 0.
+    // x * 0 is NaN only for infinity and NaN.
     const float4 zero(0.0f);
     const float4 sum =
         (m.columns[0] * zero + m.columns[1] * zero) + (m.columns[2] * zero + m.columns[3] * zero);
     return _mm_movemask_ps(_mm_cmpunord_ps(sum, sum)) == 0;
 }
 
-// Slower, for determinants that single precision can't hold. None when the matrix flattens space or
+// Slower, for determinants beyond the range of single precision. None if the matrix is singular or
 // the inverse doesn't fit into floats.
 std::optional<QelSSEMatrix> InverseInDouble(const QelSSEMatrix& m);
 
-// None when the matrix flattens space or the inverse isn't finite.
+// None if the matrix is singular or the inverse isn't finite.
 //
-// Cramer's rule on whole registers. The reciprocal of the determinant comes from the processor's
-// estimate and a Newton step, which is faster than a division.
+// Cramer's rule on whole registers. The reciprocal of the determinant is the processor's estimate
+// with one Newton step, which is faster than a division.
 inline std::optional<QelSSEMatrix> Inverse(const QelSSEMatrix& m) {
     // Swaps the pairs of lanes, or the lanes inside each pair.
     const auto swapPairs = [](__m128 v) { return _mm_shuffle_ps(v, v, 0x4E); };
@@ -137,7 +137,7 @@ inline std::optional<QelSSEMatrix> Inverse(const QelSSEMatrix& m) {
     const QelSSEMatrix inverse = {{_mm_mul_ps(reciprocal, minor0), _mm_mul_ps(reciprocal, minor1),
                                    _mm_mul_ps(reciprocal, minor2), _mm_mul_ps(reciprocal, minor3)}};
 
-    // The estimate is 0 or infinite where single precision ends, and the step isn't 1 then.
+    // At the limits of single precision the estimate is 0 or infinite, and the step isn't 1.
     const bool isExact = std::fabs(_mm_cvtss_f32(step) - 1) < 0.01f;
     if (!isExact || !IsFinite(inverse)) [[unlikely]]
         return InverseInDouble(m);

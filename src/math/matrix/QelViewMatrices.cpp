@@ -28,7 +28,7 @@ QelSSEMatrix ClipToBuffer(const int32_t viewport[4]) {
 
 std::optional<QelSSEMatrix> BufferToClip(const int32_t viewport[4]) {
     const std::optional<QelSSEMatrix> inverse = Inverse(ClipToBuffer(viewport));
-    QEL_ASSERT(inverse.has_value(), "Cannot invert Buffer To Clip matrix!");
+    QEL_ASSERT(inverse.has_value(), "The viewport is empty");
     return inverse;
 }
 
@@ -57,12 +57,12 @@ QelSSEMatrix QelComputeTextureMatrix(const QelTextureMatProp* map) {
         constexpr float kSmallestScale = 1e-15f;
         return std::isfinite(scale) && std::fabs(scale) >= kSmallestScale;
     };
-    if (!QEL_ASSERT(map, "Error - QelTextureMatProp ptr is NULL") ||
-        !QEL_ASSERT(map->map[0], "Error - the texture does not exist in this material") ||
-        !QEL_ASSERT(isUsable(map->uScale), "Bad Uscale value!") ||
-        !QEL_ASSERT(isUsable(map->vScale), "Bad Vscale value!") ||
-        !QEL_ASSERT(std::isfinite(map->uOffset), "Bad Uoffset value!") ||
-        !QEL_ASSERT(std::isfinite(map->vOffset), "Bad Voffset value!"))
+    if (!QEL_ASSERT(map, "There is no texture map") ||
+        !QEL_ASSERT(map->map[0], "The material has no such texture") ||
+        !QEL_ASSERT(isUsable(map->uScale), "The texture's scale along u isn't usable") ||
+        !QEL_ASSERT(isUsable(map->vScale), "The texture's scale along v isn't usable") ||
+        !QEL_ASSERT(std::isfinite(map->uOffset), "The texture's offset along u isn't finite") ||
+        !QEL_ASSERT(std::isfinite(map->vOffset), "The texture's offset along v isn't finite"))
         return QelSSEMatrix::Identity();
     return Translation({map->uOffset, map->vOffset, 0}) * Scaling({map->uScale, map->vScale, 1});
 }
@@ -79,8 +79,8 @@ QelSSEMatrix QelComputeReflectionTextureMatrix(const QelSSEMatrix& cameraModelvi
                                                const QelSSEMatrix& textureTransform) {
     const std::optional<QelSSEMatrix> fromCamera = Inverse(cameraModelview);
     const std::optional<QelSSEMatrix> fromTexture = Inverse(textureTransform);
-    QEL_ASSERT(fromCamera.has_value(), "Cannot invert the camera's modelview matrix!");
-    QEL_ASSERT(fromTexture.has_value(), "Cannot invert the reflection's texture transform!");
+    QEL_ASSERT(fromCamera.has_value(), "The camera's modelview matrix can't be inverted");
+    QEL_ASSERT(fromTexture.has_value(), "The reflection's texture transform can't be inverted");
     constexpr QelSSEMatrix kIdentity = QelSSEMatrix::Identity();
     return RotationX(kHalfPi) * fromTexture.value_or(kIdentity) * fromCamera.value_or(kIdentity);
 }
@@ -94,7 +94,7 @@ std::optional<QelSSEMatrix> QelComputeReflectedCameraModelviewMatrix(
     const QelSSEMatrix& cameraModelview, const float4& plane) {
     constexpr float kShortest = 1e-12f; // squared
     const std::optional<QelSSEMatrix> camera = Inverse(cameraModelview);
-    if (!QEL_ASSERT(camera.has_value(), "Cannot invert the camera's modelview matrix!"))
+    if (!QEL_ASSERT(camera.has_value(), "The camera's modelview matrix can't be inverted"))
         return std::nullopt;
     const float4 eye = *camera * float4(0, 0, 0, 1);
     const float4 view = *camera * float4(0, 0, -1, 0);
@@ -158,7 +158,8 @@ std::optional<QelTrianglePoints> Inflated(const QelTrianglePoints& triangle, flo
     for (int i = 0; i < 3; ++i) {
         const float4 outward = triangle[i] - centre;
         const float length = Length(outward);
-        if (!QEL_ASSERT(angles[i] >= kSmallestAngle && length >= kShortest, "Bad Input Triangle"))
+        if (!QEL_ASSERT(angles[i] >= kSmallestAngle && length >= kShortest,
+                        "The triangle has no area"))
             return std::nullopt;
         inflated[i] = centre + outward * ((margin / std::sin(angles[i] / 2) + length) / length);
     }

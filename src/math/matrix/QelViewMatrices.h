@@ -1,9 +1,7 @@
-// What the passes, the overlays and the ray tracer's bridge build from matrices, planes and
-// triangles. Viewports are x, y, width, height in pixels, as in OpenGL. Planes are those of
-// QelPlane.h.
+// Matrices for viewports, textures, reflections, triangles and the cross-section. Viewports are x,
+// y, width, height in pixels, as in OpenGL. For planes see QelPlane.h.
 //
-// Nothing throws. Where something can't be made, it is reported and the result is empty, or what
-// the comment says.
+// Nothing throws. A failure is reported, and the result is empty or what the comment says.
 #pragma once
 
 #include <array>
@@ -15,12 +13,12 @@ struct QelTextureMatProp;
 
 // ---- Viewports and rectangles
 
-// From clip space to pixels (x and y) and depth 0 to 1 (z), and back. A viewport without pixels has
-// no way back.
+// From clip space to pixels (x and y) and depth 0 to 1 (z), and back. An empty viewport has no
+// inverse.
 QelSSEMatrix ClipToBuffer(const int32_t viewport[4]);
 std::optional<QelSSEMatrix> BufferToClip(const int32_t viewport[4]);
 
-// Where a point lies in the viewport; z is the depth, w is 1.
+// The position of a point in the viewport; z is the depth, w is 1.
 float4 ProjectPoint(const QelSSEMatrix& m, const int32_t viewport[4], const float4& point);
 
 // The edges of the inner rectangle as fractions of the outer.
@@ -31,7 +29,7 @@ QelNormalizedRect QelNormalizedSubRect(const QelRect& outer, const QelRect& inne
 
 // ---- Textures and reflections
 
-// The identity when the slot has no texture or no usable scale and offset.
+// The identity if the slot has no texture or no usable scale and offset.
 QelSSEMatrix QelComputeTextureMatrix(const QelTextureMatProp* map);
 
 // Mirrors points in a plane.
@@ -43,7 +41,7 @@ QelSSEMatrix QelComputeUpReflectionTextureMatrix(
     const QelSSEMatrix& cameraModelview, uint32_t upAxis,
     const QelSSEMatrix& transform = QelSSEMatrix::Identity());
 
-// The modelview of a camera at the mirrored eye that looks at the plane.
+// The modelview of a camera that looks at the plane from the mirrored eye.
 std::optional<QelSSEMatrix> QelComputeReflectedCameraModelviewMatrix(
     const QelSSEMatrix& cameraModelview, const float4& plane);
 
@@ -53,7 +51,7 @@ using QelTrianglePoints = std::array<float4, 3>;
 
 std::array<float, 3> AnglesOf(const QelTrianglePoints& triangle); // in radians
 float4 IncenterOf(const QelTrianglePoints& triangle);
-// Moves every edge outward by the margin. None when a corner has no angle.
+// Moves every edge outwards by the margin. None if a corner has no angle.
 std::optional<QelTrianglePoints> Inflated(const QelTrianglePoints& triangle, float margin);
 
 // ---- The cross-section plane of the render state
@@ -67,10 +65,10 @@ struct QelCrossSection {
 std::optional<QelCrossSection> QelComputeCrossSection(const QelClipPlaneSettings& clipPlane,
                                                       const QelBoundingBox9& box);
 
-// The unit direction in which the plane moves, and how far it is moved from the box's centre.
+// The unit direction in which the plane moves, and its offset from the box's centre.
 QelVector3 QelCrossSectionDirection(const QelClipPlaneSettings& clipPlane);
 QelVector3 QelCrossSectionOffset(const QelBoundingBox9& box, const QelClipPlaneSettings& clipPlane);
-// The way back: the `offsetPercent` that gives this offset, read off the component that the tilt
-// accounts for. 0 for a box without extent and for an unknown alignment.
+// The inverse: the `offsetPercent` that gives this offset. 0 for a box without extent and for an
+// unknown alignment.
 float QelCrossSectionOffsetPercent(const QelBoundingBox9& box,
                                    const QelClipPlaneSettings& clipPlane, const QelVector3& offset);

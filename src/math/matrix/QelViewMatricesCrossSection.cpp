@@ -15,7 +15,7 @@ namespace {
 
 float Diagonal(const QelBoundingBox9& box) { return Length(Extent(box)); }
 
-// How the plane is turned from the x-y plane. None for an unknown alignment.
+// The plane's rotation from the x-y plane. None for an unknown alignment.
 std::optional<QelSSEMatrix> CrossSectionRotation(const QelClipPlaneSettings& clipPlane) {
     constexpr float kPi = std::numbers::pi_v<float>, kHalfPi = kPi / 2;
     const float tiltA = QelDegToRad(clipPlane.tiltA), tiltB = QelDegToRad(clipPlane.tiltB);
@@ -38,7 +38,8 @@ std::optional<QelSSEMatrix> CrossSectionRotation(const QelClipPlaneSettings& cli
 std::optional<QelCrossSection> QelComputeCrossSection(const QelClipPlaneSettings& clipPlane,
                                                       const QelBoundingBox9& box) {
     const std::optional<QelSSEMatrix> rotation = CrossSectionRotation(clipPlane);
-    if (!QEL_ASSERT(rotation.has_value(), " Bad crossection alignment mode! ")) return std::nullopt;
+    if (!QEL_ASSERT(rotation.has_value(), "The cross-section has an unknown alignment"))
+        return std::nullopt;
 
     QelCrossSection section;
     section.rotation = *rotation;
@@ -73,7 +74,7 @@ QelVector3 QelCrossSectionDirection(const QelClipPlaneSettings& clipPlane) {
         offset[mode == 2 ? 1 : 2] = (mode != 1) != pastB ? -w : w;
         offset[mode] = pastA || pastB ? -height : height;
     }
-    QEL_ASSERT(Length(offset) > 0, "Cannot normalize offset vector!");
+    QEL_ASSERT(Length(offset) > 0, "The cross-section's offset has no direction");
     return Normalized(offset);
 }
 

@@ -26,7 +26,7 @@ bool IsBadRange(float min, float max, float centre) {
 
 void InflateIfFlat(float* min, float* max, float centre) {
     if (std::fabs(*min - *max) >= kFlat || std::fabs(centre - *max) >= kFlat) return;
-    // Far from the origin the usual margin would be lost in rounding; the next float is not.
+    // Far from the origin the usual margin would be rounded away, so take the next float.
     const float margin =
         std::max(0.0001f, std::fabs(centre) * std::numeric_limits<float>::epsilon());
     *min = centre - margin;
@@ -50,9 +50,12 @@ bool IsSet(const QelBoundingBox9& box) {
 }
 
 bool IsBad(const QelBoundingBox9& box) {
-    return !QEL_ASSERT(!IsBadRange(box.xMin, box.xMax, box.xCentre), "Bad X Bbox Range ") ||
-           !QEL_ASSERT(!IsBadRange(box.yMin, box.yMax, box.yCentre), "Bad Y Bbox Range ") ||
-           !QEL_ASSERT(!IsBadRange(box.zMin, box.zMax, box.zCentre), "Bad Z Bbox Range ");
+    return !QEL_ASSERT(!IsBadRange(box.xMin, box.xMax, box.xCentre),
+                       "The box has an invalid range along x") ||
+           !QEL_ASSERT(!IsBadRange(box.yMin, box.yMax, box.yCentre),
+                       "The box has an invalid range along y") ||
+           !QEL_ASSERT(!IsBadRange(box.zMin, box.zMax, box.zCentre),
+                       "The box has an invalid range along z");
 }
 
 int CountFlatAxes(const QelBoundingBox9& box) {

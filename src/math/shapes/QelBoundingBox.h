@@ -6,10 +6,10 @@
 
 #include "records/QelBoundingBox9.h"
 
-// What a measurement starts from: every box within +-1e7 extends it.
+// The start of a measurement: any box within +-1e7 extends it.
 constexpr QelBoundingBox9 kQelEmptyBox = {1e7f, -1e7f, 0, 1e7f, -1e7f, 0, 1e7f, -1e7f, 0};
 
-// How long the box is along each axis.
+// The size along each axis.
 inline QelVector3 Extent(const QelBoundingBox9& box) {
     return {box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin};
 }
@@ -23,17 +23,16 @@ QelBoundingBox9 Union(const QelBoundingBox9& a, const QelBoundingBox9& b);
 // False for a box that the host hasn't measured yet.
 bool IsSet(const QelBoundingBox9& box);
 
-// True, and one report for the first bad axis, when an axis isn't finite, is reversed or has its
-// centre outside.
+// Whether an axis isn't finite, is reversed or has its centre outside. Reports the first one.
 bool IsBad(const QelBoundingBox9& box);
 
-// The number of axes without extent; 3 as well when an axis is reversed.
+// The number of axes without extent, or 3 if any axis is reversed.
 int CountFlatAxes(const QelBoundingBox9& box);
 
-// The same box with a small extent along flat axes. None when an axis is reversed.
+// The same box with a small extent along flat axes. None if an axis is reversed.
 std::optional<QelBoundingBox9> WithoutFlatAxes(const QelBoundingBox9& box);
 
-// No value, or no value of the centre, differs by more than 1e-6.
+// Equal to within 1e-6: all values, or only the centre.
 bool NearlyEqual(const QelBoundingBox9& a, const QelBoundingBox9& b);
 bool CentresNearlyEqual(const QelBoundingBox9& a, const QelBoundingBox9& b);
 

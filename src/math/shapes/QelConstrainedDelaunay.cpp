@@ -1,8 +1,8 @@
-// The only file that knows CGAL.
+// The only file that includes CGAL.
 //
-// The points go in one by one in their order, then the edges of the ring. What lies inside the ring
-// is found from outside: each step over an edge that the ring runs along an odd number of times
-// changes sides. That leaves holes open which are joined to the outline by a bridge.
+// Inserts the points in order, then the edges of the ring. The inside is found by walking in from
+// the outside: crossing an edge that the ring uses an odd number of times changes sides. Holes that
+// a bridge joins to the outline therefore stay open.
 #include "math/shapes/QelConstrainedDelaunay.h"
 
 #include <CGAL/Constrained_Delaunay_triangulation_2.h>
@@ -33,7 +33,7 @@ using Triangulation = CGAL::Constrained_Delaunay_triangulation_2<
 using VertexHandle = Triangulation::Vertex_handle;
 using FaceHandle = Triangulation::Face_handle;
 
-// Points that coincide share the vertex, and the index, of the first of them.
+// Points that coincide share the vertex and the index of the first one.
 std::vector<VertexHandle> InsertPoints(Triangulation* triangulation,
                                        std::span<const QelPoint2D> points) {
     std::vector<VertexHandle> vertices;
@@ -50,7 +50,7 @@ std::vector<VertexHandle> InsertPoints(Triangulation* triangulation,
     return vertices;
 }
 
-// False when an edge would cross an earlier one; it is left out then.
+// False if an edge would cross an earlier one; it is left out then.
 bool InsertRing(Triangulation* triangulation, const std::vector<VertexHandle>& vertices) {
     bool complete = true;
     for (size_t i = 0; i < vertices.size(); ++i) {

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Three corners of each side, in the order of QelFrustum::Side, and one that lies opposite.
+// Three corners of each side, in the order of QelFrustum::Side, and one on the opposite side.
 constexpr struct {
     uint8_t corners[3];
     uint8_t inside;
@@ -54,7 +54,7 @@ float4 QelFrustum::Centre() const {
 QelSSEBoundingBox QelFrustum::ClipBox(const QelSSEBoundingBox& box) const {
     QelSSEBoundingBox clipped = box;
     for (const float4& plane : fPlanes) {
-        // An empty box has corners as well, and the next plane would make a huge box of them.
+        // Even an empty box has corners, and the next plane would turn them into a huge box.
         if (!clipped.IsValid()) break;
         clipped.ClipAgainstPlane(plane);
     }
@@ -92,7 +92,7 @@ std::optional<QelFrustum::Hit> QelFrustum::IntersectRay(const float4& origin,
         nearestDistance = *t;
         nearest = Hit{Side(side), origin + direction * *t};
     }
-    QEL_ASSERT(nearest.has_value(), "Frustum ray did not hit any planes?");
+    QEL_ASSERT(nearest.has_value(), "The ray misses all sides of the frustum");
     return nearest;
 }
 
@@ -107,7 +107,7 @@ std::optional<QelFrustum> MakeFrustum(const QelSSEMatrix& modelViewProjection,
 
     float4 corners[8];
     for (int i = 0; i < 8; ++i) {
-        // The view volume reaches from -1 to 1.
+        // The view volume goes from -1 to 1.
         const float x = i & 1 ? window.x1 : window.x0, y = i & 2 ? window.y1 : window.y0;
         const float4 corner = *fromClip * float4(2 * x - 1, 2 * y - 1, i & 4 ? 1.0f : -1.0f, 1);
         if (!(corner.w > 0)) return std::nullopt;
@@ -136,7 +136,7 @@ QelHorizontalBounds QelComputeFrustumSkew(float eyeOffset, float convergence, fl
     const float halfWidth = width * convergence / (2 * nearDistance); // at the convergence distance
     const QelHorizontalBounds bounds = {-((halfWidth + eyeOffset) / convergence) * nearDistance,
                                         -((eyeOffset - halfWidth) / convergence) * nearDistance};
-    QEL_ASSERT(std::isfinite(bounds.left), "Bad Frustum Skew X0 Boundary!");
-    QEL_ASSERT(std::isfinite(bounds.right), "Bad Frustum Skew X1 Boundary!");
+    QEL_ASSERT(std::isfinite(bounds.left), "The left edge of the view isn't finite");
+    QEL_ASSERT(std::isfinite(bounds.right), "The right edge of the view isn't finite");
     return bounds;
 }

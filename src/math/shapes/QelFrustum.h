@@ -5,8 +5,8 @@
 
 #include "math/shapes/QelSSEBoundingBox.h"
 
-// Where a plane cuts a volume: triangles of three points each; none when it misses. The centre only
-// counts for a section with more than three corners.
+// The section of a volume with a plane: triangles of three points each; none if the plane misses.
+// The centre is only used for sections with more than three corners.
 struct QelSection {
     std::vector<float4> triangles;
     float4 centre = float4(0.0f);
@@ -16,8 +16,8 @@ class QelFrustum {
 public:
     enum Side { kNear, kFar, kTop, kBottom, kLeft, kRight, kSideCount };
 
-    // Bit 0 of a corner's index selects high x, bit 1 high y, bit 2 the far side. None when a side
-    // is flat or the volume has no depth.
+    // Bit 0 of a corner's index selects high x, bit 1 high y, bit 2 the far side. None if a side is
+    // flat or the volume has no depth.
     static std::optional<QelFrustum> FromCorners(const float4 corners[8]);
     static std::optional<QelFrustum> FromBox(const QelBoundingBox9& box);
 
@@ -25,13 +25,13 @@ public:
     const float4& Plane(Side side) const { return fPlanes[side]; } // positive inside
     float4 Centre() const;
 
-    // The box around the part of `box` that may lie inside.
+    // A box around the part of `box` that may be inside.
     QelSSEBoundingBox ClipBox(const QelSSEBoundingBox& box) const;
 
     // None when the section is a line.
     std::optional<QelSection> SliceWithPlane(const float4& plane) const;
 
-    // The side that the ray meets first, and where.
+    // The first side that the ray meets, and where.
     struct Hit {
         Side side;
         float4 point;
@@ -43,17 +43,17 @@ private:
     float4 fPlanes[kSideCount];
 };
 
-// The part of a view volume that is seen through a window of the viewport.
+// The part of a view volume behind a window of the viewport.
 struct QelViewWindow {
     float x0 = 0, y0 = 0, x1 = 1, y1 = 1; // in fractions
 };
 std::optional<QelFrustum> MakeFrustum(const QelSSEMatrix& modelViewProjection,
                                       const QelViewWindow& window = {});
 
-// The section of a box that is grown beyond twice its size.
+// The section of a box that is grown to more than twice its size.
 std::optional<QelSection> QelSliceBoxWithPlane(const QelBoundingBox9& box, const float4& plane);
 
-// The horizontal bounds on the near plane of a view from beside the centre of a stereo pair.
+// The horizontal bounds on the near plane of an off-centre view of a stereo pair.
 struct QelHorizontalBounds {
     float left, right;
 };

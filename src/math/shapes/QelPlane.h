@@ -1,5 +1,5 @@
-// Planes, and where lines meet them and each other. A plane is (a, b, c, d) with
-// a x + b y + c z + d = 0 for its points, and a unit normal (a, b, c). Points have w = 1.
+// Planes, and intersections with lines. A plane (a, b, c, d) contains the points with a x + b y + c
+// z + d = 0; its normal (a, b, c) has unit length. Points have w = 1.
 #pragma once
 
 #include <cmath>
@@ -9,25 +9,23 @@
 
 inline float4 NormalOf(const float4& plane) { return float4(plane.x, plane.y, plane.z, 0); }
 
-// The axis closest to the normal (0 x, 1 y, 2 z): along it a plane is projected for work in two
-// dimensions.
+// The axis closest to the normal (0 x, 1 y, 2 z). Dropping it projects the plane to two dimensions.
 int DominantAxis(const float4& normal);
 
-// Positive on the side that the normal points to.
+// Positive on the side of the normal.
 inline float DistanceFrom(const float4& plane, const float4& point) { return Dot4(plane, point); }
 
-// The corners run counter-clockwise seen from where the normal points to. None for points on one
-// line.
+// The corners run counter-clockwise seen from the side of the normal. None for collinear points.
 std::optional<float4> PlaneThrough(const float4& p0, const float4& p1, const float4& p2);
 
-// A normal without direction gives the zero plane.
+// A zero normal gives the zero plane.
 float4 PlaneAt(const float4& point, const float4& normal);
 
-// Some point of the plane. None when it has no normal.
+// Any point of the plane. None if it has no normal.
 std::optional<float4> PointOn(const float4& plane);
 
-// Where the plane is met: at origin + t * direction, so t is negative behind the origin. None when
-// they run in parallel.
+// The t for which origin + t * direction lies on the plane, negative behind the origin. None if the
+// ray is parallel to it.
 inline std::optional<float> IntersectRayWithPlane(const float4& origin, const float4& direction,
                                                   const float4& plane) {
     constexpr float kParallel = 1e-12f;

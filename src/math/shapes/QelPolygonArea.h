@@ -1,4 +1,4 @@
-// The area of a polygon as a vector. The corners come one by one.
+// The area of a polygon as a vector, from its corners one by one.
 #pragma once
 
 #include <algorithm>
@@ -8,8 +8,7 @@
 #include "math/QelVectorDouble.h"
 #include "math/float4.h"
 
-// Every corner counts: the first three of a polygon that begins at a notch run the other way round
-// than the polygon, and may lie on one line.
+// Uses every corner: the first three may lie on a line or, at a notch, turn the other way.
 class QelPolygonArea {
 public:
     void Add(const float4& corner) {
@@ -23,9 +22,8 @@ public:
         fLastSide = side;
     }
 
-    // The unit normal, from which the corners are seen counter-clockwise. None for a polygon
-    // without an area to speak of: that depends on its own size, not on the unit in which a model
-    // is measured.
+    // The unit normal from which the corners run counter-clockwise. None for a negligible area,
+    // measured by the polygon's own size and not by the model's unit.
     std::optional<QelVector3> Normal() const {
         constexpr double kFlat = 1e-6;
         const QelDouble3 sum(fSum.x, fSum.y, fSum.z); // squares of small areas need the range

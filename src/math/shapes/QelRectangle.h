@@ -6,7 +6,7 @@
 
 #include "records/QelTypes.h"
 
-// The common part; none when the rectangles neither overlap nor touch.
+// The overlap; none if the rectangles neither overlap nor touch.
 inline std::optional<QelRect> Intersection(const QelRect& a, const QelRect& b) {
     const QelRect part = {std::max(a.top, b.top), std::max(a.left, b.left),
                           std::min(a.bottom, b.bottom), std::min(a.right, b.right)};

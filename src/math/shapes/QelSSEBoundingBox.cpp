@@ -24,7 +24,8 @@ void QelSSEBoundingBox::ClipAgainstPlane(const float4& plane) {
         distances[i] = DistanceFrom(plane, corners[i]);
     }
 
-    // Every corner has three edges, so the corners that stay are those on the positive side.
+    // The new box holds the corners on the positive side and the points where edges cross the
+    // plane.
     QelSSEBoundingBox clipped;
     for (int i = 0; i < 8; ++i)
         if (distances[i] >= 0) clipped.ExtendByPoint(corners[i]);
@@ -39,7 +40,7 @@ void QelSSEBoundingBox::ClipAgainstPlane(const float4& plane) {
 
 float QelSSEBoundingBox::DistanceToMiddleAlongRay(const float4& origin,
                                                   const float4& direction) const {
-    // The ray is inside where it has entered all three pairs of sides and left none.
+    // The ray is inside once it has entered all three pairs of sides and before it leaves one.
     float enter = -INFINITY, leave = INFINITY;
     for (int axis = 0; axis < 3; ++axis) {
         const float toMin = min[axis] - origin[axis], toMax = max[axis] - origin[axis];

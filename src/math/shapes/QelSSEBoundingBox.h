@@ -28,20 +28,20 @@ public:
     float4 Centre() const { return (min + max) * 0.5f; }
     QelBoundingBox9 ToBBox9() const;
 
-    // True unless an axis is reversed, as all are in the empty box.
+    // False if an axis is reversed, as in an empty box.
     bool IsValid() const { return max.x >= min.x && max.y >= min.y && max.z >= min.z; }
 
-    // A NaN leaves the box as it is.
+    // Ignores NaN.
     void ExtendByPoint(const float4& point) {
         min = Min(point, min);
         max = Max(point, max);
     }
     void ExtendByTransformedBox(const QelSSEMatrix& m, const QelSSEBoundingBox& other);
 
-    // Shrinks to the box around what lies on the plane's positive side.
+    // Shrinks to the box around the part on the plane's positive side.
     void ClipAgainstPlane(const float4& plane);
 
-    // How far along the ray (a unit direction) the middle of its way through the box lies; for a
-    // ray that misses the box, the point where it passes the centre.
+    // The distance along the ray (a unit direction) to the middle of its way through the box. If
+    // the ray misses, to the point closest to the centre.
     float DistanceToMiddleAlongRay(const float4& origin, const float4& direction) const;
 };

@@ -1,7 +1,6 @@
-// Triangles and quads are by far the most common polygons, so they are answered directly, with the
-// same triangles that the general triangulator makes of them. Rounding could turn the answer only
-// where a determinant is smaller than its largest possible error; those polygons go the general
-// way.
+// Triangles and quads are by far the most common polygons, so they have a direct solution that
+// gives the same triangles as the general triangulator. Polygons whose determinants are smaller
+// than the possible rounding error go to the general one.
 #include "math/shapes/QelTriangulator.h"
 
 #include <algorithm>
@@ -15,7 +14,7 @@ namespace {
 constexpr double kOrientationError = 3.4e-16;
 constexpr double kCircleError = 1.2e-15;
 
-// Positive when a, b, c run counter-clockwise; 0 when that isn't certain.
+// Positive if a, b, c run counter-clockwise; 0 if that isn't certain.
 int Orientation(const QelPoint2D& a, const QelPoint2D& b, const QelPoint2D& c) {
     const double left = (a.x - c.x) * (b.y - c.y), right = (a.y - c.y) * (b.x - c.x);
     const double determinant = left - right;
@@ -24,8 +23,8 @@ int Orientation(const QelPoint2D& a, const QelPoint2D& b, const QelPoint2D& c) {
     return determinant > 0 ? 1 : -1;
 }
 
-// Positive when d lies inside the circle through a, b, c, which run counter-clockwise; 0 when that
-// isn't certain.
+// Positive if d is inside the circle through a, b, c, which run counter-clockwise; 0 if that isn't
+// certain.
 int InCircle(const QelPoint2D& a, const QelPoint2D& b, const QelPoint2D& c, const QelPoint2D& d) {
     const double ax = a.x - d.x, ay = a.y - d.y, bx = b.x - d.x, by = b.y - d.y;
     const double cx = c.x - d.x, cy = c.y - d.y;
@@ -39,13 +38,13 @@ int InCircle(const QelPoint2D& a, const QelPoint2D& b, const QelPoint2D& c, cons
     return determinant > 0 ? 1 : -1;
 }
 
-// Exact for sides that run along the axes, as those of most rectangles do.
+// Exact for sides along the axes, which most rectangles have.
 bool IsRightAngle(const QelPoint2D& a, const QelPoint2D& corner, const QelPoint2D& b) {
     return (a.x - corner.x) * (b.x - corner.x) == 0 && (a.y - corner.y) * (b.y - corner.y) == 0;
 }
 
-// The end with the lower index of the diagonal that splits the quad; -1 when it takes more to tell.
-// `turns` are the orientations at its corners.
+// The lower end of the diagonal that splits the quad, or -1 if that isn't certain. `turns` are the
+// orientations at its corners.
 int FindDiagonal(std::span<const QelPoint2D> quad, const int turns[4]) {
     const int sum = turns[0] + turns[1] + turns[2] + turns[3];
     if (!turns[0] || !turns[1] || !turns[2] || !turns[3] || sum == 0) return -1;
@@ -60,8 +59,8 @@ int FindDiagonal(std::span<const QelPoint2D> quad, const int turns[4]) {
     if (!IsRightAngle(quad[0], quad[1], quad[2]) || !IsRightAngle(quad[2], quad[3], quad[0]))
         return -1;
 
-    // All on one circle, so both diagonals are right. The triangulator counts the corner furthest
-    // to the right (then up) as outside the circle of the others.
+    // All corners are on one circle, so both diagonals are valid. The general triangulator treats
+    // the rightmost (then highest) point as outside the circle of the others.
     const auto lower = [](const QelPoint2D& a, const QelPoint2D& b) {
         return a.x != b.x ? a.x < b.x : a.y < b.y;
     };

@@ -234,11 +234,9 @@ struct ValueReader {
             color = float4(read.x, read.y, read.z, read.w);
     }
     void operator()(const char* name, float& number) const {
-        QelXMLElementReadFloat(&number, name, element);
+        QelXMLReadFloat(element, name, &number);
     }
-    void operator()(const char* name, bool& flag) const {
-        QelXMLElementReadFlag(&flag, name, element);
-    }
+    void operator()(const char* name, bool& flag) const { QelXMLReadFlag(element, name, &flag); }
     void operator()(const char* name, QelVector3& point) const {
         QelXMLReadPoint(element, name, &point);
     }

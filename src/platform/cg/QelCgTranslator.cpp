@@ -1,7 +1,6 @@
-// The text goes through glslang's HLSL front end, which reads Cg but for a few names, and comes
-// back out of SPIRV-Cross as GLSL 1.20. What remains to be done here is to tie both ends to OpenGL:
-// the parameters become uniforms of their own, and everything with a semantic becomes the built-in
-// variable that fixed-function OpenGL uses for it.
+// glslang's HLSL front end reads the Cg text, and SPIRV-Cross writes it as GLSL 1.20. The code here
+// ties both ends to OpenGL: parameters become separate uniforms, and everything with a semantic
+// becomes the built-in variable that fixed-function OpenGL uses for it.
 #include "platform/cg/QelCgTranslator.h"
 
 #define ENABLE_HLSL
@@ -44,7 +43,7 @@ void replaceAll(std::string& text, std::string_view from, std::string_view to) {
         text.replace(at, from.size(), to);
 }
 
-// Lines may end in "\n\r", which would count as two.
+// Some files end their lines in "\n\r", which would count as two.
 std::string withPlainLineEnds(std::string_view text) {
     std::string result(text);
     std::erase(result, '\r');
@@ -84,7 +83,7 @@ std::vector<uint32_t> compileToSpirv(const std::string& text, QelCgStage stage,
     const bool linked = program.link(kMessages) && program.mapIO();
     const std::string linkLog = program.getInfoLog();
     *listing += linkLog;
-    // The linker only warns of this.
+    // A missing entry point is only a warning to the linker.
     if (!linked || linkLog.find("Entry point not found") != std::string::npos) return {};
 
     glslang::SpvOptions options;
@@ -96,7 +95,7 @@ std::vector<uint32_t> compileToSpirv(const std::string& text, QelCgStage stage,
 
 // ---- SPIR-V to GLSL
 
-// What fixed-function OpenGL keeps under a semantic; null where there is nothing.
+// The built-in variables for a semantic; null where there is none.
 struct BuiltIn {
     std::string_view semantic;
     const char* vertexInput;
@@ -118,7 +117,7 @@ constexpr BuiltIn kBuiltIns[] = {
     {"TEXCOORD7", "gl_MultiTexCoord7", "gl_TexCoord[7]", "gl_TexCoord[7]"},
 };
 
-// Null when the semantic can't be used there.
+// Null if the semantic can't be used there.
 const char* findBuiltIn(std::string semantic, QelCgStage stage, bool isInput) {
     std::ranges::transform(semantic, semantic.begin(),
                            [](unsigned char c) { return static_cast<char>(std::toupper(c)); });
@@ -134,7 +133,7 @@ public:
     GlslWriter(std::vector<uint32_t> spirv, QelCgStage stage)
         : fCompiler(std::move(spirv)), fStage(stage), fPrefix(uniformPrefix(stage)) {}
 
-    // Throws spirv_cross::CompilerError for what GLSL 1.20 can't say.
+    // Throws spirv_cross::CompilerError for anything that GLSL 1.20 can't express.
     std::string Write(const std::set<std::string>& rectangleSamplers) {
         spirv_cross::CompilerGLSL::Options options = fCompiler.get_common_options();
         options.version = 120;
@@ -186,7 +185,7 @@ private:
             fInitialValues.append("    ").append(builtIn).append(" = vec4(0.0, 0.0, 0.0, 1.0);\n");
     }
 
-    // One struct with all parameters would keep the unused ones alive: each becomes a uniform.
+    // A struct with all parameters would keep the unused ones alive, so each becomes a uniform.
     void splitParameterBlock(std::string& glsl) const {
         const std::string instance = std::string(" ") + kParameterBlock + ";\n";
         const size_t end = glsl.find(instance);
@@ -234,7 +233,7 @@ using Tokens = std::vector<std::string_view>;
 
 bool isWordPart(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; }
 
-// Where the comment that begins at `at` ends, or `at`.
+// The end of the comment that starts at `at`, or `at` if there is none.
 size_t skipComment(std::string_view text, size_t at) {
     const std::string_view opening = text.substr(at, 2);
     if (opening == "//") return std::min(text.find('\n', at), text.size());
@@ -265,7 +264,7 @@ Tokens tokenize(std::string_view text) {
     return tokens;
 }
 
-// 1 for "float", 3 for "half3", 0 for what isn't a number or a vector.
+// 1 for "float", 3 for "half3", 0 for anything but a scalar or a vector.
 size_t componentCount(std::string_view type) {
     for (const std::string_view scalar : {"float", "half", "fixed"}) {
         if (!type.starts_with(scalar)) continue;
@@ -276,7 +275,7 @@ size_t componentCount(std::string_view type) {
     return 0;
 }
 
-// The numbers of "float3 (1, -.5, 2)". Empty when there is anything to calculate.
+// The numbers of "float3 (1, -.5, 2)". Empty if there is an expression to evaluate.
 std::vector<float> parseNumbers(std::span<const std::string_view> tokens) {
     std::vector<float> values;
     float sign = 1;
@@ -292,7 +291,7 @@ std::vector<float> parseNumbers(std::span<const std::string_view> tokens) {
     return values;
 }
 
-// The front end drops the initial values of parameters without a word.
+// The front end silently drops the initial values of parameters.
 std::vector<QelCgDefault> findDefaults(const Tokens& tokens, QelCgStage stage,
                                        std::string* listing) {
     std::vector<QelCgDefault> defaults;

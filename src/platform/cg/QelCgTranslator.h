@@ -1,4 +1,4 @@
-// Cg programs on this system: their text is translated to GLSL, which OpenGL compiles itself.
+// Translates Cg programs to GLSL, which OpenGL compiles itself.
 #pragma once
 
 #include <string>
@@ -7,7 +7,7 @@
 
 enum class QelCgStage { kVertex, kFragment };
 
-// The value that a parameter has until the program sets another. Vectors fill `values` in order.
+// The initial value of a parameter. Vectors fill `values` in order.
 struct QelCgDefault {
     std::string uniform;
     std::vector<float> values;
@@ -21,11 +21,11 @@ struct QelCgTranslation {
     explicit operator bool() const { return !glsl.empty(); }
 };
 
-// Translates one entry of a text, which may hold several. Vertex and fragment shaders that were
-// translated apart fit together, since what passes between them lies in OpenGL's own variables. So
-// OpenGL can also stand in for a missing one.
+// Translates one entry point of a text, which may have several. Vertex and fragment shaders fit
+// together even if they were translated separately, since values pass between them in OpenGL's
+// built-in variables. OpenGL can therefore also stand in for a missing one.
 QelCgTranslation QelTranslateCg(std::string_view text, QelCgStage stage, const std::string& entry);
 
-// What GLSL calls a parameter of a translated text, such as "lights[2].position". Each stage has
-// parameters of its own, even where the names are the same.
+// The GLSL name of a parameter, such as "lights[2].position". Each stage has its own parameters,
+// even if the names are the same.
 std::string QelCgUniformName(QelCgStage stage, std::string_view parameter);

@@ -3,7 +3,7 @@
 #include <EGL/egl.h>
 
 QelGLBinding QelGLGetCurrentBinding() {
-    // Without this, a thread that never drew is told about OpenGL ES.
+    // Otherwise a thread that never drew would get the binding of OpenGL ES.
     eglBindAPI(EGL_OPENGL_API);
     if (eglGetCurrentContext() == EGL_NO_CONTEXT) return {};
     return {eglGetCurrentDisplay(), eglGetCurrentContext(), eglGetCurrentSurface(EGL_DRAW),

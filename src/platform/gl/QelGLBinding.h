@@ -11,8 +11,9 @@ struct QelGLBinding {
     explicit operator bool() const { return context != nullptr; }
 };
 
-// The calling thread's; false without one. Equal as long as nobody makes another one current.
+// The calling thread's binding; false if it has none. Two bindings are equal until another one is
+// made current.
 QelGLBinding QelGLGetCurrentBinding();
 
-// False when the binding is gone. An empty one leaves the thread without a context.
+// False if the binding is gone. An empty one leaves the thread without a context.
 bool QelGLMakeCurrent(const QelGLBinding& binding);

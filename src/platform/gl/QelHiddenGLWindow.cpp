@@ -4,7 +4,7 @@
 #include <EGL/eglext.h>
 
 QelHiddenGLWindow::~QelHiddenGLWindow() {
-    // The connection to the driver stays: the host may use the same one.
+    // The connection to the driver stays open: the host may use it too.
     if (fBinding && QelGLGetCurrentBinding().context == fBinding.context) QelGLMakeCurrent({});
     if (fBinding.context) eglDestroyContext(fBinding.display, fBinding.context);
     if (fBinding.drawSurface) eglDestroySurface(fBinding.display, fBinding.drawSurface);

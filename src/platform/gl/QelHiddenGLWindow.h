@@ -1,7 +1,7 @@
-// An OpenGL context that needs no screen. It draws into memory that stands for a hidden window.
+// An OpenGL context that needs no screen and draws into memory.
 //
-// The steps are to be taken in their order, and each may fail on its own; LastError() then has the
-// driver's number. They are virtual, so that a test can let any of them fail.
+// Take the steps in order. Each may fail; LastError() then has the driver's error number. They are
+// virtual so that tests can make them fail.
 #pragma once
 
 #include "platform/gl/QelGLBinding.h"

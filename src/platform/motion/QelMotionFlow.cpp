@@ -37,8 +37,8 @@ struct QelMotionFlow::Pair {
     cv::Mat left, right;
     cv::Mat toRight, toLeft; // where each pixel goes; empty: not estimated
 
-    // The picture as it is seen from `time`. Near that moment a pixel moves as both estimates say,
-    // each counting more the nearer its own picture is.
+    // The picture as seen at `time`. Each pixel moves by a blend of both estimates, in which the
+    // nearer picture counts more.
     cv::Mat Warped(const cv::Mat& image, float toRightShare, float toLeftShare) const {
         cv::Mat places(image.size(), CV_32FC2), warped;
         for (int y = 0; y < places.rows; ++y) {

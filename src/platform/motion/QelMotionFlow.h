@@ -1,12 +1,12 @@
-// Makes the pictures between two: how every pixel moves from one to the other is estimated once,
-// then any number of pictures in between costs the warp only.
+// Makes in-between pictures. The motion of every pixel is estimated once; after that each picture
+// costs only a warp.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 #include <memory>
 
-// Four channels for each pixel, as bytes or floats. Somebody else's memory.
+// Four channels per pixel, as bytes or floats. The memory belongs to the caller.
 struct QelMotionImage {
     int width = 0, height = 0;
     int bitsPerChannel = 8; // or 32
@@ -15,8 +15,8 @@ struct QelMotionImage {
 };
 
 struct QelMotionSettings {
-    // How much the first three channels say about the motion; the pictures of the host are stored
-    // with blue first.
+    // How much the first three channels tell about the motion. The host's pictures store blue
+    // first.
     float channelWeights[3] = {0.2989f, 0.5866f, 0.1144f};
     int pyramidLevels = 4; // each finds motions twice as far
     int window = 21;       // pixels that move alike; larger is smoother
@@ -24,8 +24,8 @@ struct QelMotionSettings {
 
 class QelMotionFlow {
 public:
-    // Both pictures must have one size and format; they are copied. A pair too small for an
-    // estimate, below 12 pixels on a side, is faded from one to the other.
+    // Both pictures must have the same size and format; they are copied. A pair with a side below
+    // 12 pixels is too small for an estimate and is cross-faded.
     QelMotionFlow(const QelMotionImage& left, const QelMotionImage& right,
                   const QelMotionSettings& settings = {});
     ~QelMotionFlow();

@@ -1,5 +1,5 @@
-// A node of the scene's animation hierarchy: one per mesh, light or camera that can move, and one
-// per bone. A link of the scene's animation list; the hierarchy goes by parentId.
+// A node of the scene's animation hierarchy: one for each mesh, light or camera that can move, and
+// one for each bone. A link of the scene's animation list; parentId gives the hierarchy.
 // Fields named host... belong to the host; the engine keeps and copies them.
 #pragma once
 
@@ -26,8 +26,8 @@ struct QelAnimation {
     uint32_t nodeType; // 1 for a new node, 7 for the root of a skeleton
     uint8_t isSkeletonRoot;
     uint8_t host625[31];
-    // Owned chains; the first track of each counts. The order isn't that of the track kinds:
-    // QelAnimationGetTrack finds the slot of a kind.
+    // Owned chains, of which only the first track is used. The slots aren't in the order of the
+    // track kinds: QelAnimationGetTrack finds them.
     QelAnimationTrack* tracks[kQelAnimationTrackSlots];
     QelExtensionBlock* extension; // owned, may be null
     char id[36];                  // fills all 36 characters: there may be no terminator

@@ -1,4 +1,4 @@
-// One frame of an animation track. Which fields count depends on the kind of track.
+// One frame of an animation track. Which fields are used depends on the kind of track.
 // Fields named host... belong to the host; the engine keeps and copies them.
 #pragma once
 

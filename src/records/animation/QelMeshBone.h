@@ -1,4 +1,4 @@
-// A bone of a skinned mesh and the positions that it pulls along.
+// A bone of a skinned mesh and the positions that follow it.
 #pragma once
 
 #include "records/QelTypes.h"

@@ -1,4 +1,4 @@
-// The controls of the last hit test. The host looks up the colour under the cursor among them.
+// The controls found by the last hit test. The host finds the one under the cursor by its colour.
 #pragma once
 
 #include "records/QelLight.h"
@@ -10,8 +10,8 @@ struct QelCanvasControlRecord {
     uint32_t controlID; // QelOnCanvasControlID
     uint32_t colorKey;  // 0x00RRGGBB, as drawn into the item buffer
     uint8_t reserved8[16];
-    // Where a drag moves: a, b, c, d. For the selected infinite light the screen rectangle of its
-    // model instead: least and greatest x, least and greatest y.
+    // The plane that a drag moves in: a, b, c, d. For the selected infinite light instead the
+    // screen rectangle of its model: minimum and maximum x, minimum and maximum y.
     QelVector4 interactionPlane;
     uint8_t valuesSet;
     uint8_t pad41[3];

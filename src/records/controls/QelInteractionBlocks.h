@@ -1,13 +1,13 @@
-// How the host turns a mouse position into the angle of a ring.
+// Lets the host turn a mouse position into the angle of a ring.
 #pragma once
 
 #include "records/QelTypes.h"
 
 struct QelDrevaneRingRecord {
-    QelMatrix frame;  // from the unit ring, whose outer edge has radius 1, to the panel's units
-    float zeroAngle;  // degrees in the frame: 0 along x, counter-clockwise
-    float direction;  // 1: a growing value turns counter-clockwise; -1: clockwise
-    uint8_t limited;  // to the two angles below
+    QelMatrix frame; // from the unit ring, whose outer edge has radius 1, to the panel's units
+    float zeroAngle; // degrees in the frame: 0 along x, counter-clockwise
+    float direction; // 1: a growing value turns counter-clockwise; -1: clockwise
+    uint8_t limited; // to the two angles below
     uint8_t pad73[3];
     float minimumAngle;
     float maximumAngle;

@@ -1,5 +1,5 @@
-// Which control a record describes. An id's meaning depends on the widget that is shown, so that
-// several stand for more than one thing.
+// Identifies a control. The meaning of an id depends on the widget that is shown, so some ids have
+// several names.
 #pragma once
 
 #include "records/QelTypes.h"

@@ -1,5 +1,5 @@
-// The camera of the frame that the controls belong to, with which the host turns a drag of the
-// mouse into a movement in the scene.
+// The camera of the frame that the controls belong to. The host needs it to turn mouse drags into
+// movements in the scene.
 #pragma once
 
 #include "records/controls/QelOverlayState.h"

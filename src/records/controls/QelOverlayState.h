@@ -15,8 +15,8 @@ struct QelSelectedPath;
 struct QelOverlayState {
     uint8_t overlayPass; // the call draws only the overlay; also called overlayOnlyPass
     uint8_t showGroundPlane;
-    // The view shows the 3D printer's build volume, with the overlay drawn inside the scene pass;
-    // also called overlaysWithScene and print3DMode.
+    // The view shows the 3D printer's build volume, and the scene pass draws the overlay; also
+    // called overlaysWithScene and print3DMode.
     uint8_t printVolumeView;
     uint8_t printVolumeDepthOnly; // its pass writes depth only
     uint32_t depthBufferID;       // the host's lasting OpenGL depth buffer; 0: none
@@ -57,7 +57,7 @@ struct QelOverlayState {
     uint8_t pad1132[4];
     const QelDrevaneControlState* drevaneControlState;
     uint8_t flatOutlines; // path outlines lie flat on their object's plane
-    // When the frame is drawn straight into the host's window, so is the overlay.
+    // Draws the overlay into the host's window too when the frame goes there.
     uint8_t onScreenOverlay;
     uint8_t pad1146[2];
     int32_t dimensionLabelMode; // their plane

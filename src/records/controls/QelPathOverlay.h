@@ -1,11 +1,11 @@
-// The outlines that the host wants drawn over a 3D object: the paths that it was extruded from.
+// The outlines of the paths that a 3D object was extruded from, to be drawn over it.
 #pragma once
 
 #include "records/QelTypes.h"
 
 struct QelOutlinePath {
-    // Point projection takes the second byte for itself: it answers only for paths where that is
-    // set.
+    // Point projection uses the second byte as a flag of its own: it only reports paths that have
+    // it set.
     uint32_t closed;
     uint32_t style; // 1: stippled when highlighted
     uint64_t pointCount;

@@ -1,5 +1,5 @@
-// The models of the on-canvas widgets and how they are drawn. Models are scenes of the host's with
-// a display list (called geometry here) each.
+// The models of the on-canvas widgets and how they are drawn. Each model is a scene of the host
+// with a display list, called geometry here.
 #pragma once
 
 #include "records/QelTypes.h"

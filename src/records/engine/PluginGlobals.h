@@ -1,5 +1,4 @@
-// What the host's data slot leads to, when it isn't zero: the slot holds a pointer to a pointer to
-// it.
+// The host's data slot is zero or points to a pointer to this.
 #pragma once
 
 #include "records/QelTypes.h"

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-// How a step of the engine ended. A step stops at the first code other than none that a step
-// below it reports; the plug-in's entry turns the last one into a host result.
+// The result of an engine step. A step stops at the first error of the steps it calls; the
+// plug-in's entry turns the last one into a host result.
 enum QelErrorCode : int32_t {
     QEL_ERROR_NONE = 0,
     QEL_ERROR_INCONSISTENT_MESH = 1, // counts in the mesh data contradict each other

@@ -1,5 +1,5 @@
-// Texts of the host that a material, light, camera, animation node or mesh may carry along. The
-// engine copies and frees the block but doesn't interpret it. Every text is owned and may be null.
+// Texts of the host that a material, light, camera, animation node or mesh may carry. The engine
+// copies and frees the block but doesn't interpret it. Every text is owned and may be null.
 #pragma once
 
 #include "records/QelTypes.h"

@@ -1,5 +1,5 @@
-// Switches for diagnosis: a file of such a name in the host program's folder turns one on. What the
-// file holds doesn't matter.
+// Diagnostic switches: a file with one of these names in the host program's folder turns the switch
+// on. Its contents don't matter.
 #pragma once
 
 constexpr char kMarkerDisableChunkAllocator[] = "qel_disable_chunk_allocator.txt";
@@ -23,5 +23,5 @@ constexpr char kMarkerDumpMultiPass[] = "dump_mp_xml.txt"; // log every node's p
 constexpr char kMarkerOldParameterization[] =
     "old_parameterization.txt"; // unroll meshes the older way
 
-// No marker, but read from the same folder: parameters of the volume noise.
+// Not a marker, but in the same folder: parameters of the volume noise.
 constexpr char kNoiseOverrideFile[] = "override_3d_noise.xml";

@@ -1,5 +1,5 @@
-// The range of texture coordinates that the surfaces of a material use in one map slot, after the
-// slot's transform. Filled by the host. A minimum above the maximum: nothing uses the slot.
+// The range of texture coordinates that a material's surfaces use in one map slot, after the slot's
+// transform. Filled by the host. A minimum above the maximum means that the slot isn't used.
 #pragma once
 
 #include "records/QelTypes.h"

@@ -1,7 +1,7 @@
-// An edge of a triangle mesh with its two sides. Side 1 runs the opposite way, along another face;
-// an edge with side 0 alone lies on the border.
+// An edge of a triangle mesh with its two sides. Side 1 runs the opposite way, along the other
+// face; a border edge only has side 0.
 //
-// A half-edge index holds the edge number and, in its top bit, the side.
+// A half-edge index is the edge number, with the side in the top bit.
 #pragma once
 
 #include "records/QelTypes.h"

@@ -1,4 +1,4 @@
-// What is done to the pixels on their way to the host.
+// Changes to the pixels on their way to the host.
 #pragma once
 
 #include <cstdint>
@@ -10,5 +10,5 @@ enum QelPostProcessing : uint32_t {
     kQelPostProcessHasGL = 8,         // some of the picture is drawn by OpenGL
 };
 
-// The side of the square tiles in which drawn styles are rendered.
+// Side of the square tiles in which drawn styles are rendered.
 constexpr int QEL_MULTI_PASS_BUFFER_SIZE = 512;

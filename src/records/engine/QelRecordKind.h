@@ -1,4 +1,4 @@
-// Tells the generic list operations of the scene what the records of a list are.
+// Tells the generic list operations which records a list holds.
 #pragma once
 
 #include <cstdint>

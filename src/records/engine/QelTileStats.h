@@ -1,4 +1,4 @@
-// What a progressive ray-traced pass reports about its tiles.
+// The tile statistics of a progressive ray-traced pass.
 #pragma once
 
 #include "records/QelTypes.h"
@@ -9,8 +9,8 @@ struct QelTileStats {
     int32_t tilesY;
     float progress[4]; // of the ray tracer's film
     uint8_t pad28[4];
-    // Row by row, 1 for a tile that needs more passes. Allocated by the engine on its first report
-    // and kept for the life of the record; null before.
+    // Row by row, 1 for a tile that needs more passes. Null until the engine's first report, then
+    // kept for the life of the record.
     uint8_t* tilesActivePtr;
 };
 

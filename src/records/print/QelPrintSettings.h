@@ -1,6 +1,6 @@
-// The printer profile and the print job that the host embeds in its RenderRecord. Fields carry the
-// names of their XML elements. Lengths marked um, and the feedrates, are whole micrometres: the XML
-// gives millimetres. Fields named host... belong to the host; the engine gives them their defaults.
+// The printer profile and the print job in the host's RenderRecord. Fields are named after their
+// XML elements. Lengths marked um, and the feedrates, are whole micrometres; the XML uses
+// millimetres. Fields named host... belong to the host; the engine only sets their defaults.
 #pragma once
 
 #include "records/QelTypes.h"
@@ -17,7 +17,7 @@ constexpr int kQelPrintMaxThumbnails = 16;
 constexpr int kQelPrintMaxRivets = 8;
 constexpr int kQelPrintMaxCheckpoints = 16;
 
-// The size of the printer profile at the start of QelPrintSettings; the print job follows it.
+// Size of the printer profile at the start of QelPrintSettings. The print job follows it.
 constexpr size_t kQelPrinterProfileSize = 8456;
 
 // Both texts have exactly four characters.
@@ -363,7 +363,7 @@ struct QelPrintSettings {
     int32_t GCODE_NozzleWipeStartCommandId;
     int32_t GCODE_NozzleWipeEndCommandId;
     QelPrintSupports Supports;
-    // Linked through next, not an array: QelGetListItem reaches a record by its position.
+    // A linked list, not an array. QelGetListItem finds a record by position.
     QelPrintMaterial* Materials;
     uint32_t materialCount;
     QelVector3 SupportColor; // preview colours, 0..1
@@ -388,7 +388,7 @@ struct QelPrintSettings {
     int32_t printQuality; // index into the quality tables; comes unchecked from the host
     int32_t ScaffoldingNozzle;
     int32_t RaftNozzle;
-    // Per colour of the model the position in Materials, -1 if unused; colour 0 is the primary one.
+    // For each colour of the model its position in Materials, or -1. Colour 0 is the primary one.
     int32_t selectedMaterials[kQelPrintColors];
     uint8_t scaffoldingAndRaftEnabled; // master switch of the next two
     uint8_t scaffoldingEnabled;

@@ -14,7 +14,7 @@ const QelAnimationKey* KeyAt(int kind, const QelAnimation& node, int frame) {
     return &track->keys[std::clamp(frame, 0, track->keyCount - 1)];
 }
 
-// A key's rotation as the three angles of a position record, at the origin.
+// A key's rotation as the three angles of a position record at the origin.
 QelPositionRecord AnglesOfKey(const QelAnimationKey& key) {
     if (key.useQuaternion) return ToPosition(ToMatrix(key.quaternion));
     return key.angle == 0 ? QelPositionRecord{} : ToPosition(RotationAbout(key.value, -key.angle));

@@ -10,7 +10,7 @@
 
 namespace {
 
-// The slot of each kind of track. Two more slots, the last ones, belong to no kind.
+// The slot of each kind of track. The last two slots belong to no kind.
 constexpr int8_t kSlotOfKind[kQelTrackKinds] = {1,  0,  2,  6,  3,  5,  7,  8,  9, 10, 11,
                                                 12, 13, 14, 15, 16, 17, 18, 19, 4, 20};
 
@@ -55,10 +55,7 @@ const QelAnimationTrack* QelAnimationGetTrack(int kind, const QelAnimation& node
 }
 
 void QelAnimationSetTrack(int kind, QelAnimation* node, QelAnimationTrack* track) {
-    if (!IsTrackKind(kind)) {
-        QEL_ASSERT(false, "Unknown kind of animation track");
-        return;
-    }
+    if (!QEL_ASSERT(IsTrackKind(kind), "Unknown kind of animation track")) return;
     QelAnimationTrack** slot = &node->tracks[kSlotOfKind[kind]];
     ReleaseTracks(slot);
     if (track) QelAppendRecord(slot, track);
@@ -93,8 +90,6 @@ void QelReleaseRecord(QelAnimation* node) {
     QelFreeAnimationTracks(node);
     QelMemoryFree(node);
 }
-
-void QelFreeAnimationList(QelAnimation* firstNode) { QelReleaseRecords(&firstNode); }
 
 uint32_t QelAnimationMaxNodeId(const QelAnimation* firstNode) {
     uint32_t largest = 0;

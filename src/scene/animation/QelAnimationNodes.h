@@ -1,9 +1,9 @@
-// Animation nodes and their tracks: making, copying, linking and releasing them.
+// Creates, copies, links and releases animation nodes and their tracks.
 #pragma once
 
 #include "records/animation/QelAnimation.h"
 
-// Kinds of tracks that the engine evaluates; all others it only keeps.
+// The kinds of tracks that the engine evaluates. Others are only kept.
 enum QelTrackKind : int {
     kQelRotationTrack = 0,
     kQelPositionTrack = 1,
@@ -18,8 +18,8 @@ QelAnimationTrack* QelCreateAnimationTrack(uint32_t trackValue, int keyCount);
 // The first track of a kind, or null.
 const QelAnimationTrack* QelAnimationGetTrack(int kind, const QelAnimation& node);
 
-// Replaces the tracks of a kind; the node owns the new one, and null leaves none. An unknown kind
-// is logged and changes nothing: the track stays with the caller.
+// Replaces the tracks of a kind. The node takes ownership; null removes them. An unknown kind is
+// logged and changes nothing, so the track stays with the caller.
 void QelAnimationSetTrack(int kind, QelAnimation* node, QelAnimationTrack* track);
 
 // A deep copy that is in no list. Throws qel_exception without memory; the destination then owns
@@ -29,12 +29,9 @@ void QelCopyAnimation(QelAnimation* destination, const QelAnimation& source);
 // Releases the node's tracks and extension block.
 void QelFreeAnimationTracks(QelAnimation* node);
 
-// Releases all nodes with what they own. The caller clears its list.
-void QelFreeAnimationList(QelAnimation* firstNode);
-
 // The largest node id, 0 for an empty list.
 uint32_t QelAnimationMaxNodeId(const QelAnimation* firstNode);
 
-// Links `node` before the one with the id, or at the end. The list must have a first node, which is
-// never compared.
+// Links `node` before the node with the id, or at the end. The list must have a first node, which
+// is never compared.
 void QelInsertAnimationBeforeId(QelAnimation* firstNode, const char* id, QelAnimation* node);

@@ -1,4 +1,4 @@
-// Cameras of the scene, and the conversions around them.
+// Creates cameras and converts their values.
 #pragma once
 
 #include "records/QelCamera.h"
@@ -6,11 +6,12 @@
 // A new camera with the defaults, or null without memory.
 QelCamera* QelCreateCamera();
 
-// The focal length, in millimetres on 35 mm film, of a field of view in degrees, and back. The
-// field of view belongs to the shorter side of the image. Height and focal length must not be 0.
+// Converts a field of view in degrees to the focal length in millimetres on 35 mm film, and back.
+// The field of view belongs to the shorter side of the image. Height and focal length must not be
+// 0.
 float QelFocalLengthFromFOV(float fieldOfView, float width, float height);
 float QelFOVFromFocalLength(float focalLength, float width, float height);
 
-// The camera turned by 180 degrees about its own y axis: between the render state's camera and the
-// cameras of a scene.
+// Turns a camera by 180 degrees about its own y axis, which converts between the render state's
+// camera and those of a scene.
 QelPositionRecord QelPositionRecordTurnAround(const QelPositionRecord& position);

@@ -1,5 +1,5 @@
-// Scene face ids count the faces of all meshes in list order. Also the orders that faces and names
-// are sorted in.
+// Scene face ids number the faces of all meshes in list order. Also defines the sort orders of
+// faces and names.
 #pragma once
 
 #include <optional>

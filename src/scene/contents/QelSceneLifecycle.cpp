@@ -9,8 +9,8 @@
 #include "scene/material/QelMaterials.h"
 #include "scene/mesh/QelMeshArrays.h"
 
-// The record and the buffer of its material list come from operator new, which host and engine
-// share; everything else in a scene comes from the engine allocator.
+// Host and engine share the record and the buffer of its material list, which come from operator
+// new. Everything else in a scene comes from the engine allocator.
 QelScene* QelAllocSceneRecord() {
     auto* scene = static_cast<QelScene*>(operator new(sizeof(QelScene), std::nothrow));
     if (scene) scene->matPropList = {};
@@ -30,10 +30,7 @@ QelScene* QelCreateSceneOrThrow() {
 }
 
 void QelSceneInitGlobals(QelScene* scene) {
-    if (!scene) {
-        QEL_ASSERT(false, "Bad Scene pointer in QelSceneInitGlobals!");
-        return;
-    }
+    if (!QEL_ASSERT(scene, "There is no scene to initialise")) return;
     const QelMaterialList materials = scene->matPropList;
     *scene = {};
     scene->matPropList = materials;

@@ -1,26 +1,27 @@
-// Scenes: making them, clearing them, releasing them.
+// Creates, clears and releases scenes.
 #pragma once
 
 #include "records/QelScene.h"
 
-// A record with an empty material list and every other byte undefined, or null without memory.
+// A record with an empty material list and all other bytes undefined, or null without memory.
 QelScene* QelAllocSceneRecord();
 
 // An empty scene; null without memory. The second form throws qel_exception instead.
 QelScene* QelCreateScene();
 QelScene* QelCreateSceneOrThrow();
 
-// Gives every field but the material list its first value. Lists are dropped, not released.
+// Initialises every field except the material list. Lists are dropped, not released.
 void QelSceneInitGlobals(QelScene* scene);
 
-// Releases the record and the buffer of its material list, nothing else.
+// Releases only the record and the buffer of its material list.
 void QelFreeSceneRecord(QelScene* scene);
 
-// Releases the scene with everything in it.
+// Releases the scene and everything in it.
 void QelKillScene(QelScene* scene);
 
-// Drops what the preparation of a scene computes; positions, texture coordinates and faces stay.
+// Releases everything that the preparation of a scene computes. Positions, texture coordinates and
+// faces stay.
 void QelSceneReleaseDerivedMeshData(QelScene* scene);
 
-// Zeroes the blocks of meshes and lights that are the host's scratch space.
+// Zeroes the host's scratch space in meshes and lights.
 void QelSceneClearReservedBlocks(QelScene* scene);

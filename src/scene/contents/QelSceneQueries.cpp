@@ -20,7 +20,7 @@ QelMaterial* FindMaterial(const QelScene& scene, Matches matches) {
     return nullptr;
 }
 
-// The place of the first match in the mesh list, or the number of meshes.
+// The index of the first matching mesh, or the number of meshes.
 template <class Matches>
 int FindMeshIndex(const QelScene& scene, Matches matches) {
     int index = 0;
@@ -91,10 +91,8 @@ int QelSceneFindMaterialIndexByName(const QelScene* scene, const char* name) {
 }
 
 bool QelSceneMaterialIsTransparent(const QelScene& scene, int materialIndex) {
-    if (materialIndex < 0) QelAssertFailed(QEL_SOURCE_POSITION, "[ iMaterialID>=0 ]");
-    if (materialIndex >= QelSceneGetMaterialCount(scene)) {
-        QelAssertFailed(QEL_SOURCE_POSITION, "[ iMaterialID < (int32)iScene->matPropList.size() ]");
-    }
+    QEL_ASSERT(materialIndex >= 0 && materialIndex < QelSceneGetMaterialCount(scene),
+               "The scene has no such material");
     const QelMaterial* material = QelSceneGetMaterial(&scene, materialIndex);
     return material && (material->transparency > 0 || material->maps[QelOpacityMap].map[0]);
 }
@@ -117,15 +115,10 @@ void* QelSceneFindObjectById(const QelScene& scene, const char* id) {
 }
 
 QelMesh* QelSceneFindMeshUsingTexture(const QelScene& scene, const char* textureFile, int slot) {
-    if (slot < 0 || slot >= kMax3DMapTypes) {
-        QEL_ASSERT(false, "Bad Texture Type Index!");
+    if (!QEL_ASSERT(slot >= 0 && slot < kMax3DMapTypes, "There is no such kind of texture"))
         return nullptr;
-    }
     for (QelMesh* mesh = scene.meshList; mesh; mesh = mesh->next) {
-        if (mesh->faces < 1 || !mesh->face) {
-            QEL_ASSERT(false, "Bad Mesh: No faces!");
-            continue;
-        }
+        if (!QEL_ASSERT(mesh->faces > 0 && mesh->face, "The mesh has no faces")) continue;
         const QelMaterial* material = QelSceneGetMaterial(&scene, mesh->face[0].materialID);
         if (material && !strncmp(material->maps[slot].map, textureFile, kMapNameLength))
             return mesh;

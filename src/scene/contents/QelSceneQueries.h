@@ -1,5 +1,5 @@
-// Looks things up in a scene. Nothing here changes it. A name or id that occurs twice gives the
-// first match; every "not found" is null unless said otherwise.
+// Looks things up in a scene without changing it. If a name or id occurs twice, the first match
+// counts; "not found" is null unless a comment says otherwise.
 #pragma once
 
 #include <optional>
@@ -9,7 +9,7 @@
 int QelSceneCountMeshes(const QelScene& scene);
 QelMesh* QelSceneGetMeshByIndex(const QelScene& scene, int index);
 QelMesh* QelSceneFindMeshByName(const QelScene& scene, const char* name);
-// The number of meshes when nothing matches.
+// The number of meshes if nothing matches.
 int QelSceneFindMeshIndexByName(const QelScene& scene, const char* name);
 int QelSceneFindMeshIndexById(const QelScene& scene, const char* id);
 
@@ -17,15 +17,15 @@ int QelSceneGetMaterialCount(const QelScene& scene);
 QelMaterial* QelSceneGetMaterial(const QelScene* scene, int index);
 QelMaterial* QelSceneFindMaterialByName(const QelScene* scene, const char* name);
 QelMaterial* QelSceneFindMaterialById(const QelScene* scene, const char* id);
-// -1 when there is none, but 0 without a scene or a name.
+// -1 if there is none, but 0 without a scene or a name.
 int QelSceneFindMaterialIndexByName(const QelScene* scene, const char* name);
 bool QelSceneMaterialIsTransparent(const QelScene& scene, int materialIndex);
 
-// Any camera, animation node, light, material or mesh, searched in this order.
+// Searches cameras, animation nodes, lights, materials and meshes, in this order.
 void* QelSceneFindObjectByName(const QelScene& scene, const char* name);
 void* QelSceneFindObjectById(const QelScene& scene, const char* id);
 
-// The first mesh whose first face has the texture file in the given map slot.
+// The first mesh whose first face uses the texture file in the given map slot.
 QelMesh* QelSceneFindMeshUsingTexture(const QelScene& scene, const char* textureFile, int slot);
 
 // The first map whose file name ends with `name`.

@@ -28,7 +28,7 @@ bool IsFaceShown(const QelMesh& mesh, int32_t face, const QelDLNode* node) {
     return face >= 0 && face < mesh.faces && QelDLIsMeshFaceVisible(mesh, face, node);
 }
 
-// Whether one face looks towards the eye and the other away from it.
+// Whether one face is turned towards the eye and the other away from it.
 bool IsSilhouette(const QelMesh& mesh, const QelMeshEdge& edge, const float4& eye,
                   const QelSkinTransformer* pose) {
     const float4 middle = 0.5f * (PositionOf(mesh, edge.side[0].startVertex, pose) +

@@ -24,7 +24,7 @@ int32_t QelDLCountFaces(const QelDisplayList& displayList) {
         if (const QelMesh* mesh = QelDLModelOf(*node)) total += mesh->faces;
     }
     constexpr int32_t kMost = std::numeric_limits<int32_t>::max();
-    QEL_ASSERT(total <= kMost, "WARNING: Total face count exceeds the limits of int32 type!");
+    QEL_ASSERT(total <= kMost, "The display list has more faces than an int32 can count");
     return total <= kMost ? static_cast<int32_t>(total) : kMost;
 }
 
@@ -33,8 +33,8 @@ bool QelDLValidateTriangles(const QelDisplayList& displayList) {
     for (const QelDLNode* node : QelDLWalk(displayList.rootNode)) {
         const QelMesh* mesh = QelDLMeshOf(*node);
         if (!mesh) continue;
-        QEL_ASSERT(mesh->triangle, "mesh->triangle array is NULL! Should not happen");
-        QEL_ASSERT(mesh->triangles > 0, "mesh->triangles count is 0! Should not happen");
+        QEL_ASSERT(mesh->triangle, "The mesh has no triangle list");
+        QEL_ASSERT(mesh->triangles > 0, "The mesh's triangle list is empty");
         isValid &= mesh->triangle && mesh->triangles > 0;
     }
     return isValid;

@@ -17,10 +17,10 @@ struct QelDLFacePlace {
     QelMeshFace& Face() const { return mesh->face[face]; }
 };
 
-// The face with the id, counted from the node on. Ids are signed: negative ones name no face.
+// The face with the id, counting from the start node. Negative ids are invalid.
 std::optional<QelDLFacePlace> QelDLFindFace(QelDLNode* start, int32_t faceId);
 
-// All faces but those of ground planes; the largest int32 when there are more.
+// Counts all faces except those of ground planes, up to the largest int32.
 int32_t QelDLCountFaces(const QelDisplayList& displayList);
 
 // Whether every mesh has its triangles.

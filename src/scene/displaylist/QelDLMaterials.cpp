@@ -38,7 +38,7 @@ int32_t QelDLFindMaterialIndexByIDString(const QelDisplayList* displayList, cons
 }
 
 int32_t QelDLGetGroundPlaneMaterialIndex(const QelDisplayList* displayList) {
-    QEL_ASSERT(displayList, "NULL display list, should not happen!");
+    QEL_ASSERT(displayList, "There is no display list");
     if (!displayList) return kNone;
     const int32_t count = QelDLGetMaterialCount(*displayList);
     for (int32_t index = 0; index < count; ++index) {

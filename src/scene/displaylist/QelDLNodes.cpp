@@ -15,7 +15,7 @@ bool IsHidden(const QelDLNode& node) {
     return visibility && visibility->kind == QelDLNodeVisibility && !visibility->visible;
 }
 
-// The node's override, else the mesh's own settings. False when there is neither.
+// From the node's override or else from the mesh. False if there is neither.
 bool GetShadowSettings(const QelDLNode& node, QelDLShadowSettings* settings) {
     if (node.overrides && node.overrides->shadowSettings) {
         *settings = *node.overrides->shadowSettings;
@@ -34,7 +34,7 @@ QelDLNode* RootOf(const QelDisplayList* displayList) {
 } // namespace
 
 uint32_t QelDLGetNodeRenderFlags(const QelDLNode* node) {
-    QEL_ASSERT(node, "Bad DL node ptr!");
+    QEL_ASSERT(node, "There is no display list node");
     if (!node) return 0;
     if (IsHidden(*node)) return QEL_DL_HIDDEN;
 
@@ -60,11 +60,7 @@ bool QelDLIsNodeVisible(const QelDLNode* node) {
 }
 
 bool QelDLIsMeshFaceVisible(const QelMesh& mesh, int32_t face, const QelDLNode* node) {
-    if (face < 0 || face >= mesh.faces) {
-        QelAssertFailed(QEL_SOURCE_POSITION, face < 0 ? "[ iMeshFaceIndex>=0 ]"
-                                                      : "[ iMeshFaceIndex < iCurrentMesh->faces ]");
-        return false;
-    }
+    if (!QEL_ASSERT(face >= 0 && face < mesh.faces, "The mesh has no such face")) return false;
     const QelDLVisibility* visibility = node ? VisibilityOf(*node) : nullptr;
     if (visibility && visibility->kind == QelDLFaceVisibility && visibility->hiddenFaces)
         return QelTestBit(face, visibility->hiddenFaces);
@@ -81,7 +77,7 @@ QelMesh* QelDLGetVisibleGroundPlaneMesh(const QelDisplayList* displayList) try {
     }
     return nullptr;
 } catch (...) {
-    QEL_ASSERT(false, "Display list walk threw! (Bad display list?!)");
+    QEL_ASSERT(false, "Searching the display list failed");
     return nullptr;
 }
 

@@ -1,4 +1,4 @@
-// What the nodes of a display list stand for, and what their overrides say.
+// The contents of display list nodes, and what their overrides say.
 #pragma once
 
 #include "records/QelDisplayList.h"
@@ -25,16 +25,13 @@ uint32_t QelDLGetNodeRenderFlags(const QelDLNode* node);
 // False for a node that is hidden or only catches shadows. True for a null node.
 bool QelDLIsNodeVisible(const QelDLNode* node);
 
-// Whether the face is drawn, by the node's bitset or else by the face's own flag. The second name
-// is the host's for the same answer: it, too, is TRUE for a face that is shown. `node` may be null.
+// Whether the face is shown: by its bit in the node's override, or else by its own flag. `node` may
+// be null.
 bool QelDLIsMeshFaceVisible(const QelMesh& mesh, int32_t face, const QelDLNode* node);
-inline bool QelDLIsMeshFaceHidden(const QelMesh& mesh, int32_t face, const QelDLNode* node) {
-    return QelDLIsMeshFaceVisible(mesh, face, node);
-}
 
-// The first ground plane, if it is visible; else null.
+// The first ground plane if it is visible, else null.
 QelMesh* QelDLGetVisibleGroundPlaneMesh(const QelDisplayList* displayList);
 
-// Null when there is none. Lights are counted from 0.
+// Null if there is none. Lights are counted from 0.
 QelLight* QelDLFindImageBasedLight(const QelDisplayList* displayList);
 QelLight* QelDLGetLight(const QelDisplayList* displayList, int32_t index);

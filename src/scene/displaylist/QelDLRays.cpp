@@ -20,7 +20,7 @@ float DistanceSquared(const float4& a, const float4& b) {
     return Dot4(difference, difference);
 }
 
-// Whether the line passes through the box, which is taken a little larger.
+// Whether the line passes through the slightly enlarged box.
 bool LineMeetsBox(const QelBoundingBox9& box, const float4& origin, const float4& direction) {
     const float low[3] = {box.xMin, box.yMin, box.zMin};
     const float high[3] = {box.xMax, box.yMax, box.zMax};
@@ -42,8 +42,8 @@ bool LineMeetsBox(const QelBoundingBox9& box, const float4& origin, const float4
     return enter <= leave;
 }
 
-// Testing a mesh takes time for each of its triangles, its box next to none. A box that was never
-// measured, or that doesn't hold for the pose, tells nothing.
+// A box test is almost free, while a mesh takes time for each triangle. Boxes that were never
+// measured, or don't apply to the pose, rule nothing out.
 bool MayBeHit(const QelMesh& mesh, const QelDLNode& node, const float4& origin,
               const float4& direction) {
     const QelBoundingBox9& box = mesh.untransformedBBox;
@@ -76,7 +76,7 @@ std::optional<float4> QelDLIntersectRayNearest(QelDLNode* start, const float4& o
 
 std::optional<float4> QelDLFindOccluder(QelDLNode* start, const float4& point, const float4& origin,
                                         const float4& direction, const QelBoundingBox9& sceneBox) {
-    // What lies behind a light throws no shadow.
+    // Objects behind a light cast no shadow.
     const auto hit = FindNearest(start, origin, direction, QelRayReach::Ahead);
     if (!hit) return std::nullopt;
     const float ownSurface = 1e-5f * Length(Extent(sceneBox));

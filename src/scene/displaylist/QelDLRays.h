@@ -1,5 +1,5 @@
-// Rays through what a display list shows, and the shadows that follow from them. Ground planes are
-// not hit; skinned meshes are hit in their pose.
+// Intersects rays with a display list, and finds shadows that way. Ground planes aren't hit;
+// skinned meshes are hit in their pose.
 #pragma once
 
 #include <optional>
@@ -10,20 +10,20 @@
 #include "records/QelDisplayList.h"
 #include "records/QelLight.h"
 
-// The hit nearest to the origin, also behind it: the ray counts as a line.
+// The hit nearest to the origin, in either direction along the line.
 std::optional<float4> QelDLIntersectRayNearest(QelDLNode* start, const float4& origin,
                                                const float4& direction);
 
-// What the ray hits between the origin and the point. What lies very close to the point, measured
-// by the size of the scene, is the point's own surface.
+// The hit between the origin and the point. Hits very close to the point, relative to the size of
+// the scene, are its own surface.
 std::optional<float4> QelDLFindOccluder(QelDLNode* start, const float4& point, const float4& origin,
                                         const float4& direction, const QelBoundingBox9& sceneBox);
 
 bool QelDLIsPointShadowedFromLight(QelDLNode* start, const float4& point, const QelLight& light,
                                    const QelBoundingBox9& sceneBox);
 
-// The lights that don't reach the point. Brings the transform, position and target of every light
-// but image-based ones in line with its node; no other thread may read the lights meanwhile.
+// The lights that don't reach the point. First updates the transform, position and target of every
+// light from its node, except image-based ones; no other thread may read the lights meanwhile.
 std::vector<QelLight*> QelDLCollectShadowingLights(const QelDisplayList& displayList,
                                                    const float4& point,
                                                    const QelBoundingBox9& sceneBox);

@@ -1,9 +1,9 @@
-// The walk over a display list, level by level: a node, its children in their order, then their
-// children. Scene-wide face ids, and every answer that is "the first" of some kind, follow it.
+// Visits a display list level by level: a node, its children in order, then their children.
+// Scene-wide face ids, and every answer that is "the first" of some kind, depend on this order.
 //
 //     for (QelDLNode* node : QelDLWalk(displayList.rootNode)) ...
 //
-// A null start is an empty walk. The walk needs memory only beyond kGroupsInPlace groups.
+// Null gives an empty walk. Memory is only allocated beyond kGroupsInPlace groups.
 #pragma once
 
 #include <array>

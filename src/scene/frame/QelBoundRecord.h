@@ -1,5 +1,5 @@
-// The host's record as it is bound now. Every step of a frame gets it as an argument, so that none
-// keeps a pointer that the host's next call may have made stale.
+// The host's record as currently bound. Every step of a frame gets it as an argument, so that none
+// keeps a pointer that the host's next call may invalidate.
 #pragma once
 
 #include <span>
@@ -19,7 +19,7 @@ struct QelBoundRecord {
     QelRenderState* state = nullptr;
     QelDisplayList* displayList = nullptr;
 
-    // Read from the scene when a frame starts.
+    // Read from the scene at the start of a frame.
     const QelMesh* groundPlane = nullptr; // null unless it is visible
     QelVector3 ambientColor = {0, 0, 0};
 
@@ -27,13 +27,13 @@ struct QelBoundRecord {
     std::span<const QelVector4> repairColors = {};
 };
 
-// The scene and the display list stay null while the host asks for the axis widget alone.
+// Scene and display list stay null if the host only asks for the axis widget.
 QelBoundRecord QelBindRecord(RenderRecord* record);
 
-// The same record with what a frame needs from its scene.
+// Adds what a frame needs from the scene.
 QelBoundRecord QelReadSceneForFrame(QelBoundRecord bound);
 
-// Whether a side that is drawn shows a volume.
+// Whether any side that is drawn shows a volume.
 bool QelIsRenderingVolume(const QelBoundRecord& bound);
-// Whether the scene is a volume: its first mesh tells.
+// Whether the scene's first mesh is a volume.
 bool QelIsVolumeScene(const QelScene* scene);

@@ -1,15 +1,14 @@
-// How a frame will be made. The engine decides it before anything is drawn, and no step changes it.
+// How a frame will be made. The engine decides it before drawing starts, and no step changes it.
 #pragma once
 
 #include <cstdint>
 #include <optional>
 
-// A picture that holds several views of the scene: a lenticular sheet, or views side by side.
+// A picture with several views of the scene, either for a lenticular sheet or side by side.
 struct QelLenticularSettings {
     int viewCount = 2;
 
-    // Columns that are drawn beside the tile, so that it begins and ends with whole groups of
-    // views.
+    // Extra columns beside the tile, so that it starts and ends with whole groups of views.
     int leftPadding = 0;
     int rightPadding = 0;
 

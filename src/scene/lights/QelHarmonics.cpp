@@ -98,7 +98,8 @@ QelHarmonics QelComputeHarmonics(const QelDrawBuffer* image, const QelVector3& c
     Coefficients sums = {};
     for (int row = 0; row < height; ++row) {
         const double down = std::numbers::pi * (row + 0.5) / height;
-        // The solid angle of a pixel by pi: a white surface looks as bright as white surroundings.
+        // The solid angle of a pixel over pi, so that a white surface is as bright as white
+        // surroundings.
         const double weight = std::sin(down) * 2 * std::numbers::pi / (double(width) * height);
         for (int column = 0; column < width; ++column) {
             const double around = 2 * std::numbers::pi * (column + 0.5) / width;
@@ -118,7 +119,7 @@ QelHarmonics QelComputeHarmonics(const QelDrawBuffer* image, const QelVector3& c
 
 QelHarmonics QelFetchHarmonics(const QelTextureKey& image, const QelRenderState& state,
                                const QelVector3& color) {
-    // Light from all sides needs few pixels, but all of their range.
+    // Ambient light needs few pixels, but their full range.
     constexpr int kWidth = 128, kHeight = 64;
     QelTextureRequest request = QelBuildTextureRequest(image, &state, 32, 0);
     request.mapSlot = QelImageBasedLightingMap;

@@ -1,5 +1,5 @@
-// The light that falls on a surface from all sides, as nine harmonics in a matrix for each colour.
-// For a normal n it is n * M * n.
+// The light that reaches a surface from all sides, as nine harmonics in one matrix per colour. For
+// a normal n it is n * M * n.
 #pragma once
 
 #include "records/QelTypes.h"
@@ -12,9 +12,8 @@ struct QelHarmonics {
     QelMatrix red, green, blue;
 };
 
-// The light of surroundings that are `image`, in latitude and longitude; its first row in memory
-// lies around +y. `color` shines through where the image is transparent, and everywhere without
-// one.
+// The light of the surroundings in `image`, a latitude-longitude map whose first row in memory is
+// around +y. `color` replaces transparent pixels, or a missing image.
 QelHarmonics QelComputeHarmonics(const QelDrawBuffer* image, const QelVector3& color);
 
 // The same for an image of the host.

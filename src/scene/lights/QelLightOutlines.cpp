@@ -21,20 +21,20 @@ float4 WithW(const float4& v, float w) { return float4(v.x, v.y, v.z, w); }
 
 float Degrees(int degrees) { return QelDegToRad(float(degrees)); }
 
-// Turns the z axis onto the unit normal; the identity when they (almost) share a line.
+// Rotates the z axis onto the unit normal; the identity if they are (almost) parallel.
 QelSSEMatrix TurnOntoNormal(const float4& normal) {
     const QelVector3 axis = {-normal.y, normal.x, 0};
     if (!(Length(axis) > kShortest)) return QelSSEMatrix::Identity();
     return RotationAbout(axis, std::acos(std::clamp(normal.z, -1.0f, 1.0f)));
 }
 
-// The index of the point nearest to `from`, or farthest from it with `sign` -1.
+// The index of the point nearest to `from`, or farthest from it if `sign` is -1.
 int Nearest(const QelOutline& points, const float4& from, float sign = 1) {
     const auto distance = [&](const float4& point) { return sign * Length3(point - from); };
     return int(std::ranges::min_element(points, {}, distance) - points.begin());
 }
 
-// The point in whose direction from the centre the curve is at right angles to `axis`.
+// The point at which the curve, seen from the centre, is at right angles to `axis`.
 int AcrossFrom(const QelOutline& points, const float4& centre, const float4& axis) {
     const auto alongAxis = [&](const float4& point) {
         return std::fabs(Dot3(Normalized(WithW(point - centre, 0)), axis));
@@ -42,7 +42,7 @@ int AcrossFrom(const QelOutline& points, const float4& centre, const float4& axi
     return int(std::ranges::min_element(points, {}, alongAxis) - points.begin());
 }
 
-// Cuts the cone's 360 generator lines with the plane. Answers the last one that hits, or -1.
+// Intersects the cone's 360 generator lines with the plane. Returns the last one that hits, or -1.
 int CutCone(const QelLight& light, const float4& apex, const float4& plane,
             QelConeOutline* outline) {
     int last = -1;
@@ -67,7 +67,7 @@ void SetEllipseAxes(const float4& apex, QelConeOutline* outline) {
     outline->axisB = {end, 2.0f * outline->centre - end};
 }
 
-// Four points of a circle, a quarter turn apart, the first at `start`.
+// Four points of a circle, a quarter turn apart, starting at `start`.
 void SetCircleAxes(int start, bool swapAxes, QelConeOutline* outline) {
     const auto pointAt = [&](int degrees) {
         return outline->points[(start + degrees) % kQelOutlinePoints];
@@ -141,7 +141,7 @@ std::optional<QelLineCrossing> QelIntersectCoplanarLines(const float4& p0, const
         std::fabs(Dot4(*plane, q1)) > kShortest)
         return std::nullopt;
 
-    // Turned flat, the lines meet where they do in x and y.
+    // After rotating the plane flat, x and y give the intersection.
     const QelSSEMatrix raise = TurnOntoNormal(*plane);
     const QelSSEMatrix flatten = Transposed(raise); // a rotation
     const float4 start = flatten * p0;

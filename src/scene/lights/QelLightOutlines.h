@@ -1,4 +1,4 @@
-// Where the range of a light cuts a plane, as the light widgets draw it. A plane is (a, b, c, d).
+// The intersection of a light's range with a plane (a, b, c, d), as drawn by the light widgets.
 #pragma once
 
 #include <array>
@@ -10,9 +10,9 @@
 constexpr int kQelOutlinePoints = 360; // one per degree
 using QelOutline = std::array<float4, kQelOutlinePoints>;
 
-// The circle in which the sphere around a point light cuts the plane, with four handles on it. A
-// negative radius stands for the light's height above the plane. None when the sphere misses the
-// plane or the light lies in it.
+// The circle where the sphere around a point light intersects the plane, with four handles. If the
+// radius is negative, the light's height above the plane is used. None if the sphere misses the
+// plane or the light is on it.
 struct QelRadiusOutline {
     bool front; // the light is on the positive side
     float4 centre;
@@ -23,9 +23,8 @@ std::optional<QelRadiusOutline> QelComputePointLightRadiusOutline(const QelLight
                                                                   float radius,
                                                                   const float4& plane);
 
-// The curve in which the cone of a spot light cuts the plane; none when it misses the plane. For a
-// circle the reference point, when given, chooses where the axes lie, and `swapAxes` exchanges
-// them.
+// The curve where the cone of a spot light intersects the plane; none if it misses. For a circle an
+// optional reference point determines the axes, and `swapAxes` exchanges them.
 struct QelConeOutline {
     bool closed; // an ellipse; only then are there axes, each with its two ends
     float4 centre;
@@ -38,8 +37,8 @@ std::optional<QelConeOutline> QelComputeSpotLightConeOutline(const QelLight& lig
                                                              bool swapAxes = false,
                                                              const float4* reference = nullptr);
 
-// Where the line p0-p1 meets the line q0-q1 of the same plane; t and u are the parameters along
-// them. None for lines that are parallel or don't share a plane.
+// The intersection of the coplanar lines p0-p1 and q0-q1, with their parameters t and u. None if
+// the lines are parallel or not coplanar.
 struct QelLineCrossing {
     float4 point;
     float t, u;

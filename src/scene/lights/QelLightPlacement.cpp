@@ -26,7 +26,7 @@ QelSpotLightOffsets QelSpotLightPlacementOverPlane(float a, float b, float c, fl
     const float heading = std::atan2(-b, a);
     const float near = std::hypot(a, b);
     const float far = std::sqrt(c * c + d * d + near * near);
-    // A plane without extent has no ratio; the light then stands in its one point.
+    // A plane without extent has no ratio; the light is then at its single point.
     const float ratio = near > 0 ? far / near * std::numbers::sqrt2_v<float> * 0.5f : 1.0f;
     const float pitch = 2 * (std::asin(std::clamp(ratio, 0.0f, 1.0f)) - kQuarterTurn);
     const float reach = near * std::cos(pitch);
@@ -42,10 +42,8 @@ QelSpotLightOffsets QelSpotLightPlacementOverPlane(float a, float b, float c, fl
 
 void QelSpotLightFitToBox(QelLight* light, const QelBoundingBox9* box) {
     if (!box) return;
-    if (light->type != kQelLightSpot) {
-        QEL_ASSERT(false, "This function should only be called on QelSpotlights");
+    if (!QEL_ASSERT(light->type == kQelLightSpot, "Only spot lights can be fitted to a box"))
         return;
-    }
 
     const QelVector3 centre = Centre(*box);
     const bool isFlat = box->xMin == box->xMax || box->yMin == box->yMax || box->zMin == box->zMax;
@@ -78,7 +76,7 @@ std::optional<QelVector3> QelPointLightPositionForFlatBox(const QelBoundingBox9&
     const auto isFlat = [](float length) { return std::fabs(length) < 1e-12f; };
     if (isFlat(extent.x)) return QelVector3{box.xMin + extent.z / 4, box.yCentre, box.zCentre};
     if (isFlat(extent.y)) return QelVector3{box.xCentre, box.yMin + extent.x / 4, box.zCentre};
-    // Halfway to the origin, unlike the other two: scenes are lit this way.
+    // Halfway to the origin, unlike the other two: existing scenes rely on this lighting.
     if (isFlat(extent.z))
         return QelVector3{box.xCentre / 2, box.yCentre / 2, box.zMin + extent.x / 4};
     return std::nullopt;
@@ -116,7 +114,7 @@ float QelSpotExponentFromSlider(float slider) {
 }
 
 float QelSpotLightHotspotFromExponent(float exponent) {
-    // The exponents of the sliders -100, -99, ..., 100. They rise.
+    // The exponents for the sliders -100, -99, ..., 100, in ascending order.
     static const auto exponents = [] {
         std::array<float, 201> table;
         for (size_t i = 0; i < table.size(); ++i)

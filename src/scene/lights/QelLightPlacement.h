@@ -6,14 +6,14 @@
 #include "records/QelBoundingBox9.h"
 #include "records/QelLight.h"
 
-// Aims a spot light at a flat box and opens its cone. A box with depth on all axes gets a light at
-// (1, 1, 1) that looks at the origin.
+// Aims a spot light at a flat box and adjusts its cone. For a box with depth on all axes, the light
+// is at (1, 1, 1) and aims at the origin.
 void QelSpotLightFitToBox(QelLight* light, const QelBoundingBox9* box);
 
 // None for a box with depth on all axes.
 std::optional<QelVector3> QelPointLightPositionForFlatBox(const QelBoundingBox9& box);
 
-// Where a spot light over a plane stands and aims, as offsets from the point that it lights.
+// Position and target of a spot light over a plane, relative to the point that it lights.
 struct QelSpotLightOffsets {
     QelVector3 position, target;
 };
@@ -23,12 +23,12 @@ QelSpotLightOffsets QelSpotLightPlacementOverPlane(float a, float b, float c, fl
 void QelLightPlaceOnBoundingSphere(QelLight* light, const QelVector3& direction,
                                    const QelVector3& scale, const QelBoundingBox9& box);
 
-// Puts the light between the eye and the box, aimed at the box. Leaves image-based lights and flat
-// boxes alone.
+// Puts the light between the eye and the box, aimed at the box. Ignores image-based lights and flat
+// boxes.
 void QelLightPlaceBetweenEyeAndBox(QelLight* light, const QelPositionRecord& eye,
                                    const QelBoundingBox9& offsetBox, const QelBoundingBox9& box);
 
-// The exponent of a slider at -100..100, and the slider for an exponent, half a step further. The
-// second builds a table on its first call: use it on the host's thread.
+// The exponent for a slider at -100..100, and the slider for an exponent, half a step further. The
+// second function builds a table on its first call: use it on the host's thread.
 float QelSpotExponentFromSlider(float slider);
 float QelSpotLightHotspotFromExponent(float exponent);

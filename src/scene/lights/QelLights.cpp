@@ -41,7 +41,7 @@ QelLight* MakeLight(QelLightType type, int number, const LightColor& color, bool
     return light;
 }
 
-// Appends a light and numbers it among those of its type.
+// Appends a light, numbered among those of its type.
 QelLight* AddLight(QelLight** lights, QelLightType type, const LightColor& color, bool castShadows,
                    const QelVector3& position, const QelVector3& target) {
     int number = 1;

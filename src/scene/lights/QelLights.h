@@ -1,15 +1,15 @@
-// Lights: making them, and where they stand.
+// Creates and places lights.
 #pragma once
 
 #include "math/float4.h"
 #include "records/QelBoundingBox9.h"
 #include "records/QelLight.h"
 
-// A light of the type "new" with the defaults. Like all functions here that make a light: null, and
-// nothing added to a list, without memory.
+// A light of the type "new" with the defaults. Every function here that creates a light returns
+// null without memory, and adds nothing to a list then.
 QelLight* QelCreateLight();
 
-// Append a light to the list and number it among those of its type. `castShadows` sets the field of
+// Appends a light to the list, numbered among those of its type. `castShadows` sets the field of
 // that name, which marks a light that moves with the camera.
 QelLight* QelAddInfiniteLight(QelLight** lights, float directionX, float directionY,
                               float directionZ, float r, float g, float b, bool castShadows,
@@ -19,8 +19,8 @@ QelLight* QelAddPointLight(QelLight** lights, float x, float y, float z, float r
 QelLight* QelAddSpotLight(QelLight** lights, float x, float y, float z, float r, float g, float b,
                           bool castShadows);
 
-// The same without a list. A point light with a flat box is placed over it; a spot light with any
-// box is aimed at it. `box` may be null.
+// The same without a list. With a flat box, a point light is placed over it; with any box, a spot
+// light is aimed at it. `box` may be null.
 QelLight* QelCreateInfiniteLight(float x, float y, float z, float r, float g, float b,
                                  bool castShadows, int number);
 QelLight* QelCreatePointLight(float x, float y, float z, float r, float g, float b,
@@ -30,18 +30,17 @@ QelLight* QelCreateSpotLight(float x, float y, float z, float r, float g, float 
 QelLight* QelCreateImageBasedLight(uint32_t upAxis, float r, float g, float b, bool castShadows,
                                    int number);
 
-// Null keeps the present value. The transform follows.
+// Null keeps the present value. Updates the transform.
 void QelLightSetPositionAndTarget(QelLight* light, const QelVector3* position,
                                   const QelVector3* target);
 
-// Makes the transform follow from the position and the target. New and image-based lights have the
-// identity.
+// Computes the transform from position and target. New and image-based lights have the identity.
 void QelLightUpdateTransform(QelLight* light);
 
 void QelLightClearAttenuation(QelLight* light);
 
-// A copy whose position and target follow from the transform. An image-based light keeps its
-// target, and its position becomes the three angles of its rotation, in degrees.
+// A copy with position and target computed from the transform. An image-based light keeps its
+// target, and its position becomes the three angles of its rotation in degrees.
 QelLight QelLightCopyWithWorldPosition(const QelLight& light);
 
 struct QelLightPlace {
@@ -49,7 +48,7 @@ struct QelLightPlace {
 };
 QelLightPlace QelLightGetWorldPositionAndTarget(const QelLight& light);
 
-// Where a shadow ray towards the reference point starts: at the light, or, for an infinite light,
-// far outside the box.
+// The start of a shadow ray towards the reference point: the light or, for an infinite light, a
+// point far outside the box.
 float4 QelLightShadowRayOrigin(const QelLight& light, const QelBoundingBox9& box,
                                const float4& reference);

@@ -1,10 +1,10 @@
-// The host's texts that a record carries along.
+// Texts of the host that a record carries.
 #pragma once
 
 #include "records/engine/QelExtensionBlock.h"
 
-// Releases the block with its texts; null is fine. The caller clears its pointer.
+// Releases the block with its texts. May be null. The caller clears its pointer.
 void QelFreeExtensionBlock(QelExtensionBlock* block);
 
-// A deep copy; empty texts become null. Null stays null. Throws qel_exception without memory.
+// A deep copy, in which empty texts are null. Null gives null. Throws qel_exception without memory.
 QelExtensionBlock* QelCopyExtensionBlock(const QelExtensionBlock* block);

@@ -14,13 +14,7 @@ void QelReleaseRecord(QelCamera* camera) {
 }
 
 bool QelIsListKind(QelRecordKind kind) {
-    if (kind != QelRecordKind::Material) return true;
-    QEL_ASSERT(false, "This function should not be used with materials!");
-    return false;
-}
-
-QelAnimation* QelFindAnimationNodeById(QelAnimation* firstNode, const char* id) {
-    return QelFindRecordById(&firstNode, QelRecordKind::AnimationNode, id);
+    return QEL_ASSERT(kind != QelRecordKind::Material, "Materials aren't in a linked list");
 }
 
 QelLight* QelFindImageBasedLight(QelLight* const* lights) {

@@ -1,7 +1,7 @@
 // The linked lists of a scene: lights, cameras, meshes and animation nodes.
 //
-// A list is the address of the pointer to its first record. Names are unique only as far as the
-// host keeps them so: every search answers with the first match.
+// A list is the address of the pointer to its first record. The host may use a name twice; every
+// search returns the first match.
 #pragma once
 
 #include <cstring>
@@ -13,7 +13,7 @@
 constexpr size_t kQelNameLength = 256;
 constexpr size_t kQelIdLength = 36;
 
-// What kind of record a type is, and its id. Ids have 36 characters and needn't be terminated.
+// The kind and the id of each record type. Ids have 36 characters and may lack a terminator.
 constexpr QelRecordKind QelKindOf(const QelMesh*) { return QelRecordKind::Mesh; }
 constexpr QelRecordKind QelKindOf(const QelAnimation*) { return QelRecordKind::AnimationNode; }
 constexpr QelRecordKind QelKindOf(const QelLight*) { return QelRecordKind::Light; }
@@ -26,7 +26,7 @@ inline const char* QelRecordId(const QelCamera& camera) { return camera.id; }
 
 inline bool QelIdEquals(const char* a, const char* b) { return !strncmp(a, b, kQelIdLength); }
 
-// Links the record after the last one.
+// Links the record at the end.
 template <class Record>
 void QelAppendRecord(Record** list, Record* record) {
     record->next = nullptr;
@@ -35,7 +35,7 @@ void QelAppendRecord(Record** list, Record* record) {
     *list = record;
 }
 
-// Releases the records alone: what they own must be gone by then.
+// Releases only the records. What they own must already be released.
 template <class Record>
 void QelFreeRecordList(Record** list) {
     while (Record* record = *list) {
@@ -53,8 +53,8 @@ Record* QelFindRecordByName(Record* const* list, const char* name) {
     return nullptr;
 }
 
-// Release a record with all that it owns. Meshes and animation nodes own a lot: their folders see
-// to that.
+// Releases a record with everything it owns. The folders of meshes and animation nodes implement
+// theirs.
 void QelReleaseRecord(QelMesh* mesh);
 void QelReleaseRecord(QelAnimation* node);
 void QelReleaseRecord(QelLight* light);
@@ -69,12 +69,10 @@ void QelReleaseRecords(Record** list) {
     }
 }
 
-inline void QelKillLightList(QelLight** lights) { QelReleaseRecords(lights); }
-
-// False, and a line in the log, for materials: they aren't linked.
+// False, with a line in the log, for materials: they aren't linked.
 bool QelIsListKind(QelRecordKind kind);
 
-// Null, too, when `kind` isn't that of the list.
+// Also null if `kind` isn't that of the list.
 template <class Record>
 Record* QelFindRecordById(Record* const* list, QelRecordKind kind, const char* id) {
     if (!list || !QelIsListKind(kind) || kind != QelKindOf(*list)) return nullptr;
@@ -84,12 +82,10 @@ Record* QelFindRecordById(Record* const* list, QelRecordKind kind, const char* i
     return nullptr;
 }
 
-QelAnimation* QelFindAnimationNodeById(QelAnimation* firstNode, const char* id);
-
 // The first image-based light.
 QelLight* QelFindImageBasedLight(QelLight* const* lights);
 
-// Takes a record out of its list; null and strangers are fine.
+// Unlinks a record. Ignores null and records of other lists.
 template <class Record>
 void QelUnlinkRecord(Record** list, const Record* record) {
     while (*list && *list != record)
@@ -97,9 +93,9 @@ void QelUnlinkRecord(Record** list, const Record* record) {
     if (*list) *list = record->next;
 }
 
-// Remove the first record with the name of `record`, or with the id, and release it with what it
-// owns. `record` may be the one that goes. Under a kind that isn't the list's own, the first form
-// releases the record alone and the second finds nothing.
+// Removes the first record with the name of `record`, or with the id, and releases it with
+// everything it owns. That may be `record` itself. If `kind` isn't the list's own, the first
+// function only releases the record and the second finds nothing.
 template <class Record>
 void QelRemoveRecordByName(Record** list, QelRecordKind kind, const Record& record) {
     if (!QelIsListKind(kind)) return;

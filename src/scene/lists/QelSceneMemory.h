@@ -1,4 +1,4 @@
-// Typed records and arrays from the engine allocator: everything that a scene record owns.
+// Typed records and arrays from the engine allocator, for everything that a scene record owns.
 #pragma once
 
 #include <cstring>
@@ -32,7 +32,7 @@ T* QelTryAllocateZeroed(int64_t count = 1) {
     return block;
 }
 
-// Releases an array or record, when there is one, and clears the pointer.
+// Releases an array or record if there is one, and clears the pointer.
 template <class T>
 void QelRelease(T** block) {
     if (*block) QelMemoryFree(*block);

@@ -18,13 +18,6 @@ void QelImageClearRow(int y, const QelFloatImage& image) {
 
 void QelUVBumpMapFinish(void* outputBuffer, const void* inputBuffer,
                         QelUVBumpMapProcessingState* state) {
-    const char* problem = !outputBuffer  ? "Bad Output Buffer"
-                          : !inputBuffer ? "Bad Input Buffer"
-                          : !state       ? "Bad QelUVBumpMapProcessingState ptr"
-                                         : nullptr;
-    if (problem) {
-        QEL_ASSERT(false, problem);
-        return;
-    }
-    state->counter = 0;
+    if (QEL_ASSERT(outputBuffer) && QEL_ASSERT(inputBuffer) && QEL_ASSERT(state))
+        state->counter = 0;
 }

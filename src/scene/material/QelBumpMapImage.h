@@ -1,4 +1,4 @@
-// Small tools for images of four floats per pixel, as bump maps are worked on.
+// Helpers for images with four floats per pixel, the format for editing bump maps.
 #pragma once
 
 #include <cstdint>
@@ -19,6 +19,6 @@ float* QelImagePixel(int x, int y, const QelFloatImage& image);
 void QelImageClearColumn(int x, const QelFloatImage& image);
 void QelImageClearRow(int y, const QelFloatImage& image);
 
-// Ends the work on a bump map and makes `state` ready for the next one.
+// Finishes a bump map and resets `state` for the next one.
 void QelUVBumpMapFinish(void* outputBuffer, const void* inputBuffer,
                         QelUVBumpMapProcessingState* state);

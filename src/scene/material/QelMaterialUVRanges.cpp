@@ -30,7 +30,7 @@ void CopyTransform(const QelTextureMatProp& from, QelTextureMatProp* to) {
     memcpy(to->range, from.range, sizeof(to->range));
 }
 
-// What a slot does to one axis of the texture coordinates.
+// The effect of a slot on one axis of the texture coordinates.
 struct AxisTransform {
     float scale, offset;
 };
@@ -39,7 +39,7 @@ void RemapRange(float* minimum, float* maximum, const AxisTransform& from,
                 const AxisTransform& to) {
     for (float* end : {minimum, maximum})
         *end = (*end - from.offset) / from.scale * to.scale + to.offset;
-    // Flipping the texture exchanges the ends, also those of an empty range.
+    // Flipping the texture exchanges the ends, even of an empty range.
     if ((from.scale < 0) != (to.scale < 0)) std::swap(*minimum, *maximum);
 }
 
@@ -58,16 +58,9 @@ void QelMaterialShareTextureTransform(QelMaterial* material, int slot, bool allS
 
 void QelMaterialRemapUVBounds(QelMaterial* material, int slot,
                               const QelTextureMatProp& newTransform) {
-    if (slot < 0 || slot >= kMax3DMapTypes) {
-        QelAssertFailed(QEL_SOURCE_POSITION, "[ textureType>=0 && textureType<kMax3DMapTypes ]",
-                        "Texture purpose index out of range.");
-        return;
-    }
+    if (!QEL_ASSERT(slot >= 0 && slot < kMax3DMapTypes, "There is no such texture slot")) return;
     const QelTextureMatProp& old = material->maps[slot];
-    if (!old.map[0]) {
-        QelAssertFailed(QEL_SOURCE_POSITION, "[ newMaterial->maps[textureType].map[0]!='\\0' ]",
-                        "Texture transformation is modified, but the texture map doesn't exist?");
-    }
+    QEL_ASSERT(old.map[0], "The slot has no texture");
 
     QelMaterialUVBounds& bounds = material->uvBounds[slot];
     RemapRange(&bounds.uMin, &bounds.uMax, {old.uScale, old.uOffset},
@@ -81,10 +74,7 @@ void QelMaterialRemapUVBounds(QelMaterial* material, int slot,
 }
 
 void QelMaterialSetAllSlotsFlag(QelMaterial* material, bool flag) {
-    if (!material) {
-        QEL_ASSERT(false, "Bad Pointer");
-        return;
-    }
+    if (!QEL_ASSERT(material, "There is no material")) return;
     for (QelMaterialUVBounds& bounds : material->uvBounds)
         bounds.allSlotsFlag = flag;
 }

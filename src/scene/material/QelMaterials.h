@@ -1,4 +1,4 @@
-// Materials: making, copying, comparing and releasing them.
+// Creates, copies, compares and releases materials.
 #pragma once
 
 #include "records/QelMaterial.h"
@@ -7,22 +7,22 @@
 // A new material with the defaults, or null without memory. Free it with QelMemoryFree.
 QelMaterial* QelCreateMaterial();
 
-// Overwrites the whole record with the defaults; an extension block is not released.
+// Overwrites the whole record with the defaults, without releasing an extension block.
 void QelInitMaterial(QelMaterial* material);
 
 // A deep copy. Throws qel_exception without memory; the destination then has no extension block.
 void QelCopyMaterial(QelMaterial* destination, const QelMaterial& source);
 
-// Whether both look the same. Names, ids and what the host keeps for itself don't count.
+// Whether both look the same. Ignores names, ids and the host's own fields.
 bool QelMaterialEquals(const QelMaterial& a, const QelMaterial& b);
 bool QelFloat3NearlyEqual(const QelVector3& a, const QelVector3& b);
 
-// Releases every material and empties the list; extension blocks and the list's buffer stay.
+// Releases all materials and empties the list, but keeps extension blocks and the list's buffer.
 void QelFreeMaterialList(QelMaterialList* materials);
 
-// Null for an index outside the list.
+// Null if the index is out of range.
 QelMaterial* QelMaterialListGet(const QelMaterialList& materials, int index);
 
-// The specular exponent 2..512 of a shininess slider at 0..1, and back.
+// The specular exponent 2..512 for a shininess slider at 0..1, and back.
 float QelShininessToSpecularExponent(float shininess);
 float QelSpecularExponentToShininess(float exponent);

@@ -6,12 +6,12 @@
 struct QelDisplayList;
 struct QelRenderState;
 
-// Stands in the opacity slot's `chunkURange[0]` of a preview material whose opacity is the alpha of
-// the replaced material's diffuse texture.
+// Marks the opacity slot of a preview material, in `chunkURange[0]`, when the opacity comes from
+// the alpha of the replaced material's diffuse texture.
 constexpr float kQelOpacityFromDiffuseMark = 20000;
 
-// What stands for material `index` of the display list, which must exist: the host's preview
-// material with the shape-giving maps of the scene's, or a copy of the scene's own. The copy owns
+// The replacement for an existing material of the display list: the host's preview material with
+// the scene material's maps that change the shape, or a copy of the scene's own. The copy owns
 // nothing.
 QelMaterial QelMakePreviewMaterial(const QelDisplayList& displayList, int32_t index,
                                    const QelRenderState& state);

@@ -1,4 +1,4 @@
-// The keys by which the host knows the textures of a material.
+// The keys that identify a material's textures to the host.
 #pragma once
 
 #include <optional>
@@ -6,10 +6,10 @@
 #include "records/QelMaterial.h"
 #include "records/QelTextureKey.h"
 
-// The key of a map slot; none when the slot has no map.
+// The key of a map slot; none if the slot has no map.
 std::optional<QelTextureKey> QelMaterialGetTextureKey(const QelMaterial* material, int slot);
 
 bool QelTextureKeyEquals(const QelTextureKey& a, const QelTextureKey& b);
 
-// Whether the opacity comes from the alpha of the diffuse texture.
+// Whether the opacity is the alpha of the diffuse texture.
 bool QelMaterialOpacityUsesDiffuseTexture(const QelMaterial* material);

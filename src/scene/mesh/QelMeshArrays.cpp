@@ -20,7 +20,7 @@ void MakeArray(T** array, int32_t* count, int wanted) {
     *count = wanted;
 }
 
-// The room that a full array gets next: the caller's estimate, then twice as much each time.
+// The next capacity of a full array: the caller's estimate, then doubled each time.
 template <class T>
 T* Grow(int32_t count, int32_t* capacity) {
     constexpr int64_t kMost = std::numeric_limits<int32_t>::max();
@@ -116,8 +116,7 @@ void QelKillMesh(QelMesh* mesh) {
     QelRelease(&mesh->faceMaterials);
     QelFreeExtensionBlock(mesh->textInfo);
     mesh->textInfo = nullptr;
-    QEL_ASSERT(mesh->extraMeshData == NULL,
-               "You must delete any drevane data before calling QelKillMesh");
+    QEL_ASSERT(!mesh->extraMeshData, "The host must remove its extrusion data first");
     mesh->extraMeshData = nullptr;
     ReleaseBones(mesh);
 }

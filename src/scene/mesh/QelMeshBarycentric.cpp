@@ -12,17 +12,17 @@
 
 namespace {
 
-// The vertices of a triangle of the triangle list; null, and a report, when one doesn't exist.
+// The vertices of a triangle of the triangle list; null, with a report, if one is out of range.
 const uint32_t* TriangleVertices(const QelMesh& mesh, int32_t triangle) {
-    QEL_ASSERT(mesh.triangle, "Bad Mesh/Triangle ptr");
+    QEL_ASSERT(mesh.triangle, "The mesh has no triangle list");
     if (!mesh.triangle) return nullptr;
     const bool hasTriangle = triangle >= 0 && triangle < mesh.triangles;
-    QEL_ASSERT(hasTriangle, "Bad Triangle ID");
+    QEL_ASSERT(hasTriangle, "There is no such triangle");
     if (!hasTriangle) return nullptr;
     const uint32_t* vertices = mesh.triangle + 3 * int64_t(triangle);
     const bool hasVertices = std::all_of(
         vertices, vertices + 3, [&](uint32_t vertex) { return vertex < uint32_t(mesh.vertices); });
-    QEL_ASSERT(hasVertices, "Bad Vertex ID");
+    QEL_ASSERT(hasVertices, "The triangle has an invalid vertex");
     return hasVertices ? vertices : nullptr;
 }
 
@@ -35,9 +35,9 @@ float DistanceSquared2D(const float4& a, const float4& b) {
 }
 
 void ReportBadFloats(const float4& oXYZ) {
-    QEL_ASSERT(!QEL_BAD_FLOAT(oXYZ.x), "Bad Floating Point in UV->XYZ  (X component)");
-    QEL_ASSERT(!QEL_BAD_FLOAT(oXYZ.y), "Bad Floating Point in UV->XYZ  (Y component)");
-    QEL_ASSERT(!QEL_BAD_FLOAT(oXYZ.z), "Bad Floating Point in UV->XYZ  (Z component)");
+    QEL_ASSERT(!QEL_BAD_FLOAT(oXYZ.x), "The surface point's x isn't finite");
+    QEL_ASSERT(!QEL_BAD_FLOAT(oXYZ.y), "The surface point's y isn't finite");
+    QEL_ASSERT(!QEL_BAD_FLOAT(oXYZ.z), "The surface point's z isn't finite");
 }
 
 int32_t CountFaces(const QelMesh& mesh, int32_t material) {
@@ -46,7 +46,7 @@ int32_t CountFaces(const QelMesh& mesh, int32_t material) {
     }));
 }
 
-// The front of an extrusion has one of two materials.
+// The front of an extrusion uses one of two materials.
 int32_t FrontMaterial(const QelMesh& mesh, const int32_t materials[2], int32_t matrixCount) {
     if (!materials || matrixCount < 1) return 0;
     const int32_t first = CountFaces(mesh, materials[0]), second = CountFaces(mesh, materials[1]);
@@ -56,7 +56,7 @@ int32_t FrontMaterial(const QelMesh& mesh, const int32_t materials[2], int32_t m
     return 0;
 }
 
-// The triangle with the material whose middle is nearest in the texture, or -1.
+// The triangle of the material whose centre is nearest in the texture, or -1.
 int32_t NearestTriangle(const QelMesh& mesh, const float4& uv, int32_t material) {
     float nearest = 1e30f;
     int32_t found = -1, triangle = 0;
@@ -84,8 +84,7 @@ std::optional<QelVector3> QelComputeBarycentric(const QelTriangle4& triangle, co
         const float4 area = Cross(triangle[(i + 1) % 3] - point, triangle[(i + 2) % 3] - point);
         const float weight = 0.5f * std::sqrt(Dot3(area, area)) / triangle[i].w;
         weights[i] = Dot3(area, normal) < 0 ? -weight : weight;
-        QEL_ASSERT(!QEL_BAD_FLOAT(weights[i]),
-                   "Bad Floating Point in Barycentric coordinate calculation!");
+        QEL_ASSERT(!QEL_BAD_FLOAT(weights[i]), "A barycentric weight isn't finite");
     }
     return weights / (weights.x + weights.y + weights.z);
 }
@@ -109,7 +108,7 @@ void QelProjectPointsToUnitSquare(const QelSSEMatrix& projection, std::span<floa
     for (float4& point : points) {
         const float4 projected = matrix * point;
         const float w = projected.w;
-        QEL_ASSERT(w >= 0, "Bad W");
+        QEL_ASSERT(w >= 0, "The point is behind the camera");
         point = float4(projected.x / w, 1 - projected.y / w, projected.z / w, w);
     }
 }
@@ -186,7 +185,8 @@ std::optional<float> QelMeshTriangleUVDistance(const QelMesh& mesh, int32_t tria
 
 std::optional<float4> QelMeshDrevaneUVToXYZ(const QelMesh& mesh, const float4& uv,
                                             const int32_t materials[2], int32_t matrixCount) {
-    QEL_ASSERT(matrixCount >= 0 && matrixCount <= 15, "Out of bounds index for the matrix array!");
+    QEL_ASSERT(matrixCount >= 0 && matrixCount <= 15,
+               "The extrusion has an invalid number of texture matrices");
     if (!mesh.face || mesh.faces < 1) return std::nullopt;
     const int32_t triangle = NearestTriangle(mesh, uv, FrontMaterial(mesh, materials, matrixCount));
     return triangle < 0 ? std::nullopt : QelMeshUVToXYZ(mesh, triangle, uv);

@@ -16,7 +16,7 @@ T* CopyArray(const T* source, int64_t count) {
     return std::copy_n(source, count, QelAllocateArray<T>(count)) - count;
 }
 
-// A stream that the source counts but doesn't have stays away.
+// Skips streams that the source counts but doesn't have.
 template <class T>
 void CopyStream(const T* source, int32_t count, T** array, int32_t* copied) {
     *array = CopyArray(source, count);
@@ -42,7 +42,7 @@ void CopyStreams(const QelMesh& source, QelMesh* copy) {
     copy->auxCount = source.auxCount;
 }
 
-// Every face gets arrays of its own, for the streams that the mesh has.
+// Every face gets its own arrays, for the streams that the mesh has.
 void CopyFaces(const QelMesh& source, QelMesh* copy) {
     if (!source.face || source.faces < 1) return;
     copy->face = QelAllocateZeroed<QelMeshFace>(source.faces);
@@ -107,7 +107,7 @@ QelMesh* QelCopyMesh(const QelMesh& source, bool warn) {
     std::unique_ptr<QelMesh, void (*)(QelMesh*)> copy(QelTryAllocateZeroed<QelMesh>(),
                                                       QelReleaseRecord);
     if (!copy) return nullptr;
-    QEL_ASSERT(!warn, "Mesh copying should only happen in the app - or you will lose Drevane data");
+    QEL_ASSERT(!warn, "The copy loses the host's extrusion data");
     CopyValues(source, copy.get());
     try {
         CopyStreams(source, copy.get());

@@ -2,6 +2,6 @@
 
 #include "records/QelMesh.h"
 
-// A deep copy, or null without memory. The host's extrusion data stays with the source: the copy is
-// an ordinary mesh, and `warn` reports that. Release with QelReleaseRecord.
+// A deep copy, or null without memory. The host's extrusion data isn't copied, so that the copy is
+// an ordinary mesh; `warn` reports that. Release it with QelReleaseRecord.
 QelMesh* QelCopyMesh(const QelMesh& source, bool warn);

@@ -16,18 +16,18 @@ namespace {
 
 constexpr uint32_t kNone = 0xFFFFFFFF;
 
-// Numbers the edges in the order in which the faces meet them, and finds the second side of each.
+// Numbers the edges in the order of the faces, and finds the second side of each.
 class EdgePairing {
 public:
     static constexpr int32_t kNoFace = -1;
 
     explicit EdgePairing(int32_t faces) {
-        // A closed mesh has three edges for two faces, and most find their second side soon.
+        // A closed mesh has three edges for every two faces, and most find their second side soon.
         fBuckets.resize(std::bit_ceil(size_t(faces)), kNone);
         fEdges.reserve(size_t(faces) / 16 * 25 + 16);
     }
 
-    // The half-edge index of a face's side, which runs from one position to another.
+    // The half-edge index of a face's side from one position to another.
     uint32_t Add(uint32_t from, uint32_t to, int32_t face) {
         uint32_t* link = &fBuckets[BucketOf(from, to)];
         while (*link != kNone) {
@@ -56,9 +56,8 @@ private:
         int32_t secondFace;
     };
 
-    // The same for both directions. Neighbouring vertices mostly have neighbouring numbers; they go
-    // to neighbouring buckets, which spares the processor's cache. The factor keeps the edges of a
-    // large fan or ribbon apart.
+    // The same bucket for both directions. Vertices with similar numbers share nearby buckets,
+    // which is good for the cache. The factor separates the edges of a large fan or ribbon.
     size_t BucketOf(uint32_t from, uint32_t to) const {
         const uint32_t low = std::min(from, to), high = std::max(from, to);
         return (low + (high - low) * 0x9E3779B3u) & (fBuckets.size() - 1);
@@ -68,7 +67,7 @@ private:
     std::vector<Edge> fEdges;
 };
 
-// What tells whether two corners are the same point of the surface.
+// Two corners are the same point of the surface if their ids are equal.
 uint32_t PositionId(const QelMesh& mesh, uint32_t vertex) {
     const bool hasId = mesh.positionIDs && mesh.vertices > 0 && vertex < uint32_t(mesh.vertices);
     return hasId ? mesh.positionIDs[vertex] : vertex;
@@ -95,7 +94,7 @@ QelMeshHalfEdge MakeHalfEdge(const QelMesh& mesh, int32_t faceIndex, uint32_t ha
             face.points[next], faceIndex, sides[next], sides[previous]};
 }
 
-// Makes the edges that the face met first.
+// Creates the edges that this face is the first to use.
 void MakeEdges(const QelMesh& mesh, int32_t face, const EdgePairing& pairing) {
     for (const uint32_t number : mesh.face[face].halfEdgeIndexes) {
         if (number & (kQelHalfEdgeSideBit | kQelHalfEdgeNoneBit)) continue;
@@ -116,7 +115,7 @@ const QelVector2* TexCoordAt(const QelMesh& mesh, const QelMeshFace& face, int c
     return index < uint32_t(mesh.textures) ? &mesh.texture[index] : nullptr;
 }
 
-// The texture coordinates where a half-edge starts and ends.
+// The texture coordinates at both ends of a half-edge.
 struct TexturedSide {
     const QelVector2* start = nullptr;
     const QelVector2* end = nullptr;
@@ -167,7 +166,7 @@ void QelBuildMeshEdges(QelMesh* mesh) try {
 }
 
 void QelMeshFlagUVSeamEdges(QelMesh* mesh) {
-    // Merging the mesh's streams takes the host's edges away.
+    // Merging the mesh's streams drops the host's edges.
     if (!mesh->edgesSupplied || !mesh->edge) QelBuildMeshEdges(mesh);
     QelMeshMarkUVSeams(mesh);
 }

@@ -1,24 +1,24 @@
 // The edges of a triangle mesh, for wireframes, creases and painting across texture seams.
 //
-// Edges join positions, not vertices: where a texture seam has split a position, the triangles on
-// both sides still share their edge. Edges may come from the host (edgesSupplied), so every index
-// is checked before it is followed: one that leads nowhere counts as none.
+// Edges connect positions, not vertices, so triangles on both sides of a texture seam still share
+// their edge. The host may supply edges (edgesSupplied); an invalid index in them counts as no
+// edge.
 #pragma once
 
 #include "records/QelMesh.h"
 
-// Makes all edges anew. Only triangles get edges, and only those with three different positions.
-// Throws qel_exception without memory; the mesh has no edges then.
+// Rebuilds all edges. Only triangles with three different positions get edges. Throws qel_exception
+// without memory; the mesh has no edges then.
 void QelBuildMeshEdges(QelMesh* mesh);
 
-// Makes the edges in the same way, unless the host has supplied them, and marks those on texture
-// seams and borders.
+// Builds the edges in the same way unless the host supplied them, and marks those on texture seams
+// and borders.
 void QelMeshFlagUVSeamEdges(QelMesh* mesh);
 
-// Only marks them, on the edges that the mesh has.
+// Marks seams and borders on the existing edges.
 void QelMeshMarkUVSeams(QelMesh* mesh);
 
-// Null for no half-edge and for a side that doesn't exist.
+// Null if there is no such half-edge.
 const QelMeshHalfEdge* QelMeshGetHalfEdge(const QelMesh& mesh, uint32_t halfEdge);
 const QelMeshHalfEdge* QelMeshGetOppositeHalfEdge(const QelMesh& mesh, uint32_t halfEdge);
 const QelMeshHalfEdge* QelMeshGetTwinHalfEdge(const QelMesh& mesh, const QelMeshHalfEdge& halfEdge);

@@ -18,8 +18,8 @@ bool IsFinite(const QelVector3& v) {
 }
 bool IsFinite(const QelVector2& v) { return std::isfinite(v.x) && std::isfinite(v.y); }
 
-// Where a corner reads its position and texture coordinate. They share one index in a prepared
-// mesh; the meshes of extrusions keep their own streams, of different lengths.
+// The indices of a corner's position and texture coordinate. Prepared meshes use one index for
+// both; extrusions have separate streams of different lengths.
 struct Corner {
     uint32_t position, texCoord;
 };
@@ -32,12 +32,12 @@ Corner CornerOf(const QelMesh& mesh, const QelMeshFace& face, int corner) {
             IsIn(texCoordIndex, mesh.texture ? mesh.textures : 0) ? texCoordIndex : kNoIndex};
 }
 
-// The values at three corners. What isn't there or isn't finite is 0.
+// The values at three corners. Missing values and those that aren't finite are 0.
 struct TangentInput {
     QelVector3 positions[3] = {};
     QelVector2 texCoords[3] = {};
 
-    // A bad position takes the texture coordinate with it.
+    // A bad position also clears the texture coordinate.
     void Set(int corner, const QelMesh& mesh, const Corner& from) {
         if (from.position != kNoIndex) {
             if (!IsFinite(mesh.vertex[from.position])) return;
@@ -63,13 +63,13 @@ void RepairCorner(QelMesh* mesh, const Corner& corner) {
     if (texCoord && (isBadPosition || !IsFinite(*texCoord))) *texCoord = {0, 0};
 }
 
-// Perpendicular to the normal and the tangent, on the side where v grows.
+// Perpendicular to normal and tangent, on the side where v grows.
 QelVector3 BinormalAt(const QelVector3& normal, const QelTangents& frame) {
     const QelVector3 binormal = Cross(normal, frame.tangent);
     return Dot(frame.bitangent, binormal) < 0 ? -binormal : binormal;
 }
 
-// Zeroes an array that is made anew when its length isn't the wanted one.
+// Resizes an array if necessary and fills it with zeros.
 void FitArray(QelVector3** array, int32_t* count, int32_t wanted) {
     if (*count != wanted) QelRelease(array);
     *count = 0;

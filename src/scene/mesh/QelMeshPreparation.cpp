@@ -15,10 +15,10 @@
 
 namespace {
 
-// The host's count of an array that it doesn't hand over means nothing.
+// The nearest valid index; 0 for an empty array.
 int32_t Clamp(int32_t value, int32_t count) { return std::max(std::min(value, count - 1), 0); }
 
-// An array that the face shares with its points becomes its own before it changes alone.
+// If the face shares the array with its points, it gets its own before the change.
 void ClampIndices(QelMeshFace* face, uint32_t** indices, int32_t count) {
     if (!*indices || count < 1) return;
     const std::span corners(*indices, size_t(face->numPoints));
@@ -35,14 +35,14 @@ void ClampIndices(QelMeshFace* face, uint32_t** indices, int32_t count) {
 
 void ClampCorners(QelMesh* mesh, QelMeshFace* face) {
     if (face->numPoints < 1 || !face->points) return;
-    // The shared ones first, while `points` still has what they were given.
+    // Shared arrays first, while `points` still has its original values.
     ClampIndices(face, &face->normals, mesh->normals);
     ClampIndices(face, &face->textures, mesh->textures);
     ClampIndices(face, &face->attributes, mesh->attributes);
     ClampIndices(face, &face->points, mesh->vertices);
 }
 
-// The face's corners take the normals of their positions, to which the face adds its own.
+// Gives the corners the normals of their positions, and adds the face's normal to these.
 void AddFaceNormal(QelMesh* mesh, QelMeshFace* face, bool isGoodNormal) {
     if (face->normals != face->points) QelRelease(&face->normals);
     face->normals = face->points;
@@ -86,7 +86,7 @@ void PrepareSteps(QelMesh* mesh, const QelMeshPreparation& wanted) {
     if (wanted.weld && !isExtrusion) QelMeshVertexWelder().Weld(mesh);
 
     const bool makeNormals = mesh->normals == 0;
-    // In a mesh that was prepared before, the normals may be our own.
+    // If the mesh was prepared before, its normals may be the engine's own.
     const QelWinding winding = makeNormals            ? QelWinding::FollowsFaces
                                : mesh->streamsUnified ? QelMeshGetWinding(*mesh)
                                                       : QelWinding::FollowsNormals;

@@ -11,9 +11,8 @@ struct QelMeshPreparation {
     bool weld = true;          // finds positions that coincide
 };
 
-// Prepares a mesh in place; null is fine, and so is an instance, which has nothing to prepare.
-// Indices of faces are brought into range. Edges are the sign that a mesh is prepared: after an
-// error it has none but those of the host. Throws qel_exception: QEL_ERROR_BAD_DATA for a mesh
-// without positions, QEL_ERROR_MEMORY, QEL_ERROR_RENDER_ABORTED for a face with fewer than three
-// corners.
+// Prepares a mesh in place. Ignores null and instances. Face indices are clamped to their range.
+// Edges mark a prepared mesh: after an error only the host's own edges are left. Throws
+// qel_exception: QEL_ERROR_BAD_DATA for a mesh without positions, QEL_ERROR_MEMORY,
+// QEL_ERROR_RENDER_ABORTED for a face with fewer than three corners.
 void QelPrepareMesh(QelMesh* mesh, const QelMeshPreparation& wanted);

@@ -12,20 +12,13 @@
 
 namespace {
 
-// `reports`, when given, has the text for each vertex that doesn't exist.
-bool HasVertices(const QelMesh& mesh, const uint32_t* vertices,
-                 const char* const* reports = nullptr) {
-    bool exist = mesh.vertex && mesh.vertices > 0;
-    for (int i = 0; i < 3; ++i) {
-        if (vertices[i] < uint32_t(mesh.vertices)) continue;
-        if (reports) QelAssertFailed(QEL_SOURCE_POSITION, reports[i]);
-        exist = false;
-    }
-    return exist;
+bool HasVertices(const QelMesh& mesh, const uint32_t* vertices) {
+    const auto exists = [&](uint32_t vertex) { return vertex < uint32_t(mesh.vertices); };
+    return mesh.vertex && mesh.vertices > 0 && std::all_of(vertices, vertices + 3, exists);
 }
 
 // Calls visit(p0, p1, p2) with the first three corners of each face, in the space of the object
-// matrix and in double precision: the sums below run over millions of small faces.
+// matrix and in double precision, since the sums below cover millions of small faces.
 template <class Visit>
 void ForEachFace(const QelMesh& mesh, bool transform, const Visit& visit) {
     for (int32_t i = 0; mesh.face && i < mesh.faces; ++i) {
@@ -43,14 +36,14 @@ QelDouble3 Difference(const float4& a, const float4& b) {
     return {double(a.x) - b.x, double(a.y) - b.y, double(a.z) - b.z};
 }
 
-// In double precision: a light may stand twenty scenes away from the small face that it lights.
+// In double precision, since a light may be twenty scene sizes away from a small face.
 std::optional<float4> IntersectLine(const float4 corners[3], const float4& origin,
                                     const float4& direction) {
     const QelDouble3 along(direction.x, direction.y, direction.z);
     const QelDouble3 a = Difference(corners[0], origin), b = Difference(corners[1], origin),
                      c = Difference(corners[2], origin);
 
-    // On which side of each edge the line passes.
+    // Tells on which side of each edge the line passes.
     const double ab = Dot(along, Cross(a, b));
     const double bc = Dot(along, Cross(b, c));
     const double ca = Dot(along, Cross(c, a));
@@ -58,12 +51,12 @@ std::optional<float4> IntersectLine(const float4 corners[3], const float4& origi
     const double area = ab + bc + ca; // of the triangle, as the line sees it
     if (!isInside || !(std::fabs(area) > 0)) return std::nullopt;
 
-    // The mean of the corners, each with the weight of the opposite side.
+    // The mean of the corners, each weighted by the opposite side.
     const QelDouble3 way = (bc * a + ca * b + ab * c) / area;
     return float4(float(origin.x + way.x), float(origin.y + way.y), float(origin.z + way.z), 1);
 }
 
-// How much of the view from the origin the triangle covers, as a signed solid angle.
+// The signed solid angle of the triangle seen from the origin.
 double SolidAngle(const QelDouble3& a, const QelDouble3& b, const QelDouble3& c) {
     const double la = Length(a), lb = Length(b), lc = Length(c);
     return 2 * std::atan2(Dot(a, Cross(b, c)),
@@ -77,11 +70,9 @@ std::optional<float4> QelMeshIntersectRayTriangle(const QelMesh& mesh, int32_t t
                                                   const float4& direction,
                                                   const QelSkinTransformer* skin) {
     if (!mesh.triangle || triangle < 0 || triangle >= mesh.triangles) return std::nullopt;
-    static constexpr const char* kReports[] = {"[ v0id < (uint32)iMesh->vertices ]",
-                                               "[ v1id < (uint32)iMesh->vertices ]",
-                                               "[ v2id < (uint32)iMesh->vertices ]"};
     const uint32_t* vertices = mesh.triangle + 3 * int64_t(triangle);
-    if (!HasVertices(mesh, vertices, kReports)) return std::nullopt;
+    if (!QEL_ASSERT(HasVertices(mesh, vertices), "The triangle has an invalid vertex"))
+        return std::nullopt;
 
     const QelSSEMatrix toScene = matrix;
     float4 corners[3];
@@ -116,16 +107,12 @@ std::optional<float4> QelMeshIntersectRayNearest(const QelMesh& mesh, const QelM
 
 std::optional<QelTriangleCorners> QelMeshGetTriangleCorners(const QelMesh& mesh, int32_t triangle,
                                                             const QelMatrix& matrix) {
-    if (!mesh.triangle || triangle < 0 || triangle >= mesh.triangles) {
-        QelAssertFailed(QEL_SOURCE_POSITION, "[ iTriangleID < iMesh->triangles ]");
+    if (!QEL_ASSERT(mesh.triangle && triangle >= 0 && triangle < mesh.triangles,
+                    "There is no such triangle"))
         return std::nullopt;
-    }
-    static constexpr const char* kReports[] = {
-        "[ iMesh->triangle[3*iTriangleID+0] < iMesh->vertices ]",
-        "[ iMesh->triangle[3*iTriangleID+1] < iMesh->vertices ]",
-        "[ iMesh->triangle[3*iTriangleID+2] < iMesh->vertices ]"};
     const uint32_t* vertices = mesh.triangle + 3 * int64_t(triangle);
-    if (!HasVertices(mesh, vertices, kReports)) return std::nullopt;
+    if (!QEL_ASSERT(HasVertices(mesh, vertices), "The triangle has an invalid vertex"))
+        return std::nullopt;
     QelTriangleCorners corners;
     for (int i = 0; i < 3; ++i) {
         QelVector3 p = mesh.vertex[vertices[i]];

@@ -12,8 +12,8 @@ namespace {
 
 constexpr uint32_t kNone = 0xFFFFFFFF;
 
-// Numbers the different combinations of stream indices in the order in which they come up. The
-// vertices made from one position form a chain, so a corner is looked up among a handful.
+// Numbers the different combinations of stream indices in order of appearance. Vertices with the
+// same position form a chain, so only a handful is searched for each corner.
 class VertexMerger {
 public:
     struct Vertex {
@@ -46,7 +46,7 @@ public:
 
     std::span<const Vertex> Vertices() const { return fVertices; }
 
-    // The first vertex that was made from the same position.
+    // The first vertex with the same position.
     uint32_t FirstOf(const Vertex& vertex) const { return fFirst[PositionId(vertex.position)]; }
 
     std::vector<uint32_t> MadeFrom(int32_t position) const {
@@ -63,7 +63,7 @@ private:
         return stream && indices ? indices[corner] : kNone;
     }
 
-    // The welder may have joined several positions. The host's ids needn't be any good.
+    // The welder may have merged several positions. The host's ids may be invalid.
     uint32_t PositionId(uint32_t position) const {
         const uint32_t id = fMesh.positionIDs ? fMesh.positionIDs[position] : position;
         return id < fFirst.size() ? id : position;
@@ -97,7 +97,7 @@ struct BoneWeights {
     int32_t count;
 };
 
-// A bone pulls at every vertex that was made from its position.
+// A bone affects every vertex made from its position.
 std::vector<BoneWeights> RemapBones(const QelMesh& mesh, const VertexMerger& merger) {
     std::vector<BoneWeights> remapped;
     for (int32_t i = 0; mesh.bones && i < mesh.numBones; ++i) {
@@ -129,7 +129,7 @@ void Replace(T** array, int32_t* count, QelMemoryPtr<T> merged, size_t mergedCou
 
 bool HasCorners(const QelMeshFace& face) { return face.numPoints > 0 && face.points; }
 
-// Gives the corners their new vertices, and every stream of the mesh the same index array.
+// Assigns the new vertices to the corners, and the same index array to every stream of the mesh.
 void RenumberFaces(QelMesh* mesh, const uint32_t* newIndex) {
     for (QelMeshFace& face : std::span(mesh->face, mesh->faces)) {
         if (!HasCorners(face)) continue;
@@ -146,7 +146,7 @@ void RenumberFaces(QelMesh* mesh, const uint32_t* newIndex) {
     }
 }
 
-// Everything that needs memory happens before the mesh changes.
+// Allocates everything before it changes the mesh.
 void MergeStreams(QelMesh* mesh) {
     VertexMerger merger(*mesh);
     std::vector<uint32_t> newIndices;
@@ -206,7 +206,7 @@ void QelMeshCreateDefaultTexCoords(QelMesh* mesh) {
 
     for (QelMeshFace& face : std::span(mesh->face, mesh->faces)) {
         if (!HasCorners(face)) continue;
-        // Zeros in an array that is also `points` would destroy the mesh.
+        // Clearing an array that is also `points` would destroy the mesh.
         if (!face.textures || face.textures == face.points)
             face.textures = QelAllocateArray<uint32_t>(face.numPoints);
         std::fill_n(face.textures, face.numPoints, 0);

@@ -1,17 +1,16 @@
-// The corner streams of a mesh. A mesh comes with separate indices into its positions, normals,
-// texture coordinates and attributes; drawing needs one index for all.
+// The vertex streams of a mesh. Meshes arrive with separate indices for positions, normals, texture
+// coordinates and attributes; drawing needs one index for all.
 #pragma once
 
 #include "records/QelMesh.h"
 #include "scene/mesh/QelMeshTriangulation.h"
 
-// Makes one vertex for each combination of position, normal, texture coordinate and attribute that
-// a corner has, and the triangle list. `positionIDs` tell afterwards which vertices came from one
-// position. A mesh with positions alone stays as it is. Indices must be in range. Throws
-// qel_exception without memory; the mesh keeps its streams then, or has the new ones without the
-// triangle list.
+// Creates one vertex for each combination of position, normal, texture coordinate and attribute
+// that a corner uses, and the triangle list. Afterwards `positionIDs` tell which vertices share a
+// position. A mesh with only positions is unchanged. Indices must be in range. Throws qel_exception
+// without memory; the mesh then keeps its streams, or has the new ones without the triangle list.
 void QelMeshUnifyStreams(QelMesh* mesh, QelWinding winding = QelWinding::FollowsNormals);
 
-// Gives a mesh with at most one texture coordinate one (0, 0) for each vertex; all corners use the
-// first. Throws qel_exception without memory.
+// Replaces at most one texture coordinate by (0, 0) for each vertex; all corners use the first.
+// Throws qel_exception without memory.
 void QelMeshCreateDefaultTexCoords(QelMesh* mesh);

@@ -17,7 +17,7 @@
 
 namespace {
 
-// The corners of a face, relative to the first one.
+// The corners of a face relative to the first one.
 std::vector<QelVector3> SidesOf(const QelMeshFace& face, const QelVector3* positions) {
     std::vector<QelVector3> sides;
     for (const uint32_t vertex : std::span(face.points, size_t(face.numPoints)))
@@ -25,8 +25,8 @@ std::vector<QelVector3> SidesOf(const QelMeshFace& face, const QelVector3* posit
     return sides;
 }
 
-// The corners in the polygon's plane, counter-clockwise. A polygon whose parts cancel out has the
-// plane of the stored normal.
+// The corners in the polygon's plane, counter-clockwise. If the polygon has no area, uses the plane
+// of the stored normal.
 std::vector<QelPoint2D> Flatten(const QelMeshFace& face, const QelVector3* positions) {
     const std::vector<QelVector3> sides = SidesOf(face, positions);
     QelPolygonArea area;
@@ -44,7 +44,7 @@ std::vector<QelPoint2D> Flatten(const QelMeshFace& face, const QelVector3* posit
     return ring;
 }
 
-// None when the ring can't be triangulated.
+// None if the ring can't be triangulated.
 std::vector<int32_t> TriangulateRing(const std::vector<QelPoint2D>& ring) {
     const int mostTriangles = int(std::max<int64_t>(3 * int64_t(ring.size()), 1000));
     std::vector<int32_t> corners;
@@ -82,8 +82,8 @@ void GetTriangle(const QelMeshFace& face, int32_t triangle, uint32_t corners[3])
     }
 }
 
-// Copies the polygon's indices at three corners. What the polygon lacks or shares with its points,
-// the triangle does too.
+// Copies the polygon's indices at three corners. Arrays that are missing or shared with the points
+// stay so.
 uint32_t* TriangleIndices(const QelMeshFace& polygon, const uint32_t* indices,
                           const uint32_t corners[3], uint32_t* points) {
     if (!indices) return nullptr;
@@ -119,7 +119,7 @@ int64_t TriangulateFaces(QelMesh* mesh) {
     return triangles;
 }
 
-// Takes over the triangle faces, and cuts up the polygons, which stay the mesh's.
+// Takes over triangular faces and splits polygons, which the mesh still owns.
 void FillTriangleFaces(const QelMesh& mesh, QelMeshFace* triangles) {
     for (const QelMeshFace& face : std::span(mesh.face, mesh.faces)) {
         if (face.numPoints == 3) {
@@ -131,7 +131,7 @@ void FillTriangleFaces(const QelMesh& mesh, QelMeshFace* triangles) {
     }
 }
 
-// Releases what FillTriangleFaces made before memory ran out.
+// Releases the triangles of FillTriangleFaces when memory runs out.
 void ReleaseCutTriangles(const QelMesh& mesh, QelMeshFace* triangles) {
     for (const QelMeshFace& face : std::span(mesh.face, mesh.faces)) {
         for (int32_t i = 0; i < QelMeshFaceTriangleCount(face); ++i, ++triangles) {
@@ -141,17 +141,11 @@ void ReleaseCutTriangles(const QelMesh& mesh, QelMeshFace* triangles) {
 }
 
 void ReportInvalidFace(const QelMeshFace& face) {
-    QEL_ASSERT(face.numPoints >= 3, "Invalid face (numPoints < 3), skipping it");
-    QEL_ASSERT(
-        face.numPoints != 3 || face.numTriangles < 2,
-        "WARNING: Face is already a triangle (numpoints = 3), numTriangles should be 0 or 1");
+    QEL_ASSERT(face.numPoints >= 3, "The face has fewer than three corners and is skipped");
+    QEL_ASSERT(face.numPoints != 3 || face.numTriangles < 2,
+               "A triangle can't consist of several triangles");
     QEL_ASSERT(face.numPoints <= 3 || HasTriangles(face),
-               "Invalid face (numPoint > 3, but no triangulation), skipping.");
-}
-
-// For a face without triangles of its own: only a triangle needs none.
-void ReportMissingTriangles(const QelMeshFace& face, const char* message = nullptr) {
-    if (face.numPoints != 3) QelAssertFailed(QEL_SOURCE_POSITION, "[ numPoints==3 ]", message);
+               "The polygon has no triangles and is skipped");
 }
 
 } // namespace
@@ -193,7 +187,8 @@ void QelTriangulateFace(QelMeshFace* face, QelVector3* positions) try {
 void QelMeshSplitFacesIntoTriangles(QelMesh* mesh) {
     if (!mesh->face || mesh->faces < 1) return;
     const int64_t count = TriangulateFaces(mesh);
-    // Some hosts store triangles as polygons with a corner twice: counting triangles won't do.
+    // Some hosts store triangles as polygons with a repeated corner, so counting triangles isn't
+    // enough.
     const bool hasPolygons = std::any_of(mesh->face, mesh->face + mesh->faces,
                                          [](const auto& face) { return face.numPoints > 3; });
     if (!hasPolygons) return;
@@ -282,7 +277,7 @@ QelWinding QelMeshGetWinding(const QelMesh& mesh) {
 int32_t QelMeshGetFlippedNormalVertices(const QelMesh& mesh, int32_t faceIndex,
                                         std::vector<uint32_t>* vertices) {
     const QelMeshFace& face = mesh.face[faceIndex];
-    if (!HasTriangles(face)) ReportMissingTriangles(face);
+    QEL_ASSERT(HasTriangles(face) || face.numPoints == 3, "The polygon has no triangles");
     int32_t flipped = 0;
     for (int32_t triangle = 0; triangle < QelMeshFaceTriangleCount(face); ++triangle) {
         uint32_t corners[3];
@@ -301,14 +296,10 @@ int32_t QelMeshGetFlippedNormalVertices(const QelMesh& mesh, int32_t faceIndex,
 int32_t QelMeshGetFaceTriangleVertexIndices(const QelMesh& mesh, int32_t faceIndex,
                                             uint32_t* indices) {
     const QelMeshFace& face = mesh.face[faceIndex];
-    QEL_ASSERT(face.points != NULL,
-               "VERY bad mesh data - last time this happened was after missed Scene update after "
-               "Drevane Remeshing.");
+    QEL_ASSERT(face.points, "The face has no vertices");
     if (!face.points) return 0;
     if (!HasTriangles(face)) {
-        ReportMissingTriangles(face,
-                               "Bad triangulation - triangles are missing, yet face point count is "
-                               "not 3!");
+        QEL_ASSERT(face.numPoints == 3, "The polygon has no triangles");
         std::copy_n(face.points, std::max(face.numPoints, 0), indices);
         return std::max(face.numPoints, 0);
     }

@@ -13,9 +13,8 @@ namespace {
 
 constexpr uint32_t kNone = 0xFFFFFFFF;
 
-// The positions that others may be welded to, in a grid of cells so small that a cell holds a
-// handful at most. Cells have no limits: they are found by a hash of their place, and when two fall
-// together, the distances tell the positions apart.
+// A hash grid of positions to weld to, with so small cells that each holds a handful at most. If
+// two cells share a hash, the distances separate their positions.
 class PositionGrid {
 public:
     PositionGrid(const QelVector3* positions, int count, double radius)

@@ -2,7 +2,7 @@
 
 namespace {
 
-// No walk around a vertex or a face can take more without coming back to an edge.
+// Any longer walk around a vertex or a face would meet an edge twice.
 int64_t MostSteps(const QelMesh& mesh) { return 2 * int64_t(mesh.numEdges); }
 
 } // namespace
@@ -42,7 +42,7 @@ const QelMeshHalfEdge* QelMeshVertexCirculator::NextOutgoing() {
 }
 
 const QelMeshEdge* QelMeshVertexCirculator::GetEdge() const {
-    // By its place, which is right even where the host has stored a wrong index.
+    // Uses the address, which is right even if the host stored a wrong index.
     const auto place = reinterpret_cast<const char*>(fCurrent);
     return fMesh->edge + (place - reinterpret_cast<const char*>(fMesh->edge)) / sizeof(QelMeshEdge);
 }

@@ -1,24 +1,24 @@
-// Walks over the edges of a mesh: around a vertex, around a face, over all of them. Each starts
-// with one of its Init functions. Damaged edges end a walk; none runs for ever.
+// Walks over the edges of a mesh: around a vertex, around a face, or over all of them. Start with
+// one of the Init functions. Damaged edges end a walk, so it never loops.
 #pragma once
 
 #include "scene/mesh/QelMeshEdges.h"
 
-// The half-edges around a vertex, starting with one that leaves it:
+// The half-edges around a vertex, starting with an outgoing one:
 //
 //     QelMeshVertexCirculator around;
 //     for (around.Init(mesh, face.halfEdgeIndexes[0]); !around.IsDone(); around.Next()) ...
 //
-// At a border the walk goes on from the start the other way round, now over the half-edges that
-// arrive at the vertex. So it meets every edge of the vertex once.
+// At a border the walk continues from the start in the other direction, now over incoming
+// half-edges. So it visits every edge of the vertex once.
 class QelMeshVertexCirculator {
 public:
     void Init(const QelMesh& mesh, uint32_t halfEdge);
     void InitFromHalfEdge(const QelMesh& mesh, const QelMeshHalfEdge* halfEdge);
 
     void Next();
-    // The same, and returns the half-edge that leaves the vertex; null at the end, which comes one
-    // edge earlier at a border: no half-edge leaves along the last one.
+    // The same, but returns the outgoing half-edge. Null at the end, which at a border is one edge
+    // earlier, since the last edge has no outgoing half-edge.
     const QelMeshHalfEdge* NextOutgoing();
 
     bool IsDone() const { return !fCurrent; }
@@ -41,7 +41,7 @@ private:
 // The sides of one face.
 class QelMeshFaceLoop {
 public:
-    // From the face's first side that has an edge.
+    // Starts at the face's first side that has an edge.
     void InitFromFace(const QelMesh& mesh, int32_t face);
     void Init(const QelMesh& mesh, uint32_t halfEdge);
     void InitFromHalfEdge(const QelMesh& mesh, const QelMeshHalfEdge* halfEdge);

@@ -19,7 +19,7 @@ uint32_t* MakeIndices(const Corners& corners) {
            corners.size();
 }
 
-// The mesh owns the face's arrays afterwards. Throws qel_exception without memory.
+// Hands the face's arrays over to the mesh. Throws qel_exception without memory.
 void AddTriangle(QelMesh* mesh, const Corners& corners, int32_t* capacity) {
     QelMeshFace face = {};
     try {
@@ -41,7 +41,7 @@ void AddTriangle(QelMesh* mesh, const Corners& corners, int32_t* capacity) {
 
 bool QelVadozadConvertToMesh(QelGrid3DGeom* grid, QelMesh* mesh) {
     GRZ::IndexedSurface surface;
-    // Grid coordinates, where the first root cell begins at 0.
+    // Grid coordinates, where the first root cell starts at 0.
     GRZ::DualMarchingCubes(grid, grid->GetValues(), GRZ::SurfaceEdge::kOpen, {0.5f, 0.5f, 0.5f},
                            {1, 1, 1})
         .Extract(0, &surface);
@@ -61,7 +61,7 @@ bool QelVadozadConvertToMesh(QelGrid3DGeom* grid, QelMesh* mesh) {
                          first + surface.triangles[i + 2]},
                         &faceCapacity);
     } catch (const qel_exception&) {
-        QEL_ASSERT(false, "Error while Allocating face data!");
+        QEL_ASSERT(false, "There is no memory for the surface's faces");
         return false;
     }
     return true;

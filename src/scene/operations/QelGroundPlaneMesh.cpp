@@ -17,7 +17,7 @@ namespace {
 
 constexpr int kCorners = 4, kTriangles = 2;
 
-// Half the side along each axis, and how far the plane lies above the bottom of the box.
+// Half the size along each axis, and the plane's height above the bottom of the box.
 struct PlaneSize {
     QelVector3 half;
     float lift;
@@ -29,7 +29,7 @@ PlaneSize ComputeSize(const QelBoundingBox9& box, float factor, bool square) {
     const float radius = diagonal / std::sqrt(2.0f);
     if (square) return {{radius * factor, radius * factor, radius * factor}, 0};
 
-    // A flat box still gets a plane with an area.
+    // Even a flat box gets a plane with an area.
     const float smallest = radius * 0.05f * factor;
     const auto half = [&](float side) { return std::max(side * factor * 0.5f, smallest); };
     const float lift = diagonal * 0.0001f;
@@ -51,7 +51,7 @@ void PlaceCorners(QelMesh* mesh, const QelBoundingBox9& box, uint32_t upAxis,
     }
 }
 
-// Both triangles run counter-clockwise seen from above. Throws qel_exception without memory.
+// Both triangles are counter-clockwise seen from above. Throws qel_exception without memory.
 void MakeFaces(QelMesh* mesh, uint32_t upAxis) {
     static constexpr uint32_t kYUpCorners[kTriangles][3] = {{1, 0, 3}, {1, 3, 2}};
     static constexpr uint32_t kZUpCorners[kTriangles][3] = {{1, 3, 0}, {1, 2, 3}};
@@ -80,7 +80,7 @@ QelMesh* QelCreateGroundPlaneMesh(const QelBoundingBox9& box, uint32_t upAxis, f
     PlaceCorners(mesh.get(), box, upAxis, ComputeSize(box, sizeFactor, square));
     MakeFaces(mesh.get(), upAxis);
     QelPrepareMesh(mesh.get(), {});
-    // The preparation knew no other material than the first.
+    // The preparation only knew the first material.
     for (int i = 0; i < mesh->faces; ++i)
         mesh->face[i].materialID = materialIndex;
     std::fill_n(mesh->faceMaterials, mesh->numFaceMaterials, uint32_t(materialIndex));

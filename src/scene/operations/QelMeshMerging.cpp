@@ -15,7 +15,7 @@
 
 namespace {
 
-// The arrays of several meshes, one after the other. What it still holds at the end is released.
+// The concatenated arrays of several meshes. Releases what nobody has taken at the end.
 struct MergedArrays {
     QelMemoryPtr<QelVector3> vertex, normal;
     QelMemoryPtr<QelVector2> texture;
@@ -23,7 +23,7 @@ struct MergedArrays {
     int32_t vertices = 0, normals = 0, textures = 0, faces = 0;
 };
 
-// An instance gets arrays of its own. False without memory.
+// Gives an instance its own arrays. False without memory.
 bool DetachInstance(QelMesh* mesh) {
     if (!QelMeshIsBorrowed(*mesh)) return true;
     QelMesh* copy = QelCopyMesh(*mesh->instanceSource, false);
@@ -42,7 +42,7 @@ bool DetachInstance(QelMesh* mesh) {
     return true;
 }
 
-// Faces are of no use without their positions.
+// Faces are useless without their positions.
 bool LacksPositions(const QelMesh& mesh) { return mesh.vertices > 0 && !mesh.vertex; }
 
 bool HasShownFaces(const QelScene& scene) {
@@ -54,7 +54,7 @@ bool HasShownFaces(const QelScene& scene) {
     return false;
 }
 
-// Room for all elements. False when there isn't any.
+// Makes room for all elements. False without memory.
 template <class T>
 bool Reserve(const std::vector<QelMesh*>& meshes, int32_t QelMesh::*count, QelMemoryPtr<T>* out) {
     int64_t total = 0;
@@ -65,8 +65,8 @@ bool Reserve(const std::vector<QelMesh*>& meshes, int32_t QelMesh::*count, QelMe
     return !total || *out;
 }
 
-// An index array that is the face's `points` can't follow a stream that lies elsewhere in the
-// merged mesh. False without memory.
+// If an index array is also the face's `points`, it can't follow a stream that moves differently in
+// the merged mesh. False without memory.
 bool SeparateIndices(QelMeshFace* face, uint32_t* QelMeshFace::*indices) {
     if (!face->points || face->*indices != face->points) return true;
     auto* own = QelTryAllocateArray<uint32_t>(face->numPoints);
@@ -100,7 +100,7 @@ void DropIndices(QelMesh* mesh, uint32_t* QelMeshFace::*indices) {
     }
 }
 
-// Drops normals that only some of the meshes have: the preparation makes them for all then.
+// Drops normals that only some of the meshes have, so that the preparation creates them for all.
 void MatchStreams(const std::vector<QelMesh*>& meshes, bool keepNormals) {
     for (QelMesh* mesh : meshes) {
         if (mesh->textures < 1) DropIndices(mesh, &QelMeshFace::textures);
@@ -141,7 +141,7 @@ void AppendMesh(QelMesh* mesh, MergedArrays* merged) {
     merged->textures += mesh->textures;
 }
 
-// Releases all that the mesh had and leaves it with the merged arrays, as if it were new.
+// Releases everything the mesh had and gives it the merged arrays, as if it were new.
 void TakeArrays(QelMesh* mesh, MergedArrays* merged) {
     mesh->extraMeshData = nullptr; // the host's
     QelKillMesh(mesh);
@@ -206,8 +206,7 @@ QelMesh* QelSceneMergeMeshes(QelScene* scene, float transparencyThreshold) try {
     QelMesh* target = meshes[0];
     QelUnlinkRecord(&scene->meshList, target);
     QelReleaseRecords(&scene->meshList);
-    QelFreeAnimationList(scene->animationList);
-    scene->animationList = nullptr;
+    QelReleaseRecords(&scene->animationList);
     TakeArrays(target, &merged);
     QelAppendRecord(&scene->meshList, target);
     if (hidesFaces) HideTransparentFaces(*scene, target, transparencyThreshold);
@@ -224,7 +223,7 @@ QelMesh* QelSceneReplaceMesh(QelScene* scene, QelMesh* newMesh, bool remapMateri
     if (mesh->extraMeshData == newMesh->extraMeshData) mesh->extraMeshData = nullptr;
     QelKillMesh(mesh);
 
-    // Everything but the geometry stays: the link, the placement, the shadow settings and the id.
+    // Keeps everything but the geometry: the link, the placement, the shadow settings and the id.
     const QelMesh old = *mesh;
     *mesh = *newMesh;
     mesh->next = old.next;

@@ -19,7 +19,7 @@ bool IsFinite(const QelVector3& v) {
     return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z);
 }
 
-// The distance to the farthest corner of the ground, which reaches far beyond the box.
+// The distance to the farthest corner of the ground, which extends far beyond the box.
 float DistanceToGroundCorners(const QelVector3& centre, const QelBoundingBox9& box,
                               uint32_t upAxis) {
     constexpr float kReach = 6;
@@ -33,7 +33,7 @@ float DistanceToGroundCorners(const QelVector3& centre, const QelBoundingBox9& b
     return Length(QelVector3{x, box.yMin - centre.y, farther(centre.z, box.zMin, box.zMax)});
 }
 
-// The host's pivot moves the mesh before its object matrix does. None without one.
+// The host's pivot moves the mesh before its object matrix does. None if there is no pivot.
 std::optional<QelMatrix> PivotMatrix(const QelScene& scene, const QelMesh& mesh) {
     QelAnimation* node = QelFindRecordByName(&scene.animationList, mesh.name);
     if (!node || !node->hasPivot) return std::nullopt;
@@ -45,7 +45,7 @@ std::optional<QelMatrix> PivotMatrix(const QelScene& scene, const QelMesh& mesh)
     return mesh.hasObjectMatrix ? QelSSEMatrix(mesh.objectMatrix) * pivot : pivot;
 }
 
-// A nearer plane would leave the depth buffer too few steps.
+// A nearer plane would leave the depth buffer too little precision.
 float NearestPlane(float farPlane) { return std::max(0.001f, farPlane / 16000); }
 
 } // namespace
@@ -69,13 +69,12 @@ QelSceneDepth QelSceneComputeNearFarPlanes(const QelScene& scene, const QelMatri
     const QelVector3 centre = QelMeshListComputeCenter(scene.meshList, matrix);
     QEL_ASSERT(IsFinite({camera.x, camera.y, camera.z}) &&
                    IsFinite({camera.xAngle, camera.yAngle, camera.zAngle}),
-               "Bad Camera Position inside near/far plane calculation!!\n");
-    QEL_ASSERT(IsFinite(centre), "Bad Scene Center Position inside near/far plane calculation!!\n");
+               "The camera's position isn't finite");
+    QEL_ASSERT(IsFinite(centre), "The scene's centre isn't finite");
 
     QelSceneDepth depth;
     depth.distance = Length(centre - QelVector3{camera.x, camera.y, camera.z});
-    QEL_ASSERT(std::isfinite(depth.distance),
-               "Bad Distance To Center value inside near/far plane calculation!\n");
+    QEL_ASSERT(std::isfinite(depth.distance), "The distance to the scene's centre isn't finite");
     depth.radius = Length(extent) * 0.5f;
     if (ground)
         depth.radius =
@@ -89,6 +88,6 @@ QelSceneDepth QelSceneComputeNearFarPlanes(const QelScene& scene, const QelMatri
     if (!view.orthographic && depth.nearPlane < NearestPlane(depth.farPlane))
         depth.nearPlane = NearestPlane(depth.farPlane);
     QEL_ASSERT(std::isfinite(depth.nearPlane) && std::isfinite(depth.farPlane),
-               "Bad Near-Far Plane(s)!");
+               "The near or far plane isn't finite");
     return depth;
 }

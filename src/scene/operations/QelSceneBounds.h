@@ -1,10 +1,10 @@
-// How large a scene is, and how much of the depth in front of a camera it takes.
+// The size of a scene, and the depth range that it needs in front of a camera.
 #pragma once
 
 #include "records/QelScene.h"
 
-// Measures all meshes, ground planes included, and the scene from all the others. False for a scene
-// without extent along two axes; an empty scene is one.
+// Measures all meshes, including ground planes, and the scene without them. False if the scene has
+// no extent along two axes, as an empty scene.
 bool QelSceneComputeBoundingBox(QelScene* scene);
 
 // What a camera sees in depth.
@@ -21,9 +21,9 @@ struct QelViewpoint {
     float fieldOfView; // degrees
 };
 
-// Where the clip planes must lie for the whole scene to be seen. `matrix` places the meshes;
-// `extent` is how large they are together. With `ground`, a ground around that box is in view too.
-// Values that aren't finite are reported and computed with.
+// The clip planes that show the whole scene. `matrix` places the meshes; `extent` is their overall
+// size. With `ground`, a ground around that box is visible too. Values that aren't finite are
+// reported, but used.
 QelSceneDepth QelSceneComputeNearFarPlanes(const QelScene& scene, const QelMatrix& matrix,
                                            const QelVector3& extent, const QelViewpoint& view,
                                            const QelBoundingBox9* ground = nullptr);

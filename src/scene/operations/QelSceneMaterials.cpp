@@ -50,9 +50,9 @@ void RemoveIf(QelMaterialList* list, Matches matches) {
     list->last = kept;
 }
 
-// Takes materials out of the list and renumbers the faces. `successors` has one index per material:
-// its own for one that stays, otherwise that of the material which its faces get. kNone takes out a
-// material without faces.
+// Removes materials from the list and renumbers the faces. `successors` has an index for each
+// material: its own if it stays, or that of its replacement. kNone removes a material without
+// faces.
 constexpr int kNone = -1;
 void Replace(QelScene* scene, const std::vector<int>& successors) {
     QelMaterialList& list = scene->matPropList;
@@ -86,13 +86,13 @@ void Replace(QelScene* scene, const std::vector<int>& successors) {
 
 std::string NameOf(const char (&name)[256]) { return {name, strnlen(name, sizeof(name))}; }
 
-// As much of the name as leaves room for the number.
+// Truncates the name so that the number fits.
 std::string Numbered(const std::string& name, int number) {
     const std::string suffix = ' ' + std::to_string(number);
     return name.substr(0, kMaterialNameLength - suffix.size()) + suffix;
 }
 
-// The animation node with the material's name goes along.
+// Also renames the animation node with the material's name.
 void Rename(QelMaterial* material, QelScene* scene, const std::string& name) {
     QelAnimation* node = QelFindRecordByName(&scene->animationList, material->name);
     strcpy(material->name, name.c_str());

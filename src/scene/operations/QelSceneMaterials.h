@@ -1,32 +1,32 @@
-// Changes the material list of a scene and keeps the faces, which index it, in step.
+// Changes the material list of a scene and the faces, which refer to it by index.
 #pragma once
 
 #include <vector>
 
 #include "records/QelScene.h"
 
-// The material of that name, made when there is none. Null without memory.
+// The material of that name, created if there is none. Null without memory.
 QelMaterial* QelSceneAddMaterial(QelScene* scene, const char* name);
 
-// Gives a scene without materials a default one, since every face needs one. False without memory.
+// Adds a default material if the scene has none, since every face needs one. False without memory.
 bool QelSceneEnsureMaterial(QelScene* scene);
 
-// Release materials with what they own. The faces aren't renumbered: the caller sees to that.
+// Releases materials with everything they own. The caller renumbers the faces.
 void QelSceneRemoveMaterialAt(QelScene* scene, int index);
 void QelMaterialListRemoveByName(QelMaterialList* materials, const char* name);
 void QelMaterialListRemoveById(QelMaterialList* materials, const char* id);
 
-// Makes one of materials that look the same, where there are at least nine of a kind.
+// Merges materials that look the same, if there are at least nine of a kind.
 void QelSceneMergeDuplicateMaterials(QelScene* scene);
 
-// The ground plane's material stays in any case.
+// Always keeps the ground plane's material.
 void QelSceneRemoveUnusedMaterials(QelScene* scene);
 
-// Sort by material index; equal ones keep their order. For meshes that aren't prepared yet:
-// triangles and edges go by the order of the faces.
+// A stable sort by material index. For meshes that aren't prepared yet: triangles and edges depend
+// on the order of the faces.
 void QelMeshSortFacesByMaterial(QelMesh* mesh);
 void QelSceneSortFacesByMaterial(QelScene* scene);
 
-// Numbers all but one of the materials that share a name; animation nodes that are called like them
-// are renamed along. Empties the array, which is a work list of the scene's materials.
+// Numbers all but one of the materials with the same name, and renames animation nodes with them.
+// Empties the array, a work list of the scene's materials.
 void QelMakeMaterialNamesUnique(std::vector<QelMaterial*>* materials, QelScene* scene);

@@ -41,7 +41,7 @@ void ClampBoneWeights(QelMesh* mesh) {
 
 bool IsPrepared(const QelMesh& mesh) { return mesh.numEdges > 0; }
 
-// Neither an instance nor an empty mesh ever gets edges.
+// Instances and empty meshes never get edges.
 bool NeedsPreparation(const QelMesh& mesh) {
     return !IsPrepared(mesh) && mesh.vertex && mesh.vertices > 0;
 }
@@ -55,7 +55,7 @@ bool IsPrepared(const QelScene& scene) {
     return hasPreparedMesh;
 }
 
-// Leaves out the meshes that are prepared, unless all are to be made `anew`.
+// Skips meshes that are already prepared, unless `anew` is set.
 void PrepareMeshes(QelScene* scene, bool triangulate, bool anew) {
     const QelMeshPreparation wanted = {.materialCount = QelSceneGetMaterialCount(*scene),
                                        .triangulate = triangulate};
@@ -96,7 +96,7 @@ void CleanMaterials(QelScene* scene) {
     QelMakeMaterialNamesUnique(&materials, scene);
 }
 
-// Returns how many lost their highlight.
+// Returns the number of lights that lost their highlight.
 uint32_t LimitLights(QelScene* scene, uint32_t maxLights) {
     int counter = 0;
     uint32_t on = 0, switchedOff = 0;

@@ -11,11 +11,11 @@ struct QelScenePreparation {
     bool merge = true;               // unites materials that look the same
 };
 
-// Returns the number of lights that lost their highlight. Does nothing when all meshes are
-// prepared. Meshes without positions are left out. Throws qel_exception and keeps what was done
-// until then: QEL_ERROR_RENDER_ABORTED without a scene, QEL_ERROR_MEMORY, or what a mesh threw.
+// Returns the number of lights that lost their highlight. Does nothing if all meshes are prepared.
+// Skips meshes without positions. Throws qel_exception and keeps the work done so far:
+// QEL_ERROR_RENDER_ABORTED without a scene, QEL_ERROR_MEMORY, or what a mesh threw.
 uint32_t QelPrepareScene(QelScene* scene, const QelScenePreparation& wanted = {});
 
-// A copy as QelCopyMesh makes it, prepared for the scene's materials if that is wanted; null
-// without memory. Throws qel_exception with QEL_ERROR_BAD_DATA when the preparation fails.
+// A copy as by QelCopyMesh, on request prepared for the scene's materials; null without memory.
+// Throws qel_exception with QEL_ERROR_BAD_DATA if the preparation fails.
 QelMesh* QelSceneCopyMesh(const QelMesh& mesh, const QelScene& scene, bool warn, bool prepare);

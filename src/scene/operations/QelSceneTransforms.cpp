@@ -34,7 +34,7 @@ void MoveVertices(QelMesh* mesh, const QelSSEMatrix& transform) {
     QelSSEMatrix local = transform;
     if (mesh->hasObjectMatrix) {
         const auto fromScene = Inverse(mesh->objectMatrix);
-        QEL_ASSERT(fromScene, "Could not invert mesh matrix");
+        QEL_ASSERT(fromScene, "The mesh's matrix can't be inverted");
         if (!fromScene) return;
         local = *fromScene * transform * mesh->objectMatrix;
     }
@@ -42,7 +42,7 @@ void MoveVertices(QelMesh* mesh, const QelSSEMatrix& transform) {
         mesh->vertex[i] = TransformPoint(local, mesh->vertex[i]);
 }
 
-// The positions hold the whole placement now.
+// The positions now include the whole placement.
 void ResetPlacement(QelAnimation* node) {
     if (!node || (node->secondName[0] && strncmp(node->secondName, node->name, kQelNameLength)))
         return;
@@ -50,7 +50,7 @@ void ResetPlacement(QelAnimation* node) {
     node->hasPlacement = 0;
 }
 
-// Only a root carries its mesh by itself; what hangs below another node moves with that one.
+// Only roots carry their mesh; what is below another node moves with that.
 void MoveAnimatedMesh(QelMesh* mesh, QelAnimation* node, const QelSSEMatrix& transform) {
     if (node && (node->parentId != kQelNoAnimationParent || !mesh->hasObjectMatrix)) return;
     if (!mesh->hasObjectMatrix) mesh->objectMatrix = kQelIdentity;
@@ -84,7 +84,7 @@ void MoveCameras(QelScene* scene, const QelSSEMatrix& transform) {
     }
 }
 
-// No mesh carries the root of a skeleton, so that it has to be moved by itself.
+// No mesh carries the root of a skeleton, so it has to be moved separately.
 void MoveSkeletonRoot(QelAnimation* node, const QelSSEMatrix& transform) {
     if (node->hasPlacement && node->isSkeletonRoot) node->placement = transform * node->placement;
 }
@@ -126,7 +126,7 @@ void QelSceneTransform(QelScene* scene, const QelSSEMatrix& transform) {
     for (QelAnimation* node = scene->animationList; node; node = node->next) {
         if (IsZero(node->restMatrix)) continue;
         const bool isInvertible = Inverse(node->restMatrix).has_value();
-        QEL_ASSERT(isInvertible, "Could not invert keyframe matrix");
+        QEL_ASSERT(isInvertible, "The keyframe's matrix can't be inverted");
         if (!isInvertible) continue;
         const bool canBePlaced = node->nodeType == 1 || node->nodeType == 7;
         if (node->hasPlacement) {

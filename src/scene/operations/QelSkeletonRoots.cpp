@@ -18,7 +18,7 @@ QelAnimation* FindNode(QelAnimation* first, uint32_t nodeId) {
     return first;
 }
 
-// The last node on the way up; null when the way runs in a circle.
+// The topmost ancestor; null if the parents form a circle.
 QelAnimation* FindRoot(QelAnimation* first, QelAnimation* node) {
     for (const QelAnimation* step = first; step; step = step->next) {
         if (node->parentId == kQelNoAnimationParent) return node;
@@ -36,7 +36,7 @@ void AttachRoot(QelAnimation* first, QelAnimation* node, uint32_t parentId) {
 
 std::string NameOf(const QelMesh& mesh) { return {mesh.name, strnlen(mesh.name, kNameLength)}; }
 
-// A node without a parent, under a new id; null without memory.
+// A node without a parent, with a new id; null without memory.
 QelAnimation* CreateRootNode(const QelScene& scene, const std::string& name) {
     QelAnimation* node = QelCreateAnimation();
     if (!node) return nullptr;

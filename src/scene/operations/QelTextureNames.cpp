@@ -18,7 +18,7 @@ void ForEachTextureName(QelScene* scene, Edit edit) {
     }
 }
 
-// Where the extension starts, with its dot; npos without one. Folders may have dots too.
+// The position of the extension's dot; npos without one. Folder names may have dots too.
 size_t FindExtension(const std::string& name) {
     const size_t dot = name.find_last_of("./\\");
     return dot != std::string::npos && name[dot] == '.' ? dot : std::string::npos;

@@ -88,8 +88,8 @@ void InitMechanics(QelPrintSettings* s) {
     s->host4848[2] = 30;
 }
 
-// The commands that end what another one began have no default of their own here: a profile that
-// doesn't name them keeps the ones of the profile before.
+// Commands that end what another one started have no default: if a profile doesn't name them, they
+// stay as in the previous profile.
 void InitCommands(QelPrintSettings* s) {
     s->GCODE_RemoveRedundantInfo = 1;
     s->GCODE_ExplicitExtrusionSupported = 1;
@@ -194,7 +194,7 @@ void InitSupports(QelPrintSupports* s) {
     s->ExtraSupportShells = 2;
 }
 
-// Everything that isn't zero in the job and in what the host computes for the preview.
+// All defaults other than zero in the job and in the host's preview values.
 void InitJob(QelPrintSettings* s) {
     s->modelSize = {133, 133, 133};
     std::fill(std::begin(s->toolMaterialIndices), std::end(s->toolMaterialIndices), -1);

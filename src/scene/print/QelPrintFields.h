@@ -1,6 +1,6 @@
-// Tables that say which child element of an XML element fills which field of a record. The type of
-// the field says how its value is written; lengths and colours need telling. A missing or unusable
-// element leaves its field alone.
+// Tables that map the child elements of an XML element to the fields of a record. The field's type
+// determines how its value is written, except for lengths and colours. Missing or invalid elements
+// leave their fields alone.
 #pragma once
 
 #include <tinyxml.h>
@@ -8,7 +8,7 @@
 #include "base/QelXMLValues.h"
 #include "records/QelTypes.h"
 
-// A length in millimetres, stored in micrometres. False, and the destination unchanged, when the
+// A length in millimetres, stored in micrometres. False, with the destination unchanged, if the
 // value can't be read.
 bool QelXMLReadMicrons(const TiXmlElement* parent, const char* name, int32_t* microns);
 bool QelXMLReadPointMicrons(const TiXmlElement* parent, const char* name, int32_t* x, int32_t* y,
@@ -18,7 +18,7 @@ bool QelXMLReadMicronsWide(const TiXmlElement* parent, const char* name, int32_t
 bool QelXMLReadPointMicronsWide(const TiXmlElement* parent, const char* name, int32_t* x,
                                 int32_t* y, int32_t* z);
 
-// A real attribute of the element itself; 0 when it is missing or no number.
+// A real attribute of the element itself; 0 if it is missing or not a number.
 double QelXMLRealAttribute(const TiXmlElement& element, const char* name);
 
 template <class Record>
@@ -88,7 +88,7 @@ struct QelPrintFieldReader<Member> {
     }
 };
 
-// Rows of a table, for elements that bear the name of their field.
+// Table rows for elements with the name of their field.
 #define QEL_PRINT_PLAIN(record, field) \
     { #field, QelPrintFieldReader < &record::field> ::Plain }
 #define QEL_PRINT_MICRONS(record, field) \

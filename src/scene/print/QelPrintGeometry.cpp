@@ -15,18 +15,18 @@ namespace {
 
 constexpr float kMicronsPerMM = 1000;
 
-// Stands in for a voxel size that the settings don't allow to compute.
+// Used if the settings don't give a voxel size.
 constexpr float kFallbackVoxelSize = 1;
 
-// False, with a report, when the quotient would be meaningless.
+// False, with a report, if the quotient would be meaningless.
 bool Divide(float dividend, float divisor, float* quotient) {
     const bool divisible = std::fabs(divisor) >= 1e-12f;
-    QEL_ASSERT(divisible, "Division by Zero (Bad PrintSettings Data?)");
+    QEL_ASSERT(divisible, "The print settings lead to a division by zero");
     if (divisible) *quotient = dividend / divisor;
     return divisible;
 }
 
-// In micrometres, over all materials that some colour of the model uses.
+// In micrometres, over all materials that the model's colours use.
 int32_t LargestWallThickness(const QelPrintSettings& settings) {
     int32_t largest = 0;
     for (const int32_t index : settings.selectedMaterials) {
@@ -43,7 +43,7 @@ int32_t LargestWallThickness(const QelPrintSettings& settings) {
 
 } // namespace
 
-// The conversion instruction gives a fixed value for what doesn't fit; a cast would be undefined.
+// The conversion instruction has a fixed result for values out of range; a cast would be undefined.
 int32_t QelMMToMicrons(float millimetres) {
     return _mm_cvttss_si32(_mm_set_ss(millimetres * kMicronsPerMM));
 }
@@ -54,7 +54,7 @@ int32_t QelMMToMicronsWide(float millimetres) {
 
 float QelPrintSettingsGetRepairVoxelSize(const QelPrintSettings& settings, int quality) {
     const bool isQuality = quality >= 0 && quality < kQelPrintQualities;
-    QEL_ASSERT(isQuality, "Invalid 3D Print quality index! ");
+    QEL_ASSERT(isQuality, "Unknown print quality");
     if (!isQuality) return kFallbackVoxelSize;
 
     constexpr float kVoxelsPerCell[kQelPrintQualities] = {0.75f, 1.25f, 3.0f};

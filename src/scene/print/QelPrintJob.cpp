@@ -11,7 +11,7 @@
 
 namespace {
 
-// What the colours of the model need together.
+// The combined needs of the model's colours.
 struct ColorsInUse {
     int count = 0;
     std::string materials; // names and nozzles are separated by commas
@@ -112,8 +112,8 @@ bool QelWritePrintJob(const char16_t* path, const QelPrintSettings& settings,
     BuildDocument(settings, fileName, &document);
     TiXmlPrinter printer;
     document.Accept(&printer);
-    // A full disk may show only when the file is closed. What was written of it stays: the path may
-    // name a device.
+    // A full disk may only show up when the file is closed. A partial file is kept, since the path
+    // may name a device.
     const bool isWritten = fwrite(printer.CStr(), 1, printer.Size(), file) == printer.Size();
     const bool isClosed = fclose(file) == 0;
     return isWritten && isClosed ? !kNotWritten : kNotWritten;

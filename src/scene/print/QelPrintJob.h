@@ -14,6 +14,6 @@ Record* QelGetListItem(int index, Record* first) {
 
 bool QelPrintJobIsEmpty(const char16_t* path, const QelPrintSettings& settings);
 
-// Writes the job as an XML file. Mind the answer: FALSE means that the file was written, true that
-// it wasn't, because there is no job, path or file name, or because the file can't be written.
+// Writes the job as an XML file. The result is inverted: FALSE means that the file was written,
+// true that it wasn't, because there is no job, path or file name, or because writing failed.
 bool QelWritePrintJob(const char16_t* path, const QelPrintSettings& settings, const char* fileName);

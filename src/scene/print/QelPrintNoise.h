@@ -1,10 +1,10 @@
-// The noise that makes the preview of a print look printed.
+// The noise that makes a preview look printed.
 #pragma once
 
 #include "records/previews/QelVolumeNoiseDisplay.h"
 
 struct QelPrintSettings;
 
-// That of the primary print material, where the file kNoiseOverrideFile in the host's folder
-// doesn't say otherwise.
+// The noise of the primary print material, unless the file kNoiseOverrideFile in the host's folder
+// overrides it.
 QelVolumeNoiseDisplay QelFindPrintNoise(const QelPrintSettings& settings);

@@ -1,8 +1,8 @@
-// A print job for a printer that lays down threads of plastic: the settings it was made for and the
-// commands in their order. The host builds it and hangs it on a mesh (QelMesh::printerCode).
+// A print job for a fused-deposition printer: its settings and commands. The host builds it and
+// attaches it to a mesh (QelMesh::printerCode).
 //
-// Host and engine call each other's objects, so the order of fields and of virtual functions is
-// part of the interface. Fields named fHost... mean something to the host only.
+// Host and engine call each other's objects, so the order of fields and virtual functions is part
+// of the interface. Only the host uses fields named fHost...
 #pragma once
 
 #include <cstdint>
@@ -27,7 +27,7 @@ public:
     virtual QelPrinterCodeCommand* Clone() const;
 };
 
-// Gives a command class its Accept() and Clone().
+// Implements Accept() and Clone() for a command class.
 template <class Command, class Base = QelPrinterCodeCommand>
 class QelPrinterCodeCommandOf : public Base {
 public:
@@ -141,7 +141,7 @@ public:
     int32_t fHostInt;
 };
 
-// The head's moves. Their places are in the printer's space: millimetres, z up.
+// Movements of the print head, in the printer's space: millimetres, z up.
 class QelPrinterCodeMoveCommandBase : public QelPrinterCodeCommand {
 public:
     explicit QelPrinterCodeMoveCommandBase(int32_t tool) : fToolID(tool) {}
@@ -227,14 +227,14 @@ public:
 
     bool IsFDM() const override { return true; }
 
-    // 1 to 3 are shown in the materials that QelPrintSettings::toolMaterialIndices names, anything
-    // else is the model itself.
+    // 1 to 3 use the materials in QelPrintSettings::toolMaterialIndices; any other value is the
+    // model itself.
     int32_t fExtrusionKind = 0;
     int32_t fMoveType = 0; // QelPrinterCodeMoveType and others of the host
 };
 
-// Goes through a printer code. A command whose class has no function in a derived traverser ends in
-// the general Visit(), also when a class that it is derived from has one.
+// Visits a printer code. A command whose class has no function in the derived traverser goes to the
+// general Visit(), even if one of its base classes has one.
 class QelPrinterCodeTraverser {
 public:
     using Command = QelPrinterCodeCommand;
@@ -244,7 +244,7 @@ public:
     virtual bool Begin() { return true; }
     virtual bool End() { return true; }
 
-    // Those named VisitHost... are for commands that only the host knows.
+    // The functions named VisitHost... are for commands that only the host knows.
     virtual bool VisitHost4(const Command& command) { return Visit(command); }
     virtual bool VisitHost5(const Command& command) { return Visit(command); }
     virtual bool VisitHost6(const Command& command) { return Visit(command); }
@@ -301,7 +301,7 @@ public:
     int AddCommand(std::unique_ptr<QelPrinterCodeCommand> command);
     int InsertCommand(int index, std::unique_ptr<QelPrinterCodeCommand> command);
 
-    // Shows the traverser every command, whatever it answers.
+    // Visits all commands, whatever the traverser returns.
     bool Traverse(QelPrinterCodeTraverser& traverser) const;
 
     QelPrintSettings fSettings; // those that the code was made with; its builder fills them in

@@ -7,10 +7,10 @@ namespace {
 constexpr float kShortest = 1e-6f; // way that counts as none
 constexpr float kSecondsPerMinute = 60;
 
-// A segment that would take more steps has feeds or a time step that make no sense.
+// A segment with more steps than this has invalid feeds or an invalid time step.
 constexpr float kMostSteps = 1e6f;
 
-// Leaves out what doesn't change the feed.
+// Skips steps that don't change the feed.
 class StepList {
 public:
     void Add(float position, float feed) {

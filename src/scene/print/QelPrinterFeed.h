@@ -1,4 +1,4 @@
-// How fast a printer's head goes along one move.
+// The speed of a print head along one movement.
 #pragma once
 
 #include <vector>
@@ -8,7 +8,7 @@ struct QelPrinterCodeFeedPoint {
     float feed;     // per minute, as all feeds
 };
 
-// Part of the host's printer code: the fields and their order are shared with it.
+// Part of the host's printer code, with which it shares the fields and their order.
 class QelPrinterCodeFeedProfile {
 public:
     QelPrinterCodeFeedProfile() = default;
@@ -21,7 +21,7 @@ public:
     // Multiplies all feeds.
     void Scale(float factor);
 
-    // Turns the profile, once, into steps of constant feed that last a time step at least.
+    // Converts the profile, once, to steps of constant feed that last at least one time step.
     void Discretise();
 
     float fFeed = 0; // at the start of the move

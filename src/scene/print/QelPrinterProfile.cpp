@@ -52,7 +52,7 @@ void ReadBaudRates(const TiXmlElement& printer, const char* name, Settings* sett
     settings->baudRateCount = count;
 }
 
-// A driver belongs to its printer: the one of the profile before is no use.
+// A driver belongs to its printer, so the previous profile's is dropped.
 void ReadDriverLocation(const TiXmlElement& printer, const char* name, Settings* settings) {
     settings->PrinterUSBDriverURLWIN[0] = '\0';
     QelPrintValue::Read(printer, name, &settings->PrinterUSBDriverURLWIN);
@@ -71,7 +71,7 @@ void ReadHeadOffsets(const TiXmlElement& printer, const char*, Settings* setting
     QelReadPrinterHeadOffsets(printer, settings);
 }
 
-// Each quality starts from the next better one.
+// Each quality inherits from the next better one.
 void ReadQualities(const TiXmlElement& printer, const char*, Settings* settings) {
     for (int quality = 0; quality < kQelPrintQualities; ++quality) {
         const TiXmlElement* element = QelFindQualityElement(printer, quality);
@@ -92,7 +92,7 @@ void ReadSupports(const TiXmlElement& printer, const char* name, Settings* setti
 #define MICRONS(field) QEL_PRINT_MICRONS(Settings, field)
 #define COLOR(field) QEL_PRINT_COLOR(Settings, field)
 
-// In reading order: some readers use what stands above them.
+// In reading order: some readers use fields above them.
 constexpr QelPrintField<Settings> kPrinterFields[] = {
     PLAIN(Version),
     PLAIN(PrintLocation),
@@ -176,7 +176,7 @@ bool LoadDocument(const char* path, TiXmlDocument* document) {
     return QelXMLParse(text.str().c_str(), document);
 }
 
-// False when memory runs out; the materials before stay listed.
+// False if memory runs out; materials read before are kept.
 bool ReadMaterials(const TiXmlElement& list, Settings* settings) {
     settings->materialCount = 0;
     for (const TiXmlNode* node = list.FirstChild(); node; node = node->NextSibling()) {
@@ -206,15 +206,14 @@ bool QelReadPrinterProfile(const char* path, QelPrintSettings* settings) {
     QelPrintSupports& supports = settings->Supports;
     supports.minimumSupportWidth = std::max(supports.minimumSupportWidth, supports.MinSupportSize);
 
-    // A profile without materials is a fragment, which says nothing about the platform either.
+    // A profile without materials is a fragment, which has no platform either.
     const TiXmlElement* materials = document.FirstChildElement("Materials");
     if (!materials) return true;
     if (!ReadMaterials(*materials, settings)) return false;
     QelReadPrintPlateLeveling(&settings->PrintPlateLeveling,
                               document.FirstChildElement("PrintPlateLeveling"));
-    if (settings->PrinterSupportsUSB && settings->usbIDCount == 0) {
+    if (settings->PrinterSupportsUSB &&
+        !QEL_ASSERT(settings->usbIDCount > 0, "The profile lacks the printer's USB ids"))
         settings->PrinterSupportsUSB = 0;
-        QEL_ASSERT(false, "BAD PROFILE, PRINTER WILL NOT SUPPORT USB");
-    }
     return true;
 }

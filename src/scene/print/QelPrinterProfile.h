@@ -3,10 +3,10 @@
 
 #include "records/print/QelPrintSettings.h"
 
-// Reads the file at the UTF-8 path into the printer profile of the settings and keeps the job. What
-// the file leaves out has its default, also after a failure; the materials of the profile before
-// are released.
+// Reads the file at the UTF-8 path into the printer profile of the settings and keeps the job.
+// Missing values get their defaults, even after a failure; the previous profile's materials are
+// released.
 //
-// False when the file can't be read, describes no printer, or memory runs out. Throws an int when
-// the points for levelling the platform make no sense (see QelReadPrintPlateLeveling).
+// False if the file can't be read, describes no printer, or memory runs out. Throws an int if the
+// points for levelling the platform are invalid (see QelReadPrintPlateLeveling).
 bool QelReadPrinterProfile(const char* path, QelPrintSettings* settings);

@@ -1,5 +1,5 @@
-// The readers of the elements of a printer profile. A missing or unusable value leaves its field
-// alone, unless a comment says otherwise.
+// Readers for the elements of a printer profile. Missing or invalid values leave their fields alone
+// unless a comment says otherwise.
 #pragma once
 
 #include <tinyxml.h>
@@ -18,7 +18,7 @@ void QelReadPrinterHeadOffsets(const TiXmlElement& printer, QelPrintSettings* se
 
 // The element of a quality (0 high, 1 medium, 2 low), or null.
 const TiXmlElement* QelFindQualityElement(const TiXmlElement& printer, int quality);
-// Values that the high quality lacks follow from others; a lower one keeps what it holds.
+// Values missing from the high quality are derived from others; lower ones keep theirs.
 void QelReadQualitySettings(const TiXmlElement& element, int quality, QelPrintSettings* settings);
 void QelReadLatticeFillPattern(const TiXmlElement& quality, QelPrintQualityMesh* mesh);
 
@@ -26,12 +26,12 @@ void QelReadSupportSettings(const TiXmlElement& element, QelPrintSupports* suppo
 // 0 square, 1 L-shape.
 int32_t QelReadTopConnectorShape(const TiXmlElement& element);
 
-// Overwrites the whole record, starting from the defaults. False when the node is no element or has
-// no name.
+// Overwrites the whole record, starting from the defaults. False if the node isn't an element or
+// has no name.
 bool QelReadPrintMaterial(const TiXmlNode& node, QelPrintMaterial* material);
 void QelReadVolumeNoiseDisplay(const TiXmlElement* element, QelVolumeNoiseDisplay* noise);
 
-// Overwrites the block; without an element or rivets it is empty. Throws 1 for a rivet outside the
-// platform, 2 without a usable rivet, and 3 for a child that is no element, a checkpoint far from
-// all rivets or a missing list of checkpoints.
+// Overwrites the block, which is empty without an element or rivets. Throws 1 for a rivet outside
+// the platform, 2 without a usable rivet, and 3 for a child that isn't an element, a checkpoint far
+// from all rivets or a missing list of checkpoints.
 void QelReadPrintPlateLeveling(QelPrintPlateLeveling* leveling, const TiXmlElement* element);

@@ -1,5 +1,5 @@
-// The points at which the user levels the platform: rivets (the screws that are turned) and
-// checkpoints (where the height is measured), in fractions of the platform.
+// The points for levelling the platform: rivets (the screws to turn) and checkpoints (where to
+// measure the height), as fractions of the platform.
 #include "base/QelAssert.h"
 #include "scene/print/QelPrintFields.h"
 #include "scene/print/QelPrinterProfileElements.h"
@@ -15,7 +15,7 @@ constexpr int32_t kAllRivets = 100; // as the control rivet of a checkpoint
 
 const TiXmlElement& ElementOrThrow(const TiXmlNode& node) {
     const TiXmlElement* element = node.ToElement();
-    QEL_ASSERT(element, "Unexpectedly, TiXmlElement is NULL");
+    QEL_ASSERT(element, "There is no XML element");
     if (!element) throw kBadElement;
     return *element;
 }
@@ -34,11 +34,11 @@ void ReadRivets(const TiXmlElement& list, QelPrintPlateLeveling* leveling) {
         const double x = QelXMLRealAttribute(element, "X");
         const double y = QelXMLRealAttribute(element, "Y");
         const bool isOnPlatform = IsFraction(x) && y >= 0;
-        QEL_ASSERT(isOnPlatform, "Bad Screw Coordinate Values");
+        QEL_ASSERT(isOnPlatform, "The screw isn't on the platform");
         if (!isOnPlatform) throw kBadRivet;
 
         const bool hasRoom = leveling->rivetCount < kQelPrintMaxRivets;
-        QEL_ASSERT(hasRoom, "Too many screws specified");
+        QEL_ASSERT(hasRoom, "There are too many screws");
         if (!hasRoom) continue;
         leveling->Rivets[leveling->rivetCount++] = {static_cast<float>(x), static_cast<float>(y),
                                                     0};
@@ -58,7 +58,7 @@ int32_t NearestRivet(const QelPrintPlateLeveling& leveling, float x, float y) {
             index = i;
         }
     }
-    QEL_ASSERT(index >= 0, "Could not find the closest rivet?! Should not happen");
+    QEL_ASSERT(index >= 0, "The checkpoint has no rivet nearby");
     if (index < 0) throw kBadElement;
     return index;
 }
@@ -69,10 +69,10 @@ void ReadCheckpoints(const TiXmlElement& list, QelPrintPlateLeveling* leveling) 
         const double x = QelXMLRealAttribute(element, "X");
         const double y = QelXMLRealAttribute(element, "Y");
         const bool isOnPlatform = IsFraction(x) && y >= 0;
-        QEL_ASSERT(isOnPlatform, "Bad Checkpoint Values, skipping checkpoint");
+        QEL_ASSERT(isOnPlatform, "The checkpoint isn't on the platform and is skipped");
         if (!isOnPlatform) continue;
         const bool hasRoom = leveling->checkpointCount < kQelPrintMaxCheckpoints;
-        QEL_ASSERT(hasRoom, "Too many checkpoints specified");
+        QEL_ASSERT(hasRoom, "There are too many checkpoints");
         if (!hasRoom) continue;
 
         QelPrintCheckpoint checkpoint = {static_cast<float>(x), static_cast<float>(y), 0, 0, 0};

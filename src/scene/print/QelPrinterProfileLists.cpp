@@ -1,4 +1,4 @@
-// The lists of small things in a printer profile.
+// The short lists in a printer profile.
 #include <emmintrin.h>
 
 #include <cstring>
@@ -38,7 +38,7 @@ bool ReadThumbnail(const TiXmlElement& element, QelPrintThumbnail* thumbnail) {
     return true;
 }
 
-// The conversion instruction gives a fixed value for what doesn't fit; a cast would be undefined.
+// The conversion instruction has a fixed result for values out of range; a cast would be undefined.
 int32_t ToMicrons(double millimetres) { return _mm_cvttsd_si32(_mm_set_sd(millimetres * 1000)); }
 
 } // namespace
@@ -53,7 +53,7 @@ bool QelXMLReadPrinterType(const TiXmlElement* parent, const char* name, int32_t
 
 void QelReadThumbnails(const TiXmlElement* element, int32_t* count,
                        QelPrintThumbnail (*thumbnails)[kQelPrintMaxThumbnails]) {
-    QEL_ASSERT(element, "Bad Node Ptr");
+    QEL_ASSERT(element, "There is no XML element");
     if (!element) return;
     *count = 0;
     for (const TiXmlElement* child = element->FirstChildElement("Thumbnail");

@@ -1,4 +1,4 @@
-// The materials that a printer can print.
+// The materials of a printer.
 #include <cstring>
 
 #include "scene/material/QelMaterials.h"
@@ -83,7 +83,7 @@ void ReadOpacity(const TiXmlElement& parent, const char* name, QelMaterial* look
     if (QelXMLReadFloat(&parent, name, &opacity)) look->transparency = 1 - opacity;
 }
 
-// How the preview shows the material.
+// The material's look in the preview.
 constexpr QelPrintField<QelMaterial> kLookFields[] = {
     {"Diffuse", QelPrintFieldReader<&QelMaterial::diffuse>::Color},
     {"Specular", QelPrintFieldReader<&QelMaterial::specular>::Color},
@@ -104,7 +104,7 @@ constexpr QelPrintField<Noise> kNoiseFields[] = {
     QEL_PRINT_PLAIN(Noise, NoiseMagnitude),
 };
 
-// False, and the length unchanged, for a missing or negative one.
+// False, with the length unchanged, if it is missing or negative.
 bool ReadLengthAttribute(const TiXmlElement& element, const char* name, int32_t* microns) {
     float millimetres;
     if (QelXMLQueryFloatAttribute(&element, name, &millimetres) != TIXML_SUCCESS) return false;

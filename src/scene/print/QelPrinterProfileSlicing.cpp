@@ -1,4 +1,4 @@
-// How a printer slices a model: the settings of each quality and the support structures.
+// How a printer slices a model: the settings of each quality, and the supports.
 #include <cstring>
 
 #include "scene/print/QelPrintFields.h"
@@ -30,7 +30,7 @@ constexpr QelPrintField<Mesh> kMeshFields[] = {
     QEL_PRINT_PLAIN(Mesh, PrintThinComponentsWithOneLine),
 };
 
-// A count without a fan, or with one that doesn't exist, is for all fans.
+// A count without a fan number, or with an invalid one, applies to all fans.
 void ReadFanDelays(const TiXmlElement& quality, const char* name, Motion* motion) {
     for (const TiXmlElement* delay = quality.FirstChildElement(name); delay;
          delay = delay->NextSiblingElement(name)) {
@@ -75,7 +75,7 @@ constexpr QelPrintField<Motion> kMotionFields[] = {
     QEL_PRINT_PLAIN(Motion, EndSlice),
 };
 
-// The values that follow from others where the best quality doesn't give them.
+// Values that are derived from others unless the best quality gives them.
 void ReadDependentFields(const TiXmlElement& element, bool isBest, int32_t nozzleThickness,
                          Motion* motion) {
     struct Length {

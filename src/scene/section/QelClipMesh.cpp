@@ -19,7 +19,7 @@ struct Part {
     const QelMeshFace* source;
 };
 
-// A stream that the mesh lacks, or that is too short, gives zeros.
+// Streams that are missing or too short read as zeros.
 template <class T>
 T ElementAt(const T* stream, int32_t count, const uint32_t* indices, int corner) {
     if (!stream || !indices || indices[corner] >= uint32_t(count)) return {};
@@ -70,7 +70,7 @@ QelMesh* MakeMesh(const QelMesh& source, const std::vector<Part>& parts) {
     return mesh;
 }
 
-// Everything but the shape: where the mesh stands, how it is shown and who it is.
+// Copies everything but the shape: placement, appearance and identity.
 void CopyIdentity(const QelMesh& from, QelMesh* to) {
     to->next = from.next;
     to->hidden = from.hidden;
@@ -90,7 +90,7 @@ void CopyIdentity(const QelMesh& from, QelMesh* to) {
 bool QelClipMesh(QelMesh* mesh, const QelSSEMatrix& toWorld, const float4& plane,
                  QelPlaneSide kept) {
     if (!mesh || !IsMadeOfTriangles(*mesh)) {
-        QEL_ASSERT(!mesh, "Only a mesh of triangles can be cut.");
+        QEL_ASSERT(!mesh, "Only a mesh of triangles can be cut");
         return false;
     }
     const float4 ownPlane = QelTransformPlane(plane, toWorld);

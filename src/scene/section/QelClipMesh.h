@@ -5,9 +5,10 @@
 #include "records/QelMesh.h"
 #include "scene/section/QelSplitTriangle.h"
 
-// Leaves what lies on one side of a plane of the world. `toWorld` places the mesh. The result is
-// prepared anew and stays open where it was cut; it has no bones and no vertex colours.
-// False, and the mesh as it was, when nothing would be left, for a mesh that isn't made of
-// triangles, and without memory.
+// Keeps the part of a mesh on one side of a plane in world space. `toWorld` places the mesh. The
+// result is prepared again and open where it was cut; it has no bones or vertex colours.
+//
+// False, with the mesh unchanged, if nothing would be left, if the mesh isn't triangulated, or
+// without memory.
 bool QelClipMesh(QelMesh* mesh, const QelSSEMatrix& toWorld, const float4& plane,
                  QelPlaneSide kept);

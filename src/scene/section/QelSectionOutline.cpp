@@ -16,7 +16,7 @@ namespace {
 
 using Lines = std::vector<QelSectionLine>;
 
-// Cuts the faces of one mesh, in the mesh's own space.
+// Cuts the faces of a mesh in the mesh's own space.
 class FaceCutter {
 public:
     FaceCutter(std::span<const QelVector3> positions, const float4& plane)
@@ -28,7 +28,8 @@ public:
         bool reachesBelow = false, reachesAbove = false;
         Corner last = fCorners.back();
         for (const Corner& next : fCorners) {
-            // A corner on the plane counts as above it, so that every face has an even number.
+            // A corner on the plane counts as above, so that every face has an even number of
+            // crossings.
             if ((last.height >= 0) != (next.height >= 0))
                 fCrossings.push_back(
                     Lerp(last.place, next.place, last.height / (last.height - next.height)));
@@ -48,7 +49,7 @@ private:
         float height; // above the plane, in units of its normal
     };
 
-    // False for a face that names vertices which don't exist.
+    // False for a face with invalid vertices.
     bool Measure(const QelMeshFace& face) {
         if (face.numPoints < 3 || !face.points) return false;
         fCorners.clear();
@@ -60,7 +61,7 @@ private:
         return true;
     }
 
-    // The crossings of a face lie on one line. Along it the face begins and ends by turns.
+    // The crossings of a face are collinear. Along the line, the face alternately starts and ends.
     void Connect(Lines* lines) {
         if (fCrossings.size() > 2) {
             const QelVector3 along = fCrossings[1] - fCrossings[0];

@@ -1,4 +1,4 @@
-// The lines along which the cross-section meets the meshes of a display list.
+// The lines where the cross-section cuts the meshes of a display list.
 #pragma once
 
 #include <vector>
@@ -10,11 +10,11 @@ struct QelSectionLine {
     QelVector3 from, to;
 };
 
-// In the space of the plane, the scene's. Ground planes, volumes and what is hidden have no
-// outline. Large meshes are cut on all cores.
+// In the space of the plane, which is the scene's. Ground planes, volumes and hidden objects have
+// no outline. Large meshes use all cores.
 std::vector<QelSectionLine> QelComputeSectionOutline(QelDLNode* root, const float4& plane);
 
-// Keeps the lines from frame to frame, since cutting a large scene takes longer than drawing it.
+// Keeps the lines between frames, since cutting a large scene takes longer than drawing it.
 class QelSectionOutline {
 public:
     const std::vector<QelSectionLine>& Get(const QelDisplayList& list, const float4& plane);

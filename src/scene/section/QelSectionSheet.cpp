@@ -8,8 +8,8 @@
 
 namespace {
 
-// The sheet follows the scene along the direction in which the host moves the plane. When that
-// direction lies in the plane, the nearest point is as good.
+// The sheet follows the scene along the direction in which the host moves the plane. If that
+// direction lies in the plane, the nearest point is used.
 QelVector3 MiddleOfSheet(const float4& plane, const QelVector3& direction,
                          const QelVector3& sceneCentre) {
     const float4 centre = ToPoint(sceneCentre), way = ToDirection(direction);

@@ -5,7 +5,7 @@
 
 namespace {
 
-// A square that reaches beyond the box on all sides.
+// A square that extends beyond the box on all sides.
 QelSlicePolygon SquareAround(const QelBoundingBox9& box, const float4& plane) {
     const QelVector3 normal = {plane.x, plane.y, plane.z};
     const QelVector3 centre = {(box.xMin + box.xMax) / 2, (box.yMin + box.yMax) / 2,
@@ -30,7 +30,7 @@ QelSlicePolygon QelClipToPlane(const QelSlicePolygon& polygon, const float4& pla
         const QelVector3 &from = points[i], &to = points[(i + 1) % points.size()];
         const float start = Dot4(plane, ToPoint(from)), end = Dot4(plane, ToPoint(to));
         if (start >= 0) inside.Add(from);
-        // An end on the plane is a corner already.
+        // An end on the plane is already a corner.
         if ((start > 0 && end < 0) || (start < 0 && end > 0))
             inside.Add(Lerp(from, to, start / (start - end)));
     }

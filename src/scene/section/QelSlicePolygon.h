@@ -1,5 +1,4 @@
-// A flat polygon that is cut out of a box: one sampling plane of a volume, or the face where a box
-// is cut open.
+// A flat polygon cut out of a box: one sampling plane of a volume, or the cut face of a box.
 #pragma once
 
 #include <array>
@@ -11,7 +10,7 @@
 
 class QelSlicePolygon {
 public:
-    // Four corners to start with, and at most one more for each plane: six of a box and the cut.
+    // Four corners to start with, and at most one more for each plane: the box's six and the cut.
     static constexpr int kMostPoints = 11;
 
     void Add(const QelVector3& point) {
@@ -26,8 +25,8 @@ private:
     int fCount = 0;
 };
 
-// What lies on the positive side of the plane, or on the plane itself.
+// The part on the positive side of the plane, or on the plane itself.
 QelSlicePolygon QelClipToPlane(const QelSlicePolygon& polygon, const float4& plane);
 
-// Where the plane meets the box; empty when it doesn't.
+// The section of the box with the plane; empty if they don't meet.
 QelSlicePolygon QelSliceBox(const QelBoundingBox9& box, const float4& plane);

@@ -26,7 +26,7 @@ QelTrianglePart::QelTrianglePart(const QelClipTriangle& triangle, const float4& 
         const int next = (i + 1) % 3;
         if (heights[i] >= 0) corners[count++] = triangle[i];
         if (!(heights[i] * heights[next] < 0)) continue;
-        // From the same end on both sides, so that the parts fit together.
+        // Always from the same end, so that the two parts match exactly.
         const int from = heights[i] * direction > 0 ? i : next, to = i + next - from;
         corners[count++] =
             Between(triangle[from], triangle[to], heights[from] / (heights[from] - heights[to]));

@@ -1,4 +1,4 @@
-// Cuts a triangle in two along a plane.
+// Splits a triangle along a plane.
 #pragma once
 
 #include <array>
@@ -16,9 +16,8 @@ using QelClipTriangle = std::array<QelClipCorner, 3>;
 
 enum class QelPlaneSide { kNegative, kPositive };
 
-// What is left of a triangle on one side of a plane: none, one or two triangles, which run as it
-// does. Both sides together are the whole triangle; one that lies in the plane is on the positive
-// side.
+// The part of a triangle on one side of a plane: zero, one or two triangles with the same winding.
+// Both sides together give the whole triangle; one that lies in the plane is on the positive side.
 class QelTrianglePart {
 public:
     QelTrianglePart(const QelClipTriangle& triangle, const float4& plane, QelPlaneSide side);

@@ -1,4 +1,4 @@
-// Keeps the matrices between millimetres and the unit that the host's document is shown in.
+// The matrices that convert between millimetres and the unit of the host's document.
 #pragma once
 
 #include "math/matrix/QelSSEMatrix.h"
@@ -6,11 +6,11 @@
 
 class QelDocumentScale {
 public:
-    // Pixels need the density. A scale of zero is refused with an assertion: the matrices stay the
-    // identity.
+    // Pixels need the density. A scale of zero is refused with an assertion, and the matrices stay
+    // the identity.
     void Set(const QelDocumentScaleRecord& record, const double* pixelsPerMillimetre);
 
-    // Stretches the axes as well; call it after Set(). An axis of zero gets a zero in the inverse.
+    // Also scales the axes; call it after Set(). An axis of zero has a zero in the inverse.
     void SetAxisScale(const QelVector3& diagonal);
 
     const QelDocumentScaleRecord& Record() const { return fRecord; }

@@ -1,11 +1,11 @@
-// The placement of the 3D object: values, and the matrices that they stand for.
+// The placement of the 3D object, and its matrices.
 #pragma once
 
 #include "math/matrix/QelSSEMatrix.h"
 #include "records/QelBoundingBox9.h"
 #include "records/QelObjectPlacement.h"
 
-// Scales of 1, at the origin, unturned.
+// Scales of 1, at the origin, without rotation.
 void QelInitUnitScales(QelObjectPlacement* placement);
 // Angles in degrees.
 void QelSetObjectPlacement(QelObjectPlacement* placement, const QelVector3& position,
@@ -18,17 +18,18 @@ bool QelPlacementHasBadFloat(const QelObjectPlacement& placement); // NaN or inf
 QelObjectPlacement QelInterpolatePlacement(const QelObjectPlacement& a, const QelObjectPlacement& b,
                                            double t);
 
-// Takes the centre of the box to the origin, scales, turns, and moves to the placement's position.
+// Moves the centre of the box to the origin, scales, rotates, and moves to the placement's
+// position.
 QelSSEMatrix QelComputeObjectTransform(const QelObjectPlacement& placement,
                                        const QelBoundingBox9& box);
 
-// Scales and turns about the pivot, then moves by the placement's position.
+// Scales and rotates about the pivot, then moves by the placement's position.
 QelSSEMatrix QelComputePlacementMatrix(const QelVector3& pivot,
                                        const QelObjectPlacement& placement);
 
-// Scales about the middle of the side that the box stands on.
+// Scales about the centre of the side that the box stands on.
 QelSSEMatrix QelScaleAboutBoxBase(float scale, const QelBoundingBox9& box, bool zUp);
 
-// The placement whose placement matrix about `centre` is `matrix`.
+// The placement whose matrix about `centre` is `matrix`.
 QelObjectPlacement QelDecomposeObjectTransform(const QelVector3& centre,
                                                const QelSSEMatrix& matrix);

@@ -1,5 +1,6 @@
 #include "scene/settings/QelRenderStateCamera.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 
@@ -16,24 +17,9 @@ constexpr float kFramingFieldOfView = 30;
 constexpr float kFramingDistance = 1.9f; // in diagonals of the box
 constexpr float kLargestCameraValue = 1e12f;
 
-struct CameraCheck {
-    float QelPositionRecord::*value;
-    const char* notFinite;
-    const char* tooLarge;
-};
-constexpr CameraCheck kCameraChecks[] = {
-    {&QelPositionRecord::x, "Bad Float in Camera X position",
-     "Suspicious (Bad?) Float Value in Camera X position"},
-    {&QelPositionRecord::y, "Bad Float in Camera Y position",
-     "Suspicious (Bad?) Float Value in Camera Y position"},
-    {&QelPositionRecord::z, "Bad Float in Camera Z position",
-     "Suspicious (Bad?) Float Value in Camera Z position"},
-    {&QelPositionRecord::xAngle, "Bad Float in Camera X Angle",
-     "Suspicious (Bad?) Float Value in Camera X Angle"},
-    {&QelPositionRecord::yAngle, "Bad Float in Camera Y Angle",
-     "Suspicious (Bad?) Float Value in Camera Y Angle"},
-    {&QelPositionRecord::zAngle, "Bad Float in Camera Z Angle",
-     "Suspicious (Bad?) Float Value in Camera Z Angle"},
+constexpr float QelPositionRecord::*kCameraValues[] = {
+    &QelPositionRecord::x,      &QelPositionRecord::y,      &QelPositionRecord::z,
+    &QelPositionRecord::xAngle, &QelPositionRecord::yAngle, &QelPositionRecord::zAngle,
 };
 
 float Diagonal(const QelBoundingBox9& box) { return Length(Extent(box)); }
@@ -59,7 +45,7 @@ void QelRenderStateFrameBoundingBox(const QelBoundingBox9& box, QelRenderState* 
 
 float QelRenderStateComputeViewHeight(const QelBoundingBox9& box, const QelRenderState& state) {
     const auto toCamera = Inverse(ToMatrix(state.currentCameraPosition.position));
-    QEL_ASSERT(toCamera, "Camera transformation matrix not invertable!");
+    QEL_ASSERT(toCamera, "The camera's matrix can't be inverted");
     if (!toCamera) return 1;
 
     const float depth = -TransformPoint(*toCamera, {box.xCentre, box.yCentre, box.zCentre}).z;
@@ -98,13 +84,9 @@ QelCamera* QelRenderStateCreateSceneCamera(const QelRenderState& state, float fo
 }
 
 bool QelValidateCameraPosition(const QelRenderState& state) {
-    for (const CameraCheck& check : kCameraChecks) {
-        const float value = state.currentCameraPosition.position.*check.value;
-        const bool finite = !QEL_BAD_FLOAT(value);
-        const bool plausible = std::fabs(value) <= kLargestCameraValue;
-        QEL_ASSERT(finite, check.notFinite);
-        QEL_ASSERT(!finite || plausible, check.tooLarge);
-        if (!finite || !plausible) return false;
-    }
-    return true;
+    const QelPositionRecord& camera = state.currentCameraPosition.position;
+    return std::all_of(std::begin(kCameraValues), std::end(kCameraValues), [&](auto value) {
+        return QEL_ASSERT(std::fabs(camera.*value) <= kLargestCameraValue,
+                          "The camera has an invalid position or angle");
+    });
 }

@@ -14,8 +14,7 @@
 
 namespace {
 
-// What an override of the context settings puts aside: everything from the clip plane to the
-// current settings.
+// An override of the context settings saves everything from the clip plane to the current settings.
 constexpr size_t kOverrideStart = offsetof(QelRenderState, clipPlane);
 constexpr size_t kOverrideSize = offsetof(QelRenderState, currentRenderSettings) - kOverrideStart;
 
@@ -47,8 +46,8 @@ void BlendLens(const QelRenderState& a, const QelRenderState& b, double t, QelRe
 
 QelQuat Orientation(const QelPositionRecord& position) { return ToQuat(ToMatrix(position)); }
 
-// How much of each end a blend along the arc between two rotations takes. Between equal rotations
-// that is the straight blend.
+// The weights of both ends when two rotations are blended along the arc. For equal rotations this
+// is the linear blend.
 struct ArcWeights {
     double a, b;
 };

@@ -34,7 +34,7 @@ bool NeedsGL(const QelRenderState& state) {
     if (current.render_faces && current.face_style != k3DStyleRayTraced &&
         current.face_style != k3DProjectScreenCoords)
         return true;
-    // Counts without a cross-section, too: the host leaves the context block empty then.
+    // This applies even without a cross-section: the host leaves the context block empty then.
     if (context.render_faces && context.face_style != k3DStyleRayTraced) return true;
     if (state.clipPlane.enabled && (state.clipPlane.drawIntersection || ShowsClipPlane(state)))
         return true;

@@ -1,6 +1,6 @@
-// What a render state asks for: which styles, which renderer, which way through the engine.
+// What a render state asks for: styles, renderers and the path through the engine.
 //
-// A side of the frame "draws faces in a style" when its faces are on and have that style. The far
+// A side of the frame "draws faces in a style" if its faces are on and have that style. The far
 // side is the context block while the clip plane is enabled, and the near one otherwise.
 #pragma once
 
@@ -8,13 +8,13 @@
 
 #include "records/QelRenderState.h"
 
-// Whether each side draws anything and has `style` for its faces.
+// For each side, whether it draws anything and uses `style` for its faces.
 struct QelSideAnswers {
     bool near, far;
 };
 QelSideAnswers QelRenderStateTestFaceStyle(const QelRenderState& state, uint64_t style);
 
-// Ray-traced faces on either side, or a material preview.
+// Whether a side has ray-traced faces, or there is a material preview.
 bool QelRenderStateIsRaytraced(const QelRenderState& state);
 bool QelRenderStateUsesSmoothOrRaytraced(const QelRenderState& state);
 
@@ -25,8 +25,7 @@ struct QelNeededRenderers {
 };
 QelNeededRenderers QelRenderStateCheckRaytraceMix(const QelRenderState& state);
 
-// Whether a side has smooth or ray-traced faces, and whether nothing but these or depth faces is to
-// be seen.
+// Whether a side has smooth or ray-traced faces, and whether only these or depth faces are visible.
 struct QelShadedFaces {
     bool some, only;
 };
@@ -35,9 +34,9 @@ QelShadedFaces QelRenderStateCheckShadedFaces(const QelRenderState& state);
 // No stereo, no cross-section, no depth of field.
 bool QelRenderStateIsPlainView(const QelRenderState& state);
 
-// Cartoon and sketch go through the multipass graph.
+// Cartoon and sketch use the multipass graph.
 bool QelRenderStateUsesMultiPassGraph(const QelRenderState& state);
-// Looks only at the style of the current settings, drawn or not.
+// Only checks the style of the current settings, drawn or not.
 bool QelRenderStateCurrentStyleUsesMultiPassGraph(const QelRenderState& state);
 
 // Three styles: sketch, cartoon, depth.

@@ -9,12 +9,9 @@
 
 float QelRenderStateGetStereoViewPosition(const QelRenderState& state, int viewID, int maxViews) {
     if (maxViews == 1) return 0;
-    if (maxViews < 2)
-        QelAssertFailed(QEL_SOURCE_POSITION, "[ iMaxViewsToRender>1 ]",
-                        "Bad Number of maximum views!");
-    if (viewID >= maxViews)
-        QelAssertFailed(QEL_SOURCE_POSITION, "[ iViewID<iMaxViewsToRender ]", "Bad view ID!");
-    if (maxViews < 2 || viewID >= maxViews) return 0;
+    if (!QEL_ASSERT(maxViews > 1, "There are no views") ||
+        !QEL_ASSERT(viewID < maxViews, "There is no such view"))
+        return 0;
 
     const float position = static_cast<float>(viewID) / (maxViews - 1);
     const float spread = state.currentRenderSettings.viewSpreadPercent / 100;

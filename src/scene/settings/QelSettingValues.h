@@ -1,5 +1,5 @@
-// How values of the host's settings and views are compared and blended: equal within a millionth,
-// blended in double precision.
+// Compares and blends values of the host's settings and views: equal within a millionth, blended in
+// double precision.
 #pragma once
 
 #include <cmath>

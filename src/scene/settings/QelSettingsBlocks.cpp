@@ -9,7 +9,7 @@
 
 namespace {
 
-// What a preset draws; a style of 0 leaves that kind out.
+// The contents of a preset; a style of 0 omits that kind.
 struct Preset {
     uint64_t faces = 0;
     uint64_t edges = 0;
@@ -63,7 +63,7 @@ void SwitchOn(uint64_t wanted, uint8_t* drawn, uint64_t* style) {
     *style = wanted;
 }
 
-// A block of settings that is made when it is first asked for.
+// A settings block that is created on first use.
 struct ProcessBlock {
     QelRenderSettings settings;
     bool made;

@@ -1,4 +1,4 @@
-// Blocks of render settings: defaults, presets, comparison and blending.
+// Render settings: defaults, presets, comparison and blending.
 #pragma once
 
 #include <string>
@@ -8,7 +8,7 @@
 // Smooth, shadowed faces on the screen; no edges, points or volume.
 void QelInitRenderSettings(QelRenderSettings* settings);
 void QelInitRenderSettingsNoFaces(QelRenderSettings* settings);
-// One of the presets 0 to 33. Nothing is drawn with any other index.
+// A preset from 0 to 33. Any other index draws nothing.
 void QelInitRenderSettingsForMode(int mode, QelRenderSettings* settings);
 
 // The process's own copies of the first two, for the host's calling thread. The setters replace
@@ -18,8 +18,8 @@ QelRenderSettings* QelGetEmptyRenderSettings();
 void QelSetDefaultRenderSettings(const QelRenderSettings& settings);
 void QelSetEmptyRenderSettings(const QelRenderSettings& settings);
 
-// The projection and the switches after it don't count, nor do the transfer tables unless the
-// volume is drawn with them.
+// Ignores the projection and the switches after it, and the transfer tables unless the volume uses
+// them.
 bool QelRenderSettingsEqual(const QelRenderSettings& a, const QelRenderSettings& b);
 
 // Blends colours, sizes and stereo values; styles and switches are a's.

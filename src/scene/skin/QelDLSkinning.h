@@ -1,4 +1,4 @@
-// Bone skinning: a vertex goes where the bones that pull at it take it, each with its weight.
+// Bone skinning: a vertex moves with its bones, each by its weight.
 #pragma once
 
 #include <array>
@@ -14,10 +14,10 @@ struct QelDLInfluence {
     float weight;
 };
 
-// Which bones pull at which vertex, in the order of the bones.
+// The bones of each vertex, in the order of the bones.
 class QelDLInfluenceLists {
 public:
-    // 0 when the mesh's bones are damaged.
+    // 0 if the mesh's bones are damaged.
     size_t size() const { return fEnds.size(); }
 
     // Empty past the last vertex.
@@ -34,7 +34,7 @@ private:
     std::vector<QelDLInfluence> fInfluences;
 };
 
-// No lists when a bone pulls at a vertex that doesn't exist.
+// No lists if a bone refers to a vertex that doesn't exist.
 QelDLInfluenceLists QelDLBuildVertexWeights(const QelMesh& mesh);
 
 // The bone matrices, and their inverse transposes for normals.
@@ -42,15 +42,14 @@ struct QelDLBoneMatrices {
     std::vector<QelSSEMatrix> points, normals;
 };
 
-// Both empty when there are too many bones, one can't be inverted, or memory runs out.
+// Both empty if there are too many bones, one is singular, or memory runs out.
 QelDLBoneMatrices QelDLPrepareBoneMatrices(const QelMatrix* boneMatrices, int32_t count);
 
-// The influences on a vertex as four slots; unused ones have weight 0. A vertex that no bone or
-// more than four bones pull at follows bone 0. Of four weights the last is what the others leave
-// of 1.
+// The influences on a vertex as four slots; unused ones have weight 0. A vertex with no bone or
+// more than four follows bone 0. The last of four weights is what the others leave of 1.
 std::array<QelDLInfluence, 4> QelDLGetVertexInfluences(std::span<const QelDLInfluence> influences);
 
-// The w of a skinned point or normal is 0; a normal isn't normalised. Safe on several threads.
+// The w of a skinned point or normal is 0; normals aren't normalised. Safe on several threads.
 float4 QelDLSkinPoint(const float4& point, const QelSSEMatrix* bones,
                       std::span<const QelDLInfluence> influences);
 float4 QelDLSkinVertex(const QelMesh& mesh, const QelMatrix* boneMatrices,
@@ -58,10 +57,9 @@ float4 QelDLSkinVertex(const QelMesh& mesh, const QelMatrix* boneMatrices,
 float4 QelDLSkinVertexNormal(const QelMesh& mesh, const QelMatrix* normalMatrices,
                              const QelDLInfluenceLists& lists, int32_t normal);
 
-// Writes the skinned positions and normals into the arrays of `out`, which must be as long.
+// Writes the skinned positions and normals to the arrays of `out`, which must have the same length.
 void QelDLSkinMesh(const QelMesh& mesh, const QelMatrix* boneMatrices, QelMesh* out);
 
-// The box around the skinned mesh, whose points go through the transform. Throws qel_exception
-// without memory.
+// The box around the skinned mesh after the transform. Throws qel_exception without memory.
 QelBoundingBox9 QelDLComputeSkinnedMeshBoundingBox(const QelMesh& mesh, const QelMatrix& transform,
                                                    const QelMatrix* boneMatrices);

@@ -1,4 +1,4 @@
-// The normals of faces, as the mesh has them or as a pose bends them.
+// The normals of faces, unchanged or bent by a pose.
 #pragma once
 
 #include <optional>
@@ -7,7 +7,7 @@
 
 class QelSkinTransformer;
 
-// The unit normal of the face, whose corners `skin` places if it is given. None when they lie on
-// one line. Safe on several threads.
+// The face's unit normal; `skin` places its corners if given. None if they are collinear. Safe on
+// several threads.
 std::optional<QelVector3> QelMeshComputeFaceNormalVector(const QelMesh& mesh, int32_t face,
                                                          const QelSkinTransformer* skin = nullptr);

@@ -12,8 +12,8 @@
 
 namespace {
 
-// Calls body(i) for each i below `count` on all cores. The partitioner belongs to the kind of loop:
-// it sends the same vertices to the same core in every frame.
+// Calls body(i) for each i below `count` on all cores. Each kind of loop has its own partitioner,
+// which sends the same vertices to the same core in every frame.
 template <class Body>
 void ForEachInParallel(int32_t count, tbb::affinity_partitioner* partitioner, const Body& body) {
     tbb::parallel_for(
@@ -61,7 +61,7 @@ uint32_t QelSkinTransformer::GetChangeFlags(const QelMesh* mesh, const QelDLNode
 
 const QelVector3* QelSkinTransformer::SkinnedStream(const Stream& stream) const {
     const bool exists = HasSkinnedStreams() && stream;
-    QEL_ASSERT(exists, "No Skinned Vertices Stream, don't call for it");
+    QEL_ASSERT(exists, "The skinned streams haven't been built");
     return exists ? stream.get() : nullptr;
 }
 
@@ -80,7 +80,7 @@ const QelVector3* QelSkinTransformer::GetSkinnedBinormals() const {
 
 bool QelSkinTransformer::HasVertex(int32_t vertex) const {
     const bool exists = fMesh && vertex >= 0 && vertex < fMesh->vertices;
-    QEL_ASSERT(exists, "Weights vector size inconsistency!");
+    QEL_ASSERT(exists, "There is no such vertex");
     return exists;
 }
 
@@ -97,7 +97,7 @@ float4 QelSkinTransformer::SkinNormal(const float4& normal, int32_t vertex) cons
 QelVector3 QelSkinTransformer::GetFaceNormal(int32_t face) const {
     if (!fMesh) return kNoNormal;
     const bool exists = face >= 0 && face < fMesh->faces;
-    QEL_ASSERT(exists, "Bad Face Index!");
+    QEL_ASSERT(exists, "There is no such face");
     if (!exists) return kNoNormal;
     if (fFaceNormals) return fFaceNormals[face];
     return QelMeshComputeFaceNormalVector(*fMesh, face, this).value_or(kNoNormal);

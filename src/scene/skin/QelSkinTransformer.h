@@ -1,5 +1,5 @@
-// Bends a mesh with bones into the pose of its display-list node: single points on demand, or all
-// at once on every core.
+// Bends a mesh with bones into the pose of its display-list node: single points on demand, or
+// everything at once on all cores.
 #pragma once
 
 #include <memory>
@@ -9,7 +9,7 @@
 #include "records/QelMesh.h"
 #include "scene/skin/QelDLSkinning.h"
 
-// What a transformer is asked to prepare.
+// What a transformer should prepare.
 enum QelSkinStreams : uint32_t {
     kQelSkinVertexStreams = 1, // positions, normals, tangents and binormals
     kQelSkinFaceNormals = 2,   // counts as a change of the request only: see BuildFaceNormalStream
@@ -24,38 +24,38 @@ enum QelSkinChange : uint32_t {
 
 class QelSkinTransformer {
 public:
-    // Looks at the mesh and the node, which must outlive it. Without bones, without a pose or with
-    // a bone matrix that can't be inverted it isn't valid and skins nothing.
+    // Keeps pointers to the mesh and the node. Without bones or a pose, or with a singular bone
+    // matrix, it isn't valid and does nothing.
     QelSkinTransformer(const QelMesh* mesh, const QelDLNode* node, uint32_t streams);
     QelSkinTransformer(const QelSkinTransformer&) = delete;
     QelSkinTransformer& operator=(const QelSkinTransformer&) = delete;
 
     bool IsValid() const { return !fBones.points.empty(); }
 
-    // For functions that take the mesh as it is without a transformer: null unless it is valid.
+    // For functions that use the mesh as it is without a transformer: null unless it is valid.
     const QelSkinTransformer* IfValid() const { return IsValid() ? this : nullptr; }
 
-    // Whether the transformer must be made anew for these arguments, as QelSkinChange bits.
+    // Whether these arguments need a new transformer, as QelSkinChange bits.
     uint32_t GetChangeFlags(const QelMesh* mesh, const QelDLNode* node, uint32_t streams) const;
 
-    // One entry per vertex of the mesh. Null, and a report, without the streams; null as well when
-    // the mesh itself lacks the array.
+    // One entry per vertex of the mesh. Null, with a report, without the streams, and null if the
+    // mesh lacks the array.
     bool HasSkinnedStreams() const { return fStreamFlags & kQelSkinVertexStreams; }
     const QelVector3* GetSkinnedVertices() const;
     const QelVector3* GetSkinnedNormals() const;
     const QelVector3* GetSkinnedTangents() const;
     const QelVector3* GetSkinnedBinormals() const;
 
-    // `point` has w = 1, `normal` w = 0; the results have w = 0, and a normal isn't normalised. For
+    // `point` has w = 1, `normal` w = 0; the results have w = 0, and normals aren't normalised. For
     // a vertex that doesn't exist: the origin with w = 1, or zero. Safe on several threads.
     float4 SkinPoint(const float4& point, int32_t vertex) const;
     float4 SkinNormal(const float4& normal, int32_t vertex) const;
 
-    // The unit normal of the bent face; the z axis when there is none.
+    // The unit normal of the bent face, or the z axis if there is none.
     QelVector3 GetFaceNormal(int32_t face) const;
 
-    // False, and no stream, without memory or without a valid transformer. GetFaceNormal reads the
-    // second stream when it exists and computes the normal otherwise.
+    // False, without streams, if there is no memory or the transformer isn't valid. GetFaceNormal
+    // reads the second stream if it exists and computes the normal otherwise.
     bool BuildSkinnedStreams();
     bool BuildFaceNormalStream();
 

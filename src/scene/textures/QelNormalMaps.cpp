@@ -12,7 +12,7 @@ bool QelConvertHeightToNormalMap(const uint8_t* pixels, int width, int height, u
     for (size_t i = 0; i < columns * rows; ++i)
         heights[i] = QelMaxRGB(pixels + 4 * i);
 
-    // A slope of the whole range moves the component by 127 from the middle.
+    // A slope over the whole range changes the component by 127.
     const auto component = [](int before, int after) {
         return uint8_t(127.0f * float(before - after) / 255.0f + 127.0f);
     };

@@ -22,9 +22,6 @@ constexpr int32_t kMostStrips = 33;
 bool HasTextureFunctions(const QelRenderState* renderState) {
     if (renderState && renderState->getTextureSizeFunction && renderState->getTextureFunction)
         return true;
-    QelAssertFailed(QEL_SOURCE_POSITION,
-                    "[ renderStatePtr->getTextureSizeFunction != NULL && "
-                    "renderStatePtr->getTextureFunction != NULL ]");
     QelLogPrint("Engine ERROR: Texture function callbacks are NULL!\n");
     return false;
 }
@@ -37,9 +34,9 @@ bool IsStripRequest(const QelTextureRequest& request) {
     return request.horizontalSubRects > 1 || request.verticalSubRects > 1;
 }
 
-// The strips along one side. A side that isn't cut may come as 0.
+// The number of strips along one side. 0 means that it isn't divided.
 int32_t StripCount(int32_t strips) {
-    QEL_ASSERT(strips <= kMostStrips, "Bad subrect texture request data!");
+    QEL_ASSERT(strips <= kMostStrips, "The texture is divided into too many strips");
     return std::max(strips, 1);
 }
 
@@ -47,7 +44,7 @@ int32_t StripSize(int32_t whole, int32_t strips) {
     return std::max(int32_t(QelRound(float(whole) / float(StripCount(strips)))), 1);
 }
 
-// The fraction comes from the host and may be anything.
+// The host's fraction may be any value.
 int32_t PixelAt(int32_t size, float fraction) {
     return fraction > 0 ? int32_t(QelRound(float(size) * std::min(fraction, 1.0f))) : 0;
 }
@@ -78,7 +75,7 @@ int32_t CountChannels(QelDrawBuffer* buffer, bool keepTwoChannels) {
     return channels == 2 && !keepTwoChannels ? 1 : int32_t(channels);
 }
 
-// The size along one side that the engine wants, given what there is.
+// The requested size along one side, given the available one.
 int32_t WantedSize(int64_t size, int32_t largest, int32_t divisor, bool roundToPowerOfTwo) {
     if (roundToPowerOfTwo) size = int64_t(std::bit_ceil(uint64_t(std::max<int64_t>(size, 1))));
     return std::max(int32_t(std::min<int64_t>(size, largest) / divisor), kSmallestTexture);
@@ -89,7 +86,7 @@ QelImageSize AtMipLevel(const QelImageSize& size, int level) {
     return {std::max(Halve(size.height, level), 1), std::max(Halve(size.width, level), 1)};
 }
 
-// The pixels of the level that the painted ones from `begin` to `end` touch.
+// The pixels of the level affected by painted ones from `begin` to `end`.
 void ApplyMipLevel(int32_t* begin, int32_t* end, int32_t sizeOfLevel, int level) {
     *begin = std::min(Halve(*begin, level), sizeOfLevel - 1);
     *end = std::min(Halve(*end - 1, level) + 1, sizeOfLevel);
@@ -129,11 +126,10 @@ void SetChannelPositions(uint16_t positions[4], int32_t* channelCount,
                 "!!!!!!!!!!!!!!!!! BAD NUMBER OF CHANNELS IN THE IMAGE - %d "
                 "!!!!!!!!!!!!!!!!!!\n",
                 *channelCount);
-            QEL_ASSERT(false);
     }
 }
 
-// Completes the description of the pixels that the host is to deliver.
+// Completes the description of the pixels that the host should deliver.
 void DescribePixels(const QelTextureRequest& request, void* ownBuffer,
                     QelTextureResponse* response) {
     QelDrawBuffer& buffer = response->textureBuffer;
@@ -147,7 +143,7 @@ void DescribePixels(const QelTextureRequest& request, void* ownBuffer,
     }
     if (request.fExactBitDepth > 0) {
         QEL_ASSERT(request.fExactBitDepth == 8 || request.fExactBitDepth == 32,
-                   "Bad bit depth in texture request. No guarantees.");
+                   "The texture request has an unknown bit depth");
         buffer.bitsPerPixel = request.fExactBitDepth;
     }
     const QelRect& tile = buffer.tileRect;
@@ -165,12 +161,9 @@ bool CallHost(const QelRenderState& renderState, const QelTextureKey& key, QelDr
               void* appData) {
     if (const int error = renderState.getTextureFunction(&key, buffer, appData)) {
         QelLogPrint("ERROR: Error %d returned from texture request callback!\n", error);
-        QEL_ASSERT(false, "Error returned from texture request callback!");
         return false;
     }
-    if (buffer->pixels) return true;
-    QelAssertFailed(QEL_SOURCE_POSITION, "[ oTextureResponse.textureBuffer.pixels!=NULL ]");
-    return false;
+    return QEL_ASSERT(buffer->pixels, "The host delivered no pixels");
 }
 
 void AskForStrip(QelDrawBuffer* buffer, const QelTextureRequest& request,
@@ -227,7 +220,7 @@ bool RequestPixels(const QelTextureRequest& request, QelTextureResponse* respons
     return isDelivered;
 }
 
-// A part of a texture becomes an image of its own, with tightly packed rows.
+// Turns a part of a texture into an image of its own with packed rows.
 void DescribeDelivered(const QelTextureRequest& request, QelTextureResponse* response) {
     QelDrawBuffer& buffer = response->textureBuffer;
     QelRect& tile = buffer.tileRect;
@@ -238,7 +231,7 @@ void DescribeDelivered(const QelTextureRequest& request, QelTextureResponse* res
         }
         buffer.sceneSize.width = tile.right = tile.right - tile.left;
         tile.left = 0;
-        // The host may have fewer channels than it was asked for.
+        // The host may deliver fewer channels than requested.
         const int32_t oneChannel = std::max(RowBytes(buffer, buffer.sceneSize.width, 1), 1);
         response->channelCount =
             std::min(response->channelCount, std::abs(buffer.rowBytes) / oneChannel);
@@ -276,11 +269,11 @@ QelTextureRequest QelBuildTextureRequest(const QelTextureKey& key,
 }
 
 std::optional<QelTextureSize> QelCallGetTextureSize(const QelTextureRequest& request) {
-    QEL_ASSERT(request.widthDivisor >= 1, "Bad Texture X Scale Factor!");
-    QEL_ASSERT(request.heightDivisor >= 1, "Bad Texture Y Scale Factor!");
+    QEL_ASSERT(request.widthDivisor >= 1, "The texture's width needs a divisor of at least 1");
+    QEL_ASSERT(request.heightDivisor >= 1, "The texture's height needs a divisor of at least 1");
     if (request.widthDivisor < 1 || request.heightDivisor < 1) return std::nullopt;
-    if (request.maxTexWidth < 1) QelAssertFailed(QEL_SOURCE_POSITION, "[ iMaxTexWidth>0 ]");
-    if (request.maxTexHeight < 1) QelAssertFailed(QEL_SOURCE_POSITION, "[ iMaxTexHeight>0 ]");
+    QEL_ASSERT(request.maxTexWidth > 0, "The texture's largest width must be above 0");
+    QEL_ASSERT(request.maxTexHeight > 0, "The texture's largest height must be above 0");
     const QelRenderState* renderState = request.renderState;
     if (request.key.fQuillmereID == kNoTexture || !HasTextureFunctions(renderState))
         return std::nullopt;
@@ -327,7 +320,7 @@ std::optional<QelTextureResponse> QelCallGetTexture(const QelTextureRequest& req
     const QelRect& tile = response.textureBuffer.tileRect;
     if (!IsWholeImage(tile) && (tile.right <= tile.left || tile.bottom <= tile.top)) {
         QelLogRect("TextureBuffer.tileRect", tile);
-        QEL_ASSERT(false, "Invalid texture rect after getting texture data!");
+        QEL_ASSERT(false, "The host's texture has an invalid size");
         return std::nullopt;
     }
     DescribeDelivered(request, &response);

@@ -1,7 +1,7 @@
-// Textures come from the host: the engine opens no image files. A request says which texture and in
-// what form; the host's two texture functions of the render state answer it.
+// Textures come from the host: the engine doesn't open image files. A request names the texture and
+// the wanted format; the render state's two texture functions answer it.
 //
-// The pixels that the host hands over stay its own and are valid until the next request.
+// The delivered pixels belong to the host and are valid until the next request.
 #pragma once
 
 #include <optional>
@@ -17,30 +17,29 @@ QelTextureRequest QelBuildTextureRequest(const QelTextureKey& key,
                                          const QelRenderState* renderState, int bitDepth,
                                          int mipLevel);
 
-// The description of the pixels, and the bytes that they will need; none when there is no such
-// texture. The size doesn't consider the mip level.
+// The description of the pixels, and their size in bytes ignoring the mip level; none if there is
+// no such texture.
 struct QelTextureSize {
     QelTextureResponse response;
     uint64_t bytes;
 };
 std::optional<QelTextureSize> QelCallGetTextureSize(const QelTextureRequest& request);
 
-// The pixels, with the size and format that they really have. None when the host can't deliver.
-// They come into `buffer`, or without one in the host's own memory. `channelPositions` are those
-// that the request wants to keep.
+// The pixels with their actual size and format. None if the host can't deliver. They are copied to
+// `buffer`, or without one stay in the host's memory. `channelPositions` are those that the request
+// wants to keep.
 std::optional<QelTextureResponse> QelCallGetTexture(const QelTextureRequest& request,
                                                     void* buffer = nullptr,
                                                     const uint16_t* channelPositions = nullptr);
 
-// Both calls with the usual request. The size is 0 when there is no such texture.
+// Both calls with the usual request. The size is 0 if there is no such texture.
 uint64_t QelGetTextureSizeForKey(const QelTextureKey& key, const QelRenderState* renderState,
                                  int bitDepth, int mipLevel);
 std::optional<QelDrawBuffer> QelGetTextureForKey(const QelTextureKey& key,
                                                  const QelRenderState* renderState, int bitDepth,
                                                  int mipLevel, void* buffer = nullptr);
 
-// One rectangle of a texture in the host's own size and format, with its rows counted from the
-// bottom.
+// A rectangle of a texture in the host's own size and format, with rows counted from the bottom.
 std::optional<QelDrawBuffer> QelFetchTexturePixels(const QelTextureKey& key,
                                                    const QelRenderState* renderState, void* appData,
                                                    const QelRect& rectangle);

@@ -50,13 +50,12 @@ void AddFace(QelUVChart* chart, QelUVLayout* layout, uint32_t index,
     chart->faces.push_back(rect);
 }
 
-// The other side of an edge, where it belongs to a face; else null.
+// The other side of an edge if it belongs to a face, else null.
 const QelMeshHalfEdge* FindOtherSide(const QelMesh& mesh, uint32_t halfEdge) {
     if (halfEdge & kQelHalfEdgeNoneBit) return nullptr;
-    if ((halfEdge & kQelHalfEdgeNumberMask) >= uint32_t(mesh.numEdges)) {
-        QelAssertFailed(QEL_SOURCE_POSITION, "[ face.halfEdgeIndexes[i].edgeId < mesh.numEdges ]");
+    if (!QEL_ASSERT((halfEdge & kQelHalfEdgeNumberMask) < uint32_t(mesh.numEdges),
+                    "The mesh has no such edge"))
         return nullptr;
-    }
     const QelMeshHalfEdge* other = QelMeshGetOppositeHalfEdge(mesh, halfEdge);
     return other && uint32_t(other->face) < uint32_t(mesh.faces) ? other : nullptr;
 }
@@ -76,13 +75,13 @@ Range ProjectOnto(const QelVector2& axis, const std::vector<QelVector2>& outline
     return range;
 }
 
-// Neighbours share a side, so a little overlap is rounding.
+// Neighbours share a side, so a small overlap is rounding.
 bool StartsBehind(const Range& a, const Range& b) {
     constexpr float kTolerance = 0.01f;
     return a.low + kTolerance * (a.high - a.low) > b.high;
 }
 
-// Whether a line along one of the sides of `a` has the two outlines on different sides.
+// Whether a line along one of the sides of `a` separates the two outlines.
 bool IsSeparatedAlongSides(const std::vector<QelVector2>& a, const std::vector<QelVector2>& b) {
     QelVector2 previous = a.back();
     for (const QelVector2& point : a) {
@@ -103,7 +102,7 @@ void ProjectFace(const QelUVChart& chart, const QelMesh& mesh, uint32_t face,
 
 // ---- Laying flat
 
-// The angle of the outline's shortest side: an edge of a square, not its diagonal.
+// The angle of the outline's shortest side: for a square, an edge and not its diagonal.
 double FindSideAngle(std::span<const QelVector2> outline) {
     QelVector2 shortest = {INFINITY, 0};
     for (size_t i = 0; i < outline.size(); ++i) {
@@ -114,7 +113,7 @@ double FindSideAngle(std::span<const QelVector2> outline) {
     return std::atan2(shortest.y, shortest.x);
 }
 
-// The angle of the direction in which the points spread most, from 0 to pi. Squares and discs have
+// The direction in which the points spread most, as an angle from 0 to pi. Squares and discs have
 // none; they are aligned with a side of their first face, so that a square fills its rectangle.
 double FindPrincipalAngle(std::span<const QelVector2> points,
                           std::span<const QelVector2> firstFace) {
@@ -172,14 +171,11 @@ void QelUVChartGrow(QelUVChart* chart, QelUVLayout* layout, uint32_t face, float
     constexpr float kSteepest = 0.125f; // such a face may still join, but nothing grows from it
     constexpr size_t kLongestPath = 3000;
     const QelMesh& mesh = layout->mesh;
-    if (face >= uint32_t(mesh.faces)) {
-        QelAssertFailed(QEL_SOURCE_POSITION, "[ faceID < mesh.faces ]");
-        return;
-    }
+    if (!QEL_ASSERT(face < uint32_t(mesh.faces), "The mesh has no such face")) return;
     SetUpPlane(chart, mesh, mesh.face[face]);
     AddFace(chart, layout, face, quadtree);
 
-    // The way from the first face to the current one, with the next side to look across at each.
+    // The path from the first face to the current one, with the next side to cross at each.
     struct Visit {
         uint32_t face;
         int side;
@@ -231,8 +227,7 @@ void QelUVChartFinalize(QelUVChart* chart, QelUVLayout* layout) {
     const QelMesh& mesh = layout->mesh;
     uint32_t next = chart->firstTexCoord;
     for (auto& [vertex, texCoord] : chart->vertices) {
-        if (vertex >= uint32_t(mesh.vertices))
-            QelAssertFailed(QEL_SOURCE_POSITION, "[ vpos->first < mesh.vertices ]");
+        QEL_ASSERT(vertex < uint32_t(mesh.vertices), "The mesh has no such vertex");
         layout->texCoords[next] = QelUVChartProject(*chart, PositionOf(mesh, vertex));
         texCoord = next++;
     }

@@ -1,5 +1,5 @@
-// A chart is a part of a mesh that can be laid flat without covering itself: connected faces of one
-// material that point roughly the same way.
+// A chart is a part of a mesh that can be flattened without overlap: connected faces of one
+// material with similar normals.
 #pragma once
 
 #include <cstdint>
@@ -10,14 +10,13 @@
 #include "grids/loose/QelLooseGeomElementQuadtree.h"
 #include "records/QelMesh.h"
 
-// The texture coordinates that a mesh is about to get. The mesh itself stays as it is until they
-// are complete.
+// The new texture coordinates of a mesh, which stays unchanged until they are complete.
 struct QelUVLayout {
     explicit QelUVLayout(const QelMesh& source) : mesh(source), corners(source.faces) {}
 
     const QelMesh& mesh;
     std::vector<QelVector2> texCoords;
-    // What becomes QelMeshFace::textures; null while the face belongs to no chart.
+    // The future QelMeshFace::textures; null while the face has no chart.
     std::vector<QelMemoryPtr<uint32_t[]>> corners;
 };
 
@@ -30,7 +29,7 @@ struct QelUVFaceRect {
 
 struct QelUVChart {
     int32_t material = 0;
-    // The plane that the chart is laid on.
+    // The plane that the chart is projected onto.
     QelVector3 normal = {0, 1, 0};
     QelVector3 origin = {};
     QelVector3 firstAxis = {};
@@ -53,20 +52,21 @@ struct QelUVChart {
     std::vector<QelVector2> otherOutline;
 };
 
-// Where a point of the surface comes to lie: in the direction that the plane sees it in, and as far
-// from the origin as it is in space. That keeps bent parts from shrinking.
+// The flattened position of a surface point: in the direction seen on the plane, but at its
+// distance in space. That way bent parts don't shrink.
 QelVector2 QelUVChartProject(const QelUVChart& chart, const QelVector3& point);
 
-// Starts an empty chart with the face and adds neighbours for as long as their normals stay close
-// to the first one. `threshold` is the cosine of the largest angle. The quadtree must be empty.
-// Throws qel_exception or std::bad_alloc without memory.
+// Starts an empty chart with the face and adds neighbours while their normals stay close to the
+// first one. `threshold` is the cosine of the largest angle. The quadtree must be empty. Throws
+// qel_exception or std::bad_alloc without memory.
 void QelUVChartGrow(QelUVChart* chart, QelUVLayout* layout, uint32_t face, float threshold,
                     QelLooseGeomElementQuadtree* quadtree);
 
-// Whether the face would cover others of the chart. Faces may touch. Outlines count as convex.
+// Whether the face would overlap others of the chart. Faces may touch. Outlines are treated as
+// convex.
 bool QelUVChartFaceOverlaps(QelUVChart* chart, const QelMesh& mesh, uint32_t face,
                             const QelLooseGeomElementQuadtree& quadtree);
 
-// Lays the chart flat, its longer side along u. Its range of texture coordinates must be set and
-// exist in the layout.
+// Flattens the chart with its longer side along u. The layout must have its range of texture
+// coordinates.
 void QelUVChartFinalize(QelUVChart* chart, QelUVLayout* layout);

@@ -9,8 +9,8 @@ std::span<QelVector2> PointsOf(const QelUVChart& chart, std::span<QelVector2> te
     return texCoords.subspan(chart.firstTexCoord, chart.endTexCoord - chart.firstTexCoord);
 }
 
-// Puts charts side by side into strips, and the strips one above the other, until these reach as
-// far as they are long. Then the next strips go along the other two sides of what is filled.
+// Packs charts side by side into strips and stacks the strips until the height matches the length.
+// The next strips then go along the other two sides.
 class StripPacker {
 public:
     StripPacker(std::span<QelUVChart> charts, std::span<QelVector2> texCoords)
@@ -32,9 +32,9 @@ public:
     }
 
 private:
-    // `length` is how long the strips have become so far, `position` where the next one starts.
-    // Upright strips run along v. One look at each chart will do: what doesn't fit now won't fit
-    // later into the same strip. Any chart fits into an empty one.
+    // `length` is the present length of the strips, `position` the start of the next one. Upright
+    // strips run along v. One look at each chart is enough: what doesn't fit now won't fit into the
+    // same strip later. Any chart fits into an empty one.
     void AddStrip(float* length, float* position, bool upright) {
         constexpr float kGutterScale = 0.95f, kFirstLength = 1.000001f;
         const float limit = *length == 0 ? kFirstLength : *length;

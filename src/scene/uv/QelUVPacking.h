@@ -1,5 +1,5 @@
-// Moves finished charts about and packs them side by side. `texCoords` are those of the mesh's
-// layout; each function changes the chart's own ones, and its rectangle with them.
+// Moves finished charts and packs them side by side. `texCoords` belong to the mesh's layout; each
+// function changes the chart's own ones and its rectangle.
 #pragma once
 
 #include <span>
@@ -9,7 +9,7 @@
 // Moves the chart's lower left corner to the origin and divides by `size`.
 void QelUVChartNormalize(QelUVChart* chart, std::span<QelVector2> texCoords, float size);
 
-// Turns a normalised chart onto its other side.
+// Exchanges the axes of a normalised chart.
 void QelUVChartTranspose(QelUVChart* chart, std::span<QelVector2> texCoords);
 
 // Scales a normalised chart and moves its corner to (x, y).
@@ -18,6 +18,6 @@ void QelUVChartPlace(QelUVChart* chart, std::span<QelVector2> texCoords, float x
 
 bool QelUVChartAreaGreater(const QelUVChart& a, const QelUVChart& b);
 
-// Fills a rectangle from the origin, as square as it can be, with gaps between the charts. They
-// must be sorted by area and normalised to a largest side of 1. Returns the rectangle's size.
+// Packs the charts into a nearly square rectangle at the origin, with gaps between them. They must
+// be sorted by area and normalised to a largest side of 1. Returns the rectangle's size.
 QelVector2 QelPackUVCharts(std::span<QelUVChart> charts, std::span<QelVector2> texCoords);

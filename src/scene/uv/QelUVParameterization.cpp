@@ -21,7 +21,7 @@
 
 namespace {
 
-// The face that reaches down furthest.
+// The face with the lowest vertex.
 uint32_t FindLowestFace(const QelMesh& mesh) {
     uint32_t lowest = 0;
     float y = INFINITY;
@@ -37,7 +37,7 @@ uint32_t FindLowestFace(const QelMesh& mesh) {
     return lowest;
 }
 
-// Cuts one mesh into charts and packs those of each material.
+// Divides a mesh into charts and packs those of each material.
 class Unroller {
 public:
     Unroller(const QelMesh& mesh, float angle) : fLayout(mesh), fThreshold(std::cos(angle)) {
@@ -59,7 +59,7 @@ public:
     }
 
 private:
-    // Every free face of the material that the first of them has.
+    // All free faces with the material of the first one.
     std::vector<QelUVChart> GrowNextMaterial(uint32_t start) {
         const QelMesh& mesh = fLayout.mesh;
         std::vector<QelUVChart> charts;
@@ -115,7 +115,7 @@ private:
     QelLooseGeomElementQuadtree fQuadtree;
 };
 
-// Everything that needs memory happens before the mesh changes.
+// Allocates everything before it changes the mesh.
 void Install(QelUVLayout layout, QelMesh* mesh) {
     auto* texture = QelAllocateArray<QelVector2>(layout.texCoords.size());
     std::ranges::copy(layout.texCoords, texture);
@@ -133,13 +133,13 @@ void Install(QelUVLayout layout, QelMesh* mesh) {
 bool NeedsTexCoords(const QelMesh& mesh, bool replace) {
     if (!mesh.face || mesh.faces < 1 || !mesh.vertex || mesh.vertices < 1) return false;
     if (replace || !mesh.texture || mesh.textures < 1) return true;
-    // One alone is as good as none. Merging the streams has made copies of it.
+    // A single coordinate is useless. Merging the streams has copied it.
     return std::all_of(mesh.texture, mesh.texture + mesh.textures, [&](const QelVector2& point) {
         return point.x == mesh.texture->x && point.y == mesh.texture->y;
     });
 }
 
-// The meshes that were given texture coordinates, with what they share a texture with.
+// The meshes with new texture coordinates, and those they share a texture with.
 class SharedTextures {
 public:
     void Add(QelMesh* mesh) {
@@ -151,7 +151,7 @@ public:
         fMeshes.push_back(mesh);
     }
 
-    // Meshes with the same material get a cell of its square each.
+    // Meshes with the same material get one cell of its square each.
     void LayOutCells() const {
         std::map<int32_t, int> next;
         for (QelMesh* mesh : fMeshes) {

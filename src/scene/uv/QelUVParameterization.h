@@ -1,28 +1,27 @@
-// Gives meshes texture coordinates, so that they can be painted: cuts each mesh into charts, lays
-// these flat and packs them into the unit square, one square for each material.
+// Creates texture coordinates, so that meshes can be painted: divides each mesh into charts,
+// flattens them and packs them into the unit square, one square per material.
 #pragma once
 
 #include "grids/QelGridFrame2D.h"
 #include "records/QelScene.h"
 
-// Works only while the marker file kMarkerOldParameterization exists, and else changes nothing.
-// `angle`, in radians, is how far the faces of a chart may turn away from the first
-// one. Meshes keep the texture coordinates that they have, unless `replace` is set. `onlyMesh` may
-// be null: all meshes. Their faces need normals and material ids.
+// Only works while the marker file kMarkerOldParameterization exists; otherwise nothing changes.
+// `angle`, in radians, is how far the faces of a chart may turn away from the first one. Meshes
+// keep existing texture coordinates unless `replace` is set. `onlyMesh` may be null: all meshes.
+// Their faces need normals and material ids.
 //
-// The new coordinates have indices of their own: the meshes no longer have one vertex stream.
-// Throws qel_exception without memory; the mesh that was worked on and those after it are then
-// unchanged.
+// The new coordinates have their own indices: the meshes no longer have a single vertex stream.
+// Throws qel_exception without memory; the current mesh and those after it are unchanged then.
 void QelComputeOldUVParameterization(QelScene* scene, float angle, bool replace, QelMesh* onlyMesh);
 
-// The same with or without the marker file.
+// The same, regardless of the marker file.
 void QelUnrollMeshes(QelScene* scene, float angle, bool replace, QelMesh* onlyMesh);
 
-// Replaces the texture coordinates of all meshes and makes them ready to be drawn again.
+// Replaces the texture coordinates of all meshes and prepares them for drawing again.
 void QelSceneParameterizeUVs(QelScene* scene, float angle);
 
-// Gives the meshes one vertex stream again, where they have lost it, and tangents.
+// Merges the vertex streams of meshes that need it, and creates tangents.
 void QelSceneCompleteTextureSpace(QelScene* scene);
 
-// Room for every chart of the mesh, wherever on the mesh it starts.
+// Makes room for every chart of the mesh, wherever it starts.
 void QelSetUpUVQuadtreeFrame(const QelMesh& mesh, uint32_t maxLevel, GRZ::QelGridFrame2D* frame);

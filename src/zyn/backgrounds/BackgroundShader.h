@@ -9,8 +9,15 @@ namespace ZYN {
 
 struct Ray;
 
-// The base of the backgrounds: the colour of rays that leave the scene, and a light source for
-// those that sample it. Render threads call the const operations at the same time.
+// A direction drawn at random, and the weight that compensates for the choice: 0 if there is no
+// sample.
+struct DrawnDirection {
+    float4 mDirection;
+    float mfWeight = 0;
+};
+
+// Base of the backgrounds: the colour of rays that leave the scene, and a light source for code
+// that samples it. Render threads call the const operations concurrently.
 class BackgroundShader : public Asset,
                          public virtual IBackgroundShader,
                          public ParameterCollection {
@@ -19,43 +26,37 @@ class BackgroundShader : public Asset,
 public:
     BackgroundShader(); // registers "Brightness" and "Background Color"
 
-    // True when the sample operations below can answer.
+    // Whether the sample operations below are supported.
     virtual bool supportsImportanceSampling() const { return mbImportanceSampling; }
     virtual bool isConstant() const { return true; } // one colour in every direction
     virtual bool useConstantColor() const { return true; }
 
-    // Another name for shadeReflection.
-    ShadedColor lookup(const float4& direction, bool unscaled) const {
-        return shadeReflection(direction, unscaled);
-    }
-
-    // What a ray sees that left the scene.
+    // The colour of a ray that left the scene.
     virtual ShadedColor shadeDirection(const Ray& ray) const = 0;
 
-    // A cheaper answer for reflections and light samples; unscaled leaves out brightness and tint.
+    // A cheaper version for reflections and light samples; unscaled leaves out brightness and tint.
     virtual ShadedColor shadeReflection(const float4& direction, bool unscaled) const = 0;
 
-    // The light that falls on a surface with this normal.
+    // The light that reaches a surface with this normal.
     virtual ShadedColor getDiffuseColor(const float4& /*normal*/) const { return mConstantColor; }
 
-    // Each turns two random numbers into a direction that probably matters, and the weight that
-    // makes up for the choice: for a diffuse surface, for a highlight around an axis, for nothing
-    // in particular, and for both lobes together. False when there is no sample.
-    virtual bool sampleDiffuse(float /*u*/, float /*v*/, const float4& /*normal*/,
-                               float4* /*direction*/, float* /*weight*/) const {
-        return false;
+    // Each turns two random numbers into a direction that probably matters: for a diffuse surface,
+    // for a highlight around an axis, for anything in front of a surface, and for both lobes of a
+    // material.
+    virtual DrawnDirection sampleDiffuse(float /*u*/, float /*v*/, const float4& normal) const {
+        return {normal};
     }
-    virtual bool samplePhong(float /*u*/, float /*v*/, const float4& /*axis*/, float /*exponent*/,
-                             float4* /*direction*/, float* /*weight*/) const {
-        return false;
+    virtual DrawnDirection samplePhong(float /*u*/, float /*v*/, const float4& axis,
+                                       float /*exponent*/) const {
+        return {axis};
     }
-    virtual void sampleRadiance(float /*u*/, float /*v*/, const float4& /*normal*/,
-                                float4* /*direction*/, float* /*weight*/) const {}
-    virtual bool sampleMaterial(float /*u*/, float /*v*/, const float4& /*normal*/,
-                                const float4& /*axis*/, float /*exponent*/, float /*diffuse*/,
-                                float /*specular*/, float4* /*direction*/,
-                                float* /*weight*/) const {
-        return false;
+    virtual DrawnDirection sampleRadiance(float /*u*/, float /*v*/, const float4& normal) const {
+        return {normal};
+    }
+    virtual DrawnDirection sampleMaterial(float /*u*/, float /*v*/, const float4& normal,
+                                          const float4& /*axis*/, float /*exponent*/,
+                                          float /*diffuse*/, float /*specular*/) const {
+        return {normal};
     }
 
     void setTint(const ShadedColor& tint);

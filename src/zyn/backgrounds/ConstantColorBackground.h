@@ -9,7 +9,7 @@ class ConstantColorBackground final : public BackgroundShader {
     ZYN_ASSET_TYPE(ConstantColorBackground, BackgroundShader)
 
 public:
-    // "Background Color" is listed a second time, on the same colour.
+    // "Background Color" is a second name for the same colour.
     ConstantColorBackground() {
         addFloatParameter("Background Color", &mBackgroundColor.x, 4, HINT_COLOR_RGBA);
     }

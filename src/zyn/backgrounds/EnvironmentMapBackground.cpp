@@ -23,7 +23,7 @@ ShadedColor EnvironmentMapBackground::shadeDirection(const Ray& ray) const {
     const float4 unit = normalize(ray.mDirection, 1e-20f, ray.mDirection);
     const float2 uv = directionToTexCoord(normalize(transform(-unit, mEnvironmentTransform)));
 
-    // Wide images are read at the level that is 2048 to 4095 texels wide.
+    // Wide images use the level that is 2048 to 4095 texels wide.
     constexpr float kPixelFootprint = 1.0f / 1024;
     const int32_t level = mipLevelForFootprint(*mpEnvironmentMap, kPixelFootprint);
     const float4 texel =

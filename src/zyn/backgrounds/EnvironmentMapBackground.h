@@ -5,8 +5,7 @@
 
 namespace ZYN {
 
-// A latitude-longitude image behind the scene, and nothing more: it sheds no light, and reflections
-// don't show it.
+// A latitude-longitude image behind the scene. It gives no light, and reflections don't show it.
 class EnvironmentMapBackground final : public BackgroundShader {
     ZYN_ASSET_TYPE(EnvironmentMapBackground, BackgroundShader)
 

@@ -4,7 +4,7 @@
 
 namespace ZYN {
 
-// What lies behind the scene, as the client holds it: everything about it is a named parameter.
+// The client's view of a background: everything about it is a named parameter.
 class IBackgroundShader : public virtual IParameterCollection {};
 
 } // namespace ZYN

@@ -10,7 +10,7 @@
 namespace ZYN {
 namespace {
 
-// All that exist. Contexts of several clients may be at work at the same time.
+// All existing objects. Several clients' contexts may be active at the same time.
 std::mutex gListMutex;
 PreparedEnvironment* gNewest = nullptr;
 
@@ -55,7 +55,7 @@ const SphericalHarmonics9& PreparedEnvironment::getLight() {
 
 SphericalHarmonics9 PreparedEnvironment::projectLight() const {
     TracePrint("\tZYNLOG: Computing diffuse spherical harmonics.\n");
-    // What nine terms can hold varies so slowly that finer texels make no difference.
+    // Nine terms vary so slowly that finer texels make no difference.
     constexpr int32_t kLargestWidth = 1024;
     const Texture2D& image = asTexture2D(*mpMap);
     int32_t level = 0;
@@ -73,7 +73,7 @@ SphericalHarmonics9 PreparedEnvironment::projectLight() const {
     for (int32_t y = 0; y < height; ++y) {
         const float v = (y + 0.5f) / height;
         const float sine = std::sin(v * kPi), cosine = std::cos(v * kPi);
-        // Each row has a sum of its own, or the single texels would be lost in the rounding.
+        // Separate sums for each row, or single texels would be lost to rounding.
         SphericalHarmonics9 row;
         for (int32_t x = 0; x < width; ++x)
             row.addSample(image.fetchTexel({(x + 0.5f) / width, v}, level, WRAP_U_CLAMP_V),

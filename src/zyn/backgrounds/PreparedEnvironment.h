@@ -11,20 +11,20 @@ namespace ZYN {
 
 class Texture;
 
-// What is worked out from an environment image before a render. That takes a while and some
-// memory, so all backgrounds that show an image share it: every material has a background.
+// Data that is computed from an environment image before a render. Since that takes time and
+// memory, and every material has a background, all backgrounds with the same image share it.
 class PreparedEnvironment : public RefCountedObject, public LibraryAllocated {
 public:
-    // Null when the image has no texels. Throws -1 when there is no memory, and whatever the
-    // texture's client throws.
+    // Null if the image has no texels. Throws -1 without memory, and whatever the texture's client
+    // throws.
     static Ref<PreparedEnvironment> get(const Ref<Texture>& map);
 
     ~PreparedEnvironment() override;
 
     const TiledEnvTexture2DSampler& getSampler() const { return mSampler; }
 
-    // The light that the image sheds on diffuse surfaces, divided by pi. Between renders only: it
-    // is worked out when somebody asks.
+    // The image's light on diffuse surfaces, divided by pi. Computed on first use, so call it
+    // between renders only.
     const SphericalHarmonics9& getLight();
 
 private:

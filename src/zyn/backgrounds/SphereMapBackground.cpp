@@ -10,11 +10,11 @@
 namespace ZYN {
 namespace {
 
-// What a surface shows where the map can't be looked up, so that nobody overlooks it.
+// A conspicuous colour for places where the map can't be read.
 const ShadedColor kErrorColor({1, 20 / 255.0f, 147 / 255.0f, 0}, {1, 1, 1, 0});
 
-// The weights of all texels together, over the sphere: 4 pi, divided by the pi that diffuse light
-// is counted in.
+// The sum of all texels' weights over the sphere: 4 pi, divided by the pi in the unit of diffuse
+// light.
 constexpr float kWholeSphere = 4;
 
 bool isFinite2(float2 v) { return std::isfinite(v.x) && std::isfinite(v.y); }
@@ -55,7 +55,7 @@ void SphereMapBackground::registerParameters() {
 void SphereMapBackground::parameterChanged(int index) {
     BackgroundShader::parameterChanged(index);
 
-    // A transform without an inverse keeps the last one, so that lookups stay finite.
+    // A singular transform keeps the last inverse, so that lookups stay finite.
     invert(mEnvironmentTransform, &mInverseTransform);
 
     if (mpEnvironmentMap != mpBoundMap) bindEnvironmentMap();
@@ -64,7 +64,7 @@ void SphereMapBackground::parameterChanged(int index) {
     mDiffuseLight->setIrradianceMatrix(mHarmonics[0], mHarmonics[1], mHarmonics[2]);
 }
 
-// The map counts as bound only when all went well, so that the next change tries again.
+// The map only counts as bound if everything went well, so that the next change tries again.
 void SphereMapBackground::bindEnvironmentMap() {
     mpBoundMap = nullptr;
     mpPrepared = nullptr;
@@ -79,7 +79,7 @@ void SphereMapBackground::bindEnvironmentMap() {
         mpPrepared = nullptr;
         throw;
     } catch (...) { // from the client, who delivers the texels
-        ZYN_QEL_ASSERT(false, "Sampler Initialization Threw!");
+        ZYN_QEL_ASSERT(false, "The environment map can't be read");
         mpPrepared = nullptr;
     }
 }
@@ -109,10 +109,7 @@ ShadedColor SphereMapBackground::shadeDirection(const Ray& ray) const {
     } else {
         uv = latLongTexCoord(ray.mDirection);
     }
-    if (!isFinite2(uv)) {
-        ZYN_QEL_ASSERT(false, "Bad UVs in background sampler!");
-        return kErrorColor;
-    }
+    if (!ZYN_QEL_ASSERT(isFinite2(uv), "The texture coordinate isn't finite")) return kErrorColor;
     const float4 texel = asTexture2D(mapForView(ray)).fetchTexel(uv, 0, WRAP_U_CLAMP_V);
     return shadeTexel(texel + mColorOffset, ray.mbRawBackground);
 }
@@ -121,11 +118,8 @@ ShadedColor SphereMapBackground::shadeReflection(const float4& direction, bool u
     if (!showsImage()) return mConstantColor;
 
     const float2 uv = mbMirrorBall ? mirrorBallTexCoord(direction) : latLongTexCoord(direction);
-    if (!isFinite2(uv)) {
-        ZYN_QEL_ASSERT(false, "Bad UVs in background sampler!");
-        return kErrorColor;
-    }
-    // The offset's alpha counts only where the image itself is seen.
+    if (!ZYN_QEL_ASSERT(isFinite2(uv), "The texture coordinate isn't finite")) return kErrorColor;
+    // The offset's alpha only matters where the image itself is visible.
     const float4 offset = {mColorOffset.x, mColorOffset.y, mColorOffset.z, 0};
     return shadeTexel(mpPrepared->getSampler().getCellColor(uv) + offset, unscaled);
 }
@@ -147,7 +141,7 @@ float2 SphereMapBackground::mirrorBallTexCoord(const float4& direction) const {
     const float4 mapDirection = normalize(turned, FLT_MIN, turned);
     if (mbLightProbe) return EnvTexture2DSampler::directionToAngularMap(mapDirection);
 
-    // The ball's surface faces half-way between the camera, which is far away, and what it shows.
+    // The ball's normal is half-way between the distant camera and the reflected direction.
     const float4 halfway = mapDirection + float4(0, 0, 1, 0);
     const float4 normal = normalize(halfway, 1e-11f, halfway);
     return {0.5f * normal.x + 0.5f, 0.5f * normal.y + 0.5f};

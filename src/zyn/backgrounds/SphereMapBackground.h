@@ -8,15 +8,15 @@
 
 namespace ZYN {
 
-// The surroundings as an image: what lies behind the scene, what reflections pick up from there,
-// and light that is sampled where the image is bright.
-// The image is a latitude-longitude map unless a parameter says that it is a photograph of a mirror
-// ball, a light probe, or a plain picture that is pinned to the screen.
+// The surroundings as an image: the background, what reflections show of it, and light that is
+// sampled where the image is bright.
+// The image is a latitude-longitude map, or depending on a parameter a photograph of a mirror ball,
+// a light probe, or a plain picture that is fixed to the screen.
 class SphereMapBackground final : public BackgroundShader {
     ZYN_ASSET_TYPE(SphereMapBackground, BackgroundShader)
 
 public:
-    // From the scene, where z is up, into the map, whose first row lies below: clients deliver
+    // From the scene, where z is up, into the map, whose first row is the lowest: clients deliver
     // their images bottom up.
     static constexpr Matrix4 kDefaultTransform = {
         {{-1, 0, 0, 0}, {0, 0, -1, 0}, {0, -1, 0, 0}, {0, 0, 0, 1}}};
@@ -32,40 +32,21 @@ public:
     ShadedColor shadeReflection(const float4& direction, bool unscaled) const override;
     ShadedColor getDiffuseColor(const float4& normal) const override;
 
-    bool sampleDiffuse(float u, float v, const float4& normal, float4* direction,
-                       float* weight) const override;
-    bool samplePhong(float u, float v, const float4& axis, float exponent, float4* direction,
-                     float* weight) const override;
-    void sampleRadiance(float u, float v, const float4& normal, float4* direction,
-                        float* weight) const override;
-    bool sampleMaterial(float u, float v, const float4& normal, const float4& axis, float exponent,
-                        float diffuse, float specular, float4* direction,
-                        float* weight) const override;
+    DrawnDirection sampleDiffuse(float u, float v, const float4& normal) const override;
+    DrawnDirection samplePhong(float u, float v, const float4& axis, float exponent) const override;
+    DrawnDirection sampleRadiance(float u, float v, const float4& normal) const override;
+    DrawnDirection sampleMaterial(float u, float v, const float4& normal, const float4& axis,
+                                  float exponent, float diffuse, float specular) const override;
 
-    // What the samples above are made of: directions drawn for a normal, for a highlight around an
-    // axis, and for both. The weights only make up for the choice of the direction; they are 0
-    // where the surface or the highlight doesn't reach.
-    void importanceSample(float u, float v, const float4& normal, float4* direction,
-                          float* weight) const;
-    void importanceSamplePhong(float u, float v, const float4& axis, float exponent,
-                               float4* direction, float* weight) const;
-    void importanceSampleMaterial(float u, float v, const float4& normal, const float4& axis,
-                                  float exponent, float diffuse, float specular, float4* direction,
-                                  float* weight) const;
-
-    // Takes the light on diffuse surfaces from the map: none without a map. Between renders only.
+    // Computes the light on diffuse surfaces from the map; none without a map. Between renders
+    // only.
     void deriveSphericalHarmonics();
 
-    // Binding another map takes a while: what is derived from it is built here, unless another
-    // background has the same map. Throws -1 when there is no memory for it.
+    // Binding a new map takes a while: this builds all derived data unless another background has
+    // the same map. Throws -1 without memory.
     void parameterChanged(int index) override;
 
 private:
-    struct DrawnDirection {
-        float4 mDirection;
-        float mfWeight;
-    };
-
     void registerParameters();
     void bindEnvironmentMap();
 
@@ -75,8 +56,8 @@ private:
     const Texture& mapForView(const Ray& ray) const;
     ShadedColor shadeTexel(const float4& texel, bool unscaled) const;
 
-    // The scene's direction to a point that was drawn on the map. Points that are less probable
-    // than `smallestDensity` don't count.
+    // The direction in the scene for a point drawn on the map. Points with a density below
+    // `smallestDensity` don't count.
     DrawnDirection towards(const TiledEnvTexture2DSampler::Sample& sample, float smallestDensity,
                            float scale) const;
 

@@ -18,22 +18,15 @@ CHANNEL_WRITE_MODE Camera::viewChannelSelector(int view) const {
     return (mnAnaglyphScheme == 1 ? kYellowBlue : kRedCyan)[view];
 }
 
-bool Camera::eyeOffset(int, int, int view, int horizontalView, float* offset) const {
-    if (mbAnaglyph)
-        *offset = static_cast<float>(2 * view - 1);
-    else if (interleavedViewCount() > 1)
-        *offset = 1 - 2.0f * horizontalView / (mnHorizontalViews - 1);
-    else
-        *offset = 0;
-    return true;
+float Camera::eyeOffset(int view, int horizontalView) const {
+    if (mbAnaglyph) return static_cast<float>(2 * view - 1);
+    if (interleavedViewCount() > 1) return 1 - 2.0f * horizontalView / (mnHorizontalViews - 1);
+    return 0;
 }
 
-bool Camera::generateViewPacket(RayPacket4* packet, RenderContext& context, int x, int y, int view,
+void Camera::generateViewPacket(RayPacket4* packet, RenderContext& context, int view,
                                 int horizontalView) const {
-    float offset;
-    if (!eyeOffset(x, y, view, horizontalView, &offset)) return false;
-    generatePacket(packet, context, offset);
-    return true;
+    generatePacket(packet, context, eyeOffset(view, horizontalView));
 }
 
 float2 Camera::lensOffset(float u, float v) const {

@@ -16,9 +16,9 @@ struct PacketFrustum4;
 struct RayPacket4;
 class RenderContext;
 
-// The base of the cameras: placement, focus and the views of a stereo or lenticular image. A kind
-// of camera turns places in the image into rays. update() runs before a render; all render threads
-// call the const operations at the same time.
+// Base of the cameras: placement, focus and the views of a stereo or lenticular image. Each kind of
+// camera turns image positions into rays. update() runs before a render; all render threads call
+// the const operations concurrently.
 class Camera : public virtual ICamera,
                public Asset,
                public TimeStampedObject,
@@ -29,36 +29,36 @@ public:
     void setTransformer(const Ref<ITransformer>& transformer) override;
     Ref<ITransformer> getTransformer() const override;
 
-    // Works out the geometry for a frame of that size.
+    // Computes the geometry for a frame of that size.
     virtual void update(int32_t width, int32_t height) = 0;
 
-    // Stereo views: two that are merged into an anaglyph, else one.
+    // Stereo views: two if they are merged into an anaglyph, else one.
     int viewCount() const { return mbAnaglyph ? 2 : 1; }
 
-    // What a view writes; "view 2" is the merged alpha of an anaglyph.
+    // The channels that a view writes; "view 2" is the merged alpha of an anaglyph.
     CHANNEL_WRITE_MODE viewChannelSelector(int view) const;
 
-    // Where the eye stands for a view, from -1 to 1. False when the view has no rays there.
-    bool eyeOffset(int x, int y, int view, int horizontalView, float* offset) const;
+    // The position of the eye for a view, from -1 to 1.
+    float eyeOffset(int view, int horizontalView) const;
 
     virtual float4 viewDirection(const float4& point) const = 0;
     float focusDistance() const { return mfFocusDistance; }
     float focalDepth() const { return mfFocusDistance; }
     virtual bool hasSharpFocus() const { return false; }
 
-    // The space that rays through four places in the image run through. The base leaves it alone.
+    // The frustum of the rays through four places in the image. The base does nothing.
     virtual void buildPacketFrustum(const float4& /*filmX*/, const float4& /*filmY*/,
                                     PacketFrustum4* /*out*/) const {}
     virtual void buildFrustum(const float4& /*filmX*/, const float4& /*filmY*/, Frustum* /*out*/,
                               const BBox& /*sceneBounds*/) const {}
 
-    // Turns the packet's film positions into rays for one view. False when there are none.
-    bool generateViewPacket(RayPacket4* packet, RenderContext& context, int x, int y, int view,
+    // Turns the packet's film positions into rays for one view.
+    void generateViewPacket(RayPacket4* packet, RenderContext& context, int view,
                             int horizontalView) const;
     virtual void generatePacket(RayPacket4* packet, RenderContext& context,
                                 float eyeOffset) const = 0;
 
-    // Views that share one image for a lenticular print: at least 1.
+    // The number of views that share one image for a lenticular print, at least 1.
     int interleavedViewCount() const {
         return mbHorizontalInterleaving && !mbAnaglyph && mnHorizontalViews > 1 ? mnHorizontalViews
                                                                                 : 1;
@@ -67,15 +67,15 @@ public:
     int currentHorizontalView() const { return mnCurrentHorizontalView; } // -1: none
     int horizontalViews() const { return mnHorizontalViews; }
 
-    // The place on the lens for two random numbers, from -0.5 to 0.5 both ways. Without focal blur
-    // it is always the middle.
+    // The place on the lens for two random numbers, from -0.5 to 0.5 on both axes; always the
+    // centre without focal blur.
     float2 lensOffset(float u, float v) const;
 
 protected:
-    // Makes the lens's opening, which takes a moment, before the first image with focal blur.
+    // Builds the lens's aperture, which takes a moment, before the first image with focal blur.
     void prepareAperture();
 
-    // Object space to the world; the identity without a transformer.
+    // From object space to the world; the identity without a transformer.
     Matrix4 getMatrix() const {
         return mpTransformer ? mpTransformer->getMatrix(0) : Matrix4::identity();
     }

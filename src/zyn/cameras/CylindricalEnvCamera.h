@@ -5,7 +5,7 @@
 
 namespace ZYN {
 
-// The image is unrolled from a cylinder around the z axis. Focal blur is kept, but blurs nothing.
+// The image is unrolled from a cylinder around the z axis. Focal blur has no effect.
 class CylindricalEnvCamera final : public virtual ICylindricalEnvCamera, public EnvironmentCamera {
     ZYN_ASSET_TYPE(CylindricalEnvCamera, Camera)
 
@@ -22,7 +22,7 @@ public:
     void generatePacket(RayPacket4* packet, RenderContext& context, float eyeOffset) const override;
 
 private:
-    // The directions of four places, as rows.
+    // The directions of four image positions, as rows.
     void directionsAt(const float4& filmX, const float4& filmY, float4 out[3]) const;
 
     float mfFieldOfView = 90; // degrees, from the lower edge to the upper one

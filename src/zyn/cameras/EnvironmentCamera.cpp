@@ -4,7 +4,7 @@
 
 namespace ZYN {
 
-// Lanes compare like the digits of a number: the last one that differs decides.
+// Compares the lanes like the digits of a number: the last one that differs decides.
 static bool IsLess(const float4& a, const float4& b) {
     return _mm_movemask_ps(_mm_cmplt_ps(a, b)) > _mm_movemask_ps(_mm_cmplt_ps(b, a));
 }

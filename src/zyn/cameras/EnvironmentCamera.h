@@ -4,8 +4,8 @@
 
 namespace ZYN {
 
-// The base of the cameras that look all around. The transformer places the eye and doesn't turn it:
-// the image's directions are the world's.
+// Base of the cameras that see all around. The transformer only moves the eye: the image's
+// directions are the world's.
 class EnvironmentCamera : public Camera {
 public:
     void update(int32_t width, int32_t height) override;
@@ -13,11 +13,11 @@ public:
     float4 viewDirection(const float4& point) const override { return point - mEye; }
 
 protected:
-    // Keeps the heights of a packet's places off the image's ends. The places lie close together,
-    // so they are replaced as one.
+    // Keeps a packet's heights away from the image's ends. The positions are close together, so all
+    // are replaced at once.
     static float4 insideFilm(const float4& filmY);
 
-    // Writes the rows that are the same for all rays.
+    // Writes the rows that all rays share.
     void setEye(RayPacket4* packet) const;
 
     float4 mEye = {0, 0, 0, 1};

@@ -5,7 +5,7 @@
 
 namespace ZYN {
 
-// A camera as the client holds it. It looks along its own -z axis.
+// The client's view of a camera, which looks along its own -z axis.
 class ICamera : public virtual IParameterCollection {
 public:
     virtual void setTransformer(const Ref<ITransformer>& transformer) = 0;

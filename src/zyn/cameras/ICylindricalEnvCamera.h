@@ -4,7 +4,7 @@
 
 namespace ZYN {
 
-// Sees all around, and up and down as far as its opening angle in degrees.
+// Sees all around, and vertically as far as its opening angle in degrees.
 class ICylindricalEnvCamera : public virtual ICamera {
 public:
     virtual void set(float fieldOfView, float nearPlane, float farPlane) = 0;

@@ -10,8 +10,7 @@ public:
     virtual void set(float fieldOfView, float aspect, float nearPlane, float farPlane,
                      float interEyeAngle, float relativeEyeDisplacement) = 0;
 
-    // The window on the near plane through which the camera looks. A bottom above the top turns the
-    // image upside down.
+    // The camera's window on the near plane. A bottom above the top turns the image upside down.
     virtual void set(float left, float right, float bottom, float top, float nearPlane,
                      float farPlane, float interEyeAngle, float relativeEyeDisplacement) = 0;
 };

@@ -20,7 +20,8 @@ void OrthographicCamera::update(int32_t width, int32_t) {
     mPlaced = PlacedWindow(mWindow, mfNear, 1, getMatrix());
     mfPixelWidth = length(mPlaced.mRight) / static_cast<float>(std::max(width, 1));
 
-    // The camera's -z axis as a normal of its window, which stays upright on a skewed window.
+    // The camera's -z axis as the normal of its window, which stays perpendicular if the window is
+    // skewed.
     const Matrix4 inverse = getInverse();
     mDirection = {-inverse[0].z, -inverse[1].z, -inverse[2].z, 0};
 }

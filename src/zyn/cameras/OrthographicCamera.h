@@ -6,7 +6,7 @@
 
 namespace ZYN {
 
-// All rays run side by side, each from its own place in the window. It has no named parameters.
+// Parallel rays, each from its own place in the window. It has no named parameters.
 class OrthographicCamera final : public virtual IOrthographicCamera, public Camera {
     ZYN_ASSET_TYPE(OrthographicCamera, Camera)
 
@@ -26,7 +26,7 @@ private:
     float mfNear = 0;
     float mfFar = 1;
 
-    // What update() works out, in the world.
+    // The results of update(), in the world.
     PlacedWindow mPlaced;
     float4 mDirection; // as long as the transformer makes it
     float mfPixelWidth = 0;

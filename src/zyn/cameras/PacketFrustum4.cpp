@@ -7,7 +7,7 @@ namespace ZYN {
 // Lane i of the result is lane i + 1 of the input.
 static float4 NextLane(const float4& v) { return _mm_shuffle_ps(v, v, _MM_SHUFFLE(0, 3, 2, 1)); }
 
-// The planes with those normals, through points given as rows of x, y and z.
+// The planes with these normals, through points given as rows of x, y and z.
 static void SetPlanes(PacketFrustum4* out, const float4 points[3], const float4 normals[3],
                       bool flip, float margin) {
     const float sign = flip ? -1.0f : 1.0f;

@@ -70,7 +70,7 @@ void PerspectiveCamera::update(int32_t width, int32_t) {
 }
 
 void PerspectiveCamera::updateLensTerms() {
-    // Without a distance there is nothing to focus on: the camera is a plain pinhole then.
+    // Without a focus distance the camera is a plain pinhole.
     mfFocusRatio = mfFocusDistance > 0 && mfNear > 0 ? mfFocusDistance / mfNear : 0;
     mfLensRadius = mfFocusRatio > 0 ? mfFocusDistance * 0.5f * mfFocalBlur : 0;
     mfFixedShift = mfFocusRatio > 0 ? convergingShift(mfRelativeEyeDisplacement) : 0;
@@ -79,7 +79,7 @@ void PerspectiveCamera::updateLensTerms() {
 
 float4 PerspectiveCamera::viewDirection(const float4&) const { return mPlaced.at(0.5f, 0.5f); }
 
-// How far the eye has to move for an angle, as seen from the focus.
+// How far the eye moves for an angle seen from the focus.
 float PerspectiveCamera::convergingShift(float eyeOffset) const {
     return std::tan(mfInterEyeAngle * 0.5f * eyeOffset * kRadians) * mfFocusDistance;
 }
@@ -98,8 +98,8 @@ void PerspectiveCamera::generatePacket(RayPacket4* packet, RenderContext&, float
     if (mfLensRadius != 0 || shift != 0) generateLensRays(packet, shift);
 }
 
-// Moves each ray's start across the lens, and turns the ray so that it still runs through its point
-// at the focus distance.
+// Moves the start of each ray across the lens, and rotates the ray so that it still passes through
+// its point at the focus distance.
 void PerspectiveCamera::generateLensRays(RayPacket4* packet, float shift) const {
     float4 right(shift);
     float4 up(0.0f);

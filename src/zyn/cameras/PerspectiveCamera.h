@@ -7,8 +7,8 @@
 
 namespace ZYN {
 
-// A pinhole, or a thin lens when it has focal blur. The lens bends all rays of one place in the
-// image to one point at the focus distance, where the views of a stereo image meet as well.
+// A pinhole, or with focal blur a thin lens. All rays of one image position meet at the focus
+// distance, as do the views of a stereo image.
 class PerspectiveCamera final : public virtual IPerspectiveCamera, public Camera {
     ZYN_ASSET_TYPE(PerspectiveCamera, Camera)
 
@@ -20,11 +20,11 @@ public:
     void set(float left, float right, float bottom, float top, float nearPlane, float farPlane,
              float interEyeAngle, float relativeEyeDisplacement) override;
 
-    // Moves the eyes from one image of a stereo pair to the next. It takes effect without update(),
+    // Moves the eyes from one image of a stereo pair to the next. Takes effect without update(),
     // and doesn't count as a change.
     void setEyes(float interEyeAngle, float relativeEyeDisplacement);
 
-    // The window follows the field of view only; a new near plane moves it and keeps its size.
+    // The window follows the field of view only; a new near plane moves it without resizing.
     void parameterChanged(int index) override;
 
     void update(int32_t width, int32_t height) override;
@@ -42,7 +42,7 @@ private:
     float convergingShift(float eyeOffset) const;
     void generateLensRays(RayPacket4* packet, float shift) const;
 
-    // Four directions from the corners of a region, moved apart by what the lens adds.
+    // Four directions from the corners of a region, moved apart by the width of the lens.
     void lensCorners(const float4& filmX, const float4& filmY, float width, float4 out[4]) const;
     float4 lensCentre() const { return mEye + mUnitRight * mfFixedShift; }
     bool isMirrored() const;
@@ -57,7 +57,7 @@ private:
     float mfRelativeEyeDisplacement = 0;
     int mnFieldOfViewIndex;
 
-    // What update() works out, in the world.
+    // The results of update(), in the world.
     PlacedWindow mPlaced; // seen from the eye
     float4 mEye;
     float4 mUnitRight, mUnitUp;

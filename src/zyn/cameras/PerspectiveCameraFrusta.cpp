@@ -1,11 +1,11 @@
-// The space that the rays of an image region run through, also when they start on a lens.
+// The frustum of an image region's rays, including those that start on a lens.
 #include "zyn/cameras/PacketFrustum4.h"
 #include "zyn/cameras/PerspectiveCamera.h"
 #include "zyn/ray/Frustum.h"
 
 namespace ZYN {
 
-// Whether the image is seen in a mirror: its corners run the other way round then.
+// Whether the image is mirrored, which reverses the order of its corners.
 bool PerspectiveCamera::isMirrored() const {
     const Matrix4 matrix = getMatrix();
     const bool mirrors = Dot3(Cross(matrix[0], matrix[1]), matrix[2]) < 0;
@@ -54,7 +54,7 @@ void PerspectiveCamera::buildFrustum(const float4& filmX, const float4& filmY, F
     lensCorners(filmX, filmY, mfLensRadius / mfFocusRatio, corners);
     out->setRaySignMask(Frustum::sharedSigns(corners));
 
-    // Behind the focus the rays spread again, as far as the scene reaches.
+    // Behind the focus the rays spread again, up to the end of the scene.
     const float4 axis = normalize(viewDirection(mEye));
     float farthest = -kBigValuef;
     for (int i = 0; i < 8; ++i) {

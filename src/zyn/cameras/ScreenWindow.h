@@ -4,20 +4,20 @@
 
 namespace ZYN {
 
-// The rectangle that a camera looks through, in its own space. The image's first row lies at the
-// bottom: a bottom above the top turns the image upside down.
+// A camera's window in its own space. The image's first row is at the bottom: a bottom above the
+// top turns the image upside down.
 struct ScreenWindow {
     float mfLeft, mfRight, mfBottom, mfTop;
 };
 
-// The same rectangle in the world, as a corner and two edges. Its corner is a point, or a direction
+// The same rectangle in the world, as a corner and two edges. The corner is a point, or a direction
 // from the eye.
 struct PlacedWindow {
     float4 mLowerLeft, mRight, mUp;
 
     PlacedWindow() = default;
 
-    // The window stands that far before the camera; w is 1 for a point and 0 for a direction.
+    // The window is that far in front of the camera; w is 1 for a point and 0 for a direction.
     PlacedWindow(const ScreenWindow& window, float distance, float w, const Matrix4& matrix)
         : mLowerLeft(transform({window.mfLeft, window.mfBottom, -distance, w}, matrix)),
           mRight(matrix[0] * (window.mfRight - window.mfLeft)),

@@ -46,7 +46,7 @@ void SphericalEnvCamera::generatePacket(RayPacket4* packet, RenderContext&, floa
     setEye(packet);
     packet->mDirection[0] = float4(0.0f);
     packet->mDirection[1] = (packet->mFilmX - float4(0.5f)) * 2;
-    // Filters may ask for places beyond the image's edge.
+    // Filters may ask for positions beyond the image's edge.
     const float4 squared = packet->mDirection[1] * packet->mDirection[1];
     packet->mDirection[2] = _mm_sqrt_ps(Max(float4(1.0f) - squared, float4(0.0f)));
 

@@ -7,7 +7,7 @@
 namespace ZYN {
 
 // Its frusta cover all directions, as a latitude-longitude image does. Its rays form a fixed fan in
-// the planes x = constant, wherever the camera stands.
+// the planes x = constant, wherever the camera is.
 class SphericalEnvCamera final : public virtual ISphericalEnvCamera, public EnvironmentCamera {
     ZYN_ASSET_TYPE(SphericalEnvCamera, Camera)
 

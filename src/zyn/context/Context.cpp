@@ -84,7 +84,7 @@ Ref<IScene> Context::createScene() {
     return scene;
 }
 
-// An instance is of no use without its render-tree node.
+// An instance needs its render-tree node.
 template <class Instance>
 static Ref<Instance> createInstance() {
     const Ref<Instance> instance(new Instance);

@@ -28,7 +28,7 @@ public:
     void flushTextureCache() override;
 
 private:
-    // An object of the named class if that is a kind of Class.
+    // Creates an object of the named class if it is a kind of Class.
     template <class Class, class Interface>
     Ref<Interface> createAsset(const char* className) const;
 

@@ -24,8 +24,8 @@ class IShader;
 class ITexture;
 class ITransformer;
 
-// Makes every object of the library. What can't be made is null: an unknown class name, one of
-// another kind, no memory.
+// Creates all objects of the library. Returns null for an unknown class name, one of another kind,
+// or without memory.
 class IContext : public RefCountedObject {
 public:
     virtual Ref<IScene> createScene() = 0;
@@ -50,8 +50,8 @@ public:
     virtual void flushTextureCache() = 0;
 };
 
-// The way into the library. From now on all its memory comes from `allocator`, which has to stay
-// for as long as the process lives. Null without an allocator, or when there is no memory.
+// The library's entry point. From now on all its memory comes from `allocator`, which must exist
+// until the process ends. Null without an allocator or memory.
 Ref<IContext> CreateContext(IAllocator* allocator);
 
 } // namespace ZYN

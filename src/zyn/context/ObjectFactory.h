@@ -4,7 +4,7 @@
 
 namespace ZYN {
 
-// Knows from the start every class that a client may create by name.
+// Knows every class that a client may create by name.
 class ObjectFactory : public AssetFactory {
 public:
     ObjectFactory();

@@ -10,9 +10,8 @@
 
 namespace ZYN {
 
-// A plain array of a fixed size in the library allocator's memory. Its elements start with no
-// particular values. Whoever creates one looks at getSize() or resize()'s answer: it is empty when
-// there is no memory.
+// A fixed-size array in the library allocator's memory, with uninitialised elements. Check
+// getSize() or the result of resize(): the array is empty if there is no memory.
 template <class T>
 class Array1D {
     static_assert(std::is_trivially_copyable_v<T> && std::is_trivially_destructible_v<T>);

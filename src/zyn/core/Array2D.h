@@ -9,8 +9,8 @@
 
 namespace ZYN {
 
-// Pixels row by row, in the library allocator's memory or in the caller's. Its own pixels start
-// with no particular values. It is empty when there is no memory.
+// Pixels row by row, in the library allocator's memory or the caller's. Its own pixels are
+// uninitialised. Empty without memory.
 template <class T>
 class Array2D {
     static_assert(std::is_trivially_copyable_v<T> && std::is_trivially_destructible_v<T>);
@@ -29,8 +29,7 @@ public:
     T* getPixels() const { return mpPixels; }
     T& at(uint32_t x, uint32_t y) const { return mpPixels[size_t(y) * mnWidth + x]; }
 
-    // Uses the caller's pixels when there are some, which stay the caller's. False when there is no
-    // memory.
+    // Uses the caller's pixels if given, without taking ownership. False without memory.
     bool setDimensions(uint32_t width, uint32_t height, T* pPixels = nullptr,
                        uint8_t nAlignment = kDefaultAlignment) {
         clear();

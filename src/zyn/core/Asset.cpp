@@ -4,7 +4,7 @@ namespace ZYN {
 
 constinit const AssetType Asset::mType{};
 
-// The library exports these small functions too, so they aren't inline.
+// Not inline, since the library exports these functions.
 const char* Asset::getName() const { return mName.c_str(); }
 
 bool AssetType::operator==(const AssetType& other) const { return this == &other; }

@@ -9,8 +9,8 @@
 
 namespace ZYN {
 
-// An object that is created by its class's name. Say ZYN_ASSET_TYPE in each class below this one,
-// and list the class in ObjectFactory.cpp if clients may create it.
+// An object that can be created by its class's name. Use ZYN_ASSET_TYPE in each subclass, and list
+// the class in ObjectFactory.cpp if clients may create it.
 class Asset : public virtual RefCountedObject, public LibraryAllocated {
 public:
     using type_t = AssetType;
@@ -26,7 +26,7 @@ protected:
     std::string mName;
 };
 
-// Null when the class is abstract: it has pure operations, or no public default constructor.
+// Null if the class is abstract: it has pure operations, or no public default constructor.
 template <class Class>
 Asset* CreateAsset() {
     if constexpr (std::is_default_constructible_v<Class>)

@@ -9,8 +9,8 @@
 
 namespace ZYN {
 
-// Makes assets by the names of their classes. Names are exact. Whatever can't be made is null:
-// unknown names, abstract classes, no memory.
+// Creates assets by class name, which must match exactly. Returns null for unknown names, for
+// abstract classes and without memory.
 class AssetFactory {
 public:
     bool registerType(const AssetType& type);   // false when the name is taken
@@ -20,7 +20,7 @@ public:
     Ref<Asset> create(const std::string& name) const;
     Ref<Asset> create(const AssetType& type) const;
 
-    // Null too when the class isn't a kind of `base`.
+    // Also null if the class isn't a kind of `base`.
     Ref<Asset> createOfType(const std::string& name, const AssetType& base) const;
 
 private:

@@ -4,8 +4,8 @@
 
 namespace ZYN {
 
-// Every change of an object gets a stamp of its own, later than all before it. 0 is the stamp of
-// what never changed. Stamps wrap around: compare them with IsLaterStamp() alone.
+// Every change of an object gets a new, later stamp. 0 means never changed. Stamps wrap around, so
+// compare them with IsLaterStamp().
 uint32_t NextChangeStamp();
 
 inline bool IsLaterStamp(uint32_t stamp, uint32_t than) {

@@ -8,8 +8,8 @@
 
 namespace ZYN {
 
-// Hands out runs of elements that all go at once: the nodes and leaves of a tree. Runs are cut from
-// large chunks, so that an element costs no allocation of its own.
+// Allocates runs of elements that are all freed together, such as the nodes and leaves of a tree.
+// Runs are cut from large chunks, which is cheap.
 // Elements are neither constructed nor destroyed.
 template <class T>
 class ChunkAllocator {
@@ -21,10 +21,10 @@ public:
     ChunkAllocator(const ChunkAllocator&) = delete;
     ChunkAllocator& operator=(const ChunkAllocator&) = delete;
 
-    // `count` elements in a row, which stay in place until clear(). Null when there is no memory.
+    // `count` consecutive elements, which stay in place until clear(). Null without memory.
     T* allocate(uint64_t count) {
         if (count > static_cast<uint64_t>(mpEnd - mpCursor) || !mpCursor) {
-            // A large run gets a chunk of just its size.
+            // A large run gets a chunk of exactly its size.
             if (!addChunk(count > mnChunkSize / 2 ? count : mnChunkSize)) return nullptr;
         }
         T* run = mpCursor;
@@ -42,7 +42,7 @@ public:
         mnAllocated = mnReserved = 0;
     }
 
-    // In elements, for the chunks to come.
+    // In elements, for new chunks.
     void setChunkSize(uint64_t chunkSize) { mnChunkSize = chunkSize; }
 
     uint64_t getAllocated() const { return mnAllocated; } // elements handed out

@@ -5,7 +5,7 @@
 
 namespace ZYN {
 
-// The type of one element of a parameter, a vertex or face stream, or a pixel.
+// The element type of a parameter, a vertex or face stream, or a pixel.
 enum DATA_TYPE : uint32_t {
     BOOL = 0,
     CHAR = 1,
@@ -22,7 +22,7 @@ enum DATA_TYPE : uint32_t {
     POINTER = 14,
 };
 
-// In bytes; 0 for values that are no type.
+// In bytes; 0 for invalid values.
 constexpr size_t GetDataTypeSize(DATA_TYPE type) {
     constexpr uint8_t kSizes[] = {1, 1, 1, 2, 2, 0, 0, 4, 4, 8, 8, 2, 4, 8, 8};
     return type < sizeof(kSizes) ? kSizes[type] : 0;

@@ -4,8 +4,8 @@
 
 namespace ZYN {
 
-// Where the library gets its memory: the client hands one to CreateContext().
-// Render threads call it too, all at the same time.
+// The source of the library's memory, which the client passes to CreateContext().
+// Render threads call it concurrently.
 class IAllocator {
 public:
     virtual void* allocate(uint64_t size) = 0; // null when there is no memory

@@ -17,10 +17,10 @@ enum PARAMETER_HINT : uint32_t {
     HINT_TEXTURE = 50,
 };
 
-// The named settings of an object. Every operation takes a parameter's name or its index; whoever
-// sets one often looks the index up once with findParameter().
-// All of them answer false, and do nothing, when there is no such parameter or its values are of
-// another type. Settings change between renders only.
+// The named settings of an object. Every operation takes a parameter's name or its index; look the
+// index up with findParameter() if you set it often.
+// All return false, and do nothing, if there is no such parameter or its values have another type.
+// Settings may only change between renders.
 class IParameterCollection : public virtual RefCountedObject {
 public:
     virtual int getParameterCount() const = 0;
@@ -28,8 +28,8 @@ public:
                                   DATA_TYPE* type, int* count) const = 0;
     virtual int findParameter(const char* name) const = 0; // -1 when there is none
 
-    // Fewer values than the parameter has leave the rest as they were; surplus ones are ignored.
-    // A texture of a foreign class, or null, clears the parameter.
+    // Missing values keep their old ones; surplus ones are ignored. Null, or a texture of a foreign
+    // class, clears the parameter.
     virtual bool setParameter(int index, const Ref<ITexture2D>& texture) = 0;
     virtual bool setParameter(int index, const int* values, int count) = 0;
     virtual bool setParameter(int index, const char* values, int count) = 0;
@@ -37,7 +37,7 @@ public:
     virtual bool setParameter(int index, const float* values, int count) = 0;
     virtual bool setParameter(int index, const bool* values, int count) = 0;
 
-    // `out` has room for all values that getParameterInfo() counts.
+    // `out` must have room for the number of values in getParameterInfo().
     virtual bool getParameter(int index, Ref<ITexture>* out) const = 0;
     virtual bool getParameter(int index, double* out) const = 0;
     virtual bool getParameter(int index, float* out) const = 0;
@@ -105,7 +105,7 @@ public:
         return setParameter(findParameter(name), value);
     }
 
-    // A pointer would pass as a bool otherwise. Text needs its length, a texture its Ref.
+    // Pointers would otherwise convert to bool. Text needs its length, a texture its Ref.
     template <class T>
     bool setParameter(int index, T* value) = delete;
     template <class T>

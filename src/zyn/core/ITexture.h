@@ -4,7 +4,7 @@
 
 namespace ZYN {
 
-// What shaders and backgrounds take as a texture.
+// A texture for shaders and backgrounds.
 class ITexture : public virtual IParameterCollection {};
 
 } // namespace ZYN

@@ -6,8 +6,8 @@
 
 namespace ZYN {
 
-// A rectangle of one mip level, in its texels. The library asks for level 0 alone, and for at most
-// 256 x 256 texels at a time.
+// A rectangle of a mip level, in texels. The library only requests level 0, and at most 256 x 256
+// texels at a time.
 struct TextureRequest {
     int32_t mnX;
     int32_t mnY;
@@ -19,27 +19,27 @@ struct TextureRequest {
 // An image whose texels the client delivers piece by piece when rays need them.
 class ITexture2D : public virtual ITexture {
 public:
-    // Takes the texels of one request.
+    // Receives the texels of one request.
     class ICallbackHandler {
     public:
-        // `firstPixel` is the texel at (mnX, mnY) of the request. Texels lie `bytesPerPixel` apart
-        // (4, 8 or 16 for floats), rows `rowStride` bytes: negative when the image is stored bottom
-        // up. Channels that the texture's class doesn't keep are skipped.
+        // `firstPixel` is the texel at (mnX, mnY) of the request. Texels are `bytesPerPixel` apart
+        // (4, 8 or 16 for floats) and rows `rowStride` bytes, negative for images stored bottom up.
+        // Channels that the texture's class doesn't store are skipped.
         virtual void setPixels(int32_t bytesPerPixel, int32_t rowStride,
                                const void* firstPixel) = 0;
 
-        // One pixel of the class's layout as four floats.
+        // Converts a pixel in the class's layout to four floats.
         virtual void convertPixel(const void* pixel, float out[4]) const = 0;
 
     protected:
         ~ICallbackHandler() = default;
     };
 
-    // The client's side. Render threads call it, one at a time for each texture cache.
+    // Implemented by the client. Render threads call it, but only one at a time per texture cache.
     class ICallback : public virtual RefCountedObject {
     public:
-        // Calls setPixels() once before it returns. The library passes false and ignores the
-        // answer.
+        // Must call setPixels() once before it returns. The library passes false and ignores the
+        // result.
         virtual bool loadRegion(const TextureRequest& request, ICallbackHandler* handler,
                                 bool flag) = 0;
     };
@@ -49,7 +49,7 @@ public:
     virtual int32_t getMipLevelCount() const = 0;
     virtual void setSize(int32_t width, int32_t height) = 0;
 
-    // Forgets the texels of a rectangle of level 0, and what they contribute to the other levels.
+    // Drops the texels of a rectangle of level 0, and everything computed from them.
     virtual void clearCachedTiles(int32_t x, int32_t y, int32_t width, int32_t height) = 0;
     virtual void setCallback(const Ref<ICallback>& callback) = 0; // cached texels stay
 };

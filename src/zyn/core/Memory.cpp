@@ -10,7 +10,7 @@ constinit std::atomic<IAllocator*> gAllocator = nullptr;
 
 static constinit Allocator gDefaultAllocator;
 
-// Texels and tables come in blocks of this size and more, in bytes.
+// The typical minimum size of texel blocks and tables, in bytes.
 constexpr uint64_t kLargeBlock = 4 << 20;
 
 void* Allocator::allocate(uint64_t size) { return std::malloc(size); }
@@ -20,7 +20,7 @@ void Allocator::deallocate(void* block) { std::free(block); }
 static IAllocator& CurrentAllocator() {
     IAllocator* current = gAllocator.load(std::memory_order_acquire);
     if (current) return *current;
-    // When another thread was faster, its allocator is the one to use.
+    // If another thread was faster, its allocator is used.
     return gAllocator.compare_exchange_strong(current, &gDefaultAllocator) ? gDefaultAllocator
                                                                            : *current;
 }

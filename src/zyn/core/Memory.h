@@ -1,4 +1,4 @@
-// Aligned memory from the client's allocator, which itself promises no alignment.
+// Aligned memory from the client's allocator, which doesn't guarantee an alignment.
 #pragma once
 
 #include <atomic>
@@ -10,30 +10,29 @@
 
 namespace ZYN {
 
-// The C heap, for as long as the client has installed nothing else.
+// The C heap, used until the client installs an allocator.
 class Allocator final : public IAllocator {
 public:
     void* allocate(uint64_t size) override;
     void deallocate(void* block) override;
 };
 
-// The allocator of the whole process; null until the first allocation or the first context.
-// A block must go back to the allocator that it came from, so this changes only while no library
-// object lives.
+// The allocator of the whole process; null until the first allocation or context. Blocks must
+// return to their own allocator, so it may only change while no library object exists.
 extern std::atomic<IAllocator*> gAllocator;
 
-// A block whose address is a multiple of `alignment`, a power of two up to 128; null when there is
-// no memory. The byte in front of the block tells how far it was moved.
+// A block aligned to `alignment`, a power of two up to 128; null without memory. The byte before
+// the block stores its offset in the allocation.
 void* AlignedAlloc(uint64_t size, uint8_t alignment = 16);
 
 // `block` comes from AlignedAlloc() and is not null.
 void AlignedFree(void* block);
 
-// What is thrown where an object can't do without the memory.
+// Thrown where an object can't do without the memory.
 constexpr int kOutOfMemory = -1;
 
-// The base of classes whose objects live in the allocator's memory. `new` answers null when there
-// is none. Objects are aligned to 16 bytes, or to more where the class says alignas(64).
+// Base of classes whose objects are in the allocator's memory. `new` returns null without memory.
+// Objects are aligned to 16 bytes, or more if the class says alignas(64).
 class LibraryAllocated {
 public:
     static void* operator new(size_t size) noexcept { return AlignedAlloc(size); }

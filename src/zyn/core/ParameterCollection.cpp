@@ -104,7 +104,7 @@ bool ParameterCollection::setParameter(int index, const Ref<ITexture2D>& texture
     return true;
 }
 
-// Text is copied up to its NUL. It ends with one in any case: cut short if it is too long.
+// Copies text up to its NUL. The copy is always terminated, and truncated if necessary.
 static void CopyText(const char* text, int length, char* out, int capacity) {
     const char* end = std::find(text, text + std::min(length, capacity - 1), '\0');
     *std::copy(text, end, out) = '\0';

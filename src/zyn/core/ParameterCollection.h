@@ -19,12 +19,11 @@ struct ParameterRecord {
     void* mpValue; // the owner's member; for POINTER a Ref<Texture>
 };
 
-// Gives names to members of the object that derives from it. The object's constructor registers
-// them once; their values stay in the object, which reads them as the plain members they are.
+// Gives names to members of a derived object. Its constructor registers them; the values stay
+// ordinary members.
 class ParameterCollection : public virtual IParameterCollection {
 public:
-    // Hears of each write after it. The objects that derive from this work out there what follows
-    // from the new value.
+    // Called after each write. Derived objects update here what depends on the new value.
     virtual void parameterChanged(int /*index*/) {}
 
     // The stamp of the last write to any parameter.
@@ -53,7 +52,7 @@ public:
 protected:
     ParameterCollection();
 
-    // Each answers the parameter's index: they count from 0 in the order of registration.
+    // These return the parameter's index, counted from 0 in order of registration.
     int addBoolParameter(const char* name, bool* member, int count = 1,
                          PARAMETER_HINT hint = HINT_NONE);
     int addCharParameter(const char* name, char* member, int count,
@@ -70,7 +69,7 @@ private:
     int addParameter(const char* name, DATA_TYPE type, void* member, int count,
                      PARAMETER_HINT hint);
 
-    // The parameter at the index if its values are of that type, else null.
+    // The parameter at the index if its values have that type, else null.
     ParameterRecord* findRecord(int index, DATA_TYPE type) const;
     void finishWrite(int index);
 
@@ -79,7 +78,7 @@ private:
     template <class T>
     bool readValues(int index, DATA_TYPE type, T* out) const;
 
-    // Names stay where they are while more parameters are added.
+    // Unique pointers keep the names in place while parameters are added.
     std::vector<std::unique_ptr<ParameterRecord>> mParamList;
     uint32_t mnTimeStamp;
 };

@@ -1,11 +1,11 @@
-// The library's random numbers where quality hardly matters: jitter and shuffled tables.
+// Random numbers for uses where quality hardly matters: jitter and shuffled tables.
 #pragma once
 
 #include <cstdint>
 
 namespace ZYN {
 
-// From 0 to 32767. Each thread has a sequence of its own, which starts as if seeded with 1.
+// From 0 to 32767. Each thread has its own sequence, initially seeded with 1.
 int Random15();
 void SeedRandom15(uint32_t seed);
 

@@ -8,8 +8,8 @@
 
 namespace ZYN {
 
-// Owns a share of a RefCountedObject, which lives as long as some Ref holds it. Objects are born
-// with a count of 0: wrap them at once.
+// A counted reference to a RefCountedObject, which lives as long as any Ref to it. New objects have
+// a count of 0: wrap them at once.
 template <class T>
 class Ref {
 public:
@@ -19,19 +19,19 @@ public:
     Ref(const Ref& other) : Ref(other.mpObject) {}
     Ref(Ref&& other) noexcept : mpObject(std::exchange(other.mpObject, nullptr)) {}
 
-    // To a base class or an interface that the type is known to have.
+    // To a base class or an interface known at compile time.
     template <class Other>
     requires std::is_convertible_v<Other*, T*> Ref(const Ref<Other>& other)
         : Ref(static_cast<T*>(other.get())) {}
 
-    // To any other class or interface: null when the object hasn't got it.
+    // To any other class or interface: null if the object doesn't have it.
     template <class Other>
     requires(!std::is_convertible_v<Other*, T*>) explicit Ref(const Ref<Other>& other)
         : Ref(dynamic_cast<T*>(other.get())) {}
 
     ~Ref() { release(); }
 
-    // By value: the new object is held before the old one goes.
+    // By value, so that the new object is held before the old one is released.
     Ref& operator=(Ref other) noexcept {
         std::swap(mpObject, other.mpObject);
         return *this;

@@ -4,9 +4,9 @@
 
 namespace ZYN {
 
-// The root of every library object. Interfaces and their implementations derive from it virtually,
-// so that an object has one count however many interfaces it has.
-// Only Ref counts. The count isn't atomic: no handle is copied or dropped on a render thread.
+// The root of all library objects. Interfaces and implementations derive from it virtually, so that
+// an object has a single count.
+// Only Ref counts. The count isn't atomic: never copy or drop a handle on a render thread.
 class RefCountedObject {
 public:
     virtual ~RefCountedObject() = default;

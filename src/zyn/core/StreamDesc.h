@@ -6,7 +6,8 @@
 
 namespace ZYN {
 
-// One vertex or face stream of a mesh. The memory is the client's: it is neither copied nor freed.
+// A vertex or face stream of a mesh. The memory belongs to the client and is neither copied nor
+// freed.
 struct StreamDesc {
     uint16_t mnComponents = 0;
     int16_t mnStride = 0; // bytes from one element to the next; may be negative
@@ -15,7 +16,7 @@ struct StreamDesc {
 
     bool isValid() const { return mpData != nullptr; }
 
-    // A stride of 0 stands for elements without gaps.
+    // A stride of 0 means that there are no gaps.
     void set(uint32_t components, DATA_TYPE type, const void* data, int16_t stride);
 
     const void* at(int64_t element) const {

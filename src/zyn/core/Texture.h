@@ -7,7 +7,7 @@
 
 namespace ZYN {
 
-// The base of all textures, and what the texture parameters of other objects hold.
+// Base of all textures, and the type of other objects' texture parameters.
 class Texture : public Asset,
                 public virtual ITexture,
                 public TimeStampedObject,

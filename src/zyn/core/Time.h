@@ -2,7 +2,7 @@
 
 namespace ZYN {
 
-// The seconds since 1 January 1970. It runs evenly, even when somebody sets the system's clock.
+// Seconds since 1 January 1970, unaffected by changes of the system's clock.
 double GetTime();
 
 } // namespace ZYN

@@ -4,8 +4,8 @@
 
 namespace ZYN {
 
-// An object that tells when it last changed. Whoever keeps something derived from it remembers the
-// stamp, and works again when the stamp has become later.
+// An object that records its last change. Keep the stamp with any data derived from the object, and
+// update the data when the stamp is later.
 class TimeStampedObject {
 public:
     uint32_t getChangeStamp() const { return mnTimeStamp; }

@@ -8,7 +8,7 @@ static void TraceNothing(const char*, ...) {}
 
 constinit TraceFunction TracePrint = TraceNothing;
 
-void ReportFailedAssertion(const char* file, int line, const char* condition, const char* message) {
+bool ReportFailedAssertion(const char* file, int line, const char* condition, const char* message) {
     const std::string position = std::string(file) + ":" + std::to_string(line) + ": ";
     if (message)
         TracePrint("\tZYNLOG: ERROR!!! FAILED ZYN_QEL_ASSERT: %s, %s\n - %s -\n", position.c_str(),
@@ -16,6 +16,7 @@ void ReportFailedAssertion(const char* file, int line, const char* condition, co
     else
         TracePrint("\tZYNLOG: ERROR!!! FAILED ZYN_QEL_ASSERT: %s, %s\n", position.c_str(),
                    condition);
+    return false;
 }
 
 } // namespace ZYN

@@ -4,8 +4,8 @@
 
 namespace ZYN {
 
-// The vertex layout of a mesh: a set bit says that the vertex stream of that attribute exists.
-// Stream k describes the attribute whose bit is 1 << k.
+// The vertex layout of a mesh: a set bit means that the stream of that attribute exists. Stream k
+// has the attribute 1 << k.
 enum VERTEX_ATTRIBUTE : uint32_t {
     VERTEX_POSITION = 1,
     VERTEX_NORMAL = 2,
@@ -20,7 +20,7 @@ enum VERTEX_ATTRIBUTE : uint32_t {
 };
 constexpr int kVertexStreams = 10;
 
-// The same for what a mesh knows about each triangle.
+// The same for the attributes of each triangle.
 enum FACE_ATTRIBUTE : uint32_t {
     FACE_INDICES = 1, // three UINT
     FACE_SHADER = 2,  // one POINTER to an IShader, not counted

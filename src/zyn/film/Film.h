@@ -2,12 +2,12 @@
 
 #include "zyn/core/Asset.h"
 #include "zyn/core/ParameterCollection.h"
-#include "zyn/film/FilmFilter.h"
 #include "zyn/film/IFilm.h"
+#include "zyn/film/filters/FilmFilter.h"
 
 namespace ZYN {
 
-// The base of the films: the settings, and one filter for each render thread.
+// Base of the films: the settings, and one filter for each render thread.
 class Film : public Asset, public virtual IFilm, public ParameterCollection {
     ZYN_ASSET_TYPE(Film, Asset)
 
@@ -27,12 +27,12 @@ public:
     }
 
     // Called once before the threads start. Sets both regions to the whole frame. Throws
-    // std::bad_alloc when there is no memory.
+    // std::bad_alloc without memory.
     virtual void prepare(int32_t threads, int32_t width, int32_t height, int32_t views,
                          bool sideBySide) = 0;
 
-    // The filter of one thread, up to date with the film's settings and regions. Each thread asks
-    // for its own.
+    // The filter of one thread, updated to the film's settings and regions. Each thread gets its
+    // own.
     virtual FilmFilter* filterForThread(int32_t thread) = 0;
 
 protected:

@@ -5,7 +5,7 @@
 
 namespace ZYN {
 
-// The renderer's film unless another is set: one sample for each pixel.
+// The default film: one sample per pixel.
 class FilmBoxFilter1x1 final : public FilmOf<BoxFilter1x1> {
     ZYN_ASSET_TYPE(FilmBoxFilter1x1, Film)
 };

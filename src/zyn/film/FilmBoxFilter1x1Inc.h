@@ -5,8 +5,8 @@
 
 namespace ZYN {
 
-// The film of progressive renders: each pass adds one sample to each pixel. Without blending, every
-// pass is the first.
+// The film of progressive renders: each pass adds one sample per pixel. Without blending, every
+// pass starts over.
 class FilmBoxFilter1x1Inc final : public FilmOf<BoxFilter1x1Inc> {
     ZYN_ASSET_TYPE(FilmBoxFilter1x1Inc, Film)
 

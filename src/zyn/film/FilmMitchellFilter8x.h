@@ -5,7 +5,7 @@
 
 namespace ZYN {
 
-// Eight samples for each pixel, which its neighbours share.
+// Eight samples per pixel, shared with its neighbours.
 class FilmMitchellFilter8x final : public FilmOf<MitchellFilter8x> {
     ZYN_ASSET_TYPE(FilmMitchellFilter8x, Film)
 

@@ -7,7 +7,7 @@
 
 namespace ZYN {
 
-// As many samples for each pixel as one likes, which its neighbours share.
+// Any number of samples per pixel, shared with its neighbours.
 class FilmMitchellFilterNxM final : public FilmOf<MitchellFilterNxM> {
     ZYN_ASSET_TYPE(FilmMitchellFilterNxM, Film)
 

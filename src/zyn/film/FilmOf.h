@@ -12,7 +12,7 @@ namespace ZYN {
 template <class Filter>
 class FilmOf : public Film {
 public:
-    // Keeps the filters while the number of threads stays the same.
+    // Keeps the filters if the number of threads doesn't change.
     void prepare(int32_t threads, int32_t width, int32_t height, int32_t views,
                  bool sideBySide) final {
         if (threads != mnThreads) {
@@ -42,7 +42,7 @@ public:
     }
 
 protected:
-    // Hands the film's own parameters to a filter.
+    // Passes the film's own parameters to a filter.
     virtual void applySettings(Filter* /*filter*/) const {}
 
 private:

@@ -2,8 +2,8 @@
 
 namespace ZYN {
 
-// Which channels of a pixel a view of the camera writes. They count in memory order, whatever
-// colour the framebuffer keeps there; "opaque" writes full alpha instead of the view's.
+// The channels of a pixel that a view of the camera writes, in memory order, whatever their
+// colours. "Opaque" writes full alpha instead of the view's.
 enum CHANNEL_WRITE_MODE : int {
     WRITE_ALL = 0,
     WRITE_0 = 1,

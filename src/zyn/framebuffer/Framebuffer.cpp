@@ -39,7 +39,7 @@ bool Framebuffer::setSizeAndFormat(int32_t width, int32_t height, int32_t layout
         if (address % alignof(float4) != 0)
             ReportFailedAssertion(__FILE_NAME__, __LINE__,
                                   "[ (*((int*)&pPixels) % nAlignment)==0 ]");
-        // Float pixels are read and written as whole vectors.
+        // Float pixels are accessed as whole vectors.
         if (type == FLOAT && (address | rowBytes) % alignof(float4) != 0) return false;
         mpPixels = pixels;
     } else {
@@ -68,8 +68,8 @@ static void ForEachPixel(const Framebuffer& framebuffer, Change change) {
 
 using BytePixel = uint8_t[4];
 
-// Bytes are rounded to the nearest both ways. So a pixel that is multiplied again has the value
-// that it had before, however often a progressive render goes to and fro.
+// Bytes are rounded to the nearest in both directions, so that a pixel gets its old value back
+// however often a progressive render multiplies and divides it.
 void Framebuffer::premultiplyAlpha() {
     if (mDataType == FLOAT) {
         ForEachPixel<float4>(*this, [](float4* pixel) {
@@ -207,7 +207,8 @@ void Framebuffer::retireTile(int32_t tile, uint32_t passes) {
 }
 
 void Framebuffer::noteProgress() {
-    // So far on, what is left depends on few tiles: only the latest pass tells how fast they are.
+    // Late in the render only a few tiles are left, and only the latest pass tells how fast they
+    // are.
     if (mbProgressNoted && !areActiveTilesPastMax()) return;
     mbProgressNoted = true;
     mfNotedPercent = getPercentDone();

@@ -9,8 +9,8 @@
 
 namespace ZYN {
 
-// Tiles are numbered row by row over the whole frame, of which a render may cover a region.
-// Workers write disjoint tiles, so nothing is locked.
+// Tiles are numbered row by row over the whole frame, of which a render may cover a region. Workers
+// write to disjoint tiles, so there are no locks.
 class Framebuffer : public virtual IFramebuffer, public TimeStampedObject {
 public:
     static constexpr int32_t kTileSize = 16;
@@ -47,37 +47,37 @@ public:
     }
 
     // Called while a frame is prepared: the frame's tiles, and the first column and row of the
-    // region to render. Tiles that were there before keep what they know. False when there is no
-    // memory: then there are no tiles.
+    // region to render. Existing tiles keep their records. False without memory; there are no tiles
+    // then.
     bool setTileGrid(int32_t columns, int32_t rows, int32_t firstColumn, int32_t firstRow);
     int32_t getFirstTileColumn() const { return mnFirstTileColumn; }
     int32_t getFirstTileRow() const { return mnFirstTileRow; }
 
-    // The records alone, which start anew when their number changes. False when there is no memory.
+    // Only the records, which are reset if their number changes. False without memory.
     bool allocateTileStats(int32_t count);
 
-    // The record of a tile, or null for a number that no tile has.
+    // The record of a tile, or null if there is no such tile.
     TileStats* getTileStats(int32_t tile) {
         return tile >= 0 && tile < mnTileCount ? mpTileStats + tile : nullptr;
     }
 
-    // A tile's changes add up from the first of these passes on; from the second on they tell how
-    // many passes it needs.
+    // From the first of these passes on, a tile's changes add up; from the second on they determine
+    // how many passes it needs.
     int32_t getMinTilePasses() const { return kMinTilePasses; }
     int32_t getMaxTilePasses() const { return kMaxTilePasses; }
 
-    // Adds the times of the latest passes to those before.
+    // Adds the times of the latest passes to the totals.
     void accumulateTileTimes();
     // Over all tiles.
     float getTotalPassesNeeded() const;
     float getTotalPassesDone() const;
-    // True without active tiles, too.
+    // Also true if no tile is active.
     bool areActiveTilesPastMax() const;
 
-    // Says that a tile is done after so many passes. Ignores a number that no tile has.
+    // Marks a tile as done after that many passes. Ignores invalid numbers.
     void retireTile(int32_t tile, uint32_t passes);
 
-    // The start-of-pass bookkeeping from which the remaining time is estimated.
+    // Notes the start of a pass, from which the remaining time is estimated.
     void noteProgress();
 
 private:
@@ -101,7 +101,7 @@ private:
     int32_t mnFirstTileColumn = 0;
     int32_t mnFirstTileRow = 0;
 
-    // The point in time from which the remaining time is estimated.
+    // The time from which the remaining time is estimated.
     bool mbProgressNoted = false;
     float mfNotedPercent = 100;
     double mdNotedTime = 0;

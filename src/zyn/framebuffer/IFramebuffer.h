@@ -5,16 +5,16 @@
 
 namespace ZYN {
 
-// How the four channels of a pixel lie in memory.
+// The memory order of a pixel's four channels.
 enum PIXEL_LAYOUT : int32_t { LAYOUT_RGBA = 5, LAYOUT_BGRA = 6 };
 
-// What a render writes to: pixels, and how far each tile of them has come.
+// The target of a render: its pixels, and the progress of each tile.
 class IFramebuffer : public virtual RefCountedObject {
 public:
-    // UCHAR or FLOAT channels. With `pixels` it renders straight into the caller's memory: for
-    // floats, its rows must be 16-byte aligned. `rowBytes` of 0 says that no gaps lie between them;
-    // rows can't be shorter than their pixels.
-    // False, with no pixels left, when the request is invalid or there is no memory.
+    // UCHAR or FLOAT channels. With `pixels` it renders straight into the caller's memory, whose
+    // rows must be 16-byte aligned for floats. A `rowBytes` of 0 means that there are no gaps; rows
+    // can't be shorter than their pixels.
+    // False, with no pixels left, if the request is invalid or there is no memory.
     virtual bool setSizeAndFormat(int32_t width, int32_t height, int32_t layout, DATA_TYPE type,
                                   void* pixels = nullptr, int32_t rowBytes = 0) = 0;
 
@@ -24,14 +24,13 @@ public:
     virtual int32_t getRowBytes() const = 0;
     virtual void* getPixels() const = 0;
 
-    // Of the passes that the tiles are expected to need. They take in the times of the passes since
-    // the last call.
+    // Of the passes that the tiles will probably need. Includes the passes since the last call.
     virtual float getPercentDone() = 0;
     virtual float getRemainingSeconds() = 0;
     virtual float getElapsedSeconds() = 0;
     virtual float getEstimatedTotalSeconds() = 0;
 
-    // A tile is active until further passes would change nothing that one sees.
+    // A tile is active until further passes would make no visible difference.
     virtual bool hasActiveTiles() const = 0;
     virtual int32_t getTileSize() const = 0;
     virtual int32_t getTilesAcross() const = 0;

@@ -6,7 +6,7 @@
 
 namespace ZYN {
 
-// How far one tile has come. Its worker writes it during a pass; times are seconds since 1970.
+// The progress of a tile. Its worker writes it during a pass; times are seconds since 1970.
 struct alignas(16) TileStats {
     float4 mError = float4(0.0f); // the largest relative change of each channel
     bool mbActive = true;

@@ -8,19 +8,19 @@ namespace ZYN {
 
 class PreShader;
 
-// Takes the glowing triangles of a scene while the scene is prepared: the mesh light. The scene
+// Collects the glowing triangles of a scene while it is prepared, for the mesh light. The scene
 // calls clear, has the meshes add their triangles, and then calls rebuildIfDirty and
 // setSceneBounds.
 class EmissiveTriangles {
 public:
-    // Returns the triangle's id, counting from 0. The positions and the pre-shader stay the mesh's
-    // and live until the next clear.
+    // Returns the triangle's id, counting from 0. The positions and the pre-shader belong to the
+    // mesh and must exist until the next clear.
     virtual int32_t addTriangle(uint32_t face, const float4* p0, const float4* p1, const float4* p2,
                                 const PreShader* preShader) = 0;
 
     virtual void clear() = 0;
 
-    // False when there is no memory for all triangles: then none gives light.
+    // False if there isn't enough memory for all triangles; then none gives light.
     virtual bool rebuildIfDirty() = 0;
     virtual void setSceneBounds(const BBox& bounds) = 0;
 

@@ -6,7 +6,7 @@
 
 namespace ZYN {
 
-// The base of the geometries: the load state and what the client attaches.
+// Base of the geometries: the load state, and what the client attaches.
 class Geometry : public Asset, public virtual IGeometry, public TimeStampedObject {
     ZYN_ASSET_TYPE(Geometry, Asset)
 
@@ -20,7 +20,7 @@ public:
     void setUserRef(const Ref<RefCountedObject>& object) override { mpUserRef = object; }
     Ref<RefCountedObject> getUserRef() const override { return mpUserRef; }
 
-    // The attached object without a count, as render threads need it.
+    // The attached object without counting, as render threads need it.
     RefCountedObject* getUserObject() const { return mpUserRef.get(); }
 
     bool isLoaded() const { return mbLoaded; }

@@ -9,13 +9,13 @@ namespace ZYN {
 
 class IGeometryLoader;
 
-// A shape that geometry instances place in a scene. Everything is called between renders.
+// A shape that geometry instances place in a scene. Only call it between renders.
 class IGeometry : public virtual RefCountedObject {
 public:
-    // Lets the geometry fetch its data when a scene first needs them.
+    // The loader provides the geometry's data when a scene first needs it.
     virtual void setLoader(const Ref<IGeometryLoader>& loader) = 0;
 
-    // Tells that the client's data changed, so that the next render takes them anew. Returns the
+    // Reports that the client's data changed, so that the next render reads it again. Returns the
     // new change stamp.
     virtual uint32_t touch() = 0;
 
@@ -26,7 +26,7 @@ public:
     virtual void setUserScalar(float opacity) = 0;
     virtual float getUserScalar() const = 0;
 
-    // A geometry with an attached object (a Volume) is followed by the rays that are inside it.
+    // Rays keep track of being inside a geometry with an attached object (a Volume).
     virtual void setUserRef(const Ref<RefCountedObject>& object) = 0;
     virtual Ref<RefCountedObject> getUserRef() const = 0;
 };

@@ -4,7 +4,7 @@
 
 namespace ZYN {
 
-// A client that fills a geometry only when a scene needs it.
+// Lets a client fill a geometry only when a scene needs it.
 class IGeometryLoader : public virtual RefCountedObject {
 public:
     virtual void load(const Ref<IGeometry>& geometry) = 0;

@@ -6,8 +6,8 @@
 
 namespace ZYN {
 
-// A mesh that points at the client's vertex and face arrays. They must stay alive and unchanged for
-// as long as the mesh may be rendered.
+// A mesh that refers to the client's vertex and face arrays. These must stay alive and unchanged as
+// long as the mesh may be rendered.
 class ITriangleMesh : public virtual IGeometry {
 public:
     virtual void setCounts(int32_t vertices, int32_t faces) = 0;

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int streamOf(VERTEX_ATTRIBUTE attribute) { return std::countr_zero<uint32_t>(attribute); }
 
-// At right angles to the normal and, where that is possible, to the x axis.
+// Perpendicular to the normal and, if possible, to the x axis.
 float4 makeTangent(const float4& normal) {
     const float4 tangent = normalize(Cross({1, 0, 0, 0}, normal));
     return Dot4(tangent, tangent) > 0 ? tangent : normalize(Cross({0, 1, 0, 0}, normal));
@@ -87,10 +87,7 @@ void MeshPreShader::preShade(uint32_t face, const float4& weights, const float4&
 std::unique_ptr<PreShader> CreateMeshPreShader(const Shader* shader, const TriangleMesh& source,
                                                const VertexRecords& vertices,
                                                const TransformedGeometry& placed) {
-    if (!shader) {
-        ZYN_QEL_ASSERT(0);
-        return nullptr;
-    }
+    if (!ZYN_QEL_ASSERT(shader)) return nullptr;
     return std::unique_ptr<PreShader>(new MeshPreShader(shader, source, vertices, placed));
 }
 

@@ -7,8 +7,8 @@ namespace ZYN {
 
 class TransformedGeometry;
 
-// One face of a mesh in the world. The meshes keep these in one array; what the ray/triangle test
-// reads lies in the leaves of the scene's tree instead (see TriangleBlock).
+// A face of a mesh in the world. A mesh keeps these in one array; the ray/triangle test uses the
+// copies in the leaves of the scene's tree instead (see TriangleBlock).
 class Triangle final : public Primitive {
 public:
     // The vertices' positions in the mesh's records, w = 1.
@@ -16,7 +16,7 @@ public:
     const TransformedGeometry* mpMesh = nullptr;
     int32_t mnMeshLightIndex = -1; // the face's id in the scene's mesh light
 
-    // Faces without any area give no triangle.
+    // Faces without area are dropped.
     static bool isDegenerate(const float4& a, const float4& b, const float4& c);
 
     BBox getBounds() const {
@@ -32,7 +32,7 @@ public:
     void getSlabMin(float out[4], const float4 directions[4]) const override;
     void getSlabMax(float out[4], const float4 directions[4]) const override;
 
-    // Hits the front side only, whatever the argument says.
+    // Only hits the front side, whatever the argument.
     bool intersect(Ray& ray, bool cull) const override;
 };
 

@@ -24,7 +24,7 @@ void TriangleBlock::set(int place, const Triangle& triangle) {
     mVertexV[place] = a[v];
     mVertexK[place] = a[k];
 
-    // Turned so that the area and all weights of points inside are positive.
+    // Reversed if necessary, so that the area and all weights of points inside are positive.
     const double turn = along > 0 ? 1 : -1;
     mSecondU[place] = static_cast<float>(e2[v] * turn);
     mSecondV[place] = static_cast<float>(-e2[u] * turn);

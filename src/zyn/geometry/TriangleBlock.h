@@ -1,8 +1,8 @@
 // The ray/triangle test: one ray against four triangles, or four rays against one.
 //
-// A triangle is projected along the axis on which its normal is longest, and scaled so that one
-// division finds the ray's distance. Barycentric coordinates come out times the triangle's doubled
-// area, and are compared with that instead of being divided.
+// A triangle is projected along the axis on which its normal is longest, and scaled so that a
+// single division gives the ray's distance. Barycentric coordinates are multiplied by the
+// triangle's doubled area, and are compared with it instead of being divided.
 #pragma once
 
 #include <utility>
@@ -14,26 +14,25 @@
 
 namespace ZYN {
 
-// Which side of a triangle rays pass through. The front side is the one on which the vertices run
-// counter-clockwise.
+// The side of a triangle that rays pass through. Vertices are counter-clockwise on the front side.
 enum CULLING { CULL_NONE, CULL_BACK, CULL_FRONT };
 
-// The axes that follow the projection axis.
+// The axes after the projection axis.
 constexpr int32_t TRI_INTERSECT_TABLE[5] = {0, 1, 2, 0, 1};
 
-// What the test reads of up to four triangles, side by side. No ray hits a place without one.
-// Components are those of the triangle's own frame: U and V lie across its axis, K along it.
+// Up to four triangles as the test reads them, side by side. No ray hits an unused place.
+// Components refer to the triangle's own frame: U and V across its axis, K along it.
 struct alignas(64) TriangleBlock {
     static constexpr int kSize = 4;
 
     float4 mNormalU = {}, mNormalV = {};                // the normal, divided by its component K
     float4 mVertexU = {}, mVertexV = {}, mVertexK = {}; // the first vertex
-    // A point's products with these are the weights of the second and the third vertex.
+    // Dot products of a point with these give the weights of the second and third vertex.
     float4 mSecondU = {}, mSecondV = {};
     float4 mThirdU = {}, mThirdV = {};
     float4 mArea = float4(-1.0f); // doubled, in the projection
 
-    // For each triangle a word of 64 bits, its lower half in the first row: the axis in two bits,
+    // A 64-bit word for each triangle, with its lower half in the first row: two bits for the axis,
     // the sign of the normal's K, four FACE_FLAGs, and the address, which has 57 bits at most.
     uint32_t mnWords[2][kSize] = {};
     static constexpr uint32_t kAxisMask = 3;
@@ -47,9 +46,9 @@ struct alignas(64) TriangleBlock {
         const uint64_t word = uint64_t(mnWords[1][place]) << 32 | mnWords[0][place];
         return reinterpret_cast<const Triangle*>(word >> kAddressShift);
     }
-    // The axes in the two lowest bits of each lane, under other things.
+    // The axes, in the two lowest bits of each lane; the other bits vary.
     __m128i getAxes() const { return _mm_load_si128(reinterpret_cast<const __m128i*>(mnWords[0])); }
-    // The sign bits as those of floats; all other bits are 0.
+    // The signs as sign bits of floats; all other bits are 0.
     __m128 getSigns() const {
         const __m128i signs = _mm_slli_epi32(getAxes(), 31 - kSignBit);
         return _mm_and_ps(_mm_castsi128_ps(signs), _mm_set1_ps(-0.0f));
@@ -57,15 +56,15 @@ struct alignas(64) TriangleBlock {
 };
 static_assert(sizeof(TriangleBlock) == 192);
 
-// The faces that a kind of ray meets: those whose flags, with the wanted ones inverted, have none
-// of the tested.
+// The faces that a kind of ray can hit: their flags, after inverting the wanted ones, have none of
+// the tested bits.
 struct FaceVisibility {
     uint32_t mnWanted;
     uint32_t mnTested;
 
     static FaceVisibility forRay(const Ray& ray) {
         if (ray.getKind() == RAY_SHADOW) return {FACE_CASTS_SHADOWS, FACE_CASTS_SHADOWS};
-        // A panel may light a room without being seen.
+        // A panel may light a room without being visible.
         if (ray.getKind() == RAY_EMISSION) return {0, 0};
         return {0, FACE_HIDDEN};
     }
@@ -73,12 +72,12 @@ struct FaceVisibility {
 };
 
 // The lines of four rays, in the frames of the triangles that they are tested against. The kernels
-// compute in registers (__m128), not in float4, which the compiler keeps in memory.
+// use __m128 registers, since the compiler keeps float4 in memory.
 struct TurnedLines {
     __m128 mOriginU, mOriginV, mOriginK, mDirectionU, mDirectionV, mDirectionK;
 };
 
-// One ray, which meets all triangles of a block at once.
+// One ray against all triangles of a block.
 class RayLine {
 public:
     static constexpr float kTolerance = 0;
@@ -110,7 +109,7 @@ private:
     __m128 mOrigin[3], mDirection[3];
 };
 
-// Four rays, which meet one triangle of a block.
+// Four rays against one triangle of a block.
 struct PacketLines {
     static constexpr float kTolerance = 0.0002f;
     static constexpr bool kIsOpen = true;
@@ -137,8 +136,8 @@ struct TriangleHits {
     __m128 mU, mV; // the weights of the second and the third vertex, times the area
 };
 
-// The test itself; all edges count as inside. Lines::kTolerance widens the triangle by that share
-// of itself. Distances count from tNear to tFar, without both when Lines::kIsOpen.
+// The test itself. All edges count as inside. Lines::kTolerance enlarges the triangle by that
+// fraction. Distances are limited to tNear to tFar, unless Lines::kIsOpen.
 template <CULLING kCulling, class Lines>
 inline TriangleHits intersectTriangles(const TriangleBlock& block, const Lines& lines, __m128 tNear,
                                        __m128 tFar) {
@@ -183,8 +182,8 @@ inline TriangleHits intersectTriangles(const TriangleBlock& block, const Lines& 
     return hits;
 }
 
-// The nearest triangle of the block in the ray's interval. A hit moves the ray's far end to itself,
-// and notes the weights and the triangle.
+// The nearest triangle of the block in the ray's interval. A hit becomes the ray's far end, and
+// stores the weights and the triangle.
 template <CULLING kCulling, class Lines>
 inline bool intersectClosest(const TriangleBlock& block, const Lines& line,
                              FaceVisibility visibility, Ray* ray) {
@@ -208,7 +207,7 @@ inline bool intersectClosest(const TriangleBlock& block, const Lines& line,
     return isHit;
 }
 
-// The same for a triangle that stands alone. The surface that the ray leaves is passed over.
+// The same for a single triangle. Ignores the surface that the ray leaves.
 template <CULLING kCulling>
 inline bool intersectTriangleSkipping(const Triangle& triangle, Ray* ray) {
     TriangleBlock block;
@@ -225,7 +224,7 @@ inline bool intersectTriangle(const Triangle& triangle, Ray* ray) {
     return isHit;
 }
 
-// The nearest of a list that lies in no tree.
+// The nearest triangle of a list that isn't in a tree.
 template <CULLING kCulling>
 inline void intersectTriangleList(const Triangle* const* triangles, uint32_t count, Ray* ray) {
     for (uint32_t i = 0; i < count; ++i)
@@ -246,8 +245,8 @@ inline const Triangle* intersectAny(const TriangleBlock& block, const Lines& lin
     return nullptr;
 }
 
-// The nearest triangle of the block for each ray of a packet, between where the ray enters the
-// searched part and its nearest hit so far. Answers whether any ray hits.
+// The nearest triangle of the block for each ray of a packet, between the ray's entry into the
+// searched part and its nearest hit so far. Returns whether any ray hits.
 template <CULLING kCulling>
 inline bool intersectPacket(const TriangleBlock& block, RayPacket4* packet) {
     int anyHit = 0;

@@ -9,7 +9,7 @@
 namespace ZYN {
 namespace {
 
-// What is wrong with a stream that a client hands over; null when it can be read.
+// The error in a stream from a client; null if there is none.
 const char* findVertexStreamFault(int stream, uint32_t components, DATA_TYPE type,
                                   const void* data) {
     if (components < 1 || components > 4) return "components must be between 1..4";
@@ -22,8 +22,8 @@ const char* findFaceStreamFault(uint32_t attribute, uint32_t components, DATA_TY
     if (components != 1 && components != 3) return "components must be between 1 and 3";
     if (type != UCHAR && type != UINT && type != POINTER) return "unsupported data type";
 
-    // Readers take elements as they expect them, so others would make them read past the end. Of
-    // the flags they only take the first byte.
+    // Readers rely on the element type, and would read past the end of a smaller one. Of the flags
+    // they only read the first byte.
     switch (attribute) {
         case FACE_INDICES:
             return type == UINT && components == 3 ? nullptr : "vertex indices must be three UINT";
@@ -46,11 +46,11 @@ const StreamDesc& findStream(const StreamDesc* streams, int count, uint32_t attr
 void TriangleMesh::setCounts(int32_t vertices, int32_t faces) {
     if (vertices < 0) {
         postLogEntry("vertex count" + std::to_string(vertices) + " is negative", SEVERITY_ERROR);
-        ZYN_QEL_ASSERT(0);
+        ZYN_QEL_ASSERT(vertices >= 0);
     }
     if (faces < 0) {
         postLogEntry("face count" + std::to_string(faces) + " is negative", SEVERITY_ERROR);
-        ZYN_QEL_ASSERT(0);
+        ZYN_QEL_ASSERT(faces >= 0);
     }
     if (vertices == mnVertexCount && faces == mnFaceCount) return;
     touch();
@@ -64,7 +64,7 @@ void TriangleMesh::setVertexStream(uint32_t attribute, uint32_t components, DATA
     const int stream = std::countr_zero(attribute);
     if (const char* fault = findVertexStreamFault(stream, components, type, data)) {
         postLogEntry(fault, SEVERITY_ERROR);
-        ZYN_QEL_ASSERT(0);
+        ZYN_QEL_ASSERT(!fault);
         return;
     }
     mVertexStreams[stream].set(components, type, data, stride);
@@ -81,7 +81,7 @@ void TriangleMesh::setFaceStream(uint32_t attribute, uint32_t components, DATA_T
                                                : nullptr;
     if (fault) {
         postLogEntry(fault, SEVERITY_ERROR);
-        ZYN_QEL_ASSERT(0);
+        ZYN_QEL_ASSERT(!fault);
         return;
     }
     if (data) {

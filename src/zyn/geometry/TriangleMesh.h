@@ -6,7 +6,7 @@
 
 namespace ZYN {
 
-// The one kind of geometry that can be traced.
+// The only kind of geometry that can be traced.
 class TriangleMesh : public Geometry, public virtual ITriangleMesh {
     ZYN_ASSET_TYPE(TriangleMesh, Geometry)
 
@@ -28,7 +28,7 @@ public:
     const StreamDesc& getFaceStreamAt(int stream) const { return mFaceStreams[stream]; }
     const StreamDesc& getFaceStream(uint32_t attribute) const;
 
-    // The three vertex indices of a face, or null when there is none.
+    // The three vertex indices of a face, or null if there is no such face.
     const uint32_t* getFace(int32_t face) const;
 
 private:

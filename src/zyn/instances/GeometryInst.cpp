@@ -44,7 +44,7 @@ Ref<TransformedTriMesh> GeometryInst::createTransformedGeometry(const Matrix4& m
     const Ref<TriangleMesh> mesh(mpGeometry);
     if (!mesh) {
         postLogEntry("Unsupported Geometry Type", SEVERITY_ERROR);
-        ZYN_QEL_ASSERT(0);
+        ZYN_QEL_ASSERT(mesh);
         return nullptr;
     }
     return new TransformedTriMesh(*mesh, matrix, *this);

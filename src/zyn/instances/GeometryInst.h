@@ -21,7 +21,7 @@ public:
     bool isModifiedSince(uint32_t stamp) const override;
     Ref<TransformedTriMesh> createTransformedGeometry(const Matrix4& matrix) override;
 
-    // Without a count: pre-shaders and render threads read them.
+    // Without counting: pre-shaders and render threads read them.
     Shader* getShader() const { return mpShader.get(); }
     const Geometry* getGeometry() const override { return mpGeometry.get(); }
     const Clipper* getClipper() const { return mpClipper.get(); }

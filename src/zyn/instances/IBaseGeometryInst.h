@@ -5,7 +5,7 @@
 
 namespace ZYN {
 
-// A node of the scene: a geometry with its surface, or a group of such nodes.
+// A node of the scene: a geometry with its surface, or a group of nodes.
 class IBaseGeometryInst : public virtual RefCountedObject {
 public:
     virtual void setUserFlag(bool flag) = 0;
@@ -14,7 +14,7 @@ public:
     virtual void setTransformer(const Ref<ITransformer>& transformer) = 0;
     virtual Ref<ITransformer> getTransformer() const = 0;
 
-    // The box of everything below, in the world. Loads and transforms what isn't yet.
+    // The box of everything below, in the world. Loads and transforms geometry if necessary.
     virtual void getBounds(float* minX, float* minY, float* minZ, float* maxX, float* maxY,
                            float* maxZ) = 0;
 

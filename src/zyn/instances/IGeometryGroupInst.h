@@ -6,11 +6,10 @@ namespace ZYN {
 
 class IGroupLoadCallback;
 
-// Nodes that are moved together. A node may stand in several groups, but a group never below
-// itself.
+// Nodes that move together. A node may be in several groups, but a group never below itself.
 class IGeometryGroupInst : public virtual IBaseGeometryInst {
 public:
-    // Throws std::bad_alloc when there is no memory, and then changes nothing.
+    // Throws std::bad_alloc without memory; nothing changes then.
     virtual void addChild(const Ref<IBaseGeometryInst>& child) = 0;
     virtual void removeChild(const Ref<IBaseGeometryInst>& child) = 0;
 

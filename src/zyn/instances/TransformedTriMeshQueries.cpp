@@ -1,4 +1,4 @@
-// What shaders ask about one face of a mesh.
+// Shaders' queries about a face of a mesh.
 #include <bit>
 
 #include "zyn/instances/TransformedTriMesh.h"
@@ -31,7 +31,7 @@ float distanceToSegment(const float4& a, const float4& b, const float4& p) {
     return length(a + along * (t / squared) - p);
 }
 
-// A point on the curve from a to b that leaves and arrives along unit tangents.
+// A point on the curve from a to b with these unit tangents at its ends.
 float4 pointOnCurve(const float4& a, const float4& b, const float4& tangentA,
                     const float4& tangentB, float u, float v) {
     const float size = length(b - a);
@@ -39,8 +39,8 @@ float4 pointOnCurve(const float4& a, const float4& b, const float4& tangentA,
            tangentB * (v * v * u * size) + b * ((1 + 2 * u) * v * v);
 }
 
-// The part of an edge at right angles to a vertex normal. The edge itself where the part runs below
-// the surface (`side` < 0) or above it (> 0).
+// The part of an edge perpendicular to a vertex normal. The edge itself if that part is below the
+// surface (`side` < 0) or above it (> 0).
 float4 edgeTangent(const float4& edge, const float4& vertexNormal, const float4& normal,
                    float side) {
     const float4 tangent = Cross(vertexNormal, Cross(edge, vertexNormal));

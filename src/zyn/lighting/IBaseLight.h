@@ -6,7 +6,7 @@
 
 namespace ZYN {
 
-// Shaders leave the mesh light out where they would count its light twice.
+// Lets shaders omit the mesh light where its light would count twice.
 enum LIGHT_KIND : int32_t {
     LIGHT_NONE = -1,
     LIGHT_POINT = 0,

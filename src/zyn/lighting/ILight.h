@@ -4,12 +4,12 @@
 
 namespace ZYN {
 
-// What the client sets on every light, between renders.
+// The client's settings for every light. Only change them between renders.
 class ILight : public virtual IBaseLight {
 public:
     virtual void setCastsShadows(bool casts) = 0;
 
-    // Shadows take on the colour of the transparent surfaces that the light passes.
+    // Shadows take on the colour of transparent surfaces.
     virtual void setTransparentShadows(bool transparent) = 0;
     virtual bool getCastsShadows() const = 0;
     virtual bool getTransparentShadows() const = 0;
@@ -18,7 +18,7 @@ public:
     virtual void setRadius(float radius) = 0;
     virtual float getRadius() const = 0;
 
-    // Samples of one full integration. The count that is read back is rows times columns.
+    // The samples of a full integration. The value read back is rows times columns.
     virtual void setSamples(int32_t samples) = 0;
     virtual int32_t getSamples() const = 0;
 };

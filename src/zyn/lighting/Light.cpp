@@ -14,7 +14,7 @@
 namespace ZYN {
 namespace {
 
-// The start of shadow rays on a surface whose flat faces stand in for a smooth one.
+// The start of shadow rays on a surface whose flat faces approximate a smooth one.
 float4 liftedOrigin(const ShadingPoint& point) {
     return point.mPosition + point.mNormal * point.mHit.getSmoothSurfaceOffset(point.mbBackfacing);
 }

@@ -10,16 +10,16 @@ namespace ZYN {
 class MaterialBRDF;
 class PhongBRDF;
 
-// A shadow ray's start that was lifted off a surface. The lights of one point share it, so that the
-// surface is asked once.
+// The start of a shadow ray after lifting it off the surface. All lights of a point share it, so
+// that it is computed once.
 struct ShadowOrigin {
     float4 mPosition;
     bool mbValid = false;
 };
 
-// The base of the lights. It integrates over the light's extent, casts shadows and talks to the
-// BRDF; a kind of light says where its samples lie (illuminate) and how it fades (getAttenuation).
-// Render threads call the const operations at the same time; setters run between renders.
+// Base of the lights. It integrates over the light's extent, casts shadows and calls the BRDF; each
+// kind of light defines the positions of its samples (illuminate) and its falloff (getAttenuation).
+// Render threads call the const operations concurrently; setters run between renders.
 //
 // u and v are sample coordinates from 0 to 1, both included. Operations that end in `sum` add to
 // it.
@@ -42,37 +42,37 @@ public:
                                        const MaterialBRDF& brdf, const LightTerms& terms,
                                        float4* sum) const;
 
-    // The same inside a volume, where no surface turns away from the light.
+    // The same inside a volume, where there is no surface to face away from the light.
     virtual void addUnorientedSampleContribution(float u, float v, const ShadingPoint& point,
                                                  const MaterialBRDF& brdf, bool shadows,
                                                  float4* sum) const;
 
-    // True when the light stands so low over the face that flat triangles would shade themselves.
+    // Whether the light is so low over the face that flat triangles would shade themselves.
     virtual bool needsTerminatorOffset(const ShadingPoint&) const { return false; }
 
-    // True when no sample of the light can reach the point.
+    // Whether no sample of the light can reach the point.
     virtual bool isCulled(const ShadingPoint&) const { return false; }
     virtual bool isPointLike() const { return false; }
 
-    // What arrives from a direction that the caller chose.
+    // The light from a direction chosen by the caller.
     virtual LightSample radianceFromDirection(const float4& /*position*/,
                                               const float4& direction) const {
         return {direction, 1e8f, {0, 0, 0, 1}};
     }
 
-    // The place (u, v) on the light. `index` counts the samples of one request.
+    // The place (u, v) on the light. `index` numbers the samples of a request.
     virtual LightSample illuminate(float u, float v, const ShadingPoint& point, int index) const;
 
     // The same, weighted by the cosine to the normal. False below the horizon.
     virtual bool getDiffuseSample(float u, float v, const ShadingPoint& point, int index,
                                   LightSample* out) const;
 
-    // A direction in the highlight around `axis`, and what arrives from there.
+    // A direction in the highlight around `axis`, and the light from there.
     virtual bool getSpecularSample(float u, float v, const ShadingPoint& point, const float4& axis,
                                    float exponent, int index, LightSample* out) const;
 
-    // One of the two above, by chance: the larger share of the surface's colours is the likelier
-    // one. The colour makes up for the choice, and holds what shadows leave of it.
+    // One of the two above, chosen at random by their shares of the surface's colours. The colour
+    // compensates for the choice and includes shadows.
     bool getBRDFSample(float u, float v, const ShadingPoint& point, const PhongBRDF& brdf,
                        bool shadows, LightSample* out) const;
 
@@ -81,7 +81,7 @@ public:
         return float4(1.0f);
     }
 
-    // What shaders call, once for each light of the hit's collections.
+    // Shaders call this once for each light of the hit's collections.
     virtual void addContribution(const ShadingPoint& point, ShadowOrigin* origin,
                                  const MaterialBRDF& brdf, const LightTerms& terms,
                                  float4* sum) const;
@@ -95,30 +95,31 @@ public:
 
     virtual bool usesEnvironmentSampling() const { return false; }
 
-    // How many samples a BRDF asks for. The light divides their weights itself.
+    // The number of samples for a BRDF. The light already divides their weights by it.
     virtual int getSpecularSampleCount() const { return 1; }
     virtual int getDiffuseSampleCount() const { return 1; }
 
-    // Where light with shadows is gathered: a little off the surface, or it would shade itself.
+    // The position for gathering light with shadows: slightly off the surface, so that it doesn't
+    // shade itself.
     static ShadingPoint offSurface(const ShadingPoint& point);
 
-    // The share of a sample's light, for each channel, that gets from it to the point.
+    // The fraction of a sample's light that reaches the point, per channel.
     float4 traceShadowRay(const ShadingPoint& point, const float4& direction, float distance) const;
 
-    // Derives the strata from "Samples" and the emitted colour from "Intensity" and "Color". A
-    // kind's own handler calls it first.
+    // Derives the strata from "Samples" and the emitted colour from "Intensity" and "Color".
+    // Subclasses that override it call it first.
     void parameterChanged(int index) override;
 
 protected:
     Light() = default;
 
-    // Parameters that several kinds have. Clients may count on their order, which is that of the
-    // calls. A kind's constructor ends with parameterChanged.
+    // Parameters that several kinds share. Clients may rely on their order, which is that of the
+    // calls. Constructors of subclasses end with parameterChanged.
     void addShadowParameters(); // "Casts Shadows", "Transparent Shadows"
     void addExtentParameters(); // "Radius", "Samples"
     void addColorParameters();  // "Intensity", "Color"
 
-    // For the kinds' setColor: the intensity is in the colour.
+    // For the subclasses' setColor: the colour includes the intensity.
     void storeColor(float r, float g, float b);
 
     float4 mColor = float4(1.0f);
@@ -131,7 +132,7 @@ protected:
     int32_t mnSamples = 64;
 
 private:
-    // Adds one sample, which belongs to the path at its present length.
+    // Adds one sample, numbered by the path's present length.
     void addNextSample(const ShadingPoint& point, const MaterialBRDF& brdf, const LightTerms& terms,
                        float4* sum) const;
 

@@ -15,7 +15,7 @@ public:
     Ref<ILight> getLight(int32_t index) const override;
     void clearLights() override;
 
-    // The lights in order, without a count, as render threads need them:
+    // The lights in order, without counting, as render threads need them:
     //     for (const Light* light : *hit.mpLightCollection)
     class Iterator {
     public:
@@ -35,7 +35,7 @@ public:
 
 private:
     uint32_t mnCount = 0;
-    // Each is a Light. Held as their base, they don't tie every user of a scene to the lights'
+    // Each is a Light. Storing the base class keeps users of a scene independent of the lights'
     // code.
     Ref<BaseLight> mpLights[kMaxLights];
 };

@@ -7,19 +7,19 @@ namespace ZYN {
 
 class Light;
 
-// How a surface point reflects light. A shader fills one in for each hit, on its stack.
+// How a surface point reflects light. Shaders create one for each hit, on the stack.
 class MaterialBRDF {
 public:
     virtual ~MaterialBRDF() = default;
 
-    // What the surface returns without any light source.
+    // The surface's colour without any light source.
     virtual float4 evaluateAmbient() const { return {0, 0, 0, 1}; }
 
-    // The contribution of a light through this BRDF, for one place (u, v) on the light.
+    // A light's contribution through this BRDF, for one place (u, v) on the light.
     virtual float4 illuminate(const Light& light, float u, float v, const ShadingPoint& point,
                               const LightTerms& terms) const;
 
-    // The reflected share of `color` that arrives along the unit direction `toLight`.
+    // The reflected part of `color` arriving from the unit direction `toLight`.
     virtual float4 evaluate(const float4& /*normal*/, const float4& /*view*/,
                             const float4& /*toLight*/, const float4& /*color*/) const {
         return {0, 0, 0, 1};

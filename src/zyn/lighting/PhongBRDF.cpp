@@ -6,7 +6,7 @@
 namespace ZYN {
 namespace {
 
-// What the light sends to the point from one place, minus what shadows take.
+// The light from one place on the light source, after shadows.
 float4 arrivingLight(const Light& light, const ShadingPoint& point, const LightTerms& terms,
                      const LightSample& sample) {
     if (!terms.mbShadows) return sample.mColor;
@@ -15,8 +15,8 @@ float4 arrivingLight(const Light& light, const ShadingPoint& point, const LightT
 
 } // namespace
 
-// The lights weight their samples themselves, with the cosine or the shape of the highlight, so
-// that only the colours are left to do here.
+// The lights already weight their samples by the cosine or the shape of the highlight, so only the
+// colours are applied here.
 float4 PhongBRDF::illuminate(const Light& light, float u, float v, const ShadingPoint& point,
                              const LightTerms& terms) const {
     float4 sum(0.0f);

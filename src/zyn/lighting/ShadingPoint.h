@@ -8,8 +8,7 @@ struct HitAttributes;
 struct Ray;
 class RenderContext;
 
-// A point whose light is being gathered, with all that lights and BRDFs may ask about it. It lives
-// on the stack of the shader.
+// A point to be lit, with everything that lights and BRDFs may need. It is on the shader's stack.
 struct ShadingPoint {
     float4 mPosition;        // w = 1
     float4 mNormal;          // unit, with every bump, towards the viewer
@@ -20,7 +19,7 @@ struct ShadingPoint {
     RenderContext& mContext; // the calling thread's
     bool mbBackfacing = false;
 
-    // The same surface, looked at from another position on it.
+    // The same surface, seen from another position on it.
     ShadingPoint movedTo(const float4& position) const {
         ShadingPoint moved = *this;
         moved.mPosition = position;

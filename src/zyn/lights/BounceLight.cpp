@@ -25,7 +25,7 @@ void BounceLight::setBackground(const Ref<IBackgroundShader>& background) {
 LightSample BounceLight::environmentRadiance(const float4& direction) const {
     constexpr float kFarAway = 1e8f;
     if (!mpBackground) return {direction, kFarAway, float4(0.0f)};
-    return {direction, kFarAway, mpBackground->lookup(direction, false).mColor};
+    return {direction, kFarAway, mpBackground->shadeReflection(direction, false).mColor};
 }
 
 bool BounceLight::sampleHemisphere(float u, float v, const ShadingPoint& point,

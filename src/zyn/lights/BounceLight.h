@@ -7,8 +7,8 @@
 
 namespace ZYN {
 
-// Stands for light that the surroundings send back. It lights nothing by itself: whoever wants its
-// light asks for it. Without a background there is none.
+// Light that the surroundings reflect. It doesn't light anything by itself: the code that wants it
+// has to ask. Without a background there is none.
 class BounceLight : public virtual IBounceLight, public Light {
     ZYN_ASSET_TYPE(BounceLight, Light)
 
@@ -19,10 +19,10 @@ public:
     void setColor(float r, float g, float b) override;
     void setBackground(const Ref<IBackgroundShader>& background);
 
-    // What the background sends from a direction.
+    // The background's light from a direction.
     LightSample environmentRadiance(const float4& direction) const;
 
-    // A direction over the surface, all equally likely, and what comes from there.
+    // A uniformly distributed direction over the surface, and the light from there.
     bool sampleHemisphere(float u, float v, const ShadingPoint& point, LightSample* out) const;
 
     // One sample through the BRDF.

@@ -29,7 +29,7 @@ void DirectionalLight::parameterChanged(int index) {
     frame.setFromNormal(mDirection);
     mFrameMatrix = frame.toMatrix();
 
-    // A negative radius narrows the lit side before it is taken as 0.
+    // A negative radius first narrows the lit side, and then counts as 0.
     mfCullThreshold = mfRadius < kHemisphereRadius ? -std::sin(mfRadius * kHalfAngle) : -1;
     mfRadius = mfRadius > 0 ? std::min(mfRadius, kSphereRadius) : 0;
     mfConeCosine = std::cos(mfRadius * kHalfAngle);

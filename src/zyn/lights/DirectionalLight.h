@@ -6,8 +6,8 @@
 
 namespace ZYN {
 
-// A light infinitely far away, like the sun. Its radius is an angle: the light fills a cone whose
-// half angle is the radius times 45 degrees, up to the whole sphere at 4.
+// An infinitely distant light, such as the sun. Its radius is an angle: the light fills a cone with
+// a half angle of the radius times 45 degrees, up to the whole sphere at 4.
 class DirectionalLight : public virtual IDirectionalLight, public Light {
     ZYN_ASSET_TYPE(DirectionalLight, Light)
 

@@ -4,8 +4,8 @@
 
 namespace ZYN {
 
-// The light that a scene's glowing surfaces give. The scene makes and fills it; the client adds it
-// to the light collections whose surfaces it shall light.
+// The light of a scene's glowing surfaces. The scene creates and fills it; the client adds it to
+// the light collections of the surfaces that it should light.
 class IMeshLight : public virtual ILight {
 public:
     virtual void setColor(float r, float g, float b) = 0;

@@ -11,7 +11,7 @@ class ISphericalEnvIBLLight : public virtual ILight {
 public:
     virtual void setColor(float r, float g, float b) = 0;
 
-    // The environment that the light samples; without one it gives no light.
+    // The environment that the light samples. Without one there is no light.
     virtual void setBackground(const Ref<IBackgroundShader>& background) = 0;
 };
 

@@ -18,7 +18,7 @@ public:
     virtual void setDistanceRange(float nearDistance, float farDistance) = 0;
 
     // Full angles in degrees: dark outside `outer`, full light inside `inner`. An exponent above 0
-    // replaces the smooth step between them.
+    // replaces the smooth transition between them.
     virtual void setConeAngles(float outer, float inner, float exponent) = 0;
 };
 

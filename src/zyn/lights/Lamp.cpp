@@ -9,11 +9,11 @@
 namespace ZYN {
 namespace {
 
-// Maps the unit square to a disk so that neighbours stay neighbours: squares around the centre
-// become rings.
+// Maps the unit square to a disk so that neighbours stay neighbours: concentric squares become
+// rings.
 float4 pointOnDisk(float u, float v, float radius) {
     const float a = 2 * u - 1, b = 2 * v - 1;
-    // A hard light takes this place too. It keeps clear of the centre whatever the radius is.
+    // Hard lights use this place too. It is off the centre, whatever the radius.
     if (std::fabs(a) < 0.1f && std::fabs(b) < 0.1f) return {0.01f, 0.02f, 0, 0};
     if (radius == 0) return float4(0.0f);
 

@@ -4,9 +4,8 @@
 
 namespace ZYN {
 
-// A light at a place in the scene, which is what point and spot lights have in common. One with a
-// radius is a disk that faces whatever it lights, and casts soft shadows. `Interface` is what the
-// client sees of the kind.
+// A light with a position: the common part of point and spot lights. With a radius it is a disk
+// that faces the lit point, and casts soft shadows. `Interface` is the client's view of the light.
 template <class Interface>
 class Lamp : public virtual Interface, public Light {
 public:
@@ -24,7 +23,7 @@ public:
     LightSample illuminate(float u, float v, const ShadingPoint& point, int index) const override;
 
 protected:
-    // The unit direction from a point to the light's centre; zero when the light is right there.
+    // The unit direction from a point to the light's centre; zero if they coincide.
     float4 directionFrom(const float4& point) const { return normalize(mPosition - point); }
 
     float getDistanceFalloff(float distance) const;
@@ -35,7 +34,7 @@ protected:
     float4 mAttenuation = float4(0.0f);
 };
 
-// 0 up to `low`, 1 from `high` on, and smooth in between. At `low` = `high` it is a hard step.
+// 0 up to `low`, 1 from `high` on, and smooth in between. If they are equal, a hard step.
 float smoothStep(float low, float high, float x);
 
 } // namespace ZYN

@@ -18,7 +18,7 @@ bool PointLight::needsTerminatorOffset(const ShadingPoint& point) const {
     return Dot4(directionFrom(point.mPosition), point.mGeometricNormal) <= kLowestCosine;
 }
 
-// Culled when the whole disk lies below the surface.
+// Culled if the whole disk is below the surface.
 bool PointLight::isCulled(const ShadingPoint& point) const {
     if (mfIntensity <= 0) return true;
     const float4 toLight = mPosition - point.mPosition;

@@ -9,7 +9,7 @@ namespace {
 
 constexpr float kInfinitelyFar = 1e8f;
 
-// Sharper highlights than this are narrower than what the background's samples can tell apart.
+// Sharper highlights are narrower than the resolution of the background's samples.
 constexpr float kLargestSampledExponent = 50;
 
 constexpr LightSample kNoLight = {{1, 0, 0, 0}, kInfinitelyFar, {0, 0, 0, 0}};
@@ -43,9 +43,9 @@ bool SphericalEnvIBLLight::usesEnvironmentSampling() const {
            !mpBackground->isConstant();
 }
 
-LightSample SphericalEnvIBLLight::lightFrom(const float4& direction, float weight) const {
-    return {direction, kInfinitelyFar,
-            mpBackground->shadeReflection(direction, false).mColor * weight};
+LightSample SphericalEnvIBLLight::lightFrom(const DrawnDirection& drawn) const {
+    return {drawn.mDirection, kInfinitelyFar,
+            mpBackground->shadeReflection(drawn.mDirection, false).mColor * drawn.mfWeight};
 }
 
 void SphericalEnvIBLLight::addSampleContribution(float u, float v, const ShadingPoint& point,
@@ -60,11 +60,8 @@ void SphericalEnvIBLLight::addSampleContribution(float u, float v, const Shading
 LightSample SphericalEnvIBLLight::illuminate(float u, float v, const ShadingPoint& point,
                                              int /*index*/) const {
     if (!mpBackground) return kNoLight;
-    if (!usesEnvironmentSampling()) return lightFrom(PointOnHemisphere(u, v, point.mNormal), 2);
-    float4 direction;
-    float weight;
-    mpBackground->sampleRadiance(u, v, point.mNormal, &direction, &weight);
-    return lightFrom(direction, weight);
+    if (!usesEnvironmentSampling()) return lightFrom({PointOnHemisphere(u, v, point.mNormal), 2});
+    return lightFrom(mpBackground->sampleRadiance(u, v, point.mNormal));
 }
 
 bool SphericalEnvIBLLight::getDiffuseSample(float u, float v, const ShadingPoint& point,
@@ -72,13 +69,12 @@ bool SphericalEnvIBLLight::getDiffuseSample(float u, float v, const ShadingPoint
     *out = kNoLight;
     if (!mpBackground) return false;
     if (!usesEnvironmentSampling()) {
-        *out = lightFrom(PointOnHemisphereCosineWeighted(u, v, point.mNormal), 1);
+        *out = lightFrom({PointOnHemisphereCosineWeighted(u, v, point.mNormal), 1});
         return true;
     }
-    float4 direction;
-    float weight;
-    if (!mpBackground->sampleDiffuse(u, v, point.mNormal, &direction, &weight)) return false;
-    *out = lightFrom(direction, weight);
+    const DrawnDirection drawn = mpBackground->sampleDiffuse(u, v, point.mNormal);
+    if (!(drawn.mfWeight > 0)) return false;
+    *out = lightFrom(drawn);
     return true;
 }
 
@@ -88,18 +84,17 @@ bool SphericalEnvIBLLight::getSpecularSample(float u, float v, const ShadingPoin
     *out = kNoLight;
     if (!mpBackground) return false;
     if (!(exponent < kLargestSampledExponent) || !usesEnvironmentSampling()) {
-        *out = lightFrom(PointOnHemispherePhongWeighted(u, v, axis, exponent, point.mNormal), 1);
+        *out = lightFrom({PointOnHemispherePhongWeighted(u, v, axis, exponent, point.mNormal), 1});
         return true;
     }
-    float4 direction;
-    float weight;
-    if (!mpBackground->samplePhong(u, v, axis, exponent, &direction, &weight)) return false;
-    *out = lightFrom(direction, weight);
+    const DrawnDirection drawn = mpBackground->samplePhong(u, v, axis, exponent);
+    if (!(drawn.mfWeight > 0)) return false;
+    *out = lightFrom(drawn);
     return true;
 }
 
 LightSample SphericalEnvIBLLight::environmentRadiance(const float4& direction) const {
-    return mpBackground ? lightFrom(direction, 1) : kNoLight;
+    return mpBackground ? lightFrom({direction, 1}) : kNoLight;
 }
 
 bool SphericalEnvIBLLight::sampleAndShade(float u, float v, const ShadingPoint& point,
@@ -110,13 +105,11 @@ bool SphericalEnvIBLLight::sampleAndShade(float u, float v, const ShadingPoint& 
     if (!mpBackground || !(diffuse + specular >= 1e-6f)) return false;
 
     if (mbEvaluateHighlights) {
-        float4 direction;
-        float weight;
-        if (!mpBackground->sampleMaterial(u, v, point.mNormal,
-                                          highlightAxis(point.mView, point.mNormal),
-                                          brdf.mfShininess, diffuse, specular, &direction, &weight))
-            return false;
-        *out = lightFrom(direction, weight);
+        const DrawnDirection drawn = mpBackground->sampleMaterial(
+            u, v, point.mNormal, highlightAxis(point.mView, point.mNormal), brdf.mfShininess,
+            diffuse, specular);
+        if (!(drawn.mfWeight > 0)) return false;
+        *out = lightFrom(drawn);
     } else if (!getDiffuseSample(u, v, point, 0, out)) {
         return false;
     }

@@ -6,8 +6,8 @@
 
 namespace ZYN {
 
-// Every direction of a background is a light, infinitely far away. Where the background knows its
-// bright places the samples go there, else they follow the surface's reflection.
+// Every direction of a background is an infinitely distant light. Samples go to the background's
+// bright places if it knows them, otherwise they follow the surface's reflection.
 class SphericalEnvIBLLight final : public Light, public virtual ISphericalEnvIBLLight {
     ZYN_ASSET_TYPE(SphericalEnvIBLLight, Light)
 
@@ -16,11 +16,11 @@ public:
 
     int32_t getLightKind() const override { return LIGHT_DIRECTIONAL; }
 
-    // Kept, but the light's colours are those of the background.
+    // Stored, but the light's colours are those of the background.
     void setColor(float r, float g, float b) override;
     void setBackground(const Ref<IBackgroundShader>& background) override;
 
-    // The BRDF draws the samples that suit it.
+    // The BRDF draws suitable samples itself.
     void addSampleContribution(float u, float v, const ShadingPoint& point,
                                const MaterialBRDF& brdf, const LightTerms& terms,
                                float4* sum) const override;
@@ -31,27 +31,26 @@ public:
     bool getSpecularSample(float u, float v, const ShadingPoint& point, const float4& axis,
                            float exponent, int index, LightSample* out) const override;
 
-    // What the background sends from a direction.
+    // The background's light from a direction.
     LightSample environmentRadiance(const float4& direction) const;
     LightSample radianceFromDirection(const float4& /*position*/,
                                       const float4& direction) const override {
         return environmentRadiance(direction);
     }
 
-    // One sample for both lobes of a surface, with the colour that the surface reflects of it.
-    // False when there is none.
+    // One sample for both lobes of a surface, with the reflected colour. False if there is none.
     bool sampleAndShade(float u, float v, const ShadingPoint& point, const PhongBRDF& brdf,
                         bool shadows, LightSample* out) const;
 
-    // Leaves out highlights: without shadows they would show the sky through everything.
+    // Omits highlights: without shadows they would show the sky through everything.
     void addUnshadowedContribution(const ShadingPoint& point, const MaterialBRDF& brdf,
                                    const LightTerms& terms, float4* sum) const override;
 
     bool usesEnvironmentSampling() const override;
 
 private:
-    // What arrives from a direction, times the sample's weight.
-    LightSample lightFrom(const float4& direction, float weight) const;
+    // The light from a direction, times the sample's weight.
+    LightSample lightFrom(const DrawnDirection& drawn) const;
 
     float4 mParameterColor = float4(1.0f);
     Ref<BackgroundShader> mpBackground;

@@ -48,7 +48,7 @@ float4 SpotLight::getAttenuation(const float4& position, const float4&, float di
 float SpotLight::getConeFactor(float cosine) const {
     if (!(mFalloff.z > 0)) return smoothStep(mFalloff.x, mFalloff.y, cosine);
 
-    // Rounding can leave the cosine just above 1. Cones of half a turn and more have no such
+    // Rounding can leave the cosine slightly above 1. Cones of 180 degrees and more don't have this
     // falloff.
     const float angle = std::acos(std::clamp(cosine, -1.0f, 1.0f));
     const float phase = 2 * mFalloff.w * std::pow(angle / mFalloff.w, mFalloff.z);

@@ -32,8 +32,8 @@ private:
 
     float4 mDirection = {-1, -1, -1, 0}; // unit, from what is lit back to the light
 
-    // x and y: the cosines of the outer and the inner half angle, with a smooth step between them.
-    // z above 0 replaces the step by a falloff with that exponent, which w scales.
+    // x and y: the cosines of the outer and inner half angles, with a smooth transition in between.
+    // z above 0 replaces it by a falloff with that exponent, scaled by w.
     float4 mFalloff = {0.9f, 0.96f, 0, 1};
 };
 

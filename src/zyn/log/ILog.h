@@ -8,8 +8,8 @@
 
 namespace ZYN {
 
-// Hands each entry to every printer, in the order in which they were added. Entries may come from
-// any thread. Without printers they go nowhere.
+// Passes each entry to all printers, in the order in which they were added. Entries may come from
+// any thread. Without printers they are dropped.
 class ILog {
 public:
     virtual void addPrinter(const Ref<ILogPrinter>& printer) = 0; // null is ignored
@@ -23,7 +23,7 @@ public:
 // The log of the whole process. It is never destroyed.
 ILog* GlobalLog();
 
-// For what a person should read at once: refused input and the like.
+// For messages that a person should read at once, such as refused input.
 inline void postLogEntry(const std::string& message, LOG_ENTRY_SEVERITY severity) {
     GlobalLog()->log(severity, message);
     GlobalLog()->flush();

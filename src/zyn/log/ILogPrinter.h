@@ -5,7 +5,7 @@
 
 namespace ZYN {
 
-// Gets every entry of the log that it was added to, one at a time.
+// Receives every entry of its log, one at a time.
 class ILogPrinter : public RefCountedObject {
 public:
     virtual void print(LOG_ENTRY_SEVERITY severity, const char* text) = 0;

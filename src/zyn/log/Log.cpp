@@ -6,8 +6,8 @@
 namespace ZYN {
 
 ILog* GlobalLog() {
-    // Never destroyed, since others may post entries while the process ends, but part of the
-    // library, so that unloading it leaves nothing behind.
+    // Never destroyed, since others may post entries while the process ends, but static memory, so
+    // that unloading the library leaves nothing behind.
     alignas(Log) static std::byte place[sizeof(Log)];
     static Log* const log = new (place) Log;
     return log;

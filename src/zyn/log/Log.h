@@ -20,13 +20,13 @@ public:
 private:
     void forEachPrinter(const std::function<void(ILogPrinter&)>& action);
 
-    // Held while a printer works, so that entries stay whole and handles are counted by one thread
-    // at a time. Recursive, since a printer may itself post an entry or clear the list.
+    // Held while a printer works, so that entries don't mix and only one thread at a time counts
+    // handles. Recursive, since a printer may post an entry or clear the list.
     std::recursive_mutex mMutex;
     std::vector<Ref<ILogPrinter>> mPrinters;
 
-    // Read without the lock: render threads post entries too, mostly when nobody listens, and must
-    // not queue for that.
+    // Read without the lock: render threads post entries too, usually without a listener, and
+    // mustn't queue for that.
     std::atomic<bool> mbHasPrinters = false;
 };
 

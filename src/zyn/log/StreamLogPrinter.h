@@ -6,9 +6,9 @@
 
 namespace ZYN {
 
-// A printer that writes the entries whose severity is in the mask, a line each. Without a stream it
-// does nothing. When it owns the stream it deletes it at its end; otherwise the stream has to
-// outlive it. The count is 0: hand it to a log, or keep it in a Ref.
+// A printer that writes the entries with a severity in the mask, one per line. Without a stream it
+// does nothing. It deletes the stream at its end if it owns it; otherwise the stream must outlive
+// it. The count is 0: pass it to a log, or keep it in a Ref.
 ILogPrinter* CreateStreamLogPrinter(std::ostream* stream, bool ownsStream, bool flushEachEntry,
                                     LOG_ENTRY_SEVERITY severityMask);
 

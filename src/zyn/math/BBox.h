@@ -4,13 +4,13 @@
 
 namespace ZYN {
 
-// An axis-aligned box. A new one is empty: its minimum lies above its maximum, so that the first
-// point or box that is added sets it.
+// An axis-aligned box. A new one is empty: its minimum is above its maximum, so that the first
+// point or box sets it.
 struct BBox {
     float4 mvMin = float4(kBigValuef);
     float4 mvMax = float4(-kBigValuef);
 
-    // Lanes that hold no number are passed over.
+    // Ignores NaN lanes.
     void extend(const float4& point) {
         mvMin = Min(point, mvMin);
         mvMax = Max(point, mvMax);
@@ -20,20 +20,20 @@ struct BBox {
         mvMax = Max(box.mvMax, mvMax);
     }
 
-    // What both boxes hold; empty when they don't meet.
+    // The common part of both boxes; empty if they don't overlap.
     BBox intersect(const BBox& other) const {
         return {Max(mvMin, other.mvMin), Min(mvMax, other.mvMax)};
     }
 
     float4 extent() const { return mvMax - mvMin; }
 
-    // Half of what the six sides cover.
+    // Half the surface area.
     float halfSurface() const {
         const float4 e = extent();
         return e.x * e.y + e.y * e.z + e.z * e.x;
     }
 
-    // True when no point lies inside along some axis.
+    // Whether the box contains no point.
     bool isEmpty() const { return (_mm_movemask_ps(_mm_cmple_ps(mvMin, mvMax)) & 7) != 7; }
 
     bool isInside(const BBox& outer) const {

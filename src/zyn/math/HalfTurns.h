@@ -1,6 +1,6 @@
-// Angles in half turns, where 1 is 180 degrees: what images of the surroundings count in. Each lane
-// is one angle. The polynomials are exact to a float's last digits, without branches, and take a
-// fraction of the C library's time.
+// Angles in half turns, where 1 is 180 degrees: the unit for images of the surroundings. Each lane
+// is one angle. The polynomials are as exact as a float, have no branches, and are much faster than
+// the C library.
 #pragma once
 
 #include <cfloat>
@@ -9,12 +9,12 @@
 
 namespace ZYN {
 
-// From the x axis to the point (x, y): -1 to 1, with the sign of y, also where that is a zero.
+// From the x axis to the point (x, y): -1 to 1, with the sign of y, even for zeros.
 inline float4 angleInHalfTurns(const float4& y, const float4& x) {
     const __m128 signBit = _mm_set1_ps(-0.0f);
     const __m128 height = _mm_andnot_ps(signBit, y), width = _mm_andnot_ps(signBit, x);
 
-    // Up to an eighth of a turn the quotient is at most 1; beyond it, the axes change places.
+    // Up to an eighth of a turn the quotient is at most 1; beyond it, the axes are exchanged.
     const __m128 longer = _mm_max_ps(_mm_max_ps(height, width), _mm_set1_ps(FLT_MIN));
     const float4 q = _mm_div_ps(_mm_min_ps(height, width), longer);
     const float4 q2 = q * q, q4 = q2 * q2;
@@ -24,7 +24,7 @@ inline float4 angleInHalfTurns(const float4& y, const float4& x) {
     const float4 d = float4(0.00700854364f) + float4(-0.00130331385f) * q2;
     const float4 low = (a + b * q4 + (c + d * q4) * (q4 * q4)) * q;
 
-    // |offset - angle| is the angle itself for an offset of 0, and what is left to it otherwise.
+    // |offset - angle| is the angle itself for an offset of 0, and otherwise its complement.
     const __m128 steep = _mm_and_ps(_mm_cmpgt_ps(height, width), _mm_set1_ps(0.5f));
     const __m128 upright = _mm_andnot_ps(signBit, _mm_sub_ps(steep, low));
     const __m128 behind = _mm_and_ps(_mm_cmplt_ps(x, _mm_setzero_ps()), _mm_set1_ps(1.0f));

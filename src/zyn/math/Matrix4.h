@@ -17,7 +17,7 @@ struct Matrix4 : QelSSEMatrix {
 
     static constexpr Matrix4 identity() { return Identity(); }
 
-    // The columns one after another, as OpenGL takes them; the array needs no alignment.
+    // The columns one after another, as in OpenGL. The array needs no alignment.
     static Matrix4 fromArray(const float values[16]) {
         return {{_mm_loadu_ps(values), _mm_loadu_ps(values + 4), _mm_loadu_ps(values + 8),
                  _mm_loadu_ps(values + 12)}};
@@ -30,7 +30,7 @@ struct Matrix4 : QelSSEMatrix {
 
 inline float4 transform(const float4& v, const Matrix4& m) { return m * v; }
 
-// The same with w taken as 1. Nothing divides by w: a projective matrix leaves it in the result.
+// The same with w = 1. Doesn't divide by w, which a projective matrix leaves in the result.
 inline float4 transformPoint(const float4& p, const Matrix4& m) {
     return (m[0] * p.x + m[1] * p.y) + (m[2] * p.z + m[3]);
 }
@@ -42,13 +42,12 @@ inline float4 transformDirection(const float4& d, const Matrix4& m) {
 
 inline Matrix4 transpose(const Matrix4& m) { return Transposed(m); }
 
-// The inverse goes to *out, which may be m itself. False when there is none: *out is then
-// unchanged.
+// Writes the inverse to *out, which may be m itself. False, with *out unchanged, if there is none.
 bool invert(const Matrix4& m, Matrix4* out);
 
-// The matrix that carries normals where m carries points: the transposed inverse, with w = 0 kept
-// at 0. A matrix that flattens space has no inverse; its cofactors still turn the normals right,
-// and only their length is lost.
+// The matrix for normals if m transforms points: the transposed inverse, which keeps w = 0. A
+// singular matrix has no inverse, but its cofactors still rotate the normals correctly; only their
+// length is lost.
 Matrix4 normalMatrix(const Matrix4& m);
 
 } // namespace ZYN

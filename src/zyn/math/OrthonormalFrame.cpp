@@ -5,7 +5,7 @@
 namespace ZYN {
 namespace {
 
-// A vector at a right angle to v. It leaves out the smallest component, so that it has some length.
+// A vector perpendicular to v. It omits the smallest component, so that it isn't too short.
 float4 perpendicularTo(const float4& v) {
     const float x = std::fabs(v.x), y = std::fabs(v.y), z = std::fabs(v.z);
     if (y > x && z > x) return {0, v.z, -v.y, 0};

@@ -4,13 +4,13 @@
 
 namespace ZYN {
 
-// Three unit axes at right angles, to turn sampled directions into the world.
+// Three perpendicular unit axes, for turning sampled directions into the world.
 struct OrthonormalFrame {
     float4 mX = {1, 0, 0, 0};
     float4 mY = {0, 1, 0, 0};
     float4 mZ = {0, 0, 1, 0};
 
-    // z becomes the unit normal; where x and y point around it is fixed by the normal alone.
+    // z becomes the unit normal, which also determines x and y.
     void setFromNormal(const float4& normal);
 
     // The matrix that takes a direction from the frame into the world.

@@ -1,7 +1,7 @@
-// The vector arithmetic of the ray tracer, on float4: points carry w = 1, directions w = 0.
+// The ray tracer's vector arithmetic on float4: points have w = 1, directions w = 0.
 //
-// Reciprocals and square roots start from the processor's estimate and are refined by one Newton
-// step, which is faster than a division and exact to about 22 bits.
+// Reciprocals and square roots refine the processor's estimate by one Newton step, which is faster
+// than a division and exact to about 22 bits.
 #pragma once
 
 #include <cfloat>
@@ -13,7 +13,7 @@ namespace ZYN {
 
 using ::float4;
 
-// Beyond every coordinate of a scene: empty boxes and untraced rays reach this far.
+// Beyond every coordinate of a scene: the limit of empty boxes and untraced rays.
 constexpr float kBigValuef = 1e16f;
 
 constexpr float kPi = 3.1415927f;
@@ -38,8 +38,8 @@ inline float4 round4(const float4& v) {
     return _mm_sub_ps(_mm_add_ps(v, shift), shift);
 }
 
-// The largest whole numbers not above v. v - floor4(v) can round to exactly 1 for a tiny negative
-// v, so an index computed from it still has to be limited.
+// The largest whole numbers not above v. For a tiny negative v, v - floor4(v) can round to exactly
+// 1, so limit an index computed from it.
 inline float4 floor4(const float4& v) {
     const __m128 nearest = round4(v);
     const __m128 above = _mm_and_ps(_mm_cmpgt_ps(nearest, v), _mm_set1_ps(1.0f));
@@ -57,8 +57,8 @@ inline bool isFinite4(const float4& v) {
 
 inline bool hasNaN4(const float4& v) { return _mm_movemask_ps(_mm_cmpunord_ps(v, v)) != 0; }
 
-// 1 / v, lane by lane. A lane of 0 gives NaN: rays replace zeros first (withoutZeros).
-// The step is 2r - (v r) r because r * r overflows for v = 1e-20.
+// 1 / v, lane by lane. 0 gives NaN: rays replace zeros first (withoutZeros). The step is 2r - (v r)
+// r because r * r overflows for v = 1e-20.
 inline float4 reciprocal(const float4& v) {
     const __m128 r = _mm_rcp_ps(v);
     return _mm_sub_ps(_mm_add_ps(r, r), _mm_mul_ps(_mm_mul_ps(v, r), r));
@@ -77,17 +77,16 @@ inline float reciprocalSqrt(float s) {
 
 inline float length(const float4& v) { return std::sqrt(Dot4(v, v)); }
 
-// v at unit length when its squared length is at least `smallest`, else `fallback`, which is also
-// the answer for a vector that holds no numbers.
+// v at unit length if its squared length is at least `smallest`, else `fallback`, also for NaN.
 inline float4 normalize(const float4& v, float smallest, const float4& fallback) {
     const float s = Dot4(v, v);
     return s >= smallest && s <= FLT_MAX ? v * reciprocalSqrt(s) : fallback;
 }
 
-// v at unit length; a vector without length or with a NaN gives the zero vector.
+// v at unit length; zero for a vector without length or with NaN.
 inline float4 normalize(const float4& v) { return normalize(v, FLT_MIN, float4(0.0f)); }
 
-// A direction whose components may be divided by: zeros become 1e-20. w stays as it is.
+// A direction that can be divided by: zeros become 1e-20. w stays as it is.
 inline float4 withoutZeros(const float4& direction) {
     const auto nonZero = [](float d) { return d == 0 ? 1e-20f : d; };
     return {nonZero(direction.x), nonZero(direction.y), nonZero(direction.z), direction.w};

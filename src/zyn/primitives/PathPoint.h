@@ -2,8 +2,7 @@
 
 namespace ZYN {
 
-// A point from which a primitive collection builds tubes, cones and spheres. What a client leaves
-// alone is 0.
+// A point for the tubes, cones and spheres of a primitive collection. Unused fields are 0.
 struct PathPoint {
     float mPosition[3] = {};
     float mDirection[3] = {}; // replaces the surface's normal when the next field is set

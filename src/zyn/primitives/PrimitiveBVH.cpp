@@ -34,14 +34,14 @@ struct Bounds {
         mSlabs[1] = Max(mSlabs[1], other.mSlabs[1]);
     }
 
-    // Moved outwards by more than the rounding errors of whoever tests a ray against it.
+    // Moved outwards by more than the rounding errors of the ray test.
     float widenedAt(int axis, int side) const {
         const float at = axis < 3 ? mBox[side][axis] : mSlabs[side][axis - 3];
         return at + std::abs(at) * (side ? 1e-6f : -1e-6f);
     }
 };
 
-// A primitive while it is sorted.
+// A primitive during sorting.
 struct Item {
     float4 mMin; // w holds the bits of the primitive's place so far
     float4 mMax;
@@ -55,9 +55,9 @@ struct Range {
 
     ptrdiff_t size() const { return mpEnd - mpBegin; }
 
-    // Splits at the middle along the axis on which the centres spread most; of equal ones the last
-    // is taken. Long shapes side by side would never be told apart by their extent. The first half
-    // is the larger one.
+    // Splits at the middle of the axis on which the centres spread most; of equal axes the last
+    // one. Using the extents wouldn't separate long shapes side by side. The first half is the
+    // larger one.
     Range cutOffSecondHalf() {
         float4 low(FLT_MAX), high(-FLT_MAX);
         for (const Item* item = mpBegin; item != mpEnd; ++item) {
@@ -69,7 +69,7 @@ struct Range {
         int axis = extent.x > extent.y ? 0 : 1;
         if (extent[axis] <= extent.z) axis = 2;
 
-        // Shapes lie in the middle of their boxes.
+        // Shapes are in the middle of their boxes.
         const auto isBefore = [axis](const Item& a, const Item& b) {
             return a.getCentre()[axis] < b.getCentre()[axis];
         };
@@ -89,13 +89,13 @@ struct PrimitiveBVH::Builder {
     Node* mpNodes;
     int32_t mnNodes = 0;
 
-    // How many nodes `levels` halvings of a range fill.
+    // The number of nodes needed for `levels` halvings of a range.
     static int32_t countNodes(int levels) {
         if (levels == 0) return 0;
         return levels % 2 ? 1 + 2 * countNodes(levels - 1) : 1 + 4 * countNodes(levels - 2);
     }
 
-    // An odd number of levels leaves this node half empty, and not all those at the bottom.
+    // With an odd number of levels this node is half empty, instead of all those at the bottom.
     Bounds addTree(const Range& range, int levels) {
         Range parts[kWidth] = {range};
         int count = 1;
@@ -107,7 +107,7 @@ struct PrimitiveBVH::Builder {
         return addNode(parts, count, levels - rounds);
     }
 
-    // A node whose children hold the given parts, each with `levels` more halvings below it.
+    // A node whose children have the given parts, each with `levels` more halvings below it.
     Bounds addNode(const Range* parts, int count, int levels) {
         Node& node = mpNodes[mnNodes++];
         node.mnUsedLanes = 0;
@@ -159,7 +159,7 @@ bool PrimitiveBVH::build(Primitives* primitives) {
     return true;
 }
 
-// A ray as the nodes see it: where it starts along each axis, and how far it runs for each unit.
+// A ray as the nodes need it: its start along each axis, and its length per unit.
 struct PrimitiveBVH::Line {
     float4 mOrigin[kAxes], mInverse[kAxes];
     int mNearSide[kAxes]; // of the bounds: 0 the minimum, 1 the maximum
@@ -171,7 +171,7 @@ struct PrimitiveBVH::Line {
             const float4& to = kDiagonals[diagonal ? axis - 3 : 0];
             const float origin = diagonal ? Dot3(to, ray.mOrigin) : ray.mOrigin[axis];
             const float direction = diagonal ? Dot3(to, ray.mDirection) : ray.mDirection[axis];
-            // Inside a slab that the ray runs along, this leads to either end of the world.
+            // If the ray runs along a slab, this leads to either end of the world.
             const float inverse = 1 / (std::abs(direction) < 1e-20f ? 1e-20f : direction);
             mOrigin[axis] = float4(origin);
             mInverse[axis] = float4(inverse);

@@ -12,27 +12,28 @@ namespace ZYN {
 // Which hit a query wants.
 enum class HIT { CLOSEST, ANY };
 
-// A tree of bounds over a collection's primitives.
+// A bounding-volume hierarchy over a collection's primitives.
 //
-// A printer's paths run diagonally for long stretches, and the axis-aligned box around such a tube
-// is nearly empty. So everything is also bounded along the four diagonals of a cube; together that
-// makes a solid with 14 sides.
+// A printer's paths often run diagonally, and the axis-aligned box around such a tube is nearly
+// empty. So there are also bounds along the four diagonals of a cube; together they give a solid
+// with 14 sides.
 //
-// The primitives are halved again and again, down to single ones. The nodes hold two levels of this
-// binary tree at once: the bounds of four children, which are tested side by side.
+// The primitives are halved down to single ones. Each node holds two levels of this binary tree:
+// the bounds of four children, which are tested together.
 class PrimitiveBVH {
 public:
     typedef std::vector<Primitive*> Primitives;
 
-    // Sorts the primitives into the order of the leaves; the tree knows them by their place there.
-    // False when there is no memory: then there is no tree.
+    // Sorts the primitives into the order of the leaves, which refer to them by index. False,
+    // without a tree, if there is no memory.
     bool build(Primitives* primitives);
     void clear() { mNodes.clear(); }
     bool isBuilt() const { return !mNodes.isEmpty(); }
 
-    // The primitive that the ray hits, or null; the ray's far end moves to the hit. `*entered` says
-    // whether the ray reaches the tree's bounds at all. Valid for a tree that is built.
-    // One form walks with an array of its own, the other by recursion. They answer the same.
+    // The primitive that the ray hits, or null; the ray's far end moves to the hit. `*entered`
+    // tells whether the ray reaches the tree's bounds. Only valid after build().
+    //
+    // Both forms give the same result: one has its own stack, the other is recursive.
     const Primitive* trace(HIT wanted, const Primitives& primitives, Ray* ray, bool* entered) const;
     const Primitive* traceRecursively(HIT wanted, const Primitives& primitives, Ray* ray,
                                       bool* entered) const;

@@ -10,10 +10,10 @@ namespace ZYN {
 // Rays end here at the latest.
 static constexpr float kFarthest = 1e12f;
 
-const Primitive* PrimitiveSet::trace(HIT wanted, WALK walk, Ray* ray) const {
+const Primitive* PrimitiveSet::trace(HIT wanted, bool recurse, Ray* ray) const {
     if (!mTree.isBuilt()) return nullptr;
 
-    // Distances are the same in both spaces, for they count in lengths of the direction.
+    // Distances are the same in both spaces, since they are measured in lengths of the direction.
     Ray local;
     local.mOrigin = transformPoint(ray->mOrigin, mInverse);
     local.mDirection = transformDirection(ray->mDirection, mInverse);
@@ -24,28 +24,19 @@ const Primitive* PrimitiveSet::trace(HIT wanted, WALK walk, Ray* ray) const {
     local.mpSkip = ray->mpSkip;
 
     bool entered;
-    const Primitive* hit = walk == WALK::RECURSION
-                               ? mTree.traceRecursively(wanted, mPrimitives, &local, &entered)
-                               : mTree.trace(wanted, mPrimitives, &local, &entered);
+    const Primitive* hit = recurse ? mTree.traceRecursively(wanted, mPrimitives, &local, &entered)
+                                   : mTree.trace(wanted, mPrimitives, &local, &entered);
     if (hit || (entered && wanted == HIT::CLOSEST)) ray->mfTMax = local.mfTMax;
     return hit;
 }
 
-const Primitive* PrimitiveSet::traceClosestStack(Ray* ray) const {
-    return trace(HIT::CLOSEST, WALK::RECURSION, ray);
+const Primitive* PrimitiveSet::traceClosest(Ray* ray, bool recurse) const {
+    ZYN_QEL_ASSERT(mTree.isBuilt(), "The primitives have no tree");
+    return trace(HIT::CLOSEST, recurse, ray);
 }
 
-const Primitive* PrimitiveSet::traceClosestRecursive(Ray* ray) const {
-    ZYN_QEL_ASSERT(mTree.isBuilt(), "Bad Rootnode PTR!");
-    return trace(HIT::CLOSEST, WALK::ARRAY, ray);
-}
-
-const Primitive* PrimitiveSet::traceAnyStack(Ray* ray) const {
-    return trace(HIT::ANY, WALK::RECURSION, ray);
-}
-
-const Primitive* PrimitiveSet::traceAnyRecursive(Ray* ray) const {
-    return trace(HIT::ANY, WALK::ARRAY, ray);
+const Primitive* PrimitiveSet::traceAny(Ray* ray, bool recurse) const {
+    return trace(HIT::ANY, recurse, ray);
 }
 
 } // namespace ZYN

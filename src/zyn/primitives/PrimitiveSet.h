@@ -5,29 +5,26 @@
 
 namespace ZYN {
 
-// Analytic primitives under one transform and one bounding-volume tree of their own, as rays see
-// them. It is also the geometry that their hits report.
+// Analytic primitives with a common transform and their own bounding-volume hierarchy, as rays see
+// them. Also the geometry that their hits report.
 class PrimitiveSet : public TransformedGeometry {
 public:
-    // Render threads ask only a set that holds something.
+    // Render threads only trace sets that aren't empty.
     bool isEmpty() const { return mPrimitives.empty(); }
     const Primitive* getPrimitive(uint32_t index) const { return mPrimitives[index]; }
 
-    // The nearest primitive inside the ray's interval, whose far end moves to the hit, or null. The
-    // two forms differ in how they walk, and a context's mbUseStack says which to take; so do the
-    // forms below, which answer any primitive on the way.
-    const Primitive* traceClosestStack(Ray* ray) const;
-    const Primitive* traceClosestRecursive(Ray* ray) const;
-    const Primitive* traceAnyStack(Ray* ray) const;
-    const Primitive* traceAnyRecursive(Ray* ray) const;
+    // The nearest primitive in the ray's interval, or null. The ray's far end moves to the hit.
+    // Both ways through the tree give the same answer: `recurse` uses the call stack.
+    const Primitive* traceClosest(Ray* ray, bool recurse = false) const;
+    // Any primitive in the ray's interval, or null.
+    const Primitive* traceAny(Ray* ray, bool recurse = false) const;
 
 protected:
     PrimitiveBVH::Primitives mPrimitives;
     PrimitiveBVH mTree; // while primitives are added there is none
 
 private:
-    enum class WALK { RECURSION, ARRAY };
-    const Primitive* trace(HIT wanted, WALK walk, Ray* ray) const;
+    const Primitive* trace(HIT wanted, bool recurse, Ray* ray) const;
 };
 
 } // namespace ZYN

@@ -1,5 +1,5 @@
-// Where a ray meets balls and tubes. Coordinates are floats, but the quadratic equations are solved
-// in doubles: a thin tube far from the eye is a tiny difference of large squares.
+// Intersects rays with balls and tubes. Coordinates are floats, but the quadratic equations are
+// solved in doubles: a thin tube far from the eye is a tiny difference of large squares.
 #pragma once
 
 #include <cmath>
@@ -27,7 +27,7 @@ inline double Dot(const Vector3d& a, const Vector3d& b) {
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
-// The two distances at which a line passes a surface; nowhere to begin with.
+// The two distances at which a line crosses a surface; none initially.
 struct Crossings {
     double mEntry = kInfinity;
     double mExit = -kInfinity;
@@ -43,8 +43,8 @@ inline Crossings SolveQuadric(double a, double b, double c) {
     return {(-b - root) / a, (-b + root) / a};
 }
 
-// The first entry into a shape and the last exit from it, collected from the shape's parts. What
-// lies behind the origin doesn't count.
+// The first entry into a shape and the last exit from it, over all parts of the shape. Crossings
+// behind the origin don't count.
 struct HitSpan {
     double mFirst = kInfinity;
     double mLast = -kInfinity;
@@ -55,19 +55,19 @@ struct HitSpan {
     }
 };
 
-// Moves the ray's far end to the distance if it lies inside the ray's interval.
+// Moves the ray's far end to the distance if it is in the ray's interval.
 inline bool AcceptHit(double distance, Ray* ray) {
     if (!(ray->mfTMin <= distance && distance < ray->mfTMax)) return false;
     ray->mfTMax = static_cast<float>(distance);
     return true;
 }
 
-// The entry counts before the exit. With `cull` the inside of a shape can't be hit.
+// Tries the entry before the exit. With `cull` the inside of a shape can't be hit.
 inline bool AcceptHit(const HitSpan& span, bool cull, Ray* ray) {
     return AcceptHit(span.mFirst, ray) || (!cull && AcceptHit(span.mLast, ray));
 }
 
-// Whether rays of this kind meet the primitive at all.
+// Whether rays of this kind can hit the primitive.
 inline bool IsSeenBy(const Primitive& primitive, const Ray& ray) {
     if (primitive.mFlags & FACE_HIDDEN) return false;
     const uint32_t kind = ray.getKind();

@@ -4,9 +4,8 @@
 
 namespace ZYN {
 
-// A ray next to the axis between two points: the dot products that all equations of tubes, cones
-// and their end balls are made of. Heights along the axis count from 0 at its start to mLengthSq
-// at its end.
+// A ray relative to a segment: the dot products needed for tubes, cones and their end balls.
+// Heights along the axis run from 0 at its start to mLengthSq at its end.
 struct RayAtSegment {
     double mDirectionSq, mOffsetDirection, mOffsetSq; // the offset leads from the start to the ray
     double mRise;                                     // height that the ray gains for each t
@@ -25,7 +24,7 @@ struct RayAtSegment {
         mLengthSq = Dot(axis, axis);
     }
 
-    // Shorter segments are their end balls alone.
+    // Shorter segments consist only of their end balls.
     bool hasLength() const { return mLengthSq >= 1e-24; }
 
     bool isBeside(double t) const {
@@ -41,17 +40,17 @@ struct RayAtSegment {
                             mOffsetSq - 2 * mHeight + mLengthSq - radius * radius);
     }
 
-    // A ray along the axis never gets through the wall of a tube.
+    // A ray along the axis never crosses the wall of a tube.
     bool isParallel() const { return acrossSq() <= 1e-14 * mDirectionSq; }
 
-    // With the tube of that radius around the endless axis, for a ray that isn't parallel to it.
+    // With the infinite tube of that radius around the axis, for a ray that isn't parallel to it.
     Crossings endlessTube(double radius) const {
         const double rise = mRise / mLengthSq;
         return SolveQuadric(acrossSq(), mOffsetDirection - rise * mHeight,
                             mOffsetSq - mHeight * mHeight / mLengthSq - radius * radius);
     }
 
-    // Only what of it lies between the segment's ends.
+    // Only the part between the segment's ends.
     Crossings clip(Crossings crossings) const {
         if (!isBeside(crossings.mEntry)) crossings.mEntry = kInfinity;
         if (!isBeside(crossings.mExit)) crossings.mExit = -kInfinity;

@@ -20,7 +20,7 @@ void FillRoundSurface(const RoundSurface& surface, const float4& point,
     }
     out->mNormal = out->mGeometricNormal = normalize(normal, FLT_MIN, kX);
 
-    // The ray's own point is only as exact as its distance. This one lies on the surface.
+    // More precise than the ray's own point: this one is on the surface.
     out->mPosition =
         transformPoint(surface.mCore + outwards * surface.mfRadius, collection.getMatrix());
 }

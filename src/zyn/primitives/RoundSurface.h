@@ -1,5 +1,5 @@
-// What the analytic shapes have in common: how they read the client's points, how far they reach
-// around their core (a sphere's centre, a tube's axis) and what their surface looks like.
+// The common part of the analytic shapes: reading the client's points, the extent around a core (a
+// sphere's centre, a tube's axis), and the surface.
 #pragma once
 
 #include "zyn/primitives/PathPoint.h"
@@ -16,7 +16,7 @@ inline float4 DirectionOf(const PathPoint& point) {
     return {point.mDirection[0], point.mDirection[1], point.mDirection[2], 0};
 }
 
-// Boxes are a little larger than their shapes, so that those without a radius have a volume too.
+// Boxes are slightly larger than their shapes, so that a shape without a radius has a volume too.
 inline float BoundsRadius(float radius) { return radius + 1e-7f; }
 inline float4 BoundsMargin(float radius) {
     const float reach = BoundsRadius(radius);
@@ -29,7 +29,7 @@ struct RoundSurface {
     const float4* mpDirection; // the normal that the client gave, in world space, or null
 };
 
-// Sets the position and both normals for a hit at `point`, which is in the collection's space.
+// Computes the position and both normals for a hit at `point`, in the collection's space.
 void FillRoundSurface(const RoundSurface& surface, const float4& point,
                       const TransformedGeometry& collection, HitAttributes* out);
 

@@ -10,13 +10,13 @@
 namespace ZYN {
 namespace {
 
-// Where the line first passes the cone's wall between the ends; a crossing behind the ray's origin
-// counts like any other. Empty when there is none.
+// The first crossing of the line with the cone's wall between the ends, even if it is behind the
+// ray's origin. None if there is none.
 //
-// The radius grows in proportion to the height, so the equation needs neither an apex nor an
-// angle. Both would be useless for a cone that is nearly a tube: its apex lies too far away.
+// The radius is linear in the height, so the equation needs neither an apex nor an angle. Both
+// would be useless for a cone that is nearly a tube, whose apex is too far away.
 std::optional<double> FindWall(const RayAtSegment& line, double radius, double growth) {
-    // Shares of the axis: at the origin, and gained for each t.
+    // Fractions of the axis: at the origin, and added per t.
     const double share = line.mHeight / line.mLengthSq;
     const double rise = line.mRise / line.mLengthSq;
     const double radiusAtOrigin = radius + growth * share;
@@ -25,10 +25,9 @@ std::optional<double> FindWall(const RayAtSegment& line, double radius, double g
     const double a = line.mDirectionSq - rise * line.mRise - radiusRise * radiusRise;
     const double b = line.mOffsetDirection - share * line.mRise - radiusAtOrigin * radiusRise;
     const double c = line.mOffsetSq - share * line.mHeight - radiusAtOrigin * radiusAtOrigin;
-    if (std::abs(a) <= 1e-12 * line.mDirectionSq) {
-        ZYN_QEL_ASSERT(false, "c2 is 0"); // the ray runs along the wall
+    if (!ZYN_QEL_ASSERT(!(std::abs(a) <= 1e-12 * line.mDirectionSq),
+                        "The ray runs along the cone's wall"))
         return {};
-    }
     const double discriminant = b * b - a * c;
     if (discriminant <= 0) return {};
 
@@ -47,7 +46,7 @@ RoundedCone::Ends RoundedCone::sorted(const PathPoint& a, const PathPoint& b) {
 
 bool RoundedCone::areValid(const PathPoint& a, const PathPoint& b) {
     const bool radiiAreFinite = std::isfinite(a.mfRadius) && std::isfinite(b.mfRadius);
-    ZYN_QEL_ASSERT(radiiAreFinite, "Major Sanity Failure");
+    ZYN_QEL_ASSERT(radiiAreFinite, "The cone's radii aren't finite");
     return radiiAreFinite && isFinite4(PositionOf(a)) && isFinite4(PositionOf(b));
 }
 

@@ -4,11 +4,11 @@
 
 namespace ZYN {
 
-// A straight piece of tube whose radius changes from one point's to the other's. It starts at the
-// end with the smaller radius, whichever comes first on the path.
+// A straight piece of tube with a changing radius. It starts at the end with the smaller radius,
+// whatever the order on the path.
 class RoundedCone final : public RoundedSegment {
 public:
-    // Whether a cone can be made from the points; reports radii that are no numbers.
+    // Whether the points give a cone. Reports invalid radii.
     static bool areValid(const PathPoint& a, const PathPoint& b);
 
     RoundedCone(const PathPoint& a, const PathPoint& b, const TransformedGeometry& collection);

@@ -8,7 +8,7 @@ namespace ZYN {
 
 bool RoundedCylinder::areValid(const PathPoint& start, const PathPoint& end) {
     const bool radiusIsFinite = std::isfinite(start.mfRadius);
-    ZYN_QEL_ASSERT(radiusIsFinite, "RoundedCylinder: BAD RADIUS?");
+    ZYN_QEL_ASSERT(radiusIsFinite, "The tube's radius isn't finite");
     return radiusIsFinite && isFinite4(PositionOf(start)) && isFinite4(PositionOf(end));
 }
 

@@ -7,7 +7,7 @@ namespace ZYN {
 // A straight piece of tube with the start point's radius.
 class RoundedCylinder final : public RoundedSegment {
 public:
-    // Whether a tube can be made from the points; reports a radius that is no number.
+    // Whether the points give a tube. Reports an invalid radius.
     static bool areValid(const PathPoint& start, const PathPoint& end);
 
     RoundedCylinder(const PathPoint& start, const PathPoint& end,

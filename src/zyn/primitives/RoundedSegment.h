@@ -7,8 +7,8 @@ namespace ZYN {
 
 class TransformedGeometry;
 
-// The base of the shapes around the line between two points of a path. Either end may be closed
-// with a ball; without one the tube is open there.
+// Base of the shapes around the line between two points of a path. Either end can be closed with a
+// ball; otherwise the tube is open there.
 //
 // A ray's test reads the first 64 bytes: one cache line.
 class alignas(64) RoundedSegment : public Primitive {

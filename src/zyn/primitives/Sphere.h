@@ -9,7 +9,7 @@ class TransformedGeometry;
 
 class alignas(64) Sphere final : public Primitive {
 public:
-    // Whether a sphere can be made from the point: all its numbers have to be finite.
+    // Whether the point gives a sphere: all its numbers must be finite.
     static bool isValid(const PathPoint& point);
 
     Sphere(const PathPoint& point, const TransformedGeometry& collection);

@@ -4,7 +4,7 @@
 
 namespace ZYN {
 
-// What rays may do with a face: the bits of a mesh's face-flag stream and of Primitive::mFlags.
+// How rays treat a face: the bits of a mesh's face-flag stream and of Primitive::mFlags.
 enum FACE_FLAG : uint32_t {
     FACE_CASTS_SHADOWS = 0x01,    // shadow rays meet the face
     FACE_RECEIVES_SHADOWS = 0x02, // lights ask for shadows on it
@@ -14,7 +14,7 @@ enum FACE_FLAG : uint32_t {
     FACE_NOT_RENDERED = 0x20,     // shades as fully transparent
 };
 
-// A face of a mesh without a flag stream.
+// The flags of faces in a mesh without a flag stream.
 constexpr uint32_t kDefaultFaceFlags = FACE_CASTS_SHADOWS | FACE_RECEIVES_SHADOWS;
 
 } // namespace ZYN

@@ -35,7 +35,8 @@ void Frustum::build(const float4& apex, const float4 corners[4]) {
         sides[i] = normalize(Cross(corners[i], corners[(i + 1) % 4]));
         addPlane(apex, sides[i]);
     }
-    // Each corner plane touches the frustum along its edge, and leans as the sides that meet there.
+    // Each corner plane touches the frustum along its edge, tilted midway between the sides that
+    // meet there.
     for (int i = 0; i < 4; ++i) {
         const float4& edge = corners[(i + 1) % 4];
         addPlane(apex, Cross(edge, Cross(sides[i] + sides[(i + 1) % 4], edge)));

@@ -6,8 +6,8 @@
 
 namespace ZYN {
 
-// The space that the rays of a screen region run through, for tests of whole boxes. A point p is
-// inside when every plane gives dot(plane, p) < 0.
+// The volume covered by the rays of a screen region, for tests of whole boxes. A point p is inside
+// if every plane gives dot(plane, p) < 0.
 class Frustum {
 public:
     static constexpr int kMaxPlanes = 8;
@@ -16,11 +16,11 @@ public:
     void addPlane(const float4& point, const float4& normal);
     void setRaySignMask(int32_t mask);
 
-    // Bits 0 to 2 for negative x, y, z; for several directions INCOHERENT when they differ.
+    // Bits 0 to 2 for negative x, y, z; INCOHERENT if several directions differ.
     static int32_t signsOf(const float4& direction) { return _mm_movemask_ps(direction) & 7; }
     static int32_t sharedSigns(const float4 directions[4]);
 
-    // Four side planes and four that cut the corners; the corners are directions from the apex.
+    // Four side planes and four that cut the corners. The corners are directions from the apex.
     void build(const float4& apex, const float4 corners[4]);
 
     float4 mCentralDirection = float4(0.0f);

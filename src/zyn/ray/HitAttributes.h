@@ -9,9 +9,8 @@ namespace ZYN {
 class LightCollection;
 class TransformedGeometry;
 
-// The surface at a hit, in world space, as a pre-shader fills it in and a shader reads it. It lives
-// on the stack of the code that shades the hit; a new one is cleared, so that an attribute which
-// the mesh doesn't carry reads as 0.
+// The surface at a hit, in world space. A pre-shader fills it in and a shader reads it, both on the
+// stack. It starts cleared, so attributes that the mesh lacks read as 0.
 struct alignas(16) HitAttributes {
     static constexpr int kTexCoordSets = 8;
 
@@ -33,13 +32,13 @@ struct alignas(16) HitAttributes {
 
     float2 texCoord() const { return {mTexCoords[0].x, mTexCoords[0].y}; }
 
-    // This face's element of a face stream (a FACE_ATTRIBUTE), or null when the mesh has none.
+    // This face's element of a face stream (a FACE_ATTRIBUTE), or null if the mesh doesn't have it.
     const void* getFaceAttribute(uint32_t faceAttribute) const;
 
     // The face's FACE_FLAG bits; kDefaultFaceFlags without such a stream.
     uint32_t getFaceFlags() const;
 
-    // How far above the flat face the smooth surface lies that its normals describe.
+    // The height above the flat face of the smooth surface that its normals describe.
     float getSmoothSurfaceOffset(bool backfacing) const;
 };
 

@@ -4,7 +4,7 @@
 
 namespace ZYN {
 
-// A surface material as the client holds it: everything about it is a named parameter.
+// The client's view of a surface material: everything about it is a named parameter.
 class IShader : public virtual IParameterCollection {};
 
 } // namespace ZYN

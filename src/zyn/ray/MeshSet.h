@@ -7,8 +7,8 @@ namespace ZYN {
 
 class TransformedGeometry;
 
-// The meshes that a point lies inside. Most rays are inside none, and then the set holds no memory
-// and costs nothing to copy.
+// The meshes that contain a point. Most rays are in none, and an empty set uses no memory and is
+// cheap to copy.
 class MeshSet {
 public:
     void insert(const TransformedGeometry* mesh) {

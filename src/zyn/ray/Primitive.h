@@ -10,9 +10,9 @@ struct HitAttributes;
 class PreShader;
 struct Ray;
 
-// The base of everything that a ray can hit: the triangles of a mesh and the analytic shapes of a
-// primitive collection. Shading reads the head alone and needs not know which it is.
-// Primitives aren't counted: their mesh or collection owns them, and render threads only read them.
+// Base of everything that a ray can hit: the triangles of a mesh and the analytic shapes of a
+// primitive collection. Shading only reads the common fields. Primitives aren't counted: their mesh
+// or collection owns them, and render threads only read them.
 class Primitive {
 public:
     uint32_t mFlags = 0;                    // FACE_FLAG
@@ -29,12 +29,12 @@ public:
     virtual void getSlabMin(float out[4], const float4 directions[4]) const = 0;
     virtual void getSlabMax(float out[4], const float4 directions[4]) const = 0;
 
-    // On a hit inside [mfTMin, mfTMax] the ray's far end moves to it. Without `cull` the inside of
-    // a shape can be hit too.
+    // A hit in [mfTMin, mfTMax] becomes the ray's far end. Without `cull` the inside of a shape can
+    // be hit too.
     virtual bool intersect(Ray&, bool /*cull*/) const { return false; }
 
-    // Fills in the surface at a world-space point of an analytic shape. Triangles leave this to
-    // their pre-shader.
+    // Computes the surface at a world-space point of an analytic shape. Triangles use their
+    // pre-shader instead.
     virtual void fillHitRecord(const float4& /*hitPoint*/, HitAttributes*) const {}
 };
 

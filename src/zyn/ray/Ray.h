@@ -17,30 +17,30 @@ enum RAY_KIND : uint32_t {
     RAY_EMISSION = 4, // wants a surface's emission and nothing else
 };
 
-// The three bounce counters that a path carries along.
+// The three bounce counters of a path.
 enum RAY_COUNTER {
     COUNT_DIFFUSE,      // diffuse or glossy gathers
     COUNT_REFLECTION,   // mirror reflections
     COUNT_TRANSMISSION, // surfaces looked through
 };
 
-// One traced ray: what is asked, what the query found and what the hit looks like. It lives on the
-// stack of the code that traces it.
-// Distances count in lengths of the direction, which need not be 1: the point at distance t is
+// A traced ray: the query, its result and the shaded hit. It is on the stack of the code that
+// traces it.
+// Distances are in lengths of the direction, which need not be 1: the point at distance t is
 // mOrigin + t * mDirection.
 struct alignas(16) Ray {
-    // The line. Set all three together with setLine.
+    // The line. Use setLine to set all three together.
     float4 mOrigin = {0, 0, 0, 1};
     float4 mDirection = float4(0.0f);        // no component but w is 0
     float4 mInverseDirection = float4(0.0f); // w = 0
 
-    // The weights of the hit face's vertices. A query writes y and z (its u and v); x is 1 - u - v
-    // once the hit is shaded.
+    // The weights of the hit face's vertices. A query writes y and z (its u and v); shading sets x
+    // to 1 - u - v.
     float4 mBarycentric = float4(0.0f);
 
     ShadedColor mShaded; // what the ray sees, once it is shaded
 
-    // Which sample of the image the path belongs to. Child rays inherit all of it.
+    // The sample of the image that the path belongs to. Child rays inherit all of it.
     float4 mFilmPosition = float4(0.0f); // x and y, 0 to 1 across the image
     int32_t mnViewCount = 1;
     int32_t mnView = 0;
@@ -54,14 +54,14 @@ struct alignas(16) Ray {
     float mfWeight = 1;  // the path's importance, compared with random numbers
     int32_t mnDepth = 0; // 0 for camera rays, one more for each generation
 
-    // The interval that is searched. A hit moves the far end to itself.
+    // The interval to search. A hit becomes its far end.
     float mfTMin = 0;
     float mfTMax = kBigValuef;
 
     const Primitive* mpHit = nullptr;  // set by a query
     const Primitive* mpSkip = nullptr; // the surface that the ray leaves; queries pass it over
 
-    // What the ray sees when it meets nothing; null leaves the choice to the render context.
+    // Seen by rays that hit nothing; null lets the render context choose.
     const BackgroundShader* mpBackground = nullptr;
 
     // The width of the ray's cone at distance t is base + spread * t.
@@ -71,8 +71,8 @@ struct alignas(16) Ray {
     uint32_t mnFlags = 0;         // kind and counters, see below
     bool mbRawBackground = false; // a sphere map answers without its brightness and tint
 
-    // The meshes with a volume that the origin lies inside, and the one that this ray's hit leaves
-    // or enters.
+    // The meshes with a volume that contain the origin, and the one that this ray's hit leaves or
+    // enters.
     MeshSet mContaining;
     const TransformedGeometry* mpLeft = nullptr;
     const TransformedGeometry* mpEntered = nullptr;
@@ -81,14 +81,14 @@ struct alignas(16) Ray {
 
     Ray(const float4& origin, const float4& direction) { setLine(origin, direction); }
 
-    // A ray that goes on from the parent's hit: one generation deeper, on the same path, past the
-    // surface that the parent hit. Callers raise the counter of their kind and set mfTMin to the
-    // scene's ray epsilon before they trace.
+    // Continues from the parent's hit: one generation deeper, on the same path, starting behind the
+    // surface that the parent hit. Before tracing, increment the counter of the ray's kind and set
+    // mfTMin to the scene's ray epsilon.
     Ray(const Ray& parent, const float4& origin, const float4& direction)
         : Ray(parent, origin, direction, parent.mfWeight) {}
     Ray(const Ray& parent, const float4& origin, const float4& direction, float weight);
 
-    // Makes this a new ray, which belongs to the same sample of the image as `path`.
+    // Starts a new ray for the same sample of the image as `path`.
     void init(RAY_KIND kind, const float4& origin, const float4& direction, float weight,
               int32_t depth, float tMin, float tMax, const Primitive* skip, const Ray& path,
               float footprintBase, float footprintSpread);
@@ -103,16 +103,16 @@ struct alignas(16) Ray {
     float4 hitPoint() const { return pointAt(mfTMax); }
     float footprintAt(float t) const { return mfFootprintBase + mfFootprintSpread * t; }
 
-    // From the hit back to where the ray came from, at unit length.
+    // The unit direction from the hit back to the ray's origin.
     float4 viewVector() const { return -normalize(mDirection, 1e-20f, mDirection); }
 
-    // Takes over which sample of the image the path belongs to.
+    // Copies the sample of the image that the path belongs to.
     void inheritSample(const Ray& parent);
 
-    // Takes over the parent's containing meshes with what its hit entered and left.
+    // Copies the parent's containing meshes, updated by what its hit entered and left.
     void inheritMedia(const Ray& parent);
 
-    // The kind stands in bits 0 to 3 of mnFlags, the counters in eight bits each from bit 4 on.
+    // Bits 0 to 3 of mnFlags are the kind, followed by the counters with eight bits each.
     uint32_t getKind() const { return mnFlags & 15; }
     void setKind(uint32_t kind) { mnFlags = (mnFlags & ~15u) | kind; }
 
@@ -120,8 +120,8 @@ struct alignas(16) Ray {
     void setCounter(RAY_COUNTER counter, uint32_t value) {
         mnFlags = (mnFlags & ~(0xFFu << shiftOf(counter))) | (value & 0xFF) << shiftOf(counter);
     }
-    // A counter at 255 carries into the next one: only the depth limits keep that from happening.
-    // Returns the new flags.
+    // A counter at 255 would overflow into the next one; the depth limits prevent that. Returns the
+    // new flags.
     uint32_t incrementCounter(RAY_COUNTER counter) { return mnFlags += 1u << shiftOf(counter); }
 
 private:

@@ -8,11 +8,10 @@ namespace ZYN {
 
 class Primitive;
 
-// Four camera rays side by side, for a block of 2 x 2 pixels or all for one. A row holds one
-// component of all four rays, so that one instruction works on all of them; [0], [1], [2] are x, y,
-// z.
+// Four camera rays, for a block of 2 x 2 pixels or all for one. A row has one component of all four
+// rays, so that one instruction handles them all; [0], [1], [2] are x, y, z.
 struct alignas(16) RayPacket4 {
-    // Filled by the film's filter: the sample's place in the image, 0 to 1 from left and bottom.
+    // Set by the film's filter: the sample's position in the image, 0 to 1 from left and bottom.
     float4 mFilmX, mFilmY;
 
     // Filled by the camera.
@@ -21,7 +20,7 @@ struct alignas(16) RayPacket4 {
     float4 mEyePoint[4];
     float4 mFootprintBase, mFootprintSpread; // one value for all four rays
 
-    // Filled by the tile loop. Directions hold no zero by then.
+    // Set by the tile loop. Directions contain no zeros by then.
     float4 mInverseDirection[3];
     float4 mSampleValues; // each path's dispersion sample
     uint32_t mnPass, mnBlockX, mnBlockY;
@@ -29,10 +28,10 @@ struct alignas(16) RayPacket4 {
     int32_t mnViewCount;
     int32_t mnViews[4];
 
-    // The interval that is searched, narrowed by a clipper.
+    // The interval to search, narrowed by a clipper.
     float4 mMinDistance, mMaxDistance;
 
-    // Filled by a query. A mask has bit i set for ray i.
+    // Set by a query. Bit i of a mask belongs to ray i.
     float4 mEntryDistance;   // where the ray enters the searched part
     float4 mClosestDistance; // the nearest hit so far
     float4 mBarycentricU, mBarycentricV;
@@ -42,7 +41,7 @@ struct alignas(16) RayPacket4 {
 
     ShadedColor mResults[4]; // filled by shading
 
-    // Which of the block's pixels a ray is for, and which of that pixel's samples it is.
+    // The block's pixel that a ray belongs to, and its sample number in that pixel.
     uint32_t pixelOf(uint32_t ray) const { return mbOnePixel ? 0 : ray; }
     uint32_t sampleOf(uint32_t ray) const { return mbOnePixel ? 4 * mnPass + ray : mnPass; }
 

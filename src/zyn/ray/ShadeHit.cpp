@@ -13,7 +13,7 @@ namespace {
 
 const float4 kMissingShader(0, 1, 0, 1);
 
-// Rays that go on from this hit need to know which volumes they are in.
+// Rays that continue from this hit need to know the volumes around them.
 void noteVolume(const HitAttributes& hit, Ray* ray) {
     if (!hit.mpGeometry || !hit.mpGeometry->getGeometryUserRef()) return;
     const bool enters = Dot4(ray->mDirection, hit.mGeometricNormal) < 0;
@@ -44,10 +44,7 @@ float4 GetEmissiveColorAt(const PreShader& preShader, uint32_t face, float2 uv, 
                           const float4& hitPoint, RenderContext& context) {
     HitAttributes hit;
     preShader.preShade(face, {uv.x, uv.y, 1 - (uv.x + uv.y), 0}, hitPoint, &hit);
-    if (!preShader.mpShader) {
-        ZYN_QEL_ASSERT(false, "Shader is missing (NULL)");
-        return float4(0.0f);
-    }
+    if (!ZYN_QEL_ASSERT(preShader.mpShader, "The face has no shader")) return float4(0.0f);
     return preShader.mpShader->getEmission(hit.texCoord(), footprint, hit, context);
 }
 

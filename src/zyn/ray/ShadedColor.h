@@ -4,11 +4,11 @@
 
 namespace ZYN {
 
-// Whether a colour has no red, green or blue at all. Its alpha doesn't count.
+// Whether red, green and blue are all 0. Ignores alpha.
 inline bool isBlack(const float4& color) { return color.x == 0 && color.y == 0 && color.z == 0; }
 
-// What one sample of a surface, a background or a whole path looks like. The colour is not
-// premultiplied, and each channel has an opacity of its own; the fourth lanes are 0.
+// The look of one sample of a surface, a background or a whole path. The colour isn't
+// premultiplied, and each channel has its own opacity; the fourth lanes are 0.
 struct ShadedColor {
     float4 mColor = float4(0.0f);
     float4 mOpacity = float4(0.0f);
@@ -33,13 +33,13 @@ struct ShadedColor {
     float meanOpacity() const { return (mOpacity.x + mOpacity.y + mOpacity.z) / 3; }
     float4 transmission() const { return {1 - mOpacity.x, 1 - mOpacity.y, 1 - mOpacity.z, 0}; }
 
-    // What comes through a surface that counts for a share of itself; w = 1.
+    // The light that passes a surface whose effect is scaled by `share`; w = 1.
     float4 shadowFilter(float share) const {
         const float4 filter = float4(1.0f) - mOpacity * share;
         return {filter.x, filter.y, filter.z, 1};
     }
 
-    // Exact tests: a NaN is neither.
+    // Exact tests: false for NaN.
     bool isTransparent() const { return isBlack(mOpacity); }
     bool isOpaque() const { return mOpacity.x == 1 && mOpacity.y == 1 && mOpacity.z == 1; }
 
@@ -47,11 +47,11 @@ struct ShadedColor {
     static ShadedColor over(const ShadedColor& front, const ShadedColor& back);
 };
 
-// The same for plain colours whose alpha is the fourth lane.
+// The same for plain colours with alpha in the fourth lane.
 float4 overRGBA(const float4& front, const float4& back);
 
-// What comes through stained glass that counts for a share of itself: the more opaque its colour,
-// the more of its tint. w is what its alpha lets through.
+// The light that passes stained glass whose effect is scaled by `share`: the more opaque the
+// colour, the stronger the tint. w is the light that its alpha lets through.
 float4 tintedFilter(const float4& color, float share);
 
 } // namespace ZYN

@@ -11,32 +11,32 @@ struct HitAttributes;
 struct Ray;
 class RenderContext;
 
-// The base of the surface shaders. All render threads use one shader at the same time, so that
-// everything they call is const; parameters change between renders.
+// Base of the surface shaders. All render threads use a shader concurrently, so everything they
+// call is const; parameters change between renders.
 class Shader : public Asset, public virtual IShader, public ParameterCollection {
     ZYN_ASSET_TYPE(Shader, Asset)
 
 public:
     Shader(); // registers "Name"
 
-    // What the ray sees of the surface. The hit is resolved and `hit` filled in by then.
+    // The surface's colour for the ray. `hit` is complete by then.
     virtual ShadedColor shade(const Ray& ray, const HitAttributes& hit,
                               RenderContext& context) const = 0;
 
-    // The light that a point of the surface gives off.
+    // The light emitted at a point of the surface.
     virtual float4 getEmission(float2 /*texCoord*/, float /*footprint*/,
                                const HitAttributes& /*hit*/, RenderContext& /*context*/) const {
         return float4(0.0f);
     }
 
-    // The VERTEX_ATTRIBUTE bits that shade reads beside the position.
+    // The VERTEX_ATTRIBUTE bits that shade reads besides the position.
     virtual uint32_t getRequiredAttributes() const = 0;
 
     virtual bool isTransparent() const { return false; }
     virtual bool isEmissive() const { return false; }
     virtual float4 getEmissiveColor() const { return {1, 0, 0, 1}; }
 
-    // True once after isEmissive changed its answer. Asked while a scene is prepared.
+    // Returns true once after isEmissive changed. Called while a scene is prepared.
     bool checkAndClearChanged();
 
 protected:

@@ -11,18 +11,18 @@ namespace ZYN {
 class LightCollection;
 struct StreamDesc;
 
-// A geometry as it stands in the world: the base of the transformed triangle meshes and of the
-// primitive collection. HitAttributes::mpGeometry points at one, so that shaders can ask about the
-// face that was hit without knowing which of the two it belongs to.
-// Render threads call the const operations at the same time; everything else happens before.
+// A geometry as placed in the world: base of the transformed triangle meshes and of the primitive
+// collection. HitAttributes::mpGeometry points to one, so that shaders can query the face without
+// knowing its kind.
+// Render threads call the const operations concurrently; everything else happens before.
 class TransformedGeometry : public virtual RefCountedObject {
 public:
-    // Counts the primitives below and above a pair of planes along an axis; one that lies between
-    // them counts on both sides. The base writes 0.
+    // Counts the primitives below and above a pair of planes along an axis; those between the
+    // planes count on both sides. The base writes 0.
     virtual void countSplitPrimitives(int axis, float lowerPlane, float upperPlane, float minExtent,
                                       uint32_t* below, uint32_t* above) const;
 
-    // The face stream for a FACE_ATTRIBUTE, and the mask of those that exist. Geometry without
+    // The face stream for a FACE_ATTRIBUTE, and the mask of the existing ones. Geometry without
     // faces has none.
     virtual const StreamDesc* getFaceStream(uint32_t /*faceAttribute*/) const { return nullptr; }
     virtual uint32_t getFaceStreamMask() const { return 0; }
@@ -32,33 +32,32 @@ public:
     const Matrix4& getInverseNormalMatrix() const { return mInverseNormalMatrix; }
     const Matrix4& getNormalMatrix() const { return mNormalMatrix; }
 
-    // The solid angle that a face covers as seen from a point, in steradians.
+    // The solid angle of a face seen from a point, in steradians.
     virtual float getSolidAngle(uint32_t /*face*/, const float4& /*point*/) const { return 0; }
     virtual float getDistance(uint32_t /*face*/, const float4& /*point*/) const { return 0; }
 
-    // How far the smooth surface that the vertex normals describe lies above the flat face, along
-    // `normal`. Secondary rays start that much higher, so that the flat faces next to them throw no
-    // shadow on the smooth surface. `weights` are the hit's; `flip` is set for a back-facing hit.
+    // The height along `normal` of the smooth surface over the flat face. Secondary rays start that
+    // much higher, so that neighbouring flat faces don't shade the smooth surface. `weights` are
+    // the hit's; `flip` is set for a back-facing hit.
     virtual float getSmoothSurfaceOffset(uint32_t /*face*/, const float4& /*weights*/,
                                          const float4& /*normal*/, bool /*flip*/) const {
         return 0;
     }
 
-    // Replaces the shading normal when one of the face's vertex normals turns away from
-    // `direction`; otherwise *normal stays.
+    // Replaces the shading normal if one of the face's vertex normals points away from `direction`.
     virtual void correctShadingNormal(uint32_t /*face*/, const float4& /*weights*/, bool /*flip*/,
                                       const float4& /*direction*/, float4* /*normal*/) const {}
 
-    // Whether the point lies in the unit cube of the geometry's space, where volumes are.
+    // Whether the point is in the unit cube of the geometry's space, where volumes are.
     bool isAround(const float4& point) const;
 
-    // The object that the client attached to the source geometry (its volume), or null.
+    // The client's object attached to the source geometry (its volume), or null.
     virtual RefCountedObject* getGeometryUserRef() const { return nullptr; }
 
-    // Sets all four matrices. False when the matrix has no inverse: then nothing changes.
-    virtual bool setMatrix(const Matrix4& matrix);
+    // Sets all four matrices. False, with nothing changed, if the matrix is singular.
+    bool setMatrix(const Matrix4& matrix);
 
-    // The lights of whoever placed it, which a hit hands on to its shader.
+    // The lights of the instance, which a hit passes on to its shader.
     virtual const LightCollection* getLightCollection() const { return nullptr; }
     virtual const LightCollection* getSecondLightCollection() const { return nullptr; }
 

@@ -11,8 +11,7 @@ namespace ZYN {
 struct Ray;
 struct RayPacket4;
 
-// The base of the clippers. Render threads let it narrow the interval of every ray before they
-// trace it.
+// Base of the clippers, which narrow the interval of every ray before it is traced.
 class Clipper : public Asset,
                 public virtual IClipper,
                 public TimeStampedObject,
@@ -20,13 +19,13 @@ class Clipper : public Asset,
     ZYN_ASSET_TYPE(Clipper, Asset)
 
 public:
-    // True when the ray heads into the kept side. The interval may end up empty either way.
+    // Whether the ray points into the kept side. The interval may end up empty either way.
     virtual bool clipRay(Ray* ray) const = 0;
     virtual void clipRayPacket4(RayPacket4* packet) const = 0;
 
     virtual bool isInside(const float4& point) const = 0;
 
-    // Bits 1, 2 and 4 for the vertices that are inside.
+    // Bits 1, 2 and 4 for the vertices inside.
     virtual uint32_t classifyTriangle(const float4& p0, const float4& p1,
                                       const float4& p2) const = 0;
 };

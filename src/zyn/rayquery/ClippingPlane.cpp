@@ -29,7 +29,7 @@ void ClippingPlane::clipRayPacket4(RayPacket4* packet) const {
     }
     const float4 crossing = -height * reciprocal(approach);
 
-    // Lanes that don't cross compare false twice, and a crossing that is no number changes nothing.
+    // Lanes that don't cross compare false twice, and a NaN crossing changes nothing.
     const __m128 enters = _mm_cmpgt_ps(approach, _mm_setzero_ps());
     const __m128 leaves = _mm_cmplt_ps(approach, _mm_setzero_ps());
     const auto choose = [](__m128 mask, const float4& yes, const float4& no) {

@@ -4,7 +4,7 @@
 
 namespace ZYN {
 
-// Keeps what lies on the positive side of a plane.
+// Keeps the positive side of a plane.
 class ClippingPlane final : public Clipper {
     ZYN_ASSET_TYPE(ClippingPlane, Clipper)
 
@@ -13,8 +13,8 @@ public:
 
     void parameterChanged(int) override { markChanged(); }
 
-    // A ray that runs exactly along the plane isn't clipped. Traced rays never do: their directions
-    // hold no zeros, so that the far away crossing empties the interval of those on the cut side.
+    // Doesn't clip a ray exactly along the plane. Traced rays never are: their directions have no
+    // zeros, so the distant crossing empties the interval of those on the cut side.
     bool clipRay(Ray* ray) const override;
     void clipRayPacket4(RayPacket4* packet) const override;
 

@@ -15,7 +15,7 @@ struct Range {
     uint32_t size() const { return mnEnd - mnBegin; }
 };
 
-// Sorts the triangles into the cells and halves the grid.
+// Sorts the triangles into cells and divides the grid.
 class CellGrid {
 public:
     CellGrid(const BBox& centres, uint32_t count) {
@@ -25,14 +25,13 @@ public:
         mScale = reciprocal(extent) * float4(mnDim[0], mnDim[1], mnDim[2], 1);
     }
 
-    // Writes the triangles cell after cell, and counts the cells that hold any. False without
-    // memory.
+    // Writes the triangles cell by cell, and counts the occupied cells. False without memory.
     bool distribute(const Triangle* triangles, const Array1D<float4>& centres,
                     const Triangle** byCell);
 
     uint32_t getOccupiedCells() const { return mnOccupied; }
 
-    // The tree over a box of cells, or null when they are empty. Nodes are taken from *nodes on.
+    // The tree over a box of cells, or null if they are empty. Takes nodes from *nodes on.
     const TriTreeNode* buildCellTree(Range x, Range y, Range z, const Triangle* const* byCell,
                                      TriTreeNode** nodes) const;
     const TriTreeNode* buildCellTree(const Triangle* const* byCell, TriTreeNode* nodes) const {
@@ -63,7 +62,7 @@ bool CellGrid::distribute(const Triangle* triangles, const Array1D<float4>& cent
     Array1D<uint32_t> cellOf;
     if (!cellOf.resize(count, false) || !mStarts.resize(cells + 1, false)) return false;
 
-    // Each cell's start is first its count, then its end, and moves back as the cell is filled.
+    // Each cell's start is first its count, then its end, and moves back while the cell is filled.
     uint32_t* starts = mStarts.begin();
     std::fill(starts, starts + cells + 1, 0);
     for (uint32_t i = 0; i < count; ++i) {
@@ -117,7 +116,7 @@ void computeGridDimensions(const float4& extent, uint32_t count, uint32_t dimens
         dimensions[i] = std::bit_ceil(wanted);
     }
 
-    // A flat mesh spreads its share of the missing axis over the others.
+    // A flat mesh has more cells along the other axes instead.
     const uint64_t most = std::clamp<uint64_t>(8 * uint64_t(count), 1 << 20, 1 << 30);
     while (uint64_t(dimensions[0]) * dimensions[1] > most / dimensions[2])
         *std::max_element(dimensions, dimensions + 3) /= 2;

@@ -4,7 +4,8 @@
 
 namespace ZYN {
 
-// Cuts a part of the scene away, as the client holds it: everything about it is a named parameter.
+// The client's view of a clipper, which cuts away a part of the scene: everything about it is a
+// named parameter.
 class IClipper : public virtual IParameterCollection {};
 
 } // namespace ZYN

@@ -1,40 +1,40 @@
-// What rays ask the tree over a scene's triangles: the nearest hit, any hit, and the nearest hits
-// of four camera rays at once.
+// Queries on the tree over a scene's triangles: the nearest hit, any hit, and the nearest hits of
+// four camera rays.
 #pragma once
 
 #include "zyn/rayquery/RayQueryTree.h"
 
 namespace ZYN {
 
-// True where the processor has AVX2, which makes the walks of single rays faster. Tests turn it
+// Whether to use AVX2, which makes single rays faster. Set if the processor has it; tests turn it
 // off.
 extern bool gWalkWithAvx2;
 
-// The nearest triangle in the ray's interval goes to ray->mpHit, and the far end moves to it.
-// Without a hit the far end is where the ray leaves the tree's box. A ray that runs away from the
-// box stays as it is.
+// The nearest triangle in the ray's interval becomes ray->mpHit, and the far end moves to it.
+// Without a hit the far end is where the ray leaves the tree's box. A ray that points away from the
+// box is unchanged.
 template <CULLING kCulling>
 void traceTreeClosest(const RayQueryTree& tree, Ray* ray);
 
-// Any triangle in the ray's interval, or null. The ray isn't changed.
+// Any triangle in the ray's interval, or null. Doesn't change the ray.
 template <CULLING kCulling>
 const Triangle* traceTreeAny(const RayQueryTree& tree, const Ray& ray);
 
-// The nearest triangle of each ray between its minimum and its maximum distance. The caller clears
-// mnHitMask and mpHit, and leaves no direction with a zero. A hit may lie beside its triangle by a
-// hair, so that no gap shows between neighbours.
-// Without a hit mClosestDistance is where the ray leaves the tree's box, if it meets that.
+// The nearest triangle of each ray between its minimum and maximum distance. First clear mnHitMask
+// and mpHit, and replace zeros in the directions. A hit may be slightly beside its triangle, so
+// that there are no gaps between neighbours.
+// Without a hit mClosestDistance is where the ray leaves the tree's box, if it reaches that.
 template <CULLING kCulling>
 void traceTreePacket4(const RayQueryTree& tree, RayPacket4* packet);
 
-// The same for a caller who knows which signs the four directions share. Frustum::INCOHERENT is
-// reported, and the rays are traced all the same.
+// The same if the common signs of the four directions are known. Frustum::INCOHERENT is reported,
+// but the rays are traced anyway.
 template <CULLING kCulling>
 void traceTreePacket4WithSignMask(const RayQueryTree& tree, RayPacket4* packet,
                                   int32_t nRaySignMask);
 
-// The walk alone: the caller has set mEntryDistance, mClosestDistance and mnActiveMask. It doesn't
-// go anywhere for the sake of a ray that isn't active, but may hit something for it on the way.
+// Only the traversal: mEntryDistance, mClosestDistance and mnActiveMask must be set. Inactive rays
+// don't influence the path, but may get hits on the way.
 template <CULLING kCulling>
 void traversePacket4(const RayQueryTree& tree, RayPacket4* packet);
 

@@ -8,8 +8,8 @@ namespace ZYN {
 
 class Triangle;
 
-// A node of the tree over one mesh's triangles: either two children or a list of triangles. No ray
-// walks it; the build of the scene's tree takes it apart.
+// A node of the tree over a mesh's triangles: either two children or a list of triangles. Rays
+// don't use it; it is input for the scene's tree.
 struct TriTreeNode {
     BBox mBounds;                         // of the triangles below; empty without any
     uint32_t mnCount = 0;                 // of the triangles below
@@ -22,9 +22,9 @@ struct TriTreeNode {
     void setLeaf(uint32_t count, const Triangle* const* triangles);
     void setChildren(const TriTreeNode* lower, const TriTreeNode* upper);
 
-    // Adds the triangles that reach no higher than upperPlane to *below, those that begin at
-    // lowerPlane or higher to *above, and the others to both. What lies between the planes and is
-    // thinner than minExtent isn't looked into, and counts for both as a whole.
+    // Adds the triangles entirely below upperPlane to *below, those entirely above lowerPlane to
+    // *above, and all others to both. A part between the planes that is thinner than minExtent
+    // isn't opened, and counts for both as a whole.
     void countSplitPrimitives(int axis, float lowerPlane, float upperPlane, float minExtent,
                               uint32_t* below, uint32_t* above) const;
 };

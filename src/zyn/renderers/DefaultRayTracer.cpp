@@ -99,7 +99,7 @@ RenderResult DefaultRayTracer::renderScene(const RenderRequest& request) {
 }
 
 bool DefaultRayTracer::prepareContexts(const RenderRequest& request, int threads) {
-    // The threshold is a change as it shows on a screen; errors are shares of a pixel's value.
+    // The threshold is a visible change on the screen; errors are relative to a pixel's value.
     constexpr float kErrorScale = 25.6f;
     const RenderSettings settings = {mbUseStack, mbShowAdaptiveTiling,
                                      mfErrorThreshold / kErrorScale, mnPassBudget};

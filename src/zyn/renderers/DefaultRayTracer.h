@@ -2,14 +2,14 @@
 
 #include <memory>
 
-#include "zyn/renderers/OnAbortFunction.h"
 #include "zyn/renderers/Renderer.h"
+#include "zyn/renderers/pool/OnAbortFunction.h"
 #include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
 
-// The renderer that clients create: it cuts the image into tiles, which the threads of the process
-// take one after another.
+// The renderer that clients create: it divides the image into tiles, which the process's threads
+// render one after another.
 class DefaultRayTracer final : public Renderer, private OnAbortFunction {
     ZYN_ASSET_TYPE(DefaultRayTracer, Renderer)
 
@@ -37,7 +37,7 @@ private:
     bool mbUseStack = false;
     float mfAdaptiveThreshold = 1; // above 1 it also limits the passes
 
-    // What follows from the threshold.
+    // Derived from the threshold.
     float mfErrorThreshold = 1;
     int32_t mnPassBudget = 0;
 };

@@ -16,7 +16,7 @@ void PolygonClipper::setTriangle(const float4 positions[3], const float4 attribu
         mVertices.push_back({positions[i], attributes[i]});
 }
 
-// An edge along the plane has no crossing of its own, and is cut in the middle.
+// An edge along the plane has no single crossing, and is cut in the middle.
 PolygonClipper::Vertex PolygonClipper::edgePoint(const float4& point, const float4& normal,
                                                  const Vertex& from, const Vertex& to) {
     constexpr double kParallel = 1e-6;

@@ -6,15 +6,15 @@
 
 namespace ZYN {
 
-// Cuts a convex polygon with planes, one after another, and interpolates a vector of attributes for
-// the vertices that arise.
+// Cuts a convex polygon with one plane after another, and interpolates the attributes of new
+// vertices.
 class PolygonClipper {
 public:
     explicit PolygonClipper(int capacity);
 
     void setTriangle(const float4 positions[3], const float4 attributes[3]);
 
-    // Keeps what lies on the normal's side. False when nothing is left.
+    // Keeps the side of the normal. False if nothing is left.
     bool clipAgainstPlane(const float4& point, const float4& normal);
 
     // Where the edge between two vertices crosses the plane.

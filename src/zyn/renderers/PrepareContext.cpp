@@ -24,10 +24,9 @@ bool prepareContext(const RenderRequest& request, Framebuffer* framebuffer,
     for (int i = 0; i < 3; ++i)
         context->mpBackground[i] = scene.getBackground(i);
     context->mpRayQuery = scene.hasRoot() ? scene.prepareRayQuery() : nullptr;
-    if (scene.hasRoot() && !context->mpRayQuery) {
-        ZYN_QEL_ASSERT(false, "Geometry is present, but Acceleration Structure Is Missing!");
+    if (!ZYN_QEL_ASSERT(context->mpRayQuery || !scene.hasRoot(),
+                        "The scene has geometry but no tree"))
         return false;
-    }
     context->mVolumes =
         context->mpRayQuery ? scene.getVolumes() : std::span<const TransformedGeometry* const>();
     context->mpPrimitives = scene.getPrimitiveCollection();

@@ -8,8 +8,8 @@ class Framebuffer;
 class RenderContext;
 struct RenderSettings;
 
-// Hands the scene to a thread's context for one frame, and builds its ray-query tree if need be.
-// False when the scene has geometry but no tree.
+// Gives the scene to a thread's context for one frame, and builds its ray-query tree if necessary.
+// False if the scene has geometry but no tree.
 bool prepareContext(const RenderRequest& request, Framebuffer* framebuffer,
                     const RenderSettings& settings, RenderContext* context);
 

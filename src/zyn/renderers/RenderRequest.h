@@ -1,13 +1,13 @@
 #pragma once
 
-#include "zyn/film/IRect2D.h"
+#include "zyn/math/IRect2D.h"
 
 namespace ZYN {
 
 class IProgressCallback;
 class Scene;
 
-// What a renderer was asked for, once the request has been checked.
+// A checked request for a render.
 struct RenderRequest {
     Scene* mpScene;
     IRect2D mTarget; // in the framebuffer

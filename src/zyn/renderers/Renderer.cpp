@@ -29,7 +29,7 @@ static bool IsInside(const Framebuffer& framebuffer, const IRect2D& rect) {
 
 namespace {
 
-// One render at a time: all renderers share the threads of the process.
+// One render at a time, since all renderers share the process's threads.
 class RenderTurn {
 public:
     RenderTurn() : mbGranted(!gTaken.exchange(true)) {}
@@ -66,7 +66,7 @@ RenderResult Renderer::render(const Ref<IScene>& scene, int32_t x, int32_t y, in
     if (!IsInside(*mpFramebuffer, target) || frameWidth < 1 || frameHeight < 1)
         return RenderResult::Refused;
 
-    // Whatever goes wrong in a scene, a film or the client's callbacks is a failed render.
+    // Any exception from a scene, a film or the client's callbacks is a failed render.
     try {
         return renderScene({rendered.get(), target, frameX, frameY, frameWidth, frameHeight,
                             progress.get(), region, region2});

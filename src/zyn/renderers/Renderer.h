@@ -10,7 +10,7 @@
 
 namespace ZYN {
 
-// The base of the renderers: holds film and framebuffer, and checks what is asked for.
+// Base of the renderers: owns film and framebuffer, and checks requests.
 class Renderer : public Asset,
                  public ParameterCollection,
                  public TimeStampedObject,
@@ -30,7 +30,7 @@ public:
                         const IRect2D* region = nullptr, const IRect2D* region2 = nullptr) override;
 
 protected:
-    // Throws std::bad_alloc when there is no memory.
+    // Throws std::bad_alloc without memory.
     virtual RenderResult renderScene(const RenderRequest& request) = 0;
 
     Ref<Film> mpFilm;

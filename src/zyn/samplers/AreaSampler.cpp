@@ -7,7 +7,7 @@
 
 namespace ZYN {
 
-// The highest coordinate that densities are read at: it still lies inside the last cell.
+// The highest coordinate for reading densities, still inside the last cell.
 static constexpr float kLastCoordinate = 0.99999f;
 
 AreaSampler::AreaSampler() = default;
@@ -32,8 +32,8 @@ void AreaSampler::setRegion(int32_t x0, int32_t x1, int32_t y0, int32_t y1) {
     mnOriginY = y0;
     const int32_t width = std::max(x1 - x0, 0);
     const int32_t height = std::max(y1 - y0, 0);
-    ZYN_QEL_ASSERT(width > 0, "Width of Integral Table is 0");
-    ZYN_QEL_ASSERT(height > 0, "Height of Integral Table is 0");
+    ZYN_QEL_ASSERT(width > 0, "The table has no columns");
+    ZYN_QEL_ASSERT(height > 0, "The table has no rows");
     if (width == mnWidth && height == mnHeight && !mColumns.empty()) return;
 
     AreaSampler::clear(); // a derived class has cleared what it wanted to
@@ -66,7 +66,7 @@ void AreaSampler::setValue(int32_t x, int32_t y, float weight) {
 }
 
 void AreaSampler::computeIntegralTables() {
-    ZYN_QEL_ASSERT(!mColumns.empty(), " mpValues is NULL!");
+    ZYN_QEL_ASSERT(!mColumns.empty(), "The sampler has no values");
     if (mColumns.empty()) return;
     for (int32_t y = 0; y < mnHeight; ++y) {
         mColumns[y].computeIntegral();
@@ -115,7 +115,7 @@ float2 AreaSampler::sampleWithProbability(float u, float v, float* probability) 
     return place.mPoint;
 }
 
-// An empty sampler, which answers 0 to everything, for a row that doesn't exist.
+// An empty sampler, which always returns 0, for a row that doesn't exist.
 const ImportanceSampler1D& AreaSampler::getColumns(int32_t row) const {
     static const ImportanceSampler1D kNone;
     return static_cast<size_t>(row) < mColumns.size() ? mColumns[row] : kNone;

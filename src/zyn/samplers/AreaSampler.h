@@ -9,15 +9,15 @@
 
 namespace ZYN {
 
-// Picks points of the unit square with a density that follows a weight function, tabulated on a
-// grid. To set one up: setSize, allocateSampleTable (if wanted), computeValues,
-// computeIntegralTables, computeSampleTable. Sampling then only reads it.
+// Picks points of the unit square with a density given by a weight function, tabulated on a grid.
+// To set it up, call setSize, optionally allocateSampleTable, computeValues, computeIntegralTables
+// and computeSampleTable. After that it is only read.
 class AreaSampler : public virtual RefCountedObject, public LibraryAllocated {
 public:
     AreaSampler();
     ~AreaSampler() override;
 
-    // The weight function; this one reads the grid.
+    // The weight function; the base reads the grid.
     virtual float getValue(float u, float v) const;
 
     // The density at a point: of its cell, interpolated, and its bounds around the point.
@@ -39,19 +39,19 @@ public:
     float getIntegralU(int32_t index, int32_t row) const;
     float getIntegralV(int32_t index) const;
 
-    // The searches of ImportanceSampler1D, where x is the share of the total, 0 to 1. The find
-    // forms stay within the total also for x = 1.
+    // The searches of ImportanceSampler1D, where x is a fraction of the total, 0 to 1. The find
+    // functions stay within the total even for x = 1.
     int32_t findIndexU(float x, int32_t row) const;
     int32_t findIndexV(float x) const;
     int32_t sampleIndexU(float x, int32_t row) const;
     int32_t sampleIndexV(float x) const;
 
-    // The point for two random numbers, and how probable its cell was.
+    // The point for two random numbers, and the probability of its cell.
     float2 sampleWithProbability(float u, float v, float* probability) const;
     virtual float2 sample(float u, float v) const;
 
-    // One of the points that were drawn in advance, from -1 to 1. A quarter of the table belongs to
-    // each quarter of the random numbers' square; indices wrap around.
+    // One of the precomputed points, from -1 to 1. Each quarter of the table belongs to a quarter
+    // of the random numbers' square; indices wrap around.
     const float4& getPresampled(uint32_t index) const {
         return mSampleTable[index & (mSampleTable.size() - 1)];
     }

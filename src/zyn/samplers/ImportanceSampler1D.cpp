@@ -7,7 +7,7 @@
 namespace ZYN {
 
 void ImportanceSampler1D::createIntegralTable(int32_t size) {
-    ZYN_QEL_ASSERT(size > 0, "Zero size passed to createIntegralTable!");
+    ZYN_QEL_ASSERT(size > 0, "The table has no bins");
     if (size <= 0 || size == mnSize) return;
     mOwnedValues.assign(size, 0.0f);
     mOwnedIntegralValues.assign(size + size_t{1}, 0.0f);
@@ -17,8 +17,8 @@ void ImportanceSampler1D::createIntegralTable(int32_t size) {
 }
 
 void ImportanceSampler1D::computeIntegral() {
-    ZYN_QEL_ASSERT(mpIntegralValues, "mpIntegralValues is NULL");
-    ZYN_QEL_ASSERT(mpValues, "mpValues is NULL");
+    ZYN_QEL_ASSERT(mpIntegralValues, "The sampler has no running sums");
+    ZYN_QEL_ASSERT(mpValues, "The sampler has no values");
     if (!mpIntegralValues || !mpValues) return;
     float sum = 0;
     for (int32_t i = 0; i < mnSize; ++i) {
@@ -37,7 +37,7 @@ int32_t ImportanceSampler1D::findIndex(float x) const {
         ReportFailedAssertion(__FILE_NAME__, __LINE__, "[ mpIntegralValues!=0 ]");
         return 0;
     }
-    // A lower bound without branches: the random x of a sample can't be predicted.
+    // A lower bound without branches, since a sample's random x can't be predicted.
     const float* first = mpIntegralValues;
     for (uint32_t left = mnSize; left > 0; left /= 2)
         first += (left + 1) / 2 * (first[(left - 1) / 2] < x);
@@ -49,25 +49,25 @@ int32_t ImportanceSampler1D::findShare(float share) const {
 }
 
 float ImportanceSampler1D::sampleContinuous(float x, int32_t* bin, float* fraction) const {
-    ZYN_QEL_ASSERT(bin, "uIndexOut is NULL");
-    ZYN_QEL_ASSERT(fraction, "outFractionalCoord is NULL");
+    ZYN_QEL_ASSERT(bin, "There is no place for the bin");
+    ZYN_QEL_ASSERT(fraction, "There is no place for the fraction");
     if (!bin || !fraction) return 0;
     *bin = 0;
     *fraction = 0;
-    ZYN_QEL_ASSERT(mpIntegralValues, "NULL mpIntegralValues!");
+    ZYN_QEL_ASSERT(mpIntegralValues, "The sampler has no running sums");
     if (!mpIntegralValues) return 0;
 
     *bin = std::max(findShare(x) - 1, 0);
     const float total = std::max(getTotal(), 1e-12f);
     const float below = mpIntegralValues[*bin] / total;
     const float above = mpIntegralValues[*bin + 1] / total;
-    // The search went for a little less than x, which may lie beyond a narrow bin.
+    // The search used a slightly smaller x, which may be beyond a narrow bin.
     if (below < above) *fraction = std::clamp((x - below) / (above - below), 0.0f, 1.0f);
     return (static_cast<float>(*bin) + *fraction) / static_cast<float>(mnSize);
 }
 
 float ImportanceSampler1D::getIntegral(int32_t index) const {
-    ZYN_QEL_ASSERT(mpIntegralValues, "NULL mpIntegralValues!");
+    ZYN_QEL_ASSERT(mpIntegralValues, "The sampler has no running sums");
     return mpIntegralValues ? mpIntegralValues[index] : 0;
 }
 

@@ -5,8 +5,8 @@
 
 namespace ZYN {
 
-// Picks one of a row of bins with a probability that follows its weight. The arrays are its own, or
-// rows of an AreaSampler's tables.
+// Picks bins with probabilities given by their weights. The arrays are its own, or rows of an
+// AreaSampler's tables.
 class ImportanceSampler1D {
 public:
     ImportanceSampler1D() = default;
@@ -18,19 +18,19 @@ public:
     // Makes arrays of its own.
     void createIntegralTable(int32_t size);
 
-    // Sums up the weights. Called before anything below.
+    // Sums up the weights. Call it before any function below.
     void computeIntegral();
 
-    // The first running sum that isn't below x: for an x inside bin i that is i + 1. sampleIndex
-    // stays below the size.
+    // The index of the first running sum that isn't below x: i + 1 for an x inside bin i.
+    // sampleIndex stays below the size.
     int32_t sampleIndex(float x) const;
     int32_t findIndex(float x) const;
 
-    // findIndex for a share of the total, 0 to 1. Also 1 leads to a bin that has a weight.
+    // findIndex for a fraction of the total, 0 to 1. Even 1 gives a bin with a weight.
     int32_t findShare(float share) const;
 
-    // The place from 0 to 1 whose running weight is the share x of the total, with its bin and its
-    // place inside the bin.
+    // The place from 0 to 1 whose running weight is the fraction x of the total, with its bin and
+    // its position inside the bin.
     float sampleContinuous(float x, int32_t* bin, float* fraction) const;
 
     int32_t getSize() const { return mnSize; }

@@ -3,7 +3,7 @@
 namespace ZYN {
 namespace {
 
-// What a word passes on when its block is made anew; `next` is the word after it.
+// A word's contribution when its block is regenerated; `next` is the word after it.
 uint32_t twist(uint32_t word, uint32_t next) {
     const uint32_t y = (word & 0x80000000) | (next & 0x7FFFFFFF);
     return (y >> 1) ^ (-(y & 1) & 0x9908B0DF);
@@ -29,8 +29,7 @@ void MersenneTwister::initState(uint32_t seed) {
         mState[i] = 1812433253u * (mState[i - 1] ^ mState[i - 1] >> 30) + i;
 }
 
-// Each loop reads only words that lie far from those it writes, so that the compiler can work on
-// several at once.
+// Each loop reads words far from those it writes, so that the compiler can vectorise it.
 void MersenneTwister::regenerate() {
     constexpr uint32_t kPartner = 397;
     constexpr uint32_t kWrap = kWords - kPartner;

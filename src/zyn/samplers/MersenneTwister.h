@@ -4,7 +4,7 @@
 
 namespace ZYN {
 
-// The reference MT19937 sequence, made 624 words at a time.
+// The reference MT19937 sequence, generated in blocks of 624 words.
 class MersenneTwister {
 public:
     explicit MersenneTwister(uint32_t seedValue = 0) { seed(seedValue); }

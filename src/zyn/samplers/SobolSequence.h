@@ -1,4 +1,4 @@
-// Samples that cover the unit interval and the unit square evenly at every moment.
+// Samples that cover the unit interval and the unit square evenly at any length.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 
 namespace ZYN {
 
-// Makes one number of two, of which each bit depends on all of theirs.
+// Hashes two numbers into one. Each of its bits depends on all of theirs.
 inline uint32_t hashNumbers(uint32_t a, uint32_t b) {
     uint32_t x = a ^ (b * 0x9E3779B9u + 0x7F4A7C15u + (a << 6) + (a >> 2));
     x = (x ^ x >> 16) * 0x21F0AAADu;
@@ -15,8 +15,8 @@ inline uint32_t hashNumbers(uint32_t a, uint32_t b) {
     return x ^ x >> 15;
 }
 
-// The first two dimensions of Sobol's sequence, scrambled as Owen does it: for each seed it is
-// another one, and its first 4^n points lie in 4^n different squares, rows and columns.
+// The first two dimensions of Sobol's sequence with Owen scrambling: each seed gives a different
+// sequence, and its first 4^n points are in 4^n different squares, rows and columns.
 class SobolSequence {
 public:
     explicit SobolSequence(uint32_t seed) : mnSeed(seed) {}
@@ -37,8 +37,8 @@ private:
         return (x >> 1 & 0x55555555) | (x & 0x55555555) << 1;
     }
 
-    // Flips each bit depending on the seed and on the bits below it alone (Laine and Karras 2011,
-    // with Vegdahl's constants).
+    // Flips each bit depending on the seed and the bits below it (Laine and Karras 2011, with
+    // Vegdahl's constants).
     static uint32_t flipFromBelow(uint32_t x, uint32_t seed) {
         x ^= x * 0x3D20ADEA;
         x += seed;
@@ -47,15 +47,15 @@ private:
         return x ^ x * 0x53A22864;
     }
 
-    // Takes the lowest bit for the highest: the sequence's first dimension is a reversed index.
+    // With reversed bits, since the sequence's first dimension is a reversed index.
     static uint32_t scramble(uint32_t x, uint32_t seed) { return reversed(flipFromBelow(x, seed)); }
 
-    // The other order keeps sequences apart that are used side by side.
+    // A different order for each seed decorrelates sequences that are used together.
     uint32_t shuffled(uint32_t index) const {
         return scramble(reversed(index), hashNumbers(mnSeed, 1));
     }
 
-    // The index as a polynomial over single bits, taken at x + 1.
+    // The index as a polynomial over single bits, evaluated at x + 1.
     static uint32_t secondDimension(uint32_t x) {
         x ^= (x & 0xAAAAAAAA) >> 1;
         x ^= (x & 0xCCCCCCCC) >> 2;

@@ -1,5 +1,5 @@
-// After J. Arvo, "Stratified Sampling of Spherical Triangles" (1995). It computes in double
-// precision, because the angles of a small and distant triangle almost cancel out.
+// J. Arvo, "Stratified Sampling of Spherical Triangles" (1995). Uses double precision, because the
+// angles of a small and distant triangle almost cancel out.
 #include "zyn/samplers/SphericalTriangle.h"
 
 #include <algorithm>
@@ -31,15 +31,15 @@ Double3 between(const float4& from, const float4& to) {
     return {double(to.x) - from.x, double(to.y) - from.y, double(to.z) - from.z};
 }
 
-// The unit vector with this cosine to `axis`, in the plane of the axis and `side`, on that side.
+// The unit vector with this cosine to `axis`, in the half-plane of `side`.
 Double3 onArc(const Double3& axis, const Double3& side, double cosine) {
     cosine = std::clamp(cosine, -1.0, 1.0);
     const Double3 across = unit(side - axis * dot(side, axis));
     return axis * cosine + across * std::sqrt(1 - cosine * cosine);
 }
 
-// Cuts a triangle of the share u off the spherical triangle, along a line through b, and picks a
-// point on that line.
+// Cuts the fraction u off the spherical triangle, along a line through b, and picks a point on that
+// line.
 Double3 pointInside(const Double3& a, const Double3& b, const Double3& c, double area, double u,
                     double v) {
     const Double3 planeAB = unit(cross(a, b)), planeCA = unit(cross(c, a));
@@ -68,7 +68,7 @@ float SampleSphericalTriangle(const float4* const vertices[3], const float4& poi
                                               dot(a, c) * sizeB + dot(b, c) * sizeA);
     const Double3 direction = pointInside(unit(a), unit(b), unit(c), area, u, v);
 
-    // The direction as a sum of the three corners.
+    // The direction as a weighted sum of the three corners.
     const double partA = dot(direction, cross(b, c)), partB = dot(direction, cross(c, a)),
                  partC = dot(direction, cross(a, b));
     const double parts = partA + partB + partC;

@@ -45,14 +45,13 @@ float4 PointOnHemisphereCosineWeighted(float u, float randTheta, const float4& n
 
 float4 PointOnHemispherePhongWeighted(float u, float v, const float4& axis, float exponent,
                                       const float4& normal) {
-    if (std::fabs(exponent + 1) < 1e-22f) {
-        ZYN_QEL_ASSERT(false, "Bad Phong Power Math");
+    if (!ZYN_QEL_ASSERT(!(std::fabs(exponent + 1) < 1e-22f),
+                        "The highlight needs an exponent other than -1"))
         exponent = 1;
-    }
     float cosine = std::pow(InsideUnit(v), 1 / (exponent + 1));
     float sineSquared = 1 - cosine * cosine;
-    if (!(sineSquared >= 0 && std::isfinite(sineSquared))) {
-        ZYN_QEL_ASSERT(false, "Bad cosineThetaSquared Math");
+    if (!ZYN_QEL_ASSERT(sineSquared >= 0 && std::isfinite(sineSquared),
+                        "The highlight's cosine is out of range")) {
         sineSquared = 0;
         cosine = 1;
     }
@@ -60,10 +59,8 @@ float4 PointOnHemispherePhongWeighted(float u, float v, const float4& axis, floa
         directionAround(axis, azimuth(InsideUnit(u)), std::sqrt(sineSquared), cosine);
     const float height = Dot4(normal, direction);
     if (height < 0) direction -= normal * (2 * height);
-    if (!isFinite4(direction)) {
-        ZYN_QEL_ASSERT(false, "Bad PointOnHemispherePhongWeighted Math");
+    if (!ZYN_QEL_ASSERT(isFinite4(direction), "The sampled direction isn't finite"))
         return {0, 0, 1, 0};
-    }
     return direction;
 }
 

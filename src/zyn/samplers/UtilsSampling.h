@@ -9,20 +9,20 @@ namespace ZYN {
 // Spread evenly over the hemisphere.
 float4 PointOnHemisphere(float u, float v, const float4& normal);
 
-// As dense as a matt surface weighs light.
+// Distributed like the light that a matt surface reflects.
 float4 PointOnHemisphereCosineWeighted(float u, float v, const float4& normal);
 
-// As dense as a highlight with that exponent around `axis`. What would point into the surface is
+// Distributed like a highlight with that exponent around `axis`. Directions into the surface are
 // mirrored out of it.
 float4 PointOnHemispherePhongWeighted(float u, float v, const float4& axis, float exponent,
                                       const float4& normal);
 
-// A highlight's brightness at a cosine to its axis. All directions together get about the same
-// light, whatever the exponent.
+// A highlight's brightness at a cosine to its axis. The total light is about the same for every
+// exponent.
 float PhongLobe(float cosine, float exponent);
 
-// Keeps a uniform number off 0 and 1, where directions are at a pole or the horizon and the
-// formulas lose their footing. Not a number gives the lower end.
+// Keeps a uniform number away from 0 and 1, where directions are at a pole or the horizon and the
+// formulas fail. NaN gives the lower end.
 float InsideUnit(float x);
 
 } // namespace ZYN

@@ -6,8 +6,8 @@
 
 namespace ZYN {
 
-// Spheres, tubes and cones that are traced as such instead of as triangles. Everything between
-// beginPrimitives and endPrimitives builds them anew.
+// Spheres, tubes and cones that are traced directly instead of as triangles. The calls between
+// beginPrimitives and endPrimitives replace all of them.
 class IPrimitiveCollection : public virtual RefCountedObject {
 public:
     virtual void setLightCollection(const Ref<ILightCollection>& lights) = 0;
@@ -16,24 +16,24 @@ public:
     virtual void beginPrimitives() = 0; // drops what there was
     virtual void endPrimitives() = 0;
 
-    // One tube between every two points that were added, with the first one's radius. A closed path
-    // also joins the last point to the first.
+    // One tube between each pair of consecutive points, with the first one's radius. A closed path
+    // also connects the last point to the first.
     virtual void setCylinderPathClosed(bool closed) = 0;
     virtual void addCylinderPath() = 0;
     virtual bool addCylinderPathPoint(const PathPoint& point) = 0;
 
-    // The client keeps the shaders alive. The current one is given to what is added next.
+    // The client keeps the shaders alive. New primitives get the current one.
     virtual bool registerShader(int32_t id, const Ref<IShader>& shader) = 0;
     virtual void setCurrentShaderID(int32_t id) = 0;
 
-    // Squashes the whole collection by b / a along the axis that points up (0 is x), so that tubes
-    // of radius a are b high.
+    // Scales the whole collection by b / a along the upward axis (0 is x), so that tubes of radius
+    // a are b high.
     virtual void setTubeRadii(float a, float b, int upAxis = 1) = 0;
     virtual void setTubeRadius(float radius) = 0;
 
     virtual void addSphere(const PathPoint& point) = 0;
 
-    // As for tubes, but each point keeps its own radius.
+    // Like tubes, but each point has its own radius.
     virtual void setConePathClosed(bool closed) = 0;
     virtual void addConePath() = 0;
     virtual bool addConePathPoint(const PathPoint& point) = 0;

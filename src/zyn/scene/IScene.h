@@ -11,8 +11,8 @@
 
 namespace ZYN {
 
-// Everything that one render looks at. It is filled between renders, and the next render finds out
-// by itself what has to be built anew.
+// Everything that a render needs. Fill it between renders; the next render detects what has to be
+// rebuilt.
 class IScene : public virtual IParameterCollection {
 public:
     virtual void setCamera(const Ref<ICamera>& camera) = 0;
@@ -27,7 +27,7 @@ public:
 
     virtual Ref<IBaseGeometryInst> getRoot() const = 0;
 
-    // Makes an empty collection when the scene has none. There is only one, whatever its name.
+    // Creates an empty collection if the scene has none. There is only one, whatever its name.
     virtual void ensurePrimitiveCollection() = 0;
     virtual void ensurePrimitiveCollection(const std::string& name) = 0;
     virtual void setPrimitiveCollection(const Ref<IPrimitiveCollection>& primitives) = 0;
@@ -36,8 +36,8 @@ public:
     virtual Ref<IClipper> getClipper() const = 0;
     virtual void setClipping(bool on) = 0;
 
-    // Background 0 is what the camera and plain reflections see, 1 what further reflections fall
-    // back to, 2 what lights indirectly.
+    // Background 0 is for the camera and plain reflections, 1 for further reflections, 2 for
+    // indirect light.
     virtual void setBackground0(const Ref<IBackgroundShader>& background) = 0;
     virtual Ref<IBackgroundShader> getBackground0() const = 0;
     virtual void setBackground1(const Ref<IBackgroundShader>& background) = 0;
@@ -48,17 +48,17 @@ public:
     virtual Ref<IMeshLight> getMeshLight() const = 0;
     virtual void setMeshLight(const Ref<IMeshLight>& light) = 0;
 
-    // Whether rays pass the back sides of triangles.
+    // Whether rays pass through the back sides of triangles.
     virtual void enableCulling(uint32_t mask) = 0;
     virtual void disableCulling(uint32_t mask) = 0;
     virtual bool isCulling() const = 0;
 
-    // The sum of `count` weights when something stands in the way from `origin` along `direction`,
-    // else 0. `stride` is the distance from one weight to the next in bytes.
+    // The sum of `count` weights if something is in the way from `origin` along `direction`, else
+    // 0. `stride` is the distance between weights in bytes.
     virtual float sumOccludedWeights(const float origin[3], int32_t count, const float direction[3],
                                      int32_t stride, const float* weights) = 0;
 
-    // How far secondary rays start from the surface that they leave.
+    // The distance from a surface at which secondary rays start.
     virtual void setRayEpsilon(float epsilon) = 0;
     virtual float getRayEpsilon() const = 0;
 };

@@ -15,7 +15,7 @@ namespace ZYN {
 // The memory for primitives doubles between these sizes, in cache lines.
 static constexpr uint64_t kFirstChunk = 64, kLargestChunk = 1 << 17;
 
-// What the client says between beginPrimitives and endPrimitives.
+// The client's input between beginPrimitives and endPrimitives.
 struct PrimitiveCollection::BuildState {
     GrowableArray<PathPoint> mPathPoints; // of the path that is being built
     bool mbClosedPath = false;
@@ -55,7 +55,7 @@ bool PrimitiveCollection::registerShader(int32_t id, const Ref<IShader>& shader)
     const Ref<Shader> surface(shader);
     if (!mpBuild || !surface || id < 0) return false;
     std::unique_ptr<PreShader>& preShader = mPreShaders[id];
-    ZYN_QEL_ASSERT(!preShader, "Shader With This ID Already Exists!");
+    ZYN_QEL_ASSERT(!preShader, "There is already a shader with this id");
     if (preShader) return false;
     preShader = std::make_unique<PrimitiveCollectionPreShader>(surface.get(), *this);
     return true;
@@ -69,10 +69,10 @@ void PrimitiveCollection::setTubeRadii(float a, float b, int upAxis) {
     Matrix4 squash = Matrix4::identity();
     squash[upAxis][upAxis] = b / a;
     const bool isPossible = setMatrix(squash);
-    ZYN_QEL_ASSERT(isPossible, "Bad tube radii");
+    ZYN_QEL_ASSERT(isPossible, "The tube radii aren't usable");
 }
 
-// Each point brings its own radius, and nothing else needs one.
+// Does nothing, since each point has its own radius.
 void PrimitiveCollection::setTubeRadius(float) {}
 
 template <class Shape, class... Points>
@@ -91,7 +91,7 @@ void PrimitiveCollection::addSphere(const PathPoint& point) {
     if (mpBuild && Sphere::isValid(point)) addPrimitive<Sphere>(point);
 }
 
-// A joint belongs to the segment that starts there, so that only an open path's last segment has a
+// A joint belongs to the segment that starts there, so only the last segment of an open path has a
 // ball at its end.
 template <class Segment>
 void PrimitiveCollection::addPath() {

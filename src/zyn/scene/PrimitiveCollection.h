@@ -12,7 +12,7 @@
 
 namespace ZYN {
 
-// The analytic primitives that a client adds one by one, with their shaders and lights.
+// The analytic primitives that a client adds, with their shaders and lights.
 class PrimitiveCollection : public virtual IPrimitiveCollection,
                             public PrimitiveSet,
                             public LibraryAllocated {

@@ -6,7 +6,7 @@ namespace ZYN {
 
 class PrimitiveCollection;
 
-// Lets the primitive that was hit describe its surface, and adds what it has from its collection.
+// Gets the surface from the primitive that was hit, and adds the collection's data.
 class PrimitiveCollectionPreShader final : public PreShader {
 public:
     PrimitiveCollectionPreShader(const Shader* shader, const PrimitiveCollection& collection)

@@ -7,11 +7,10 @@ namespace ZYN {
 class RayQueryTree;
 class RenderTree;
 
-// Brings the tree over all triangles below the root up to date, while no ray is traced.
-// Nothing happens without a root, or when the tree was built for this root before and `force` isn't
-// set: the caller knows what has changed since.
-// False when the build fails; the tree is then empty, and the next call builds it whatever `force`
-// says.
+// Updates the tree over all triangles below the root. Don't call it while rays are traced. Does
+// nothing without a root, or if the tree was already built for this root and `force` isn't set: the
+// caller knows what has changed. False if the build fails; the tree is then empty, and the next
+// call builds it regardless of `force`.
 bool RayQueryRebuild(RayQueryTree* tree, const Ref<RenderTree>& root, bool force);
 
 } // namespace ZYN

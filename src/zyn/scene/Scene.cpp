@@ -64,7 +64,7 @@ void Scene::ensurePrimitiveCollection() {
 
 void Scene::setPrimitiveCollection(const Ref<IPrimitiveCollection>& primitives) {
     const Ref<PrimitiveCollection> collection(primitives);
-    ZYN_QEL_ASSERT(collection, "Primitive Collection is NULL");
+    ZYN_QEL_ASSERT(collection, "The scene has no primitive collection");
     if (collection) mpPrimitives = collection;
 }
 
@@ -139,8 +139,8 @@ const RayQueryTree* Scene::prepareRayQuery() {
     return mpRayQueryTree.get();
 }
 
-// Whether the tree and the mesh light are out of date. Meshes that are gone must not be traced: the
-// tree points at their triangles.
+// Whether the tree and the mesh light are out of date. The tree points to the triangles of meshes,
+// so it mustn't be used after these are gone.
 bool Scene::findChanges() {
     mpRootNode->refresh();
     const bool changed = !mpRayQueryTree || mbRootChanged ||

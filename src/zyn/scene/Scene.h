@@ -15,7 +15,7 @@
 
 namespace ZYN {
 
-// A new scene has constant backgrounds and no mesh light; the context gives it one.
+// A new scene has constant backgrounds and no mesh light; the context adds one.
 class Scene : public virtual IScene, public ParameterCollection, public LibraryAllocated {
 public:
     Scene(); // registers "Backface Culling" and "Clipping Plane"
@@ -52,14 +52,14 @@ public:
     // Called once before a render, with the size of the whole frame. False without a camera.
     bool prepareCamera(int32_t width, int32_t height);
 
-    // The tree over all triangles, built anew when something changed. Null without a root or when
-    // the build failed. Called on one thread before the render threads start.
+    // The tree over all triangles, rebuilt if something changed. Null without a root or if the
+    // build failed. Called on one thread before the render threads start.
     const RayQueryTree* prepareRayQuery();
 
-    // The meshes that hold a volume. Valid after prepareRayQuery, until anything changes.
+    // The meshes with a volume. Valid after prepareRayQuery, until anything changes.
     std::span<const TransformedGeometry* const> getVolumes() const { return mVolumes; }
 
-    // What a render context keeps for a frame, without a count.
+    // The objects that a render context uses for a frame, without counting.
     Camera* getActiveCamera() const { return mpCamera.get(); }
     bool hasRoot() const { return mpRoot.get() != nullptr; }
     const BackgroundShader* getBackground(int index) const { return mpBackgrounds[index].get(); }

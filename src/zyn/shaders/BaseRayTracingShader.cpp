@@ -12,7 +12,7 @@ ShadedColor BaseRayTracingShader::shadePrintPreviewPrimitives(const ShadedColor&
                                                               const HitAttributes& hit,
                                                               RenderContext& context) const {
     if (!context.mpPrimitives || context.mpPrimitives->isEmpty()) return surface;
-    const Primitive* nearer = context.mpPrimitives->traceClosestStack(&ray);
+    const Primitive* nearer = context.mpPrimitives->traceClosest(&ray);
     if (!nearer) return surface;
 
     HitAttributes shape;
@@ -25,7 +25,7 @@ ShadedColor BaseRayTracingShader::shadePrintPreviewPrimitives(const ShadedColor&
     brdf.mSpecular = {0.5f, 0.5f, 0.5f, 1};
     brdf.mfShininess = 60;
 
-    // The view stays the ray's own direction, so that highlights appear opposite the light.
+    // Uses the ray's own direction as the view, so highlights appear opposite the light.
     const ShadingPoint point = {position, shape.mNormal, shape.mNormal, ray.mDirection,
                                 ray,      shape,         context};
     ShadowOrigin origin = {position, true};

@@ -11,7 +11,7 @@ struct LightTerms;
 struct ShadingPoint;
 struct ShadowOrigin;
 
-// The base of the shaders that trace further rays. By itself it shades everything transparent.
+// Base of the shaders that trace further rays. By itself it is transparent.
 class BaseRayTracingShader : public Shader {
     ZYN_ASSET_TYPE(BaseRayTracingShader, Shader)
 
@@ -23,14 +23,14 @@ public:
         return VERTEX_NORMAL | VERTEX_TANGENT | VERTEX_TEXCOORD0;
     }
 
-    // Lays the nearest analytic primitive in front of the surface over its colour. The ray's far
+    // Blends the nearest analytic primitive in front of the surface over its colour. The ray's far
     // end moves to the primitive.
     ShadedColor shadePrintPreviewPrimitives(const ShadedColor& surface, Ray& ray,
                                             const HitAttributes& hit, RenderContext& context) const;
 
 protected:
-    // Adds what the lights of a collection contribute, each with random numbers of its own. There
-    // may be no collection.
+    // Adds the contributions of a collection's lights, each with its own random numbers. The
+    // collection may be null.
     static void addLights(const LightCollection* lights, const ShadingPoint& point,
                           ShadowOrigin* origin, const MaterialBRDF& brdf, const LightTerms& terms,
                           bool meshLights, float4* sum);

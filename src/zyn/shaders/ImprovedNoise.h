@@ -5,8 +5,8 @@
 
 namespace ZYN {
 
-// Octaves of noise laid over each other. Each is `lacunarity` times as fine as the one before, and
-// counts 1 / `divisorGrowth` as much.
+// Adds octaves of noise. Each is `lacunarity` times as fine as the one before, and weighted by 1 /
+// `divisorGrowth` relative to it.
 double fractalNoise(const QelNoisePermutation& permutation, const float4& point,
                     double divisorGrowth, double lacunarity, int octaves);
 

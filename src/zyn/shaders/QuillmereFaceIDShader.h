@@ -4,13 +4,13 @@
 
 namespace ZYN {
 
-// The face's value in its mesh's FACE_ID stream, as an image of ids needs it: the first lane
-// holds the bits of the 32-bit value with its top byte set. They aren't a number, and many are a
-// NaN: move such a colour, never calculate with it.
+// The face's value in its mesh's FACE_ID stream, encoded for an image of ids: the first lane has
+// the bits of the 32-bit value with its top byte set. Many of these are NaN: only copy such a
+// colour, never calculate with it.
 float4 getFaceIDColor(const HitAttributes& hit);
 
-// Shows which face each pixel belongs to. Clients render it into a framebuffer of floats and read
-// the first 32 bits of every pixel.
+// Shows which face each pixel belongs to. Clients render it into a float framebuffer and read the
+// first 32 bits of every pixel.
 class QuillmereFaceIDShader final : public Shader {
     ZYN_ASSET_TYPE(QuillmereFaceIDShader, Shader)
 

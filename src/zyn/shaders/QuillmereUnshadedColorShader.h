@@ -5,9 +5,8 @@
 
 namespace ZYN {
 
-// One colour, or the mesh's vertex colours, without any lighting. The colour's alpha is the
-// opacity. The record's parent is Shader: clients that ask for ray-tracing shaders don't get this
-// one.
+// A single colour, or the mesh's vertex colours, without lighting. The colour's alpha is the
+// opacity. The record's parent is Shader, so this isn't a ray-tracing shader to clients.
 class QuillmereUnshadedColorShader final : public BaseRayTracingShader {
     ZYN_ASSET_TYPE(QuillmereUnshadedColorShader, Shader)
 

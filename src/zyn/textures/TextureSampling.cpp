@@ -46,10 +46,7 @@ float2 directionToTexCoord(const float4& direction) {
     constexpr float kLow = 1e-6f, kHigh = 0.999999f; // keeps blends off the image's edges
 
     const float square = Dot4(direction, direction);
-    if (!(square >= kSmallestSquare)) {
-        ZYN_QEL_ASSERT(false, "Bad Ray Direction");
-        return {0, 0};
-    }
+    if (!ZYN_QEL_ASSERT(square >= kSmallestSquare, "The direction has no length")) return {0, 0};
 
     const auto [x, y, z, w] = direction;
     if (y * y >= kHigh * kHigh * square) return {kLow, y < 0 ? kHigh : kLow};

@@ -41,22 +41,6 @@ float4 sampleTextureLevelScaled(const Texture& texture, float2 uv, float2 scale,
 float4 sampleTextureScaled(const Texture& texture, float2 uv, float footprint, float2 scale,
                            float2 offset, TEXEL_FILTER filter = FILTER_BILINEAR);
 
-// The nearest texels, where nobody will look closely.
-inline float4 sampleTextureLevelNearest(const Texture& texture, float2 uv, int32_t level) {
-    return sampleTextureLevel(texture, uv, level, FILTER_NEAREST);
-}
-inline float4 sampleTextureFootprintNearest(const Texture& texture, float2 uv, float footprint) {
-    return sampleTextureFootprint(texture, uv, footprint, FILTER_NEAREST);
-}
-inline float4 sampleTextureLevelScaledNearest(const Texture& texture, float2 uv, float2 scale,
-                                              float2 offset, int32_t level) {
-    return sampleTextureLevelScaled(texture, uv, scale, offset, level, FILTER_NEAREST);
-}
-inline float4 sampleTextureScaledNearest(const Texture& texture, float2 uv, float footprint,
-                                         float2 scale, float2 offset) {
-    return sampleTextureScaled(texture, uv, footprint, scale, offset, FILTER_NEAREST);
-}
-
 // Where a direction of any length lies in a latitude-longitude image: u runs around the y axis, v
 // from its top (0) to its bottom. A direction without length is reported and gives (0, 0).
 float2 directionToTexCoord(const float4& direction);

@@ -109,8 +109,7 @@ public:
         const float wx = px - static_cast<float>(x), wy = py - static_cast<float>(y);
 
         const Texel& corner = mGrid.get(x, y);
-        if (Format::isSuspicious(corner))
-            ZYN_QEL_ASSERT(false, "Suspicious value in the grid, not initialized?");
+        ZYN_QEL_ASSERT(!Format::isSuspicious(corner), "A texel looks uninitialised");
         // In this form a blend of equal texels is exactly that texel.
         const auto mix = [](const Blend& a, const Blend& b, float w) { return a + (b - a) * w; };
         const Blend top =
@@ -127,8 +126,8 @@ public:
             for (int32_t i = 0; i < request.mnWidth; ++i, pixel += pixelStride) {
                 Texel texel;
                 std::memcpy(&texel, pixel, sizeof texel);
-                if (Format::isSuspicious(texel))
-                    ZYN_QEL_ASSERT(false, "Suspicious value in the loadTile");
+                ZYN_QEL_ASSERT(!Format::isSuspicious(texel),
+                               "A delivered texel looks uninitialised");
                 mGrid.set(x0 + i, y0 + j, texel);
             }
         }
@@ -136,7 +135,7 @@ public:
 
     void set(int32_t x, int32_t y, const float4& value) override {
         const Texel texel = Format::pack(value);
-        if (Format::isSuspicious(texel)) ZYN_QEL_ASSERT(false, "Suspicious value in the set()");
+        ZYN_QEL_ASSERT(!Format::isSuspicious(texel), "A stored texel looks uninitialised");
         mGrid.set(x, y, texel);
     }
 

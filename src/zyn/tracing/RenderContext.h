@@ -5,7 +5,7 @@
 #include <span>
 
 #include "zyn/core/Memory.h"
-#include "zyn/film/IRect2D.h"
+#include "zyn/math/IRect2D.h"
 #include "zyn/ray/Ray.h"
 #include "zyn/samplers/MersenneTwister.h"
 #include "zyn/samplers/ProgressiveIntegrator2D.h"
@@ -47,10 +47,7 @@ public:
 
     // Random numbers from 0 to 1, both included.
     float nextRandom() { return mRandom.nextFloat(); }
-    void nextRandomPair(float* first, float* second) {
-        *first = nextRandom();
-        *second = nextRandom();
-    }
+    float2 nextRandomPair() { return {nextRandom(), nextRandom()}; }
 
     // A number that is spread evenly over the samples of a pixel, to decide whether a path goes on.
     float sample1DForRay(const Ray& ray) const { return mpIntegrator[2]->sample1DForRay(ray); }

@@ -31,8 +31,7 @@ void RenderContext::traceClosest(Ray* ray) const {
     ray->mfTMin = 0;
     if (!ray->mpHit) ray->mfTMax = kNothingHit;
     if (!mpPrimitives || mpPrimitives->isEmpty()) return;
-    const Primitive* nearer = mSettings.mbUseStack ? mpPrimitives->traceClosestStack(ray)
-                                                   : mpPrimitives->traceClosestRecursive(ray);
+    const Primitive* nearer = mpPrimitives->traceClosest(ray, mSettings.mbUseStack);
     if (nearer) ray->mpHit = nearer;
 }
 
@@ -47,8 +46,7 @@ const Primitive* RenderContext::traceAny(Ray* ray) const {
     ray->mfTMin = 0;
     ray->mfTMax = kNothingHit;
     if (blocker || !mpPrimitives || mpPrimitives->isEmpty()) return blocker;
-    return mSettings.mbUseStack ? mpPrimitives->traceAnyStack(ray)
-                                : mpPrimitives->traceAnyRecursive(ray);
+    return mpPrimitives->traceAny(ray, mSettings.mbUseStack);
 }
 
 } // namespace ZYN

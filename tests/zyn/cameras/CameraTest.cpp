@@ -47,9 +47,7 @@ TEST(Camera, EachViewHasItsEyeAndItsChannels) {
     for (const auto& c : cases) {
         const Ref<ViewCamera> camera(new ViewCamera(c.mbAnaglyph, c.mnScheme, c.mnHorizontalViews));
         EXPECT_EQ(camera->viewChannelSelector(c.mnView), c.mWrites);
-        float offset;
-        EXPECT_TRUE(camera->eyeOffset(0, 0, c.mnView, c.mnHorizontalView, &offset));
-        EXPECT_EQ(offset, c.mfOffset);
+        EXPECT_EQ(camera->eyeOffset(c.mnView, c.mnHorizontalView), c.mfOffset);
     }
 }
 

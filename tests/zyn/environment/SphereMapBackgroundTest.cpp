@@ -143,10 +143,10 @@ TEST_F(SphereMap, DirectionsThatAreNone) {
     show(mMaps.make(64, 32, PaintCoordinates));
     TraceRecorder trace;
     mpBackground->shadeReflection(float4(0.0f), false);
-    EXPECT_NE(trace.text().find("Bad Ray Direction"), std::string::npos);
+    EXPECT_NE(trace.text().find("The direction has no length"), std::string::npos);
     set("Is a Mirror Ball", true);
     ExpectColor(mpBackground->shadeReflection({NAN, 0, 0, 0}, false), 1, 20 / 255.0f, 147 / 255.0f);
-    EXPECT_NE(trace.text().find("Bad UVs in background sampler!"), std::string::npos);
+    EXPECT_NE(trace.text().find("The texture coordinate isn't finite"), std::string::npos);
 }
 
 // Every kind of sample, averaged, must give the integral of the light that it stands for.
@@ -177,19 +177,15 @@ TEST_F(SphereMap, SampleWeightsMakeUpForTheChoice) {
         }
         for (int i = 0; i < kSide * kSide; ++i) {
             const float u = (i % kSide + 0.5f) / kSide, v = (i / kSide + 0.5f) / kSide;
-            float4 direction;
-            float weight;
-            const auto add = [&](int kind) {
-                EXPECT_NEAR(length(direction), 1, 1e-4);
-                estimate[kind] += weight * mpBackground->shadeReflection(direction, false).mColor.x;
+            const auto add = [&](int kind, const DrawnDirection& drawn) {
+                EXPECT_NEAR(length(drawn.mDirection), 1, 1e-4);
+                estimate[kind] += drawn.mfWeight *
+                                  mpBackground->shadeReflection(drawn.mDirection, false).mColor.x;
             };
-            if (mpBackground->sampleDiffuse(u, v, normal, &direction, &weight)) add(0);
-            mpBackground->sampleRadiance(u, v, normal, &direction, &weight);
-            add(1);
-            if (mpBackground->samplePhong(u, v, axis, kExponent, &direction, &weight)) add(2);
-            if (mpBackground->sampleMaterial(u, v, normal, axis, kExponent, 0.7f, 0.3f, &direction,
-                                             &weight))
-                add(3);
+            add(0, mpBackground->sampleDiffuse(u, v, normal));
+            add(1, mpBackground->sampleRadiance(u, v, normal));
+            add(2, mpBackground->samplePhong(u, v, axis, kExponent));
+            add(3, mpBackground->sampleMaterial(u, v, normal, axis, kExponent, 0.7f, 0.3f));
         }
         for (int kind = 0; kind < 4; ++kind) {
             exact[kind] /= kWidth * kHeight;
@@ -208,11 +204,9 @@ TEST_F(SphereMap, ASunAtAPoleIsAsBrightAsItIs) {
         const float4 normal = {0, zenith ? 1.0f : -1.0f, 0, 0};
         float estimate = 0;
         for (int i = 0; i < kSide * kSide; ++i) {
-            float4 direction;
-            float weight;
             const float u = (i % kSide + 0.5f) / kSide, v = (i / kSide + 0.5f) / kSide;
-            if (mpBackground->sampleDiffuse(u, v, normal, &direction, &weight))
-                estimate += weight * mpBackground->shadeReflection(direction, false).mColor.x;
+            const auto [direction, weight] = mpBackground->sampleDiffuse(u, v, normal);
+            estimate += weight * mpBackground->shadeReflection(direction, false).mColor.x;
         }
         // The cap's projected solid angle, divided by pi.
         const double sine = std::sin(M_PI / kHeight), exact = 1000 * sine * sine;
@@ -270,13 +264,10 @@ TEST_F(SphereMap, MapsThatCannotBeRead) {
     });
     const TraceRecorder trace;
     set("Environment Map", moody);
-    EXPECT_NE(trace.text().find("Sampler Initialization Threw!"), std::string::npos);
+    EXPECT_NE(trace.text().find("The environment map can't be read"), std::string::npos);
     ExpectColor(look(0, 0, 1), 0.7f, 0.7f, 0.7f);
     ExpectColor(mpBackground->shadeReflection({0, 0, 1, 0}, false), 0.7f, 0.7f, 0.7f);
-    float4 direction;
-    float weight = 1;
-    EXPECT_FALSE(mpBackground->sampleDiffuse(0.5f, 0.5f, {0, 0, 1, 0}, &direction, &weight));
-    EXPECT_EQ(weight, 0);
+    EXPECT_EQ(mpBackground->sampleDiffuse(0.5f, 0.5f, {0, 0, 1, 0}).mfWeight, 0);
 
     broken = false;
     set("Use importance sampling", true);

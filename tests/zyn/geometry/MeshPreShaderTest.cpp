@@ -165,7 +165,7 @@ TEST(PreShader, AsksTheShaderWhatAFaceEmits) {
     } bare(nullptr, nullptr);
     const TraceRecorder trace;
     ExpectNear(GetEmissiveColorAt(bare, 0, {0, 0}, 1, float4(0.0f), AnyContext()), float4(0.0f));
-    EXPECT_NE(trace.text().find("[ false ]\n - Shader is missing (NULL) -\n"), std::string::npos);
+    EXPECT_NE(trace.text().find("The face has no shader"), std::string::npos);
 }
 
 TEST(MeshPreShader, NeedsAShader) {
@@ -175,7 +175,7 @@ TEST(MeshPreShader, NeedsAShader) {
     struct : TransformedGeometry {
     } placed;
     EXPECT_EQ(CreateMeshPreShader(nullptr, *mesh, records, placed), nullptr);
-    EXPECT_NE(trace.text().find(", [ 0 ]"), std::string::npos);
+    EXPECT_NE(trace.text().find(", [ shader ]"), std::string::npos);
 }
 
 } // namespace

@@ -81,7 +81,7 @@ TEST_F(TriangleMeshTest, UnusableStreamsAreRefused) {
         else
             mpMesh->setVertexStream(c.attribute, c.components, c.type, c.data);
         EXPECT_EQ(takeLog(), c.reason);
-        EXPECT_NE(mTrace.text().find(", [ 0 ]"), std::string::npos);
+        EXPECT_NE(mTrace.text().find(", [ !fault ]"), std::string::npos);
     }
     EXPECT_EQ(mpMesh->getVertexMask() | mpMesh->getFaceMask(), 0u);
     EXPECT_EQ(mpMesh->getChangeStamp(), stamp);

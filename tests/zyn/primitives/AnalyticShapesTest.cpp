@@ -126,7 +126,7 @@ TEST(AnalyticShapes, ARayAlongTheWallOfAConeStillMeetsItsEnds) {
     Ray ray = MakeRay({-3, -3, 0, 1}, {1, 1, 0, 0}); // the wall rises by 1 for each unit of length
     EXPECT_TRUE(cone.intersect(ray, false));
     EXPECT_NEAR(ray.mfTMax, 3 - std::sqrt(0.5f), 1e-5f);
-    EXPECT_NE(trace.text().find("c2 is 0"), std::string::npos);
+    EXPECT_NE(trace.text().find("The ray runs along the cone's wall"), std::string::npos);
 }
 
 TEST(AnalyticShapes, BoundsEncloseTheEndBalls) {

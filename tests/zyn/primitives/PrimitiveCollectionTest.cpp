@@ -24,11 +24,15 @@ PathPoint At(float x, float y, float z, float radius = 1) {
     return point;
 }
 
-constexpr const Primitive* (PrimitiveSet::*kQueries[])(Ray*) const = {
-    &PrimitiveSet::traceClosestStack,
-    &PrimitiveSet::traceClosestRecursive,
-    &PrimitiveSet::traceAnyStack,
-    &PrimitiveSet::traceAnyRecursive,
+struct Query {
+    const Primitive* (PrimitiveSet::*trace)(Ray*, bool) const;
+    bool recurse;
+};
+constexpr Query kQueries[] = {
+    {&PrimitiveSet::traceClosest, true},
+    {&PrimitiveSet::traceClosest, false},
+    {&PrimitiveSet::traceAny, true},
+    {&PrimitiveSet::traceAny, false},
 };
 
 class PrimitiveCollectionTest : public testing::Test {
@@ -36,7 +40,7 @@ protected:
     // The distance of the closest hit, or -1.
     float trace(const float4& origin, const float4& direction) const {
         Ray ray(origin, direction);
-        return mpCollection->traceClosestRecursive(&ray) ? ray.mfTMax : -1;
+        return mpCollection->traceClosest(&ray) ? ray.mfTMax : -1;
     }
 
     const Ref<PrimitiveCollection> mpCollection{new PrimitiveCollection};
@@ -48,10 +52,10 @@ TEST_F(PrimitiveCollectionTest, RaysWithoutNumbersHitNothing) {
         mpCollection->addSphere(At(3.0f * i, 0, 0));
     mpCollection->endPrimitives();
     for (const float broken : {NAN, INFINITY, -INFINITY})
-        for (const auto query : kQueries) {
+        for (const Query& query : kQueries) {
             Ray from({broken, 0, 0, 1}, {1, 0, 0, 0}), towards({0, 0, 9, 1}, {0, 0, broken, 0});
-            EXPECT_FALSE((mpCollection.get()->*query)(&from));
-            EXPECT_FALSE((mpCollection.get()->*query)(&towards));
+            EXPECT_FALSE((mpCollection.get()->*query.trace)(&from, query.recurse));
+            EXPECT_FALSE((mpCollection.get()->*query.trace)(&towards, query.recurse));
         }
 }
 
@@ -84,12 +88,12 @@ TEST_F(PrimitiveCollectionTest, AnswersAsIfItTriedEveryPrimitive) {
             if (primitive->intersect(expected, false)) closest = primitive;
         }
         hits += closest != nullptr;
-        for (const auto query : kQueries) {
+        for (const Query& query : kQueries) {
             Ray ray(origin, direction);
-            const Primitive* hit = (mpCollection.get()->*query)(&ray);
+            const Primitive* hit = (mpCollection.get()->*query.trace)(&ray, query.recurse);
             ASSERT_EQ(hit != nullptr, closest != nullptr) << "ray " << i;
             if (!hit) continue;
-            const bool wantsClosest = query == kQueries[0] || query == kQueries[1];
+            const bool wantsClosest = query.trace == &PrimitiveSet::traceClosest;
             if (wantsClosest)
                 ASSERT_NEAR(ray.mfTMax, expected.mfTMax, 1e-5f * expected.mfTMax) << "ray " << i;
             else
@@ -164,11 +168,11 @@ TEST_F(PrimitiveCollectionTest, LeavesOutWhatHasNoPlace) {
     for (int i = 0; i < 2; ++i)
         mpCollection->addCylinderPathPoint(At(0, 50, 0, nan));
     mpCollection->addCylinderPath();
-    EXPECT_NE(trace.text().find("RoundedCylinder: BAD RADIUS?"), std::string::npos);
+    EXPECT_NE(trace.text().find("The tube's radius isn't finite"), std::string::npos);
     for (int i = 0; i < 2; ++i)
         mpCollection->addConePathPoint(At(0, 50, 0, nan));
     mpCollection->addConePath();
-    EXPECT_NE(trace.text().find("Major Sanity Failure"), std::string::npos);
+    EXPECT_NE(trace.text().find("The cone's radii aren't finite"), std::string::npos);
     mpCollection->endPrimitives();
 
     for (int i = 0; i < 1000; ++i) {
@@ -196,12 +200,12 @@ TEST_F(PrimitiveCollectionTest, MovesOnlyTheFarEndOfARay) {
         {"no length", {0, 0, 0, 1}, 0, 0, 0, 0},
     };
     for (const auto& test : cases) {
-        for (const auto query : kQueries) {
+        for (const Query& query : kQueries) {
             Ray ray(test.mOrigin, {1, 0, 0, 0});
             ray.mfTMin = test.mfTMin;
             ray.mfTMax = test.mfTMax;
-            const bool isAny = query != kQueries[0] && query != kQueries[1];
-            (mpCollection.get()->*query)(&ray);
+            const bool isAny = query.trace == &PrimitiveSet::traceAny;
+            (mpCollection.get()->*query.trace)(&ray, query.recurse);
             EXPECT_FLOAT_EQ(ray.mfTMax, isAny ? test.mfAny : test.mfClosest) << test.mpWhat;
             EXPECT_EQ(ray.mfTMin, test.mfTMin);
         }
@@ -250,7 +254,7 @@ TEST_F(PrimitiveCollectionTest, GivesPrimitivesTheCurrentShader) {
     {
         const TraceRecorder trace;
         EXPECT_FALSE(mpCollection->registerShader(0, shaders[1]));
-        EXPECT_NE(trace.text().find("Shader With This ID Already Exists!"), std::string::npos);
+        EXPECT_NE(trace.text().find("There is already a shader with this id"), std::string::npos);
     }
     const int32_t ids[] = {0, INT32_MAX, 5};
     for (int i = 0; i < 3; ++i) {
@@ -266,7 +270,7 @@ TEST_F(PrimitiveCollectionTest, GivesPrimitivesTheCurrentShader) {
                                     static_cast<Shader*>(Ref<Shader>(shaders[1]).get()), nullptr};
     for (int i = 0; i < 3; ++i) {
         Ray ray({static_cast<float>(i) * 10, 0, 9, 1}, {0, 0, -1, 0});
-        const Primitive* primitive = mpCollection->traceClosestStack(&ray);
+        const Primitive* primitive = mpCollection->traceClosest(&ray, true);
         ASSERT_TRUE(primitive);
         const PreShader* preShader = primitive->mpPreShader;
         EXPECT_EQ(preShader ? preShader->mpShader : nullptr, expected[i]);
@@ -306,7 +310,7 @@ TEST(PrimitiveCollectionMemory, IsGivenBackAndMayRunOut) {
         // With memory again, what was added before can still be built.
         collection->endPrimitives();
         Ray ray({0, 0, 9, 1}, {0, 0, -1, 0});
-        EXPECT_TRUE(collection->traceClosestStack(&ray));
+        EXPECT_TRUE(collection->traceClosest(&ray, true));
     }
     EXPECT_TRUE(allocator.mBlocks.empty());
     EXPECT_EQ(allocator.mnForeignBlocks, 0);

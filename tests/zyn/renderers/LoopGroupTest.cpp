@@ -10,8 +10,8 @@
 #include <stdexcept>
 
 #include "zyn/core/Ref.h"
-#include "zyn/renderers/IProgressCallback.h"
-#include "zyn/renderers/OnAbortFunction.h"
+#include "zyn/renderers/pool/IProgressCallback.h"
+#include "zyn/renderers/pool/OnAbortFunction.h"
 
 namespace {
 

@@ -63,7 +63,8 @@ TEST_F(SceneTest, LightsNeedNoPrimitiveCollectionFirst) {
     mpScene->ensurePrimitiveCollection("another");
     mpScene->setPrimitiveCollection(nullptr);
     EXPECT_EQ(mpScene->getPrimitiveCollection(), kept);
-    EXPECT_NE(TraceRecorder::text().find("Primitive Collection is NULL"), std::string::npos);
+    EXPECT_NE(TraceRecorder::text().find("The scene has no primitive collection"),
+              std::string::npos);
 }
 
 TEST_F(SceneTest, NoticesWhatChangesBelowTheRoot) {

@@ -181,7 +181,7 @@ TEST(ShaderClasses, ConstantBackgroundFollowsItsColorBrightnessAndTint) {
               "Background Color (33) 0.7 0.7 0.7 1\n"
               "Background Color (33) 0.7 0.7 0.7 1\n");
     const auto expectSeen = [&](const float4& rgba) {
-        const float4 seen = background->lookup(float4(0.0f), false).toRGBA();
+        const float4 seen = background->shadeReflection(float4(0.0f), false).toRGBA();
         for (int i = 0; i < 4; ++i)
             EXPECT_FLOAT_EQ(seen[i], rgba[i]) << "lane " << i;
     };

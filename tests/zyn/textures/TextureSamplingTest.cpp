@@ -48,7 +48,7 @@ TEST(TextureSampling, DirectionsOnALatitudeLongitudeImage) {
         const TraceRecorder trace;
         const float2 uv = directionToTexCoord(none);
         EXPECT_TRUE(uv.x == 0 && uv.y == 0);
-        EXPECT_NE(trace.text().find("[ false ]\n - Bad Ray Direction -"), std::string::npos);
+        EXPECT_NE(trace.text().find("The direction has no length"), std::string::npos);
     }
 }
 

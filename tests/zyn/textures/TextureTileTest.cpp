@@ -60,9 +60,9 @@ TEST(TextureTile, ValuesThatLookLikeStrayMemoryAreReportedAndKept) {
     const float4 odd(0, 2e10f, 0, 1);
     const TraceRecorder trace;
     tile->loadTile(1, 1, {0, 0, 1, 1, 0}, sizeof odd, sizeof odd, &odd);
-    EXPECT_NE(trace.text().find("Suspicious value in the loadTile"), std::string::npos);
+    EXPECT_NE(trace.text().find("A delivered texel looks uninitialised"), std::string::npos);
     tile->set(2, 1, odd);
-    EXPECT_NE(trace.text().find("Suspicious value in the set()"), std::string::npos);
+    EXPECT_NE(trace.text().find("A stored texel looks uninitialised"), std::string::npos);
     EXPECT_EQ(tile->getNearest({0, 0}).y, 2e10f);
     EXPECT_EQ(tile->getNearest({1, 0}).y, 2e10f);
 }

@@ -4,8 +4,8 @@
 
 namespace ZYN {
 
-// One sample in the middle of each pixel. Colours arrive bit for bit, since those of a face-ID
-// image are no numbers.
+// One sample at the centre of each pixel. Colours are copied bit for bit, since those of a face-ID
+// image aren't numbers.
 class BoxFilter1x1 final : public GridFilter {
 public:
     BoxFilter1x1();

@@ -21,9 +21,9 @@ void BoxFilter1x1Inc::clearPlane(int eye) {
     mbTileBegan = false;
 }
 
-// A tile begins once for each eye, and the first eye's pixels are still wanted after the second's.
-// So a plane is emptied when the new tile first asks for it: a tile that is stopped halfway must
-// not show the one before.
+// A tile begins once for each eye, and the first eye's pixels are still needed after the second's.
+// So each plane is cleared on first use in a new tile: a tile that is stopped halfway mustn't show
+// the previous one.
 float4* BoxFilter1x1Inc::getPlane(int eye) {
     if (mbTileBegan) clearPlane(eye);
     return mPlanes[eye == 1];
@@ -38,8 +38,8 @@ bool BoxFilter1x1Inc::packetInView(int32_t x, int32_t, int view) const {
     return mViews.contains(x, view) || mViews.contains(x + 1, view);
 }
 
-// Where a sample lies along one axis, from its pixel's left or upper edge: up to a pixel to both
-// sides of the middle, and mostly near.
+// The position of a sample along one axis, from its pixel's left or upper edge: up to a pixel from
+// the centre, and mostly near it.
 static float PlaceInPixel(float sample) {
     const float fromMiddle = std::asin(2 * sample - 1) * (2 / kPi);
     return fromMiddle * 0.999f + 0.5005f; // never on a border between pixels
@@ -66,11 +66,11 @@ bool BoxFilter1x1Inc::nextPacket(RayPacket4* packet, int32_t x, int32_t y, int v
     return true;
 }
 
-// Premultiplied, as the passes are blended.
+// Premultiplied, like the blended passes.
 static float4 ValueOf(const ShadedColor& result, float wavelength) {
     float4 value = result.mColor * result.mOpacity;
     if (result.mbDispersive) {
-        // The wavelength says which light took this way; over all of them the tint is white.
+        // The tint depends on the wavelength that took this path; over all wavelengths it is white.
         const float f = wavelength;
         value *= float4(std::max(-f, 0.0f) * 4, (1 - std::abs(f)) * 2, std::max(f, 0.0f) * 4, 1);
     }
@@ -78,7 +78,7 @@ static float4 ValueOf(const ShadedColor& result, float wavelength) {
     return value;
 }
 
-// A sample that serves the pixels around it, less the further away they are.
+// Adds a sample to the pixels around it, less with distance.
 void BoxFilter1x1Inc::spread(float4* plane, const IRect2D& window, int32_t x, int32_t y,
                              const float4& value) {
     const int32_t zoom = mnZoomFactor;

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "zyn/film/FilmFilter.h"
+#include "zyn/film/filters/FilmFilter.h"
 
 namespace ZYN {
 
-// One sample in each pixel and pass. Its place changes from pass to pass, so that blended passes
-// give smooth edges. Knows the views of a lenticular image, and both eyes of an anaglyph.
+// One sample per pixel and pass. Its position changes with each pass, so that blended passes have
+// smooth edges. Supports lenticular images and both eyes of an anaglyph.
 class BoxFilter1x1Inc final : public FilmFilter {
 public:
     void clearPlane(int eye) override;
@@ -25,7 +25,7 @@ private:
     float4* getPlane(int eye);
     void spread(float4* plane, const IRect2D& window, int32_t x, int32_t y, const float4& value);
 
-    // The tile, and its next packet's place in it.
+    // The tile, and the next packet's position in it.
     int32_t mnTileX = 0;
     int32_t mnTileY = 0;
     int32_t mnTileWidth = 0;

@@ -18,7 +18,7 @@ void BoxFilter2Nx2N::addPacket4(int32_t x, int32_t y, const RayPacket4& packet, 
     }
 }
 
-// Colours count as much as they are opaque.
+// Weights colours by their opacity.
 void BoxFilter2Nx2N::normalise() {
     const float samples = 4.0f * mGrid.mnAcross * mGrid.mnDown;
     for (float4& pixel : mPixels) {

@@ -33,8 +33,8 @@ bool GridFilter::packetInView(int32_t x, int32_t, int view) const {
 
 bool GridFilter::nextPacket(RayPacket4* packet, int32_t x, int32_t y, int view) {
     if (mnRow >= mnRows) return false;
-    // The cell's corner in its block, from whole numbers each time: added up, tiny steps would
-    // drift into the next pixel.
+    // The cell's corner in its block, computed from whole numbers: adding up tiny steps would drift
+    // into the next pixel.
     const auto corner = [this](int32_t packets, int32_t packetsInBlock) {
         return static_cast<float>(packets % packetsInBlock * mGrid.mnSpan) / packetsInBlock;
     };

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "zyn/film/FilmFilter.h"
+#include "zyn/film/filters/FilmFilter.h"
 
 namespace ZYN {
 
-// The base of the filters whose packets lie on a regular grid, which they walk row by row. They
-// have one plane of pixels, which the second eye of an anaglyph overwrites.
+// Base of the filters with packets on a regular grid, row by row. They have one plane of pixels,
+// which the second eye of an anaglyph overwrites.
 class GridFilter : public FilmFilter {
 public:
     void beginTile(int32_t x0, int32_t y0) override;
@@ -32,12 +32,12 @@ protected:
 
     explicit GridFilter(const Grid& grid) : mGrid(grid) {}
 
-    // The buffer holds the tile and the pixels around it that its samples reach.
+    // The buffer contains the tile and the surrounding pixels that its samples affect.
     static constexpr int32_t kBorder = 4;
     static constexpr int32_t kRowPixels = kBorder + kTileSize + kBorder;
     static constexpr int32_t kBufferPixels = kRowPixels * kRowPixels;
 
-    // The place in the buffer of a pixel of the frame.
+    // The buffer index of a pixel of the frame.
     int32_t indexOf(int32_t x, int32_t y) const {
         return (y - mnTileY + kBorder) * kRowPixels + x - mnTileX + kBorder;
     }
@@ -49,7 +49,7 @@ protected:
     int32_t mnTileHeight = 0;
     float4 mPixels[kBufferPixels];
 
-    // Where the latest packet's samples lie in the frame.
+    // The positions of the latest packet's samples in the frame.
     float4 mSampleX = float4(0.0f);
     float4 mSampleY = float4(0.0f);
 

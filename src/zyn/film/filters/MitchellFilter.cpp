@@ -31,7 +31,7 @@ void MitchellFilter::addPacket4(int32_t, int32_t, const RayPacket4& packet, int 
         float4 value = result.mColor * result.mOpacity;
         value.w = result.meanOpacity();
 
-        // The sample, and the middle of the first of the 4 x 4 pixels.
+        // The sample, and the centre of the first of the 4 x 4 pixels.
         const float x = mSampleX[i], y = mSampleY[i];
         const float4 nearest = round4({x, y, 0, 0});
         const float left = nearest.x - kRadius, top = nearest.y - kRadius;

@@ -4,13 +4,13 @@
 
 namespace ZYN {
 
-// Spreads each sample over the 4 x 4 pixels around it, with the weights of Mitchell and Netravali's
-// cubic. Its parameters B and C keep to the line B + 2C = 1.
+// Spreads each sample over the 4 x 4 pixels around it, weighted by Mitchell and Netravali's cubic
+// with B + 2C = 1.
 class MitchellFilter : public GridFilter {
 public:
     void setSharpness(float sharpness); // B
 
-    // A pixel is made of samples in the columns around it, which belong to other views.
+    // A pixel uses samples from the columns around it, which belong to other views.
     bool packetInView(int32_t, int32_t, int) const override { return true; }
     void beginTile(int32_t x0, int32_t y0) override;
     void addPacket4(int32_t x, int32_t y, const RayPacket4& packet, int view, int eye) override;
@@ -26,7 +26,7 @@ private:
 
     float mWeights[kBufferPixels]; // the sum for each pixel, whose colours are sums too
 
-    // Of t^3, t^2, t and 1, for distances from 1 to 2 pixels and for those up to 1.
+    // Coefficients of t^3, t^2, t and 1, for distances from 1 to 2 pixels and up to 1.
     float4 mOuter, mInner;
 };
 

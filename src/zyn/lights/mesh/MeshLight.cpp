@@ -14,20 +14,20 @@
 namespace ZYN {
 namespace {
 
-// Samples end just before the triangle, or it would shade itself.
+// Samples end just before the triangle, so that it doesn't shade itself.
 constexpr float kBeforeTriangle = 0.9999f;
 
-// The solid angle, roughly, in which a highlight is brighter than half its peak.
+// The approximate solid angle in which a highlight is brighter than half its peak.
 float highlightSolidAngle(float exponent) {
     const float cosine = std::pow(0.5f, 1 / exponent);
     return kPi * std::sqrt(1 - cosine * cosine);
 }
 
-// The weight of an estimate that is found with probability `own`, when another estimator finds the
-// same with probability `other`.
+// The weight of an estimate found with probability `own`, if another estimator finds the same with
+// probability `other`.
 float balance(float own, float other) { return own / (own + other); }
 
-// How likely a ray within a highlight finds a triangle.
+// The probability that a ray in a highlight hits a triangle.
 float gatherProbability(float fraction, float highlight) {
     return 1 - std::exp(-fraction * 2 * kPi / highlight);
 }
@@ -77,8 +77,8 @@ void MeshLight::addSampleContribution(float u, float v, const ShadingPoint& poin
         {terms.mbShadows, terms.mbDiffuse, terms.mbSpecular && mbEvaluateHighlights});
 }
 
-// What a ray meets that looks for light and nothing else. With virtual lights only the triangles
-// that they know count.
+// Traces a ray that looks only for light. With virtual lights only the triangles that they know
+// count.
 bool MeshLight::traceGatherRay(const ShadingPoint& point, const float4& direction,
                                Found* out) const {
     constexpr float kFootprintSpread = 1e-4f;
@@ -97,8 +97,8 @@ bool MeshLight::traceGatherRay(const ShadingPoint& point, const float4& directio
     return true;
 }
 
-// The light of a triangle that is drawn by its share of the power, from a place on it that is drawn
-// as the point sees it.
+// The light of a triangle chosen by its share of the power, from a place on it chosen by its solid
+// angle.
 bool MeshLight::sampleVirtualLight(float u, float v, const ShadingPoint& point, Found* out) const {
     constexpr float kFootprint = 1e-4f;
     const MeshLightNode* triangle =
@@ -120,16 +120,16 @@ bool MeshLight::sampleVirtualLight(float u, float v, const ShadingPoint& point, 
     return true;
 }
 
-// Whether a gather ray would find the same place. Glass in front of it, or its back when back faces
-// are culled, leave it to the virtual light alone.
+// Whether a gather ray would find the same place. Only the virtual light reaches places behind
+// glass, and culled back faces.
 bool MeshLight::canGather(const ShadingPoint& point, const Found& virtualLight) const {
     Found seen;
     return mbUseGather && traceGatherRay(point, virtualLight.mSample.mDirection, &seen) &&
            seen.mpTriangle == virtualLight.mpTriangle;
 }
 
-// Both estimators spread their directions evenly: over the hemisphere, and over a triangle. Twice
-// the mean is what a matt surface reflects.
+// Both estimators distribute their directions evenly: over the hemisphere, and over a triangle. A
+// matt surface reflects twice the mean.
 LightSample MeshLight::illuminate(float u, float v, const ShadingPoint& point, int index) const {
     Found found;
     if (!mbEvaluateDiffuse) return {};
@@ -150,12 +150,12 @@ LightSample MeshLight::illuminate(float u, float v, const ShadingPoint& point, i
 
 bool MeshLight::getSpecularSample(float u, float v, const ShadingPoint& point, const float4& axis,
                                   float exponent, int index, LightSample* out) const {
-    ZYN_QEL_ASSERT(std::isfinite(u) && std::isfinite(v), "Bad UVs!");
+    ZYN_QEL_ASSERT(std::isfinite(u) && std::isfinite(v), "The sample coordinates aren't finite");
     if (!mbEvaluateHighlights || !std::isfinite(u) || !std::isfinite(v)) return false;
-    ZYN_QEL_ASSERT(!(exponent < 1e-22f), "Bad phongPower ");
+    ZYN_QEL_ASSERT(!(exponent < 1e-22f), "The highlight's exponent is too small");
     if (exponent < 1e-22f) return false;
     const float highlight = highlightSolidAngle(exponent);
-    ZYN_QEL_ASSERT(highlight > 1e-22f, "Bad coneSolidAngle math ");
+    ZYN_QEL_ASSERT(highlight > 1e-22f, "The highlight has no solid angle");
     if (!(highlight > 1e-22f)) return false;
 
     Found found;
@@ -178,7 +178,7 @@ bool MeshLight::getSpecularSample(float u, float v, const ShadingPoint& point, c
         return false;
     }
     const bool finite = isFinite4(found.mSample.mColor);
-    ZYN_QEL_ASSERT(finite, "Bad colorMultiplier math ");
+    ZYN_QEL_ASSERT(finite, "The sample's weight isn't finite");
     if (finite) *out = found.mSample;
     return finite;
 }

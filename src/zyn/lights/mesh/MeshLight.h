@@ -12,10 +12,10 @@ class Primitive;
 
 // A light made of a scene's emissive triangles.
 //
-// Two estimators share the work, and surfaces ask for one sample of each. The gather sends a ray
-// where the surface reflects most, and is good at large or near triangles. The virtual light aims
-// at a triangle, and is good at small or distant ones. What both can find is weighted so that it
-// counts once; what only one of them finds counts in full.
+// Surfaces ask two estimators for one sample each. The gather sends a ray where the surface
+// reflects most, which is good for large or near triangles. The virtual light aims at a triangle,
+// which is good for small or distant ones. Light that both can find is weighted so that it counts
+// once.
 class MeshLight : public virtual IMeshLight, public Light, public EmissiveTriangles {
     ZYN_ASSET_TYPE(MeshLight, Light)
 
@@ -32,7 +32,7 @@ public:
     void resetGrid() { mGrid.resetGrid(); } // forgets how much each triangle matters
     void setSceneBounds(const BBox& bounds) override { mGrid.setSceneBounds(bounds); }
 
-    // The cells for which the choice of triangles is evaluated separately. Between renders.
+    // The number of cells with their own choice of triangles. Between renders.
     void setGridResolution(int32_t nx, int32_t ny, int32_t nz) {
         mGrid.setGridResolution(nx, ny, nz);
     }
@@ -47,7 +47,8 @@ public:
     int getDiffuseSampleCount() const override { return kEstimators; }
     int getSpecularSampleCount() const override { return kEstimators; }
 
-    // `index` chooses the estimator. The colour already makes up for the choice of the direction.
+    // `index` selects the estimator. The colour already compensates for the choice of the
+    // direction.
     LightSample illuminate(float u, float v, const ShadingPoint& point, int index) const override;
     bool getSpecularSample(float u, float v, const ShadingPoint& point, const float4& axis,
                            float exponent, int index, LightSample* out) const override;

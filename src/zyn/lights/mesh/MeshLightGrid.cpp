@@ -13,7 +13,7 @@ namespace {
 
 constexpr float kLeastProbability = 1e-12f; // it is divided by
 
-// The mean over a triangle, from strata * strata places that are spread evenly over it.
+// The mean over a triangle, from strata * strata evenly distributed places.
 float4 averageEmission(const MeshLightNode& triangle, int strata, RenderContext& context) {
     constexpr float kFootprint = 0.1f;
     float4 sum(0.0f);
@@ -27,8 +27,8 @@ float4 averageEmission(const MeshLightNode& triangle, int strata, RenderContext&
     return sum * (1.0f / (strata * strata));
 }
 
-// All render threads wait for the evaluation. A single triangle of a large model matters little,
-// and the choice needs no more than a rough idea of it.
+// All render threads wait for this. A single triangle of a large model matters little, and a rough
+// estimate is enough to choose one.
 int chooseStrata(int32_t triangles) {
     constexpr float kMostPlaces = 1e6f;
     return std::clamp(static_cast<int>(std::sqrt(kMostPlaces / triangles)), 2, 10);
@@ -60,9 +60,9 @@ int32_t MeshLightGrid::getBaseCell(const float4& position) const {
     for (int axis = 2; axis >= 0; --axis) {
         const float low = mSceneBounds.mvMin[axis], high = mSceneBounds.mvMax[axis];
         if (!(position[axis] >= low && position[axis] <= high)) {
-            // Once is enough: every sample of such a point comes here.
+            // Report it once: every sample of such a point comes here.
             if (!mbReportedOutside.exchange(true))
-                ZYN_QEL_ASSERT(false, "position outiside of scene bbox!");
+                ZYN_QEL_ASSERT(false, "The point is outside the scene's box");
             return 0;
         }
         // A point at the upper end belongs to the last cell. A flat scene has one layer.

@@ -10,25 +10,25 @@
 
 namespace ZYN {
 
-// Knows how much each branch of a mesh light's tree matters, and picks triangles accordingly. The
-// scene is divided into cells; the first render thread that asks from inside a cell evaluates the
-// tree for it, while others who need the same light wait.
+// Estimates the importance of each branch of a mesh light's tree, and picks triangles by it. The
+// scene is divided into cells. The first render thread that needs a cell evaluates the tree for it;
+// others that need the same light wait.
 class MeshLightGrid {
 public:
     explicit MeshLightGrid(const MeshLightTree& tree) : mTree(tree) { setGridResolution(1, 1, 1); }
 
-    // Between renders. The grid forgets what it evaluated whenever its tree or its size changes.
+    // Between renders. The grid drops its estimates when its tree or its size changes.
     void setSceneBounds(const BBox& bounds) { mSceneBounds = bounds; }
     void setGridResolution(int32_t nx, int32_t ny, int32_t nz);
     bool resetGrid(); // false without memory; a grid without triangles needs none
 
-    // The triangle for a sample coordinate, with a probability that follows its share of the light.
-    // Null when nothing gives light. *u becomes the coordinate inside the triangle's share, so that
-    // even samples of the whole light are even on each triangle.
+    // The triangle for a sample coordinate, chosen by its share of the light. Null if nothing gives
+    // light. *u becomes the coordinate within the triangle's share, so that uniform samples of the
+    // light are uniform on each triangle.
     const MeshLightNode* chooseTriangle(const float4& position, RenderContext& context, float* u,
                                         float* probability) const;
 
-    // How likely chooseTriangle is to answer that triangle.
+    // The probability that chooseTriangle returns that triangle.
     float getProbability(const MeshLightNode& triangle, const float4& position,
                          RenderContext& context) const;
 

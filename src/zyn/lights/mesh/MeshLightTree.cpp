@@ -9,7 +9,7 @@
 namespace ZYN {
 namespace {
 
-// Three times the centroid, for comparisons. Not a number counts as 0, or sorting would run astray.
+// Three times the centroid, for comparisons. NaN counts as 0, since it would break the sort.
 float sortKey(const MeshLightNode& triangle, int axis) {
     float sum = 0;
     for (const float4* position : triangle.mpPosition)
@@ -38,7 +38,7 @@ BBox MeshLightNode::getBox() const {
 
 float4 MeshLightNode::getEmission(float2 weights, float footprint, const float4& place,
                                   RenderContext& context) const {
-    ZYN_QEL_ASSERT(mpPreShader, "BAD - mMeshLightNodes[iTriangleIndex].mpPreShader is missing");
+    ZYN_QEL_ASSERT(mpPreShader, "The glowing triangle has no pre-shader");
     if (!mpPreShader) return float4(0.0f);
     return GetEmissiveColorAt(*mpPreShader, mnFace, weights, footprint, place, context);
 }
@@ -63,7 +63,7 @@ bool MeshLightTree::rebuildIfDirty() {
     if (!mbDirty) return true;
     mbDirty = false;
     const int32_t count = mMeshLightNodes.getSize();
-    // A tree of that many leaves, numbered this way, stays below four times their count.
+    // With this numbering, the indices stay below four times the number of leaves.
     if (!mbComplete || count > INT32_MAX / 4 || !mBVH.setSize(4 * count) ||
         !mNodeOfId.setSize(count)) {
         clear();

@@ -8,7 +8,7 @@ namespace ZYN {
 class PreShader;
 class RenderContext;
 
-// One glowing triangle of a scene. The positions and the pre-shader are the mesh's.
+// A glowing triangle of a scene. The positions and the pre-shader belong to the mesh.
 struct MeshLightNode {
     const float4* mpPosition[3];
     const PreShader* mpPreShader;
@@ -19,24 +19,24 @@ struct MeshLightNode {
     float getArea() const;
     BBox getBox() const;
 
-    // What the triangle emits at a place, given by the weights of its first two vertices.
+    // The emission at a place given by the weights of its first two vertices.
     float4 getEmission(float2 weights, float footprint, const float4& place,
                        RenderContext& context) const;
 };
 
-// The glowing triangles of a scene as the leaves of a binary tree. A branch holds neighbours, and
-// the children of branch i are 2i + 1 and 2i + 2.
+// The glowing triangles of a scene as the leaves of a binary tree. Neighbours share a branch; the
+// children of branch i are 2i + 1 and 2i + 2.
 class MeshLightTree {
 public:
     static constexpr int32_t kRoot = 0;
 
-    // Answers the triangle's id, or -1 when there is no memory for it.
+    // Returns the triangle's id, or -1 without memory.
     int32_t addTriangle(MeshLightNode triangle);
 
     void clear();
 
-    // Makes the tree when triangles came since the last time. False when there was no memory for it
-    // or for one of them: then there are none.
+    // Builds the tree if triangles were added. False if there was no memory for it or for a
+    // triangle; the tree is empty then.
     bool rebuildIfDirty();
 
     bool isEmpty() const { return mBVH.isEmpty(); }
@@ -45,10 +45,10 @@ public:
     bool isLeaf(int32_t branch) const { return mBVH[branch] >= 0; }
     const MeshLightNode& getTriangle(int32_t leaf) const { return mMeshLightNodes[mBVH[leaf]]; }
 
-    // Whether the box around some triangle of the branch meets the box, borders included.
+    // Whether a triangle's box in the branch touches the given box.
     bool overlapsBox(int32_t branch, const BBox& box) const;
 
-    // Null for an id that no triangle has.
+    // Null if there is no such id.
     const MeshLightNode* findTriangle(int32_t id) const;
 
 private:

@@ -6,8 +6,8 @@
 #include <chrono>
 
 #include "platform/QelThreads.h"
-#include "zyn/renderers/IProgressCallback.h"
-#include "zyn/renderers/OnAbortFunction.h"
+#include "zyn/renderers/pool/IProgressCallback.h"
+#include "zyn/renderers/pool/OnAbortFunction.h"
 
 namespace ZYN {
 
@@ -57,8 +57,8 @@ void LoopGroup::setLoopFunction(LoopThreadFunction* function) {
 }
 
 void LoopGroup::workerMain(int thread) {
-    // Directions along an axis hold tiny components, and products of those are no normal numbers.
-    // Rounding them to 0 spares the processor a long detour.
+    // Directions along an axis have tiny components, whose products are denormal. Flushing them to
+    // 0 avoids a large slowdown.
     _MM_SET_FLUSH_ZERO_MODE(_MM_FLUSH_ZERO_ON);
 
     int priority = 0;
@@ -102,7 +102,7 @@ bool LoopGroup::waitWithProgress(bool noPolling) {
     try {
         if (reports) poll();
     } catch (...) {
-        // The function goes with the caller's stack, so no thread may be left in it.
+        // The function is on the caller's stack, so all threads must have left it.
         stop();
         wait();
         throw;
@@ -113,7 +113,7 @@ bool LoopGroup::waitWithProgress(bool noPolling) {
     return !mpFunction->mbFailed;
 }
 
-// Reports until the last index is handed out. The first answer doesn't count.
+// Reports until the last index is taken. The first result is ignored.
 void LoopGroup::poll() {
     const int total = mpFunction->getEnd();
     mpProgress->progress(0, total);

@@ -12,11 +12,11 @@ namespace ZYN {
 class IProgressCallback;
 class OnAbortFunction;
 
-// The worker threads of the process, one for each logical processor. They sleep between loops, and
-// end when the library is unloaded. One loop runs at a time.
+// The process's worker threads, one per logical processor. They sleep between loops, and end when
+// the library is unloaded. One loop runs at a time.
 class LoopGroup {
 public:
-    // Starts the threads on the first call. Throws when the system gives none.
+    // Starts the threads on the first call. Throws if the system can't start any.
     static LoopGroup& instance();
     static LoopGroup& instanceWithPriority(int priority); // sets it too
 
@@ -27,30 +27,30 @@ public:
 
     int getProcessorCount() const { return static_cast<int>(mThreads.size()); }
 
-    // How many threads take part in a loop. Ignored outside 1 to getProcessorCount().
+    // The number of threads for the next loops. Ignored outside 1 to getProcessorCount().
     void setThreadCount(int threads);
 
-    // From the next loop on; see QelSetThreadPriority().
+    // For the next loops; see QelSetThreadPriority().
     void setThreadPriority(int priority) { mnPriority = priority; }
 
-    // What the next loops do and whom they report to. All of it must outlive them, and may be null.
+    // The function and the reports of the next loops. They must outlive these, and may be null.
     void setLoopFunction(LoopThreadFunction* function);
     void setProgressCallback(IProgressCallback* progress) { mpProgress = progress; }
     void setAbortFunction(OnAbortFunction* abort) { mpAbort = abort; }
 
-    // Begins a loop over the indices from begin to end - 1, one at a time or, with `chunk`, in
+    // Starts a loop over the indices from begin to end - 1, one at a time or, with `chunk`, in
     // ranges of that length, and returns at once. Each start() needs its waitWithProgress().
     void start(int begin, int end, int chunk = 0);
 
-    // Returns when the loop is done, and meanwhile reports how far it is. When a report is answered
-    // with false, no further index is begun, and the abort function runs once. False when the loop
-    // function threw on a thread.
+    // Returns when the loop is done, and reports its progress meanwhile. If a report returns false,
+    // no new index is started, and the abort function runs once. False if the loop function threw
+    // on a thread.
     bool waitWithProgress(bool noPolling = false);
 
     // Both in one.
     bool run(int begin, int end, bool noPolling = false, int chunk = 0);
 
-    // A loop whose function and reports end with it.
+    // A loop with its own function and reports.
     bool run(LoopThreadFunction* function, int begin, int end,
              IProgressCallback* progress = nullptr, OnAbortFunction* abort = nullptr,
              int chunk = 0);
@@ -65,7 +65,7 @@ private:
     bool waitFor(unsigned milliseconds); // true when all threads are done
     void endThreads();
 
-    // The calling thread's settings. Workers look at them between start() and the loop's end only.
+    // The calling thread's settings. Workers only read them between start() and the loop's end.
     NoWork mNoWork;
     LoopThreadFunction* mpFunction = &mNoWork;
     IProgressCallback* mpProgress = nullptr;

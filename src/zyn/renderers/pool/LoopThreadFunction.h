@@ -5,13 +5,13 @@
 
 namespace ZYN {
 
-// The work of a parallel loop: it is called from several threads at once, and each index goes to
-// one of them. `thread` counts from 0, to pick what belongs to a thread.
+// The body of a parallel loop. Several threads call it at once, each index once. `thread` counts
+// from 0 and selects per-thread data.
 class LoopThreadFunction {
 public:
     virtual void runIndex(int /*thread*/, int /*index*/) {}
 
-    // Does the indices from begin to end - 1, in loops that are handed out in chunks.
+    // Runs the indices from begin to end - 1, in loops with chunks.
     virtual void runRange(int /*thread*/, int /*begin*/, int /*end*/) {}
 
 protected:
@@ -22,13 +22,13 @@ private:
 
     void begin(int begin, int end, int chunk);
 
-    // Does indices until none is left. An exception ends the loop for all threads.
+    // Runs indices until none is left. An exception ends the loop for all threads.
     void runShare(int thread) noexcept;
 
-    // No thread takes another index.
+    // Stops handing out indices.
     void drain() { mnNextIndex = mnEndIndex; }
 
-    // How many indices were handed out; they need not be done.
+    // The number of indices handed out, finished or not.
     int64_t getStarted() const { return mnNextIndex; }
     int getEnd() const { return static_cast<int>(mnEndIndex); }
 

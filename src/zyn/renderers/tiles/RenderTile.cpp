@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "zyn/cameras/Camera.h"
-#include "zyn/film/FilmFilter.h"
+#include "zyn/film/filters/FilmFilter.h"
 #include "zyn/framebuffer/Framebuffer.h"
 #include "zyn/renderers/tiles/TileConvergence.h"
 #include "zyn/renderers/tiles/TilePixels.h"
@@ -15,11 +15,11 @@ namespace {
 
 constexpr int32_t kTileSize = Framebuffer::kTileSize;
 
-// How finished tiles look when one wants to see them.
+// The colour that marks finished tiles on request.
 const float4 kFinishedTile(1, 0.5f, 0.5f, 0.5f);
 const float4 kFinishedOutline(0.5f, 0.5f, 0, 0);
 
-// One tile on its way from the camera to the framebuffer.
+// Takes one tile from the camera to the framebuffer.
 class TileRender {
 public:
     TileRender(RenderContext& context, int32_t tile, FilmFilter& filter, const Camera& camera)
@@ -53,7 +53,7 @@ public:
     }
 
 private:
-    // The tile's number in the framebuffer, or one that no tile has.
+    // The tile's number in the framebuffer, or an invalid one.
     int32_t numberInFrame(int32_t column, int32_t row) const {
         const Framebuffer& framebuffer = *mContext.mpFramebuffer;
         column += framebuffer.getFirstTileColumn();
@@ -69,14 +69,14 @@ private:
                                      mContext.mSettings.mnAdaptiveBudget);
     }
 
-    // False when the render was stopped meanwhile: the framebuffer keeps what it has.
+    // False if the render was stopped meanwhile; the framebuffer is unchanged then.
     bool renderView() {
         if (!traceView(0)) return false;
         write(tracedPixels(0), 0);
         return true;
     }
 
-    // The eyes take turns with the filter, so the first one's pixels wait here.
+    // Both eyes use the same filter, so the first one's pixels are kept here.
     bool renderBothEyes() {
         if (!traceView(0)) return false;
         const int32_t width = mTarget.mnWidth, height = mTarget.mnHeight;
@@ -112,8 +112,8 @@ private:
         return {mFilter.getPixels(view), mFilter.getPixelStride()};
     }
 
-    // Says which sample of which pixels the next packet's paths are. All that is chosen at random
-    // along a path, from the lens on, follows from this.
+    // Identifies the samples and pixels of the next packet's paths. All random choices along a
+    // path, from the lens on, depend on this.
     void beginPacket(RayPacket4* packet) {
         int32_t x, y;
         mFilter.getPacketPixel(&x, &y);
@@ -121,13 +121,13 @@ private:
         packet->mnBlockY = y;
         packet->mnPass = mFilter.getPacketNumber();
         packet->mbOnePixel = mFilter.hasOnePixelPackets();
-        // Where in the spectrum the paths are, from -1 to 1.
+        // The position of the paths in the spectrum, from -1 to 1.
         for (uint32_t ray = 0; ray < 4; ++ray)
             packet->mSampleValues[ray] =
                 2 * mContext.mpIntegrator[3]->sample1DForPacket(*packet, ray) - 1;
     }
 
-    // The next packet, for each of the views that share the image. False when none are left.
+    // The next packet, for each of the views that share the image. False at the end.
     bool traceBlock(int view, RayPacket4* packet) {
         beginPacket(packet);
         const int32_t x = packet->mnBlockX, y = packet->mnBlockY;
@@ -135,14 +135,14 @@ private:
             if (!mFilter.nextPacket(packet, x, y, h)) return false;
             if (!mFilter.packetInView(x, y, h)) continue;
             setView(view, h, packet);
-            if (!mCamera.generateViewPacket(packet, mContext, x, y, view, h)) continue;
+            mCamera.generateViewPacket(packet, mContext, view, h);
             traceAndShadePacket(mContext, packet, mFilter.getSampleWeight());
             mFilter.addPacket4(x, y, *packet, h, view);
         }
         return true;
     }
 
-    // Backgrounds may have an image of their own for each view.
+    // Backgrounds may have a separate image for each view.
     void setView(int view, int horizontalView, RayPacket4* packet) const {
         const int stereoViews = mCamera.viewCount(), sharing = mCamera.interleavedViewCount();
         packet->mnViewCount = stereoViews > 1 ? stereoViews : 0;

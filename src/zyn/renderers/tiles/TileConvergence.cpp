@@ -7,7 +7,8 @@
 
 namespace ZYN {
 
-// Noise falls with the root of the passes, so a change of twice the threshold needs four of them.
+// Noise falls with the square root of the passes, so a change of twice the threshold needs four of
+// them.
 static int32_t countNeededPasses(const float4& error, float threshold) {
     constexpr float kTooMany = 2147483648.0f;
     int32_t needed = 0;
@@ -28,13 +29,13 @@ bool updateTileConvergence(Framebuffer* framebuffer, int32_t tile, int32_t pass,
     if (stats->mbActive) {
         stats->mnLastPass = pass;
         const int32_t needed = countNeededPasses(stats->mError, errorThreshold);
-        // Early on the changes say little: until then a tile goes on as long as the budget allows.
+        // Early changes say little, so at first a tile continues as long as the budget allows.
         const bool known = pass >= Framebuffer::kMaxTilePasses && needed <= passBudget;
         const int32_t limit = known ? needed : passBudget;
         stats->mbActive = pass < limit;
         stats->mnTargetPasses = std::max(pass, limit);
     }
-    // The first passes bring large changes anyway. Each of them starts anew, later ones add up.
+    // The first passes always make large changes, so they don't add up; later ones do.
     if (pass < Framebuffer::kMinTilePasses) stats->mError = float4(0.0f);
     return stats->mbActive;
 }

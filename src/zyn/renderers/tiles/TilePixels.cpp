@@ -26,7 +26,7 @@ struct ChannelMask {
     }
 };
 
-// The two kinds of pixels. Values have their channels in memory order, and 1 for full intensity.
+// The two kinds of pixels. Values have their channels in memory order, with 1 for full intensity.
 struct FloatPixel {
     static __m128 load(const char* pixel) {
         return _mm_load_ps(reinterpret_cast<const float*>(pixel));
@@ -45,7 +45,7 @@ struct BytePixel {
         return float4(bytes[0], bytes[1], bytes[2], bytes[3]) * (1.0f / 255);
     }
     static void store(char* pixel, __m128 value, const ChannelMask& mask) {
-        // In this order a NaN becomes 255.
+        // With this order of arguments NaN becomes 255.
         const __m128 full = _mm_set1_ps(255);
         const __m128 limited =
             _mm_max_ps(_mm_min_ps(_mm_mul_ps(value, full), full), _mm_setzero_ps());
@@ -60,12 +60,12 @@ struct BytePixel {
         const uint32_t mixed = (bytes & mask.mnBytes) | (old & ~mask.mnBytes);
         std::memcpy(pixel, &mixed, sizeof mixed);
     }
-    // Makes store() round to the nearest: a colour that stays the same must not darken from pass to
+    // Makes store() round to the nearest, so that a constant colour doesn't darken from pass to
     // pass.
     static __m128 rounded(__m128 value) { return _mm_add_ps(value, _mm_set1_ps(0.5f / 255)); }
 };
 
-// Calls `action` with the kind of the framebuffer's pixels.
+// Calls `action` with the type of the framebuffer's pixels.
 template <class Action>
 void withPixelKind(const Framebuffer& framebuffer, Action action) {
     if (framebuffer.getDataType() == FLOAT)
@@ -79,10 +79,10 @@ __m128 inMemoryOrder(const Framebuffer& framebuffer, __m128 rgba) {
     return _mm_shuffle_ps(rgba, rgba, _MM_SHUFFLE(3, 0, 1, 2));
 }
 
-// Writes a value, or mixes it in with a weight.
+// Writes a value, or blends it in with a weight.
 template <class Pixel>
 void blendPixel(char* pixel, float4 value, float weight, const ChannelMask& mask) {
-    // The first pass replaces what was there, which may be no number.
+    // The first pass replaces the old contents, which may be NaN.
     if (weight != 1) {
         const __m128 old = Pixel::load(pixel);
         value = Pixel::rounded(
@@ -92,7 +92,7 @@ void blendPixel(char* pixel, float4 value, float weight, const ChannelMask& mask
     Pixel::store(pixel, value, mask);
 }
 
-// How steep the image is at a pixel, in each channel.
+// The gradient of the image at a pixel, for each channel.
 template <class Pixel>
 float4 gradientAt(const Framebuffer& framebuffer, int32_t x, int32_t y) {
     const auto at = [&](int32_t column, int32_t row) -> float4 {
@@ -105,8 +105,8 @@ float4 gradientAt(const Framebuffer& framebuffer, int32_t x, int32_t y) {
     return _mm_mul_ps(_mm_set1_ps(0.5f), _mm_sqrt_ps(across * across + down * down));
 }
 
-// The largest relative change that the tile brings, in each channel. The neighbours that the
-// gradient looks at may belong to a tile that is being written: either value will do.
+// The largest relative change of the tile, for each channel. The gradient may read neighbours in a
+// tile that is being written; either value is fine.
 template <class Pixel>
 float4 measureChange(const Framebuffer& framebuffer, const IRect2D& rect, const TilePixels& source,
                      const IRect2D& area, bool gradientWeighted) {

@@ -28,7 +28,8 @@ void forgetHits(RayPacket4* packet) {
     std::fill_n(packet->mpHit, 4, nullptr);
 }
 
-// Directions without zeros, their reciprocals, and the interval that a clipper leaves.
+// Removes zeros from the directions, and computes their reciprocals and the interval that a clipper
+// leaves.
 void prepareRays(const RenderContext& context, RayPacket4* packet) {
     const __m128 smallest = _mm_set1_ps(kSmallestDirection);
     const __m128 sign = _mm_set1_ps(-0.0f);
@@ -87,9 +88,7 @@ void tracePrimitivesPacket4(const RenderContext& context, RayPacket4* packet) {
     for (int i = 0; i < 4; ++i) {
         Ray ray(packet->origin(i), packet->direction(i));
         ray.mfTMax = packet->mpHit[i] ? packet->mClosestDistance[i] : kFarthestPrimitive;
-        const Primitive* const hit = context.mSettings.mbUseStack
-                                         ? primitives->traceClosestStack(&ray)
-                                         : primitives->traceClosestRecursive(&ray);
+        const Primitive* const hit = primitives->traceClosest(&ray, context.mSettings.mbUseStack);
         if (!hit) continue;
         packet->mEntryDistance[i] = ray.mfTMin;
         packet->mClosestDistance[i] = ray.mfTMax;

@@ -1,4 +1,4 @@
-// What the four camera rays of a packet see.
+// Traces and shades the four camera rays of a packet.
 #pragma once
 
 #include "zyn/ray/RayPacket4.h"
@@ -7,18 +7,18 @@ namespace ZYN {
 
 class RenderContext;
 
-// The nearest hit of each ray among triangles and analytic primitives. The caller has filled the
-// rays and their intervals, and cleared mnHitMask. Analytic primitives ignore the intervals.
+// The nearest hit of each ray among triangles and analytic primitives. First set the rays and their
+// intervals, and clear mnHitMask. Analytic primitives ignore the intervals.
 void traceClosestPacket4(const RenderContext& context, RayPacket4* packet);
 
-// The same for a caller who knows which signs the directions share (see TreeWalk.h).
+// The same if the common signs of the directions are known (see TreeWalk.h).
 void traceClosestPacket4WithSignMask(const RenderContext& context, RayPacket4* packet,
                                      int32_t nRaySignMask);
 
-// The analytic primitives alone, as far as they are nearer than the hits that the packet holds.
+// Only the analytic primitives that are nearer than the packet's present hits.
 void tracePrimitivesPacket4(const RenderContext& context, RayPacket4* packet);
 
-// Traces the rays that a camera made, and leaves what they see in packet->mResults.
+// Traces a camera's rays and stores their colours in packet->mResults.
 void traceAndShadePacket(RenderContext& context, RayPacket4* packet, float sampleWeight);
 
 } // namespace ZYN

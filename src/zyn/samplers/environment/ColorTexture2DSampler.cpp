@@ -47,7 +47,7 @@ float ColorTexture2DSampler::luminance(const float4& color) {
     return 0.299f * color.x + 0.587f * color.y + 0.114f * color.z;
 }
 
-// One texel that is no number, or infinite, must not spoil the sums of the whole image.
+// A single NaN or infinite texel mustn't spoil the sums of the whole image.
 float ColorTexture2DSampler::getCellLuminance(int32_t x, int32_t y) const {
     const float value = luminance(mColors[mnWidth * y + x]);
     return value > 0 && value <= FLT_MAX ? value : 0;

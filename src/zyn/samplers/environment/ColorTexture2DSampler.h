@@ -4,7 +4,7 @@
 
 namespace ZYN {
 
-// Keeps the colours of the level that it samples.
+// Stores the colours of the level that it samples.
 class ColorTexture2DSampler : public Texture2DSampler {
 public:
     void release() override;
@@ -14,7 +14,7 @@ public:
     virtual float4 getColor(float u, float v) const; // of level 0
     float getCellWeight(int32_t x, int32_t y) const;
 
-    // The two steps of setting a texture: the colours, and the weights that follow from them.
+    // The two steps of setting a texture: the colours, and their weights.
     void fetchColors();
     void computeWeights();
 

@@ -32,7 +32,7 @@ float EnvTexture2DSampler::getSolidAngleFactor(float u, float v) const {
     return 1;
 }
 
-// The rows at the poles keep a little weight, since a cell there isn't a point.
+// The rows at the poles keep a small weight, since a cell there isn't a point.
 float EnvTexture2DSampler::getLatLongFactor(float /*u*/, float v) const {
     return std::max(std::cos((v - 0.5f) * kPi), 0.01f);
 }
@@ -72,14 +72,10 @@ float2 EnvTexture2DSampler::remapToTexture(float u, float v) const {
     return directionToUV(uvToDirection(u, v));
 }
 
-float2 EnvTexture2DSampler::directionToTexCoord(const float4& direction) {
-    return ZYN::directionToTexCoord(direction);
-}
-
 float2 EnvTexture2DSampler::directionToAngularMap(const float4& direction) {
     const float sine = std::sqrt(direction.x * direction.x + direction.y * direction.y);
     if (sine == 0) return {0.5f, 0.5f};
-    // Rounding can leave z just above 1 near the centre.
+    // Rounding can leave z slightly above 1 near the centre.
     const float scale = std::acos(std::clamp(direction.z, -1.0f, 1.0f)) * kInv2Pi / sine;
     return {0.5f + scale * direction.x, 0.5f + scale * direction.y};
 }

@@ -11,16 +11,15 @@ struct Bin {
     float mfProbability;
 };
 
-// One of `count` bins, by the share x of their total. `sum` gives the running sums.
-// Always inline: as a result in registers, the bin would be put together in memory first, which
-// takes as long as the draw.
+// One of `count` bins, by the fraction x of their total. `sum` returns the running sums. Always
+// inline: returning the bin would go through memory, which takes as long as the draw.
 template <class Sum>
 [[gnu::always_inline]] inline Bin drawBin(const Sum& sum, int32_t count, float x) {
     const float total = sum(count);
     if (!(total > 0)) return {0, 0, 0};
 
-    // Comparing with all of the few sums is faster than a search, whose branches the processor
-    // can't foresee. Bins without weight are passed over.
+    // Comparing with all of the few sums is faster than a search with unpredictable branches. Skips
+    // bins without weight.
     const float target = std::clamp(x, 0.0f, 0.999999f) * total;
     int32_t bin = 0;
     for (int32_t i = 1; i <= count; ++i) // the total too, so that the sums fill whole vectors
@@ -31,7 +30,7 @@ template <class Sum>
     return {bin, std::clamp((target - begin) / (end - begin), 0.0f, 1.0f), (end - begin) / total};
 }
 
-// `sumsAt` gives the running sums that begin at an index of the table.
+// `sumsAt` returns the running sums that start at an index of the table.
 template <class SumsAt>
 GridSums::Cell drawCell(const GridSums& grid, const SumsAt& sumsAt, float u, float v) {
     const Bin row = drawBin(sumsAt(0), grid.mnRows, v);

@@ -6,9 +6,8 @@
 
 namespace ZYN {
 
-// The weights of a small grid's cells as running sums, ready for a cell to be drawn. First come the
-// sums over the rows, which are rows + 1 numbers that begin with 0, then those inside each row,
-// columns + 1 numbers a row.
+// The weights of a small grid's cells as running sums, for drawing a cell. First the rows + 1 sums
+// over the rows, starting with 0, then columns + 1 sums for each row.
 // This is only the layout: a sampler keeps thousands of such tables in one array.
 struct GridSums {
     int32_t mnColumns = 0;
@@ -24,13 +23,13 @@ struct GridSums {
         float mfProbability;
     };
 
-    // A table of this layout, and how much it counts.
+    // A table of this layout and its weight.
     struct Weighted {
         const float* mpSums;
         float mfWeight;
     };
 
-    // Draws from the weighted sum of two tables. The probability is 0 when there is no weight.
+    // Draws from the weighted sum of two tables. The probability is 0 if there is no weight.
     Cell draw(const Weighted& a, const Weighted& b, float u, float v) const;
     Cell draw(const float* sums, float u, float v) const; // from one
 };

@@ -5,7 +5,7 @@
 namespace ZYN {
 namespace {
 
-// How much a diffuse surface keeps of each term, multiplied with the term's own factor.
+// The factor of a diffuse surface for each term, times the term's own factor.
 constexpr float kC1 = 0.429043f;
 constexpr float kC2 = 0.511664f;
 constexpr float kC3 = 0.743125f;

@@ -4,30 +4,30 @@
 
 namespace ZYN {
 
-// The light around a point, smoothed to nine numbers for each channel. That is all that the
-// brightness of a diffuse surface depends on, whichever way it faces.
+// The light around a point, reduced to nine numbers per channel. This is enough for the brightness
+// of a diffuse surface in any direction.
 //
-// The method is Ramamoorthi and Hanrahan's "An efficient representation for irradiance environment
-// maps": the light on a surface is a quadratic form of its normal.
+// From Ramamoorthi and Hanrahan's "An efficient representation for irradiance environment maps":
+// the light on a surface is a quadratic form of its normal.
 class SphericalHarmonics9 {
 public:
     void clear(); // the coefficients; the matrix stays
 
-    // Light of a colour from a unit direction. The caller weights it with its solid angle.
+    // Adds light from a unit direction. The caller weights it by its solid angle.
     void addSample(const float4& color, const float4& direction, float weight);
 
-    // The same for light of one colour from all directions; the weight is that of all together.
+    // Adds the same light from all directions; the weight is that of all together.
     void addUniform(const float4& color, float weight) {
         mCoefficients[L00] += color * (0.282095f * weight);
     }
 
     void add(const SphericalHarmonics9& other, float weight);
 
-    // What falls on a surface with this unit normal, straight from the coefficients.
+    // The light on a surface with this unit normal, directly from the coefficients.
     float4 evaluateIrradiance(const float4& normal) const;
 
-    // The same from the matrix, which is faster. Built from the coefficients, or set. The answer's
-    // w is 1.
+    // The same from the matrix, which is faster. The matrix is built from the coefficients, or set.
+    // The result has w = 1.
     void buildIrradianceMatrix();
     void setIrradianceMatrix(const float red[16], const float green[16], const float blue[16]);
     float4 evaluateIrradianceMatrix(const float4& normal) const;

@@ -11,16 +11,17 @@ namespace {
 
 constexpr float k60Degrees = kPi / 3; // where a cosine falls to one half
 
-// The lobes fall to one half at multiples of this angle. The narrowest one is as wide as two bands:
+// The lobes fall to one half at multiples of this angle. The narrowest one is two bands wide:
 // narrower ones would fall between the tiles.
 constexpr float kLobeStep = k60Degrees / 16;
 constexpr int32_t kNarrowestLobe = 2;
 
-// The image is read at the first mip level that isn't larger than this, unless it is very narrow.
+// Uses the first mip level that isn't larger than this, unless the image is very narrow.
 constexpr int32_t kLargestSide = 256;
 constexpr int32_t kSmallestSide = 2;
 
-// The directions that have tables lie on bands around the y axis, about equally dense everywhere.
+// The directions with tables are on bands around the y axis, with about the same density
+// everywhere.
 constexpr int32_t kBands = 32;
 
 struct Bands {
@@ -40,11 +41,11 @@ const Bands& directionBands() {
     return bands;
 }
 
-// A direction's tables also count the tiles that lie this little below its horizon: one band.
+// A direction's tables include tiles down to one band below its horizon.
 const float kHorizon = -std::sin(2 * kPi / kBands);
 
-// What a surface makes of the light that lies at right angles or behind it, in the tables: a tile
-// is large, so some of it may still be in front.
+// The minimum weight of light from the side or behind: tiles are large, so a part may still be in
+// front.
 constexpr float kSmallestDiffuseWeight = 0.15f;
 
 } // namespace
@@ -54,8 +55,9 @@ struct TiledEnvTexture2DSampler::TileLight {
     float mfTotal;
 };
 
-// The lobes as functions of how far a tile is above the horizon of the lobe's axis, from 0 to 1.
-// Tabulated because a power for each lobe, tile and direction would take longer than all the rest.
+// The lobes as functions of a tile's height above the horizon of the lobe's axis, from 0 to 1.
+// Tabulated, since computing a power for each lobe, tile and direction would take longer than
+// everything else.
 struct TiledEnvTexture2DSampler::LobeShapes {
     static constexpr int32_t kSteps = 2048;
     static constexpr int32_t kVectors = (kTables + 3) / 4;
@@ -94,10 +96,7 @@ struct TiledEnvTexture2DSampler::LobeShapes {
 };
 
 void TiledEnvTexture2DSampler::setEnvironmentTexture(const Texture2D* texture) {
-    if (!texture) {
-        ZYN_QEL_ASSERT(false, "Bad Texture Pointer");
-        return;
-    }
+    if (!ZYN_QEL_ASSERT(texture, "There is no environment texture")) return;
     if (texture == mpTexture && hasTables()) return;
     release();
     try {
@@ -218,8 +217,8 @@ TiledEnvTexture2DSampler::Sample TiledEnvTexture2DSampler::sampleDiffuse(
     return sampleTile(mTiles.draw(table, u, v));
 }
 
-// The lobe that is as wide as a cosine to the power of `exponent`: a number that may lie between
-// two lobes, or beyond the widest.
+// The lobe as wide as a cosine to the power of `exponent`. May be between two lobes, or beyond the
+// widest.
 static float lobeFor(float exponent) {
     const float halfAngle = std::acos(std::exp2(-1 / std::max(exponent, 1.0f)));
     return std::max(halfAngle / kLobeStep - kNarrowestLobe, 0.0f);

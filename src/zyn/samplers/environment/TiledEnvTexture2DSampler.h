@@ -6,25 +6,25 @@
 
 namespace ZYN {
 
-// Draws directions towards the light of a latitude-longitude image, as seen by a surface: bright
-// places are likely, and so are those that the surface's reflection favours.
+// Draws directions to the light of a latitude-longitude image, as seen by a surface: prefers bright
+// places, and those that the surface reflects most.
 //
-// The image is cut into tiles. For many directions, and for lobes of several widths around each, a
-// table says how much light each tile sends there. A request draws a tile from the table of its
-// direction and lobe, then a texel from the tile.
+// The image is divided into tiles. For many directions, and for lobes of several widths around
+// each, a table stores each tile's light. A request draws a tile from the table of its direction
+// and lobe, then a texel from the tile.
 class TiledEnvTexture2DSampler final : public EnvTexture2DSampler {
 public:
-    // A point of the image, and its density over the unit square: 0 when nothing can be drawn.
+    // A point of the image, and its density over the unit square: 0 if nothing can be drawn.
     struct Sample {
         float2 mTexCoord;
         float mfDensity;
     };
 
-    // Builds everything below. When it throws, the sampler is empty: -1 is thrown when there is no
-    // memory, and what the texture's client throws passes through.
+    // Builds everything below. Throws -1 without memory, and anything that the texture's client
+    // throws; the sampler is empty then.
     void setEnvironmentTexture(const Texture2D* texture);
 
-    // False for images that are too small to be worth it.
+    // False if the image is too small for tiles.
     bool hasTiles() const { return mTiles.mnColumns == kTileColumns && mTiles.mnRows == kTileRows; }
 
     // u and v are uniform numbers from 0 to 1; directions are those of the map.
@@ -53,7 +53,7 @@ private:
     void fillTables(const float4& direction, const std::vector<TileLight>& tiles,
                     const LobeShapes& shapes, float* tables) const;
 
-    // The texels of a tile, in those of the level: it begins at x, y.
+    // The part of the level that a tile covers, in texels from x, y.
     struct TileRegion {
         int32_t x, y;
         GridSums mTexels;

@@ -24,7 +24,7 @@ private:
     PhongBRDF mBRDF; // four parameters are its fields
     SurroundingLight mSurrounding;
 
-    // Clients may set these; the material is opaque and reflects the scene's background.
+    // Clients may set these, but the material is opaque and reflects the scene's background.
     float mfTransparency = 0;
     Ref<Texture> mpEnvironmentTexture;
 };

@@ -4,7 +4,7 @@
 
 namespace ZYN {
 
-// The name under which clients create a BaseOpenGL.
+// A BaseOpenGL that clients can create by name.
 class CompleteOpenGL final : public BaseOpenGL {
     ZYN_ASSET_TYPE(CompleteOpenGL, BaseOpenGL)
 };

@@ -1,13 +1,12 @@
 #include "zyn/shaders/opengl/CompleteOpenGLTextured.h"
 
-#include "zyn/lighting/PhongBRDF.h"
 #include "zyn/ray/HitAttributes.h"
 #include "zyn/ray/Ray.h"
-#include "zyn/textures/TextureSampling.h"
 
 namespace ZYN {
 
 CompleteOpenGLTextured::CompleteOpenGLTextured() {
+    mAmbient = {0.1f, 0.1f, 0.1f, 1};
     addFloatParameter("Diffuse", &mDiffuse.x, 4, HINT_COLOR_RGBA);
     addFloatParameter("Specular", &mSpecular.x, 4, HINT_COLOR_RGBA);
     addFloatParameter("Ambient", &mAmbient.x, 4, HINT_COLOR_RGBA);
@@ -20,16 +19,8 @@ CompleteOpenGLTextured::CompleteOpenGLTextured() {
 
 ShadedColor CompleteOpenGLTextured::shade(const Ray& ray, const HitAttributes& hit,
                                           RenderContext& context) const {
-    PhongBRDF brdf;
-    brdf.mDiffuse = mDiffuse;
-    if (mpDiffuseTexture) {
-        const float footprint = ray.footprintAt(ray.mfTMax) * hit.mTexCoordScales[0];
-        brdf.mDiffuse = sampleTextureFootprint(*mpDiffuseTexture, hit.texCoord(), footprint);
-    }
-    brdf.mSpecular = mSpecular;
-    brdf.mAmbient = brdf.mDiffuse * mAmbient;
-    brdf.mfShininess = mfShininess;
-    return ShadeFixedFunction(brdf, mSurrounding, TWO_SIDED, ray, hit, context);
+    return shadeWithFootprint(ray.footprintAt(ray.mfTMax) * hit.mTexCoordScales[0], ray, hit,
+                              context);
 }
 
 } // namespace ZYN

@@ -1,9 +1,7 @@
 #include "zyn/shaders/opengl/CompleteOpenGLTexturedBumped.h"
 
-#include "zyn/lighting/PhongBRDF.h"
 #include "zyn/ray/HitAttributes.h"
 #include "zyn/ray/Ray.h"
-#include "zyn/textures/TextureSampling.h"
 
 namespace ZYN {
 
@@ -23,16 +21,8 @@ CompleteOpenGLTexturedBumped::CompleteOpenGLTexturedBumped() {
 
 ShadedColor CompleteOpenGLTexturedBumped::shade(const Ray& ray, const HitAttributes& hit,
                                                 RenderContext& context) const {
-    PhongBRDF brdf;
-    brdf.mDiffuse = mDiffuse;
-    if (mpDiffuseTexture)
-        // The level follows the ray's width alone, whatever the texture's size on the surface.
-        brdf.mDiffuse =
-            sampleTextureFootprint(*mpDiffuseTexture, hit.texCoord(), ray.footprintAt(ray.mfTMax));
-    brdf.mSpecular = mSpecular;
-    brdf.mAmbient = brdf.mDiffuse * mAmbient;
-    brdf.mfShininess = mfShininess;
-    return ShadeFixedFunction(brdf, mSurrounding, TWO_SIDED, ray, hit, context);
+    // The level only depends on the ray's width, not on the texture's size on the surface.
+    return shadeWithFootprint(ray.footprintAt(ray.mfTMax), ray, hit, context);
 }
 
 } // namespace ZYN

@@ -18,7 +18,7 @@ void addLights(const PhongBRDF& brdf, const ShadingPoint& point, float4* sum) {
     sum->w = opacity; // some lights add to it, but light doesn't make a surface more opaque
 }
 
-// What the surface mirrors, with its opacity as alpha.
+// The mirrored image, with its opacity as alpha.
 float4 traceMirrorImage(const ShadingPoint& point) {
     Ray mirrored(point.mRay, point.mPosition, reflect(point.mView, point.mNormal));
     point.mContext.traceAndShadeSecondary(&mirrored, nullptr);

@@ -1,4 +1,4 @@
-// What the simple shaders have in common: the classic material of real-time graphics.
+// The common part of the simple shaders: the classic material of real-time graphics.
 #pragma once
 
 #include "zyn/ray/ShadedColor.h"
@@ -10,7 +10,7 @@ class PhongBRDF;
 struct Ray;
 class RenderContext;
 
-// The light that a surface takes from other surfaces. Only camera rays see it.
+// Light from other surfaces. Only camera rays see it.
 struct SurroundingLight {
     bool mbReflections = false;
     float4 mReflectivity = {0.4f, 0.4f, 0.4f, 1};

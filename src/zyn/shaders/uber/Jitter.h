@@ -1,4 +1,4 @@
-// Rough surfaces: directions that are bent a little, at random.
+// Random deflection of directions, for rough surfaces.
 #pragma once
 
 #include <algorithm>
@@ -7,7 +7,7 @@
 
 namespace ZYN {
 
-// Two independent numbers with a normal distribution around 0, from two even ones (0 to 1).
+// Two independent normally distributed numbers around 0, from two uniform ones (0 to 1).
 inline float2 gaussianPair(float sigma, float u1, float u2) {
     constexpr float kSmallestDraw = 1.0f / 16777215; // a generator's next number above 0
     const float radius = std::sqrt(-2 * std::log(std::max(u1, kSmallestDraw))) * sigma;
@@ -15,12 +15,11 @@ inline float2 gaussianPair(float sigma, float u1, float u2) {
     return {radius * std::cos(angle), radius * std::sin(angle)};
 }
 
-// The unit direction, bent along `side` and along what is perpendicular to both.
+// The unit direction, deflected along `side` and perpendicular to both.
 inline float4 jitterDirection(RenderContext& context, const float4& direction, const float4& side,
                               float roughness) {
-    float u1, u2;
-    context.nextRandomPair(&u1, &u2);
-    const float2 bend = gaussianPair(roughness * 0.5f, u1, u2);
+    const float2 random = context.nextRandomPair();
+    const float2 bend = gaussianPair(roughness * 0.5f, random.x, random.y);
     const float4 otherSide = normalize(Cross(direction, side));
     return normalize(direction + side * bend.x + otherSide * bend.y);
 }

@@ -1,4 +1,4 @@
-// The parameters, and what follows from them.
+// The parameters, and values derived from them.
 #include "zyn/shaders/uber/QuillmereUberShader.h"
 
 #include <cmath>
@@ -16,7 +16,7 @@ Matrix4 halfTurn() {
 
 } // namespace
 
-// Clients know parameters by their index too, so that the order must stay.
+// Clients may use parameters by index, so the order must not change.
 QuillmereUberShader::QuillmereUberShader()
     : mEnvironmentTransform(halfTurn()), mpInternalBackground(new SphereMapBackground) {
     mEnvironmentTransform.toArray(mEnvironmentTransformLinearArray);

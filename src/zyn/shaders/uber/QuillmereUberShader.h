@@ -11,14 +11,14 @@ namespace ZYN {
 class PhongBRDF;
 struct ShadowOrigin;
 
-// The material of every model: Phong lighting with eleven images, reflection, refraction, light
-// from other surfaces, and the modes in which the host shows a model's faces.
-// The record's parent is Shader: clients that ask for ray-tracing shaders don't get this one.
+// The material of all models: Phong lighting with eleven images, reflection, refraction, light from
+// other surfaces, and the host's display modes for faces. The record's parent is Shader, so this
+// isn't a ray-tracing shader to clients.
 //
-// One source for each concern: QuillmereUberShader.cpp has the parameters and what follows from
-// them, ...Surface.cpp the way from a hit to a colour, ...Materials.cpp what the images say about
-// a point, ...Normals.cpp the bent normals, ...ShadowCatcher.cpp the invisible ground,
-// ...Reflection.cpp and ...Transmission.cpp the rays that go on from the surface.
+// One source file for each concern: QuillmereUberShader.cpp has the parameters, ...Surface.cpp gets
+// from a hit to a colour, ...Materials.cpp reads the images, ...Normals.cpp bends the normals,
+// ...ShadowCatcher.cpp is the invisible ground, and ...Reflection.cpp and ...Transmission.cpp trace
+// the rays that continue from the surface.
 class QuillmereUberShader final : public BaseRayTracingShader {
     ZYN_ASSET_TYPE(QuillmereUberShader, Shader)
 
@@ -36,33 +36,33 @@ public:
     bool isEmissive() const override;
     float4 getEmissiveColor() const override { return mEmissive; }
 
-    // Works out what follows from the parameters, whichever was written.
+    // Updates all values derived from the parameters, whichever was written.
     void parameterChanged(int index) override;
 
     // The steps of shade.
 
-    // The hit turned towards the viewer, with the normal that the material's images, its roughness
-    // and its noise make of it. Without `maps` the normal and bump maps are left out; `flat` starts
-    // from the face's normal.
+    // The hit facing the viewer, with the normal changed by the material's images, roughness and
+    // noise. Without `maps` it ignores the normal and bump maps; `flat` starts from the face's
+    // normal.
     ShadingFrame computeShadingFrame(const Ray& ray, const HitAttributes& hit,
                                      RenderContext& context, bool maps, bool flat) const;
 
-    // A surface that shows nothing but the shadows on it and what it mirrors, over what lies behind
-    // it. The alpha is how much of that it covers.
+    // A surface that only shows shadows and reflections, over what is behind it. The alpha is its
+    // coverage.
     float4 shadeShadowCatcher(const Ray& ray, const HitAttributes& hit,
                               RenderContext& context) const;
 
-    // The light that arrives from other surfaces, with one ray for each lobe of the BRDF. The flags
-    // are for the gathers of the render context.
+    // The light from other surfaces, with one ray for each lobe of the BRDF. The flags are for the
+    // gathers of the render context.
     float4 addInterreflection(const ShadingFrame& frame, const PhongBRDF& brdf,
                               bool skipDiffuseTest = false, bool skipGlossyTest = false) const;
 
-    // What the surface mirrors, weighted with its reflectivity. `origin` is the start of rays that
-    // leave the surface at a low angle, which the lights use too. With `weightOnly` a mirrored hit
-    // counts in full and a miss not at all; the alpha is then how much the mirror image covers.
+    // The reflection, weighted by the reflectivity. `origin` is the start of rays that leave the
+    // surface at a low angle, which the lights use too. With `weightOnly` a reflected hit counts as
+    // 1 and a miss as 0; the alpha is then the coverage of the reflection.
     float4 addReflection(const ShadingFrame& frame, ShadowOrigin* origin, bool weightOnly) const;
 
-    // The surface laid over what is seen through it. `opacity` is the material's, for each channel.
+    // Blends the surface over what is visible through it. `opacity` is the material's, per channel.
     ShadedColor addTransmission(const ShadedColor& surface, const ShadingFrame& frame,
                                 bool transparent, const float4& opacity) const;
 
@@ -70,16 +70,15 @@ public:
     ShadedColor shadeVolumes(const ShadedColor& surface, const Ray& ray, const HitAttributes& hit,
                              RenderContext& context) const;
 
-    // The colour that is seen through the surface, bent by its index of refraction, with the mean
-    // opacity of what is there as alpha. Callers stop at kMaxTransmissions.
+    // The refracted colour behind the surface, with its mean opacity as alpha. Callers stop at
+    // kMaxTransmissions.
     float4 traceTransmission(const ShadingFrame& frame) const;
     static constexpr uint32_t kMaxTransmissions = 7;
 
-    // What the material says about a point. Those named `sample...` need their texture.
+    // The material at a point. Functions named `sample...` need their texture.
 
     float4 getUnlitColor(float2 uv, float footprint) const; // needs "UnlitDiffuseTexture"
     float4 getOpacity(float2 uv, float footprint) const;    // for each channel
-    float4 getFaceID(const HitAttributes& hit) const;       // see getFaceIDColor
 
     float4 sampleDiffuse(float2 uv, float footprint, TEXEL_FILTER filter) const;
     float4 sampleSpecular(float2 uv, float footprint, TEXEL_FILTER filter) const;
@@ -88,12 +87,12 @@ public:
     float4 sampleOpacity(float2 uv, float footprint, TEXEL_FILTER filter) const;    // w = 0
     float sampleShininess(float2 uv, float footprint, TEXEL_FILTER filter) const;
 
-    // An image, as it is or laid over a plain colour with its alpha; w = 1.
+    // An image, unchanged or blended over a plain colour by its alpha; w = 1.
     static float4 sampleModulatedColor(const TextureMap& map, bool blend, const float4& base,
                                        float2 uv, float footprint, TEXEL_FILTER filter);
 
-    // What the material makes of a normal. The normal and bump maps must be there; `negate` is set
-    // for a surface that is seen from behind.
+    // The material's effect on a normal. The normal and bump maps must exist; `negate` is set for a
+    // surface seen from behind.
     float4 normalMapNormal(float2 uv, const float4& normal, const float4& tangent,
                            const float4& binormal, TEXEL_FILTER filter) const;
     float4 bumpNormal(float2 uv, const float4& normal, const float4& tangent,
@@ -103,17 +102,17 @@ public:
                            const float4& tangent) const;
     float4 volumeNoiseNormal(const float4& point, const float4& normal) const;
 
-    // What "EnvironmentTexture" shows in a direction, times a colour.
+    // "EnvironmentTexture" in a direction, times a colour.
     float4 lookupEnvironment(const float4& direction, float footprint, const float4& color,
                              TEXEL_FILTER filter) const;
 
-    // How the host marks the face's kind of mesh repair; transparent when it has none. The opacity
-    // is how much of the colour to mix in: into the lit colour, or into the finished one if it is
-    // negative.
+    // The host's marking for the face's kind of mesh repair; transparent if there is none. The
+    // opacity is the fraction of the colour to blend in: into the lit colour, or into the finished
+    // one if it is negative.
     ShadedColor getRepairTypeColor(const HitAttributes& hit) const;
 
-    // Mixes that colour in, if "IncludeFaceRepairType" asks for it. All channels of a shaded colour
-    // get its mean opacity; a plain colour keeps its alpha.
+    // Blends that colour in, if "IncludeFaceRepairType" is set. All channels of a shaded colour get
+    // its mean opacity; a plain colour keeps its alpha.
     ShadedColor tintRepairType(const ShadedColor& color, const HitAttributes& hit) const;
     float4 tintRepairTypeRGBA(const float4& color, const HitAttributes& hit) const;
 
@@ -133,18 +132,17 @@ private:
     void fillHighlight(const ShadingFrame& frame, PhongBRDF* brdf) const;
     float4 gatherLight(ShadingFrame* frame, PhongBRDF* brdf) const;
 
-    // Where shadows lie on a shadow catcher: their colour, with the coverage as alpha.
+    // The shadows on a shadow catcher: their colour, with the coverage as alpha.
     float4 getShadowTint(ShadingFrame* frame) const;
 
-    // What the surface mirrors when it has an environment image: a traced hit if
-    // "TrueReflections" asks for it, else the image, times the reflectivity, which may come from
-    // "ReflectionTexture".
+    // The reflection if there is an environment image: a traced hit if "TrueReflections" is set,
+    // otherwise the image, times the reflectivity, which "ReflectionTexture" can provide.
     float4 traceReflection(const ShadingFrame& frame, const float4& direction, const float4& origin,
                            const float4& reflectivity) const;
     float4 traceReflectionTextured(const ShadingFrame& frame, const float4& direction,
                                    const float4& origin) const;
 
-    // How much of each channel the surface mirrors.
+    // The reflectivity of each channel.
     float4 getReflectivity(const ShadingFrame& frame) const;
 
     // Colours.
@@ -157,7 +155,7 @@ private:
     float mfShininess = 25;
     float mfCutoff; // no highlight below this cosine
 
-    // Images, which lie over the colours with their own alpha.
+    // Images, which are blended over the colours by their own alpha.
     TextureMap mDiffuseMap;
     TextureMap mSpecularMap;
     TextureMap mShininessMap;
@@ -183,8 +181,8 @@ private:
     Matrix4 mEnvironmentTransform;
     float mEnvironmentTransformLinearArray[16];
 
-    // What the shader's rays see where they leave the scene: a sphere map of its own that shows
-    // "EnvironmentTexture". Active only while there is such a texture.
+    // Seen by the shader's rays that leave the scene: a separate sphere map with
+    // "EnvironmentTexture". Only active while there is such a texture.
     Ref<BackgroundShader> mpInternalBackground;
     const BackgroundShader* mpActiveEnvironment = nullptr;
     int mnBackgroundMapIndex = -1; // the sphere map's parameters
@@ -203,7 +201,7 @@ private:
     bool mbIncludeFaceRepairType = false;
     float4 mRepairTypeColors[16] = {};
 
-    // Clients set these; nothing reads them.
+    // Clients set these, but they have no effect.
     int mnIrradianceSamples = 2;
     bool mbRenderSDM = false;
     float2 mEmissiveTextureRange = {0, 1};

@@ -1,4 +1,4 @@
-// What the material's colours and images say about a point.
+// Evaluates the material's colours and images at a point.
 #include <algorithm>
 #include <array>
 #include <cstring>
@@ -9,8 +9,8 @@
 namespace ZYN {
 namespace {
 
-// The Phong exponents that a shininess image stands for, from 2 for black to 128 for red values
-// from 0.6 on.
+// The Phong exponents for a shininess image, from 2 for black to 128 for red values of 0.6 and
+// above.
 const std::array<float, 4096> kShininess = [] {
     std::array<float, 4096> exponents;
     for (size_t i = 0; i < exponents.size(); ++i)
@@ -50,10 +50,6 @@ float4 QuillmereUberShader::getOpacity(float2 uv, float footprint) const {
     return clamp4(sampleOpacity(uv, footprint, FILTER_BILINEAR), float4(0.0f), float4(1.0f));
 }
 
-float4 QuillmereUberShader::getFaceID(const HitAttributes& hit) const {
-    return getFaceIDColor(hit);
-}
-
 float4 QuillmereUberShader::sampleModulatedColor(const TextureMap& map, bool blend,
                                                  const float4& base, float2 uv, float footprint,
                                                  TEXEL_FILTER filter) {
@@ -62,7 +58,7 @@ float4 QuillmereUberShader::sampleModulatedColor(const TextureMap& map, bool ble
 }
 
 float4 QuillmereUberShader::sampleDiffuse(float2 uv, float footprint, TEXEL_FILTER filter) const {
-    // An image that is the opacity too is cut out by its alpha, not blended with it.
+    // If the image is the opacity too, its alpha cuts it out instead of blending it.
     const bool blend = mOpacityMap.mpTexture != mDiffuseMap.mpTexture;
     return sampleModulatedColor(mDiffuseMap, blend, mDiffuse, uv, footprint, filter);
 }

@@ -1,4 +1,4 @@
-// The normal that a material's images, roughness and noise make of a smooth surface.
+// Changes a smooth surface's normal by the material's images, roughness and noise.
 #include "zyn/lighting/MaterialBRDF.h"
 #include "zyn/shaders/ImprovedNoise.h"
 #include "zyn/shaders/uber/Jitter.h"
@@ -44,7 +44,7 @@ float4 QuillmereUberShader::normalMapNormal(float2 uv, const float4& normal, con
     const float4 texel = mNormalMap.sample(uv, 0, filter);
     const float4 n = (texel - float4(0.5f)) * 2;
 
-    // White and black texels are no directions, but the places where nobody painted.
+    // White and black texels aren't directions, but places that were never painted.
     constexpr float kLongestNormal = 2.5f; // squared
     if (!(Dot3(n, n) < kLongestNormal)) return normal;
     return normalize(tangent * n.x + binormal * n.y + normal * n.z);
@@ -58,7 +58,7 @@ float4 QuillmereUberShader::bumpNormal(float2 uv, const float4& normal, const fl
     return normalize(normal + bend * (negate ? -height : height));
 }
 
-// How much the height falls over two texels, in the directions of u and v.
+// The height difference over two texels, in the directions of u and v.
 float2 QuillmereUberShader::bumpGradient(float2 uv) const {
     constexpr float kSmallestScale = 1e-22f;
     const float2 scale = mBumpMap.mScale;
@@ -82,8 +82,7 @@ float4 QuillmereUberShader::roughnessJitter(float2 uv, RenderContext& context, c
     return jitterDirection(context, normal, tangent, roughness);
 }
 
-// The result isn't brought back to unit length: strong noise also makes the surface brighter and
-// darker.
+// Not normalised again: strong noise also makes the surface brighter and darker.
 float4 QuillmereUberShader::volumeNoiseNormal(const float4& point, const float4& normal) const {
     constexpr int kOctaves = 3;
     const auto [divisorGrowth, lacunarity, scale, strength] = mVolumeNoise;

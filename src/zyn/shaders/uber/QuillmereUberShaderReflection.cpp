@@ -1,7 +1,7 @@
-// What the surface mirrors, and the light that arrives from other surfaces.
+// Reflections, and light from other surfaces.
 //
-// A material with an environment image of its own mirrors that; others mirror the scene when
-// "TrueReflections" asks for it, and the scene's background alone otherwise.
+// A material with its own environment image reflects that. Others reflect the scene if
+// "TrueReflections" is set, and otherwise only the scene's background.
 #include <algorithm>
 
 #include "zyn/lighting/Light.h"
@@ -16,11 +16,11 @@ namespace {
 constexpr uint32_t kMaxReflections = 2;  // on a path before a traced one
 constexpr int kEnvironmentOnlyDepth = 2; // from here on the image is all that is mirrored
 
-// Weaker mirrors aren't looked at, and aren't traced.
+// Weaker reflections are neither looked up nor traced.
 constexpr float kWeakestMirror = 0.0002f;
 constexpr double kWeakestTracedMirror = 0.001;
 
-// Mirrored rays that run this flat along the face might hit its neighbours.
+// Reflected rays this close to the face might hit its neighbours.
 constexpr float kGrazing = 0.01f;
 
 float largest(const float4& color) { return std::max({color.x, color.y, color.z}); }
@@ -34,8 +34,8 @@ float4 mirrorDirection(const ShadingFrame& frame) {
     return reflect(frame.mView, normal);
 }
 
-// Where a mirrored ray starts: on the surface, or lifted along `lift` when it runs along or into
-// the face.
+// The start of a reflected ray: on the surface, or lifted along `lift` if it runs along or into the
+// face.
 float4 mirrorOrigin(const ShadingFrame& frame, const float4& direction, const float4& lift,
                     ShadowOrigin* origin) {
     if (frame.mbPerturbed || Dot4(direction, frame.mHit.mGeometricNormal) > kGrazing)
@@ -85,7 +85,7 @@ float4 QuillmereUberShader::addReflection(const ShadingFrame& frame, ShadowOrigi
     return mirrored.mShaded.toRGBA() * reflectivity;
 }
 
-// A mirrored ray that leaves the scene sees the image too, not a background.
+// A reflected ray that leaves the scene sees the image too, not a background.
 float4 QuillmereUberShader::traceReflection(const ShadingFrame& frame, const float4& direction,
                                             const float4& origin,
                                             const float4& reflectivity) const {

@@ -3,6 +3,7 @@
 #include "zyn/lighting/PhongBRDF.h"
 #include "zyn/ray/FaceFlag.h"
 #include "zyn/ray/TransformedGeometry.h"
+#include "zyn/shaders/QuillmereFaceIDShader.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
 #include "zyn/tracing/RenderContext.h"
 
@@ -11,7 +12,7 @@ namespace {
 
 constexpr int kDeepestRay = 50;
 
-// Highlights show finer detail than the colours under them.
+// Highlights show finer detail than the colours below them.
 constexpr float kHighlightFootprint = 0.125f;
 
 bool anyBelow(const float4& color, float limit) {
@@ -30,8 +31,8 @@ bool hasVolume(const HitAttributes& hit) {
 ShadedColor QuillmereUberShader::shade(const Ray& ray, const HitAttributes& hit,
                                        RenderContext& context) const {
     if (hit.getFaceFlags() & FACE_NOT_RENDERED) return {};
-    // The bits of an id aren't a number: nothing below may touch them.
-    if (mbRenderFaceIDs) return {getFaceID(hit), {1, 1, 1, 0}};
+    // The bits of an id aren't a number, so nothing below may change them.
+    if (mbRenderFaceIDs) return {getFaceIDColor(hit), {1, 1, 1, 0}};
     if (ray.mnDepth > kDeepestRay) return {};
 
     const auto look = [&] {
@@ -40,11 +41,12 @@ ShadedColor QuillmereUberShader::shade(const Ray& ray, const HitAttributes& hit,
     };
     ShadedColor result = look();
     if (!isFinite4(result.mColor)) {
-        // Most often an unlucky random number. Else black, as the image would never get rid of it.
+        // Usually just an unlucky random number. Otherwise black, since a NaN would stay in the
+        // image forever.
         result = look();
         if (!isFinite4(result.mColor)) result.mColor = float4(0.0f);
     }
-    // Otherwise the surface's own colour has the tint already.
+    // Otherwise the surface's own colour already has the tint.
     const bool tintResult = mbIncludeFaceRepairType && getRepairTypeColor(hit).meanOpacity() < 0;
     return tintResult ? tintRepairType(result, hit) : result;
 }
@@ -88,7 +90,7 @@ ShadedColor QuillmereUberShader::shadeSurface(const Ray& ray, const HitAttribute
     return {surface.mColor, {1, 1, 1, 0}};
 }
 
-// Light that passes a coloured glass takes on its colour, the more so the less passes.
+// Coloured glass tints the light that passes it, the more so the less light passes.
 ShadedColor QuillmereUberShader::shadeShadowRay(const Ray& ray, const HitAttributes& hit) const {
     if (isBlack(mTransparency) && !mOpacityMap) return {float4(0.0f), {1, 1, 1, 0}};
     const float4 all(1.0f);
@@ -106,8 +108,8 @@ float4 QuillmereUberShader::getSurfaceColor(const Ray& ray, const HitAttributes&
     return tinted ? tintRepairTypeRGBA(color, hit) : color;
 }
 
-// Whether there is nothing to see but what lies behind the surface. A path that matters little gets
-// the full treatment now and then.
+// Whether only the things behind the surface are visible. Unimportant paths sometimes get the full
+// treatment.
 bool QuillmereUberShader::isClear(const ShadingFrame& frame, const float4& opacity) const {
     const Ray& ray = frame.mRay;
     return allBelow(opacity, 0.001f) && ray.getCounter(COUNT_TRANSMISSION) <= kMaxTransmissions &&

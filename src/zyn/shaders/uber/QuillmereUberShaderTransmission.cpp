@@ -12,15 +12,15 @@
 namespace ZYN {
 namespace {
 
-// Light that was thrown back inside an object so often leaves it in a straight line.
+// After this many internal reflections, light leaves the object in a straight line.
 constexpr uint32_t kMaxInternalReflections = 5;
 
 const Geometry* sourceGeometry(const Ray& ray) {
     return ray.mpHit && ray.mpHit->mpPreShader ? ray.mpHit->mpPreShader->mpSourceGeometry : nullptr;
 }
 
-// Puts the media that a path is inside back, so that the next ray from the same surface finds them
-// as they were: a path may end inside an object.
+// Restores the media around a path, so that the next ray from the same surface starts with the same
+// ones: a path may end inside an object.
 class MediaScope {
 public:
     explicit MediaScope(IOROrderedList* media) : mpMedia(media), mSaved(*media) {}
@@ -31,14 +31,14 @@ private:
     const IOROrderedList mSaved;
 };
 
-// Paths that matter little are seldom worth bending. Those that make up most of what is seen always
-// are: a second, straight image behind the bent one would show.
+// Unimportant paths are rarely refracted. Those that make up most of the image always are: a
+// second, straight image behind the refracted one would be visible.
 bool isWorthBending(const Ray& ray, RenderContext* context) {
     constexpr float kAlwaysBent = 0.5f;
     return ray.mfWeight >= kAlwaysBent || ray.mfWeight > context->sample1DForRay(ray);
 }
 
-// The share of unpolarised light that a surface between two media mirrors.
+// The fraction of unpolarised light that the boundary between two media reflects.
 double fresnelReflectance(const float4& incoming, const float4& refracted, const float4& normal,
                           double from, double to) {
     const double in = std::fabs(Dot4(incoming, normal)), out = std::fabs(Dot4(refracted, normal));
@@ -52,7 +52,7 @@ double fresnelReflectance(const float4& incoming, const float4& refracted, const
     return all < 1e-6 && mirrored < 1e-6 ? 1 : std::min(mirrored / all, 1.0);
 }
 
-// What a ray sees that goes on behind the surface, or inside it.
+// The view of a ray that continues behind the surface, or inside it.
 float4 lookThrough(const ShadingFrame& frame, const float4& direction, float weight) {
     Ray child(frame.mRay, frame.mHit.mPosition, direction, weight);
     child.incrementCounter(COUNT_TRANSMISSION);

@@ -1,4 +1,4 @@
-// Smoke and fog between a hit and where the ray came from.
+// Smoke and fog between a hit and the ray's origin.
 #include <algorithm>
 #include <cmath>
 #include <vector>
@@ -13,7 +13,7 @@ namespace {
 
 constexpr float kStep = 0.0005f; // in units of the world
 
-// Beyond about 8000 units the steps grow with the way.
+// Beyond about 8000 units the steps grow with the distance.
 constexpr float kMaxSteps = 1 << 24;
 
 constexpr float kThinnest = 0.001f; // density that shows
@@ -31,7 +31,7 @@ std::vector<PlacedVolume> volumesAround(const Ray& ray) {
     return volumes;
 }
 
-// The light that a point inside the volume scatters towards the viewer.
+// The light scattered towards the viewer at a point inside the volume.
 float4 scatteredLight(const ShadingPoint& point, const float4& color, bool shadows) {
     PhongBRDF brdf;
     brdf.mDiffuse = {color.x, color.y, color.z, 1};
@@ -45,7 +45,7 @@ float4 scatteredLight(const ShadingPoint& point, const float4& color, bool shado
 
 } // namespace
 
-// Goes from the hit towards the viewer, and lays each step over what lies behind it.
+// Steps from the hit towards the viewer, and blends each step over what is behind it.
 ShadedColor QuillmereUberShader::shadeVolumes(const ShadedColor& surface, const Ray& ray,
                                               const HitAttributes& hit,
                                               RenderContext& context) const {

@@ -13,22 +13,22 @@ inline float textureFootprint(const Ray& ray, const HitAttributes& hit) {
     return ray.footprintAt(ray.mfTMax) * hit.mTexCoordScales[0];
 }
 
-// Only what the camera sees, directly or mirrored, is worth smooth texels.
+// Only what the camera sees, directly or reflected, is worth smooth texels.
 inline TEXEL_FILTER texelFilter(const Ray& ray) {
     return ray.getCounter(COUNT_DIFFUSE) == 0 ? FILTER_BILINEAR : FILTER_NEAREST;
 }
 
-// A hit as the uber shader lights it: the point that lights are asked about, and how it came about.
-// mPosition gets lifted off the surface before any light is gathered; mHit.mPosition stays on it,
-// and is where rays start that go on through the surface.
+// A hit as lit by the uber shader: the point for the lights, and its origin. mPosition is lifted
+// off the surface before light is gathered; mHit.mPosition stays on it, and is the start of rays
+// that pass through the surface.
 struct ShadingFrame : ShadingPoint {
     float4 mPlainNormal; // mNormal before the material bent it
 
-    // The normal was bent, or mPosition is lifted: rays that leave the surface start at mPosition.
+    // The normal was changed or mPosition lifted: rays that leave the surface start at mPosition.
     bool mbPerturbed = false;
 
-    // Moves mPosition from the flat face to the smooth surface that its normals describe. The flat
-    // faces next to it would throw shadows on it otherwise.
+    // Moves mPosition from the flat face to the smooth surface described by its normals. Otherwise
+    // neighbouring flat faces would cast shadows on it.
     void liftPosition() {
         const float height = mHit.getSmoothSurfaceOffset(mbBackfacing);
         mPosition += mHit.mNormal * (mbBackfacing ? -height : height);

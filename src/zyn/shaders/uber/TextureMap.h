@@ -5,7 +5,7 @@
 
 namespace ZYN {
 
-// An image of a material, with its place on the surface. Without an image nothing may be sampled.
+// A material's image and its placement on the surface. Don't sample it without an image.
 struct TextureMap {
     Ref<Texture> mpTexture;
     float2 mScale = {1, 1};
@@ -18,10 +18,10 @@ struct TextureMap {
     }
 };
 
-// Images of bytes may deliver their alpha as 0 to 255.
+// Byte images may deliver their alpha as 0 to 255.
 inline float texelAlpha(const float4& texel) { return texel.w > 1.1f ? texel.w / 255 : texel.w; }
 
-// A texel laid over the material's plain colour. `w` is the fourth lane of the result.
+// A texel blended over the material's plain colour. `w` is the fourth lane of the result.
 inline float4 texelOver(const float4& texel, const float4& base, float w = 1) {
     const float alpha = texelAlpha(texel);
     const float4 color = base * (1 - alpha) + texel * alpha;

@@ -5,7 +5,7 @@
 
 namespace ZYN {
 
-// A rectangle of pixels. Right and bottom are the column and row after the last.
+// A rectangle of pixels. Right and bottom are exclusive.
 struct IRect2D {
     int32_t mnX = 0;
     int32_t mnY = 0;
@@ -23,7 +23,7 @@ struct IRect2D {
         return x >= mnX && x < right() && y >= mnY && y < bottom();
     }
 
-    // Width or height is 0 or negative when the two don't meet.
+    // Width or height is 0 or negative if they don't overlap.
     IRect2D intersect(const IRect2D& other) const {
         return fromEdges(std::max(mnX, other.mnX), std::max(mnY, other.mnY),
                          std::min(right(), other.right()), std::min(bottom(), other.bottom()));

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "zyn/core/Memory.h"
-#include "zyn/film/IRect2D.h"
-#include "zyn/film/ViewColumns.h"
+#include "zyn/film/filters/ViewColumns.h"
+#include "zyn/math/IRect2D.h"
 #include "zyn/ray/RayPacket4.h"
 
 namespace ZYN {
@@ -28,7 +28,7 @@ public:
 
     virtual ~FilmFilter() = default;
 
-    // The frame, and how its interleaved views lie in it. Sets both regions to the whole frame.
+    // The frame, and the layout of its interleaved views. Sets both regions to the whole frame.
     void setSize(int32_t width, int32_t height, int32_t views, bool sideBySide) {
         mViews = {width, views, sideBySide && views > 1};
         mRegionA = mRegionB = {0, 0, width, height};
@@ -40,36 +40,37 @@ public:
     // Whether the view's pixels need the packet.
     virtual bool packetInView(int32_t x, int32_t y, int view) const = 0;
 
-    // Writes the film positions of the tile's next packet, and stays at it until the last view had
-    // it. False, with nothing written, when the tile has no packet left.
+    // Writes the film positions of the tile's next packet, and stays there until the last view has
+    // had it. False, with nothing written, at the end of the tile.
     virtual bool nextPacket(RayPacket4* packet, int32_t x, int32_t y, int view) = 0;
 
-    // Adds the packet's four results at the film positions that nextPacket wrote.
+    // Adds the packet's four results at the film positions written by nextPacket.
     virtual void addPacket4(int32_t x, int32_t y, const RayPacket4& packet, int view, int eye) = 0;
 
-    // Turns sums into pixels; called once after the tile's last packet.
+    // Turns sums into pixels; called after the tile's last packet.
     virtual void normalise() {}
 
     // The tile's first pixel (RGBA), and the bytes from one row to the next.
     virtual const float4* getPixels(int eye) = 0;
     virtual int32_t getPixelStride() const = 0;
 
-    // The corners of what the tile's samples cover, 0 to 1 across the image. Returns the row below.
+    // The corners of the area that the tile's samples cover, 0 to 1 across the image. Returns the
+    // row below.
     virtual int32_t getTileBounds(int32_t x0, int32_t y0, float4* filmX, float4* filmY) const = 0;
 
-    // One sample's share of a pixel, which scales the rays' importance.
+    // One sample's share of a pixel, by which the rays' importance is scaled.
     virtual float getSampleWeight() const { return 1; }
 
-    // Where the next packet lies in the frame, and how many packets its pixels had before, in this
-    // pass and those that it is blended with.
+    // The next packet's position in the frame, and the number of earlier packets in its pixels,
+    // including those of blended passes.
     virtual void getPacketPixel(int32_t* x, int32_t* y) const = 0;
     virtual uint32_t getPacketNumber() const = 0;
 
-    // Whether all four samples of a packet lie in the same pixel.
+    // Whether all four samples of a packet are in the same pixel.
     virtual bool hasOnePixelPackets() const { return false; }
 
-    // Region A is the part of the frame that is rendered, region B the part that the image window
-    // covers: film positions run from 0 to 1 across it.
+    // Region A is the part of the frame that is rendered. Region B is the part that the image
+    // window covers: film positions run from 0 to 1 across it.
     void setRegionA(const IRect2D& region) { mRegionA = region; }
     void setRegionA(int32_t left, int32_t top, int32_t right, int32_t bottom) {
         mRegionA = IRect2D::fromEdges(left, top, right, bottom);
@@ -81,16 +82,16 @@ public:
     }
     IRect2D clipToRegionA(const IRect2D& rect) const { return mRegionA.intersect(rect); }
 
-    // Set by the film. The pass's result is blended in with the weight 1 / (pass + 1).
+    // Set by the film. The pass is blended in with the weight 1 / (pass + 1).
     uint32_t mnBlendIteration = 0;
     float mfBlendWeight = 1;
     bool mbBlending = false;
     int32_t mnZoomFactor = 1;
 
 protected:
-    // Where a sample lies in a view's image. It is given by its pixel and its place there, 0 to 1
-    // across the pixel. Interleaved columns that lie behind one lens show the same place, and their
-    // samples cover the whole lens.
+    // The position of a sample in a view's image, given its pixel and its place in it, 0 to 1.
+    // Interleaved columns behind one lens show the same place, and their samples cover the whole
+    // lens.
     float filmX(int32_t column, float place, int view) const {
         if (mViews.mbSideBySide) {
             const int32_t left = mViews.bandStart(view), right = mViews.bandStart(view + 1);

@@ -2,8 +2,7 @@
 
 namespace ZYN {
 
-// Runs once when a loop is stopped, while workers are still busy: it may only set flags that they
-// read.
+// Runs once when a loop is stopped. Workers are still busy then, so it may only set flags for them.
 class OnAbortFunction {
 public:
     virtual void onAbort() {}

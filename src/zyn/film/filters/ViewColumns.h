@@ -5,8 +5,8 @@
 
 namespace ZYN {
 
-// How the views of a lenticular image share the columns of a frame: they take turns behind each
-// lens, or each has a band of its own.
+// How the views of a lenticular image share the frame's columns: alternating behind each lens, or
+// in separate bands.
 struct ViewColumns {
     int32_t mnFrameWidth = 0;
     int32_t mnViews = 1;

@@ -4,13 +4,13 @@
 
 namespace ZYN {
 
-// Hears how far a render has come, on the thread that called it.
+// Receives the progress of a render, on the thread that called it.
 class IProgressCallback : public virtual RefCountedObject {
 public:
-    // False stops the render. The first and the last report of a render can't stop anything.
+    // False stops the render, except in its first and last report.
     virtual bool progress(int done, int total) = 0;
 
-    // How long to wait until the next report; asked anew each time.
+    // The time until the next report; called each time.
     virtual unsigned pollIntervalMs() = 0;
 };
 

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cmath>
+
+#include "base/QelAssert.h"
+#include "math/shapes/QelBoundingBox.h"
+
+// Larger coordinates come from damaged positions or matrices.
+constexpr float kQelLargestCoordinate = 1e8f;
+
+inline void QelReportDamage(const QelVector3& v) {
+    for (int axis = 0; axis < 3; ++axis)
+        QEL_ASSERT(std::fabs(v[axis]) < kQelLargestCoordinate, "A coordinate is far too large");
+}
+
+// Measures the box around positions that come one by one. Ignores NaN.
+class QelPositionBox {
+public:
+    void Extend(const QelVector3& position) {
+        QelReportDamage(position);
+        for (int axis = 0; axis < 3; ++axis) {
+            if (position[axis] < fMin[axis]) fMin[axis] = position[axis];
+            if (position[axis] > fMax[axis]) fMax[axis] = position[axis];
+        }
+    }
+
+    QelBoundingBox9 Get() const {
+        const QelVector3 centre = (fMin + fMax) * 0.5f;
+        const QelBoundingBox9 box = {fMin.x,   fMax.x, centre.x, fMin.y,  fMax.y,
+                                     centre.y, fMin.z, fMax.z,   centre.z};
+        QEL_ASSERT(!IsBad(box), "The mesh's box is invalid");
+        return box;
+    }
+
+private:
+    static constexpr float kMost = kQelLargestCoordinate;
+
+    QelVector3 fMin = {kMost, kMost, kMost}, fMax = {-kMost, -kMost, -kMost};
+};
