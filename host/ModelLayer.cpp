@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <map>
 #include <new>
 #include <span>
 #include <stdexcept>
@@ -87,21 +88,25 @@ ModelLayer::ModelLayer(const std::string& path)
 }
 
 void ModelLayer::LoadTextures(const std::filesystem::path& folder) {
+    std::map<std::string, int> ids; // materials share images
     for (QelMaterial* material : fScene->matPropList) {
-        QelTextureMatProp& map = material->maps[QelDiffuseMap];
-        if (!map.map[0]) continue;
-        std::string name = map.map;
-        std::replace(name.begin(), name.end(), '\\', '/');
-        map.textureID = fTextures.Add(folder / name);
-        if (map.textureID < 0) {
-            std::fprintf(stderr, "%s can't be read\n", name.c_str());
-            map.map[0] = 0;
-            continue;
+        for (QelTextureMatProp& map : material->maps) {
+            if (!map.map[0]) continue;
+            std::string name = map.map;
+            std::replace(name.begin(), name.end(), '\\', '/');
+            const auto [known, isNew] = ids.try_emplace(name, -1);
+            if (isNew) known->second = fTextures.Add(folder / name);
+            map.textureID = known->second;
+            if (map.textureID < 0) {
+                std::fprintf(stderr, "%s can't be read\n", name.c_str());
+                map.map[0] = 0;
+                continue;
+            }
+            name.copy(map.textureName, sizeof map.textureName - 1);
         }
-        name.copy(map.textureName, sizeof map.textureName - 1);
         // Many files leave the colour black where a texture gives it.
-        if (material->diffuse.x + material->diffuse.y + material->diffuse.z == 0)
-            material->diffuse = {1, 1, 1};
+        const bool isBlack = material->diffuse.x + material->diffuse.y + material->diffuse.z == 0;
+        if (isBlack && material->maps[QelDiffuseMap].map[0]) material->diffuse = {1, 1, 1};
     }
 }
 

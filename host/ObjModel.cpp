@@ -3,6 +3,7 @@
 #include <tiny_obj_loader.h>
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 #include <span>
 #include <stdexcept>
@@ -143,13 +144,36 @@ tinyobj::ObjReader ReadFile(const std::string& path) {
     return reader;
 }
 
+// Which of the file's maps goes where.
+constexpr struct {
+    QelMapType slot;
+    std::string tinyobj::material_t::*name;
+} kMaps[] = {{QelDiffuseMap, &tinyobj::material_t::diffuse_texname},
+             {QelSpecularColorMap, &tinyobj::material_t::specular_texname},
+             {QelOpacityMap, &tinyobj::material_t::alpha_texname},
+             {QelBumpMap, &tinyobj::material_t::bump_texname},
+             {QelNormalMap, &tinyobj::material_t::normal_texname},
+             {QelSelfIlluminationMap, &tinyobj::material_t::emissive_texname}};
+
+// The file's illumination models that mirror the scene.
+bool IsMirror(int model) { return model == 3 || (model >= 5 && model <= 7); }
+
 void AddMaterial(const tinyobj::material_t& from, QelScene* scene) {
     QelMaterial* material = QelSceneAddMaterial(scene, from.name.c_str());
     if (!material) throw std::bad_alloc();
-    material->diffuse = {from.diffuse[0], from.diffuse[1], from.diffuse[2]};
+    const auto colour = [](const tinyobj::real_t(&c)[3]) { return QelVector3{c[0], c[1], c[2]}; };
+    material->diffuse = colour(from.diffuse);
+    material->specular = colour(from.specular);
+    material->emissive = colour(from.emission);
+    // The file has the exponent of the highlight, the engine a slider.
+    material->shininess =
+        std::clamp((std::log2(std::max(from.shininess, 1.0f)) - 1) / 8, 0.0f, 1.0f);
     material->transparency = 1 - from.dissolve;
-    QelTextureMatProp& map = material->maps[QelDiffuseMap];
-    from.diffuse_texname.copy(map.map, sizeof map.map - 1);
+    material->ior = std::clamp(from.ior, 1.0f, 3.0f);
+    if (IsMirror(from.illum))
+        material->reflection = (from.specular[0] + from.specular[1] + from.specular[2]) / 3;
+    for (const auto& [slot, name] : kMaps)
+        (from.*name).copy(material->maps[slot].map, sizeof material->maps[slot].map - 1);
 }
 
 QelMesh* BuildMesh(const tinyobj::attrib_t& file, const tinyobj::shape_t& shape,

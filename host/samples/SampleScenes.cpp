@@ -25,7 +25,7 @@ Colour Mix(const Colour& a, const Colour& b, float t) {
 Colour PaintSky(float u, float v) {
     constexpr Colour kZenith = {0.16f, 0.3f, 0.62f, 1}, kHorizon = {0.85f, 0.87f, 0.9f, 1};
     constexpr Colour kGround = {0.33f, 0.28f, 0.22f, 1}, kSun = {260, 225, 175, 1};
-    constexpr float kSunU = 0.62f, kSunV = 0.3f, kSunSize = 0.025f;
+    constexpr float kSunU = 0.88f, kSunV = 0.3f, kSunSize = 0.025f;
     const float height = 1 - 2 * v; // 1 above, 0 at the horizon
     Colour colour = height > 0 ? Mix(kHorizon, kZenith, std::sqrt(height))
                                : Mix(kHorizon, kGround, std::min(1.0f, -height * 12));

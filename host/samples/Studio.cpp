@@ -21,8 +21,9 @@ public:
     void deallocate(void* block) override { std::free(block); }
 };
 
-// Takes directions of the scene to those of an image whose upper edge shows the zenith.
-constexpr float kUpright[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+// Takes directions of the scene to those of an image whose upper edge shows the zenith, and whose
+// middle lies in the direction of -z. One sees it from inside as it is, not mirrored.
+constexpr float kUpright[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, -1, 0, 0, 0, 0, 1};
 
 // Paints the texels that the library asks for.
 class Painter : public ZYN::ITexture2D::ICallback {

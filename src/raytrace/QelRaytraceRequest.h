@@ -7,7 +7,6 @@
 #include "records/QelHostFunctions.h"
 #include "records/QelTypes.h"
 #include "records/engine/QelErrorCode.h"
-#include "scene/lights/QelHarmonics.h"
 
 struct QelDisplayList;
 struct QelDrawBuffer;
@@ -49,10 +48,9 @@ struct QelRaytraceRequest {
     QelMatrix cameraToWorld;
     std::optional<QelVector4> clipPlane = {}; // in world space; its positive side stays
     QelRaytraceViews views = {};
-    QelProgressFunction progress = nullptr;  // asked in final quality only
-    const QelMesh* groundPlane = nullptr;    // the engine's own, when it is to be seen
-    const QelLight* defaultLights = nullptr; // a list; lights a 3D print preview
-    const QelHarmonics* surroundings = nullptr;
+    QelProgressFunction progress = nullptr;             // asked in final quality only
+    const QelMesh* groundPlane = nullptr;               // the engine's own, when it is to be seen
+    const QelLight* defaultLights = nullptr;            // a list; lights a 3D print preview
     const QelVolumeNoiseDisplay* volumeNoise = nullptr; // of the primary print material
     const QelPrintSettings* printSettings = nullptr;
     std::span<const QelVector4> repairColors = {}; // of repaired faces, one for each kind of repair

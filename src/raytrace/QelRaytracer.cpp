@@ -23,7 +23,10 @@ public:
         // An earlier failure left a scene behind that can't be cleared away.
         if (fIsBroken) throw qel_exception(QEL_ERROR_MEMORY);
         if (!request.displayList.rootNode) throw qel_exception(QEL_ERROR_BAD_DATA);
-        const QelRenderState& state = request.renderState;
+        QelRenderState& state = request.renderState;
+        // Hosts read there for which part of the picture edges and points got their widths.
+        if (request.settings.render_edges || request.settings.render_points)
+            state.viewRect = request.target.allTileRect;
         const bool isProgressive = state.renderQuality == kRenderQualityFinal;
         if (isProgressive)
             QelLogPrint("ZYN: PROGRESSIVE: >>>>>>>>>> Render pass #%d <<<<<<<<<<\n",

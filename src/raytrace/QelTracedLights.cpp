@@ -4,8 +4,8 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
-#include "math/shapes/QelBoundingBox.h"
 #include "math/QelVector.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "raytrace/QelRaytraceRequest.h"
 #include "raytrace/QelTracedLook.h"
 #include "raytrace/QelTracedObjects.h"
@@ -24,12 +24,18 @@ constexpr int kSamples = 36;
 constexpr float kRadiusPerSoftness = 1 / 50.0f;
 constexpr float kInfiniteRadiusPerSoftness = 4 / 100.0f;
 
+// A draft has one sample for each pixel: what needs many would only be grain.
+bool IsDraft(const QelRaytraceRequest& request) {
+    return request.renderState.renderQuality != kRenderQualityFinal;
+}
+
 class LightMaker {
 public:
     LightMaker(const QelRaytraceRequest& request, ZYN::IContext& context, const ZYN::IScene& scene)
         : fContext(context),
           fScene(scene),
           fShadows(request.settings.render_shadows),
+          fIsDraft(IsDraft(request)),
           fSceneSize(QelTracedSceneSize(request)) {}
 
     // Null for a light of a kind that shines nowhere.
@@ -70,7 +76,7 @@ private:
     void Place(Light* made, const QelLight& light) const {
         Colour(made, light);
         made->setPosition(light.position.x, light.position.y, light.position.z);
-        made->setRadius(light.softness * kRadiusPerSoftness * fSceneSize);
+        made->setRadius(fIsDraft ? 0 : light.softness * kRadiusPerSoftness * fSceneSize);
         if (light.attenuationOn)
             made->setDistanceRange(light.attenuationInner, light.attenuationOuter);
         else
@@ -93,7 +99,7 @@ private:
         const auto made = Create<ZYN::IDirectionalLight>("DirectionalLight", light);
         Aim(made.get(), light, "Cannot normalize infinite light direction");
         Colour(made.get(), light);
-        made->setRadius(light.softness * kInfiniteRadiusPerSoftness);
+        made->setRadius(fIsDraft ? 0 : light.softness * kInfiniteRadiusPerSoftness);
         return made;
     }
 
@@ -115,12 +121,14 @@ private:
     ZYN::Ref<ZYN::ILight> MakeSurroundings(const QelLight& light) const {
         const auto made = Create<ZYN::ISphericalEnvIBLLight>("SphericalEnvIBLLight", light);
         made->setBackground(fScene.getBackground2());
+        made->setParameter("Steady", fIsDraft);
         return made;
     }
 
     ZYN::IContext& fContext;
     const ZYN::IScene& fScene;
     const bool fShadows;
+    const bool fIsDraft;
     const float fSceneSize;
 };
 
@@ -140,7 +148,9 @@ void QelLoadTracedLights(const QelRaytraceRequest& request, bool printPreview,
                          ZYN::ILightCollection* lights) {
     QelLogPrint("\tZYN: Loading Lights...\n");
     lights->clearLights();
-    lights->addLight(scene.getMeshLight());
+    // Without shadows a draft stands in for OpenGL, where glowing surfaces light nothing either.
+    if (!IsDraft(request) || request.settings.render_shadows)
+        lights->addLight(scene.getMeshLight());
 
     const LightMaker maker(request, context, scene);
     const auto add = [&](const QelLight& light) {

@@ -81,15 +81,12 @@ void QelTracedScene::UpdateIndirectLight(const QelRaytraceRequest& request) {
     fMaterials.SetAll("TrueReflections", settings.trueReflections != 0);
     fMaterials.SetAll("TrueRefractions", settings.trueRefractions != 0);
 
+    // Surroundings that throw no shadows stand for all the light that comes back from surfaces.
     const QelLight* light = QelFindTracedSurroundingsLight(request);
-    bool thorough = request.renderState.renderQuality == kRenderQualityFinal &&
-                    settings.progressiveInterreflection && !fIsPreview;
-    bool fast = settings.qualityFactor == kFastQuality || (light && !light->isOn);
-    // Without harmonics the surroundings' light has to be gathered.
-    if (light && !request.surroundings && !fIsPreview && settings.qualityFactor <= kFastQuality)
-        thorough = fast = true;
-    fMaterials.SetAll("Diffuse Inter-reflection", thorough);
-    fMaterials.SetAll("Fast Diffuse Inter-reflection", fast);
+    const bool isFinal = request.renderState.renderQuality == kRenderQualityFinal;
+    fMaterials.SetAll("Diffuse Inter-reflection",
+                      isFinal && settings.progressiveInterreflection && !fIsPreview &&
+                          settings.qualityFactor != kFastQuality && (!light || light->isOn));
 }
 
 void QelTracedScene::FollowHost(const QelRaytraceRequest& request) {

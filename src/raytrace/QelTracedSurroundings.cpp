@@ -24,7 +24,6 @@ namespace {
 constexpr float kClear[4] = {0, 0, 0, 0};
 constexpr float kBlack[4] = {0, 0, 0, 1};
 constexpr float kGrey[4] = {0.5f, 0.5f, 0.5f, 0};
-constexpr QelMatrix kNoHarmonics = {};
 constexpr int kMostViews = 16; // that can have a background of their own
 
 // From directions in the scene to those of an image that is placed by `placement`.
@@ -77,7 +76,8 @@ void QelTracedSurroundings::Create(bool isPreview, ZYN::IContext& context, ZYN::
     const char* className = isPreview ? "ConstantColorBackground" : "SphereMapBackground";
     for (auto* background : {&fSeen, &fReflected, &fLighting}) {
         *background = QelMade(context.createBackgroundShader(className));
-        (*background)->setParameter("Derive Spherical Harmonics From Image", false);
+        const bool sumsUp = background == &fLighting; // what falls on a surface, for drafts
+        (*background)->setParameter("Derive Spherical Harmonics From Image", sumsUp);
         (*background)->setParameter("Background Color", kClear, 4);
     }
     if (isPreview) fReflected->setParameter("Background Color", kGrey, 4);
@@ -115,17 +115,6 @@ void QelTracedSurroundings::Update(const QelRaytraceRequest& request, const QelT
     else
         Show(shining, isOn ? colour : light ? kBlack : kClear, brightness, fReflected.get());
     UpdateSeen(request, look, shining, textures);
-
-    const QelHarmonics* harmonics = request.surroundings;
-    const auto setHarmonics = [&](const char* name, const QelMatrix& matrix) {
-        fLighting->setParameter(name, matrix.m, 16);
-    };
-    setHarmonics("Diffuse Spherical Harmonic Matrix Red",
-                 harmonics ? harmonics->red : kNoHarmonics);
-    setHarmonics("Diffuse Spherical Harmonic Matrix Green",
-                 harmonics ? harmonics->green : kNoHarmonics);
-    setHarmonics("Diffuse Spherical Harmonic Matrix Blue",
-                 harmonics ? harmonics->blue : kNoHarmonics);
 }
 
 void QelTracedSurroundings::UpdateSeen(const QelRaytraceRequest& request, const QelTracedLook& look,

@@ -113,6 +113,7 @@ TEST(GLBackground, LiesWhereTheRayTracedOneDoes) {
         const char* name;
         void (*prepare)(GroundStage&);
     } pictures[] = {
+        {"picture without a place of its own", [](GroundStage&) {}},
         {"picture",
          [](GroundStage& s) {
              s.RenderState().backgroundRect = {0, 0, 200, 320};

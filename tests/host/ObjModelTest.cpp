@@ -35,7 +35,9 @@ protected:
 constexpr char kSquare[] = "v 0 0 0\nv 2 0 0\nv 2 2 0\nv 0 2 0\n";
 
 TEST_F(ObjModel, KeepsObjectsMaterialsAndStreams) {
-    Write("m.mtl", "newmtl red\nKd 1 0 0\nnewmtl glass\nd 0.25\nmap_Kd pane.png\n");
+    Write("m.mtl",
+          "newmtl red\nKd 1 0 0\nnewmtl glass\nd 0.25\nmap_Kd pane.png\n"
+          "Ks 0.5 0.5 0.5\nNs 32\nNi 1.5\nillum 7\nmap_d holes.png\n");
     const ScenePtr scene = LoadObjModel(
         Write("m.obj", std::string("mtllib m.mtl\n") + kSquare +
                            "vt 0.5 1\nvn 0 0 1\no first\nusemtl red\nf 1//1 2//1 3//1 4//1\n"
@@ -44,7 +46,11 @@ TEST_F(ObjModel, KeepsObjectsMaterialsAndStreams) {
     ASSERT_EQ(materials.size(), 2u);
     EXPECT_EQ(materials[0]->diffuse.y, 0);
     EXPECT_EQ(materials[1]->transparency, 0.75f);
+    EXPECT_EQ(materials[1]->ior, 1.5f);
+    EXPECT_EQ(materials[1]->shininess, 0.5f);
+    EXPECT_EQ(materials[1]->reflection, 0.5f);
     EXPECT_STREQ(materials[1]->maps[QelDiffuseMap].map, "pane.png");
+    EXPECT_STREQ(materials[1]->maps[QelOpacityMap].map, "holes.png");
 
     const QelMesh* first = scene->meshList;
     EXPECT_STREQ(first->name, "first");

@@ -145,6 +145,7 @@ TEST_F(Raytracer, KeepsPointsInsideTheMesh) {
     settings.pointSize = 3;
     ball->mesh->face[0].points[0] = uint32_t(ball->mesh->vertices) + 1000;
     EXPECT_EQ(stage.Render(&tracer).status, kDone);
+    EXPECT_EQ(stage.state->viewRect.right, 240) << "the host learns which picture they fit";
 }
 
 TEST_F(Raytracer, GivesFaceIDsAsPickingCountsThem) {
@@ -214,6 +215,22 @@ TEST_F(Raytracer, TakesChangedTexturesFromTheHost) {
     EXPECT_GT(update().blue, 100);
     key.fQuillmereID = ~key.fQuillmereID;
     EXPECT_LT(update().blue, 70);
+}
+
+TEST(Scene, HasItsShadowsInAnySize) {
+    for (const float size : {0.0005f, 1.0f, 5000.0f}) {
+        HostStage stage(64, 48);
+        stage.AddMaterial({0.8f, 0.8f, 0.8f});
+        stage.AddFloor(6 * size, 0);
+        stage.AddBall({0, size, 0}, 0.5f * size, 0);
+        stage.AddLight(kQelLightInfinite, {0, 1, 0}, {0, 0, 0});
+        stage.LookFrom({0, 3 * size, 8 * size}, {0, 0.5f * size, 0}, 40);
+        stage.state->initialBoundingBox = {-size, size, 0, 0, size, 0, -size, size, 0};
+        QelRayTracer tracer;
+        stage.Render(&tracer);
+        EXPECT_LT(stage.At(32, 28).red, 20) << size;
+        EXPECT_GT(stage.At(8, 28).red, 150) << size;
+    }
 }
 
 TEST(MaterialPreview, FetchesTexturesOnlyWhenTheyChange) {

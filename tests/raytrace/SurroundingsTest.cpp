@@ -72,18 +72,49 @@ QelVector4 FourFields(float u, float v) {
 
 } // namespace
 
+// Every pixel of a draft, which has one sample, is what the finished picture comes to.
+TEST(Surroundings, LightDraftsWithoutNoise) {
+    HostStage stage(64, 64);
+    stage.AddMaterial({1, 1, 1}).specular = {0, 0, 0};
+    stage.AddSurroundings(64, 32, FourFields);
+    stage.AddBall({0, 0, 0}, 1, 0);
+    stage.LookFrom({0, 0, 5}, {0, 0, 0}, 40);
+    QelRayTracer tracer;
+    for (const QelVector2 place : {QelVector2{20, 20}, {38, 20}, {20, 38}, {38, 38}}) {
+        const auto forEachPixel = [&](auto take) {
+            for (int i = 0; i < 36; ++i)
+                take(stage.At(int(place.x) + i % 6, int(place.y) + i / 6));
+        };
+        stage.state->renderQuality = kRenderQualityFinal;
+        stage.Render(&tracer, 16);
+        double red = 0, green = 0;
+        forEachPixel([&](const HostStage::Pixel& pixel) {
+            red += pixel.red / 36.0;
+            green += pixel.green / 36.0;
+        });
+        stage.state->renderQuality = kRenderQualityLow;
+        stage.Render(&tracer);
+        forEachPixel([&](const HostStage::Pixel& pixel) {
+            EXPECT_NEAR(pixel.red, red, 24);
+            EXPECT_NEAR(pixel.green, green, 24);
+        });
+    }
+}
+
 TEST(Surroundings, ShowTheDocumentsImageWhereItLies) {
     HostStage stage(80, 40);
     QelMaterial& plane = stage.AddMaterial({0, 0, 0});
     plane.isGroundPlaneMaterial = 1;
     stage.AddMap(&plane, QelSphereEnvironmentMap, 160, 80, FourFields);
     stage.state->backgroundImageCount = 1;
-    stage.state->backgroundRect = {0, 0, 40, 80};
     QelRayTracer tracer;
-    stage.Render(&tracer);
-    EXPECT_NEAR(stage.At(10, 5).red, 204, 3);
-    EXPECT_NEAR(stage.At(70, 5).green, 204, 3);
-    EXPECT_NEAR(stage.At(10, 35).red, 77, 3);
+    for (const QelRect& place : {QelRect{0, 0, 40, 80}, QelRect{}}) { // without one: everywhere
+        stage.state->backgroundRect = place;
+        stage.Render(&tracer);
+        EXPECT_NEAR(stage.At(10, 5).red, 204, 3);
+        EXPECT_NEAR(stage.At(70, 5).green, 204, 3);
+        EXPECT_NEAR(stage.At(10, 35).red, 77, 3);
+    }
 
     // The canvas is the right half of the document.
     stage.state->backgroundRect = {0, -80, 40, 80};

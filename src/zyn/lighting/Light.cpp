@@ -22,9 +22,9 @@ float4 liftedOrigin(const ShadingPoint& point) {
 } // namespace
 
 ShadingPoint Light::offSurface(const ShadingPoint& point) {
-    constexpr float kDistance = 0.001f; // in scene units
-    // A tiny scene would throw its shadows below that.
-    const float distance = std::min(kDistance, 1000 * point.mContext.mfEpsilon);
+    constexpr float kFarthest = 0.001f;      // in scene units
+    constexpr float kEpsilonsAway = 1000.0f; // a small scene has small things to see
+    const float distance = std::min(kFarthest, kEpsilonsAway * point.mContext.mfEpsilon);
     return point.movedTo(point.mPosition + point.mNormal * distance);
 }
 

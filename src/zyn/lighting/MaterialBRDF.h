@@ -24,6 +24,9 @@ public:
                             const float4& /*toLight*/, const float4& /*color*/) const {
         return {0, 0, 0, 1};
     }
+
+    // The same for light that arrives from all sides, without highlights.
+    virtual float4 reflectDiffuse(const float4& /*light*/) const { return {0, 0, 0, 1}; }
 };
 
 } // namespace ZYN

@@ -18,6 +18,7 @@ public:
                       const LightTerms& terms) const override;
     float4 evaluate(const float4& normal, const float4& view, const float4& toLight,
                     const float4& color) const override;
+    float4 reflectDiffuse(const float4& light) const override { return mDiffuse * light; }
 };
 
 } // namespace ZYN

@@ -24,6 +24,7 @@ SphericalEnvIBLLight::SphericalEnvIBLLight() {
     addBoolParameter("Evaluate Highlights", &mbEvaluateHighlights);
     addIntParameter("Samples", &mnSamples);
     addFloatParameter("Color", &mParameterColor.x, 4, HINT_COLOR_RGBA);
+    addBoolParameter("Steady", &mbSteady);
     parameterChanged(0);
 }
 
@@ -52,6 +53,12 @@ void SphericalEnvIBLLight::addSampleContribution(float u, float v, const Shading
                                                  const MaterialBRDF& brdf, const LightTerms& terms,
                                                  float4* sum) const {
     if (!mpBackground) return;
+    if (mbSteady) {
+        // Nine harmonics dip below zero opposite a sun.
+        const float4 light = Max(mpBackground->getDiffuseColor(point.mNormal).mColor, float4(0.0f));
+        if (terms.mbDiffuse) *sum += brdf.reflectDiffuse(light);
+        return;
+    }
     const LightTerms wanted = {terms.mbShadows, terms.mbDiffuse,
                                terms.mbSpecular && mbEvaluateHighlights};
     *sum += brdf.illuminate(*this, u, v, point, wanted);

@@ -53,6 +53,7 @@ private:
     LightSample lightFrom(const DrawnDirection& drawn) const;
 
     float4 mParameterColor = float4(1.0f);
+    bool mbSteady = false; // "Steady": no noise, but no shadows and highlights either
     Ref<BackgroundShader> mpBackground;
 };
 

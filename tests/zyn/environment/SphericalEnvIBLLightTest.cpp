@@ -34,7 +34,7 @@ protected:
 };
 
 TEST_F(EnvironmentLight, Parameters) {
-    EXPECT_EQ(mpLight->getParameterCount(), 5);
+    EXPECT_EQ(mpLight->getParameterCount(), 6);
     EXPECT_TRUE(mpLight->getCastsShadows() && mpLight->getTransparentShadows());
     EXPECT_EQ(mpLight->getSamples(), 64);
     mpLight->setParameter("Samples", 50);

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "../ExpectNear.h"
-#include "ShadingParts.h"
+#include "Panes.h"
 #include "zyn/backgrounds/ConstantColorBackground.h"
 #include "zyn/lights/PointLight.h"
 #include "zyn/ray/FaceFlag.h"
@@ -86,6 +86,22 @@ TEST_F(ShadowCatcher, CanHideWhatLiesBehind) {
     expectSeen({1, 0, 0, 0.5f});
     setFlags(FACE_SHADOW_CATCHER);
     expectSeen({0, 0, 0, 0});
+}
+
+// A mirror of half strength shows half of what stands before it and half of what lies behind.
+TEST_F(ShadowCatcher, MirrorsWhatStandsOnItInItsFullColour) {
+    mpMaterial->setParameter("TrueReflections", true);
+    mpMaterial->setParameter("Specular", 1.0f, 1.0f, 1.0f, 1.0f);
+    mpMaterial->setParameter("Reflection", 0.5f, 0.5f, 0.5f, 0.0f);
+    const auto expect = [&](uint32_t flags, const float4& rgba) {
+        Panes panes({{0, mpMaterial, FACE_SHADOW_CATCHER | FACE_RECEIVES_SHADOWS | flags},
+                     {5, new PaneShader({0, 0, 1, 0}, 1)}});
+        Ray ray({1, 0, 0, 1}, {-1, 0, 0, 0});
+        panes.mContext.traceAndShadeFirstBackground(&ray);
+        ExpectColor(ray.mShaded.toRGBA(), rgba);
+    };
+    expect(0, {0.5f, 0, 0.5f, 1}); // before a red background
+    expect(FACE_CATCHER_OPAQUE, {0, 0, 1, 0.5f});
 }
 
 // Shadow rays start a little above the ground, where a lamp is much nearer in a small scene.

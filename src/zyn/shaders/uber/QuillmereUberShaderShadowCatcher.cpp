@@ -50,8 +50,7 @@ float4 QuillmereUberShader::shadeShadowCatcher(const Ray& ray, const HitAttribut
     float4 mirrored(0.0f);
     if (anyPositive(mSpecular)) mirrored = addReflection(frame, &mirrorOrigin, true) * mSpecular;
 
-    float4 front = mirrored * mirrored.w + shadow * (1 - mirrored.w);
-    front.w = 1 - (1 - shadow.w) * (1 - mirrored.w);
+    const float4 front = overRGBA(mirrored, shadow);
     if (front.w >= 0.999f || (flags & FACE_CATCHER_OPAQUE)) return front;
     return overRGBA(front, lookBehind(frame));
 }
