@@ -16,6 +16,7 @@
 #include "host/ModelLayer.h"
 #include "host/PrintedModel.h"
 #include "host/ScannedModel.h"
+#include "host/SmoothPicture.h"
 #include "records/QelPluginSelector.h"
 
 namespace {
@@ -69,7 +70,7 @@ public:
         look.switchOn(record);
 
         fEditor.Ask(kSelectorPrepareScene);
-        traced ? RenderPasses(fEditor) : fEditor.Ask(kSelectorRender);
+        traced ? RenderPasses(fEditor) : DrawSmoothPicture(fEditor);
         if (!fEditor.SavePicture(path)) throw std::runtime_error("Could not write " + path);
     }
 

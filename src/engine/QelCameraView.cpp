@@ -4,6 +4,7 @@
 #include "engine/QelFrameTarget.h"
 #include "engine/QelRenderPasses.h"
 #include "gl/camera/QelGLCamera.h"
+#include "records/engine/QelPostProcessing.h"
 #include "scene/settings/QelCrossSection.h"
 #include "scene/settings/QelSettingsBlocks.h"
 
@@ -44,7 +45,8 @@ QelPicturePlace QelCameraView::Draw(const QelGLView& view, QelDrawBuffer& into) 
         return QelPicturePlace::kFramebuffer;
     }
     if (fFrame) fFrame->renderer.DrawBackground(fFrame->PassFor(view));
-    if (IsMixed()) return DrawSides(view, into);
+    // The ray tracer has a lens of its own.
+    if (fPlan.postProcessing & kQelPostProcessHasRaytracing) return DrawSides(view, into);
     return DrawThroughLens(view, [&](const QelGLView& seen) { return DrawSides(seen, into); });
 }
 

@@ -9,22 +9,8 @@
 #include "engine/QelShowPicture.h"
 #include "engine/QelTemporarily.h"
 #include "gl/camera/QelGLCamera.h"
-#include "math/QelScalar.h"
 #include "records/engine/QelPostProcessing.h"
 #include "scene/settings/QelRenderStyles.h"
-
-namespace {
-
-// In the middle of the scene.
-float GetPixelHeight(const QelGLCamera& camera) {
-    const float viewHeight = camera.IsOrthographic()
-                                 ? camera.GetOrthographicScale()
-                                 : 2 * std::tan(QelDegToRad(camera.GetFieldOfView()) / 2) *
-                                       camera.GetSceneRange().distance;
-    return viewHeight / float(std::max(camera.GetBase3DLayerSize().height, 1));
-}
-
-} // namespace
 
 bool QelCameraView::IsMixed() const {
     constexpr uint32_t kBoth = kQelPostProcessHasRaytracing | kQelPostProcessHasGL;
@@ -59,8 +45,12 @@ bool QelCameraView::DrawsInFrame(const std::vector<Side>& sides, const QelDrawBu
 QelPicturePlace QelCameraView::DrawInFrame(QelGLView view, const Side& side,
                                            const QelDrawBuffer& tile) {
     const QelRenderSettings& settings = *side.settings;
-    // The ray tracer's half has a soft border, and the far side goes on below it.
-    if (view.cut && IsMixed() && side.isFar) view.cut->w += GetPixelHeight(*view.camera);
+    // The near side has a soft border, and the far one goes on below it.
+    if (view.cut && IsMixed() && side.isFar) {
+        const QelGLCamera& camera = *view.camera;
+        const float blur = HasLens(camera) ? QelGetLargestBlur(camera, *fBound.state) : 0;
+        view.cut->w += (1 + blur) * camera.GetPixelHeight(camera.GetSceneRange().distance);
+    }
     QelDrawBuffer layer = tile;
     if (fSidePass.UsesGL(settings, tile)) {
         const auto draw = [&](const QelGLView& seen) {

@@ -67,6 +67,8 @@ private:
     QelPicturePlace DrawSingleView(QelCameraView& cameraView, QelGLFrame* frame,
                                    const QelGLView& view);
     QelPicturePlace DrawTextureSpace(QelGLFrame* frame, const QelGLCamera& camera);
+    QelPicturePlace ShowViewsOnScreen(const QelGLTarget& target);
+    QelPicturePlace DrawViewsInMemory(QelDrawBuffer* tile);
 
     QelBoundRecord fBound;
     QelRenderModeList fRenderModes;

@@ -238,6 +238,7 @@ QelSceneInput QelEngine::DescribeScene() {
     scene.ambientColor = fBound.ambientColor;
     scene.groundPlane = fBound.groundPlane;
     scene.repairColors = fBound.repairColors;
+    scene.inBetween = &fInterpolator;
     return scene;
 }
 
@@ -262,13 +263,16 @@ QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, QelGLFrame* frame
     QelRenderState& state = *fBound.state;
     const QelRenderSettings& settings = state.currentRenderSettings;
     QelDrawBuffer& buffer = fBound.record->drawBuffer;
+    const bool mixesViews = settings.stereoEnabled && settings.stereoViewIndex == 0;
+    if (mixesViews && !buffer.pixels)
+        return frame ? ShowViewsOnScreen(frame->target) : QelPicturePlace::kNowhere;
     const QelGLReadiness gl = AskGL();
     QelCameraView cameraView(fBound, plan, gl, frame, fRaytracePass, fEffects);
     QelGLView view;
     view.camera = &camera;
     if (frame) frame->renderer.DrawShadowMaps(frame->PassFor(view));
 
-    if (settings.stereoEnabled && settings.stereoViewIndex > 0) {
+    if (settings.stereoEnabled && !mixesViews) {
         view.index = settings.stereoViewIndex - 1;
         view.count = settings.stereoType == k3DStereoRedBlue ? 2 : QelGetLenticularViewCount(state);
         QEL_ASSERT(view.index < view.count, "Invalid codepath");
@@ -277,7 +281,7 @@ QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, QelGLFrame* frame
         view.camera = &eye;
         return cameraView.Draw(view, buffer);
     }
-    if (buffer.pixels && QelViewComposer::IsNeededFor(settings, frame && gl.shaders))
+    if (QelViewComposer::IsNeededFor(settings, frame && gl.shaders))
         return QelViewComposer(fBound, plan, frame, cameraView).Draw(camera, buffer);
     return DrawSingleView(cameraView, frame, view);
 }

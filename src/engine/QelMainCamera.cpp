@@ -25,6 +25,13 @@ QelBoundingBox9 GetPrintVolumeBox(const QelBoundRecord& bound) {
     return volume ? volume->box : bound.scene->globalBoundingBox;
 }
 
+// For smooth edges the host asks for a picture of twice the size, and shrinks it.
+float GetScaleFactor(const QelBoundRecord& bound) {
+    const bool mayBeLarger =
+        bound.record->drawBuffer.pixels && bound.state->renderQuality == kRenderQualityHigh;
+    return mayBeLarger && bound.state->currentRenderSettings.qualityFactor > 1 ? 2 : 1;
+}
+
 } // namespace
 
 QelGLCamera QelMakeMainCamera(const QelBoundRecord& bound) {
@@ -37,6 +44,7 @@ QelGLCamera QelMakeMainCamera(const QelBoundRecord& bound) {
         setup.groundInView = false;
     }
     QelGLCamera camera;
+    camera.SetScaleFactor(GetScaleFactor(bound));
     camera.SetViewParameters(bound.record->drawBuffer);
     camera.SetFromRenderState(setup);
     return camera;

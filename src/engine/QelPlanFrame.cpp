@@ -137,7 +137,8 @@ QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl)
     // A stroke goes into the texture without OpenGL, whose caches would ask the host for images
     // while its paint buffer holds the stroke.
     const bool paints = state.currentRenderSettings.projection == QEL_PROJECT_REVERSE_TEXTURE;
-    plan.needsGL = !onlyTraced && !paints;
+    const bool toScreen = !record.drawBuffer.pixels; // nothing else can show a picture there
+    plan.needsGL = (!onlyTraced || toScreen) && !paints;
     return plan;
 }
 

@@ -15,7 +15,7 @@
 #include "records/QelDisplayList.h"
 #include "records/QelScene.h"
 #include "records/RenderRecord.h"
-#include "scene/print/QelPrintJob.h"
+#include "scene/print/QelPrintNoise.h"
 #include "scene/settings/QelCrossSection.h"
 
 namespace {
@@ -61,19 +61,6 @@ std::vector<QelRaytraceStrip> MakeStrips(const QelGLCamera& camera,
     return strips;
 }
 
-// Of the primary material of a print job.
-const QelVolumeNoiseDisplay* FindVolumeNoise(const RenderRecord& record) {
-    const QelPrintSettings& print = record.printSettings;
-    if (!record.renderState.printPreview || !print.materialCount || !print.Materials)
-        return nullptr;
-    int index = print.selectedMaterials[0];
-    const bool inRange = index >= 0 && static_cast<uint32_t>(index) < print.materialCount;
-    QEL_ASSERT(inRange, "Primary material index out of rage of material list array");
-    if (!inRange) index = 0;
-    const QelPrintMaterial* material = QelGetListItem(index, print.Materials);
-    return material ? &material->PreviewVolumeNoiseDisplay : nullptr;
-}
-
 const QelMaterial* FindPreviewMaterial(const QelDisplayList& displayList) {
     for (const QelMaterial* material : displayList.materials) {
         if (!material) continue;
@@ -99,7 +86,8 @@ QelRaytraceRequest MakeRequest(const QelBoundRecord& bound, const QelGLView& vie
         .cameraToWorld = ToMatrix(view.camera->GetCameraTransform()),
     };
     request.progress = bound.record->progressFunction;
-    request.volumeNoise = FindVolumeNoise(*bound.record);
+    if (bound.state->printPreview)
+        request.volumeNoise = QelFindPrintNoise(bound.record->printSettings);
     request.printSettings = &bound.record->printSettings;
     request.ambientColor = bound.ambientColor;
     request.repairColors = bound.repairColors;

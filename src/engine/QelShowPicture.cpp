@@ -14,7 +14,6 @@ void QelShowPicture(const QelDrawBuffer& picture, const QelGLTarget& target) {
     target.ApplyBlending();
     glDisable(GL_DEPTH_TEST);
     glDepthMask(GL_FALSE);
-    glPixelZoom(1, 1);
     glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     for (const GLenum offset : {GL_UNPACK_ROW_LENGTH, GL_UNPACK_SKIP_ROWS, GL_UNPACK_SKIP_PIXELS})
@@ -24,6 +23,8 @@ void QelShowPicture(const QelDrawBuffer& picture, const QelGLTarget& target) {
     glGetIntegerv(GL_VIEWPORT, viewport);
     glWindowPos2i(viewport[0], viewport[1]);
     const QelRect& tile = picture.tileRect;
+    glPixelZoom(float(viewport[2]) / float(tile.right - tile.left),
+                float(viewport[3]) / float(tile.bottom - tile.top));
     const GLenum format = picture.channelPositions[0] == 0 ? GL_RGBA : GL_BGRA;
     glDrawPixels(tile.right - tile.left, tile.bottom - tile.top, format, GL_UNSIGNED_BYTE,
                  picture.pixels);

@@ -7,6 +7,7 @@
 #include "records/QelHostFunctions.h"
 #include "records/QelTypes.h"
 #include "records/engine/QelErrorCode.h"
+#include "records/previews/QelVolumeNoiseDisplay.h"
 
 struct QelDisplayList;
 struct QelDrawBuffer;
@@ -16,7 +17,6 @@ struct QelPrintSettings;
 struct QelRenderSettings;
 struct QelRenderState;
 struct QelScene;
-struct QelVolumeNoiseDisplay;
 class QelInBetweenPixels;
 
 // One of several views that stand side by side, from left to right in the picture.
@@ -48,10 +48,10 @@ struct QelRaytraceRequest {
     QelMatrix cameraToWorld;
     std::optional<QelVector4> clipPlane = {}; // in world space; its positive side stays
     QelRaytraceViews views = {};
-    QelProgressFunction progress = nullptr;             // asked in final quality only
-    const QelMesh* groundPlane = nullptr;               // the engine's own, when it is to be seen
-    const QelLight* defaultLights = nullptr;            // a list; lights a 3D print preview
-    const QelVolumeNoiseDisplay* volumeNoise = nullptr; // of the primary print material
+    QelProgressFunction progress = nullptr;  // asked in final quality only
+    const QelMesh* groundPlane = nullptr;    // the engine's own, when it is to be seen
+    const QelLight* defaultLights = nullptr; // a list; lights a 3D print preview
+    QelVolumeNoiseDisplay volumeNoise = {}; // of a printed surface
     const QelPrintSettings* printSettings = nullptr;
     std::span<const QelVector4> repairColors = {}; // of repaired faces, one for each kind of repair
     QelVector3 ambientColor = {0, 0, 0};

@@ -69,11 +69,10 @@ public:
                         std::min(request.repairColors.size(), fRepairColours.size()),
                         fRepairColours.begin());
 
-        const QelVolumeNoiseDisplay* noise = request.volumeNoise;
-        if (look.printPreview && !look.toolPaths && noise)
-            fNoise = {noise->HigherFrequencyMagnitudeReduction, noise->HigherFrequencyLookupOffset,
-                      noise->CubicCentimeterLookupScale,
-                      noise->NoiseOn ? noise->NoiseMagnitude : 0};
+        const QelVolumeNoiseDisplay& noise = request.volumeNoise;
+        if (look.printPreview && !look.toolPaths)
+            fNoise = {noise.HigherFrequencyMagnitudeReduction, noise.HigherFrequencyLookupOffset,
+                      noise.CubicCentimeterLookupScale, noise.NoiseOn ? noise.NoiseMagnitude : 0};
         fToUnitBox = QelWorldToNormalizedUnitBBoxMatrix(&request.scene.globalBoundingBox,
                                                         &request.renderState.documentScale.scale);
     }

@@ -8,7 +8,7 @@ namespace {
 
 class CutStage : public EngineStage {
 public:
-    CutStage() {
+    explicit CutStage(int width = 96, int height = 64) : EngineStage(width, height) {
         RenderState().useRaytracer = 0;
         RenderState().renderQuality = kRenderQualityHigh;
         RenderState().shaderProviderFunction = ServeShaderFile;
@@ -47,6 +47,33 @@ TEST(GLCut, ShowsItsPlaneBetweenTwoHalvesThatLookAlike) {
     EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
     EXPECT_NEAR(stage.At(16, 32).alpha, 128, 2);
     EXPECT_EQ(stage.At(48, 32).blue, 0); // the near half covers it
+}
+
+// Seen from above, the upper half of the ball hides the back of the outline.
+TEST(GLCut, HidesItsOutlineBehindTheNearHalf) {
+    CutStage stage(480, 320);
+    stage.LookFrom({0, 2, 6}, {0, 0, 0}, 30);
+    stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+    stage.RenderState().contextRenderSettings = stage.Settings();
+    stage.Settings().lineWidth = 3;
+    stage.RenderState().clipPlane.drawIntersection = 1;
+    stage.RenderState().clipPlane.intersectionColor = {0, 1, 0};
+    for (const bool orthographic : {false, true}) {
+        stage.RenderState().orthographic = orthographic;
+        stage.RenderState().orthographicScale = 3.4f;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        stage.Save(orthographic ? "outline orthographic.png" : "outline.png");
+        for (int x = 160; x < 320; x += 20) {
+            int green = 0, back = 0;
+            for (int y = 0; y < 320; ++y) {
+                green += stage.At(x, y).green > 200;
+                back += y < 160 && stage.At(x, y).green > 0;
+            }
+            EXPECT_GE(green, 3) << x;
+            EXPECT_LE(green, 4) << x;
+            EXPECT_EQ(back, 0) << x;
+        }
+    }
 }
 
 TEST(GLVolume, ComesThroughTheEngine) {

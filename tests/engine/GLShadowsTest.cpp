@@ -63,6 +63,8 @@ private:
     const bool fDrawn;
 };
 
+void MakeGlass(GroundStage& stage) { (*stage.displayList.materials.begin())->transparency = 0.7f; }
+
 // The mean difference of what is seen of the red, and of the alpha.
 double Difference(const HostStage& a, const HostStage& b) {
     double sum = 0;
@@ -86,6 +88,24 @@ TEST(GLShadows, FallWhereTheRayTracedOnesDo) {
         {"spot light", kQelLightSpot, [](GroundStage&) {}},
         {"lamp", kQelLightPoint, [](GroundStage&) {}},
         {"soft sun", kQelLightInfinite, [](GroundStage& s) { s.scene->lightList->softness = 5; }},
+        {"glass", kQelLightInfinite, MakeGlass},
+        {"glass spot light", kQelLightSpot, MakeGlass},
+        {"glass lamp", kQelLightPoint, MakeGlass},
+        {"soft glass", kQelLightInfinite,
+         [](GroundStage& s) {
+             MakeGlass(s);
+             s.scene->lightList->softness = 5;
+         }},
+        {"unseen wall", kQelLightInfinite,
+         [](GroundStage& s) {
+             QelDLNode& wall = s.AddSurface(
+                 [](float u, float v) {
+                     return QelVector3{4 * u - 2.5f, 3 * v - 1, -1.5f};
+                 },
+                 1, 1, 0);
+             wall.mesh->shadowCatcher = 1;
+             wall.mesh->castShadows = 0;
+         }},
         {"mirror", kQelLightInfinite, [](GroundStage& s) { s.ground->reflection = 0.6f; }},
         {"cut", kQelLightInfinite,
          [](GroundStage& s) {
@@ -101,6 +121,43 @@ TEST(GLShadows, FallWhereTheRayTracedOnesDo) {
         }
         EXPECT_LT(Difference(drawn, traced), 3) << picture.name;
     }
+}
+
+// Two balls with a map, and one without between them: programs come back after others.
+TEST(GLShadows, DontDependOnTheOrderOfMaterials) {
+    GroundStage stage(true);
+    const auto white = [](float, float) { return QelVector4{1, 1, 1, 1}; };
+    int material = 1; // after the ball's and the ground's
+    for (const bool isMapped : {true, false, true}) {
+        QelMaterial& own = stage.AddMaterial({1, 1, 1});
+        if (isMapped) stage.AddMap(&own, QelDiffuseMap, 4, 4, white);
+        stage.AddBall({1.5f * float(++material - 3), 0.8f, 1.2f}, 0.25f, material);
+    }
+    stage.RenderState().appData = stage.state->appData;
+    stage.Show("shadows order");
+    for (const int x : {77, 160, 242}) {
+        int brightest = 0;
+        for (int y = 0; y < 100; ++y)
+            brightest = std::max(brightest, stage.At(x, y).green);
+        EXPECT_GT(brightest, 200) << x;
+    }
+}
+
+// The end of the shadow lies where the lens is focused.
+TEST(GLShadows, AreAsSharpAsTheGroundThatTheyLieOn) {
+    GroundStage sharp(true), blurred(true);
+    blurred.RenderState().focalBlur = 0.3f;
+    blurred.RenderState().focusFraction = 1;
+    sharp.Show("shadows sharp");
+    blurred.Show("shadows in focus");
+    int shadow = 0, different = 0;
+    for (int y = 100; y < 200; ++y)
+        for (int x = 0; x < 112; ++x) {
+            shadow += sharp.At(x, y).alpha > 128;
+            different += std::abs(sharp.At(x, y).alpha - blurred.At(x, y).alpha) > 64;
+        }
+    EXPECT_GT(shadow, 50);
+    EXPECT_LT(different, shadow);
 }
 
 // A painting behind the ball: red, green, blue and yellow quarters from the top left on.
@@ -143,6 +200,33 @@ TEST(GLBackground, LiesWhereTheRayTracedOneDoes) {
         }
         EXPECT_LT(Difference(drawn, traced), 5) << picture.name;
     }
+}
+
+// A grey picture for each of four views, the leftmost the darkest.
+TEST(GLBackground, IsThatOfEachViewsOwnCamera) {
+    GroundStage stage(true);
+    stage.AddMap(stage.ground, QelSphereEnvironmentMap, 256, 32, [](float u, float) {
+        const float grey = std::floor(u * 4) / 4 + 0.125f;
+        return QelVector4{grey, grey, grey, 1};
+    });
+    stage.RenderState().appData = stage.state->appData;
+    stage.RenderState().backgroundImageCount = 4;
+    stage.RenderState().viewCount = 4;
+    stage.RenderState().resolution = 160;
+    stage.Settings().linesPerInch = 40;
+    stage.Settings().viewSpreadPercent = 100;
+    stage.Settings().stereoEnabled = 1;
+    stage.Settings().stereoType = k3DStereoVerticalInterlaced;
+    const int greys[] = {223, 159, 96, 32}; // from the rightmost on
+    for (int view = 1; view <= 4; ++view) {
+        stage.Settings().stereoViewIndex = view;
+        stage.Show("background view " + std::to_string(view));
+        EXPECT_NEAR(stage.At(10, 10).red, greys[view - 1], 3) << view;
+    }
+    stage.Settings().stereoViewIndex = 0;
+    stage.Show("background lens sheet");
+    for (int x = 0; x < 4; ++x)
+        EXPECT_NEAR(stage.At(x, 10).red, greys[x], 3) << x;
 }
 
 TEST(GLBackground, GoesOnFromTileToTile) {

@@ -72,6 +72,7 @@ TEST(GLTransparency, ShowsTheFarThroughTheNearFromBothSides) {
     for (QelDLNode* node : QelDLWalk(stage.displayList.rootNode))
         if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
 
+    stage.Settings().render_shadows = 0; // of one colour of glass on another: black
     stage.Look({0, 0, 9});
     stage.Draw();
     stage.Save("see-through front.png");
@@ -291,7 +292,8 @@ TEST(GLViews, JoinTheSidesOfACutThatDifferentRenderersDraw) {
             (nearIsTraced ? state.currentRenderSettings : state.contextRenderSettings).face_style =
                 k3DStyleRayTraced;
             stage.Draw();
-            stage.Save("joined.png");
+            stage.Save("joined " + std::to_string(nearIsTraced) + std::to_string(side > 0) +
+                       ".png");
             for (int x = 40; x < 57; x++) {
                 EXPECT_EQ(stage.At(x, 32).alpha, 255);
                 if (side < 0) continue;
@@ -299,6 +301,28 @@ TEST(GLViews, JoinTheSidesOfACutThatDifferentRenderersDraw) {
             }
             EXPECT_EQ(stage.At(1, 1).alpha, 0);
         }
+}
+
+// Both have a lens. Where the sides meet, the picture goes on.
+TEST(GLViews, BlurBothSidesOfACut) {
+    ViewsStage drawn(240, 160), mixed(240, 160);
+    for (ViewsStage* stage : {&drawn, &mixed}) {
+        QelRenderState& state = stage->RenderState();
+        state.focalBlur = 0.4f;
+        state.focusFraction = 0;
+        state.clipPlane.enabled = 1;
+        state.clipPlane.alignment = 1;
+        state.clipPlane.drawPlane = state.clipPlane.drawIntersection = 0;
+        state.contextRenderSettings = state.currentRenderSettings;
+    }
+    drawn.Draw();
+    drawn.Save("blurred drawn.png");
+    mixed.RenderState().renderQuality = kRenderQualityFinal;
+    mixed.Settings().face_style = k3DStyleRayTraced;
+    mixed.Draw();
+    mixed.Save("blurred mixed.png");
+    for (int y = 50; y < 110; ++y)
+        EXPECT_NEAR(mixed.At(120, y).alpha, drawn.At(120, y).alpha, 10) << y;
 }
 
 } // namespace

@@ -138,6 +138,27 @@ TEST(TextureSpace, ShowsHowTheFacesLie) {
     EXPECT_LT(black, 512 * 512 / 3);
 }
 
+// A ridge across the texture, seen as the slopes to both of its sides.
+TEST(TextureSpace, ShowsTheBumpsOfFaces) {
+    TextureStage stage;
+    stage.Unroll(k3DStyleNormals);
+    const Picture flat = stage.Draw("flat");
+    stage.AddMap(&stage.Material(), QelBumpMap, 256, 256, [](float, float v) {
+        const float height = std::exp(-400 * (v - 0.5f) * (v - 0.5f));
+        return QelVector4{height, height, height, 1};
+    });
+    stage.Material().maps[QelBumpMap].strength = 5;
+    stage.RenderState().appData = stage.state->appData;
+    QelMeshComputeTangents(&stage.Ball(), true);
+    stage.engine.reset();
+    const Picture bumpy = stage.Draw("ridge");
+    const int below = bumpy.At(128, 140).green - flat.At(128, 140).green;
+    const int above = bumpy.At(128, 116).green - flat.At(128, 116).green;
+    EXPECT_GT(std::abs(below - above), 20);
+    EXPECT_LT(below * above, 0);
+    EXPECT_TRUE(IsNear(bumpy.At(128, 60), flat.At(128, 60), 3));
+}
+
 // The new coordinates lie in two islands, one of them mirrored.
 void MoveCoordinates(QelMesh* mesh) {
     for (int i = 0; i < mesh->textures; ++i) {

@@ -99,4 +99,16 @@ TEST_F(RenderProgram, DrawsEveryLookAndTracesItAlike) {
     EXPECT_GT(pairs, 10);
 }
 
+// The vase stands before nothing.
+TEST_F(RenderProgram, GivesInteractivePicturesSmoothEdges) {
+    const Image image = Render("--shaded");
+    int soft = 0;
+    for (int y = 25; y < 75; ++y) {
+        const auto* row = &image.pixels[size_t(y * kWidth)];
+        const auto* edge = std::find_if(row, row + kWidth, [](const auto& p) { return p[3] > 0; });
+        soft += edge != row + kWidth && (*edge)[3] < 255;
+    }
+    EXPECT_GT(soft, 25);
+}
+
 } // namespace

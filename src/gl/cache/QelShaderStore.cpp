@@ -112,7 +112,10 @@ QelCgSurfaceShader* QelShaderStore::ForMaterial(int material, QelSurfaceVariant 
             key.lights.shadows = key.lights.softShadows = false;
             break;
         case QelSurfaceVariant::kShadowCaster:
-            key.program = QelSurfaceProgram::kShadowCaster;
+        case QelSurfaceVariant::kShadowTint:
+            key.program = variant == QelSurfaceVariant::kShadowTint
+                              ? QelSurfaceProgram::kShadowTint
+                              : QelSurfaceProgram::kShadowCaster;
             key.volumeBumpNoise = key.bump2 = false;
             break;
         case QelSurfaceVariant::kUnlitTexture:

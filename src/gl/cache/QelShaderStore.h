@@ -19,6 +19,7 @@ enum class QelSurfaceVariant : uint8_t {
     kHardShadows,
     kNoShadows,
     kShadowCaster,
+    kShadowTint, // what see-through things leave of the light
     kUnlitTexture,
     kPaintMask,
     kUntextured, // lit, without any map: the all-white style

@@ -212,6 +212,12 @@ float QelGLCamera::GetDepthAtFraction(float fraction) const {
     return fSceneRange.nearPlane + fraction * (fSceneRange.farPlane - fSceneRange.nearPlane);
 }
 
+float QelGLCamera::GetPixelHeight(float distance) const {
+    const float viewHeight =
+        fOrthographic ? fOrthographicScale : 2 * std::tan(QelDegToRad(fFieldOfView) / 2) * distance;
+    return viewHeight / static_cast<float>(std::max(fLayerSize.height, 1));
+}
+
 float4 QelGLCamera::GetEyePosition() const { return fEyeToWorld.columns[3]; }
 
 float4 QelGLCamera::GetViewDirection(QelCameraSpace space) const {

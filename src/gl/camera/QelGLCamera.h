@@ -111,6 +111,7 @@ public:
     const QelDepthRange& GetClipRange() const { return fClipRange; }
     const QelDepthRange& GetSceneRange() const { return fSceneRange; } // without the ground
     float GetDepthAtFraction(float fraction) const; // 0 is the scene's near end, 1 its far end
+    float GetPixelHeight(float distance) const;     // in scene units
     float4 GetEyePosition() const;
     float4 GetViewDirection(QelCameraSpace space = QelCameraSpace::kWorld) const;
 

@@ -48,6 +48,8 @@ public:
     // Makes the engine's context current. With `attachBuffers` there is a picture to draw into,
     // too. False when there is nothing to draw with.
     bool Activate(bool attachBuffers);
+    // The picture to draw into, also while the host's framebuffer is on turn.
+    void BindOffscreenBuffers();
     // Gives the host back its context and all that it had set there.
     void RestoreContext();
     // Deletes what OpenGL holds for this object.
@@ -85,7 +87,6 @@ private:
     void InitContext();
     void MakeOwnContextCurrent();
     void PrepareDepthBuffer();
-    void BindOffscreenBuffers();
     bool LendDepthBuffer();
     void TakeDepthBufferBack();
 

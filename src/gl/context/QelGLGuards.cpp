@@ -14,11 +14,17 @@ QelGLAttributeGuard::QelGLAttributeGuard(uint32_t attributes) {
     glGetIntegerv(GL_MAX_ATTRIB_STACK_DEPTH, &places);
     fPushed = depth < places;
     QEL_ASSERT(fPushed, "Too many passes save OpenGL's state inside each other.");
-    if (fPushed) glPushAttrib(attributes);
+    if (!fPushed) return;
+    glPushAttrib(attributes);
+    fHasBlending = attributes & GL_COLOR_BUFFER_BIT;
+    if (!fHasBlending) return;
+    glGetIntegerv(GL_BLEND_EQUATION_RGB, &fBlendEquations[0]);
+    glGetIntegerv(GL_BLEND_EQUATION_ALPHA, &fBlendEquations[1]);
 }
 
 QelGLAttributeGuard::~QelGLAttributeGuard() {
     if (fPushed) glPopAttrib();
+    if (fHasBlending) glBlendEquationSeparate(fBlendEquations[0], fBlendEquations[1]);
 }
 
 QelGLFramebufferGuard::QelGLFramebufferGuard() {

@@ -17,6 +17,9 @@ public:
 
 private:
     bool fPushed; // the stack of the driver has 16 places
+    // Mesa's own stack mixes up the equations for colour and alpha.
+    bool fHasBlending = false;
+    std::array<int, 2> fBlendEquations = {};
 };
 
 // The framebuffer that is drawn into and read from.

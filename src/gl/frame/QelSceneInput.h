@@ -11,6 +11,7 @@ struct QelMesh;
 struct QelPrintSettings;
 struct QelRenderState;
 struct QelScene;
+class QelGLInBetweenImages;
 
 struct QelSceneInput {
     QelScene* scene = nullptr;
@@ -22,4 +23,5 @@ struct QelSceneInput {
     const QelMesh* groundPlane = nullptr;          // null unless it is visible
     std::span<const QelVector4> repairColors = {}; // by the kind of repair; empty: not shown
     std::span<const QelLight* const> lights = {};  // in place of the scene's, for previews
+    QelGLInBetweenImages* inBetween = nullptr;     // for views that the host has no background of
 };

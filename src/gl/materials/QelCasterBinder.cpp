@@ -7,9 +7,11 @@
 #include "gl/materials/QelFaceCulling.h"
 #include "scene/settings/QelCrossSection.h"
 
-QelCasterBinder::QelCasterBinder(const QelGLPass& pass, const QelSSEMatrix& worldToLight,
-                                 const QelSSEMatrix& projection)
-    : fPass(pass), fObjectToLight(worldToLight * pass.view.camera->GetObjectTransform()) {
+QelCasterBinder::QelCasterBinder(const QelGLPass& pass, QelCasters casters,
+                                 const QelSSEMatrix& worldToLight, const QelSSEMatrix& projection)
+    : fPass(pass),
+      fCasters(casters),
+      fObjectToLight(worldToLight * pass.view.camera->GetObjectTransform()) {
     fTransforms.projection = projection;
     fView.worldToEye = worldToLight;
     if (const auto half = QelGetShownHalf(*pass.scene.state))
@@ -29,9 +31,11 @@ void QelCasterBinder::Begin(const QelDrawItem& item) {
 
 bool QelCasterBinder::Bind(int material) {
     const QelGLCachedMaterial* cached = fPass.caches.Materials().Get(material);
-    QelCgSurfaceShader* program =
-        cached ? fPass.caches.Shaders().ForMaterial(material, QelSurfaceVariant::kShadowCaster)
-               : nullptr;
+    const bool isSeeThrough = fOpacity < 1 || fPass.caches.Materials().IsSeeThrough(material);
+    if (!cached || (fCasters == QelCasters::kSeeThrough && !isSeeThrough)) return false;
+    QelCgSurfaceShader* program = fPass.caches.Shaders().ForMaterial(
+        material, fCasters == QelCasters::kSolid ? QelSurfaceVariant::kShadowCaster
+                                                 : QelSurfaceVariant::kShadowTint);
     if (!program) return false;
     if (fBound && fBound != program) fBound->Unbind();
     fBound = program;
@@ -39,9 +43,9 @@ bool QelCasterBinder::Bind(int material) {
     program->SetView(fView);
     program->SetMaterial(*cached->material, {});
     program->SetShadowOpacity(fOpacity);
-    if (const QelTextureStore::Ref& opacity = cached->maps[QelOpacityMap])
-        program->SetMap(QelOpacityMap, opacity->GLID(),
-                        opacity->Placement(cached->material->maps[QelOpacityMap]));
+    for (const QelMapType slot : {QelOpacityMap, QelDiffuseMap})
+        if (const QelTextureStore::Ref& map = cached->maps[slot])
+            program->SetMap(slot, map->GLID(), map->Placement(cached->material->maps[slot]));
     program->Bind();
     return true;
 }

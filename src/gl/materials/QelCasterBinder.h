@@ -1,13 +1,15 @@
-// Things as a light sees them: only how far away they are. See-through ones have holes.
+// Things as a light sees them: how far away the solid ones are, or what the others let pass.
 #pragma once
 
 #include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelMaterialBinder.h"
 #include "gl/surface/QelCgSurfaceShader.h"
 
+enum class QelCasters { kSolid, kSeeThrough };
+
 class QelCasterBinder : public QelMaterialBinder {
 public:
-    QelCasterBinder(const QelGLPass& pass, const QelSSEMatrix& worldToLight,
+    QelCasterBinder(const QelGLPass& pass, QelCasters casters, const QelSSEMatrix& worldToLight,
                     const QelSSEMatrix& projection);
     ~QelCasterBinder() override;
     void Begin(const QelDrawItem& item) override;
@@ -15,6 +17,7 @@ public:
 
 private:
     const QelGLPass& fPass;
+    const QelCasters fCasters;
     const QelSSEMatrix fObjectToLight;
     QelSurfaceTransforms fTransforms; // of the mesh
     QelSurfaceView fView;

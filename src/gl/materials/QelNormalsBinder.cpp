@@ -23,3 +23,7 @@ bool QelNormalsBinder::Bind(int material) {
     fProgram->Set(fBumpStrength, cached->material->maps[QelBumpMap].strength);
     return true;
 }
+
+void QelNormalsBinder::BeginUnrolled(const QelSSEMatrix& toClip) {
+    if (fProgram) Place(QelSSEMatrix::Identity(), toClip);
+}

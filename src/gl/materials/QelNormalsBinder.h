@@ -8,6 +8,9 @@ public:
     QelNormalsBinder(const QelGLPass& pass, const QelRenderMode& mode);
     bool Bind(int material) override;
 
+    // For triangles that lie where the texture has them, in place of Begin().
+    void BeginUnrolled(const QelSSEMatrix& toClip);
+
 private:
     QelShaderParameter fBumps, fBumpTexel, fBumpStrength;
 };

@@ -26,14 +26,19 @@ void QelProgramBinder::Begin(const QelDrawItem& item) {
     const QelSSEMatrix toClip = fPass.view.camera->GetProjectionMatrix(QelViewPart::kTile) * toEye;
     QelSetFrontFaces(toClip);
     QelCullBackFaces(fMode.cullBackFaces);
+    Place(toEye, toClip);
+    if (fPass.view.cut) fProgram->Set(fClipPlane, *fPass.view.cut);
+    if (fPass.view.mirror) fProgram->Set(fMirrorPlane, fPass.view.mirror->plane);
+}
 
+void QelProgramBinder::Place(const QelSSEMatrix& toEye, const QelSSEMatrix& toClip) {
     constexpr float4 kEverything(0, 0, 0, 0);
     fProgram->Set(fModelViewProj, toClip);
     fProgram->Set(fModelView, toEye);
     fProgram->Set(fModelViewIT, Transposed(Inverse(toEye).value_or(QelSSEMatrix::Identity())));
     fProgram->Set(fNormalMultiplier, 1, 1, 1);
-    fProgram->Set(fClipPlane, fPass.view.cut.value_or(kEverything));
-    fProgram->Set(fMirrorPlane, fPass.view.mirror ? fPass.view.mirror->plane : kEverything);
+    fProgram->Set(fClipPlane, kEverything);
+    fProgram->Set(fMirrorPlane, kEverything);
     fProgram->Bind();
 }
 

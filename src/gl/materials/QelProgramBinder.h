@@ -13,6 +13,8 @@ public:
     bool Bind(int material) override;
 
 protected:
+    void Place(const QelSSEMatrix& toEye, const QelSSEMatrix& toClip);
+
     // Nothing is drawn without a program.
     QelProgramBinder(const QelGLPass& pass, const QelRenderMode& mode, QelCgShader* program);
 

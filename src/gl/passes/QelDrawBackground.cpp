@@ -106,7 +106,8 @@ void SetProgram(const QelGLPass& pass, uint32_t image, float alpha, QelCgShader*
 void QelDrawBackground(const QelGLPass& pass, float opacity) {
     const QelRenderState& state = *pass.scene.state;
     if (!HasBackground(state)) return;
-    const auto image = pass.caches.Surroundings().Behind(pass.scene, pass.view);
+    const auto image =
+        pass.caches.Surroundings().Behind(pass.scene, pass.view, pass.scene.inBetween);
     if (!image) return;
     const bool surrounds = state.backgroundMode == 1;
     QelCgShader* program = pass.caches.Shaders().Background(

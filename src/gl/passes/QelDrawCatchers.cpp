@@ -90,7 +90,8 @@ void QelDrawCatchers(const QelGLPass& pass, const QelRenderMode& mode,
             if (item.geometryIndex >= 0 && filter.Wants(item))
                 QelDrawMeshFaces(uncut, filter, item, things);
     }
-    glDepthMask(GL_FALSE);
+    // Shadows are blurred with the ground that they lie on.
+    glDepthMask(pass.target.depthIsRead);
     QelCatcherBinder grounds(uncut, mode, mirror);
     for (const QelDrawItem& item : items)
         if (item.mesh == pass.scene.groundPlane) DrawGround(item, grounds);

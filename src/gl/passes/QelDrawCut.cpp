@@ -41,18 +41,27 @@ void DrawSheet(const std::array<QelVector3, 4>& corners, const QelRenderState& s
     glEnd();
 }
 
-void DrawLines(const std::vector<QelSectionLine>& lines, const QelVector3& color, float width) {
+// Moves everything towards the eye, by some pixels' heights, and leaves it where it is seen.
+QelSSEMatrix MoveNearer(const QelGLCamera& camera, float pixels) {
+    const float gap = pixels * camera.GetPixelHeight(1);
+    if (camera.IsOrthographic()) return QelSSEMatrix::Translation(0, 0, gap);
+    return QelSSEMatrix::Scaling(1 - gap, 1 - gap, 1 - gap);
+}
+
+void DrawLines(const std::vector<QelSectionLine>& lines, const QelGLCamera& camera,
+               const QelVector3& color, float width) {
     if (lines.empty()) return;
     constexpr float kWidest = 32;
-    glLineWidth(width > 0 && width <= kWidest ? width : 1);
+    if (!(width > 0 && width <= kWidest)) width = 1;
+    glLineWidth(width);
     glColor4f(color.x, color.y, color.z, 1);
     // The near side ends where the lines are, and would cover half their width. So they stand a
     // little in front of it.
-    constexpr double kBitNearer = 0.004;
+    constexpr float kSteepest = 4; // of the near side against the picture
+    glLoadMatrixf((MoveNearer(camera, kSteepest * width) * camera.GetModelViewMatrix()).Data());
     glEnable(GL_DEPTH_TEST);
     glDepthFunc(GL_ALWAYS);
     glDepthMask(GL_TRUE);
-    glDepthRange(0, 1 - kBitNearer);
     glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
     glBindBuffer(GL_ARRAY_BUFFER, 0);
     glEnableClientState(GL_VERTEX_ARRAY);
@@ -94,7 +103,7 @@ void QelDrawCut(const QelSceneInput& scene, const QelGLView& view, const QelGLTa
                            state.contextRenderSettings.face_style == k3DStyleDepth);
     if (cut.drawPlane) DrawSheet(*sheet, state);
     if (cut.drawIntersection && scene.displayList)
-        DrawLines(outline.Get(*scene.displayList, *plane), cut.intersectionColor,
+        DrawLines(outline.Get(*scene.displayList, *plane), *view.camera, cut.intersectionColor,
                   state.currentRenderSettings.lineWidth * view.camera->GetScaleFactor());
     QelGLAssertNoError();
 }

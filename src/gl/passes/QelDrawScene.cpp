@@ -16,12 +16,12 @@
 
 namespace {
 
-// Faces make room for the lines or dots over them, which are as wide as the mode's size.
-void SetPolygonOffset(const QelRenderMode& mode) {
+// Faces make room for the lines or dots over them.
+void SetPolygonOffset(const QelRenderMode& mode, float size) {
     constexpr float kUnitsPerPixel = 4;
     if (!mode.pushedBack || mode.primitive != QelPrimitive::kTriangles) return;
     glEnable(GL_POLYGON_OFFSET_FILL);
-    glPolygonOffset(std::max(mode.size, 1.0f), kUnitsPerPixel * mode.size);
+    glPolygonOffset(std::max(size, 1.0f), kUnitsPerPixel * size);
 }
 
 // Where the depth is read, lines need it and have hard borders.
@@ -29,14 +29,14 @@ bool DrawsSmoothLines(const QelRenderMode& mode, const QelGLPass& pass) {
     return mode.primitive == QelPrimitive::kLines && mode.smoothLines && !pass.target.depthIsRead;
 }
 
-void SetSizes(const QelRenderMode& mode, const QelGLPass& pass) {
-    const auto clampTo = [](float size, const float(&range)[2]) {
+// `size` is that of lines and points, in pixels.
+void SetSizes(const QelRenderMode& mode, const QelGLPass& pass, float size) {
+    const auto clampTo = [&](const float(&range)[2]) {
         return std::clamp(size, range[0], std::max(range[0], range[1]));
     };
     const QelGLSupports& supports = *pass.target.supports;
-    glLineWidth(clampTo(mode.size, supports.fAliasedLineWidthRange));
-    glPointSize(
-        clampTo(mode.size * pass.view.camera->GetScaleFactor(), supports.fAliasedPointSizeRange));
+    glLineWidth(clampTo(supports.fAliasedLineWidthRange));
+    glPointSize(clampTo(supports.fAliasedPointSizeRange));
     for (const auto& [smoothing, isOn] : {std::pair{GL_LINE_SMOOTH, DrawsSmoothLines(mode, pass)},
                                           std::pair{GL_POINT_SMOOTH, mode.smoothPoints}})
         isOn ? glEnable(smoothing) : glDisable(smoothing);
@@ -59,8 +59,9 @@ QelScenePassState::QelScenePassState(const QelGLPass& pass, const QelRenderMode&
         glDisable(GL_BLEND);
     else
         pass.target.ApplyBlending();
-    SetPolygonOffset(mode);
-    SetSizes(mode, pass);
+    const float size = mode.size * pass.view.camera->GetScaleFactor();
+    SetPolygonOffset(mode, size);
+    SetSizes(mode, pass, size);
     // With depth, the soft end of a line would leave a gap in the line that it touches.
     if (DrawsSmoothLines(mode, pass)) glDepthMask(GL_FALSE);
 }

@@ -1,7 +1,8 @@
 // Each pixel gathers what its surroundings spread over it. How far a place spreads follows from its
-// depth; what is behind a pixel spreads no farther than the pixel itself, so that a soft background
-// doesn't run into sharp things before it. Colours are already multiplied by their opacity, which
-// keeps the rims clean.
+// depth; what is behind a pixel counts as far as the pixel itself spreads, so that a soft
+// background doesn't run into sharp things before it, and shines through the rims of soft ones.
+// What is before a pixel covers it with as much as reaches it. Colours are already multiplied by
+// their opacity, which keeps the rims clean.
 #include "gl/passes/QelGLDepthOfField.h"
 
 #include <GL/glew.h>
@@ -61,8 +62,8 @@ void main() {
     float distance = distanceAt(here);
     float blur = blurAt(distance);
 
-    float weight = shareOf(blur, 0.0) / 3.1416;
-    vec4 sum = texelFetch(colors, here, 0) * weight;
+    float weight = shareOf(blur, 0.0) / 3.1416, covered = 0.0;
+    vec4 sum = texelFetch(colors, here, 0) * weight, cover = vec4(0.0);
     // Samples lie closer together near the pixel, where they count for less. Each pixel turns them,
     // so that their pattern can't be seen.
     vec2 place = gl_FragCoord.xy + tile;
@@ -74,13 +75,18 @@ void main() {
         vec2 aside = away * vec2(cos(angle), sin(angle));
         ivec2 there = clamp(ivec2(middle + aside), ivec2(0), last);
         float otherDistance = distanceAt(there);
-        float otherBlur = blurAt(otherDistance);
-        if (otherDistance > distance) otherBlur = min(otherBlur, blur);
+        float otherBlur = otherDistance > distance ? blur : blurAt(otherDistance);
         float share = shareOf(otherBlur, away) * 2.0 * away * largest / float(kSamples);
-        sum += texelFetch(colors, there, 0) * share;
-        weight += share;
+        vec4 color = texelFetch(colors, there, 0) * share;
+        if (otherDistance < distance) {
+            cover += color;
+            covered += share;
+        } else {
+            sum += color;
+            weight += share;
+        }
     }
-    gl_FragColor = sum / weight;
+    gl_FragColor = sum / weight * max(1.0 - covered, 0.0) + cover / max(covered, 1.0);
     gl_FragDepth = texelFetch(depths, here, 0).x;
 }
 )";
@@ -206,4 +212,8 @@ void QelGLDepthOfField::LayOverFrame(const QelGLPass& pass, int margin) {
     SetUniforms(fProgram, pass, margin, Blur(*pass.view.camera, *pass.scene.state));
     DrawWholeFrame();
     QelGLZeroState();
+}
+
+float QelGetLargestBlur(const QelGLCamera& camera, const QelRenderState& state) {
+    return Blur(camera, state).largest;
 }

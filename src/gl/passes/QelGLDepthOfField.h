@@ -33,3 +33,6 @@ private:
     std::unique_ptr<Picture> fPicture;
     uint32_t fProgram = 0; // 0: not made yet
 };
+
+// The radius, in pixels, to which the lens spreads the softest place of the scene.
+float QelGetLargestBlur(const QelGLCamera& camera, const QelRenderState& state);

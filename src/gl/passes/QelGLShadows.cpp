@@ -55,14 +55,37 @@ std::vector<float> CollectInputs(const QelGLPass& pass) {
     return inputs;
 }
 
-void DrawCasters(const QelGLPass& pass, const QelLightView& view) {
-    QelCasterBinder binder(pass, view.worldToLight, view.projection);
-    for (const QelDrawItem& item : QelWalkScene(pass.scene.displayList->rootNode)) {
+std::vector<QelDrawItem> FindCasters(const QelGLPass& pass) {
+    std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);
+    std::erase_if(items, [](const QelDrawItem& item) {
         constexpr uint32_t kCasting = QEL_DL_CASTS_SHADOWS | QEL_DL_CATCHER_CASTS_SHADOWS;
-        if (item.geometryIndex >= 0 && !item.mesh->isVolume &&
-            (QelDLGetNodeRenderFlags(item.node) & kCasting))
-            QelDrawMeshFaces(pass, QelFaceFilter(), item, binder);
-    }
+        return item.geometryIndex < 0 || item.mesh->isVolume ||
+               !(QelDLGetNodeRenderFlags(item.node) & kCasting);
+    });
+    return items;
+}
+
+void DrawCasters(const QelGLPass& pass, const std::vector<QelDrawItem>& items, QelCasters casters,
+                 const QelLightView& view) {
+    QelCasterBinder binder(pass, casters, view.worldToLight, view.projection);
+    for (const QelDrawItem& item : items)
+        QelDrawMeshFaces(pass, QelFaceFilter(), item, binder);
+}
+
+// Over the depths of the solid things, which hide what is behind them. Colours are multiplied, and
+// the nearest place wins.
+void DrawTints(const QelGLPass& pass, const std::vector<QelDrawItem>& items,
+               const QelLightView& view) {
+    glDrawBuffer(GL_COLOR_ATTACHMENT0);
+    glDepthMask(GL_FALSE);
+    glEnable(GL_BLEND);
+    glBlendEquationSeparate(GL_FUNC_ADD, GL_MIN);
+    glBlendFunc(GL_ZERO, GL_SRC_COLOR);
+    DrawCasters(pass, items, QelCasters::kSeeThrough, view);
+    glBlendEquation(GL_FUNC_ADD);
+    glDisable(GL_BLEND);
+    glDepthMask(GL_TRUE);
+    glDrawBuffer(GL_NONE);
 }
 
 // Squares in rows, each with a free row and column of texels at its end.
@@ -124,6 +147,21 @@ void QelGLShadows::Update(const QelGLPass& pass) {
     fInputs = std::move(inputs);
 }
 
+bool QelGLShadows::PrepareTints() {
+    if (!fTints) {
+        fTints = std::make_unique<QelGLTexture2D>(GL_RGBA16, fAtlas->width(), fAtlas->height());
+        glFramebufferTexture2DEXT(GL_FRAMEBUFFER_EXT, GL_COLOR_ATTACHMENT0_EXT, GL_TEXTURE_2D,
+                                  fTints->objectID(), 0);
+    }
+    glDrawBuffer(GL_COLOR_ATTACHMENT0);
+    if (!QelGLIsFramebufferComplete()) return false;
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    glClearColor(1, 1, 1, 1);
+    glClear(GL_COLOR_BUFFER_BIT);
+    glDrawBuffer(GL_NONE);
+    return true;
+}
+
 bool QelGLShadows::PrepareAtlas(int quality) {
     constexpr int kSmallest = 256, kBest = 5;
     const int size = kSmallest << (std::clamp(quality, 1, kBest) - 1);
@@ -161,12 +199,19 @@ void QelGLShadows::Draw(const QelGLPass& pass, const std::vector<Maps>& maps) {
     const int size = fAtlas->width(), mapCount = maps.back().first + maps.back().count;
     const int perRow = int(std::ceil(std::sqrt(float(mapCount))));
     fFramebuffer->bind();
+    glDrawBuffer(GL_NONE);
     glDepthMask(GL_TRUE);
     glClearDepth(1);
     glClear(GL_DEPTH_BUFFER_BIT);
     glEnable(GL_DEPTH_TEST);
     glDepthFunc(GL_LESS);
     glDisable(GL_BLEND);
+
+    const std::vector<QelDrawItem> casters = FindCasters(pass);
+    const bool anySeeThrough =
+        pass.caches.Materials().AnySeeThrough() ||
+        std::ranges::any_of(casters, [](const auto& item) { return item.shadowOpacity < 1; });
+    const bool hasTints = anySeeThrough && PrepareTints();
 
     QelLightStore& lights = pass.caches.Lights();
     for (const Maps& own : maps) {
@@ -178,9 +223,11 @@ void QelGLShadows::Draw(const QelGLPass& pass, const std::vector<Maps>& maps) {
             const Tile tile = PlaceOf(own.first + face, perRow, size);
             glViewport(tile.x, tile.y, tile.size, tile.size);
             glDepthRange(view->bias, 1);
-            DrawCasters(pass, *view);
+            DrawCasters(pass, casters, QelCasters::kSolid, *view);
+            if (hasTints) DrawTints(pass, casters, *view);
             record.faces[size_t(face)] = FaceFor(*view, tile, size);
             record.atlas = fAtlas->objectID();
+            if (hasTints) record.tintAtlas = fTints->objectID();
             record.nearDistance = view->nearDistance;
             record.farDistance = view->farDistance;
             record.filterRadius[0] = record.filterRadius[1] = PenumbraOf(light.light, *view);
@@ -197,5 +244,6 @@ void QelGLShadows::Draw(const QelGLPass& pass, const std::vector<Maps>& maps) {
 void QelGLShadows::Release() {
     fFramebuffer.reset();
     fAtlas.reset();
+    fTints.reset();
     Invalidate();
 }

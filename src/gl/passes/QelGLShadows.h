@@ -23,9 +23,11 @@ private:
         int first, count;
     };
     bool PrepareAtlas(int quality);
+    bool PrepareTints();
     void Draw(const QelGLPass& pass, const std::vector<Maps>& maps);
 
     std::unique_ptr<QelGLTexture2D> fAtlas;
+    std::unique_ptr<QelGLTexture2D> fTints; // for see-through things; null until there are some
     std::unique_ptr<QelGLFramebuffer> fFramebuffer;
     bool fIsBroken = false;     // the card has no shadow maps
     std::vector<float> fInputs; // that the maps were drawn for; none: they are out of date

@@ -44,6 +44,7 @@ enum class QelCgSurfaceShader::Name {
     kRefractionFlag,
     kGlobalAmbient,
     kShadowMap,
+    kShadowTint,
     kShadowLookupBudget,
     kShadowMapTexel,
     kShadowNoise,
@@ -116,6 +117,7 @@ constexpr ParameterName kNames[] = {
     {kFragment, "refraction_flag"},
     {kFragment, "iGlobalAmbientColor"},
     {kFragment, "gShadowMap"},
+    {kFragment, "gShadowTint"},
     {kFragment, "gShadowLookupBudget"},
     {kFragment, "gShadowMapTextureNormalizers"},
     {kFragment, "noiseTexture"},
@@ -194,6 +196,8 @@ QelShaderSource sourceFor(const QelShaderKey& key, bool useCg) {
     switch (key.program) {
         case QelSurfaceProgram::kShadowCaster:
             return {kSurfaces, "vertMain", "shadowCasterMain", defines};
+        case QelSurfaceProgram::kShadowTint:
+            return {kSurfaces, "vertMain", "shadowTintMain", defines};
         case QelSurfaceProgram::kPaintMask:
             return {"uv_shaders.cg", "paintMaskVertex", "paintMaskFrag", defines};
         case QelSurfaceProgram::kUnlit:
@@ -366,6 +370,7 @@ void QelCgSurfaceShader::SetLight(const LightParameters& parameters, const QelGL
     const float reach = isInfinite ? map.filterRadius[0] : softness / 50 * light.sceneDiagonal;
     const bool isShadowed =
         look.receivesShadows && map.atlas != kQelGLNoObject && QelLightCastsShadows(light.light);
+    const bool isTinted = isShadowed && map.tintAtlas != kQelGLNoObject;
 
     fProgram->Set(parameters.position, mirror * light.position);
     fProgram->Set(parameters.diffuse, color);
@@ -374,7 +379,9 @@ void QelCgSurfaceShader::SetLight(const LightParameters& parameters, const QelGL
     fProgram->Set(parameters.cone, light.cone);
     fProgram->Set(parameters.attenuation, light.attenuation);
     fProgram->Set(parameters.shadowFactor, map.tileFraction, softness / 10, reach,
-                  isShadowed ? 1.0f : 0.0f);
+                  isTinted     ? 2.0f
+                  : isShadowed ? 1.0f
+                               : 0.0f);
     for (size_t face = 0; face < parameters.faces.size(); ++face) {
         fProgram->Set(parameters.faces[face].worldToMap, map.faces[face].worldToMap);
         fProgram->Set(parameters.faces[face].mapToWorld, map.faces[face].mapToWorld);
@@ -389,10 +396,15 @@ void QelCgSurfaceShader::SetShadowAtlas(const QelGLLightShadowMap& map) {
     QEL_ASSERT(hasSize, "Bad shadow buffer dimensions in shader parameterization!");
     Set(Name::kShadowMapTexel, hasSize ? 1 / static_cast<float>(map.width) : 1,
         hasSize ? 1 / static_cast<float>(map.height) : 1);
-    if (!fProgram->SetTexture(Get(Name::kShadowMap), map.atlas)) return;
-    // The program compares the depths itself.
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    const auto setAtlas = [&](Name name, uint32_t texture) {
+        if (!fProgram->SetTexture(Get(name), texture)) return false;
+        // The program compares the depths itself.
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+        return true;
+    };
+    if (!setAtlas(Name::kShadowTint, map.tintAtlas)) fProgram->ClearTexture(Get(Name::kShadowTint));
+    if (!setAtlas(Name::kShadowMap, map.atlas)) return;
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_NONE);
     glTexParameteri(GL_TEXTURE_2D, GL_DEPTH_TEXTURE_MODE, GL_INTENSITY);
 }

@@ -7,7 +7,7 @@
 #include "gl/surface/QelLightTally.h"
 #include "records/QelMapType.h"
 
-enum class QelSurfaceProgram : uint8_t { kLit, kUnlit, kPaintMask, kShadowCaster };
+enum class QelSurfaceProgram : uint8_t { kLit, kUnlit, kPaintMask, kShadowCaster, kShadowTint };
 enum class QelSurfacePass : uint8_t { kSingle, kLighting, kEnvironment, kOpacityAndOwnLight };
 enum class QelBumpMethod : uint8_t { kPrepared, kForwardDifferences, kCentralDifferences };
 

@@ -26,6 +26,13 @@ Kind KindOf(QelMapType slot) {
     return slot == QelImageBasedLightingMap ? Kind::kLight : Kind::kPicture;
 }
 
+// What is shown smaller than it is would flicker. Surroundings come in blurred copies anyway.
+bool IsMipmapped(const QelTextureWish& wish) { return KindOf(wish.slot) <= Kind::kHeights; }
+
+uint64_t WithMipmaps(const QelTextureWish& wish, uint64_t bytes) {
+    return IsMipmapped(wish) ? bytes + bytes / 3 : bytes;
+}
+
 bool HasPyramid(const QelTextureWish& wish) {
     const Kind kind = KindOf(wish.slot);
     return (kind == Kind::kSurroundings || kind == Kind::kLight) && wish.stripCount == 1 &&
@@ -73,7 +80,11 @@ uint64_t QelAskTextureBytes(const QelTextureWish& wish, const QelRenderState& st
                             const QelGLSupports& supports) {
     const std::optional<QelTextureSize> size =
         QelCallGetTextureSize(RequestFor(wish, state, supports));
-    return size ? size->bytes : 0;
+    return size ? WithMipmaps(wish, size->bytes) : 0;
+}
+
+uint64_t QelGLCachedTexture::Bytes() const {
+    return WithMipmaps(fWish, 4 * uint64_t(fWidth) * uint64_t(fHeight));
 }
 
 QelGLCachedTexture::~QelGLCachedTexture() {
@@ -160,9 +171,8 @@ void QelGLCachedTexture::AskForPart(QelTextureRequest* request, const QelImageSi
 void QelGLCachedTexture::Replace(const QelHostImage& image) {
     const bool repeats =
         KindOf(fWish.slot) != Kind::kSurroundings && !fWish.chunk && fWish.stripCount == 1;
-    // What is shown smaller than it is would flicker. Surroundings come in blurred copies anyway.
-    const bool mipmapped = KindOf(fWish.slot) <= Kind::kHeights;
-    uint32_t texture = QelUploadTexture(image, {.mipmapped = mipmapped, .repeats = repeats});
+    uint32_t texture =
+        QelUploadTexture(image, {.mipmapped = IsMipmapped(fWish), .repeats = repeats});
     std::swap(fTexture, texture);
     QelDeleteTexture(&texture);
     fWidth = image.width;

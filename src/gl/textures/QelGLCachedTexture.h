@@ -51,7 +51,7 @@ public:
     int Height() const { return fHeight; }
     // Of the host's image, or of its strip. The texture may be smaller.
     QelImageSize SourceSize() const { return fSourceSize; }
-    uint64_t Bytes() const { return 4 * uint64_t(fWidth) * uint64_t(fHeight); }
+    uint64_t Bytes() const;
 
     // An environment, more and more blurred from slice to slice. Other images have none.
     uint32_t Pyramid() const { return fPyramid; }

@@ -12,16 +12,32 @@
 #include "gl/frame/QelFaceFilter.h"
 #include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelRenderMode.h"
+#include "gl/materials/QelNormalsBinder.h"
 #include "gl/texturespace/QelUVFaces.h"
 #include "gl/texturespace/QelUnitSquare.h"
 #include "records/QelDisplayList.h"
 
 namespace {
 
-struct Triangles {
-    std::vector<QelVector2> places;
-    std::vector<QelVector3> normals;
+struct Corner {
+    QelVector2 place;
+    QelVector3 normal, tangent, binormal;
 };
+
+// The corners of a material follow each other.
+struct Run {
+    int32_t material;
+    size_t first;
+};
+
+struct Triangles {
+    std::vector<Corner> corners;
+    std::vector<Run> runs;
+};
+
+QelVector3 At(const QelVector3* stream, int32_t length, uint32_t index) {
+    return stream && index < uint32_t(length) ? stream[index] : QelVector3{0, 0, 0};
+}
 
 QelVector3 NormalAt(const QelMesh& mesh, const QelMeshFace& face, uint32_t corner) {
     const bool hasNormal =
@@ -31,14 +47,18 @@ QelVector3 NormalAt(const QelMesh& mesh, const QelMeshFace& face, uint32_t corne
 
 void AddFace(const QelSceneInput& scene, const QelMesh& mesh, const QelMeshFace& face,
              Triangles* triangles) {
+    if (triangles->runs.empty() || triangles->runs.back().material != face.materialID)
+        triangles->runs.push_back({face.materialID, triangles->corners.size()});
     const QelMapPlacement placement = QelGetPaintedPlacement(scene, face.materialID);
     for (int i = 0; i < QelCountTriangles(face); ++i) {
         const QelFaceTriangle corners = QelGetTriangle(face, i);
         const auto uv = QelGetTriangleUV(mesh, face, corners);
         if (!uv) continue;
         for (size_t corner = 0; corner < 3; ++corner) {
-            triangles->places.push_back(placement.Place((*uv)[corner]));
-            triangles->normals.push_back(NormalAt(mesh, face, corners[corner]));
+            const uint32_t index = face.textures[corners[corner]];
+            triangles->corners.push_back(
+                {placement.Place((*uv)[corner]), NormalAt(mesh, face, corners[corner]),
+                 At(mesh.tangent, mesh.tangents, index), At(mesh.binormal, mesh.binormals, index)});
         }
     }
 }
@@ -55,46 +75,63 @@ Triangles Collect(const QelGLPass& pass) {
     return triangles;
 }
 
-// False for a style that needs a view of the scene.
-bool SetStyle(const QelRenderMode& mode, std::vector<QelVector3>* colors) {
-    switch (mode.primitive) {
-        case QelPrimitive::kLines:
-            glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
-            std::ranges::fill(*colors, QelVector3{0, 0, 0});
-            return true;
-        case QelPrimitive::kPoints:
-            glPolygonMode(GL_FRONT_AND_BACK, GL_POINT);
-            std::ranges::fill(*colors, mode.color);
-            return true;
-        default:
-            glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+// Hands the corners to OpenGL for as long as it lives.
+class CornerArrays {
+public:
+    explicit CornerArrays(const std::vector<Corner>& corners) {
+        constexpr GLsizei kStep = sizeof(Corner);
+        const Corner* first = corners.data();
+        glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
+        glBindBuffer(GL_ARRAY_BUFFER, 0);
+        glEnableClientState(GL_VERTEX_ARRAY);
+        glVertexPointer(2, GL_FLOAT, kStep, &first->place);
+        glEnableClientState(GL_NORMAL_ARRAY);
+        glNormalPointer(GL_FLOAT, kStep, &first->normal);
+        const auto setCoordinates = [&](GLenum unit, int size, const void* values) {
+            glClientActiveTexture(unit);
+            glEnableClientState(GL_TEXTURE_COORD_ARRAY);
+            glTexCoordPointer(size, GL_FLOAT, kStep, values);
+        };
+        setCoordinates(GL_TEXTURE0, 2, &first->place);
+        setCoordinates(GL_TEXTURE2, 3, &first->tangent);
+        setCoordinates(GL_TEXTURE3, 3, &first->binormal);
     }
-    if (mode.shading == k3DStyleConstant) {
-        std::ranges::fill(*colors, mode.color);
-        return true;
+    ~CornerArrays() { glPopClientAttrib(); }
+    CornerArrays(const CornerArrays&) = delete;
+    CornerArrays& operator=(const CornerArrays&) = delete;
+};
+
+// Which way the surfaces look, with the bumps of their materials.
+void DrawNormals(const QelGLPass& pass, const QelRenderMode& mode, const QelSSEMatrix& toClip,
+                 const Triangles& triangles) {
+    QelNormalsBinder materials(pass, mode);
+    materials.BeginUnrolled(toClip);
+    for (const Run& run : triangles.runs) {
+        const bool isLast = &run == &triangles.runs.back();
+        const size_t end = isLast ? triangles.corners.size() : (&run + 1)->first;
+        if (materials.Bind(run.material))
+            glDrawArrays(GL_TRIANGLES, GLint(run.first), GLsizei(end - run.first));
     }
-    for (QelVector3& normal : *colors)
-        normal = normal * 0.5f + QelVector3{0.5f, 0.5f, 0.5f};
-    return mode.shading == k3DStyleNormals;
 }
 
-void Draw(const Triangles& triangles, const QelRenderMode& mode, const QelGLSupports& supports) {
-    std::vector<QelVector3> colors = triangles.normals;
-    if (!SetStyle(mode, &colors)) {
+void Draw(const QelGLPass& pass, const QelRenderMode& mode, const QelSSEMatrix& toClip,
+          const Triangles& triangles) {
+    const bool isLines = mode.primitive == QelPrimitive::kLines;
+    const bool isPoints = mode.primitive == QelPrimitive::kPoints;
+    glPolygonMode(GL_FRONT_AND_BACK, isLines ? GL_LINE : isPoints ? GL_POINT : GL_FILL);
+    if (!isLines && !isPoints && mode.shading == k3DStyleNormals)
+        return DrawNormals(pass, mode, toClip, triangles);
+    if (!isLines && !isPoints && mode.shading != k3DStyleConstant) {
         QelLogPrint("This style has no picture in texture space.\n");
         return;
     }
-    const auto& lines = supports.fAliasedLineWidthRange;
-    const auto& points = supports.fAliasedPointSizeRange;
+    const QelVector3 color = isLines ? QelVector3{0, 0, 0} : mode.color;
+    const auto& lines = pass.target.supports->fAliasedLineWidthRange;
+    const auto& points = pass.target.supports->fAliasedPointSizeRange;
     glLineWidth(std::clamp(mode.size, lines[0], std::max(lines[0], lines[1])));
     glPointSize(std::clamp(mode.size, points[0], std::max(points[0], points[1])));
-    glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
-    glEnableClientState(GL_VERTEX_ARRAY);
-    glEnableClientState(GL_COLOR_ARRAY);
-    glVertexPointer(2, GL_FLOAT, 0, triangles.places.data());
-    glColorPointer(3, GL_FLOAT, 0, colors.data());
-    glDrawArrays(GL_TRIANGLES, 0, GLsizei(triangles.places.size()));
-    glPopClientAttrib();
+    glColor3f(color.x, color.y, color.z);
+    glDrawArrays(GL_TRIANGLES, 0, GLsizei(triangles.corners.size()));
 }
 
 } // namespace
@@ -102,8 +139,10 @@ void Draw(const Triangles& triangles, const QelRenderMode& mode, const QelGLSupp
 void QelDrawUnrolled(const QelGLPass& pass, const QelRenderPasses& side) {
     const QelUnitSquare square(pass);
     const Triangles triangles = Collect(pass);
+    if (triangles.corners.empty()) return;
+    const CornerArrays arrays(triangles.corners);
     for (const auto& mode : {side.faces, side.lines, side.points})
         if (mode && mode->shading != k3DStyleDepthNoColor)
-            Draw(triangles, *mode, *pass.target.supports);
+            Draw(pass, *mode, square.ToClip(), triangles);
     QelGLErrorCheckpoint();
 }

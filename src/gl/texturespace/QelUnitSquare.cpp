@@ -36,6 +36,7 @@ QelUnitSquare::QelUnitSquare(const QelGLPass& pass)
     const QelMatrix* toPixels = pass.scene.state->paintModelviewMatrix;
     const Placement place =
         toPixels ? PlaceByHost(*toPixels, pass.target) : PlaceTile(*pass.view.camera);
+    fToClip = place.projection * place.modelview;
     glMatrixMode(GL_PROJECTION);
     glLoadMatrixf(place.projection.Data());
     glMatrixMode(GL_MODELVIEW);

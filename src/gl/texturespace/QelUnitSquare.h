@@ -2,6 +2,7 @@
 #pragma once
 
 #include "gl/context/QelGLGuards.h"
+#include "math/matrix/QelSSEMatrix.h"
 
 struct QelGLPass;
 
@@ -11,7 +12,10 @@ class QelUnitSquare {
 public:
     explicit QelUnitSquare(const QelGLPass& pass);
 
+    const QelSSEMatrix& ToClip() const { return fToClip; }
+
 private:
     const QelGLAttributeGuard fAttributes;
     const QelGLMatrixGuard fMatrices;
+    QelSSEMatrix fToClip;
 };

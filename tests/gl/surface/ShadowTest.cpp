@@ -77,36 +77,56 @@ void DrawFloatingBall(QelCgSurfaceShader& shader, const View& view) {
     Canvas::DrawSphere();
 }
 
-// The depths that the lamp sees, side by side in one texture.
+uint32_t AttachAtlas(GLenum attachment, GLenum internalFormat, GLenum format) {
+    uint32_t atlas = 0;
+    glGenTextures(1, &atlas);
+    glBindTexture(GL_TEXTURE_2D, atlas);
+    glTexImage2D(GL_TEXTURE_2D, 0, GLint(internalFormat), kAtlas, kAtlas, 0, format,
+                 GL_UNSIGNED_BYTE, nullptr);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, attachment, GL_TEXTURE_2D, atlas, 0);
+    return atlas;
+}
+
+std::unique_ptr<QelCgSurfaceShader> MakeCaster(QelSurfaceProgram program) {
+    QelShaderKey key;
+    key.program = program;
+    auto caster = QelCgSurfaceShader::Generate(ServeShaderFile, key);
+    caster->SetMaterial(MakeMaterial({0, 0, 0}), {});
+    return caster;
+}
+
+// What the lamp sees, side by side in one texture for depths and one for tints.
 QelGLLightShadowMap DrawShadowMaps(const std::vector<View>& views, float ballOpacity) {
     int canvas = 0;
     glGetIntegerv(GL_FRAMEBUFFER_BINDING, &canvas);
     QelGLLightShadowMap map;
-    glGenTextures(1, &map.atlas);
-    glBindTexture(GL_TEXTURE_2D, map.atlas);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_DEPTH_COMPONENT24, kAtlas, kAtlas, 0, GL_DEPTH_COMPONENT,
-                 GL_UNSIGNED_BYTE, nullptr);
     uint32_t framebuffer = 0;
     glGenFramebuffers(1, &framebuffer);
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, map.atlas, 0);
-    glDrawBuffer(GL_NONE);
+    map.atlas = AttachAtlas(GL_DEPTH_ATTACHMENT, GL_DEPTH_COMPONENT24, GL_DEPTH_COMPONENT);
+    map.tintAtlas = AttachAtlas(GL_COLOR_ATTACHMENT0, GL_RGBA16, GL_RGBA);
     glPushAttrib(GL_VIEWPORT_BIT);
     glDepthRange(0.003, 1); // keeps surfaces from shadowing themselves
-    glClear(GL_DEPTH_BUFFER_BIT);
+    glClearColor(1, 1, 1, 1);
+    glClear(GL_DEPTH_BUFFER_BIT | GL_COLOR_BUFFER_BIT);
+    glClearColor(0, 0, 0, 0);
 
-    QelShaderKey key;
-    key.program = QelSurfaceProgram::kShadowCaster;
-    const auto caster = QelCgSurfaceShader::Generate(ServeShaderFile, key);
-    caster->SetMaterial(MakeMaterial({1, 1, 1}), {});
+    const auto caster = MakeCaster(QelSurfaceProgram::kShadowCaster);
+    const auto tint = MakeCaster(QelSurfaceProgram::kShadowTint);
     const int tilesPerRow = views.size() > 1 ? 3 : 1, tile = kAtlas / tilesPerRow;
     for (size_t i = 0; i < views.size(); ++i) {
         const int x = int(i) % tilesPerRow * tile, y = int(i) / tilesPerRow * tile;
         glViewport(x, y, tile - 1, tile - 1);
+        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
         caster->SetShadowOpacity(1);
         DrawFloor(*caster, views[i]);
         caster->SetShadowOpacity(ballOpacity);
         DrawFloatingBall(*caster, views[i]);
+        glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+        glDepthMask(GL_FALSE);
+        tint->SetShadowOpacity(ballOpacity);
+        DrawFloatingBall(*tint, views[i]);
+        glDepthMask(GL_TRUE);
 
         QelGLLightShadowMap::Face& face = map.faces[i];
         face.worldToMap = views[i].projection * views[i].worldToEye;
@@ -118,7 +138,7 @@ QelGLLightShadowMap DrawShadowMaps(const std::vector<View>& views, float ballOpa
         face.bounds = float4(left, low, left + width, low + width) +
                       float4(texel, texel, -texel, -texel) * 0.5f;
     }
-    caster->Unbind();
+    tint->Unbind();
     glPopAttrib();
     glBindFramebuffer(GL_FRAMEBUFFER, canvas);
     glDeleteFramebuffers(1, &framebuffer);

@@ -1,0 +1,83 @@
+// Several views straight to the host's screen. They are mixed pixel by pixel, so every tile of the
+// screen comes together in memory first.
+#include <GL/glew.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/QelEngine.h"
+#include "engine/QelMainCamera.h"
+#include "engine/QelPlanFrame.h"
+#include "engine/QelShowPicture.h"
+#include "engine/QelTemporarily.h"
+#include "records/RenderRecord.h"
+#include "records/engine/QelPostProcessing.h"
+
+namespace {
+
+int WidthOf(const QelRect& rect) { return rect.right - rect.left; }
+int HeightOf(const QelRect& rect) { return rect.bottom - rect.top; }
+
+// The picture in the pixels of the screen, which may show it at another size.
+QelDrawBuffer FitToScreen(const QelDrawBuffer& buffer, const QelRect& screen) {
+    const double across = double(WidthOf(screen)) / WidthOf(buffer.tileRect);
+    const double down = double(HeightOf(screen)) / HeightOf(buffer.tileRect);
+    const auto scaled = [](int length, double scale) { return int(std::lround(length * scale)); };
+    const auto fit = [&](const QelRect& rect) {
+        const int top = scaled(rect.top, down), left = scaled(rect.left, across);
+        return QelRect{top, left, top + scaled(HeightOf(rect), down),
+                       left + scaled(WidthOf(rect), across)};
+    };
+    QelDrawBuffer fitted = buffer;
+    fitted.sceneSize = {std::max(scaled(buffer.sceneSize.height, down), 1),
+                        std::max(scaled(buffer.sceneSize.width, across), 1)};
+    fitted.tileRect = fit(buffer.tileRect);
+    fitted.allTileRect =
+        WidthOf(buffer.allTileRect) > 0 ? fit(buffer.allTileRect) : fitted.tileRect;
+    fitted.bitsPerPixel = 8;
+    return fitted;
+}
+
+} // namespace
+
+QelPicturePlace QelEngine::ShowViewsOnScreen(const QelGLTarget& target) {
+    // The offscreen buffer has to hold the margins of a tile, too. The ray tracer has no such
+    // limit, and goes on from pass to pass with the same tile.
+    constexpr int kLargestTile = 1024;
+    const bool drawsWithGL = fOpen->postProcessing & kQelPostProcessHasGL;
+    const QelRect screen = fBound.state->viewRect;
+    const QelDrawBuffer whole = FitToScreen(fBound.record->drawBuffer, screen);
+    const int width = WidthOf(screen), height = HeightOf(screen);
+    const int step = drawsWithGL ? kLargestTile : std::max(width, height);
+    std::vector<uint8_t> pixels;
+    for (int top = 0; top < height; top += step)
+        for (int left = 0; left < width; left += step) {
+            QelDrawBuffer tile = whole;
+            tile.tileRect = {whole.tileRect.top + top, whole.tileRect.left + left,
+                             whole.tileRect.top + std::min(top + step, height),
+                             whole.tileRect.left + std::min(left + step, width)};
+            tile.rowBytes = 4 * WidthOf(tile.tileRect);
+            pixels.assign(size_t(tile.rowBytes) * size_t(HeightOf(tile.tileRect)), 0);
+            tile.pixels = pixels.data();
+            const QelPicturePlace place = DrawViewsInMemory(&tile);
+            if (place != QelPicturePlace::kMemory) return place;
+            glViewport(screen.left + left, screen.top + top, WidthOf(tile.tileRect),
+                       HeightOf(tile.tileRect));
+            QelShowPicture(tile, target);
+        }
+    return QelPicturePlace::kFramebuffer;
+}
+
+QelPicturePlace QelEngine::DrawViewsInMemory(QelDrawBuffer* tile) {
+    const QelGLFramebufferGuard screen;
+    fGL.Context().BindOffscreenBuffers();
+    QelDrawBuffer& buffer = fBound.record->drawBuffer;
+    const QelTemporarily<QelDrawBuffer> offscreen(buffer, *tile);
+    const QelFramePlan plan = QelPlanFrame(fBound, AskGL());
+    std::optional<QelGLFrame> frame;
+    if (plan.needsGL) frame.emplace(BeginGLFrame(plan));
+    const QelPicturePlace place =
+        DrawViews(plan, frame ? &*frame : nullptr, QelMakeMainCamera(fBound));
+    *tile = buffer;
+    return place;
+}

@@ -1,0 +1,116 @@
+// Frames straight to the screen: into the framebuffer that the host has bound in its own context.
+#include <GL/glew.h>
+
+#include "gl/context/QelGLGuards.h"
+#include "gl/context/QelGLOffscreenContext.h"
+#include "gl/context/QelGLSupports.h"
+#include "gl/context/objects/QelGLFramebuffer.h"
+#include "gl/context/objects/QelGLTexture.h"
+#include "host/PngFile.h"
+#include "host/ShaderFiles.h"
+#include "scene/displaylist/QelDLNodes.h"
+#include "scene/displaylist/QelDLWalk.h"
+#include "scene/settings/QelSettingsBlocks.h"
+#include "tests/engine/EngineStage.h"
+
+namespace {
+
+constexpr int kWidth = 96, kHeight = 64;
+
+class ScreenStage : public EngineStage {
+public:
+    ScreenStage() : EngineStage(kWidth, kHeight) {
+        AddMaterial({1, 1, 1});
+        AddBall({0.3f, 0, 3}, 0.3f, 1);
+        QelSceneComputeBoundingBox(scene);
+        RenderState().initialBoundingBox = scene->globalBoundingBox;
+        RenderState().useRaytracer = 0;
+        RenderState().renderQuality = kRenderQualityHigh;
+        RenderState().shaderProviderFunction = ServeShaderFile;
+        RenderState().shadowQuality = 3;
+        RenderState().pixelAspectRatio = 1;
+        RenderState().resolution = 160;
+        Settings().face_style = k3DStyleSmooth;
+        Settings().eyeSeparation = 60;
+        QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
+        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
+            if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
+    }
+};
+
+// The screen shows the picture in a part of it, over black.
+std::vector<uint8_t> DrawOnScreen(ScreenStage* stage) {
+    constexpr int kLeft = 20, kTop = 10;
+    const QelGLOffscreenContext host;
+    QelGLLoadFunctions();
+    const QelGLTexture2D screen(GL_RGBA8, 160, 120);
+    const QelGLFramebuffer framebuffer;
+    framebuffer.bind();
+    framebuffer.attachTexture2D(screen);
+    stage->record->drawBuffer.pixels = nullptr;
+    QelRenderState& state = stage->RenderState();
+    state.hostGLState = 1;
+    state.screenBufferWidth = 160;
+    state.screenBufferHeight = 120;
+    state.viewRect = {kTop, kLeft, kTop + kHeight, kLeft + kWidth};
+    state.clearColorWithDepth = 1;
+    EXPECT_EQ(stage->Render(), QEL_ERROR_NONE);
+    EXPECT_TRUE(framebuffer.isBound());
+    std::vector<uint8_t> pixels(4 * kWidth * kHeight);
+    glReadPixels(kLeft, kTop, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    stage->engine.reset();
+    return pixels;
+}
+
+} // namespace
+
+TEST(GLScreen, ShowsWhatABufferWouldGet) {
+    const struct {
+        const char* name;
+        void (*prepare)(ScreenStage&);
+        int mostDifferent;
+    } pictures[] = {
+        {"plain", [](ScreenStage&) {}, 20},
+        {"red and blue", [](ScreenStage& s) { s.Settings().stereoType = k3DStereoRedBlue; }, 20},
+        {"lens sheet",
+         [](ScreenStage& s) { s.Settings().stereoType = k3DStereoVerticalInterlaced; }, 20},
+        {"rows", [](ScreenStage& s) { s.Settings().stereoType = k3DStereoHorizontalInterlaced; },
+         20},
+        {"eight views", [](ScreenStage& s) { s.Settings().stereoType = k3DStereoAlioscopy; }, 20},
+        {"side by side",
+         [](ScreenStage& s) { s.Settings().stereoType = k3DStereoSideBySideMirrorSplit; }, 20},
+        {"ray traced",
+         [](ScreenStage& s) {
+             s.Settings().face_style = k3DStyleRayTraced;
+             s.RenderState().renderQuality = kRenderQualityFinal;
+         },
+         20},
+    };
+    for (const auto& picture : pictures) {
+        SCOPED_TRACE(picture.name);
+        ScreenStage inMemory, onScreen;
+        for (ScreenStage* stage : {&inMemory, &onScreen}) {
+            stage->Settings().stereoType = 0;
+            picture.prepare(*stage);
+            stage->Settings().stereoEnabled = stage->Settings().stereoType != 0;
+        }
+        EXPECT_EQ(inMemory.Render(), QEL_ERROR_NONE);
+        inMemory.Save(std::string("memory ") + picture.name + ".png");
+        const std::vector<uint8_t> seen = DrawOnScreen(&onScreen);
+        std::vector<uint8_t> opaque = seen;
+        for (size_t i = 3; i < opaque.size(); i += 4)
+            opaque[i] = 255;
+        WritePng(std::string("screen ") + picture.name + ".png", kWidth, kHeight, 4, opaque.data(),
+                 4 * kWidth);
+        int different = 0;
+        for (int y = 0; y < kHeight; ++y)
+            for (int x = 0; x < kWidth; ++x) {
+                const HostStage::Pixel wanted = inMemory.At(x, y);
+                const uint8_t* pixel = &seen[size_t(4 * (y * kWidth + x))];
+                different += std::abs(pixel[0] - wanted.red * wanted.alpha / 255) > 3 ||
+                             std::abs(pixel[1] - wanted.green * wanted.alpha / 255) > 3 ||
+                             std::abs(pixel[2] - wanted.blue * wanted.alpha / 255) > 3;
+            }
+        EXPECT_LE(different, picture.mostDifferent);
+    }
+}
