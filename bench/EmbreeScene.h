@@ -12,7 +12,9 @@
 // the distance of the nearest hit, or -1.
 class EmbreeScene {
 public:
-    explicit EmbreeScene(const OwnedMesh& mesh) {
+    explicit EmbreeScene(const OwnedMesh& mesh,
+                         RTCBuildQuality quality = RTC_BUILD_QUALITY_MEDIUM) {
+        rtcSetSceneBuildQuality(mScene, quality);
         RTCGeometry geometry = rtcNewGeometry(mDevice, RTC_GEOMETRY_TYPE_TRIANGLE);
         fill(geometry, RTC_BUFFER_TYPE_VERTEX, RTC_FORMAT_FLOAT3, mesh.mPositions, 3);
         fill(geometry, RTC_BUFFER_TYPE_INDEX, RTC_FORMAT_UINT3, mesh.mIndices, 3);

@@ -8,6 +8,9 @@ namespace ZYN {
 // compare them with IsLaterStamp().
 uint32_t NextChangeStamp();
 
+// The latest stamp of all. While it stays, nothing has changed anywhere.
+uint32_t LastChangeStamp();
+
 inline bool IsLaterStamp(uint32_t stamp, uint32_t than) {
     return static_cast<int32_t>(stamp - than) > 0;
 }

@@ -106,6 +106,12 @@ public:
         return true;
     }
 
+    // Takes over elements that were constructed in place, in the room of an empty array.
+    void adopt(int32_t size) {
+        ZYN_QEL_ASSERT(isEmpty() && size <= mnCapacity);
+        mnSize = size;
+    }
+
     void clear() {
         std::destroy(begin(), end());
         if (mpData) AlignedFree(mpData);

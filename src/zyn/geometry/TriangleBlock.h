@@ -24,6 +24,9 @@ constexpr int32_t TRI_INTERSECT_TABLE[5] = {0, 1, 2, 0, 1};
 // Components refer to the triangle's own frame: U and V across its axis, K along it.
 struct alignas(64) TriangleBlock {
     static constexpr int kSize = 4;
+    static constexpr uint32_t countFor(uint32_t triangles) {
+        return (triangles + kSize - 1) / kSize;
+    }
 
     float4 mNormalU = {}, mNormalV = {};                // the normal, divided by its component K
     float4 mVertexU = {}, mVertexV = {}, mVertexK = {}; // the first vertex

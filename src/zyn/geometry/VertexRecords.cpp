@@ -3,6 +3,8 @@
 // complete.
 #include "zyn/geometry/VertexRecords.h"
 
+#include <tbb/parallel_for.h>
+
 #include <algorithm>
 #include <bit>
 #include <cstring>
@@ -78,15 +80,15 @@ bool VertexRecords::build(const TriangleMesh& source, const Matrix4& matrix) {
 
     const Matrix4 normals = normalMatrix(matrix);
     const int directions = std::popcount(mask & (VERTEX_NORMAL | VERTEX_TANGENT | VERTEX_BINORMAL));
-    for (int32_t first = 0; first < count; first += kBlock) {
-        const int32_t end = first + std::min(count - first, kBlock);
+    tbb::parallel_for(0, (count - 1) / kBlock + 1, [&](int32_t block) {
+        const int32_t first = block * kBlock, end = first + std::min(count - first, kBlock);
         float4* records = mpRecords + int64_t(first) * slots;
         for (int k = 0; k < kVertexStreams; ++k)
             if (readers[k])
                 readers[k](source.getVertexStream(k), first, end, records + mSlots[k], slots);
         transformRecords(records, mpRecords + int64_t(end) * slots, slots, directions, matrix,
                          normals);
-    }
+    });
     return true;
 }
 

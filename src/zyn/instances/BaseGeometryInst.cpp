@@ -1,7 +1,7 @@
 #include "zyn/instances/BaseGeometryInst.h"
 
-#include <algorithm>
 #include <new>
+#include <utility>
 
 namespace ZYN {
 
@@ -58,15 +58,23 @@ void BaseGeometryInst::releaseNode(RenderTree* node) {
 
 void BaseGeometryInst::clearNode(RenderTree* node) {
     if (!node) return; // there was no memory for it
-    while (const Ref<RenderTree> child = node->takeLastChild())
+    while (!node->getChildren().empty()) {
+        const Ref<RenderTree> child = node->takeChild(node->getChildren().size() - 1);
         child->getOwner()->releaseNode(child.get());
+    }
+}
+
+void BaseGeometryInst::addNode(const Ref<RenderTree>& node) {
+    mNodes.push_back(node);
+    if (node) node->setOwnerPlace(mNodes.size() - 1); // a new instance checks for lack of memory
 }
 
 void BaseGeometryInst::removeNode(const RenderTree* node) {
-    // From the end, where a scene that is taken apart backwards finds it at once.
-    const auto place = std::find(mNodes.rbegin(), mNodes.rend(), node);
-    if (place == mNodes.rend() || mNodes.size() == 1) return;
-    mNodes.erase(place.base() - 1);
+    const size_t place = node->getOwnerPlace();
+    if (mNodes.size() == 1 || place >= mNodes.size() || mNodes[place].get() != node) return;
+    std::swap(mNodes[place], mNodes.back());
+    mNodes[place]->setOwnerPlace(place);
+    mNodes.pop_back();
     markChanged(); // a scene may have been built from what stood there
 }
 

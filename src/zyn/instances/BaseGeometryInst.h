@@ -56,7 +56,7 @@ public:
     void standBelow(RenderTree* node);
 
     // The list alone, without what hangs below the node. The last node stays.
-    void addNode(const Ref<RenderTree>& node) { mNodes.push_back(node); }
+    void addNode(const Ref<RenderTree>& node);
     void removeNode(const RenderTree* node);
 
     // The transformer without a count.

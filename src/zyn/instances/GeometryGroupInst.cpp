@@ -9,8 +9,6 @@ namespace ZYN {
 GeometryGroupInst::~GeometryGroupInst() {
     for (const Ref<RenderTree>& node : getNodes())
         clearNode(node.get());
-    while (!mChildren.empty()) // the last first, see removeNode
-        mChildren.pop_back();
 }
 
 void GeometryGroupInst::addChild(const Ref<IBaseGeometryInst>& child) {
@@ -28,7 +26,7 @@ void GeometryGroupInst::addChild(const Ref<IBaseGeometryInst>& child) {
     } catch (...) {
         // Or it would be missing at some places without anybody knowing.
         while (places > 0)
-            instance->releaseNode(getNodes()[--places]->takeLastChild().get());
+            leavePlace(getNodes()[--places].get(), mChildren.size() - 1);
         mChildren.pop_back();
         throw;
     }
@@ -39,26 +37,30 @@ void GeometryGroupInst::addChild(const Ref<IBaseGeometryInst>& child) {
 void GeometryGroupInst::removeChild(const Ref<IBaseGeometryInst>& child) {
     ZYN_QEL_ASSERT(isLoaded());
     const Ref<BaseGeometryInst> instance(child);
-    const auto place = std::find(mChildren.begin(), mChildren.end(), instance);
-    if (place == mChildren.end()) return;
-    *place = mChildren.back();
+    const size_t place = findChild(instance.get());
+    if (place == mChildren.size()) return;
+    for (const Ref<RenderTree>& node : getNodes())
+        leavePlace(node.get(), place);
+    mChildren[place] = mChildren.back();
     mChildren.pop_back();
-    leavePlaces(instance.get());
     markChanged();
 }
 
-// Takes one node of the child from each of the group's.
-void GeometryGroupInst::leavePlaces(BaseGeometryInst* child) {
-    for (const Ref<RenderTree>& node : getNodes()) {
-        const auto& places = node->getChildren();
-        const auto place = std::find_if(places.begin(), places.end(), [child](const auto& below) {
-            return below->isOwnedBy(child);
-        });
-        if (place == places.end()) continue;
-        const Ref<RenderTree> left = *place;
-        node->removeChild(left.get());
-        child->releaseNode(left.get());
-    }
+// The first place of the child among all, or their number. Below each of the group's nodes the
+// children have the same order, so that one with few places needn't be searched for.
+size_t GeometryGroupInst::findChild(const BaseGeometryInst* child) const {
+    if (!child) return mChildren.size();
+    if (child->getNodes().size() >= mChildren.size())
+        return std::find(mChildren.begin(), mChildren.end(), child) - mChildren.begin();
+    size_t first = mChildren.size();
+    for (const Ref<RenderTree>& node : child->getNodes())
+        if (node->getParent() == getFirstNode()) first = std::min(first, node->getPlace());
+    return first;
+}
+
+void GeometryGroupInst::leavePlace(RenderTree* node, size_t place) {
+    const Ref<RenderTree> left = node->takeChild(place);
+    left->getOwner()->releaseNode(left.get());
 }
 
 void GeometryGroupInst::addChildNodes(RenderTree* node) {

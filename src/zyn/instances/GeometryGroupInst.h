@@ -25,7 +25,8 @@ protected:
     void addChildNodes(RenderTree* node) override;
 
 private:
-    void leavePlaces(BaseGeometryInst* child);
+    size_t findChild(const BaseGeometryInst* child) const;
+    static void leavePlace(RenderTree* node, size_t place);
 
     Ref<IGroupLoadCallback> mpLoader;
     bool mbLoaded = false;

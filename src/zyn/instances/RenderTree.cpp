@@ -1,7 +1,5 @@
 #include "zyn/instances/RenderTree.h"
 
-#include <algorithm>
-
 #include "zyn/core/Trace.h"
 #include "zyn/instances/BaseGeometryInst.h"
 
@@ -22,21 +20,14 @@ void RenderTree::addChild(const Ref<RenderTree>& child) {
     ZYN_QEL_ASSERT(isAnotherInstance, "An instance can't stand below itself");
     if (!isAnotherInstance) return;
     mChildren.push_back(child);
+    child->mnPlace = mChildren.size() - 1;
     child->setParent(this);
 }
 
-void RenderTree::removeChild(RenderTree* child) {
-    const auto place = std::find(mChildren.begin(), mChildren.end(), child);
-    if (place == mChildren.end()) return;
-    const Ref<RenderTree> removed = *place;
-    mChildren.erase(place);
-    removed->setParent(nullptr);
-    invalidate();
-}
-
-Ref<RenderTree> RenderTree::takeLastChild() {
-    if (mChildren.empty()) return nullptr;
-    const Ref<RenderTree> removed = mChildren.back();
+Ref<RenderTree> RenderTree::takeChild(size_t place) {
+    const Ref<RenderTree> removed = mChildren[place];
+    mChildren[place] = mChildren.back();
+    mChildren[place]->mnPlace = place;
     mChildren.pop_back();
     removed->setParent(nullptr);
     invalidate();
@@ -115,11 +106,6 @@ void RenderTree::refreshContents() {
         invalidate();
     for (const Ref<RenderTree>& child : mChildren)
         child->refreshContents();
-}
-
-const TriTreeNode* RenderTree::getMeshTree() const {
-    ZYN_QEL_ASSERT(isLeaf());
-    return isLeaf() ? mpLeafGeometry->getTree() : nullptr;
 }
 
 bool RenderTree::checkAndClearShaderChanges() {

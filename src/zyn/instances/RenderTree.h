@@ -20,8 +20,8 @@ public:
     ~RenderTree() override;
 
     void addChild(const Ref<RenderTree>& child);
-    void removeChild(RenderTree* child); // which then stands alone
-    Ref<RenderTree> takeLastChild();     // the same for the last one; null when there is none
+    // Removes a child, which then stands alone. The last one moves to its place.
+    Ref<RenderTree> takeChild(size_t place);
 
     // Everything below in the world.
     const BBox& getBounds();
@@ -48,6 +48,11 @@ public:
     bool isOwnedBy(const BaseGeometryInst* instance) const { return mpBaseGeomInst == instance; }
     BaseGeometryInst* getOwner() const { return mpBaseGeomInst; }
     RenderTree* getParent() const { return mpParent; }
+    size_t getPlace() const { return mnPlace; } // among the parent's children
+
+    // Where the owner keeps this node, so that it needn't search.
+    void setOwnerPlace(size_t place) { mnOwnerPlace = place; }
+    size_t getOwnerPlace() const { return mnOwnerPlace; }
 
     // A scene's root stands below nothing, and yet its place is taken.
     void setSceneRoot(bool isRoot) { mbSceneRoot = isRoot; }
@@ -56,11 +61,16 @@ public:
     const std::vector<Ref<RenderTree>>& getChildren() const { return mChildren; }
     const Matrix4& getMatrix() const { return mMatrix; }
 
-    // The tree over the triangles of a leaf's mesh; null for a group.
-    const TriTreeNode* getMeshTree() const;
-
     bool checkAndClearShaderChanges();
     void addToMeshLight(EmissiveTriangles* light);
+
+    // Calls visit(mesh) for the mesh at each place below. Valid after getBounds().
+    template <class Visit>
+    void visitMeshes(const Visit& visit) const {
+        if (mpLeafGeometry) visit(*mpLeafGeometry);
+        for (const Ref<RenderTree>& child : mChildren)
+            child->visitMeshes(visit);
+    }
 
     // Adds the meshes below that hold a volume.
     void collectVolumes(std::vector<const TransformedGeometry*>* meshes) const;
@@ -80,6 +90,8 @@ private:
     uint32_t mnChangeStamp = NextChangeStamp();
     uint32_t mnTransformerStamp = 0; // what the matrix was computed from
     uint32_t mnGeometryStamp = 0;    // what the mesh was made from
+    size_t mnPlace = 0;
+    size_t mnOwnerPlace = 0;
     RenderTree* mpParent = nullptr;
     BaseGeometryInst* mpBaseGeomInst;
     Ref<TransformedTriMesh> mpLeafGeometry;

@@ -1,7 +1,12 @@
 #include "zyn/instances/TransformedTriMesh.h"
 
+#include <tbb/parallel_for.h>
+
 #include <algorithm>
+#include <memory>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "zyn/core/Trace.h"
 #include "zyn/geometry/EmissiveTriangles.h"
@@ -9,6 +14,7 @@
 #include "zyn/instances/GeometryInst.h"
 #include "zyn/log/ILog.h"
 #include "zyn/ray/FaceFlag.h"
+#include "zyn/rayquery/GridTreeBuilder.h"
 
 namespace ZYN {
 
@@ -42,63 +48,93 @@ bool TransformedTriMesh::build() {
 
     // Elements have to stay where they are.
     if (!mVertices.build(mSource, mMatrix) || !mElements.setCapacity(faces, false)) return false;
-    if (const MESH_STATE state = addElements(); state != MESH_READY) return state == MESH_EMPTY;
-
-    if (const int32_t filtered = faces - mElements.getSize(); filtered > 0)
-        GlobalLog()->log(SEVERITY_INFO, "Filtered Tris: " + std::to_string(filtered));
-    if (mElements.isEmpty()) return true;
-
-    const TriTreeNode* root = mTreeBuilder.build(mElements.getSize(), mElements.begin());
-    if (!root) return false;
-    mpRoot = root;
-    mBounds = root->mBounds;
+    if (const MESH_STATE state = addPreShaders(); state != MESH_READY) return state == MESH_EMPTY;
+    addElements();
     mnElementCount = mElements.getSize();
+    if (const int32_t filtered = faces - mnElementCount; filtered > 0)
+        GlobalLog()->log(SEVERITY_INFO, "Filtered Tris: " + std::to_string(filtered));
     return true;
 }
 
-TransformedTriMesh::MESH_STATE TransformedTriMesh::addElements() {
-    const StreamDesc& flags = mSource.getFaceStream(FACE_FLAGS);
-    Triangle triangle;
-    triangle.mpMesh = this;
-    for (int32_t i = 0; i < mSource.getFaceCount(); ++i) {
-        const FaceShader& shader = getFaceShader(i);
-        if (!shader.mpShader) return MESH_EMPTY;
-        if (!shader.mpPreShader) return MESH_WITHOUT_MEMORY;
-        triangle.mpPreShader = shader.mpPreShader.get();
-
-        const uint32_t* face = mSource.getFace(i);
-        if (!mVertices.hasVerticesOf(face)) continue;
-        for (int k = 0; k < 3; ++k)
-            triangle.mpVertices[k] = mVertices.getVertex(face[k]);
-        if (!canBeHit(triangle)) continue;
-
-        triangle.mIndex = i;
-        triangle.mFlags =
-            flags.isValid() ? *static_cast<const uint8_t*>(flags.at(i)) : kDefaultFaceFlags;
-        mElements.push(triangle);
+TransformedTriMesh::MESH_STATE TransformedTriMesh::addPreShaders() {
+    const int32_t faces = mSource.getFaceStream(FACE_SHADER).isValid() ? mSource.getFaceCount() : 1;
+    IShader* last = nullptr;
+    for (int32_t i = 0; i < faces; ++i) {
+        IShader* const shader = getShader(i);
+        if (shader == std::exchange(last, shader) && i > 0) continue;
+        const auto [place, isNew] = mShaders.try_emplace(shader);
+        if (!isNew) continue;
+        FaceShader& added = place->second;
+        added.mpShader = dynamic_cast<Shader*>(shader);
+        added.mpPreShader = createPreShader(added.mpShader);
+        if (!added.mpShader) return MESH_EMPTY;
+        if (!added.mpPreShader) return MESH_WITHOUT_MEMORY;
     }
     return MESH_READY;
 }
 
+// Counts the faces that rays can hit, and writes their triangles in the same order.
+void TransformedTriMesh::addElements() {
+    struct Run {
+        int32_t mnBegin, mnEnd, mnFirst;
+        BBox mBounds;
+    };
+    constexpr int32_t kRun = 4096; // faces
+    std::vector<Run> runs;
+    for (int32_t begin = 0; begin < mSource.getFaceCount(); begin += kRun)
+        runs.push_back({begin, std::min(begin + kRun, mSource.getFaceCount()), 0, {}});
+
+    const auto forEachElement = [this](const Run& run, const auto& visit) {
+        Triangle triangle;
+        for (int32_t i = run.mnBegin; i < run.mnEnd; ++i) {
+            const uint32_t* face = mSource.getFace(i);
+            if (!mVertices.hasVerticesOf(face)) continue;
+            for (int k = 0; k < 3; ++k)
+                triangle.mpVertices[k] = mVertices.getVertex(face[k]);
+            if (canBeHit(triangle)) visit(i, triangle);
+        }
+    };
+    tbb::parallel_for(size_t(0), runs.size(), [&](size_t i) {
+        forEachElement(runs[i], [&](int32_t, const Triangle& triangle) {
+            ++runs[i].mnFirst;
+            runs[i].mBounds.extend(triangle.getBounds());
+        });
+    });
+    int32_t count = 0;
+    for (Run& run : runs) {
+        count += std::exchange(run.mnFirst, count);
+        mBounds.extend(run.mBounds);
+    }
+
+    const StreamDesc& flags = mSource.getFaceStream(FACE_FLAGS);
+    tbb::parallel_for(size_t(0), runs.size(), [&](size_t i) {
+        Triangle* element = mElements.begin() + runs[i].mnFirst;
+        const IShader* last = nullptr;
+        const PreShader* preShader = nullptr;
+        forEachElement(runs[i], [&](int32_t face, Triangle triangle) {
+            IShader* const shader = getShader(face);
+            if (shader != std::exchange(last, shader))
+                preShader = mShaders.find(shader)->second.mpPreShader.get();
+            triangle.mpPreShader = preShader;
+            triangle.mpMesh = this;
+            triangle.mIndex = face;
+            triangle.mFlags =
+                flags.isValid() ? *static_cast<const uint8_t*>(flags.at(face)) : kDefaultFaceFlags;
+            std::construct_at(element++, triangle);
+        });
+    });
+    mElements.adopt(count);
+}
+
 void TransformedTriMesh::clear() {
-    mpRoot = &mEmptyRoot;
-    mTreeBuilder.clear();
     mElements.clear();
     mShaders.clear();
     mVertices.clear();
 }
 
-const TransformedTriMesh::FaceShader& TransformedTriMesh::getFaceShader(int32_t face) {
+IShader* TransformedTriMesh::getShader(int32_t face) const {
     const StreamDesc& shaders = mSource.getFaceStream(FACE_SHADER);
-    IShader* shader =
-        shaders.isValid() ? *static_cast<IShader* const*>(shaders.at(face)) : mOwner.getShader();
-    const auto [place, isNew] = mShaders.try_emplace(shader);
-    FaceShader& found = place->second;
-    if (isNew) {
-        found.mpShader = dynamic_cast<Shader*>(shader);
-        found.mpPreShader = createPreShader(found.mpShader);
-    }
-    return found;
+    return shaders.isValid() ? *static_cast<IShader* const*>(shaders.at(face)) : mOwner.getShader();
 }
 
 std::unique_ptr<PreShader> TransformedTriMesh::createPreShader(const Shader* shader) const {
@@ -108,7 +144,9 @@ std::unique_ptr<PreShader> TransformedTriMesh::createPreShader(const Shader* sha
 void TransformedTriMesh::countSplitPrimitives(int axis, float lowerPlane, float upperPlane,
                                               float minExtent, uint32_t* below,
                                               uint32_t* above) const {
-    mpRoot->countSplitPrimitives(axis, lowerPlane, upperPlane, minExtent, below, above);
+    GridTreeBuilder builder;
+    const TriTreeNode* root = builder.build(mnElementCount, mElements.begin());
+    if (root) root->countSplitPrimitives(axis, lowerPlane, upperPlane, minExtent, below, above);
 }
 
 const StreamDesc* TransformedTriMesh::getFaceStream(uint32_t faceAttribute) const {
@@ -141,7 +179,7 @@ void TransformedTriMesh::addEmissiveTriangles(EmissiveTriangles* light) {
     for (int32_t i = 0; i < mSource.getFaceCount(); ++i) {
         const uint32_t* face = mSource.getFace(i);
         if (!mVertices.hasVerticesOf(face)) continue;
-        const FaceShader& shader = getFaceShader(i);
+        const FaceShader& shader = mShaders.find(getShader(i))->second;
         int32_t id = -1;
         if (shader.mpShader->isEmissive())
             id = light->addTriangle(i, mVertices.getVertex(face[0]), mVertices.getVertex(face[1]),

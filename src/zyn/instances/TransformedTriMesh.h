@@ -10,7 +10,6 @@
 #include "zyn/geometry/VertexRecords.h"
 #include "zyn/ray/PreShader.h"
 #include "zyn/ray/TransformedGeometry.h"
-#include "zyn/rayquery/GridTreeBuilder.h"
 
 namespace ZYN {
 
@@ -50,9 +49,6 @@ public:
     // left again, and a flat one has no inside.
     bool hasVolume() const { return mbHasInverse && mnElementCount > 0 && getGeometryUserRef(); }
 
-    // The tree over the triangles; a leaf without any for an empty mesh.
-    const TriTreeNode* getTree() const { return mpRoot; }
-
     // The triangles in the order of their faces: mnElementCount of them.
     const Triangle* getElements() const { return mElements.begin(); }
 
@@ -82,12 +78,11 @@ private:
     enum MESH_STATE { MESH_READY, MESH_EMPTY, MESH_WITHOUT_MEMORY };
 
     bool build();
-    MESH_STATE addElements(); // empty when a face has no shader
+    MESH_STATE addPreShaders(); // empty when a face has no shader
+    void addElements();
     void clear();
 
-    // What shades a face, made when it is first asked for. Its pre-shader is null when the face has
-    // no shader, or when there is no memory.
-    const FaceShader& getFaceShader(int32_t face);
+    IShader* getShader(int32_t face) const;
 
     bool mbHasInverse;
     bool mbComplete;
@@ -96,9 +91,6 @@ private:
     VertexRecords mVertices;
     std::map<IShader*, FaceShader> mShaders;
     GrowableArray<Triangle> mElements;
-    GridTreeBuilder mTreeBuilder;
-    const TriTreeNode mEmptyRoot;
-    const TriTreeNode* mpRoot = &mEmptyRoot;
 };
 
 } // namespace ZYN

@@ -9,6 +9,8 @@
 
 namespace ZYN {
 
+struct BuildNode;
+
 // Refers to a node of a tree, or to a run of triangle blocks: a leaf. Places count cache lines from
 // the tree's start, so that eight references fit into half a line, and sort together with a
 // distance.
@@ -51,21 +53,12 @@ struct alignas(64) RayQueryNode {
 };
 static_assert(sizeof(RayQueryNode) == 256);
 
-// A node of the binary tree that a build comes up with. `mBounds` holds what is inside: of a
-// triangle that was cut only the part that belongs here.
-struct BuildNode {
-    BBox mBounds;
-    const BuildNode* mpChildren = nullptr; // two, next to each other; null for a leaf
-    const Triangle* const* mpTriangles = nullptr;
-    uint32_t mnCount = 0;
-};
-
 // The tree over all triangles of a scene, as rays walk it (see TreeWalk.h). It is filled while the
 // scene is prepared, and read by all render threads.
 class RayQueryTree : public LibraryAllocated {
 public:
     // No path of the binary tree may be longer: the walks' stacks rely on it.
-    static constexpr int kMaxBuildDepth = 60;
+    static constexpr int kMaxBuildDepth = 72;
     static constexpr int kLineSize = 64;
 
     RayQueryTree() = default;
@@ -74,7 +67,7 @@ public:
     RayQueryTree& operator=(const RayQueryTree&) = delete;
 
     // Takes over the result of a build. False, with nothing in the tree, when there is no memory.
-    bool assign(const BuildNode& root);
+    bool assign(BuildNode* root);
     void clear();
 
     const BBox& getBounds() const { return mBBox; }

@@ -283,12 +283,14 @@ private:
     int64_t mnKey;
 };
 
+// Seven children wait at each level.
+constexpr int kMostWaiting = (RayQueryNode::kSize - 1) * RayQueryTree::kMaxBuildDepth + 1;
+
 // Calls visit(blocks, count) for the leaves that the rays reach, the nearest first, until it
 // answers true.
 template <class Rays, class Visit>
 inline bool walkTree(const RayQueryTree& tree, const Rays& rays, Visit&& visit) {
-    // Seven children wait at each level; leaves that were spread over nodes add a few levels.
-    Waiting stack[(RayQueryNode::kSize - 1) * (RayQueryTree::kMaxBuildDepth + 12) + 1];
+    Waiting stack[kMostWaiting];
     Waiting* top = stack;
     RayQueryRef current = tree.getRoot();
     for (;;) {
@@ -344,6 +346,35 @@ inline bool walkTree(const RayQueryTree& tree, const Rays& rays, Visit&& visit) 
     }
 }
 
+// The same in any order, for rays that only ask whether there is anything: one from a surface to a
+// lamp would otherwise search its own neighbourhood first.
+template <class Rays, class Visit>
+inline bool walkTreeUnsorted(const RayQueryTree& tree, const Rays& rays, Visit&& visit) {
+    RayQueryRef stack[kMostWaiting];
+    RayQueryRef* top = stack;
+    RayQueryRef current = tree.getRoot();
+    for (;;) {
+        if (current.isNode()) {
+            const RayQueryNode& node = *tree.getNode(current);
+            alignas(32) float distances[RayQueryNode::kSize];
+            if (unsigned reached = rays.reach(node, distances)) {
+                current = node.mChildren[__builtin_ctz(reached)];
+                tree.prefetch(current);
+                while (reached &= reached - 1) {
+                    *top = node.mChildren[__builtin_ctz(reached)];
+                    tree.prefetch(*top++);
+                }
+                continue;
+            }
+        } else {
+            const TriangleBlock* const blocks = tree.getBlocks(current);
+            if (visit(blocks, blocks + current.getBlockCount())) return true;
+        }
+        if (top == stack) return false;
+        current = *--top;
+    }
+}
+
 // Where a ray leaves a box; negative when the box lies behind it, or when the ray holds no numbers
 // and would reach every box.
 inline float exitDistance(const BBox& box, const Ray& ray) {
@@ -358,17 +389,21 @@ template <CULLING kCulling, class InTree>
 inline void traceClosest(const RayQueryTree& tree, Ray* ray) {
     const float exit = exitDistance(tree.getBounds(), *ray);
     if (exit < 0) return;
-    ray->mfTMax = std::min(ray->mfTMax, exit * kFarRounding);
 
     const FaceVisibility visibility = FaceVisibility::forRay(*ray);
     const typename InTree::Line line(*ray);
     InTree inTree(*ray);
+    bool isHit = false;
     walkTree(tree, inTree, [&](const TriangleBlock* block, const TriangleBlock* end) {
         for (; block != end; ++block)
-            if (intersectClosest<kCulling>(*block, line, visibility, ray))
+            if (intersectClosest<kCulling>(*block, line, visibility, ray)) {
                 inTree.setFar(ray->mfTMax);
+                isHit = true;
+            }
         return false;
     });
+    // Not before the walk, which would have to wait for it.
+    if (!isHit) ray->mfTMax = std::min(ray->mfTMax, exit * kFarRounding);
 }
 
 template <CULLING kCulling, class InTree>
@@ -377,7 +412,7 @@ inline const Triangle* traceAny(const RayQueryTree& tree, const Ray& ray) {
     const FaceVisibility visibility = FaceVisibility::forRay(ray);
     const typename InTree::Line line(ray);
     const Triangle* blocker = nullptr;
-    walkTree(tree, InTree(ray), [&](const TriangleBlock* block, const TriangleBlock* end) {
+    walkTreeUnsorted(tree, InTree(ray), [&](const TriangleBlock* block, const TriangleBlock* end) {
         for (; block != end && !blocker; ++block)
             blocker = intersectAny<kCulling>(*block, line, visibility, ray);
         return blocker != nullptr;

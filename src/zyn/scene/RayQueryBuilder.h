@@ -1,58 +1,79 @@
-// Finds the tree over a scene's triangles, from the root down. It begins with the scene as a single
-// object, and opens objects only where a split needs to know what is inside, so that parts of the
-// scene that lie apart are separated as wholes. A triangle that reaches far across a split is cut,
-// and listed on both sides.
+// Finds the tree over a scene's triangles, from the root down, on all threads. The tree doesn't
+// depend on their number.
 #pragma once
 
+#include <mutex>
+#include <span>
+
+#include "zyn/core/Array1D.h"
 #include "zyn/core/ChunkAllocator.h"
-#include "zyn/rayquery/RayQueryTree.h"
+#include "zyn/instances/RenderTree.h"
+#include "zyn/rayquery/BuildNode.h"
 #include "zyn/scene/SplitSearch.h"
 
 namespace ZYN {
 
 class RayQueryBuilder {
 public:
-    // The tree over everything in the object; it lives until the next build, and as long as the
-    // builder. Null when there is no memory.
-    const BuildNode* build(const QueryObject& scene);
-    void clearTree();
+    // The tree over all meshes below; it lives until the next build, and as long as the builder.
+    // Null when there is no memory.
+    BuildNode* build(RenderTree& scene);
+    void clear();
 
 private:
-    // What becomes one node of the tree. Its objects are the last ones of the list when its turn
-    // comes; what nodes before it have appended is dropped.
-    struct BuildTask {
-        BBox mBBox;         // the node's share of space
-        BBox mObjectBounds; // what its objects fill of it
-        int32_t mnBegin = 0, mnEnd = 0;
-        uint32_t mnCount = 0; // triangles
-        int64_t mnCuts = 0;   // triangles that may still be cut in here
-        int32_t mnDepth = 0;
-        bool mbBadSplit = false; // the split above wasn't worth it
+    // What becomes one node of the tree. Its triangles stand at the beginning of its own part of
+    // one of the two lists; whoever divides them writes to the same part of the other.
+    struct Task {
+        uint32_t mnBegin, mnEnd;
+        uint32_t mnCount = 0;
+        int mnList = 0;
+        int mnDepth = 0;
+        BuildBox mBox;     // around the triangles
+        BuildBox mCentres; // around twice their centres
 
-        bool isLeaf() const;
-        float cost() const; // of testing all of it, for rays that reach it
-        void add(const QueryObject& object);
+        bool isLarge() const { return mnCount >= kLarge; }
+        void add(const TriangleRef& triangle);
+        void add(const Task& other);
+    };
+    static constexpr uint32_t kLarge = 1 << 15; // triangles that several threads share
+
+    // Hands out nodes from runs that only one thread takes from.
+    class Nodes {
+    public:
+        explicit Nodes(RayQueryBuilder* builder) : mpBuilder(builder) {}
+        BuildNode* takePair();
+
+    private:
+        RayQueryBuilder* mpBuilder;
+        BuildNode *mpNext = nullptr, *mpEnd = nullptr;
     };
 
-    // These answer false when there is no memory.
-    bool buildNode(BuildTask task, BuildNode* node);
-    bool buildChildren(const BuildTask& left, const BuildTask& right, BuildNode* node);
-    bool makeLeaf(const BuildTask& task, BuildNode* node);
-    bool openForSearch(BuildTask* task);
-    bool openObjects(int32_t begin, int32_t most);
-    bool open(int32_t i, int32_t* unseenEnd);
-    bool divide(const TreeSplit& split, const BuildTask& task, BuildTask* left, BuildTask* right);
-    bool partition(const TreeSplit& split, const BuildTask& task, BuildTask* left,
-                   BuildTask* right);
+    bool collectTriangles(RenderTree& scene, Task* task);
+    bool buildNode(const Task& task, BuildNode* node, Nodes* nodes); // false without memory
+    bool buildChildren(const Task& left, const Task& right, BuildNode* node, Nodes* nodes);
+    void makeLeaf(const Task& task, BuildNode* node) const;
+    void divide(const Task& task, Task* left, Task* right);
+    template <class Search>
+    bool divideBy(Search* search, const Task& task, Task* left, Task* right);
+    bool cut(const TreeSplit& uncut, const Task& task, Task* left, Task* right);
+    template <class Search>
+    void collect(const Task& task, Search* search) const;
+    struct Run;
+    template <class Sides>
+    bool partition(const Task& task, Task* left, Task* right, const Sides& sides);
+    template <class Sides>
+    bool partitionRuns(const Task& task, Task* left, Task* right, const Sides& sides,
+                       std::span<Run> runs);
 
-    bool dividesWithoutCuts(const TreeSplit& split, const BuildTask& task) const;
-    bool isWorthCutting(const TreeSplit& split, const BuildTask& task) const;
-    void partitionMedian(const BuildTask& task, BuildTask* left, BuildTask* right) const;
+    TriangleRef* listOf(const Task& task) { return mLists[task.mnList].begin() + task.mnBegin; }
+    const TriangleRef* listOf(const Task& task) const {
+        return mLists[task.mnList].begin() + task.mnBegin;
+    }
 
-    GrowableArray<QueryObject> mObjects;
-    SplitSearch mSearch;
-    ChunkAllocator<BuildNode> mTreeAlloc{1024};
-    ChunkAllocator<const Triangle*> mLeafAlloc{1024};
+    Array1D<TriangleRef> mLists[2];
+    float mfLeastOverlap = 0; // that cutting triangles is tried for
+    std::mutex mMutex;        // guards mNodes
+    ChunkAllocator<BuildNode> mNodes{1024};
 };
 
 } // namespace ZYN

@@ -2,6 +2,7 @@
 
 #include "zyn/core/Trace.h"
 #include "zyn/instances/RenderTree.h"
+#include "zyn/rayquery/RayQueryTree.h"
 #include "zyn/scene/RayQueryBuilder.h"
 
 namespace ZYN {
@@ -14,8 +15,8 @@ bool RayQueryRebuild(RayQueryTree* tree, const Ref<RenderTree>& root, bool force
     TracePrint("\tZYNLOG: Rebuilding Acceleration structure...\n");
     tree->clear();
     RayQueryBuilder builder;
-    const BuildNode* built = builder.build(QueryObject::of(*root));
-    if (!built || !tree->assign(*built)) {
+    BuildNode* built = builder.build(*root);
+    if (!built || !tree->assign(built)) {
         TracePrint("\tZYNLOG ERROR!!!!: Failed to build acceleration structure.\n");
         return false;
     }

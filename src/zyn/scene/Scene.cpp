@@ -163,7 +163,10 @@ void Scene::clearMeshLight() {
 
 float Scene::sumOccludedWeights(const float origin[3], int32_t count, const float direction[3],
                                 int32_t stride, const float* weights) {
-    const RayQueryTree* tree = prepareRayQuery();
+    // Clients ask many times in a row, and a look at every instance takes longer than a ray.
+    const bool isUpToDate = !mbRootChanged && mnLookedStamp == LastChangeStamp();
+    const RayQueryTree* tree = isUpToDate ? mpRayQueryTree.get() : prepareRayQuery();
+    mnLookedStamp = LastChangeStamp();
     if (!tree || count < 1) return 0;
 
     Ray ray({origin[0], origin[1], origin[2], 1}, {direction[0], direction[1], direction[2], 0});

@@ -89,7 +89,8 @@ private:
     std::vector<const TransformedGeometry*> mVolumes;
     Ref<PrimitiveCollection> mpPrimitives;
     uint32_t mnCullingMask = 0;
-    uint32_t mnBuildStamp = 0; // when the tree was last built
+    uint32_t mnBuildStamp = 0;  // when the tree was last built
+    uint32_t mnLookedStamp = 0; // when sumOccludedWeights() last looked for changes
     bool mbBackfaceCulling = false;
     bool mbClipping = false;
     bool mbRootChanged = false;

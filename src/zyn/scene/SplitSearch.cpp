@@ -1,126 +1,188 @@
 #include "zyn/scene/SplitSearch.h"
 
 #include <algorithm>
-#include <bit>
+#include <array>
+
+#include "zyn/geometry/TriangleBlock.h"
+#include "zyn/scene/TriangleCut.h"
 
 namespace ZYN {
+namespace {
 
-// The bits of a float order like a whole number once negative ones are turned around. Adding 0
-// makes both zeros the same.
-SplitSearch::SplitEvent::SplitEvent(float position, EVENT kind, uint32_t count) {
-    const uint32_t bits = std::bit_cast<uint32_t>(position + 0.0f);
-    const uint32_t ordered = bits ^ (bits >> 31 ? ~0u : 1u << 31);
-    mnKey = uint64_t(ordered) << 32 | uint64_t(kind) << 30 | std::min(count, kMaxCount);
+// Rays meet a side by its surface, and test its triangles in blocks.
+float costOf(const BuildBox& side, uint32_t triangles) {
+    return side.halfSurface() * static_cast<float>(TriangleBlock::countFor(triangles));
 }
 
-float SplitSearch::SplitEvent::position() const {
-    const uint32_t ordered = mnKey >> 32;
-    return std::bit_cast<float>(ordered ^ (ordered >> 31 ? 1u << 31 : ~0u));
-}
-
-bool SplitSearch::reserve(int32_t objects) {
-    return 2 * objects <= mEvents.getSize() || mEvents.resize(std::max(4 * objects, 512), false);
-}
-
-bool SplitSearch::findSplit(const BBox& node, const QueryObject* begin, const QueryObject* end,
-                            TreeSplit* split) {
-    const float4 extent = node.extent();
-    int axes[] = {0, 1, 2};
-    std::stable_sort(axes, axes + 3, [&](int a, int b) { return extent[a] > extent[b]; });
-
-    split->mnAxis = axes[0];
-    split->mbPlanarLeft = false;
-    float lowest = 1e20f;
-    uint32_t count = 0;
-    for (int axis : axes) {
-        count = collectEvents(axis, begin, end);
-        const Candidate best = sweepAxis(node, axis, count);
-        if (best.mfCost < count) {
-            *split = {axis, best.mfPosition, best.mbPlanarLeft, false, best.mfCost};
-            return true;
-        }
-        if (best.mfCost >= lowest) continue;
-        lowest = best.mfCost;
-        split->mnAxis = axis;
-        split->mbPlanarLeft = best.mbPlanarLeft;
+// Tries to divide a row of boxes between any two of them.
+void sweep(int axis, const BuildBox* boxes, const uint32_t* first, const uint32_t* last, int count,
+           TreeSplit* best) {
+    float rightCosts[std::max<int>(OrderSearch::kMost, SplitBins::kBins)];
+    BuildBox right, left;
+    uint32_t inRight = 0, inLeft = 0;
+    for (int i = count - 1; i > 0; --i) {
+        right.extend(boxes[i]);
+        inRight += last[i];
+        rightCosts[i] = inRight ? costOf(right, inRight) : std::numeric_limits<float>::infinity();
     }
-
-    // No plane is worth it, but so many triangles in one leaf would be worse.
-    if (count <= 32) return false;
-    split->mfSplitPos = (node.mvMin[split->mnAxis] + node.mvMax[split->mnAxis]) * 0.5f;
-    split->mbMedian = true;
-    return true;
-}
-
-uint32_t SplitSearch::collectEvents(int axis, const QueryObject* begin, const QueryObject* end) {
-    SplitEvent* event = mEvents.begin();
-    uint32_t total = 0;
-    for (const QueryObject* object = begin; object != end; ++object) {
-        const float low = object->mBounds.mvMin[axis], high = object->mBounds.mvMax[axis];
-        total += object->mnCount;
-        if (low == high) {
-            *event++ = SplitEvent(low, EVENT_PLANAR, object->mnCount);
-        } else {
-            *event++ = SplitEvent(low, EVENT_START, object->mnCount);
-            *event++ = SplitEvent(high, EVENT_END, object->mnCount);
-        }
+    int found = 0;
+    for (int i = 1; i < count; ++i) {
+        left.extend(boxes[i - 1]);
+        inLeft += first[i - 1];
+        if (inLeft == 0) continue;
+        const float cost = costOf(left, inLeft) + rightCosts[i];
+        if (!(cost < best->mfCost)) continue;
+        best->mfCost = cost;
+        found = i;
     }
-    mnEvents = static_cast<int32_t>(event - mEvents.begin());
-    std::sort(mEvents.begin(), event);
-    return total;
+    if (!found) return;
+
+    best->mnAxis = axis;
+    best->mnFirstRight = found;
+    best->mLeft = best->mRight = {};
+    best->mnLeft = best->mnRight = 0;
+    for (int i = 0; i < count; ++i) {
+        (i < found ? best->mLeft : best->mRight).extend(boxes[i]);
+        if (i < found)
+            best->mnLeft += first[i];
+        else
+            best->mnRight += last[i];
+    }
 }
 
-SplitSearch::Candidate SplitSearch::sweepAxis(const BBox& node, int axis, uint32_t count) const {
-    const float4 extent = node.extent();
-    const float e1 = extent[(axis + 1) % 3], e2 = extent[(axis + 2) % 3];
-    const float section = e1 * e2, perimeter = e1 + e2;
-    const float perSurface = 1 / (section + perimeter * extent[axis]);
-    const float low = node.mvMin[axis], high = node.mvMax[axis];
+} // namespace
 
-    Candidate best;
-    uint32_t left = 0, open = 0, right = count;
-    const auto evaluate = [&](float leftEnd, float rightBegin, bool planarLeft) {
-        const float leftSurface = (leftEnd - low) * perimeter + section;
-        const float rightSurface = std::max(high - rightBegin, 0.0f) * perimeter + section;
-        const float cost = (leftSurface * static_cast<float>(open + left) +
-                            rightSurface * static_cast<float>(open + right)) *
-                           perSurface;
-        if (cost < best.mfCost) best = {cost, leftEnd, planarLeft};
-    };
+float TreeSplit::overlap() const {
+    const BuildBox common = mLeft.intersect(mRight);
+    return common.isEmpty() ? 0 : common.halfSurface();
+}
 
-    const SplitEvent* event = mEvents.begin();
-    const SplitEvent* const end = event + mnEvents;
-    while (event != end) {
-        const SplitEvent first = *event;
-        const float position = first.position();
-        uint32_t group = 0;
-        for (; event != end && event->isLike(first); ++event)
-            group += event->count();
-        // Where nothing spans the gap up to the next object, the right side begins behind it.
-        const auto rightBegin = [&] {
-            return open == 0 && event != end ? event->position() : position;
-        };
+SplitBins::SplitBins(const BuildBox& range) : mOrigin(range.mLow) {
+    const float4 extent = _mm_sub_ps(range.mHigh, range.mLow);
+    mSize = extent * (1.0f / kBins);
+    mPerSize = float4(0.0f);
+    for (int i = 0; i < 3; ++i)
+        if (extent[i] > 0) mPerSize[i] = kBins / extent[i];
+}
 
-        switch (first.kind()) {
-            case EVENT_END:
-                left += group;
-                open -= group;
-                if (position != high) evaluate(position, rightBegin(), false);
-                break;
-            case EVENT_PLANAR:
-                evaluate(position, position, false);
-                right -= group;
-                left += group;
-                evaluate(position, rightBegin(), true);
-                break;
-            case EVENT_START:
-                if (position != low) evaluate(position, position, true);
-                open += group;
-                right -= group;
-                break;
+inline __m128i SplitBins::binsOf(__m128 point) const {
+    const __m128 cells = _mm_mul_ps(_mm_sub_ps(point, mOrigin), mPerSize);
+    return _mm_cvttps_epi32(
+        _mm_max_ps(_mm_min_ps(cells, _mm_set1_ps(kBins - 1)), _mm_setzero_ps()));
+}
+
+void SplitBins::add(const SplitBins& other) {
+    for (int axis = 0; axis < 3; ++axis)
+        for (int i = 0; i < kBins; ++i) {
+            mBoxes[axis][i].extend(other.mBoxes[axis][i]);
+            mnFirst[axis][i] += other.mnFirst[axis][i];
+            mnLast[axis][i] += other.mnLast[axis][i];
+        }
+}
+
+const TreeSplit& SplitBins::findSplit() {
+    for (int axis = 0; axis < 3; ++axis)
+        sweep(axis, mBoxes[axis], mnFirst[axis], mnLast[axis], kBins, &mSplit);
+    return mSplit;
+}
+
+void CentreSearch::collect(const TriangleRef* begin, const TriangleRef* end) {
+    for (const TriangleRef* triangle = begin; triangle != end; ++triangle) {
+        const BuildBox box = triangle->getBox();
+        alignas(16) int32_t at[4];
+        _mm_store_si128(reinterpret_cast<__m128i*>(at), binsOf(box.doubleCentre()));
+        for (int axis = 0; axis < 3; ++axis) {
+            mBoxes[axis][at[axis]].extend(box);
+            ++mnFirst[axis][at[axis]];
+            ++mnLast[axis][at[axis]];
         }
     }
-    return best;
+}
+
+void SpaceSearch::collect(const TriangleRef* begin, const TriangleRef* end) {
+    for (const TriangleRef* triangle = begin; triangle != end; ++triangle) {
+        const BuildBox box = triangle->getBox();
+        alignas(16) int32_t first[4], last[4];
+        _mm_store_si128(reinterpret_cast<__m128i*>(first), binsOf(box.mLow));
+        _mm_store_si128(reinterpret_cast<__m128i*>(last), binsOf(box.mHigh));
+        for (int axis = 0; axis < 3; ++axis) {
+            ++mnFirst[axis][first[axis]];
+            ++mnLast[axis][last[axis]];
+            TriangleRef rest = *triangle;
+            for (int i = first[axis]; i < last[axis]; ++i) {
+                TriangleRef upper;
+                if (!cutTriangle(axis, getStart(axis, i + 1), &rest, &upper)) continue;
+                mBoxes[axis][i].extend(rest.getBox());
+                rest = upper;
+            }
+            mBoxes[axis][last[axis]].extend(rest.getBox());
+        }
+    }
+}
+
+// A triangle is cut only where that costs less than having all of it on one side.
+SIDE SpaceSearch::sideOf(const TriangleRef& triangle, uint32_t) const {
+    const TreeSplit& split = mSplit;
+    const float plane = getStart(split.mnAxis, split.mnFirstRight);
+    const BuildBox box = triangle.getBox();
+    const float4 low = box.mLow, high = box.mHigh;
+    if (high[split.mnAxis] <= plane) return SIDE_LEFT;
+    if (low[split.mnAxis] >= plane) return SIDE_RIGHT;
+
+    BuildBox left = split.mLeft, right = split.mRight;
+    left.extend(box);
+    right.extend(box);
+    const auto inLeft = static_cast<float>(split.mnLeft),
+               inRight = static_cast<float>(split.mnRight);
+    const float leftSurface = split.mLeft.halfSurface(), rightSurface = split.mRight.halfSurface();
+    const float both = leftSurface * inLeft + rightSurface * inRight;
+    const float onlyLeft = left.halfSurface() * inLeft + rightSurface * (inRight - 1);
+    const float onlyRight = leftSurface * (inLeft - 1) + right.halfSurface() * inRight;
+    if (both < std::min(onlyLeft, onlyRight)) return SIDE_BOTH;
+    return onlyLeft < onlyRight ? SIDE_LEFT : SIDE_RIGHT;
+}
+
+void SpaceSearch::cut(TriangleRef* lower, TriangleRef* upper) const {
+    cutTriangle(mSplit.mnAxis, getStart(mSplit.mnAxis, mSplit.mnFirstRight), lower, upper);
+}
+
+OrderSearch::OrderSearch(const TriangleRef* triangles, uint32_t count) {
+    static constexpr auto kOnes = [] {
+        std::array<uint32_t, kMost> ones{};
+        ones.fill(1);
+        return ones;
+    }();
+    for (int axis = 0; axis < 3; ++axis) {
+        sort(axis, triangles, count);
+        BuildBox sorted[kMost];
+        for (uint32_t i = 0; i < count; ++i)
+            sorted[mRanks[axis][i]] = triangles[i].getBox();
+        sweep(axis, sorted, kOnes.data(), kOnes.data(), static_cast<int>(count), &mSplit);
+    }
+}
+
+// A key orders like the centre; its lowest bits tell equal ones apart. So a triangle's rank is the
+// number of lower keys, which is found without a branch.
+void OrderSearch::sort(int axis, const TriangleRef* triangles, uint32_t count) {
+    alignas(16) int32_t keys[kMost];
+    for (uint32_t i = 0; i < count; ++i) {
+        const int32_t bits = std::bit_cast<int32_t>(triangles[i].getCentre(axis) + 0.0f);
+        const int32_t ordered = bits ^ (bits >> 31 & INT32_MAX);
+        keys[i] = static_cast<int32_t>((ordered & ~(kMost - 1)) | i);
+    }
+    const uint32_t end = (count + 3) & ~3u;
+    std::fill(keys + count, keys + end, INT32_MAX);
+    for (uint32_t i = 0; i < count; ++i) {
+        const __m128i key = _mm_set1_epi32(keys[i]);
+        __m128i lower = _mm_setzero_si128();
+        for (uint32_t k = 0; k < end; k += 4) {
+            const __m128i others = _mm_load_si128(reinterpret_cast<const __m128i*>(keys + k));
+            lower = _mm_sub_epi32(lower, _mm_cmplt_epi32(others, key));
+        }
+        lower = _mm_add_epi32(lower, _mm_shuffle_epi32(lower, _MM_SHUFFLE(1, 0, 3, 2)));
+        lower = _mm_add_epi32(lower, _mm_shuffle_epi32(lower, _MM_SHUFFLE(2, 3, 0, 1)));
+        mRanks[axis][i] = static_cast<uint8_t>(_mm_cvtsi128_si32(lower));
+    }
 }
 
 } // namespace ZYN

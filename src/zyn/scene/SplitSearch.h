@@ -1,61 +1,88 @@
-// The search for the plane that divides a node of the scene's tree: the one that makes the surfaces
-// of both sides, each times its triangles, smallest. All ends of the objects' boxes are tried.
+// The search for what divides a node of the scene's tree best: the two sides whose surfaces, each
+// times the triangles that a ray tests there, are smallest.
+//
+// There are three kinds. Each is given the node's triangles, finds the best split, and tells on
+// which side of that a triangle lies.
 #pragma once
 
-#include "zyn/core/Array1D.h"
-#include "zyn/scene/QueryObject.h"
+#include <cstdint>
+#include <limits>
+
+#include "zyn/rayquery/TriangleRef.h"
 
 namespace ZYN {
 
-// A plane that divides a node's objects. With mbMedian it doesn't: the objects are then halved in
-// the order that they have.
+enum SIDE { SIDE_LEFT, SIDE_RIGHT, SIDE_BOTH };
+
 struct TreeSplit {
-    int mnAxis;
-    float mfSplitPos;
-    bool mbPlanarLeft; // objects that lie in the plane go to the left
-    bool mbMedian;
-    float mfCost; // of both sides, as a number of triangles that a ray tests
+    float mfCost = std::numeric_limits<float>::infinity();
+    int mnAxis = 0;
+    int mnFirstRight = 0; // of the candidates along the axis
+    BuildBox mLeft, mRight;
+    uint32_t mnLeft = 0, mnRight = 0; // triangles
+
+    bool isFound() const { return mnLeft > 0; }
+    float overlap() const; // the surface of what both sides hold
 };
 
-class SplitSearch {
+// Cells of the same size along each axis of a box, and what lies in each. Those of a large node are
+// filled by several threads and added up.
+class SplitBins {
 public:
-    // Makes room for that many objects. False when there is no memory.
-    bool reserve(int32_t objects);
+    static constexpr int kBins = 16;
 
-    // Where to divide the objects of a node with that box. False when it had better stay whole.
-    // Every object needs room from reserve().
-    bool findSplit(const BBox& node, const QueryObject* begin, const QueryObject* end,
-                   TreeSplit* split);
+    explicit SplitBins(const BuildBox& range);
+    void add(const SplitBins& other);
+    const TreeSplit& findSplit();
+
+protected:
+    __m128i binsOf(__m128 point) const;
+    float getStart(int axis, int bin) const { return mOrigin[axis] + mSize[axis] * bin; }
+
+    float4 mOrigin, mSize, mPerSize;
+    BuildBox mBoxes[3][kBins];
+    uint32_t mnFirst[3][kBins] = {}; // triangles that begin in the cell
+    uint32_t mnLast[3][kBins] = {};  // and that end there
+    TreeSplit mSplit;
+};
+
+// Sends each triangle to the side of its centre.
+class CentreSearch : public SplitBins {
+public:
+    using SplitBins::SplitBins;
+    void collect(const TriangleRef* begin, const TriangleRef* end);
+    SIDE sideOf(const TriangleRef& triangle, uint32_t) const {
+        const int axis = mSplit.mnAxis;
+        const float cell = (triangle.getCentre(axis) - mOrigin[axis]) * mPerSize[axis];
+        return cell < mSplit.mnFirstRight ? SIDE_LEFT : SIDE_RIGHT;
+    }
+};
+
+// Divides by a plane, and cuts triangles that reach across it.
+class SpaceSearch : public SplitBins {
+public:
+    using SplitBins::SplitBins;
+    void collect(const TriangleRef* begin, const TriangleRef* end);
+    SIDE sideOf(const TriangleRef& triangle, uint32_t place) const;
+    void cut(TriangleRef* lower, TriangleRef* upper) const;
+};
+
+// The same as CentreSearch for a few triangles, every order of which is tried.
+class OrderSearch {
+public:
+    static constexpr uint32_t kMost = 32;
+
+    OrderSearch(const TriangleRef* triangles, uint32_t count);
+    const TreeSplit& findSplit() const { return mSplit; }
+    SIDE sideOf(const TriangleRef&, uint32_t place) const {
+        return mRanks[mSplit.mnAxis][place] < mSplit.mnFirstRight ? SIDE_LEFT : SIDE_RIGHT;
+    }
 
 private:
-    // An end of an object's box along the axis, or both when the object lies flat across it. As one
-    // number, so that events sort by position, and by kind where positions are equal.
-    enum EVENT : uint32_t { EVENT_END, EVENT_PLANAR, EVENT_START };
-    class SplitEvent {
-    public:
-        SplitEvent() = default;
-        SplitEvent(float position, EVENT kind, uint32_t count);
-        float position() const;
-        EVENT kind() const { return static_cast<EVENT>(mnKey >> 30 & 3); }
-        uint32_t count() const { return mnKey & kMaxCount; }
-        bool isLike(SplitEvent other) const { return mnKey >> 30 == other.mnKey >> 30; }
-        bool operator<(SplitEvent other) const { return mnKey < other.mnKey; }
+    void sort(int axis, const TriangleRef* triangles, uint32_t count);
 
-    private:
-        static constexpr uint32_t kMaxCount = (1 << 30) - 1;
-        uint64_t mnKey;
-    };
-    struct Candidate {
-        float mfCost = 1e20f;
-        float mfPosition = 0;
-        bool mbPlanarLeft = false;
-    };
-
-    uint32_t collectEvents(int axis, const QueryObject* begin, const QueryObject* end);
-    Candidate sweepAxis(const BBox& node, int axis, uint32_t count) const;
-
-    Array1D<SplitEvent> mEvents;
-    int32_t mnEvents = 0; // in use
+    uint8_t mRanks[3][kMost];
+    TreeSplit mSplit;
 };
 
 } // namespace ZYN

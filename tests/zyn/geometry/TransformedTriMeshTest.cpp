@@ -37,12 +37,21 @@ std::vector<uint32_t> FacesOf(const Placed& placed) {
     return faces;
 }
 
+// The triangles that lie below a plane far above everything.
+uint32_t CountBelow(const Placed& placed) {
+    uint32_t below = 0, above = 0;
+    placed->countSplitPrimitives(2, kBigValuef, kBigValuef, 0, &below, &above);
+    EXPECT_EQ(above, 0u);
+    return below;
+}
+
 TEST(TransformedTriMesh, LeavesOutFacesThatNoRayCanHit) {
     LogRecorder log(SEVERITY_INFO);
     const Placed placed(new OwnedMesh(
         {0, 0, 0, 1, 0, 0, 0, 1, 0, 1, 1, 0, kNaN, 0, 0, 0, 0, -2e16f},
         {0, 1, 1, /**/ 0, 1, 2, /**/ 0, 2, 9999, /**/ 0, 1, 4, /**/ 2, 1, 3, /**/ 0, 1, 5}));
     EXPECT_EQ(FacesOf(placed), (std::vector<uint32_t>{1, 4}));
+    EXPECT_EQ(CountBelow(placed), 2u);
     EXPECT_EQ(log.text(), "Filtered Tris: 4");
     EXPECT_EQ(placed->getElementFace(1), 4);
     EXPECT_EQ(placed->getElements()[1].mpVertices[2], placed->getVertex(placed->getFace(4)[2]));
@@ -66,8 +75,7 @@ TEST(TransformedTriMesh, IsEmptyWithoutAnythingToTrace) {
          {Placed(noFaces), Placed(noVertices), Placed(noArea), Placed(noStreams),
           Placed(MakeSquare(), Matrix4::identity(), nullptr)}) {
         EXPECT_EQ(placed->mnElementCount, 0);
-        EXPECT_EQ(placed->getTree()->mnCount, 0u);
-        EXPECT_TRUE(placed->getTree()->isLeaf());
+        EXPECT_EQ(CountBelow(placed), 0u);
         EXPECT_TRUE(placed->mBounds.isEmpty());
         EXPECT_FALSE(placed->pollShaderChanges());
     }
@@ -142,7 +150,6 @@ TEST(TransformedTriMesh, RunsOutOfMemoryAsAnEmptyMesh) {
         memory.mnRefuseAfter = -1;
         if (!mesh) continue;
         EXPECT_EQ(mesh->mnElementCount, mesh->isComplete() ? 128 : 0);
-        EXPECT_EQ(mesh->getTree()->mnCount, uint32_t(mesh->mnElementCount));
         complete += mesh->mnElementCount == 128;
     }
     EXPECT_GT(complete, 0);

@@ -5,6 +5,8 @@
 #include <deque>
 #include <vector>
 
+#include "zyn/ray/FaceFlag.h"
+#include "zyn/rayquery/BuildNode.h"
 #include "zyn/rayquery/RayQueryTree.h"
 
 class MedianTree {
@@ -18,7 +20,7 @@ public:
             triangle.mIndex = static_cast<uint32_t>(i);
             for (int k = 0; k < 3; ++k)
                 triangle.mpVertices[k] = &fCorners[3 * i + k];
-            fOrder.push_back(&triangle);
+            fOrder.emplace_back(triangle);
         }
     }
 
@@ -27,7 +29,7 @@ public:
         fNodes.clear();
         ZYN::BuildNode root;
         Split(&root, 0, fOrder.size());
-        fTree.assign(root);
+        fTree.assign(&root);
         return fTree;
     }
 
@@ -36,8 +38,7 @@ public:
 private:
     void Split(ZYN::BuildNode* node, size_t first, size_t end) {
         for (size_t i = first; i < end; ++i) {
-            node->mBounds.extend(fOrder[i]->getBoundsMin());
-            node->mBounds.extend(fOrder[i]->getBoundsMax());
+            node->mBounds.extend(fOrder[i].getTriangle()->getBounds());
         }
         if (end - first <= fLeafSize) {
             node->mpTriangles = fOrder.data() + first;
@@ -48,8 +49,9 @@ private:
         const int axis = e.x > e.y && e.x > e.z ? 0 : e.y > e.z ? 1 : 2;
         const size_t middle = (first + end) / 2;
         std::nth_element(fOrder.begin() + first, fOrder.begin() + middle, fOrder.begin() + end,
-                         [axis](const ZYN::Triangle* a, const ZYN::Triangle* b) {
-                             return a->getCentre()[axis] < b->getCentre()[axis];
+                         [axis](const ZYN::TriangleRef& a, const ZYN::TriangleRef& b) {
+                             return a.getTriangle()->getCentre()[axis] <
+                                    b.getTriangle()->getCentre()[axis];
                          });
         fNodes.push_back({});
         auto& children = fNodes.back();
@@ -65,7 +67,7 @@ private:
 
     std::vector<float4> fCorners;
     std::vector<ZYN::Triangle> fTriangles;
-    std::vector<const ZYN::Triangle*> fOrder;
+    std::vector<ZYN::TriangleRef> fOrder;
     std::deque<Pair> fNodes;
     ZYN::RayQueryTree fTree;
     uint32_t fLeafSize;

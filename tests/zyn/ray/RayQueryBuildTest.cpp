@@ -2,6 +2,9 @@
 // what a test of each of them finds.
 #include <gtest/gtest.h>
 
+#include <tbb/task_arena.h>
+
+#include <array>
 #include <chrono>
 #include <functional>
 #include <limits>
@@ -60,6 +63,21 @@ float DistanceByHand(const OwnedMesh& mesh, Ray ray) {
         intersectTriangle<CULL_NONE>(triangle, &ray);
     }
     return ray.mfTMax;
+}
+
+// The boxes of a new tree with their numbers of triangles, which are 0 between the leaves.
+std::vector<std::pair<std::array<float, 6>, uint32_t>> NodesOver(const Ref<OwnedMesh>& mesh) {
+    const Ref<GeometryInst> instance = Place(mesh, Ref<IShader>(new PlainShader));
+    RayQueryBuilder builder;
+    std::vector<std::pair<std::array<float, 6>, uint32_t>> nodes;
+    const std::function<void(const BuildNode&)> add = [&](const BuildNode& node) {
+        const float4 &low = node.mBounds.mvMin, &high = node.mBounds.mvMax;
+        nodes.push_back({{low.x, low.y, low.z, high.x, high.y, high.z}, node.mnCount});
+        for (int i = 0; node.mpChildren && i < 2; ++i)
+            add(node.mpChildren[i]);
+    };
+    if (const BuildNode* root = builder.build(*instance->getFirstNode())) add(*root);
+    return nodes;
 }
 
 } // namespace
@@ -179,15 +197,35 @@ TEST(RayQueryBuild, ADiscStaysSmall) {
         corners[1] = {std::cos(from), std::sin(from), 0, 1};
         corners[2] = {std::cos(to), std::sin(to), 0, 1};
     }));
-    const Ref<GeometryInst> instance = Place(disc, Ref<IShader>(new PlainShader));
-    RayQueryBuilder builder;
-    const BuildNode* root = builder.build(QueryObject::of(*instance->getFirstNode()));
-    ASSERT_TRUE(root);
-    const std::function<size_t(const BuildNode&)> countTriangles = [&](const BuildNode& node) {
-        if (!node.mpChildren) return size_t(node.mnCount);
-        return countTriangles(node.mpChildren[0]) + countTriangles(node.mpChildren[1]);
-    };
-    EXPECT_LT(countTriangles(*root), 10 * kTriangles);
+    uint32_t count = 0;
+    for (const auto& [node, triangles] : NodesOver(disc))
+        count += triangles;
+    EXPECT_LT(count, 10 * kTriangles);
+}
+
+TEST(RayQueryBuild, TheTreeDoesNotDependOnTheThreads) {
+    Random random{std::mt19937(3)};
+    const Ref<OwnedMesh> cloud = MeshOf(Loose(100'000, [&](int i, float4* corners) {
+        const float4 at = random.Point(10);
+        for (int k = 0; k < 3; ++k)
+            corners[k] = at + random.Point(i % 100 ? 0.1f : 10);
+    }));
+    const auto expected = NodesOver(cloud);
+    EXPECT_GT(expected.size(), 20'000u);
+    tbb::task_arena(1).execute([&] { EXPECT_TRUE(NodesOver(cloud) == expected); });
+}
+
+// A scene may be modelled in metres and show a watch.
+TEST(RayQueryBuild, ASmallSceneIsDividedLikeALargeOne) {
+    std::vector<size_t> sizes;
+    for (const float scale : {1.0f, 0x1p-20f}) {
+        const Ref<OwnedMesh> square = MakeSquare(50);
+        for (float& position : square->mPositions)
+            position *= scale;
+        sizes.push_back(NodesOver(square).size());
+    }
+    EXPECT_GT(sizes[0], 1000u);
+    EXPECT_EQ(sizes[0], sizes[1]);
 }
 
 TEST(RayQueryBuild, AnEmptySceneIsNoFailure) {

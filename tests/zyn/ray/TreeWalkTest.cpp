@@ -184,18 +184,18 @@ TEST(TreeWalk, PacketsCanBeTracedWithGivenSignsOrIntervals) {
     }
 }
 
-TEST(TreeWalk, StandsEmptyTreesAndLeavesOfAnySize) {
+TEST(TreeWalk, StandsEmptyTreesAndPiles) {
     MedianTree empty({});
     Ray ray({0, 0, 5, 1}, {0, 0, -1, 0});
     traceTreeClosest<CULL_NONE>(empty.Build(), &ray);
     EXPECT_EQ(ray.mpHit, nullptr);
 
-    // A thousand triangles in the same place, which no build can tell apart.
+    // A thousand triangles in the same place, which no split can tell apart.
     std::vector<float4> corners;
     for (int i = 0; i < 1000; ++i)
         for (const float4& corner : {float4(0, 0, 0, 1), float4(1, 0, 0, 1), float4(0, 1, 0, 1)})
             corners.push_back(corner);
-    MedianTree pile(corners, 1000);
+    MedianTree pile(corners, 28);
     for (Triangle& triangle : pile.Triangles())
         triangle.mFlags = triangle.mIndex == 777 ? kDefaultFaceFlags : uint32_t(FACE_HIDDEN);
     Ray through({0.2f, 0.2f, 5, 1}, {0, 0, -1, 0});

@@ -136,6 +136,28 @@ TEST(Instances, TheLastChildTakesTheRemovedOnesPlace) {
     EXPECT_EQ(children[0]->getRefCount(), 1u);
 }
 
+TEST(Instances, OfEqualChildrenTheFirstIsRemoved) {
+    const Ref<IShader> shader(new PlainShader);
+    const Ref<GeometryInst> a = Place(MakeSquare(), shader), b = Place(MakeSquare(2), shader),
+                            c = Place(MakeSquare(3), shader);
+    const Ref<GeometryGroupInst> group = GroupOf({b, a, a, c});
+    const Ref<GeometryGroupInst> scene = GroupOf({group, group});
+    for (const std::vector<BaseGeometryInst*>& left :
+         {std::vector<BaseGeometryInst*>{b.get(), c.get(), a.get()}, {b.get(), c.get()}}) {
+        group->removeChild(a);
+        ASSERT_EQ(group->getChildren().size(), left.size());
+        for (const Ref<RenderTree>& node : group->getNodes()) {
+            ASSERT_EQ(node->getChildren().size(), left.size());
+            for (size_t i = 0; i < left.size(); ++i) {
+                EXPECT_EQ(group->getChildren()[i].get(), left[i]);
+                EXPECT_TRUE(node->getChildren()[i]->isOwnedBy(left[i]));
+            }
+        }
+    }
+    EXPECT_EQ(a->getNodes().size(), 1u);
+    EXPECT_EQ(scene->getFirstNode()->getPrimitiveCount(), 2 * (8u + 18u));
+}
+
 TEST(Instances, AGroupCannotStandBelowItself) {
     TraceRecorder trace;
     const Ref<GeometryGroupInst> inner = GroupOf({}), outer = GroupOf({GroupOf({inner})});

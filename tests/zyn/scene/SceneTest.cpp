@@ -235,6 +235,27 @@ TEST_F(SceneTest, WeightsCountWhenSomethingIsInTheWay) {
     EXPECT_EQ(mpScene->sumOccludedWeights(beside, 3, down, 8, weights), 0);
 }
 
+// Clients ask for thousands of directions in a row.
+TEST_F(SceneTest, OccludedWeightsLookForChangesOnlyAfterOne) {
+    const Ref<GeometryInst> square = Place(MakeSquare(), mpShader);
+    mpRoot->addChild(square);
+    mpScene->setRoot(mpRoot);
+    const float above[] = {0.5f, 0.4f, 1}, down[] = {0, 0, -2}, weight = 1;
+    const auto isOccluded = [&] {
+        return mpScene->sumOccludedWeights(above, 1, down, 4, &weight) == 1;
+    };
+    EXPECT_TRUE(isOccluded());
+    const TraceRecorder trace;
+    EXPECT_TRUE(isOccluded());
+    EXPECT_EQ(TraceRecorder::text(), "");
+    square->setTransformer(MoveBy(5, 0, 0));
+    EXPECT_FALSE(isOccluded());
+    mpScene->setRoot(nullptr);
+    EXPECT_FALSE(isOccluded());
+    mpScene->setRoot(Place(MakeSquare(), mpShader));
+    EXPECT_TRUE(isOccluded());
+}
+
 TEST(ConstantColorBackground, FollowsItsParameters) {
     const Ref<ConstantColorBackground> background(new ConstantColorBackground);
     EXPECT_EQ(background->getParameterCount(), 3);

@@ -1,0 +1,24 @@
+// Turns a build's binary tree into nodes of eight. Which of its nodes become the eight children of
+// another, and which disappear between, is chosen from the leaves up, so that rays pay least.
+#pragma once
+
+#include "zyn/rayquery/BuildNode.h"
+#include "zyn/rayquery/RayQueryTree.h"
+
+namespace ZYN {
+
+class TreePacker {
+public:
+    explicit TreePacker(BuildNode* root);
+
+    // What the tree takes, in cache lines.
+    size_t getLines() const { return mpRoot->mnLines; }
+
+    // Writes the tree to the memory, and answers its root.
+    RayQueryRef pack(char* memory) const;
+
+private:
+    BuildNode* mpRoot;
+};
+
+} // namespace ZYN
