@@ -3,7 +3,9 @@
 #include "base/QelLog.h"
 #include "engine/QelFrameTarget.h"
 #include "engine/QelRenderPasses.h"
+#include "engine/QelTemporarily.h"
 #include "gl/camera/QelGLCamera.h"
+#include "records/RenderRecord.h"
 #include "records/engine/QelPostProcessing.h"
 #include "scene/settings/QelCrossSection.h"
 #include "scene/settings/QelSettingsBlocks.h"
@@ -88,13 +90,21 @@ void QelCameraView::DrawForNode(const QelGLView& view, const QelRenderSettings& 
     const QelRect tile = view.camera->GetTileRect();
     frame.target.width = tile.right - tile.left;
     frame.target.height = tile.bottom - tile.top;
-    if (settings.face_style == k3DStyleSmooth) frame.renderer.DrawBackground(frame.PassFor(view));
-    for (const Side& side : GetSides(*view.camera)) {
+    // On the screen the finished picture is laid over what is there, by how much it covers.
+    if (!fBound.record->drawBuffer.pixels) frame.target.keepsTransmittance = false;
+    const std::vector<Side> sides = GetSides(*view.camera);
+    // The passes know the settings by the record. A node without any of its own has those of the
+    // drawn style, which would lead back into the graph.
+    const QelTemporarily shown(fBound.state->currentRenderSettings, settings);
+    QelRenderSettings& current = fBound.state->currentRenderSettings;
+    if (QelEffectPass::GetGraphFile(current.face_style)) current.face_style = k3DStyleSmooth;
+    if (current.face_style == k3DStyleSmooth) frame.renderer.DrawBackground(frame.PassFor(view));
+    for (const Side& side : sides) {
         QelGLView sideView = view;
         sideView.cut = side.cut;
-        QelRenderSettings look = settings;
-        look.render_faces = settings.render_faces && side.settings->render_faces;
-        if (settings.unlitOverride) look.face_style = k3DStyleUnlitTexture;
+        QelRenderSettings look = current;
+        look.render_faces = current.render_faces && side.settings->render_faces;
+        if (current.unlitOverride) look.face_style = k3DStyleUnlitTexture;
         const QelRenderPasses passes = QelCollectRenderPasses(look, look.passParameter, false,
                                                               fBound.state->renderQuality, fGL);
         frame.renderer.DrawSide(frame.PassFor(sideView), passes);

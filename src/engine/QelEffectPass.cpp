@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "gl/cache/QelGLCacher.h"
 #include "gl/context/QelGLNoObject.h"
@@ -16,19 +15,26 @@ namespace {
 // Leaves a border in which programs look for outlines.
 constexpr int kTileSide = 488;
 
-// The whole picture so small that it fits into one tile.
-QelDrawBuffer MakeSmall(const QelDrawBuffer& buffer) {
+// How large the whole picture may be to fit into one tile.
+float FitIntoTile(const QelRect& picture) {
+    return float(kTileSide) /
+           float(std::max(picture.right - picture.left, picture.bottom - picture.top));
+}
+
+QelDrawBuffer Scaled(const QelDrawBuffer& buffer, float scale) {
     const QelRect& tile = buffer.tileRect;
-    const float scale =
-        float(kTileSide) / float(std::max(tile.right - tile.left, tile.bottom - tile.top));
     const auto scaled = [scale](int value) { return int(std::lround(float(value) * scale)); };
+    // A long narrow picture keeps a pixel of its narrow side.
     const auto scaledRect = [&](const QelRect& r) {
-        return QelRect{scaled(r.top), scaled(r.left), scaled(r.bottom), scaled(r.right)};
+        const int top = scaled(r.top), left = scaled(r.left);
+        return QelRect{top, left, std::max(scaled(r.bottom), top + 1),
+                       std::max(scaled(r.right), left + 1)};
     };
     QelDrawBuffer small = buffer;
     small.tileRect = scaledRect(tile);
     small.allTileRect = scaledRect(buffer.allTileRect);
-    small.sceneSize = {scaled(buffer.sceneSize.height), scaled(buffer.sceneSize.width)};
+    small.sceneSize = {std::max(scaled(buffer.sceneSize.height), 1),
+                       std::max(scaled(buffer.sceneSize.width), 1)};
     return small;
 }
 
@@ -64,18 +70,24 @@ void QelEffectPass::Draw(const QelBoundRecord& bound, const QelGLFrame& frame,
 
     const bool isQuick = state.renderQuality == kRenderQualityLow;
     const QelDrawBuffer& whole = bound.record->drawBuffer;
-    const QelDrawBuffer buffer = isQuick ? MakeSmall(whole) : whole;
+    const float scale = isQuick ? FitIntoTile(whole.tileRect) : 1;
+    const QelDrawBuffer buffer = isQuick ? Scaled(whole, scale) : whole;
+    QelRenderSettings settings = state.currentRenderSettings;
+    settings.lineWidth *= scale; // it will be enlarged with the picture
     QelGLCamera camera = *view.camera;
     if (isQuick) camera.SetViewParameters(buffer);
 
     QelEffectFrame effect;
     effect.camera = &camera;
     effect.buffer = &buffer;
-    effect.settings = &state.currentRenderSettings;
-    effect.postProcessing = postProcessing;
-    effect.getPenTexture = [&frame] { return frame.caches.SketchPattern(frame.scene); };
-    effect.showEightViews = [](uint32_t) {
-        QelLogPrint("Eight views are mixed when the frame is read back.\n");
+    effect.settings = &settings;
+    effect.postProcessing = whole.pixels ? postProcessing : 0; // nobody reads a screen back
+    effect.getPenTexture = [&] {
+        // Scenes without a ground are hatched, too.
+        const uint32_t ofGround = frame.caches.SketchPattern(frame.scene);
+        return ofGround != kQelGLNoObject
+                   ? ofGround
+                   : frame.caches.MadeTextures().SketchPen(state.shaderProviderFunction);
     };
     effect.drawScene = [&](const QelGLCamera& nodeCamera, const QelRenderSettings& settings) {
         QelGLView nodeView = view;

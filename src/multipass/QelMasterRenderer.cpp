@@ -12,6 +12,7 @@
 #include "gl/context/QelGLNoObject.h"
 #include "gl/shaders/QelShaderText.h"
 #include "multipass/QelEffectUniforms.h"
+#include "multipass/QelLogNodePicture.h"
 
 namespace {
 
@@ -88,6 +89,8 @@ struct QelMasterRenderer::Run {
     void RunKernel(const QelWorkNode& node, bool isResult);
     void RunScene(const QelWorkNode& node);
     void RunProgram(const QelWorkNode& node, bool isResult);
+    void MixEightViews(const QelWorkNode& node, bool isResult);
+    void DrawQuad(bool isResult) const;
     void DrawPen();
     uint32_t FindInput(const QelWorkNode& node, const std::string& name) const;
 };
@@ -146,8 +149,8 @@ QelCgShader* QelMasterRenderer::GetProgram(size_t index) {
     if (program) return program.get();
     const QelMultiPassKernel& kernel = fGraph.kernels[index];
     if (kernel.language != QelShadingLanguage::kOther) {
-        const auto vertex = QelLoadShaderText(fProvider, kernel.vertexFile.c_str());
-        const auto fragment = QelLoadShaderText(fProvider, kernel.fragmentFile.c_str());
+        const auto vertex = QelLoadShaderText(fProvider, kernel.vertexFile.c_str(), true);
+        const auto fragment = QelLoadShaderText(fProvider, kernel.fragmentFile.c_str(), true);
         if (vertex && fragment && kernel.language == QelShadingLanguage::kGLSL)
             program = QelCgShader::FromGLSL(*vertex, *fragment);
         else if (vertex && fragment)
@@ -207,9 +210,11 @@ void QelMasterRenderer::Run::DrawOutput(const QelWorkNode& node, int index) {
     const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT);
     const QelGLFramebufferGuard framebuffer;
     target->framebuffer.bind();
-    glViewport(0, input->slot * QEL_MULTI_PASS_BUFFER_SIZE, QEL_MULTI_PASS_BUFFER_SIZE,
-               QEL_MULTI_PASS_BUFFER_SIZE);
+    constexpr int kSide = QEL_MULTI_PASS_BUFFER_SIZE;
+    const int top = input->slot * kSide;
+    glViewport(0, top, kSide, kSide);
     RunKernel(node, false);
+    QelLogNodePicture(node.name, {top, 0, top + kSide, kSide});
     results[size_t(index)] = target->colors.objectID();
 }
 
@@ -228,8 +233,7 @@ void QelMasterRenderer::Run::RunKernel(const QelWorkNode& node, bool isResult) {
             DrawPen();
             break;
         case QelMultiPassKernelType::kAlioscopy:
-            if (const uint32_t views = FindInput(node, "view1"); views != kQelGLNoObject)
-                frame.showEightViews(views);
+            MixEightViews(node, isResult);
             break;
         case QelMultiPassKernelType::kDepth:
         case QelMultiPassKernelType::kNormals:
@@ -264,15 +268,35 @@ void QelMasterRenderer::Run::RunProgram(const QelWorkNode& node, bool isResult) 
             program->SetTexture(program->Find(QelCgStage::kFragment, input.sampler), texture);
     }
     QelSetEffectUniforms(program, frame, tile);
+    program->Bind();
+    DrawQuad(isResult);
+    program->Unbind();
+}
 
+void QelMasterRenderer::Run::MixEightViews(const QelWorkNode& node, bool isResult) {
+    const uint32_t views = FindInput(node, "view1");
+    if (views == kQelGLNoObject) {
+        QelXMLLogPrint("ERROR: Could not find a necessary parameter 'view1' for this kernel!\n");
+        return;
+    }
+    if (!renderer.fEightViews.Bind(views, tile, frame.postProcessing & kQelPostProcessInvertAlpha))
+        return;
+    DrawQuad(isResult);
+    renderer.fEightViews.Unbind();
+}
+
+// With the program that is bound, over the square or over the tile's place in the buffer.
+void QelMasterRenderer::Run::DrawQuad(bool isResult) const {
     const QelGLAttributeGuard attributes(GL_ENABLE_BIT | GL_DEPTH_BUFFER_BIT);
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_BLEND);
     glDisable(GL_CULL_FACE);
     glDepthMask(GL_FALSE);
-    program->Bind();
+    if (isResult && !frame.buffer->pixels) { // over what the host has drawn on its screen
+        glEnable(GL_BLEND);
+        glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE_MINUS_SRC_ALPHA);
+    }
     (isResult ? ResultQuad(tile, frame.buffer->tileRect) : Quad()).Draw();
-    program->Unbind();
 }
 
 void QelMasterRenderer::Run::DrawPen() {

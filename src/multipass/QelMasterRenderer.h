@@ -12,6 +12,7 @@
 #include "gl/context/objects/QelGLTexture.h"
 #include "gl/shaders/QelCgShader.h"
 #include "multipass/QelEffectTile.h"
+#include "multipass/QelEightViews.h"
 #include "multipass/QelMultiPassGraph.h"
 
 // What the graph needs of the frame that it draws.
@@ -24,7 +25,6 @@ struct QelEffectFrame {
     // The scene into the framebuffer and viewport that are bound, by the ordinary renderer.
     std::function<void(const QelGLCamera& camera, const QelRenderSettings& settings)> drawScene;
     std::function<uint32_t()> getPenTexture; // kQelGLNoObject without one
-    std::function<void(uint32_t views)> showEightViews;
 };
 
 // A context must be current for all of this, the destructor included.
@@ -55,4 +55,5 @@ private:
     const QelMultiPassGraph fGraph;
     std::vector<std::unique_ptr<Target>> fTargets;            // in the order of the graph's
     std::map<size_t, std::unique_ptr<QelCgShader>> fPrograms; // by kernel, made when first needed
+    QelEightViews fEightViews;
 };

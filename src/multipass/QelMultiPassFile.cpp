@@ -302,7 +302,7 @@ QelMultiPassGraph ReadGraph(const TiXmlDocument& document) {
 std::optional<QelMultiPassGraph> QelMultiPassGraph::Load(QelShaderProviderCallback provider,
                                                          const char* fileName) {
     QelXMLLogPrint("Initializing from XML file %s...\n", fileName);
-    const std::optional<std::string> text = QelLoadShaderText(provider, fileName);
+    const std::optional<std::string> text = QelLoadShaderText(provider, fileName, true);
     TiXmlDocument document(fileName);
     if (!text || !QelXMLParse(text->c_str(), &document)) return std::nullopt;
     try {

@@ -28,7 +28,14 @@ QelMotionImage View(const QelViewPicture& picture) {
             picture.RowBytes()};
 }
 
+// With the bottom row first, as the host's images are.
 uint32_t MakeTexture(const QelViewPicture& picture) {
+    std::vector<uint8_t> pixels;
+    pixels.reserve(picture.pixels.size());
+    for (auto row = picture.pixels.end(); row != picture.pixels.begin();) {
+        row -= ptrdiff_t(picture.RowBytes());
+        pixels.insert(pixels.end(), row, row + ptrdiff_t(picture.RowBytes()));
+    }
     glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
     GLuint texture = kQelGLNoObject;
@@ -39,7 +46,7 @@ uint32_t MakeTexture(const QelViewPicture& picture) {
     for (const GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
         glTexParameteri(GL_TEXTURE_2D, wrap, GL_CLAMP_TO_EDGE);
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, picture.width, picture.height, 0, GL_BGRA,
-                 GL_UNSIGNED_BYTE, picture.pixels.data());
+                 GL_UNSIGNED_BYTE, pixels.data());
     glBindTexture(GL_TEXTURE_2D, 0);
     QelGLErrorCheckpoint();
     return texture;
@@ -97,6 +104,16 @@ QelSharedPicture QelImageInterpolator::Make(Sequence& sequence, float position) 
 
 QelImageInterpolator::Between* QelImageInterpolator::Find(std::span<const QelTextureKey> sources,
                                                           float position, int level, int bits) {
+    try {
+        return FindOrMake(sources, position, level, bits);
+    } catch (...) { // also what the host's functions throw
+        QelAssertFailed(QEL_SOURCE_POSITION, "[ false ]", "Texture loading threw!");
+        return nullptr;
+    }
+}
+
+QelImageInterpolator::Between* QelImageInterpolator::FindOrMake(
+    std::span<const QelTextureKey> sources, float position, int level, int bits) {
     if (!(position >= 0 && position <= 1)) return nullptr;
     Sequence* const sequence = Load(sources, level, bits);
     if (!sequence) return nullptr;
@@ -114,6 +131,18 @@ std::optional<QelGLInBetweenImage> QelImageInterpolator::GetImage(
     if (!between) return std::nullopt;
     if (between->texture == kQelGLNoObject) between->texture = MakeTexture(*between->picture);
     return QelGLInBetweenImage{between->texture, between->picture->width, between->picture->height};
+}
+
+std::optional<QelGLInBetweenImage> QelImageInterpolator::GetBlend(
+    std::span<const QelTextureKey> sources, float position, int level) {
+    if (sources.size() != 2 || !(position >= 0 && position <= 1)) return std::nullopt;
+    const auto left = GetImage(sources, 0, level), right = GetImage(sources, 1, level);
+    if (!left || !right) return std::nullopt;
+    if (!fBlend || fBlend->width() != left->width || fBlend->height() != left->height)
+        fBlend = QelViewBlend::Make(fState->shaderProviderFunction, left->width, left->height);
+    if (!fBlend) return std::nullopt;
+    return QelGLInBetweenImage{fBlend->Draw(left->texture, right->texture, position), left->width,
+                               left->height};
 }
 
 bool QelImageInterpolator::GetPixels(const QelInterpolatedTextureKey& key, QelDrawBuffer* buffer) {
@@ -157,6 +186,7 @@ void QelImageInterpolator::SourceImagesChanged() {
 void QelImageInterpolator::ReleaseGPU() {
     SourceImagesChanged();
     DeleteStaleTextures();
+    fBlend.reset();
 }
 
 void QelImageInterpolator::DeleteStaleTextures() {

@@ -10,6 +10,7 @@
 #include "gl/cache/QelGLInBetweenImages.h"
 #include "platform/motion/QelMotionFlow.h"
 #include "stereo/QelInBetweenPixels.h"
+#include "stereo/QelViewBlend.h"
 #include "stereo/QelViewPictures.h"
 
 class QelImageInterpolator final : public QelInBetweenPixels, public QelGLInBetweenImages {
@@ -23,6 +24,11 @@ public:
     bool GetPixels(const QelInterpolatedTextureKey& key, QelDrawBuffer* buffer) override;
     std::optional<QelGLInBetweenImage> GetImage(std::span<const QelTextureKey> sources,
                                                 float position, int level) override;
+
+    // A mere fade between two pictures of the host, made on the card. The texture changes with the
+    // next call.
+    std::optional<QelGLInBetweenImage> GetBlend(std::span<const QelTextureKey> sources,
+                                                float position, int level);
 
     void SourceImagesChanged() override;
     // A context must be current, here and at the end of its life if there are textures.
@@ -43,7 +49,10 @@ private:
     };
     using SizeAndDepth = std::pair<int, int>; // level, bits
 
+    // Null when there is none, whatever went wrong: render threads ask, too.
     Between* Find(std::span<const QelTextureKey> sources, float position, int level, int bits);
+    Between* FindOrMake(std::span<const QelTextureKey> sources, float position, int level,
+                        int bits);
     Sequence* Load(std::span<const QelTextureKey> sources, int level, int bits);
     static QelSharedPicture Make(Sequence& sequence, float position);
     void DeleteStaleTextures();
@@ -55,4 +64,5 @@ private:
     std::map<SizeAndDepth, Sequence> fSequences;
     std::vector<uint8_t> fTile;           // what GetPixels() handed out
     std::vector<uint32_t> fStaleTextures; // to be deleted when there is a context
+    std::unique_ptr<QelViewBlend> fBlend;
 };

@@ -21,12 +21,13 @@ QelSharedPicture Copy(const QelDrawBuffer& host, int bitsPerChannel, int wantedW
         width > kLargestSide || height > kLargestSide || rowBytes < width * pixelBytes)
         return nullptr;
 
+    // Bytes come in OpenGL's order of rows, also where the sign doesn't tell.
+    const bool isBottomUp = bitsPerChannel == 8 || host.rowBytes < 0;
     const auto picture = std::make_shared<QelViewPicture>(wantedWidth ? wantedWidth : int(width),
                                                           int(height), bitsPerChannel);
     const size_t copied = size_t(std::min<int64_t>(width, picture->width) * pixelBytes);
     for (int64_t y = 0; y < height; ++y) {
-        // The sign tells the order of the rows; the address is that of the lowest one.
-        const uint8_t* from = host.pixels + (host.rowBytes < 0 ? height - 1 - y : y) * rowBytes;
+        const uint8_t* from = host.pixels + (isBottomUp ? height - 1 - y : y) * rowBytes;
         uint8_t* to = picture->pixels.data() + size_t(y) * picture->RowBytes();
         std::memcpy(to, from, copied);
         for (size_t at = copied; at < picture->RowBytes(); at += size_t(pixelBytes))

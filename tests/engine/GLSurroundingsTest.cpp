@@ -1,4 +1,5 @@
 #include <array>
+#include <cmath>
 #include <cstdlib>
 
 #include "host/ShaderFiles.h"
@@ -74,4 +75,47 @@ TEST(GLSurroundings, LookLikeTheRayTracedOnes) {
         for (size_t channel = 0; channel < 3; ++channel)
             EXPECT_NEAR(mean(drawn, x, y)[channel], mean(traced, x, y)[channel], 25)
                 << x << ", " << y << ", " << channel;
+}
+
+// The host has a picture for the left view and one for the right, in which a bar lies farther left.
+TEST(GLSurroundings, MoveEvenlyBetweenTheHostsPictures) {
+    constexpr int kWidth = 192, kHeight = 128, kViews = 5;
+    for (const bool drawn : {true, false}) {
+        EngineStage stage(kWidth, kHeight);
+        QelMaterial& ground = stage.AddMaterial({0, 0, 0});
+        ground.isGroundPlaneMaterial = 1;
+        stage.AddMap(
+            &ground, QelSphereEnvironmentMap, 4 * kWidth, 2 * kHeight, [](float u, float v) {
+                const float bar = u < 0.5f ? 0.22f : 0.14f, x = u < 0.5f ? 2 * u : 2 * u - 1;
+                const float light = std::exp(-800 * (x - bar) * (x - bar));
+                return v < 0.5f ? QelVector4{light, light, 1, 1} : QelVector4{light, light, 0, 1};
+            });
+        stage.RenderState().backgroundImageCount = 2;
+        stage.RenderState().backgroundRect = {0, 0, kHeight, kWidth};
+        stage.RenderState().viewCount = kViews;
+        stage.RenderState().pixelAspectRatio = 1;
+        stage.RenderState().resolution = kViews * stage.Settings().linesPerInch;
+        stage.Settings().stereoEnabled = 1;
+        stage.Settings().stereoType = k3DStereoVerticalInterlaced;
+        if (drawn) {
+            stage.RenderState().useRaytracer = 0;
+            stage.RenderState().renderQuality = kRenderQualityHigh;
+            stage.RenderState().shaderProviderFunction = ServeShaderFile;
+            stage.Settings().face_style = k3DStyleSmooth;
+        }
+        for (int view = 1; view <= kViews; ++view) { // from the right
+            stage.Settings().stereoViewIndex = view;
+            ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
+            stage.Save("between " + std::to_string(view) + (drawn ? " drawn.png" : " traced.png"));
+            double sum = 0, weighted = 0;
+            for (int x = 0; x < kWidth / 3; ++x) {
+                sum += stage.At(x, 100).red;
+                weighted += x * stage.At(x, 100).red;
+            }
+            const float fromLeft = float(kViews - view) / (kViews - 1);
+            EXPECT_NEAR(weighted / sum, kWidth * (0.22f - 0.08f * fromLeft), 1) << view << drawn;
+            EXPECT_GT(stage.At(5, 10).blue, 200) << "the upper half";
+            EXPECT_LT(stage.At(5, 118).blue, 50) << "the lower half";
+        }
+    }
 }

@@ -82,4 +82,16 @@ TEST(GraphFile, IsRefusedWhenItIsWrong) {
     EXPECT_FALSE(QelMultiPassGraph::Load(HostFiles::Load, "other.xml"));
 }
 
+// Without a zero at its end, as the host may leave it.
+TEST(GraphFile, MayFillItsBuffer) {
+    const auto provider = [](const char*, void* buffer, uint32_t size) {
+        const std::string text = "<graph>" + kRoot + "</graph>";
+        EXPECT_EQ(size, 65536u);
+        std::memset(buffer, ' ', size);
+        std::memcpy(buffer, text.data(), text.size());
+        return int16_t(0);
+    };
+    EXPECT_TRUE(QelMultiPassGraph::Load(provider, "graph.xml"));
+}
+
 } // namespace

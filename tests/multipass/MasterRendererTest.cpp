@@ -134,6 +134,28 @@ TEST_F(MasterRenderer, TellsProgramsWhereTheyAre) {
     EXPECT_EQ(At(30, 39).a, 255);
 }
 
+// Neighbouring colours come from neighbouring views, and each row begins with the one before.
+TEST_F(MasterRenderer, MixesEightViews) {
+    std::string views = "<kernel name='mix'><shader type='alioscopy'/>";
+    std::string nodes = "<node name='mix' kernel='mix'/>" + Connect("mix", "quillmerePixels", "x");
+    std::map<std::string, std::string> programs;
+    for (int view = 0; view < 8; ++view) {
+        const std::string name = "view" + std::to_string(view + 1);
+        views += Input(name, "views", view);
+        nodes += Custom("draw" + name, "") + Connect("draw" + name, "mix", name);
+        programs["draw" + name] = "void main() { gl_FragColor = vec4(vec3(" + std::to_string(view) +
+                                  ".0 / 255.0), 1.0); }";
+    }
+    Draw(views + "</kernel>" + nodes, programs);
+    for (const auto& [x, y] : {std::pair{0, 0}, {1, 0}, {0, 1}, {31, 17}, {59, 39}}) {
+        const int first = (3 * x - y + 64) % 8;
+        EXPECT_EQ(At(x, y).r, first) << x << ", " << y;
+        EXPECT_EQ(At(x, y).g, (first + 1) % 8);
+        EXPECT_EQ(At(x, y).b, (first + 2) % 8);
+        EXPECT_EQ(At(x, y).a, 255);
+    }
+}
+
 TEST_F(MasterRenderer, EndsOnCirclesAndMissingPrograms) {
     Draw(Custom("a", Input("i", "ta")) + Custom("b", Input("i", "tb")) + Connect("a", "b", "i") +
              Connect("b", "a", "i") + Connect("b", "quillmerePixels", "x"),

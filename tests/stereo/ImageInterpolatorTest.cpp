@@ -1,8 +1,13 @@
 #include "stereo/QelImageInterpolator.h"
 
+#include <GL/glew.h>
+
 #include <cmath>
 #include <cstring>
 #include <memory>
+
+#include "../gl/context/GLTest.h"
+#include "host/ShaderFiles.h"
 
 namespace {
 
@@ -41,10 +46,12 @@ protected:
     static int16_t GetPixels(const QelTextureKey*, QelDrawBuffer* buffer, void* appData) {
         auto* host = static_cast<ViewsOfHost*>(appData);
         ++host->fRequests;
-        if (host->fRefuses) return -1;
+        if (host->fTrouble == Trouble::kRefuses) return -1;
+        if (host->fTrouble == Trouble::kThrows) throw 5;
+        if (host->fTrouble == Trouble::kLeavesOut) return 0;
         const QelRect& tile = buffer->tileRect;
         host->fPixels.clear();
-        for (int y = tile.top; y < tile.bottom; ++y)
+        for (int y = tile.bottom - 1; y >= tile.top; --y) // as the sign of rowBytes asks
             for (int x = tile.left; x < tile.right; ++x) {
                 const uint8_t grey = Spots(float(x % kWidth + x / kWidth * kShift), float(y));
                 host->fPixels.insert(host->fPixels.end(), {grey, grey, grey, 255});
@@ -76,7 +83,7 @@ protected:
     std::unique_ptr<QelRenderState> fState = std::make_unique<QelRenderState>();
     std::vector<uint8_t> fPixels;
     int fRequests = 0;
-    bool fRefuses = false;
+    enum class Trouble { kNone, kRefuses, kThrows, kLeavesOut } fTrouble = Trouble::kNone;
     QelInterpolatedTextureKey fKey;
     QelImageInterpolator fInterpolator;
 };
@@ -88,9 +95,11 @@ TEST_F(ViewsOfHost, MoveEvenlyFromTheFirstToTheLast) {
 }
 
 TEST_F(ViewsOfHost, AreFetchedAnewWhenTheyChange) {
-    fRefuses = true;
-    EXPECT_EQ(ErrorAt(0.5f), HUGE_VAL);
-    fRefuses = false;
+    for (const Trouble trouble : {Trouble::kRefuses, Trouble::kThrows, Trouble::kLeavesOut}) {
+        fTrouble = trouble;
+        EXPECT_EQ(ErrorAt(0.5f), HUGE_VAL);
+    }
+    fTrouble = Trouble::kNone;
     EXPECT_LT(ErrorAt(0.5f), 5);
     fRequests = 0;
     fInterpolator.SetHost(fState.get());
@@ -108,6 +117,40 @@ TEST_F(ViewsOfHost, GoOnBeyondTheirEdges) {
     EXPECT_EQ(ErrorAt(0, {4, 4, 4, 8}), HUGE_VAL) << "an empty tile";
     EXPECT_EQ(ErrorAt(1.5f), HUGE_VAL);
     EXPECT_FALSE(fInterpolator.GetImage(fKey.sources, 0.5f, 0)) << "there is no context";
+}
+
+TEST_F(ViewsOfHost, MustHaveOneHeight) {
+    fKey.sources[1].vRange[1] = 0.5f;
+    EXPECT_EQ(ErrorAt(0.5f), HUGE_VAL);
+}
+
+// The red of a texture's texels, in the first row of memory and the last.
+std::pair<int, int> FirstAndLast(uint32_t texture, int column) {
+    std::vector<uint8_t> pixels(kWidth * kHeight * 4);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glGetTexImage(GL_TEXTURE_2D, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    return {pixels[size_t(column) * 4], pixels[size_t((kHeight - 1) * kWidth + column) * 4]};
+}
+
+TEST_F(ViewsOfHost, AreTexturesOnTheCard) {
+    const QelGLOffscreenContext context;
+    QelGLLoadFunctions();
+    fState->shaderProviderFunction = ServeShaderFile;
+    fKey.sources.pop_back();
+    const auto right = fInterpolator.GetImage(fKey.sources, 1, 0);
+    ASSERT_TRUE(right);
+    const auto [first, last] = FirstAndLast(right->texture, 10);
+    EXPECT_EQ(first, Spots(10 + kShift, kHeight - 1)) << "the bottom row";
+    EXPECT_EQ(last, Spots(10 + kShift, 0));
+
+    const auto blend = fInterpolator.GetBlend(fKey.sources, 0.25f, 0);
+    ASSERT_TRUE(blend);
+    EXPECT_NEAR(FirstAndLast(blend->texture, 10).second,
+                0.75f * Spots(10, 0) + 0.25f * Spots(10 + kShift, 0), 1.5f);
+    fInterpolator.ReleaseGPU();
+    fState->shaderProviderFunction = [](const char*, void*, uint32_t) { return int16_t(-1); };
+    EXPECT_FALSE(fInterpolator.GetBlend(fKey.sources, 0.25f, 0)) << "there is no program";
+    fInterpolator.ReleaseGPU();
 }
 
 } // namespace

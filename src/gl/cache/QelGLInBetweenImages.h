@@ -17,7 +17,8 @@ public:
     virtual ~QelGLInBetweenImages() = default;
 
     // The picture at a position from 0, the first of the host's, to 1, the last. Each level halves
-    // the size. The texture stays with its maker until SourceImagesChanged().
+    // the size. The texture has its bottom row first, and stays with its maker until
+    // SourceImagesChanged().
     virtual std::optional<QelGLInBetweenImage> GetImage(std::span<const QelTextureKey> sources,
                                                         float position, int level) = 0;
 

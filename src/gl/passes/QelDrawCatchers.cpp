@@ -70,7 +70,8 @@ bool QelShowsCatchers(const QelGLPass& pass, const QelRenderMode& mode) {
         (mode.shading & kStylesWithoutShadows) || !IsCurrentSide(pass))
         return false;
     const QelMaterial* ground = QelDLGetGroundPlaneMaterial(pass.scene.displayList);
-    return HasShadows(pass) || (ground && ground->reflection > 0);
+    return (state.currentRenderSettings.render_shadows && HasShadows(pass)) ||
+           (ground && ground->reflection > 0);
 }
 
 void QelDrawCatchers(const QelGLPass& pass, const QelRenderMode& mode,

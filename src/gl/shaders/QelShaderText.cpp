@@ -3,7 +3,8 @@
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 
-std::optional<std::string> QelLoadShaderText(QelShaderProviderCallback provider, const char* name) {
+std::optional<std::string> QelLoadShaderText(QelShaderProviderCallback provider, const char* name,
+                                             bool mayFillBuffer) {
     constexpr uint32_t kCapacity = 65536;
     if (!provider) {
         QelLogPrint("ERROR (CRITICAL): Uninitialized Shader Provider Callback!\n");
@@ -12,7 +13,8 @@ std::optional<std::string> QelLoadShaderText(QelShaderProviderCallback provider,
     QelLogPrint("Reloading Shader code from QUILLMERE (resource '%s')\n", name);
     std::string text(kCapacity, '\0');
     const int error = provider(name, text.data(), kCapacity);
-    const size_t length = text.find('\0');
+    const size_t end = text.find('\0');
+    const size_t length = end == std::string::npos && mayFillBuffer ? kCapacity : end;
     if (error != 0) {
         QelLogPrint(
             "!!!!!!!! ERROR while reading file '%s', error code %d, shader creation "

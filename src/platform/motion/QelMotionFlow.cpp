@@ -1,6 +1,7 @@
 #include "platform/motion/QelMotionFlow.h"
 
 #include <algorithm>
+#include <future>
 #include <opencv2/imgproc.hpp>
 #include <opencv2/video/tracking.hpp>
 
@@ -24,11 +25,41 @@ cv::Mat Brightness(const cv::Mat& image, const QelMotionSettings& settings) {
     return bytes;
 }
 
+// How badly a flow explains the first picture: the difference from the pixels that it leads to, in
+// the mean of a neighbourhood.
+cv::Mat ErrorOf(const cv::Mat& flow, const cv::Mat& from, const cv::Mat& to) {
+    constexpr int kNeighbourhood = 15;
+    cv::Mat places(flow.size(), CV_32FC2), error;
+    for (int y = 0; y < places.rows; ++y)
+        for (int x = 0; x < places.cols; ++x)
+            places.at<cv::Vec2f>(y, x) = cv::Vec2f(float(x), float(y)) + flow.at<cv::Vec2f>(y, x);
+    cv::remap(to, error, places, cv::noArray(), cv::INTER_LINEAR, cv::BORDER_REPLICATE);
+    cv::absdiff(error, from, error);
+    error.convertTo(error, CV_32F);
+    cv::blur(error, error, {kNeighbourhood, kNeighbourhood});
+    return error;
+}
+
+// A search over patches follows far motions and lone things, but among stripes it takes one for
+// another. The fit of polynomials stays near: it counts where it moves less and explains as much.
 cv::Mat Flow(const cv::Mat& from, const cv::Mat& to, const QelMotionSettings& settings) {
-    cv::Mat flow;
-    cv::calcOpticalFlowFarneback(from, to, flow, 0.5, settings.pyramidLevels, settings.window, 5, 7,
-                                 1.5, 0);
-    return flow;
+    constexpr float kPixels = 1.5f, kShare = 0.15f; // that hardly matter
+    cv::Mat searched, fitted;
+    cv::DISOpticalFlow::create(cv::DISOpticalFlow::PRESET_MEDIUM)->calc(from, to, searched);
+    cv::calcOpticalFlowFarneback(from, to, fitted, 0.5, settings.pyramidLevels, settings.window, 5,
+                                 7, 1.5, 0);
+    const cv::Mat searchError = ErrorOf(searched, from, to), fitError = ErrorOf(fitted, from, to);
+    const cv::Mat stillError = ErrorOf(cv::Mat::zeros(from.size(), CV_32FC2), from, to);
+    for (int y = 0; y < searched.rows; ++y)
+        for (int x = 0; x < searched.cols; ++x) {
+            cv::Vec2f& flow = searched.at<cv::Vec2f>(y, x);
+            const cv::Vec2f& other = fitted.at<cv::Vec2f>(y, x);
+            if (fitError.at<float>(y, x) <
+                    searchError.at<float>(y, x) + kShare * stillError.at<float>(y, x) &&
+                cv::norm(other) + kPixels < cv::norm(flow))
+                flow = other;
+        }
+    return searched;
 }
 
 } // namespace
@@ -62,8 +93,9 @@ QelMotionFlow::QelMotionFlow(const QelMotionImage& left, const QelMotionImage& r
     if (std::min(left.width, left.height) >= kSmallestSide) {
         const cv::Mat from = Brightness(pair->left, settings);
         const cv::Mat to = Brightness(pair->right, settings);
+        auto toLeft = std::async(std::launch::async, [&] { return Flow(to, from, settings); });
         pair->toRight = Flow(from, to, settings);
-        pair->toLeft = Flow(to, from, settings);
+        pair->toLeft = toLeft.get();
     }
     fPair = std::move(pair);
 }

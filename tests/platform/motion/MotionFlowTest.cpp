@@ -57,6 +57,52 @@ TEST(MotionFlow, MovesPixelsHalfWay) {
     }
 }
 
+// A host's background may hold little to go by, and things near the camera move far.
+TEST(MotionFlow, FollowsWhatIsHardToFollow) {
+    constexpr int kWidth = 192, kHeight = 128;
+    const struct {
+        const char* name;
+        float (*lightAt)(float x, float y, float time);
+    } scenes[] = {
+        {"a lone bar before a horizon",
+         [](float x, float y, float time) {
+             const float across = (x - 42 + 15 * time) / 6.8f;
+             return 0.8f * std::exp(-across * across) + (y < 64 ? 0.2f : 0.0f);
+         }},
+        {"stripes",
+         [](float x, float y, float time) {
+             const float u = x - 5 * time;
+             return 0.5f + 0.35f * std::sin(u * 0.39f) +
+                    0.1f * std::sin(u * 0.07f) * std::cos(y * 0.11f);
+         }},
+    };
+    for (const auto& scene : scenes) {
+        const auto draw = [&](float time) {
+            std::vector<uint8_t> pixels;
+            for (int i = 0; i < kWidth * kHeight; ++i) {
+                const float light = scene.lightAt(float(i % kWidth), float(i / kWidth), time);
+                pixels.insert(pixels.end(), 4, uint8_t(255 * light));
+            }
+            return pixels;
+        };
+        const std::vector<uint8_t> left = draw(0), right = draw(1);
+        std::vector<uint8_t> middle(left.size());
+        QelMotionFlow({kWidth, kHeight, 8, left.data(), kWidth * 4},
+                      {kWidth, kHeight, 8, right.data(), kWidth * 4})
+            .Interpolate(0.5f, middle.data(), kWidth * 4);
+        EXPECT_GT(DecibelsBetween(middle, draw(0.5f), 255), 30) << scene.name;
+    }
+}
+
+TEST(MotionFlow, TakesAnySize) {
+    for (const int side : {1, 11, 12, 13, 17, 31, 33})
+        for (const int other : {12, 64}) {
+            const auto made = Between<uint8_t>(side, other, 0.5f, 255);
+            EXPECT_GT(DecibelsBetween(made, Scene<uint8_t>(side, other, 0.5f, 255), 255), 10)
+                << side << " x " << other;
+        }
+}
+
 TEST(MotionFlow, EndsWithThePicturesThemselves) {
     EXPECT_EQ(Between<uint8_t>(64, 48, 0, 255), Scene<uint8_t>(64, 48, 0, 255));
     EXPECT_EQ(Between<uint8_t>(64, 48, 1, 255), Scene<uint8_t>(64, 48, 1, 255));

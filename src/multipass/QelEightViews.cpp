@@ -1,0 +1,49 @@
+#include "multipass/QelEightViews.h"
+
+#include "gl/shaders/QelCgShader.h"
+#include "multipass/QelEffectTile.h"
+
+namespace {
+
+constexpr char kVertex[] = R"(
+void main() {
+    gl_Position = gl_Vertex;
+    gl_TexCoord[0] = gl_MultiTexCoord0;
+})";
+
+// The directions go on by one from colour to colour, and back by one from row to row.
+constexpr char kFragment[] = R"(
+uniform sampler2D views;
+uniform vec4 place; // of the square's first pixel, its size, and whether alpha is what is left of
+                    // the background
+vec4 viewAt(float number) {
+    vec2 uv = gl_TexCoord[0].xy;
+    return texture2D(views, vec2(uv.x, (uv.y + mod(number, 8.0)) / 8.0));
+}
+
+void main() {
+    vec2 pixel = floor(place.xy + place.z * gl_TexCoord[0].xy);
+    float first = mod(3.0 * pixel.x - pixel.y, 8.0);
+    vec4 red = viewAt(first), green = viewAt(first + 1.0), blue = viewAt(first + 2.0);
+    float alpha = red.a + green.a + blue.a;
+    float covered = clamp(0.75 * (place.w > 0.5 ? 3.0 - alpha : alpha), 0.0, 1.0);
+    gl_FragColor = vec4(red.r, green.g, blue.b, place.w > 0.5 ? 1.0 - covered : covered);
+})";
+
+} // namespace
+
+QelEightViews::QelEightViews() = default;
+QelEightViews::~QelEightViews() = default;
+
+bool QelEightViews::Bind(uint32_t views, const QelEffectTile& tile, bool keepsTransmittance) {
+    if (!fProgram) fProgram = QelCgShader::FromGLSL(kVertex, kFragment);
+    if (!fProgram) return false;
+    fProgram->SetTexture(fProgram->Find(QelCgStage::kFragment, "views"), views);
+    fProgram->Set(fProgram->Find(QelCgStage::kFragment, "place"), float(tile.square.left),
+                  float(tile.square.top), float(QEL_MULTI_PASS_BUFFER_SIZE),
+                  keepsTransmittance ? 1 : 0);
+    fProgram->Bind();
+    return true;
+}
+
+void QelEightViews::Unbind() { fProgram->Unbind(); }

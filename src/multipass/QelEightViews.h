@@ -1,0 +1,22 @@
+// Mixes eight pictures of a scene for a screen that sends neighbouring colours in eight directions.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+class QelCgShader;
+struct QelEffectTile;
+
+class QelEightViews {
+public:
+    QelEightViews();
+    ~QelEightViews();
+
+    // Binds a program that draws the tile from `views`, a texture with the pictures of the tile one
+    // below the other. False when there is no such program.
+    bool Bind(uint32_t views, const QelEffectTile& tile, bool keepsTransmittance);
+    void Unbind();
+
+private:
+    std::unique_ptr<QelCgShader> fProgram;
+};
