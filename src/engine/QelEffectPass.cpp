@@ -5,7 +5,7 @@
 
 #include "base/QelMemory.h"
 #include "gl/cache/QelGLCacher.h"
-#include "gl/context/QelGLNoObject.h"
+#include "gl/errors/QelGLNoObject.h"
 #include "multipass/QelMasterRenderer.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelErrorCode.h"

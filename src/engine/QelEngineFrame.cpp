@@ -18,7 +18,7 @@
 #include "engine/QelRenderPasses.h"
 #include "engine/QelTemporarily.h"
 #include "engine/QelViewComposer.h"
-#include "gl/context/QelGLExceptions.h"
+#include "gl/errors/QelGLExceptions.h"
 #include "gl/passes/QelClearView.h"
 #include "math/QelScalar.h"
 #include "records/RenderRecord.h"
@@ -138,12 +138,10 @@ void QelEngine::RenderCall() {
         return;
     }
     if (QelDrawsFacesIn(settings, k3DRenderMaterialPreview)) state.useRaytracer = 1;
-    if (state.useRaytracer && !QelRenderStateIsRaytraced(state) &&
-        settings.projection != QEL_PROJECT_UV) {
-        QelAssertFailed(QEL_SOURCE_POSITION, "[ false ]",
-                        "Attempt to do a non-raytrace with QMR; doesn't work anymore. -Vosk");
+    const bool canBeDrawn = !state.useRaytracer || QelRenderStateIsRaytraced(state) ||
+                            settings.projection == QEL_PROJECT_UV;
+    if (!QEL_ASSERT(canBeDrawn, "The ray tracer doesn't know this style"))
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);
-    }
     QelCheckDrawBuffer(buffer);
     if (!(std::fabs(state.pixelAspectRatio) >= kFlattestPixel)) {
         QelLogPrint("ERROR: Bad Pixel Aspect Ratio!!!!\n");

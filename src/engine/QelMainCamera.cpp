@@ -1,7 +1,7 @@
 #include "engine/QelMainCamera.h"
 
 #include "base/QelMemory.h"
-#include "math/QelScenePlacement.h"
+#include "math/views/QelScenePlacement.h"
 #include "records/QelScene.h"
 #include "records/RenderRecord.h"
 #include "scene/displaylist/QelDLMaterials.h"

@@ -160,9 +160,8 @@ void QelCheckDrawBuffer(const QelDrawBuffer& buffer) {
          "ERROR: Draw Buffer Scene Height is INVALID"},
     };
     for (const auto& check : checks) {
-        if (check.size >= 1 && check.size <= kWidest) continue;
+        if (QEL_ASSERT(check.size >= 1 && check.size <= kWidest, check.message)) continue;
         QelLogPrint(check.logLine, static_cast<int>(check.size));
-        QelAssertFailed(QEL_SOURCE_POSITION, "[ false ]", check.message);
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);
     }
 }

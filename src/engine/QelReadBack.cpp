@@ -8,7 +8,7 @@
 
 #include "engine/QelFrameTarget.h"
 #include "engine/QelPostProcess.h"
-#include "gl/context/QelGLExceptions.h"
+#include "gl/errors/QelGLExceptions.h"
 #include "records/QelDrawBuffer.h"
 
 namespace {

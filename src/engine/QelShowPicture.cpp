@@ -2,8 +2,8 @@
 
 #include <GL/glew.h>
 
-#include "gl/context/QelGLDiagnostics.h"
 #include "gl/context/QelGLGuards.h"
+#include "gl/errors/QelGLDiagnostics.h"
 #include "gl/frame/QelGLTarget.h"
 #include "records/QelDrawBuffer.h"
 

@@ -1,7 +1,7 @@
 #include "gl/QelGLResources.h"
 
 #include "base/QelLog.h"
-#include "gl/context/QelGLExceptions.h"
+#include "gl/errors/QelGLExceptions.h"
 #include "gl/surface/QelSurfaceShaderTest.h"
 #include "records/RenderRecord.h"
 

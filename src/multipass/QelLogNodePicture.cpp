@@ -6,7 +6,7 @@
 
 #include "base/QelLog.h"
 #include "base/QelPaths.h"
-#include "gl/context/QelGLDiagnostics.h"
+#include "gl/errors/QelGLDiagnostics.h"
 #include "records/QelTypes.h"
 #include "records/engine/QelMarkerFiles.h"
 

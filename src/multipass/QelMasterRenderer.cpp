@@ -6,10 +6,10 @@
 
 #include "base/QelLog.h"
 #include "base/QelText.h"
-#include "gl/context/QelGLDiagnostics.h"
-#include "gl/context/QelGLExceptions.h"
 #include "gl/context/QelGLGuards.h"
-#include "gl/context/QelGLNoObject.h"
+#include "gl/errors/QelGLDiagnostics.h"
+#include "gl/errors/QelGLExceptions.h"
+#include "gl/errors/QelGLNoObject.h"
 #include "gl/shaders/QelShaderText.h"
 #include "multipass/QelEffectUniforms.h"
 #include "multipass/QelLogNodePicture.h"

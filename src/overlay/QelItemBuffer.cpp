@@ -3,7 +3,7 @@
 #include <GL/glew.h>
 
 #include "base/QelAssert.h"
-#include "gl/context/QelGLDiagnostics.h"
+#include "gl/errors/QelGLDiagnostics.h"
 #include "math/float4.h"
 #include "overlay/controls/QelControlFrame.h"
 #include "records/QelDrawBuffer.h"

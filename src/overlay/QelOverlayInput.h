@@ -4,7 +4,7 @@
 
 #include <functional>
 
-#include "gl/context/QelGLNoObject.h"
+#include "gl/errors/QelGLNoObject.h"
 #include "records/QelRenderState.h"
 
 class QelGLCamera;

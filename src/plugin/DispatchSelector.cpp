@@ -94,8 +94,7 @@ void DispatchSelector(int16_t selector, void* paramBlock, PluginGlobals* globals
     }
     const QelTemporarily working(isWorking, true);
     RenderRecord* record = selector == kSelectorAbout ? nullptr : GetRenderRecord(paramBlock);
-    if (selector == kSelectorRender && record && !record->data)
-        QelAssertFailed(QEL_SOURCE_POSITION, "[ tmp->data ]", "PTR TO SCENE PTR is NULL!!!");
+    if (selector == kSelectorRender && record) QEL_ASSERT(record->data, "There is no scene");
     if (globals) *globals = {paramBlock, kResultNoError};
     if (record && !OpenRecord(record, selector)) return;
 

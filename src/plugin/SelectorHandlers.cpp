@@ -57,9 +57,7 @@ private:
 };
 
 void CheckScenePointer(const RenderRecord* renderRecord) {
-    if (!renderRecord->data)
-        QelAssertFailed(QEL_SOURCE_POSITION, "[ renderRecord->data!=NULL ]",
-                        "Scene Ptr to Ptr is NULL!");
+    QEL_ASSERT(renderRecord->data, "There is no scene");
 }
 
 } // namespace

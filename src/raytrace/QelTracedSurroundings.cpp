@@ -5,7 +5,7 @@
 
 #include "math/matrix/QelMatrix.h"
 #include "math/matrix/QelSSEMatrix.h"
-#include "math/matrix/QelViewMatrices.h"
+#include "math/views/QelViewMatrices.h"
 #include "raytrace/QelRaytraceRequest.h"
 #include "raytrace/QelTracedBackdrops.h"
 #include "raytrace/QelTracedLights.h"

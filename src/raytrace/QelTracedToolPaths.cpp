@@ -4,8 +4,8 @@
 #include <memory>
 
 #include "base/QelAssert.h"
-#include "math/QelScenePlacement.h"
 #include "math/matrix/QelSSEMatrix.h"
+#include "math/views/QelScenePlacement.h"
 #include "raytrace/QelRaytraceRequest.h"
 #include "raytrace/QelTracedMaterials.h"
 #include "raytrace/QelTracedObjects.h"

@@ -8,8 +8,8 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
-#include "gl/context/QelGLDiagnostics.h"
-#include "gl/context/QelGLNoObject.h"
+#include "gl/errors/QelGLDiagnostics.h"
+#include "gl/errors/QelGLNoObject.h"
 #include "platform/gl/QelGLBinding.h"
 #include "scene/material/QelTextureKeys.h"
 

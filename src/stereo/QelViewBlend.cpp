@@ -3,9 +3,9 @@
 #include <GL/glew.h>
 
 #include "base/QelLog.h"
-#include "gl/context/QelGLDiagnostics.h"
-#include "gl/context/QelGLExceptions.h"
 #include "gl/context/QelGLGuards.h"
+#include "gl/errors/QelGLDiagnostics.h"
+#include "gl/errors/QelGLExceptions.h"
 #include "gl/shaders/QelShaderText.h"
 
 std::unique_ptr<QelViewBlend> QelViewBlend::Make(QelShaderProviderCallback provider, int width,

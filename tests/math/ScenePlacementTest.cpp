@@ -1,4 +1,4 @@
-#include "math/QelScenePlacement.h"
+#include "math/views/QelScenePlacement.h"
 
 #include <memory>
 

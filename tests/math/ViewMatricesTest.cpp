@@ -1,4 +1,4 @@
-#include "math/matrix/QelViewMatrices.h"
+#include "math/views/QelViewMatrices.h"
 
 #include <cstring>
 

@@ -4,7 +4,7 @@
 
 #include "../gl/context/GLTest.h"
 #include "HostFiles.h"
-#include "gl/context/QelGLNoObject.h"
+#include "gl/errors/QelGLNoObject.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "gl/context/QelGLContextManager.h"
-#include "gl/context/QelGLExceptions.h"
+#include "gl/errors/QelGLExceptions.h"
 #include "gl/frame/QelSceneInput.h"
 #include "gl/frame/QelTileScan.h"
 #include "records/QelDisplayList.h"

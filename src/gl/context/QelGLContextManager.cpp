@@ -8,8 +8,8 @@
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "base/QelPaths.h"
-#include "gl/context/QelGLDiagnostics.h"
-#include "gl/context/QelGLExceptions.h"
+#include "gl/errors/QelGLDiagnostics.h"
+#include "gl/errors/QelGLExceptions.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelMarkerFiles.h"
 

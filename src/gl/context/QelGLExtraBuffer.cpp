@@ -4,14 +4,14 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
-#include "gl/context/QelGLExceptions.h"
+#include "gl/errors/QelGLExceptions.h"
 
 QelGLExtraBuffer::Loan::~Loan() {
     if (fBuffer) fBuffer->fLent = false;
 }
 
 std::optional<QelGLExtraBuffer::Loan> QelGLExtraBuffer::Borrow(const QelGLTexture2D& depth) {
-    QEL_ASSERT(!fLent, "Cannot acquire extra buffer before releasing it! -Vosk");
+    QEL_ASSERT(!fLent, "The extra buffer is lent already");
     if (fLent || !Prepare(depth)) return std::nullopt;
     fLent = true;
     return Loan(this);

@@ -6,7 +6,7 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
-#include "gl/context/QelGLExceptions.h"
+#include "gl/errors/QelGLExceptions.h"
 
 QelGLAttributeGuard::QelGLAttributeGuard(uint32_t attributes) {
     GLint depth = 0, places = 0;

@@ -4,7 +4,7 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
-#include "gl/context/QelGLExceptions.h"
+#include "gl/errors/QelGLExceptions.h"
 
 namespace {
 

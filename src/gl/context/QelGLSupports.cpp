@@ -6,8 +6,8 @@
 
 #include "base/QelFormat.h"
 #include "base/QelLog.h"
-#include "gl/context/QelGLDiagnostics.h"
 #include "gl/context/objects/QelGLUploads.h"
+#include "gl/errors/QelGLDiagnostics.h"
 
 namespace {
 

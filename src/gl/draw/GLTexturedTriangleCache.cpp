@@ -4,8 +4,8 @@
 
 #include <array>
 
-#include "gl/context/QelGLDiagnostics.h"
 #include "gl/context/objects/QelGLUploads.h"
+#include "gl/errors/QelGLDiagnostics.h"
 #include "gl/raster/QelSimpleRasterizer.h"
 #include "math/QelVector.h"
 

@@ -10,7 +10,7 @@
 #include "gl/raster/QelSimpleRasterizer.h"
 #include "math/QelSSEVector.h"
 #include "math/QelVector.h"
-#include "math/matrix/QelViewMatrices.h"
+#include "math/views/QelViewMatrices.h"
 
 namespace {
 

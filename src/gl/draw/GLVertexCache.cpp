@@ -2,7 +2,7 @@
 
 #include <GL/glew.h>
 
-#include "gl/context/QelGLDiagnostics.h"
+#include "gl/errors/QelGLDiagnostics.h"
 
 void GLVertexCache::AddVertex(const float4& position, const float4& color, uint8_t tag) {
     fPositions.push_back(position);

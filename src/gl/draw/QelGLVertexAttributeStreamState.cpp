@@ -4,8 +4,8 @@
 
 #include "base/QelFormat.h"
 #include "base/QelLog.h"
-#include "gl/context/QelGLDiagnostics.h"
-#include "gl/context/QelGLExceptions.h"
+#include "gl/errors/QelGLDiagnostics.h"
+#include "gl/errors/QelGLExceptions.h"
 
 uint64_t gQelGPUGeometryBytes = 0;
 

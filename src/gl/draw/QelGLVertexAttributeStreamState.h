@@ -5,7 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "gl/context/QelGLNoObject.h"
+#include "gl/errors/QelGLNoObject.h"
 
 enum class QelStreamType : uint8_t {
     kVertex,        // 3 floats, as the following ones unless they say otherwise

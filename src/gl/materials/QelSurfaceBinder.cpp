@@ -11,7 +11,7 @@
 #include "gl/materials/QelFixedMaterial.h"
 #include "gl/materials/QelMakeSurfaceSky.h"
 #include "math/QelSSEVector.h"
-#include "math/QelScenePlacement.h"
+#include "math/views/QelScenePlacement.h"
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
 #include "scene/displaylist/QelDLNodes.h"

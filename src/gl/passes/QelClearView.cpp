@@ -4,7 +4,7 @@
 
 #include "base/QelAssert.h"
 #include "gl/context/QelGLContextManager.h"
-#include "gl/context/QelGLDiagnostics.h"
+#include "gl/errors/QelGLDiagnostics.h"
 #include "gl/frame/QelGLTarget.h"
 #include "gl/texturespace/QelUVMap.h"
 #include "records/RenderRecord.h"

@@ -7,8 +7,8 @@
 
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
-#include "gl/context/QelGLDiagnostics.h"
 #include "gl/context/QelGLGuards.h"
+#include "gl/errors/QelGLDiagnostics.h"
 #include "records/QelRenderState.h"
 
 namespace {

@@ -6,7 +6,7 @@
 
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
-#include "gl/context/QelGLDiagnostics.h"
+#include "gl/errors/QelGLDiagnostics.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelFaceFilter.h"
 #include "gl/materials/QelCatcherBinder.h"

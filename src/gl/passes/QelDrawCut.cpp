@@ -5,8 +5,8 @@
 #include <cmath>
 
 #include "gl/camera/QelGLCamera.h"
-#include "gl/context/QelGLExceptions.h"
 #include "gl/context/QelGLGuards.h"
+#include "gl/errors/QelGLExceptions.h"
 #include "gl/frame/QelGLTarget.h"
 #include "gl/frame/QelGLView.h"
 #include "gl/frame/QelSceneInput.h"

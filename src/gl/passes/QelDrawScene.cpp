@@ -6,9 +6,9 @@
 #include <utility>
 
 #include "gl/camera/QelGLCamera.h"
-#include "gl/context/QelGLDiagnostics.h"
 #include "gl/context/QelGLGuards.h"
 #include "gl/context/QelGLSupports.h"
+#include "gl/errors/QelGLDiagnostics.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelMeshToEye.h"
 #include "gl/meshes/QelDrawMesh.h"

@@ -11,9 +11,9 @@
 #include <cmath>
 
 #include "gl/camera/QelGLCamera.h"
-#include "gl/context/QelGLExceptions.h"
 #include "gl/context/QelGLGuards.h"
-#include "gl/context/QelGLNoObject.h"
+#include "gl/errors/QelGLExceptions.h"
+#include "gl/errors/QelGLNoObject.h"
 #include "gl/shaders/QelGLSL.h"
 #include "math/QelScalar.h"
 #include "records/QelRenderState.h"

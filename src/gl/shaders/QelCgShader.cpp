@@ -6,8 +6,8 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
-#include "gl/context/QelGLDiagnostics.h"
-#include "gl/context/QelGLNoObject.h"
+#include "gl/errors/QelGLDiagnostics.h"
+#include "gl/errors/QelGLNoObject.h"
 #include "gl/shaders/QelCgErrorReport.h"
 #include "gl/shaders/QelGLSL.h"
 #include "gl/shaders/QelShaderText.h"

@@ -7,7 +7,7 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
-#include "gl/context/QelGLDiagnostics.h"
+#include "gl/errors/QelGLDiagnostics.h"
 #include "math/QelScalar.h"
 #include "scene/material/QelMaterials.h"
 

@@ -4,7 +4,7 @@
 #include <array>
 #include <cstdint>
 
-#include "gl/context/QelGLNoObject.h"
+#include "gl/errors/QelGLNoObject.h"
 #include "math/matrix/QelSSEMatrix.h"
 #include "records/QelLight.h"
 

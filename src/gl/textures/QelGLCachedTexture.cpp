@@ -9,7 +9,7 @@
 #include "gl/textures/QelHostImage.h"
 #include "gl/textures/QelImagePyramid.h"
 #include "gl/textures/QelTextureUpload.h"
-#include "math/matrix/QelViewMatrices.h"
+#include "math/views/QelViewMatrices.h"
 #include "records/QelRenderState.h"
 #include "records/QelTextureMatProp.h"
 #include "scene/material/QelTextureKeys.h"

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "gl/context/QelGLNoObject.h"
+#include "gl/errors/QelGLNoObject.h"
 #include "math/matrix/QelMatrix.h"
 #include "records/QelDrawBuffer.h"
 #include "records/QelMapType.h"

@@ -10,9 +10,9 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
-#include "gl/context/QelGLDiagnostics.h"
-#include "gl/context/QelGLNoObject.h"
 #include "gl/context/objects/QelGLUploads.h"
+#include "gl/errors/QelGLDiagnostics.h"
+#include "gl/errors/QelGLNoObject.h"
 #include "gl/textures/QelHostImage.h"
 #include "records/QelTextureRequest.h"
 

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "gl/context/QelGLNoObject.h"
+#include "gl/errors/QelGLNoObject.h"
 #include "records/QelHostFunctions.h"
 
 class QelMadeTextures {

@@ -2,10 +2,10 @@
 
 #include <GL/glew.h>
 
-#include "gl/context/QelGLDiagnostics.h"
-#include "gl/context/QelGLExceptions.h"
-#include "gl/context/QelGLNoObject.h"
 #include "gl/context/objects/QelGLUploads.h"
+#include "gl/errors/QelGLDiagnostics.h"
+#include "gl/errors/QelGLExceptions.h"
+#include "gl/errors/QelGLNoObject.h"
 #include "gl/textures/QelHostImage.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <GL/glew.h>
 
 #include "gl/cache/QelGLCacher.h"
-#include "gl/context/QelGLDiagnostics.h"
+#include "gl/errors/QelGLDiagnostics.h"
 #include "gl/frame/QelGLPass.h"
 #include "gl/raster/QelTextureBorders.h"
 #include "gl/textures/QelHostImage.h"

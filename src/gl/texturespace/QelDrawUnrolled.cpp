@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "base/QelLog.h"
-#include "gl/context/QelGLDiagnostics.h"
 #include "gl/context/QelGLSupports.h"
+#include "gl/errors/QelGLDiagnostics.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelFaceFilter.h"
 #include "gl/frame/QelGLPass.h"

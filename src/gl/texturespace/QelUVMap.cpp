@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "math/matrix/QelViewMatrices.h"
+#include "math/views/QelViewMatrices.h"
 #include "records/QelMaterial.h"
 #include "records/QelRenderState.h"
 #include "records/QelUVPaintOptions.h"

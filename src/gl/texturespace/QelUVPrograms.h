@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "gl/context/QelGLNoObject.h"
+#include "gl/errors/QelGLNoObject.h"
 
 class QelUVPrograms {
 public:

@@ -7,8 +7,8 @@
 
 #include "base/QelLog.h"
 #include "gl/camera/QelGLCamera.h"
-#include "gl/context/QelGLExceptions.h"
 #include "gl/context/QelGLSupports.h"
+#include "gl/errors/QelGLExceptions.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/volume/QelVolumeBoxes.h"
 #include "gl/volume/QelVolumeSlices.h"

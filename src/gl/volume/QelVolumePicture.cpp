@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "gl/context/QelGLExceptions.h"
+#include "gl/errors/QelGLExceptions.h"
 
 namespace {
 

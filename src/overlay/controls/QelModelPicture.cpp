@@ -2,10 +2,10 @@
 
 #include <GL/glew.h>
 
-#include "gl/context/QelGLDiagnostics.h"
 #include "gl/context/QelGLGuards.h"
-#include "gl/context/QelGLNoObject.h"
 #include "gl/context/objects/QelGLFramebuffer.h"
+#include "gl/errors/QelGLDiagnostics.h"
+#include "gl/errors/QelGLNoObject.h"
 #include "overlay/controls/QelControlShapes.h"
 #include "records/controls/QelHostOffscreenBuffer.h"
 

@@ -8,7 +8,7 @@
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
-#include "gl/context/QelGLExceptions.h"
+#include "gl/errors/QelGLExceptions.h"
 #include "gl/textures/QelHostImage.h"
 #include "gl/textures/QelTextureUpload.h"
 

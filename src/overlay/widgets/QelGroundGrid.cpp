@@ -7,9 +7,9 @@
 
 #include "base/QelAssert.h"
 #include "gl/camera/QelGLGroundPlaneSlice.h"
-#include "gl/context/QelGLDiagnostics.h"
 #include "gl/context/QelGLGuards.h"
 #include "gl/draw/GLLineCache.h"
+#include "gl/errors/QelGLDiagnostics.h"
 #include "gl/shaders/QelGLSL.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"

@@ -2,7 +2,7 @@
 // For a 3D print it shows the printer's plate in its place, and the build volume above it.
 #pragma once
 
-#include "gl/context/QelGLNoObject.h"
+#include "gl/errors/QelGLNoObject.h"
 #include "overlay/controls/QelControlFrame.h"
 #include "overlay/styles/QelControlStyles.h"
 #include "overlay/widgets/QelGround.h"

@@ -6,7 +6,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "gl/context/QelGLNoObject.h"
+#include "gl/errors/QelGLNoObject.h"
 #include "math/QelVector.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "overlay/controls/QelModelPicture.h"

@@ -7,8 +7,8 @@
 
 #include "base/QelAssert.h"
 #include "math/QelScalar.h"
-#include "math/QelScenePlacement.h"
 #include "math/shapes/QelBoundingBox.h"
+#include "math/views/QelScenePlacement.h"
 #include "scene/print/QelPrintJob.h"
 
 namespace {

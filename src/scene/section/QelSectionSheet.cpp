@@ -2,9 +2,9 @@
 
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
-#include "math/matrix/QelViewMatrices.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "math/shapes/QelPlane.h"
+#include "math/views/QelViewMatrices.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "scene/settings/QelCrossSection.h"
 
-#include "math/matrix/QelViewMatrices.h"
+#include "math/views/QelViewMatrices.h"
 
 std::optional<float4> QelGetCrossSectionPlane(const QelRenderState& state) {
     if (!state.clipPlane.enabled) return std::nullopt;

@@ -4,7 +4,7 @@
 
 #include <cstring>
 
-#include "gl/context/QelGLExceptions.h"
+#include "gl/errors/QelGLExceptions.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelMaterialBinder.h"
 #include "tests/gl/CallCounter.h"

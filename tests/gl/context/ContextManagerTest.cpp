@@ -5,10 +5,10 @@
 #include <cstdlib>
 #include <vector>
 
-#include "gl/context/QelGLDiagnostics.h"
-#include "gl/context/QelGLExceptions.h"
-#include "gl/context/QelGLNoObject.h"
 #include "gl/context/objects/QelGLUploads.h"
+#include "gl/errors/QelGLDiagnostics.h"
+#include "gl/errors/QelGLExceptions.h"
+#include "gl/errors/QelGLNoObject.h"
 #include "records/RenderRecord.h"
 #include "tests/base/LogCapture.h"
 #include "tests/gl/context/GLTest.h"

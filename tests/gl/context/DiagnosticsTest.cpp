@@ -1,4 +1,4 @@
-#include "gl/context/QelGLDiagnostics.h"
+#include "gl/errors/QelGLDiagnostics.h"
 
 #include <GL/gl.h>
 #include <gtest/gtest.h>
@@ -29,7 +29,7 @@ TEST(GLErrorCheckpoint, LogsOneErrorAndGoesOn) {
     QelGLInitFailed = false;
     QelGLErrorCheckpoint();
     EXPECT_NE(log.Text().find("Error 1280 (0x500) 'invalid enumerant'"), std::string::npos);
-    EXPECT_NE(log.Text().find("[ FALSE ]\n - GL ERROR -"), std::string::npos);
+    EXPECT_NE(log.Text().find("OpenGL reports an error"), std::string::npos);
 }
 
 } // namespace

@@ -4,7 +4,7 @@
 #include <filesystem>
 
 #include "base/QelPaths.h"
-#include "gl/context/QelGLNoObject.h"
+#include "gl/errors/QelGLNoObject.h"
 #include "gl/shaders/QelShaderText.h"
 #include "host/ShaderFiles.h"
 #include "records/engine/QelMarkerFiles.h"

@@ -3,7 +3,7 @@
 #include <GL/glew.h>
 
 #include "base/QelPaths.h"
-#include "gl/context/QelGLNoObject.h"
+#include "gl/errors/QelGLNoObject.h"
 #include "records/engine/QelMarkerFiles.h"
 #include "tests/base/LogCapture.h"
 #include "tests/gl/context/GLTest.h"

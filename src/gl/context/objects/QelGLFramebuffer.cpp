@@ -4,8 +4,8 @@
 
 #include "base/QelDumps.h"
 #include "base/QelLog.h"
-#include "gl/context/QelGLExceptions.h"
 #include "gl/context/objects/QelGLTexture.h"
+#include "gl/errors/QelGLExceptions.h"
 
 // ---- Renderbuffers
 

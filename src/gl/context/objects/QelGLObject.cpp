@@ -3,7 +3,7 @@
 #include <GL/gl.h>
 
 #include "base/QelLog.h"
-#include "gl/context/QelGLExceptions.h"
+#include "gl/errors/QelGLExceptions.h"
 
 QelGLObject::QelGLObject(const QelGLObjectKind& kind) : fKind(kind) {
     fKind.generate(1, &fObjectID);

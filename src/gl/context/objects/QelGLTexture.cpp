@@ -2,8 +2,8 @@
 
 #include <GL/glew.h>
 
-#include "gl/context/QelGLExceptions.h"
 #include "gl/context/objects/QelGLUploads.h"
+#include "gl/errors/QelGLExceptions.h"
 
 namespace {
 

@@ -8,10 +8,10 @@
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "base/QelPaths.h"
-#include "gl/context/QelGLDiagnostics.h"
-#include "gl/context/QelGLExceptions.h"
-#include "gl/context/QelGLNoObject.h"
 #include "gl/context/objects/QelGLObject.h"
+#include "gl/errors/QelGLDiagnostics.h"
+#include "gl/errors/QelGLExceptions.h"
+#include "gl/errors/QelGLNoObject.h"
 #include "records/engine/QelMarkerFiles.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "gl/context/QelGLExceptions.h"
+#include "gl/errors/QelGLExceptions.h"
 
 #include <GL/gl.h>
 
@@ -7,7 +7,7 @@
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "base/QelPaths.h"
-#include "gl/context/QelGLDiagnostics.h"
+#include "gl/errors/QelGLDiagnostics.h"
 
 ExceptionOGL::ExceptionOGL(const char* message, uint32_t code, std::source_location where)
     : file(QelFindFileName(where.file_name())),
@@ -25,7 +25,7 @@ void QelGLAssertNoError(std::source_location where) {
         return;
     const std::string position =
         std::string(QelFindFileName(where.file_name())) + ":" + std::to_string(where.line()) + ": ";
-    QelAssertFailed(position.c_str(), "[ glErr == GL_NO_ERROR ]", "GL Error!");
+    QelAssertFailed(position.c_str(), "[ glGetError() == GL_NO_ERROR ]", "OpenGL reports an error");
 }
 
 void QelGLThrowOnError(std::source_location where) {

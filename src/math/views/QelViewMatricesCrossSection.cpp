@@ -6,9 +6,9 @@
 #include "math/QelSSEVector.h"
 #include "math/QelScalar.h"
 #include "math/QelVector.h"
-#include "math/matrix/QelViewMatrices.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "math/shapes/QelPlane.h"
+#include "math/views/QelViewMatrices.h"
 #include "records/QelRenderState.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "gl/context/QelGLDiagnostics.h"
+#include "gl/errors/QelGLDiagnostics.h"
 
 #include <GL/gl.h>
 #include <GL/glu.h>
@@ -30,8 +30,7 @@ void QelGLErrorCheckpoint(std::source_location where) {
                 QelFindFileName(where.file_name()), static_cast<int>(where.line()), error, error,
                 QelGLErrorText(error));
     // The host's framebuffer may not be ready yet, which is no fault.
-    if (error != kInvalidFramebufferOperation)
-        QelAssertFailed(QEL_SOURCE_POSITION, "[ FALSE ]", "GL ERROR");
+    QEL_ASSERT(error == kInvalidFramebufferOperation, "OpenGL reports an error");
 }
 
 void QelLogGLMatrix(unsigned name) {
