@@ -9,10 +9,11 @@
 #include <string>
 
 #include "grids/QelGrid3DGeom.h"
-#include "grids/QelTriangleDistance.h"
 #include "grids/surface/DualMarchingCubes.h"
 #include "host/PngFile.h"
+#include "host/samples/ShapeDistance.h"
 #include "host/samples/Studio.h"
+#include "math/QelVector.h"
 
 namespace {
 
@@ -31,24 +32,6 @@ float Formula(const QelVector3& p) {
     const float blend = std::max(0.4f - std::fabs(a - b), 0.0f) / 0.4f;
     const float body = std::min(a, b) - blend * blend * 0.1f;
     return std::max(body, 0.25f - std::hypot(p.x + 0.5f, p.y));
-}
-
-// The distance to the nearest triangle. A point is inside when the triangles, seen from it, cover
-// all directions.
-float DistanceTo(const Shape& shape, const QelVector3& p) {
-    float nearest = HUGE_VALF;
-    double seen = 0;
-    for (size_t i = 0; i < shape.triangles.size(); i += 3) {
-        const QelVector3 a = shape.positions[shape.triangles[i]],
-                         b = shape.positions[shape.triangles[i + 1]],
-                         c = shape.positions[shape.triangles[i + 2]];
-        nearest = std::min(nearest, QelPointTriangleDistance(p, a, b, c));
-        const QelVector3 u = a - p, v = b - p, w = c - p;
-        const float lu = Length(u), lv = Length(v), lw = Length(w);
-        seen += std::atan2(Dot(u, Cross(v, w)),
-                           lu * lv * lw + Dot(u, v) * lw + Dot(v, w) * lu + Dot(w, u) * lv);
-    }
-    return seen > M_PI ? -nearest : nearest; // half of the whole sphere's 4 pi, halved
 }
 
 // Cells through which the surface may run are divided, and every node gets its value.
@@ -130,7 +113,8 @@ int main(int count, char** arguments) try {
         Shape shape = LoadShape(arguments[1], kSize);
         for (QelVector3& position : shape.positions)
             position.y -= kSize / 2;
-        MakeField(&grid, [&shape](const QelVector3& p) { return DistanceTo(shape, p); });
+        const ShapeDistance distance(shape);
+        MakeField(&grid, [&distance](const QelVector3& p) { return distance.At(p); });
     } else {
         MakeField(&grid, Formula);
     }

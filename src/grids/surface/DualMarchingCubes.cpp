@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "grids/field/FieldBorder.h"
 #include "grids/surface/CubeCases.h"
@@ -70,33 +71,40 @@ void DualMarchingCubes::Extract(float isoValue, IndexedSurface* surface) {
     fSegments.clear();
     fFirstSegments.assign(fGrid->GetPoolManager()->GetNodeCapacity(), 0);
     std::vector<TreeNodeId> owners;
-    ForEachLeaf([&](TreeNodeId leaf) {
-        if (!IsActive(leaf) || IsFarFromSurface(leaf, isoValue)) return;
-        MakeVertices(leaf, isoValue, surface);
-        if (fGrid->FlagsRef(leaf).cubeOrigin) owners.push_back(leaf);
-    });
+    const std::vector<uint8_t> far = FindCellsFarFromSurface(isoValue);
+    const TreeNodeId firstCell = fGrid->GetRootGrid().firstId;
+    for (size_t cell = 0; cell < far.size(); ++cell) {
+        if (far[cell]) continue;
+        VisitLeavesBelow(firstCell + TreeNodeId(cell), [&](TreeNodeId leaf) {
+            if (!IsActive(leaf)) return;
+            MakeVertices(leaf, isoValue, surface);
+            if (fGrid->FlagsRef(leaf).cubeOrigin) owners.push_back(leaf);
+        });
+    }
     for (const TreeNodeId leaf : owners)
         for (const DualCube& cube : CollectLeafDualCubes(*fGrid, leaf))
             MakeTriangles(cube, isoValue, surface);
 }
 
-// Quickly rules out most undivided root cells: they and everything their cubes reach are on one
-// side. At the upper end of the grid it may read other cells as well.
-bool DualMarchingCubes::IsFarFromSurface(TreeNodeId leaf, float isoValue) const {
+// The undivided root cells that lie on one side of the surface with all that their cubes reach.
+// Most do, so this is a plain run over arrays. At the upper end of a row it looks at other cells as
+// well, and the last cells of the grid count as near.
+std::vector<uint8_t> DualMarchingCubes::FindCellsFarFromSurface(float isoValue) const {
     const RootGridRecord& root = fGrid->GetRootGrid();
-    const TreeNodeId end = root.firstId + root.totalCount;
-    if (leaf - root.firstId >= root.totalCount ||
-        end - leaf <= 1 + root.rowStride + root.sliceStride)
-        return false;
-    int above = 0, below = 0;
-    for (const TreeNodeId row : {leaf, leaf + root.rowStride, leaf + root.sliceStride,
-                                 leaf + root.rowStride + root.sliceStride})
-        for (const TreeNodeId cell : {row, row + 1}) {
-            const bool whole = fGrid->IsLeaf(cell);
-            above += whole & (fValues[cell] > isoValue);
-            below += whole & (fValues[cell] < isoValue);
-        }
-    return above == 8 || below == 8;
+    std::vector<uint8_t> sides(root.totalCount), joined(root.totalCount);
+    const float* values = fValues + root.firstId;
+    for (uint32_t cell = 0; cell < root.totalCount; ++cell)
+        sides[cell] = fGrid->IsLeaf(root.firstId + cell)
+                          ? uint8_t((values[cell] > isoValue) | (values[cell] < isoValue) << 1)
+                          : 0;
+    for (const uint32_t step : {1u, root.rowStride, root.sliceStride}) {
+        const size_t count = sides.size() - std::min<size_t>(step, sides.size());
+        std::transform(sides.begin(), sides.begin() + ptrdiff_t(count),
+                       sides.end() - ptrdiff_t(count), joined.begin(), std::bit_and<uint8_t>());
+        std::fill(joined.begin() + ptrdiff_t(count), joined.end(), 0);
+        sides.swap(joined);
+    }
+    return sides;
 }
 
 QelVector3 DualMarchingCubes::Crossing(TreeNodeId lower, TreeNodeId upper, float isoValue) const {

@@ -50,7 +50,7 @@ private:
     QelVector3 CentreOf(TreeNodeId leaf) const;
 
     bool IsActive(TreeNodeId leaf) const { return fGrid->FlagsRef(leaf).activeCorner; }
-    bool IsFarFromSurface(TreeNodeId rootLeaf, float isoValue) const;
+    std::vector<uint8_t> FindCellsFarFromSurface(float isoValue) const; // by root cell
     QelVector3 Crossing(TreeNodeId lower, TreeNodeId upper, float isoValue) const;
     void MakeVertices(TreeNodeId leaf, float isoValue, IndexedSurface* surface);
     int64_t FindVertex(TreeNodeId lower, TreeNodeId upper) const;
