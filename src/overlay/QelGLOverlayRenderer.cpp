@@ -170,6 +170,7 @@ void QelGLOverlayRenderer::RenderControlFaceIDs(const QelOverlayInput& input) {
     if (!CanDraw(input)) return;
     const QelOverlayProjectionState view = ViewOf(input);
     fControls.Begin(view);
+    if (input.overlay.crosshairOnly) return;
     const QelControlFrame frame(view, fImages, &fControls);
     const ControlState state(true);
     input.camera.LoadProjection();
@@ -183,7 +184,7 @@ void QelGLOverlayRenderer::RenderControlFaceIDs(const QelOverlayInput& input) {
                                   input.scenery.environmentTexture, input.state);
     fAxisReport = QelDrawSelection(frame, fStyles);
     if (const auto report = lights.DrawSelected()) fAxisReport = report;
-    lights.DrawIcons();
+    if (!input.IsDrawnWithScene()) lights.DrawIcons();
     QelGLErrorCheckpoint();
 }
 

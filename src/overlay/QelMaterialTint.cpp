@@ -3,6 +3,8 @@
 #include <GL/gl.h>
 
 #include <algorithm>
+#include <functional>
+#include <iterator>
 #include <span>
 #include <vector>
 
@@ -86,6 +88,8 @@ void QelTintHoveredMaterial(const QelOverlayInput& input,
     if (hovered < 0 || !input.scenery.drawMeshes || !overlay.drawSelection ||
         !overlay.selectedNodes || overlay.selectedNodeCount < 1)
         return;
-    Draw(input, Tint({}, hovered, colors),
-         {overlay.selectedNodes, size_t(overlay.selectedNodeCount)});
+    const std::span selected(overlay.selectedNodes, size_t(overlay.selectedNodeCount));
+    std::vector<QelDLNode*> nodes; // a null would stand for all
+    std::ranges::copy_if(selected, std::back_inserter(nodes), std::identity());
+    Draw(input, Tint({}, hovered, colors), nodes);
 }

@@ -6,6 +6,7 @@
 #include <span>
 
 #include "base/QelAssert.h"
+#include "math/QelVector.h"
 #include "overlay/controls/QelAxisHandles.h"
 #include "overlay/widgets/QelLightIcons.h"
 #include "overlay/widgets/QelLightIntensityRingWidget.h"
@@ -31,6 +32,11 @@ bool IsFinite(const QelMatrix& m) {
     return std::ranges::all_of(m.m, [](float value) { return std::isfinite(value); });
 }
 
+bool IsKnownType(const QelLight& light) {
+    return light.type == kQelLightSpot || light.type == kQelLightPoint ||
+           light.type == kQelLightInfinite || light.type == kQelLightImageBased;
+}
+
 } // namespace
 
 std::vector<QelOverlayLight> QelFindOverlayLights(const QelDisplayList& displayList,
@@ -41,7 +47,8 @@ std::vector<QelOverlayLight> QelFindOverlayLights(const QelDisplayList& displayL
         if (node->nodetype != QelDLLightNode || !node->light) continue;
         ++index;
         QEL_ASSERT(IsFinite(node->matrix), "Bad float value in a display list matrix!");
-        if (!IsFinite(node->matrix)) continue;
+        QEL_ASSERT(IsKnownType(*node->light), "Bad Light Type (Bad display list?)");
+        if (!IsFinite(node->matrix) || !IsKnownType(*node->light)) continue;
         QelOverlayLight& found = lights.emplace_back(*node->light, false, false);
         found.light.transform = node->matrix;
         found.selected = IsSelected(found.light, overlay);
@@ -59,7 +66,7 @@ bool QelOnlyImageBasedLightSelected(const std::vector<QelOverlayLight>& lights) 
 template <typename Widget>
 void QelOverlayLights::DrawThrough(const Widget& widget) const {
     widget.Draw();
-    widget.DrawHidden(fStyles.groundPlane.hiddenLinesFactor.w);
+    if (!fState.lightingEffectsMode) widget.DrawHidden(fStyles.groundPlane.hiddenLinesFactor.w);
 }
 
 void QelOverlayLights::DrawUnselected() const {
@@ -67,9 +74,19 @@ void QelOverlayLights::DrawUnselected() const {
         if (selected && (fFrame.overlay.drawSelection || fFrame.IsHitTest())) continue;
         if (light.type == kQelLightSpot)
             DrawThrough(QelSmallSpotLight(fFrame, light, fStyles.spotLight));
-        if (light.type == kQelLightPoint)
-            DrawThrough(QelPointLightWidget(fFrame, light, fStyles.pointLight, false));
+        if (light.type == kQelLightPoint) DrawUnselectedPoint(light);
     }
+}
+
+// While the lighting-effects filter runs, a light is where it lights the layer.
+void QelOverlayLights::DrawUnselectedPoint(const QelLight& light) const {
+    QelLight shown = light;
+    if (fState.lightingEffectsMode) {
+        const std::optional<float4> middle = OutlineOf(light, 0).Middle();
+        if (!middle) return;
+        shown.transform = Translation(ToVector3(*middle));
+    }
+    DrawThrough(QelPointLightWidget(fFrame, shown, fStyles.pointLight, false));
 }
 
 std::optional<QelAxisReport> QelOverlayLights::DrawAxes(const QelLight& light) const {
@@ -82,13 +99,19 @@ std::optional<QelAxisReport> QelOverlayLights::DrawAxes(const QelLight& light) c
     return axes.Report();
 }
 
+QelLightOutlineWidget QelOverlayLights::OutlineOf(const QelLight& light, uint32_t index) const {
+    const QelVector4 &plane = fState.lightingEffectsPlane, &at = fState.lightingEffectsReference;
+    return {fFrame,
+            light,
+            {float4(plane.x, plane.y, plane.z, plane.w), float4(at.x, at.y, at.z, at.w)},
+            fStyles,
+            index};
+}
+
 // On the plane of the layer, with a ring for the intensity while the lighting-effects filter runs.
 void QelOverlayLights::DrawOutline(const QelLight& light, uint32_t index) const {
     constexpr float kFullIntensity = 4, kHalfTurn = 180;
-    const QelVector4 &plane = fState.lightingEffectsPlane, &at = fState.lightingEffectsReference;
-    const QelLightOutlineWidget outline(
-        fFrame, light, {float4(plane.x, plane.y, plane.z, plane.w), float4(at.x, at.y, at.z, at.w)},
-        fStyles, index);
+    const QelLightOutlineWidget outline = OutlineOf(light, index);
     outline.Draw();
     if (!fState.lightingEffectsMode) return;
     const float4 middleOfView = fFrame.screen.Unproject(float4(0, 0, 0, 1));

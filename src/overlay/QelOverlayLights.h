@@ -8,6 +8,7 @@
 #include "overlay/styles/QelControlStyles.h"
 #include "overlay/widgets/QelAxisWidget.h"
 
+class QelLightOutlineWidget;
 struct QelDisplayList;
 struct QelRenderState;
 
@@ -44,7 +45,9 @@ public:
     void DrawIcons() const;
 
 private:
+    void DrawUnselectedPoint(const QelLight& light) const;
     std::optional<QelAxisReport> DrawAxes(const QelLight& light) const;
+    QelLightOutlineWidget OutlineOf(const QelLight& light, uint32_t index) const;
     void DrawOutline(const QelLight& light, uint32_t index) const;
 
     // The control, and a faint second one for what lies behind the scene.

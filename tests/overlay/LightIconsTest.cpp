@@ -34,6 +34,14 @@ TEST_F(LightIcons, PointToTheLightsOutsideTheView) {
     EXPECT_EQ(controls.Array().count, 5u);
 }
 
+TEST_F(LightIcons, PointToTheLightsBesideAnOrthographicView) {
+    state->orthographic = 1;
+    LookFrom({0, 0, 420, 0, 0, 0});
+    const std::vector<QelLight> lights = {MakeStageLight(kQelLightPoint, {-900, 0, 0}, {0, 0, 0})};
+    DrawKeys(Icons(lights));
+    EXPECT_EQ(KeyAt(10, kHeight / 2), 60u);
+}
+
 TEST_F(LightIcons, FillTheBorderAndGoOn) {
     const std::vector<QelLight> lights(200,
                                        MakeStageLight(kQelLightInfinite, {1, 1, 0}, {0, 0, 0}));

@@ -44,8 +44,17 @@ TEST_F(MeshCageWidget, GivesFlatMeshesSomethingToGrab) {
     DrawKeys(Cage());
     EXPECT_EQ(controls.Array().count, 36u);
     const auto [x, y] = PixelOf(float4(0, 0, 80, 1));
-    ASSERT_TRUE(ControlAt(x, y - 5));
-    EXPECT_EQ(ControlAt(x, y - 5)->controlID, uint32_t(kQelCageRotation));
+    ASSERT_TRUE(ControlAt(x, y - 8));
+    EXPECT_EQ(ControlAt(x, y - 8)->controlID, uint32_t(kQelCageRotation));
+}
+
+// Its bands leave room for the face between them.
+TEST_F(MeshCageWidget, LetsOneGrabTheFaceOfAThinMesh) {
+    scene->globalBoundingBox = {-100, 100, 0, 0, 25, 0, -80, 80, 0};
+    LookFrom({0, 12, 400, 0, 0, 0});
+    DrawKeys(Cage());
+    const auto [x, y] = PixelOf(float4(0, 12.5f, 80, 1));
+    EXPECT_EQ(KeyAt(x, y), 81u);
 }
 
 } // namespace

@@ -10,7 +10,7 @@ float4 QelControlFrame::Eye() const {
 
 float4 QelControlFrame::DirectionToViewer(const float4& point) const {
     const float4 eye = Eye();
-    return Normalized(eye.w != 0 ? eye - point : eye);
+    return Normalized(eye.w != 0 ? eye - point : eye, 1e-30f);
 }
 
 float4 QelControlFrame::ImagePlaneNormal() const {

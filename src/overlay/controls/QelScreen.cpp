@@ -74,6 +74,11 @@ QelVector2 QelDirectionOnScreen(const QelOverlayProjectionState& view, const flo
     return pixels * (1 / length);
 }
 
+QelVector2 QelDirectionOfPoint(const QelOverlayProjectionState& view, const float4& point) {
+    const float4 camera = QelSSEMatrix(view.inverseModelview).columns[3];
+    return QelDirectionOnScreen(view, Normalized(point - camera, 1e-30f));
+}
+
 float4 QelPointAtBorder(const QelScreen& screen, const QelVector2& direction, float margin) {
     const float halfWidth = std::fmax(screen.width / 2 - margin, 1.0f);
     const float halfHeight = std::fmax(screen.height / 2 - margin, 1.0f);
@@ -91,6 +96,5 @@ float4 ClampAnchorToScreen(const QelOverlayProjectionState& view, const float4& 
     if (place && std::fabs(place->z) < 1 && std::fabs(place->x) <= 1 - 2 * margin / screen.width &&
         std::fabs(place->y) <= 1 - 2 * margin / screen.height)
         return point;
-    const float4 eye = QelSSEMatrix(view.inverseModelview).columns[3];
-    return QelPointAtBorder(screen, QelDirectionOnScreen(view, point - eye), margin);
+    return QelPointAtBorder(screen, QelDirectionOfPoint(view, point), margin);
 }

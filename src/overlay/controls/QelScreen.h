@@ -43,6 +43,8 @@ float WorldLengthOfScreenOffset(const QelScreen& screen, const float4& point, fl
 // In which direction something lies, as seen from the middle of the screen, in pixels. Upwards when
 // it lies straight ahead or behind.
 QelVector2 QelDirectionOnScreen(const QelOverlayProjectionState& view, const float4& direction);
+// The same for a point of the scene.
+QelVector2 QelDirectionOfPoint(const QelOverlayProjectionState& view, const float4& point);
 
 // The point of the scene that is seen where this direction leaves the middle part of the screen.
 // That part keeps `margin` pixels on each side.

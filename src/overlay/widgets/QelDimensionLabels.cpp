@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 #include <cstdio>
+#include <vector>
 
 #include "math/QelSSEVector.h"
 #include "math/QelUnits.h"
@@ -90,7 +91,8 @@ void QelDimensionLabels::Draw(const QelControlFrame& frame, const QelScene& scen
         middle[i] = i != third ? (low[i] + high[i]) / 2 : i == up ? ground[i] : low[i];
     }
 
-    QelControlShapes shapes(frame);
+    // All old images go before a new one is asked for: two labels may share one.
+    std::vector<Side> sides;
     const char* const names[] = {"Width0", "Depth0"};
     for (int i = 0; i < 2; ++i) {
         const int along = i ? second : first, across = i ? first : second;
@@ -98,8 +100,11 @@ void QelDimensionLabels::Draw(const QelControlFrame& frame, const QelScene& scen
         const std::string text = MakeText(names[i], length, state);
         if (text != fTexts[i]) frame.images.Remove(fTexts[i], frame.overlay.deviceScale);
         fTexts[i] = text;
-        AddLabels(shapes, frame, {text, middle, axes[along], axes[across], length, depth});
+        sides.push_back({text, middle, axes[along], axes[across], length, depth});
     }
+    QelControlShapes shapes(frame);
+    for (const Side& side : sides)
+        AddLabels(shapes, frame, side);
     if (mode > 0 || overAll) glDisable(GL_DEPTH_TEST);
     shapes.DrawImages();
     glEnable(GL_DEPTH_TEST);

@@ -30,9 +30,9 @@ float IconSize(const QelControlFrame& frame, const InfiniteLightWidgetColorSchem
 }
 
 float Margin(const QelOverlayState& overlay, float size) {
-    constexpr int kGap = 2;
-    const int frame = overlay.drawHighlightBoundary ? overlay.highlightBoundaryWidth + kGap : 0;
-    return size / 2 + static_cast<float>(frame);
+    constexpr float kGap = 2;
+    if (!overlay.drawHighlightBoundary) return size / 2;
+    return size / 2 + static_cast<float>(overlay.highlightBoundaryWidth) + kGap;
 }
 
 QelVector2 Turned(const QelVector2& v, float degrees) {
@@ -69,7 +69,7 @@ std::optional<QelVector2> QelLightIcons::DirectionTo(const QelLight& light) cons
         return QelDirectionOnScreen(fFrame.view, toWorld.columns[2]);
     const float4 position = toWorld.columns[3];
     if (fFrame.screen.Shows(position)) return std::nullopt;
-    return QelDirectionOnScreen(fFrame.view, -fFrame.DirectionToViewer(position));
+    return QelDirectionOfPoint(fFrame.view, position);
 }
 
 bool QelLightIcons::IsFree(const QelVector2& pixel) const {

@@ -2,6 +2,8 @@
 
 #include <GL/gl.h>
 
+#include <cmath>
+
 #include "math/QelSSEVector.h"
 #include "scene/lights/QelLightOutlines.h"
 #include "scene/lights/QelLightPlacement.h"
@@ -9,7 +11,7 @@
 namespace {
 
 constexpr float kHandleSize = 8;
-constexpr float kRimInside = 8, kRimOutside = 10; // of an ellipse, in the plane's units
+constexpr float kRimInside = 8, kRimOutside = 10; // of an ellipse
 
 enum Part : uint32_t {
     kEllipse = 28,
@@ -37,11 +39,13 @@ void AddCircle(GLLineCache& lines, const QelOutline& circle, const float4& color
         lines.AddLine(circle[i], circle[(i + 1) % kQelOutlinePoints], color);
 }
 
-// A band along the outline, as wide as `width` tells; a negative one lies inside.
-void AddRim(GLTriangleCache& triangles, const QelConeOutline& outline, float width,
-            const float4& color) {
+// A band along the outline, as wide on the screen as `pixels` tells; with a negative width it lies
+// inside.
+void AddRim(GLTriangleCache& triangles, const QelControlFrame& frame, const QelConeOutline& outline,
+            float pixels, const float4& color) {
     const auto moved = [&](const float4& p) {
-        return p + Normalized(p - outline.centre, 1e-12f) * width;
+        const float width = WorldLengthOfScreenOffset(frame.screen, p, 2 * frame.Pixels(pixels));
+        return p + Normalized(p - outline.centre, 1e-30f) * std::copysign(width, pixels);
     };
     ForEachSegment(outline, [&](const float4& a, const float4& b) {
         triangles.AddQuad({a, b, moved(b), moved(a)}, color);
@@ -77,7 +81,7 @@ void QelLightOutlineWidget::AddSpotLight(const QelLight& light, const float4& re
     if (!outline) return;
     fMiddle = outline->centre;
 
-    AddRim(fShapes.triangles, *outline, kRimOutside, fParts.Color(kSkirt, colors.skirt));
+    AddRim(fShapes.triangles, fFrame, *outline, kRimOutside, fParts.Color(kSkirt, colors.skirt));
     Register({kSkirt, kQelSpotSkirt, colors.skirt});
     const float4 edge = fParts.Color(kEllipse, colors.outline, colors.falloffSideSelected);
     if (fFrame.IsHitTest()) {
@@ -86,7 +90,7 @@ void QelLightOutlineWidget::AddSpotLight(const QelLight& light, const float4& re
         ForEachSegment(*outline, [&](const float4& a, const float4& b) {
             fShapes.triangles.AddTriangle(outline->centre, a, b, inside);
         });
-        AddRim(fShapes.triangles, *outline, -kRimInside, edge);
+        AddRim(fShapes.triangles, fFrame, *outline, -kRimInside, edge);
         Register({kEllipse, kQelSpotOutline, colors.outline});
     } else {
         ForEachSegment(

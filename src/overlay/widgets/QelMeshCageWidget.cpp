@@ -58,6 +58,12 @@ int FindEdge(int cornerA, int cornerB) {
     return 0;
 }
 
+// A piece of the edge that is `size` long. At most a third of it: what lies between two handles has
+// to stay within reach.
+float4 PartOf(const float4& edge, float size) {
+    return edge * std::clamp(size / std::max(Length(edge), 1e-20f), 0.001f, 0.33f);
+}
+
 float4 Middle(const QelBoundingBox9& box) {
     return float4((box.xMin + box.xMax) / 2, (box.yMin + box.yMax) / 2, (box.zMin + box.zMax) / 2,
                   1);
@@ -153,7 +159,7 @@ QelMeshCageWidget::Corners QelMeshCageWidget::FaceCorners(int face) const {
 }
 
 float4 QelMeshCageWidget::Axis(int axis) const {
-    return Normalized(fCorners[1 << axis] - fCorners[0]);
+    return Normalized(fCorners[1 << axis] - fCorners[0], 1e-20f);
 }
 
 bool QelMeshCageWidget::IsFaceLit(int face) const {
@@ -202,8 +208,11 @@ void QelMeshCageWidget::AddFace(int face) {
     if (!std::isfinite(cornerSize)) cornerSize = 0;
 
     const bool lit = IsFaceLit(face) && !fFrame.IsHitTest();
-    fShapes.triangles.AddQuad({corners[0], corners[1], corners[2], corners[3]}, FaceColor(face), 0,
-                              lit ? cornerSize : 0);
+    Corners inner = corners; // a face lights up between its handles
+    for (int i = 0; lit && i < 4; ++i)
+        inner[i] += PartOf(corners[(i + 1) % 4] - corners[i], cornerSize) +
+                    PartOf(corners[(i + 3) % 4] - corners[i], cornerSize);
+    fShapes.triangles.AddQuad({inner[0], inner[1], inner[2], inner[3]}, FaceColor(face));
     if (fFrame.IsHitTest() || IsTurning(kFaceAxis[face], kCornerPatches))
         AddCornerPatches(face, cornerSize,
                          fParts.Color(kCornerPatches + face, fColors.faceHighlighted));
@@ -212,13 +221,10 @@ void QelMeshCageWidget::AddFace(int face) {
 
 void QelMeshCageWidget::AddCornerPatches(int face, float size, const float4& color) {
     const Corners corners = FaceCorners(face);
-    const auto side = [&](const float4& edge) {
-        return edge * std::clamp(size / std::max(Length(edge), 1e-20f), 0.001f, 0.33f);
-    };
     for (int i = 0; i < 4; ++i) {
         const float4& corner = corners[i];
-        const float4 a = side(corners[(i + 1) % 4] - corner),
-                     b = side(corners[(i + 3) % 4] - corner);
+        const float4 a = PartOf(corners[(i + 1) % 4] - corner, size),
+                     b = PartOf(corners[(i + 3) % 4] - corner, size);
         fHandles.AddQuad({corner, corner + a, corner + a + b, corner + b}, color);
     }
 }
@@ -232,11 +238,10 @@ void QelMeshCageWidget::AddBands(int face, float cornerSize) {
         if (!fFrame.IsHitTest() && !IsTurning(kEdgeAxis[edge], kBands)) continue;
 
         const float4 &from = corners[i], &to = corners[next];
-        const float4 along = Normalized(to - from) * cornerSize;
-        const float4 inwards = Normalized(corners[(i + 3) % 4] - from);
-        const float widthFrom = WorldSize(from, kBand), widthTo = WorldSize(to, kBand);
-        const float4 a = from + along, b = to - along;
-        fHandles.AddQuad({a, b, b + widthTo * inwards, a + widthFrom * inwards},
+        const float4 along = PartOf(to - from, cornerSize), a = from + along, b = to - along;
+        const float4 inwards = corners[(i + 3) % 4] - from;
+        fHandles.AddQuad({a, b, b + PartOf(inwards, WorldSize(to, kBand)),
+                          a + PartOf(inwards, WorldSize(from, kBand))},
                          fParts.Color(kBands + edge, fColors.faceHighlighted));
     }
 }

@@ -130,7 +130,8 @@ void QelSpotLightWidget::AddCone(const Cone& cone, const std::vector<Coil>& coil
 void QelSpotLightWidget::AddSide(const Cone& cone, const float4& rimPoint, uint32_t part,
                                  uint32_t handle) {
     const float4 apex = QelSSEMatrix(fLight.transform) * kApex;
-    fShapes.lines.AddLine(apex, rimPoint, fParts.Color(part, cone.side, cone.sideSelected));
+    QelControlShapes& shapes = fFrame.IsHitTest() ? fHandles : fShapes;
+    shapes.lines.AddLine(apex, rimPoint, fParts.Color(part, cone.side, cone.sideSelected));
     fHandles.AddDisc(rimPoint, fFrame.Pixels(fFrame.IsHitTest() ? kHandleReach : kHandleSize),
                      fParts.Color(handle, cone.handle, fColors.pointSelected));
     const float4 plane = DragPlane(rimPoint);
@@ -163,9 +164,11 @@ void QelSpotLightWidget::RegisterCoil(uint32_t id, uint32_t part, float distance
 void QelSpotLightWidget::Draw() const {
     fShapes.DrawLines(fFrame.Pixels(fFrame.IsHitTest() ? 6 : 2.5f));
     fShapes.DrawTriangles();
-    // They lie in the circle of a coil, which mustn't hide them from the pointer.
+    // The pointer takes a coil by the whole disc in it, through which one sees the sides and their
+    // handles: it mustn't hide them.
     const QelGLAttributeGuard attributes(GL_DEPTH_BUFFER_BIT);
     if (fFrame.IsHitTest()) glDepthFunc(GL_ALWAYS);
+    fHandles.DrawLines(fFrame.Pixels(6)); // only in a hit test
     fHandles.DrawTriangles();
 }
 

@@ -16,13 +16,14 @@ namespace {
 
 // Emits the triangles of one face, or nothing where an index is wrong.
 void EmitTriangles(const QelMesh& mesh, int first, int count) {
+    if (!mesh.triangle || !mesh.vertex) return;
     for (int t = first; t < std::min(first + count, mesh.triangles); ++t) {
         const uint32_t* corners = mesh.triangle + 3 * size_t(t);
         if (std::max({corners[0], corners[1], corners[2]}) >= uint32_t(mesh.vertices)) continue;
         for (int i = 0; i < 3; ++i) {
             const auto corner = int32_t(corners[i]);
-            if (corner < mesh.normals) glNormal3fv(&mesh.normal[corner].x);
-            if (corner < mesh.textures) glTexCoord2fv(&mesh.texture[corner].x);
+            if (mesh.normal && corner < mesh.normals) glNormal3fv(&mesh.normal[corner].x);
+            if (mesh.texture && corner < mesh.textures) glTexCoord2fv(&mesh.texture[corner].x);
             glVertex3fv(&mesh.vertex[corners[i]].x);
         }
     }
@@ -79,6 +80,7 @@ void QelDrawModelMesh(const QelMesh& mesh, uint32_t texture) {
 }
 
 void QelDrawModelMeshKeys(const QelMesh& mesh, uint32_t firstKey) {
+    if (!mesh.face) return;
     glBegin(GL_TRIANGLES);
     int triangle = 0;
     for (int32_t face = 0; face < mesh.faces; ++face) {
