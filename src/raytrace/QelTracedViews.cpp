@@ -7,6 +7,7 @@
 #include "base/QelLog.h"
 #include "math/matrix/QelMatrix.h"
 #include "raytrace/QelRaytraceRequest.h"
+#include "raytrace/QelTracedLook.h"
 #include "raytrace/QelTracedObjects.h"
 #include "records/QelDrawBuffer.h"
 #include "records/QelRenderState.h"
@@ -14,8 +15,6 @@
 
 namespace {
 
-// The host's scenes have no unit: the window stands close to the eye.
-constexpr float kNear = 0.001f;
 constexpr float kFar = 1000;
 constexpr float kHalfDegree = 0.017453292f / 2;
 
@@ -23,18 +22,27 @@ struct Window {
     float left, right, bottom, top;
 };
 
+// How far the window stands from the eye. The host's scenes have no unit, and nothing in front of
+// the window is seen: a tiny scene has it closer.
+float NearDistance(const QelRaytraceRequest& request) {
+    constexpr float kNear = 0.001f;
+    const float size = QelTracedSceneSize(request);
+    return size > 0 ? kNear * std::min(size, 1.0f) : kNear;
+}
+
 // What the whole image shows at the near distance.
 Window WholeWindow(const QelTracedView& view, const QelRaytraceRequest& request) {
+    const float near = NearDistance(request);
     const QelRenderState& state = request.renderState;
     const QelImageSize& size = request.target.sceneSize;
     const float height = state.orthographic ? state.orthographicScale
-                                            : 2 * std::tan(state.fieldOfView * kHalfDegree) * kNear;
+                                            : 2 * std::tan(state.fieldOfView * kHalfDegree) * near;
     const float aspect = float(size.width) / size.height * view.widthShare;
     const float halfWidth = height * aspect * state.pixelAspectRatio / 2;
 
     // An eye beside the middle looks at the same plane as the others.
     const bool skewed = !view.mixedViews && view.convergence > 0;
-    const float skew = skewed ? view.eyeOffset * kNear / view.convergence : 0;
+    const float skew = skewed ? view.eyeOffset * near / view.convergence : 0;
     Window window = {-halfWidth - skew, halfWidth - skew, -height / 2, height / 2};
     if (view.mirrored) std::swap(window.left, window.right);
     return window;
@@ -65,7 +73,8 @@ void SetUpPerspective(const Window& window, const QelTracedView& view,
                       const QelRaytraceRequest& request, ZYN::IPerspectiveCamera* camera) {
     // The image's first row is at the top, the ray tracer's at the bottom: the window stands on its
     // head.
-    camera->set(window.left, window.right, window.top, window.bottom, kNear, kFar, 0, 0);
+    camera->set(window.left, window.right, window.top, window.bottom, NearDistance(request), kFar,
+                0, 0);
     const QelRenderState& state = request.renderState;
     camera->setParameter("Focal Blur", state.focalBlur);
     const bool mixes = view.mixedViews > 0;
@@ -153,7 +162,8 @@ void QelTracedCamera::Aim(const QelTracedView& view, const QelRaytraceRequest& r
     const Window window = CanvasWindow(WholeWindow(view, request), request.target);
     if (request.renderState.orthographic) {
         CameraOf<ZYN::IOrthographicCamera>(*fContext, scene, "OrthographicCamera")
-            ->set(window.left, window.right, window.top, window.bottom, kNear, kFar);
+            ->set(window.left, window.right, window.top, window.bottom, NearDistance(request),
+                  kFar);
     } else {
         const auto camera =
             CameraOf<ZYN::IPerspectiveCamera>(*fContext, scene, "PerspectiveCamera");

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 
 #include "host/ImageFile.h"
 
@@ -18,15 +19,17 @@ protected:
     RenderProgram() { std::filesystem::create_directory(fFolder); }
     ~RenderProgram() override { std::filesystem::remove_all(fFolder); }
 
-    void Run(const std::string& option, const std::string& name, const std::string& size) const {
-        const std::string command = QUILLMERE_RENDER " " + option + " " QUILLMERE_SAMPLE_MODEL " " +
+    void Run(const std::string& option, const std::string& name, const std::string& size,
+             const std::string& model = QUILLMERE_SAMPLE_MODEL) const {
+        const std::string command = QUILLMERE_RENDER " " + option + " " + model + " " +
                                     (fFolder / name).string() + " " + size +
                                     " >/dev/null 2>/dev/null";
         EXPECT_EQ(std::system(command.c_str()), 0) << command;
     }
 
-    Image Render(const std::string& option) const {
-        Run(option, "picture.png", std::to_string(kWidth) + " " + std::to_string(kHeight));
+    Image Render(const std::string& option,
+                 const std::string& model = QUILLMERE_SAMPLE_MODEL) const {
+        Run(option, "picture.png", std::to_string(kWidth) + " " + std::to_string(kHeight), model);
         return LoadImageFile(fFolder / "picture.png").value_or(Image{});
     }
 
@@ -97,6 +100,25 @@ TEST_F(RenderProgram, DrawsEveryLookAndTracesItAlike) {
     }
     EXPECT_GT(looks, 40);
     EXPECT_GT(pairs, 10);
+}
+
+// A model has no unit: the same still life may be a grain of dust.
+TEST_F(RenderProgram, ShowsTinyModels) {
+    const std::filesystem::path sample = QUILLMERE_SAMPLE_MODEL;
+    std::filesystem::copy(sample.parent_path(), fFolder);
+    const std::filesystem::path tiny = fFolder / "tiny.obj";
+    std::ifstream from(sample);
+    std::ofstream to(tiny);
+    for (std::string line; std::getline(from, line);) {
+        double x, y, z;
+        int end = 0; // colours may follow
+        if (std::sscanf(line.c_str(), "v %lf %lf %lf%n", &x, &y, &z, &end) == 3)
+            to << "v " << x * 1e-6 << ' ' << y * 1e-6 << ' ' << z * 1e-6;
+        to << line.substr(size_t(end)) << '\n';
+    }
+    to.close();
+    for (const char* way : {"", "--shaded"})
+        EXPECT_LT(Difference(Render(way, tiny), Render(way)), 1) << way;
 }
 
 // The vase stands before nothing.

@@ -33,7 +33,7 @@ TEST(SceneBounds, ClipPlanesHoldTheScene) {
     planes = Compute(&scene, true, false, 1);
     EXPECT_FLOAT_EQ(planes.nearPlane, 1 - reach) << "an orthographic plane may lie behind the eye";
     planes = Compute(&scene, false, false, 1);
-    EXPECT_FLOAT_EQ(planes.nearPlane, 0.001f);
+    EXPECT_FLOAT_EQ(planes.nearPlane, planes.farPlane / 16000) << "whatever the scene's size";
     planes = Compute(&scene, false, false, 1e5f);
     EXPECT_GT(planes.nearPlane, 9e4f);
 

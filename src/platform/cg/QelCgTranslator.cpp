@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cstring>
+#include <regex>
 #include <set>
 #include <span>
 #include <spirv_cross/spirv_glsl.hpp>
@@ -20,12 +21,19 @@ namespace {
 constexpr const char* kPrelude =
     "#define POSITION SV_Position\n"
     "#define WPOS SV_Position\n"
+    "#define DEPTH SV_Depth\n"
     "#define fixed half\n"
     "#define fixed2 half2\n"
     "#define fixed3 half3\n"
     "#define fixed4 half4\n"
     "#define samplerRECT sampler2D\n"
-    "#define texRECT tex2D\n";
+    "#define texRECT tex2D\n"
+    // The front end's own multiplies by the exponent.
+    "#define lit qelLit\n"
+    "float4 qelLit(float diffuse, float specular, float exponent) {\n"
+    "    bool shines = diffuse > 0 && specular > 0;\n"
+    "    return float4(1, max(diffuse, 0), shines ? pow(specular, exponent) : 0, 1);\n"
+    "}\n";
 
 constexpr const char* kParameterBlock = "qelParameters";
 
@@ -52,15 +60,33 @@ std::string withPlainLineEnds(std::string_view text) {
 
 // ---- Cg to SPIR-V
 
+constexpr auto kMessages =
+    static_cast<EShMessages>(EShMsgReadHlsl | EShMsgSpvRules | EShMsgVulkanRules |
+                             EShMsgHlslDX9Compatible | EShMsgHlslLegalization);
+constexpr int kDefaultGlslVersion = 110;
+
+EShLanguage languageOf(QelCgStage stage) {
+    static const CompilerProcess process;
+    return stage == QelCgStage::kVertex ? EShLangVertex : EShLangFragment;
+}
+
+// What the "#define" and "#if" lines leave of a text. The text itself if they are wrong: compiling
+// it tells why.
+std::string preprocess(const std::string& text, QelCgStage stage) {
+    glslang::TShader shader(languageOf(stage));
+    const char* source = text.c_str();
+    shader.setStrings(&source, 1);
+    glslang::TShader::ForbidIncluder includer;
+    std::string result;
+    const bool isDone = shader.preprocess(GetDefaultResources(), kDefaultGlslVersion, ENoProfile,
+                                          false, false, kMessages, &result, includer);
+    return isDone ? result : text;
+}
+
 std::vector<uint32_t> compileToSpirv(const std::string& text, QelCgStage stage,
                                      const std::string& entry, std::string* listing) {
-    static const CompilerProcess process;
-    const EShLanguage language = stage == QelCgStage::kVertex ? EShLangVertex : EShLangFragment;
-    constexpr auto kMessages =
-        static_cast<EShMessages>(EShMsgReadHlsl | EShMsgSpvRules | EShMsgVulkanRules |
-                                 EShMsgHlslDX9Compatible | EShMsgHlslLegalization);
+    const EShLanguage language = languageOf(stage);
     constexpr int kHlslVersion = 100;
-    constexpr int kDefaultGlslVersion = 110;
 
     glslang::TShader shader(language);
     const char* source = text.c_str();
@@ -233,10 +259,10 @@ using Tokens = std::vector<std::string_view>;
 
 bool isWordPart(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; }
 
-// The end of the comment that starts at `at`, or `at` if there is none.
+// The end of the comment or directive that starts at `at`, or `at` if there is none.
 size_t skipComment(std::string_view text, size_t at) {
     const std::string_view opening = text.substr(at, 2);
-    if (opening == "//") return std::min(text.find('\n', at), text.size());
+    if (opening == "//" || text[at] == '#') return std::min(text.find('\n', at), text.size());
     if (opening == "/*") return std::min(text.find("*/", at + 2), text.size() - 2) + 2;
     return at;
 }
@@ -292,26 +318,108 @@ std::vector<float> parseNumbers(std::span<const std::string_view> tokens) {
 }
 
 // The front end silently drops the initial values of parameters.
-std::vector<QelCgDefault> findDefaults(const Tokens& tokens, QelCgStage stage,
-                                       std::string* listing) {
-    std::vector<QelCgDefault> defaults;
-    for (size_t i = 0; i + 3 < tokens.size(); ++i) {
-        if (tokens[i] != "uniform") continue;
-        const std::string_view type = tokens[i + 1], name = tokens[i + 2];
-        const size_t start = i + (tokens[i + 3] == ":" ? 5 : 3); // behind a semantic
-        if (start >= tokens.size() || tokens[start] != "=") continue;
-        const auto begin = tokens.begin() + static_cast<ptrdiff_t>(start) + 1;
-        const size_t count = componentCount(type);
-        std::vector<float> values = parseNumbers({begin, std::find(begin, tokens.end(), ";")});
-        if (values.size() == 1) values.resize(count, values.front());
-        if (count == 0 || values.size() != count) {
-            listing->append("ERROR: the initial value of '").append(name);
-            listing->append("' must be a number or a vector of numbers\n");
-            continue;
+class DefaultFinder {
+public:
+    DefaultFinder(const Tokens& tokens, QelCgStage stage, std::string* listing)
+        : fTokens(tokens), fStage(stage), fListing(listing) {}
+
+    std::vector<QelCgDefault> Find() {
+        int braces = 0, parentheses = 0;
+        bool isStart = true; // of a statement
+        for (size_t i = 0; i < fTokens.size(); ++i) {
+            const std::string_view token = fTokens[i];
+            // Variables outside of functions are parameters even without the word.
+            const bool isGlobal = isStart && braces == 0 && parentheses == 0;
+            if (isGlobal || token == "uniform") readDeclaration(i, parentheses > 0);
+            braces += (token == "{") - (token == "}");
+            parentheses += (token == "(") - (token == ")");
+            isStart = token == ";" || token == "}";
         }
-        defaults.push_back({QelCgUniformName(stage, name), std::move(values)});
+        return std::move(fDefaults);
     }
-    return defaults;
+
+private:
+    // "float a = 1, b : SEMANTIC = 2;". A function's parameter is alone.
+    void readDeclaration(size_t at, bool isAlone) {
+        while (at < fTokens.size() && (fTokens[at] == "uniform" || fTokens[at] == "extern"))
+            ++at;
+        if (at >= fTokens.size() || fTokens[at] == "static" || fTokens[at] == "const") return;
+        const std::string_view type = fTokens[at];
+        do {
+            const size_t name = ++at;
+            if (name >= fTokens.size() || !isWordPart(fTokens[name][0])) return;
+            const size_t equals = findEnd(name + 1, "=({");
+            if (equals < fTokens.size() && fTokens[equals] == "=") {
+                at = findEnd(equals + 1, "");
+                keep(type, fTokens[name], {&fTokens[equals] + 1, at - equals - 1});
+            } else {
+                at = equals;
+            }
+        } while (!isAlone && at < fTokens.size() && fTokens[at] == ",");
+    }
+
+    // The next of these signs, or the end of the variable.
+    size_t findEnd(size_t at, std::string_view signs) const {
+        for (int depth = 0; at < fTokens.size(); ++at) {
+            const std::string_view token = fTokens[at];
+            if (token.size() > 1) continue;
+            if (depth == 0 && (std::string(signs) + ",;)").find(token) != std::string::npos) break;
+            depth += std::strchr("([{", token[0]) != nullptr;
+            depth -= std::strchr(")]}", token[0]) != nullptr;
+        }
+        return at;
+    }
+
+    void keep(std::string_view type, std::string_view name,
+              std::span<const std::string_view> value) {
+        const size_t count = componentCount(type);
+        std::vector<float> values = parseNumbers(value);
+        if (values.size() == 1) values.resize(count, values.front());
+        if (count != 0 && values.size() == count) {
+            fDefaults.push_back({QelCgUniformName(fStage, name), std::move(values)});
+            return;
+        }
+        fListing->append("ERROR: the initial value of '").append(name);
+        fListing->append("' must be a number or a vector of numbers, of type float\n");
+    }
+
+    const Tokens& fTokens;
+    const QelCgStage fStage;
+    std::string* const fListing;
+    std::vector<QelCgDefault> fDefaults;
+};
+
+// Where "lights[i].turn" starts that ends at `end`. `end` itself behind anything but a variable.
+size_t startOfVariable(std::string_view text, size_t end) {
+    int depth = 0;
+    size_t at = end;
+    for (; at > 0; --at) {
+        const char c = text[at - 1];
+        depth += (c == ']') - (c == '[');
+        if (depth < 0 || (depth == 0 && c != '[' && c != '.' && !isWordPart(c))) break;
+    }
+    return at;
+}
+
+// The front end makes nonsense of several elements of a matrix, "m._m03_m13", without an error.
+// Writes them one by one. Where the matrix is no variable, this leaves a plain syntax error.
+std::string splitMatrixElements(const std::string& text) {
+    static const std::regex elements(R"(\.((?:_m[0-3]{2}){2,4}|(?:_[1-4]{2}){2,4})\b)");
+    std::string result;
+    size_t done = 0;
+    for (std::sregex_iterator at(text.begin(), text.end(), elements), end; at != end; ++at) {
+        const size_t dot = size_t(at->position());
+        const size_t start = std::max(startOfVariable(text, dot), done);
+        const std::string matrix = text.substr(start, dot - start), names = (*at)[1];
+        const size_t length = names[1] == 'm' ? 4 : 3;
+        result.append(text, done, start - done);
+        result += "float" + std::to_string(names.size() / length) + "(";
+        for (size_t i = 0; i < names.size(); i += length)
+            result += (i ? ", " : "") + matrix + "." + names.substr(i, length);
+        result += ")";
+        done = dot + size_t(at->length());
+    }
+    return result.append(text, done);
 }
 
 std::set<std::string> findRectangleSamplers(const Tokens& tokens) {
@@ -324,10 +432,11 @@ std::set<std::string> findRectangleSamplers(const Tokens& tokens) {
 } // namespace
 
 QelCgTranslation QelTranslateCg(std::string_view text, QelCgStage stage, const std::string& entry) {
-    const std::string source = withPlainLineEnds(text);
+    const std::string source = splitMatrixElements(withPlainLineEnds(text));
     QelCgTranslation result;
-    const Tokens tokens = tokenize(source);
-    result.defaults = findDefaults(tokens, stage, &result.listing);
+    const std::string active = preprocess(source, stage);
+    const Tokens tokens = tokenize(active);
+    result.defaults = DefaultFinder(tokens, stage, &result.listing).Find();
     if (!result.listing.empty()) return result;
 
     std::vector<uint32_t> spirv = compileToSpirv(source, stage, entry, &result.listing);

@@ -46,7 +46,7 @@ std::optional<QelMatrix> PivotMatrix(const QelScene& scene, const QelMesh& mesh)
 }
 
 // A nearer plane would leave the depth buffer too little precision.
-float NearestPlane(float farPlane) { return std::max(0.001f, farPlane / 16000); }
+float NearestPlane(float farPlane) { return farPlane / 16000; }
 
 } // namespace
 

@@ -102,6 +102,43 @@ TEST(CgShader, ReadsTexturesOfEveryKind) {
     EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
 }
 
+TEST(CgShader, MeansWhatCgMeans) {
+    const struct {
+        const char* body; // of the fragment's half
+        float red, green, blue;
+    } cases[] = {
+        {"float a = 0.2, b = 0.4;\n" // parameters, with or without the word
+         "#define C 0.6\n"
+         "#if 1\nuniform float c = C;\n#else\nuniform float c = 1.0;\n#endif\n"
+         "float4 main() : COLOR { return float4(a, b, c, 1); }",
+         0.2f, 0.4f, 0.6f},
+        {"float4 main(uniform float a = .4, uniform float2 b = float2(.1, .2)) : COLOR {\n"
+         "    return float4(a, b, 1); }",
+         0.4f, 0.1f, 0.2f},
+        {"uniform float4x4 turn;\n"
+         "float4 main() : COLOR { return float4(turn._m03_m13, turn._12_22.x, 1); }",
+         0.3f, 0.7f, 0.2f},
+        {"float4 main() : COLOR { return lit(0.4, 0.5, 2); }", 1, 0.4f, 0.25f},
+        {"struct Out { float4 color : COLOR; float depth : DEPTH; };\n"
+         "Out main() { Out o; o.color = float4(0.2, 0.3, 0.4, 1); o.depth = 0.1; return o; }",
+         0.2f, 0.3f, 0.4f},
+    };
+    Canvas canvas(16);
+    for (const auto& [body, red, green, blue] : cases) {
+        SCOPED_TRACE(body);
+        const auto shader = QelCgShader::FromCg(
+            std::string("float4 vertexMain(float4 place : POSITION) : POSITION { return place; }") +
+                body,
+            "vertexMain", "main");
+        ASSERT_TRUE(shader);
+        shader->Set(
+            shader->Find(kFragment, "turn"),
+            QelSSEMatrix{{{0, 0, 0, 0}, {0.2f, 0, 0, 0}, {0, 0, 0, 0}, {0.3f, 0.7f, 0, 1}}});
+        Draw(canvas, *shader);
+        ExpectColor(canvas.At(0.5f, 0.5f), red, green, blue);
+    }
+}
+
 TEST(CgShader, LeavesAFailingTextInTheDocumentsFolder) {
     const TemporaryHome home;
     char marker[kQelPathCapacity];
