@@ -271,10 +271,11 @@ QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, QelGLFrame* frame
     if (frame) frame->renderer.DrawShadowMaps(frame->PassFor(view));
 
     if (settings.stereoEnabled && !mixesViews) {
-        view.index = settings.stereoViewIndex - 1;
         view.count = settings.stereoType == k3DStereoRedBlue ? 2 : QelGetLenticularViewCount(state);
-        QEL_ASSERT(view.index < view.count, "Invalid codepath");
-        if (view.index >= view.count) return QelPicturePlace::kNowhere;
+        const int number = settings.stereoViewIndex;
+        const bool exists = number >= 1 && number <= view.count;
+        if (!QEL_ASSERT(exists, "Invalid codepath")) return QelPicturePlace::kNowhere;
+        view.index = number - 1;
         const QelGLCamera eye = QelMakeEyeCamera(camera, view.index, view.count, settings);
         view.camera = &eye;
         return cameraView.Draw(view, buffer);

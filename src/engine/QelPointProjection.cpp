@@ -83,12 +83,24 @@ struct WeighedFace {
 
     // In the pose that the mesh has now.
     std::optional<QelVector3> Position() const {
-        if (!skin) return Mean(mesh.vertex, mesh.vertices, face.points);
-        if (!Mean(mesh.vertex, mesh.vertices, face.points)) return std::nullopt;
+        return MeanInPose(mesh.vertex, mesh.vertices, 1, &QelSkinTransformer::SkinPoint);
+    }
+    std::optional<QelVector3> Normal() const {
+        return MeanInPose(mesh.normal, mesh.normals, 0, &QelSkinTransformer::SkinNormal);
+    }
+
+private:
+    using Bend = float4 (QelSkinTransformer::*)(const float4&, int32_t) const;
+    std::optional<QelVector3> MeanInPose(const QelVector3* array, int32_t count, float w,
+                                         Bend bend) const {
+        const std::optional<QelVector3> unbent = Mean(array, count, face.points);
+        if (!skin || !unbent) return unbent;
         float4 mean(0.0f);
         for (int corner = 0; corner < 3; corner++) {
             const uint32_t vertex = face.points[corner];
-            mean += skin->SkinPoint(ToPoint(mesh.vertex[vertex]), static_cast<int32_t>(vertex)) *
+            const QelVector3& element = array[vertex];
+            mean += (skin->*bend)(float4(element.x, element.y, element.z, w),
+                                  static_cast<int32_t>(vertex)) *
                     weights[corner];
         }
         return ToVector3(mean);
@@ -106,8 +118,12 @@ void AnswerSurface(const WeighedFace& face, const QelSSEMatrix& transform, Entry
     const std::optional<QelVector3> position = face.Position();
     if (!position) return;
     entry.point = ToVector3(transform * ToPoint(*position));
-    const auto normal = face.Mean(face.mesh.normal, face.mesh.normals, face.face.points);
-    if (entry.normal && normal) *entry.normal = Normalized(TransformDirection(transform, *normal));
+    const std::optional<QelVector3> normal = face.Normal();
+    if (!entry.normal || !normal) return;
+    // Stays square to a surface that is stretched.
+    const QelSSEMatrix turned =
+        Transposed(AffineInverse(WithoutTranslation(transform)).value_or(transform));
+    *entry.normal = Normalized(TransformDirection(turned, *normal));
 }
 
 class FaceProjection {

@@ -1,6 +1,8 @@
 #include "engine/QelTextureSpacePass.h"
 
+#include "base/QelAssert.h"
 #include "base/QelLog.h"
+#include "base/QelMemory.h"
 #include "engine/QelFrameTarget.h"
 #include "engine/QelRenderPasses.h"
 #include "gl/camera/QelGLCamera.h"
@@ -22,9 +24,14 @@ void DrawInMemory(QelDrawBuffer& buffer, int bits, Draw draw) {
 }
 
 void Paint(const QelBoundRecord& bound, const QelSceneInput& scene, const QelGLCamera& camera) {
+    QelDrawBuffer& buffer = bound.record->drawBuffer;
+    const int bits = buffer.bitsPerPixel;
+    const bool fits =
+        (bits == 8 || bits == 16 || bits == 32) && bound.state->paintBuffer.bitsPerPixel == bits;
+    if (!QEL_ASSERT(fits, "Paint and texture differ in their bits."))
+        throw qel_exception(QEL_ERROR_RENDER_ABORTED);
     QelGLCamera painter = camera; // it sees the stroke, not the texture
     painter.SetViewParameters(bound.state->paintBuffer);
-    QelDrawBuffer& buffer = bound.record->drawBuffer;
     DrawInMemory(buffer, buffer.bitsPerPixel,
                  [&](const QelDrawBuffer& texture) { QelProjectPaint(scene, painter, texture); });
 }

@@ -79,6 +79,15 @@ TEST(GLScreen, ShowsWhatABufferWouldGet) {
         {"eight views", [](ScreenStage& s) { s.Settings().stereoType = k3DStereoAlioscopy; }, 20},
         {"side by side",
          [](ScreenStage& s) { s.Settings().stereoType = k3DStereoSideBySideMirrorSplit; }, 20},
+        {"texture where the host wants it",
+         [](ScreenStage& s) {
+             static const QelMatrix kToPixels = {
+                 {60, 10, 0, 0, -10, 50, 0, 0, 0, 0, 1, 0, 20, 5, 0, 1}};
+             s.Settings().projection = QEL_PROJECT_UV;
+             s.Settings().face_style = k3DStyleNormals;
+             s.RenderState().paintModelviewMatrix = &kToPixels;
+         },
+         20},
         {"ray traced",
          [](ScreenStage& s) {
              s.Settings().face_style = k3DStyleRayTraced;

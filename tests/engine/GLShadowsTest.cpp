@@ -229,6 +229,34 @@ TEST(GLBackground, IsThatOfEachViewsOwnCamera) {
         EXPECT_NEAR(stage.At(x, 10).red, greys[x], 3) << x;
 }
 
+// Two pictures for three views: a spot at the upper left that moves to the left.
+TEST(GLBackground, IsMadeForViewsBetweenThePictures) {
+    GroundStage drawn(true), traced(false);
+    for (GroundStage* stage : {&drawn, &traced}) {
+        stage->AddMap(stage->ground, QelSphereEnvironmentMap, 640, 200, [](float u, float v) {
+            const float x = u < 0.5f ? 2 * u - 0.15f : 2 * u - 1.2f;
+            const float grey = (0.12f - std::hypot(x * 1.6f, v - 0.25f)) * 20;
+            return QelVector4{grey, grey, grey, 1};
+        });
+        stage->RenderState().appData = stage->state->appData;
+        stage->RenderState().backgroundImageCount = 2;
+        stage->RenderState().viewCount = 3;
+        stage->RenderState().resolution = 120;
+        stage->Settings().linesPerInch = 40;
+        stage->Settings().viewSpreadPercent = 100;
+        stage->Settings().stereoEnabled = 1;
+        stage->Settings().stereoType = k3DStereoVerticalInterlaced;
+        stage->Settings().stereoViewIndex = 2;
+        stage->Show("background between");
+        int left = 320, right = 0;
+        for (int x = 0; x < 100; ++x)
+            if (stage->At(x, 50).red > 128) left = std::min(left, x), right = x;
+        EXPECT_NEAR((left + right) / 2, 56, 2); // between 48 and 64
+        EXPECT_GT(right - left, 30);
+    }
+    EXPECT_LT(Difference(drawn, traced), 2);
+}
+
 TEST(GLBackground, GoesOnFromTileToTile) {
     const auto prepare = [](GroundStage& stage) {
         const auto painting = [](float u, float v) { return QelVector4{u, v, 0.5f, 1}; };

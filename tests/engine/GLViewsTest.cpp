@@ -325,4 +325,17 @@ TEST(GLViews, BlurBothSidesOfACut) {
         EXPECT_NEAR(mixed.At(120, y).alpha, drawn.At(120, y).alpha, 10) << y;
 }
 
+TEST(GLViews, LeaveOutWhatDoesNotExist) {
+    ViewsStage stage;
+    for (const int number : {INT32_MIN, -1, 99}) {
+        stage.DrawView(k3DStereoRedBlue, number);
+        EXPECT_TRUE(stage.IsEmpty()) << number;
+    }
+    stage.Settings().stereoEnabled = 0;
+    stage.RenderState().focalBlur = INFINITY;
+    stage.RenderState().focusFraction = NAN;
+    stage.Draw();
+    EXPECT_TRUE(stage.ShowsBall());
+}
+
 } // namespace

@@ -1,6 +1,7 @@
 #include "engine/QelPointProjection.h"
 
 #include "records/controls/QelPathOverlay.h"
+#include "scene/lists/QelSceneMemory.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {
@@ -52,6 +53,29 @@ TEST(PointProjection, FindsTheSurfaceBelowAPoint) {
     ExpectNear(question.points[0], {0, 0, 1}, 0.02f);
     ExpectNear(question.normals[0], {0, 0, 1}, 0.1f);
     ExpectNear(question.points[1], {0.5f, 0.5f, 7}, 0); // there is no such face
+}
+
+// A ball that leans, once as a whole and once by its only bone.
+TEST(PointProjection, FindsTheNormalOfABentSurface) {
+    QelMatrix leaning = kQelIdentity;
+    leaning.m[6] = 0.5f; // nearer by half of its height
+    for (const bool byBone : {false, true}) {
+        SCOPED_TRACE(byBone);
+        Question question(kProjectToSurface, {kFrontFace});
+        QelDLBoneInformation pose = {&leaning};
+        QelDLNode& ball = *question.displayList.rootNode->firstChild->nextSibling;
+        ASSERT_TRUE(ball.mesh);
+        if (byBone) {
+            ball.mesh->numBones = 1;
+            ball.mesh->bones = QelAllocateZeroed<QelMeshBone>(1);
+            ball.boneInformation = &pose;
+        } else {
+            ball.matrix = leaning;
+        }
+        question.Render();
+        ExpectNear(question.points[0], {0, 0, 1}, 0.02f);
+        ExpectNear(question.normals[0], {0, -0.447f, 0.894f}, 0.1f);
+    }
 }
 
 TEST(PointProjection, FindsTheTextureBelowAPoint) {

@@ -100,6 +100,7 @@ struct Blur {
         atInfinity = kLensRadius * std::fabs(state.focalBlur) * slope * halfHeight;
         const QelDepthRange& range = camera.GetSceneRange();
         largest = std::min(std::max(At(range.nearPlane), At(range.farPlane)), float(kLargestBlur));
+        if (std::isnan(largest)) largest = 0; // an endless lens
     }
     float At(float distance) const {
         return distance > 0 ? atInfinity * std::fabs(distance - focus) / distance : 0;

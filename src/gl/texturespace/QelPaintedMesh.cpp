@@ -82,7 +82,7 @@ bool QelPaintedMesh::ShowsFront(int index) const {
 }
 
 std::vector<uint32_t> QelPaintedMesh::FindFacesRound(int index) const {
-    constexpr size_t kMostFaces = 32;
+    constexpr size_t kMostFaces = 256; // round the pole of a ball
     const auto wordOf = [this](uint32_t face) { return 0xFF000000u | (face + fFirstFaceID); };
     std::vector<uint32_t> words = {wordOf(uint32_t(index))};
     const QelMeshFace& face = fMesh.face[index];

@@ -5,7 +5,6 @@
 #include <utility>
 #include <vector>
 
-#include "base/QelAssert.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelFaceFilter.h"
@@ -125,9 +124,6 @@ void QelProjectPaint(const QelSceneInput& scene, const QelGLCamera& camera,
                      const QelDrawBuffer& texture) {
     const QelRenderState& state = *scene.state;
     Painter painter(scene, texture);
-    const bool fits =
-        texture.bitsPerPixel >= 8 && state.paintBuffer.bitsPerPixel == texture.bitsPerPixel;
-    if (!QEL_ASSERT(fits, "Paint and texture differ in their bits.")) return;
     if (!scene.displayList || !scene.displayList->rootNode) return;
 
     const QelFacingFalloff falloff = {state.facingFalloffStart, state.facingFalloffEnd};
