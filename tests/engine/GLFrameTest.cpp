@@ -57,6 +57,50 @@ TEST(GLFrame, LooksLikeTheRayTracedPicture) {
         EXPECT_TRUE(Shows(drawn.At(x, y), traced.At(x, y), 8)) << x << ", " << y;
 }
 
+// Gentle waves around the ball.
+TEST(GLFrame, HasBumpsAsHighAsTheRayTracedPicture) {
+    GLStage drawn, traced;
+    traced.RenderState().useRaytracer = 1;
+    traced.Settings().face_style = k3DStyleRayTraced;
+    for (GLStage* stage : {&drawn, &traced}) {
+        QelMaterial* ball = *stage->displayList.materials.begin();
+        stage->AddMap(ball, QelBumpMap, 64, 32, [](float u, float) {
+            const float height = 0.5f + 0.5f * std::sin(u * 8 * float(M_PI));
+            return QelVector4{height, height, height, 1};
+        });
+        ball->maps[QelBumpMap].strength = 0.5f;
+        stage->RenderState().appData = stage->state->appData;
+        stage->Settings().render_shadows = 0;
+        EXPECT_EQ(stage->EngineStage::Render(), QEL_ERROR_NONE);
+        stage->Save(stage == &drawn ? "bumps drawn.png" : "bumps traced.png");
+    }
+    for (const int x : {36, 40, 44, 48, 52, 56, 60})
+        EXPECT_TRUE(Shows(drawn.At(x, 32), traced.At(x, 32), 12)) << x;
+}
+
+// Seen from above, each side is two large triangles, and those of the two sides lie across.
+TEST(GLFrame, ShowsTheUpperSideOfAPaneBeforeTheLower) {
+    GLStage stage;
+    stage.RemoveMesh(stage.displayList.rootNode->firstChild->nextSibling);
+    for (const bool upper : {false, true}) {
+        QelMaterial& side = stage.AddMaterial({0, 0, 0});
+        side.emissive = upper ? QelVector3{1, 0, 0} : QelVector3{0, 1, 0};
+        side.transparency = 0.5f;
+        side.ambient = side.specular = {0, 0, 0};
+        stage.AddSurface(
+            [=](float u, float v) {
+                const float x = upper ? u : 1 - u;
+                return QelVector3{4 * x - 2, upper ? -0.98f : -1.0f, 2 - 4 * v};
+            },
+            1, 1, upper ? 2 : 1);
+    }
+    stage.RenderState().appData = stage.state->appData;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    stage.Save("pane.png");
+    for (const int x : {20, 35, 48, 61, 76})
+        EXPECT_GT(stage.At(x, 48).red, stage.At(x, 48).green + 30) << x;
+}
+
 // What the middle of a red ball shows in each style.
 TEST(GLFrame, KnowsEveryStyle) {
     const struct {

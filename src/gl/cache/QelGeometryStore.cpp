@@ -83,7 +83,8 @@ QelGeometryStore::Node* QelGeometryStore::Find(const QelDrawItem& item) {
 
 const QelGLVertexBuffer* QelGeometryStore::Get(const QelDrawItem& item) {
     Node* node = Find(item);
-    if (!node || !fUseBuffers) return nullptr;
+    if (!node) return nullptr;
+    node->buffer->StayInMemory(!fUseBuffers);
     node->buffer->Update(*item.mesh, item.node, fMaterialCount, fRepairColors);
     return node->buffer.get();
 }

@@ -140,7 +140,13 @@ void QelGLVertexBuffer::SetStreams(const QelMesh& mesh, const QelDLNode* node) {
     }
 }
 
+void QelGLVertexBuffer::StayInMemory(bool staysInMemory) {
+    if (staysInMemory != fStaysInMemory) Invalidate();
+    fStaysInMemory = staysInMemory;
+}
+
 size_t QelGLVertexBuffer::Upload(bool withStreams) {
+    if (fStaysInMemory) return 0;
     size_t needed = fTriangles.Size();
     if (withStreams)
         for (const QelGLVertexAttributeStreamState& stream : fAttributes)

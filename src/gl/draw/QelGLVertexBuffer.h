@@ -31,6 +31,8 @@ public:
     // Returns the bytes sent. Without room on the card the buffer draws from memory.
     size_t Update(const QelMesh& mesh, const QelDLNode* node, int materialCount,
                   std::span<const QelVector4> repairColors = {});
+    // Draw from memory in any case, or no longer.
+    void StayInMemory(bool staysInMemory);
 
     // Valid after Update(), as all that follows. Draws the runs whose material the binder accepts.
     void Draw(QelMaterialBinder& materials) const;
@@ -65,6 +67,7 @@ private:
     bool fStreamsValid = false;
     bool fFacesValid = false;
     bool fRepairView = false;
+    bool fStaysInMemory = false;
     int fMaterialCount = 0;
     Source fSource = {};
     std::unique_ptr<QelSkinTransformer> fSkin;

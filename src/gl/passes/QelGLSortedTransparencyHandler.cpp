@@ -3,8 +3,10 @@
 #include <GL/glew.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "gl/cache/QelGLCacher.h"
+#include "gl/camera/QelGLCamera.h"
 #include "gl/frame/QelMeshToEye.h"
 #include "gl/materials/QelMaterialBinders.h"
 #include "gl/meshes/QelTriangleRanges.h"
@@ -23,6 +25,22 @@ std::vector<bool> FindSeeThrough(const QelMaterialStore& materials) {
     return isSeeThrough;
 }
 
+using Triangle = std::array<uint32_t, 3>;
+
+QelVector3 CentreOf(const QelVector3* vertices, const Triangle& t) {
+    return (vertices[t[0]] + vertices[t[1]] + vertices[t[2]]) * (1.0f / 3);
+}
+
+// Whether two triangles share an edge and lie in one plane.
+bool AreHalvesOfQuad(const QelVector3* vertices, const Triangle& a, const Triangle& b) {
+    const auto isShared = [&](uint32_t corner) { return std::ranges::count(b, corner) > 0; };
+    if (std::ranges::count_if(a, isShared) != 2) return false;
+    const auto normalOf = [&](const Triangle& t) {
+        return Normalized(Cross(vertices[t[1]] - vertices[t[0]], vertices[t[2]] - vertices[t[0]]));
+    };
+    return Dot(normalOf(a), normalOf(b)) > 0.99999f;
+}
+
 } // namespace
 
 bool QelGLSortedTransparencyHandler::Serves(const QelGLPass& pass,
@@ -37,14 +55,14 @@ void QelGLSortedTransparencyHandler::Draw(const QelGLPass& pass, const QelRender
     if (!pass.scene.displayList) return;
     const std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);
     std::vector<bool> isSeeThrough = FindSeeThrough(pass.caches.Materials());
-    std::vector<Plane> depthPlanes = DepthPlanesOf(pass.view, items);
+    std::vector<Planes> depthPlanes = DepthPlanesOf(pass.view, items);
     const bool isNew = isSeeThrough != fIsSeeThrough || depthPlanes.size() != fDepthPlanes.size() ||
                        !filter.DrawsWholeMeshes();
     fIsSeeThrough.swap(isSeeThrough);
     if (isNew) Collect(items, filter);
     if (isNew || depthPlanes != fDepthPlanes) {
         fDepthPlanes.swap(depthPlanes);
-        Sort(items);
+        Sort();
     }
     if (fCorners.empty()) return;
 
@@ -61,15 +79,20 @@ void QelGLSortedTransparencyHandler::Draw(const QelGLPass& pass, const QelRender
     DrawRuns(pass, depthOnly, filter, items);
 }
 
-// The camera looks along -z.
-std::vector<QelGLSortedTransparencyHandler::Plane> QelGLSortedTransparencyHandler::DepthPlanesOf(
+// The distance from the eye tells which side of a pane is the nearer one. The depth doesn't, where
+// one looks across it from the side of the picture.
+std::vector<QelGLSortedTransparencyHandler::Planes> QelGLSortedTransparencyHandler::DepthPlanesOf(
     const QelGLView& view, const std::vector<QelDrawItem>& items) {
-    std::vector<Plane> planes;
+    std::vector<Planes> planes;
     planes.reserve(items.size());
     for (const QelDrawItem& item : items) {
         const QelSSEMatrix toEye = QelMeshToEye(view, item);
-        const auto& columns = toEye.columns;
-        planes.push_back({-columns[0].z, -columns[1].z, -columns[2].z, -columns[3].z});
+        const auto& [a, b, c, d] = toEye.columns;
+        Planes& own = planes.emplace_back();
+        own[2] = {-a.z, -b.z, -c.z, -d.z}; // the camera looks along -z
+        if (view.camera->IsOrthographic()) continue;
+        own[0] = {a.x, b.x, c.x, d.x};
+        own[1] = {a.y, b.y, c.y, d.y};
     }
     return planes;
 }
@@ -78,6 +101,8 @@ void QelGLSortedTransparencyHandler::Collect(const std::vector<QelDrawItem>& ite
                                              const QelFaceFilter& filter) {
     fCorners.clear();
     fSources.clear();
+    fCentres.clear();
+    bool isHalf = false; // of a quad: the last triangle
     for (uint32_t i = 0; i < items.size(); i++) {
         const QelMesh& mesh = *items[i].mesh;
         if (QelOnlyCatchesShadows(items[i]) || !mesh.triangle || mesh.isVolume) continue;
@@ -88,32 +113,40 @@ void QelGLSortedTransparencyHandler::Collect(const std::vector<QelDrawItem>& ite
                 return;
             for (const Corners& triangle : ranges.TrianglesOf(face)) {
                 if (std::ranges::max(triangle) >= uint32_t(mesh.vertices)) continue;
+                const Source source = {i, material};
+                QelVector3 centre = CentreOf(mesh.vertex, triangle);
+                // Large quads, cut along different diagonals, would hide parts of each other: the
+                // two sides of a pane, say.
+                isHalf = !isHalf && !fSources.empty() && fSources.back() == source &&
+                         AreHalvesOfQuad(mesh.vertex, fCorners.back(), triangle);
+                if (isHalf) fCentres.back() = centre = (fCentres.back() + centre) * 0.5f;
                 fCorners.push_back(triangle);
-                fSources.push_back({i, material});
+                fSources.push_back(source);
+                fCentres.push_back(centre);
             }
         });
     }
 }
 
-void QelGLSortedTransparencyHandler::Sort(const std::vector<QelDrawItem>& items) {
-    std::vector<float> depths(fCorners.size());
-    for (size_t i = 0; i < fCorners.size(); i++) {
-        const Plane& plane = fDepthPlanes[fSources[i].item];
-        const QelVector3* vertices = items[fSources[i].item].mesh->vertex;
-        const auto& [a, b, c] = fCorners[i];
-        const QelVector3 sum = vertices[a] + vertices[b] + vertices[c];
-        depths[i] = plane[0] * sum.x + plane[1] * sum.y + plane[2] * sum.z + 3 * plane[3];
+void QelGLSortedTransparencyHandler::Sort() {
+    std::vector<float> depths(fCentres.size());
+    for (size_t i = 0; i < fCentres.size(); i++) {
+        const Planes& planes = fDepthPlanes[fSources[i].item];
+        const auto distance = [&centre = fCentres[i]](const std::array<float, 4>& plane) {
+            return plane[0] * centre.x + plane[1] * centre.y + plane[2] * centre.z + plane[3];
+        };
+        const float x = distance(planes[0]), y = distance(planes[1]), z = distance(planes[2]);
+        depths[i] = std::copysign(std::sqrt(x * x + y * y + z * z), z);
     }
-    std::vector<Corners> corners;
-    std::vector<Source> sources;
-    corners.reserve(fCorners.size());
-    sources.reserve(fSources.size());
-    for (const uint32_t place : QelFarthestFirst(depths)) {
-        corners.push_back(fCorners[place]);
-        sources.push_back(fSources[place]);
-    }
-    fCorners.swap(corners);
-    fSources.swap(sources);
+    const std::vector<uint32_t> order = QelFarthestFirst(depths);
+    const auto arrange = [&](auto& values) {
+        auto arranged = values;
+        std::ranges::transform(order, arranged.begin(), [&](uint32_t i) { return values[i]; });
+        values.swap(arranged);
+    };
+    arrange(fCorners);
+    arrange(fSources);
+    arrange(fCentres);
 }
 
 void QelGLSortedTransparencyHandler::DrawRuns(const QelGLPass& pass, const QelRenderMode& mode,

@@ -22,17 +22,19 @@ public:
 
 private:
     using Corners = std::array<uint32_t, 3>; // vertices
-    using Plane = std::array<float, 4>;
+    // A point's distances from them are its place before the eye, or its depth alone when there is
+    // no eye.
+    using Planes = std::array<std::array<float, 4>, 3>;
     struct Source {
         uint32_t item;
         int32_t material;
         bool operator==(const Source&) const = default;
     };
 
-    static std::vector<Plane> DepthPlanesOf(const QelGLView& view,
-                                            const std::vector<QelDrawItem>& items);
+    static std::vector<Planes> DepthPlanesOf(const QelGLView& view,
+                                             const std::vector<QelDrawItem>& items);
     void Collect(const std::vector<QelDrawItem>& items, const QelFaceFilter& filter);
-    void Sort(const std::vector<QelDrawItem>& items);
+    void Sort();
     void DrawRuns(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
                   const std::vector<QelDrawItem>& items) const;
 
@@ -40,7 +42,6 @@ private:
     // One of each for a triangle, in the order in which they are drawn.
     std::vector<Corners> fCorners;
     std::vector<Source> fSources;
-    // By item: the plane whose distance from a point of the mesh is the point's depth. The order
-    // holds for these.
-    std::vector<Plane> fDepthPlanes;
+    std::vector<QelVector3> fCentres; // in the mesh; both halves of a flat quad have the quad's
+    std::vector<Planes> fDepthPlanes; // by item, in the mesh; the order holds for these
 };

@@ -119,6 +119,16 @@ TEST_F(VertexBuffer, SendsOnlyWhatChanged) {
     EXPECT_EQ(TakeGLCalls().bufferData, 2); // positions and triangles
 }
 
+TEST_F(VertexBuffer, DrawsFromMemoryAsWell) {
+    TakeGLCalls();
+    fBuffer.StayInMemory(true);
+    EXPECT_EQ(Draw(), "123123");
+    EXPECT_EQ(TakeGLCalls().bufferData, 0);
+    fBuffer.StayInMemory(false);
+    EXPECT_EQ(Draw(), "123123");
+    EXPECT_GT(TakeGLCalls().bufferData, 0);
+}
+
 TEST_F(VertexBuffer, SurvivesBadIndicesAndGrowth) {
     fTriangles[0] = 1000;
     fMesh.faces = 1;
