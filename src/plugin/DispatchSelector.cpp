@@ -1,12 +1,12 @@
 #include "plugin/DispatchSelector.h"
 
+#include <atomic>
 #include <cstddef>
 #include <cstring>
 #include <new>
 
 #include "base/QelAssert.h"
 #include "base/QelMemory.h"
-#include "engine/QelTemporarily.h"
 #include "plugin/SelectorHandlers.h"
 #include "records/PluginParamBlock.h"
 #include "records/QelHostResult.h"
@@ -69,8 +69,9 @@ QelErrorCode RunHandler(int16_t selector, RenderRecord* record) {
     return error;
 }
 
-// Set during a call. The host's callbacks may not start another: the scene is in use.
-thread_local bool isWorking = false;
+// Set during a call. The host's callbacks may not start another: the scene is in use. Those for
+// textures come on the ray tracer's threads, so it holds for all.
+std::atomic<bool> isWorking = false;
 
 QelHostResult GetHostResult(QelErrorCode error) {
     switch (error) {
@@ -88,11 +89,13 @@ QelHostResult GetHostResult(QelErrorCode error) {
 } // namespace
 
 void DispatchSelector(int16_t selector, void* paramBlock, PluginGlobals* globals, int16_t* result) {
-    if (isWorking) {
+    if (isWorking.exchange(true)) {
         *result = kResultFailure;
         return;
     }
-    const QelTemporarily working(isWorking, true);
+    const struct Done {
+        ~Done() { isWorking = false; }
+    } done;
     RenderRecord* record = selector == kSelectorAbout ? nullptr : GetRenderRecord(paramBlock);
     if (selector == kSelectorRender && record) QEL_ASSERT(record->data, "There is no scene");
     if (globals) *globals = {paramBlock, kResultNoError};

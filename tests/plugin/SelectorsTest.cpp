@@ -4,6 +4,7 @@
 #include <cstring>
 #include <new>
 #include <stdexcept>
+#include <thread>
 #include <vector>
 
 #include "base/QelMemory.h"
@@ -109,10 +110,15 @@ TEST_F(Selectors, DoNothingWithoutAnEngineOrARecord) {
 
 TEST_F(Selectors, RefuseACallFromWithinACall) {
     Send(kSelectorPrepareRenderer);
-    int inner = kUnwritten;
-    FailAt("render", [&](QelErrorCode*) { inner = Send(kSelectorDestroyEngine); });
+    int inner = kUnwritten, onThread = kUnwritten;
+    FailAt("render", [&](QelErrorCode*) {
+        inner = Send(kSelectorDestroyEngine);
+        // The ray tracer asks for textures on threads of its own.
+        std::thread([&] { onThread = Send(kSelectorDestroyEngine); }).join();
+    });
     EXPECT_EQ(Send(kSelectorRender), kResultNoError);
     EXPECT_EQ(inner, kResultFailure);
+    EXPECT_EQ(onThread, kResultFailure);
     EXPECT_EQ(Send(kSelectorRender), kResultNoError) << "the engine is still there";
 }
 

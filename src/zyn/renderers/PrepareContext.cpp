@@ -17,6 +17,7 @@ bool prepareContext(const RenderRequest& request, Framebuffer* framebuffer,
                     const RenderSettings& settings, RenderContext* context) {
     context->mSettings = settings;
     context->mbAbort = false;
+    context->mbLooksAgain = false; // the last render may have ended on the way
     std::ranges::fill(context->mStats, 0);
 
     Scene& scene = *request.mpScene;

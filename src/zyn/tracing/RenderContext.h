@@ -135,7 +135,8 @@ public:
     // the samples of a pixel.
     const ProgressiveIntegrator2D* mpIntegrator[5] = {};
 
-    IOROrderedList mIORList; // of the ray being shaded
+    IOROrderedList mIORList;   // of the ray being shaded
+    bool mbLooksAgain = false; // a surface on the path is being shaded for the second time
     MersenneTwister mRandom;
 };
 

@@ -101,6 +101,30 @@ TEST(Transmission, APaneOfGlassShiftsWhatLiesBehindIt) {
     }
 }
 
+// Each pane shades itself again when its colour isn't a number, but not the panes behind it too.
+TEST(Transmission, RubbishBehindManyPanesIsLookedAtAFewTimesOnly) {
+    const Ref<QuillmereUberShader> material(new QuillmereUberShader);
+    material->setParameter("Transparency", 0.5f, 0.5f, 0.5f, 0.0f);
+    std::vector<Pane> row;
+    for (int i = 1; i <= 8; ++i)
+        row.push_back({static_cast<float>(i), material});
+    Panes panes(row);
+    const ProgressiveIntegrator2D integrator;
+    SetIntegrator(&panes.mContext, integrator);
+    panes.mContext.mIORList.resetTo(1);
+    const auto countRays = [&](float emission) {
+        material->setParameter("Emissive", emission, 0.0f, 0.0f, 0.0f);
+        panes.mContext.mStats[STAT_FURTHER_RAYS] = 0;
+        Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
+        panes.mContext.traceAndShade(&ray, nullptr);
+        EXPECT_TRUE(isFinite4(ray.mShaded.mColor));
+        return panes.mContext.mStats[STAT_FURTHER_RAYS];
+    };
+    const uint32_t usual = countRays(1);
+    EXPECT_GE(usual, 8);
+    EXPECT_LT(countRays(std::nanf("")), 10 * usual);
+}
+
 TEST(Transmission, OnlyTheFirstSurfaceOfAPathMirrorsToo) {
     const float share = 0.04f; // at normal incidence on glass
     for (const int transmissions : {0, 1}) {

@@ -42,8 +42,13 @@ ShadedColor QuillmereUberShader::shade(const Ray& ray, const HitAttributes& hit,
     ShadedColor result = look();
     if (!isFinite4(result.mColor)) {
         // Usually just an unlucky random number. Otherwise black, since a NaN would stay in the
-        // image forever.
-        result = look();
+        // image forever. Surfaces seen from here don't look again as well: behind ten panes that
+        // would be a thousand looks.
+        if (!context.mbLooksAgain) {
+            context.mbLooksAgain = true;
+            result = look();
+            context.mbLooksAgain = false;
+        }
         if (!isFinite4(result.mColor)) result.mColor = float4(0.0f);
     }
     // Otherwise the surface's own colour already has the tint.
