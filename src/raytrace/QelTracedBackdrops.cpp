@@ -6,6 +6,7 @@
 #include "raytrace/QelRaytraceRequest.h"
 #include "raytrace/QelTracedTextures.h"
 #include "raytrace/QelTracedViews.h"
+#include "records/QelDrawBuffer.h"
 #include "records/QelRenderState.h"
 #include "scene/displaylist/QelDLMaterials.h"
 #include "scene/settings/QelRenderTiles.h"
@@ -64,4 +65,24 @@ std::vector<ZYN::Ref<ZYN::ITexture2D>> QelFindTracedBackdrops(const QelRaytraceR
                 : textures->Get(between.sources[std::min(nearest, between.sources.size() - 1)]));
     }
     return backdrops;
+}
+
+void QelPlaceTracedBackdrop(const QelRaytraceRequest& request, bool mirrored,
+                            ZYN::IBackgroundShader* background) {
+    const QelRect& canvas = request.target.allTileRect;
+    const QelRect& place = request.renderState.backgroundRect;
+    const bool hasPlace = place.right > place.left && place.bottom > place.top;
+    const QelRect& image = hasPlace ? place : canvas;
+
+    const auto across = [&](int32_t column) {
+        return (float(column) - float(image.left)) / (float(image.right) - float(image.left));
+    };
+    const auto up = [&](int32_t row) {
+        return 1 - (float(row) - float(image.top)) / (float(image.bottom) - float(image.top));
+    };
+    float left = across(canvas.left), right = across(canvas.right);
+    if (mirrored) std::swap(left, right);
+    const float top = up(canvas.top), bottom = up(canvas.bottom);
+    const float corners[8] = {left, top, left, bottom, right, bottom, right, top};
+    background->setParameter("Corner UVs", corners, 8);
 }

@@ -15,3 +15,8 @@ struct QelRaytraceRequest;
 // are made by `request.inBetween`; without it each shows the nearest one that there is.
 std::vector<ZYN::Ref<ZYN::ITexture2D>> QelFindTracedBackdrops(const QelRaytraceRequest& request,
                                                               QelTracedTextures* textures);
+
+// Pins the image to the picture: it lies where `backgroundRect` says, and fills the canvas when
+// that is empty. The canvas may show a part of it. Views that stand side by side have one each.
+void QelPlaceTracedBackdrop(const QelRaytraceRequest& request, bool mirrored,
+                            ZYN::IBackgroundShader* background);

@@ -56,7 +56,8 @@ QelTracedLineStyle DescribeLines(const QelRaytraceRequest& request, uint64_t sty
     lines.on = true;
     lines.style = style;
     lines.size.value = size;
-    if (!worldUnits) lines.pixelSize.emplace(request);
+    lines.inPixels = !worldUnits;
+    lines.view.emplace(request);
     return lines;
 }
 
@@ -121,8 +122,8 @@ QelTracedPixelSize::QelTracedPixelSize(const QelRaytraceRequest& request) {
     fSize = height / float(std::max(request.target.sceneSize.height, 1));
 }
 
-float QelTracedPixelSize::At(const float4& point) const {
-    return fEye.w == 0 ? fSize : std::max(Dot3(fBack, fEye - point), 0.0f) * fSize;
+float QelTracedPixelSize::DepthOf(const float4& point) const {
+    return fEye.w == 0 ? 1 : Dot3(fBack, fEye - point);
 }
 
 float4 QelTracedPixelSize::TowardsEye(const float4& point) const {

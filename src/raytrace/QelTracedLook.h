@@ -1,6 +1,7 @@
 // How a scene is to look, worked out from the host's records before it is built.
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <optional>
@@ -46,7 +47,10 @@ public:
     explicit QelTracedPixelSize(const QelRaytraceRequest& request);
 
     // In scene units; 0 behind the eye.
-    float At(const float4& point) const;
+    float At(const float4& point) const { return std::max(DepthOf(point), 0.0f) * fSize; }
+
+    // How far the point lies in front of the eye; 1 everywhere without perspective.
+    float DepthOf(const float4& point) const;
 
     // A unit vector.
     float4 TowardsEye(const float4& point) const;
@@ -76,7 +80,8 @@ struct QelTracedLineStyle {
     uint64_t style = 0; // QelRenderStyle
     QelTracedSize size;
     QelTracedSize creaseAngle;
-    std::optional<QelTracedPixelSize> pixelSize = {}; // when `size` is in pixels
+    bool inPixels = false;                       // `size`, which is in scene units otherwise
+    std::optional<QelTracedPixelSize> view = {}; // set when they are drawn
 
     bool operator==(const QelTracedLineStyle&) const = default;
 };

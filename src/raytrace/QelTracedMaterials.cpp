@@ -109,17 +109,20 @@ private:
         shader->setParameter("Shininess", QelShininessToSpecularExponent(material.shininess));
     }
 
+    // Null when the map has none, or when the host hides it or doesn't know it.
+    ZYN::Ref<ZYN::ITexture2D> TextureOf(const QelMaterial& material, int slot) const {
+        const auto key = QelMaterialGetTextureKey(&material, slot);
+        const bool shown = key && key->fQuillmereID != -1 && !fTextures.IsHidden(*key);
+        return shown ? fTextures.Get(*key) : nullptr;
+    }
+
     void WriteMaps(const QelMaterial& material, bool isGroundPlane, ZYN::IShader* shader) const {
         for (const MapParameters& names : kMaps) {
-            const auto key = QelMaterialGetTextureKey(&material, names.slot);
-            const bool shown = key && key->fQuillmereID != -1 && !fTextures.IsHidden(*key);
             // The ground plane's environment map is the scene's background, not its reflection.
-            if (!shown || (isGroundPlane && names.slot == QelSphereEnvironmentMap)) {
-                shader->setParameter(names.texture, ZYN::Ref<ZYN::ITexture2D>());
-                continue;
-            }
-            if (const auto texture = fTextures.Get(*key))
-                shader->setParameter(names.texture, texture);
+            const bool isBackground = isGroundPlane && names.slot == QelSphereEnvironmentMap;
+            const auto texture = isBackground ? nullptr : TextureOf(material, names.slot);
+            shader->setParameter(names.texture, texture);
+            if (!texture) continue;
             const QelTextureMatProp& map = material.maps[names.slot];
             shader->setParameter(names.scale, map.uScale, map.vScale);
             shader->setParameter(names.offset, map.uOffset, map.vOffset);
@@ -134,8 +137,7 @@ private:
         const QelRenderSettings& settings = fRequest.settings;
         ZYN::Ref<ZYN::ITexture2D> texture;
         if (settings.face_style == k3DStyleUnlitTexture) {
-            if (const auto key = QelMaterialGetTextureKey(&material, settings.passParameter))
-                texture = fTextures.Get(*key);
+            texture = TextureOf(material, settings.passParameter);
             if (!texture)
                 QelLogPrint("\tZYN: Searching for texture for UNLIT render mode...  FAILED\n");
         }

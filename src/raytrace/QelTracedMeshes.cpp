@@ -61,7 +61,7 @@ std::vector<QelTracedMeshes::Stamp> QelTracedMeshes::StampsOf(const QelRaytraceR
     for (const QelDLNode* node : QelDLWalk(request.displayList.rootNode)) {
         if (const QelMesh* mesh = QelDLModelOf(*node)) add(node, *mesh);
     }
-    if (request.groundPlane) add(nullptr, *request.groundPlane);
+    if (IsGroundPlaneSeen(request)) add(nullptr, *request.groundPlane);
     return stamps;
 }
 

@@ -1,9 +1,11 @@
 #include "raytrace/QelTracedPicture.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
+#include "raytrace/QelTracedBackdrops.h"
 #include "raytrace/QelTracedObjects.h"
 #include "raytrace/QelTracedPixels.h"
 #include "records/QelDrawBuffer.h"
@@ -56,6 +58,16 @@ ZYN::IRect2D TileOf(const QelRaytraceRequest& request) {
 
 bool IsFirstOfAllPasses(const QelRenderState& state) {
     return !state.progressivePass && !state.progressiveCounters[0] && !state.progressiveCounters[1];
+}
+
+// The plane still holds an older picture. It would show where no view lies, as in the gap between
+// two, and where a render is cancelled.
+void Clear(const ZYN::IRect2D& place, ZYN::IFramebuffer* plane) {
+    constexpr size_t kPixelBytes = 4 * sizeof(float);
+    auto* pixels = static_cast<uint8_t*>(plane->getPixels());
+    for (int32_t row = place.mnY; row < place.bottom(); ++row)
+        memset(pixels + int64_t(row) * plane->getRowBytes() + place.mnX * kPixelBytes, 0,
+               place.mnWidth * kPixelBytes);
 }
 
 constexpr QelRaytraceResult kFailed = {QelRaytraceResult::Failed, QEL_ERROR_RENDER_ABORTED};
@@ -113,10 +125,14 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
     const ZYN::IRect2D place =
         kind == Kind::Final ? tile : tile.movedBy(-TileOf(request).mnX, -TileOf(request).mnY);
 
+    const bool addsUp = kind == Kind::Final && request.renderState.progressivePass > 0;
+    if (!addsUp) Clear(place, fRenderer->getFramebuffer().get());
+
     const bool canCancel = kind == Kind::Final;
     const ZYN::Ref<HostProgress> progress(new HostProgress(canCancel ? request.progress : nullptr));
     for (const QelTracedView& view : QelPlanTracedViews(request)) {
         fCamera.Aim(view, request, scene);
+        QelPlaceTracedBackdrop(request, view.mirrored, scene->getBackground0().get());
         const ZYN::RenderResult end = fRenderer->render(
             scene, place.mnX, place.mnY, place.mnWidth, place.mnHeight, tile.mnX, tile.mnY,
             canvas.mnWidth, canvas.mnHeight, progress, view.place ? &*view.place : nullptr,

@@ -13,7 +13,6 @@
 #include "raytrace/QelTracedMaterials.h"
 #include "raytrace/QelTracedObjects.h"
 #include "raytrace/QelTracedTextures.h"
-#include "records/QelDrawBuffer.h"
 #include "records/QelLight.h"
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
@@ -47,26 +46,6 @@ void Show(const ZYN::Ref<ZYN::ITexture2D>& image, const float colour[4], float b
 
 ZYN::Ref<ZYN::ITexture2D> ImageOf(const QelTextureKey& key, QelTracedTextures* textures) {
     return textures->IsHidden(key) ? nullptr : textures->Get(key);
-}
-
-// The document's image lies where `backgroundRect` says, and fills the canvas when that is empty.
-// The canvas may show a part of it.
-void PinToCanvas(const QelRaytraceRequest& request, ZYN::IBackgroundShader* background) {
-    const QelRect& canvas = request.target.allTileRect;
-    const QelRect& place = request.renderState.backgroundRect;
-    const bool hasPlace = place.right > place.left && place.bottom > place.top;
-    const QelRect& image = hasPlace ? place : canvas;
-
-    const auto across = [&](int32_t column) {
-        return (float(column) - float(image.left)) / (float(image.right) - float(image.left));
-    };
-    const auto up = [&](int32_t row) {
-        return 1 - (float(row) - float(image.top)) / (float(image.bottom) - float(image.top));
-    };
-    const float left = across(canvas.left), right = across(canvas.right);
-    const float top = up(canvas.top), bottom = up(canvas.bottom);
-    const float corners[8] = {left, top, left, bottom, right, bottom, right, top};
-    background->setParameter("Corner UVs", corners, 8);
 }
 
 } // namespace
@@ -125,7 +104,6 @@ void QelTracedSurroundings::UpdateSeen(const QelRaytraceRequest& request, const 
     if (!look.printPreview) views = QelFindTracedBackdrops(request, textures);
     ZYN::Ref<ZYN::ITexture2D> image = views.empty() ? nullptr : views.front();
     const bool isPicture = image && state.backgroundMode == 0;
-    if (isPicture) PinToCanvas(request, fSeen.get());
     if (!image && state.backgroundFromIBL && !look.printPreview) image = light;
     Show(image, kClear, 1, fSeen.get());
     fSeen->setParameter("Is a Regular Image", isPicture);

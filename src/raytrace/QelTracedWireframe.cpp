@@ -1,7 +1,7 @@
 #include "raytrace/QelTracedWireframe.h"
 
 #include <algorithm>
-#include <span>
+#include <cmath>
 #include <vector>
 
 #include "base/QelAssert.h"
@@ -36,17 +36,19 @@ constexpr float kWhite[4] = {1, 1, 1, 1};
 // that the surface on which it lies doesn't swallow it.
 class Drawer {
 public:
-    Drawer(ZYN::IPrimitiveCollection* collection, const QelTracedLineStyle& style,
-           const QelTracedPixelSize& eye)
-        : fCollection(*collection), fStyle(style), fEye(eye) {}
+    Drawer(ZYN::IPrimitiveCollection* collection, const QelTracedLineStyle& style)
+        : fCollection(*collection), fStyle(style) {}
 
-    void AddTube(std::span<ZYN::PathPoint> points, bool closed) {
-        fCollection.setConePathClosed(closed);
-        bool all = true;
-        for (ZYN::PathPoint& point : points)
-            all = Place(fStyle.size.value, &point) && all;
-        for (const ZYN::PathPoint& point : points)
-            if (all) fCollection.addConePathPoint(point);
+    void AddTube(ZYN::PathPoint from, ZYN::PathPoint to) {
+        if (fStyle.inPixels) {
+            EndBeforeEye(from, &to);
+            EndBeforeEye(to, &from);
+        }
+        const float width = fStyle.size.value;
+        if (!Place(width, &from) || !Place(width, &to)) return;
+        fCollection.setConePathClosed(false);
+        fCollection.addConePathPoint(from);
+        fCollection.addConePathPoint(to);
         fCollection.addConePath();
     }
 
@@ -55,14 +57,32 @@ public:
     }
 
 private:
+    // Behind the eye a pixel has no size. A line that leads there ends just before.
+    void EndBeforeEye(const ZYN::PathPoint& from, ZYN::PathPoint* to) const {
+        constexpr float kNearest = 1e-3f; // of the depth at which the line begins
+        const float begin = fStyle.view->DepthOf(PositionOf(from));
+        const float end = fStyle.view->DepthOf(PositionOf(*to));
+        if (begin <= 0 || end >= begin * kNearest) return;
+        const float part = begin * (1 - kNearest) / (begin - end);
+        for (int i = 0; i < 3; ++i) {
+            to->mPosition[i] = std::lerp(from.mPosition[i], to->mPosition[i], part);
+            to->mDirection[i] = std::lerp(from.mDirection[i], to->mDirection[i], part);
+        }
+        for (int i = 0; i < 2; ++i)
+            to->mTexCoord[i] = std::lerp(from.mTexCoord[i], to->mTexCoord[i], part);
+    }
+
+    static float4 PositionOf(const ZYN::PathPoint& point) {
+        return float4(point.mPosition[0], point.mPosition[1], point.mPosition[2], 1);
+    }
+
     // `width` in pixels or scene units. False for what lies behind the eye.
     bool Place(float width, ZYN::PathPoint* point) const {
-        const float* p = point->mPosition;
-        float4 position(p[0], p[1], p[2], 1);
+        float4 position = PositionOf(*point);
         const auto radiusAt = [&](const float4& place) {
-            return width / 2 * (fStyle.pixelSize ? fStyle.pixelSize->At(place) : 1);
+            return width / 2 * (fStyle.inPixels ? fStyle.view->At(place) : 1);
         };
-        position += fEye.TowardsEye(position) * (2 * radiusAt(position));
+        position += fStyle.view->TowardsEye(position) * (2 * radiusAt(position));
         point->mfRadius = radiusAt(position);
         std::copy_n(&position.x, 3, point->mPosition);
         return point->mfRadius > 0;
@@ -70,7 +90,6 @@ private:
 
     ZYN::IPrimitiveCollection& fCollection;
     const QelTracedLineStyle& fStyle;
-    const QelTracedPixelSize& fEye;
 };
 
 ZYN::PathPoint PointAt(const QelVector3& position, const float colour[4]) {
@@ -123,11 +142,11 @@ private:
 };
 
 void AddEdges(const PlacedMesh& placed, const QelDLNode& node, const QelTracedLineStyle& style,
-              const QelTracedPixelSize& view, const QelTracedMaterials& materials, int32_t shader,
-              Drawer* drawer, ZYN::IPrimitiveCollection* collection) {
+              const QelTracedMaterials& materials, int32_t shader, Drawer* drawer,
+              ZYN::IPrimitiveCollection* collection) {
     if (node.mesh->numEdges < 1) QelMeshFlagUVSeamEdges(node.mesh);
     const QelMesh& mesh = placed.Mesh();
-    const QelEdgeView edgeView = {placed.EyeFor(view), style.creaseAngle.value};
+    const QelEdgeView edgeView = {placed.EyeFor(*style.view), style.creaseAngle.value};
     for (int32_t i = 0; i < mesh.numEdges; ++i) {
         const QelMeshEdge& edge = mesh.edge[i];
         const int32_t face = edge.side[0].face;
@@ -136,9 +155,8 @@ void AddEdges(const PlacedMesh& placed, const QelDLNode& node, const QelTracedLi
         collection->setCurrentShaderID(style.style == k3DStyleConstant
                                            ? shader
                                            : materials.IndexOf(mesh.face[face].materialID));
-        ZYN::PathPoint ends[] = {placed.Vertex(edge.side[0].startVertex, style.style),
-                                 placed.Vertex(edge.side[0].endVertex, style.style)};
-        drawer->AddTube(ends, false);
+        drawer->AddTube(placed.Vertex(edge.side[0].startVertex, style.style),
+                        placed.Vertex(edge.side[0].endVertex, style.style));
     }
 }
 
@@ -180,13 +198,11 @@ std::vector<ZYN::PathPoint> CornersOf(const QelBoundingBox9& box) {
 
 void AddBoxEdges(const QelBoundingBox9& box, Drawer* drawer) {
     const std::vector<ZYN::PathPoint> corners = CornersOf(box);
-    for (int side = 0; side < 2; ++side) {
-        std::vector<ZYN::PathPoint> loop(&corners[4 * side], &corners[4 * side] + 4);
-        drawer->AddTube(loop, true);
-    }
     for (int i = 0; i < 4; ++i) {
-        ZYN::PathPoint ends[] = {corners[i], corners[4 + i]};
-        drawer->AddTube(ends, false);
+        const int next = (i + 1) % 4;
+        drawer->AddTube(corners[i], corners[next]);
+        drawer->AddTube(corners[4 + i], corners[4 + next]);
+        drawer->AddTube(corners[i], corners[4 + i]);
     }
 }
 
@@ -217,8 +233,7 @@ void QelTracedWireframe::Load(const QelRaytraceRequest& request,
     collection->registerShader(edgeShader, fEdgeShader);
     collection->registerShader(pointShader, fPointShader);
 
-    const QelTracedPixelSize view(request);
-    Drawer edges(collection.get(), fEdges, view), points(collection.get(), fPoints, view);
+    Drawer edges(collection.get(), fEdges), points(collection.get(), fPoints);
     const bool boxEdges = fEdges.style == k3DStyleBoundingBox;
     const bool boxPoints = fPoints.style == k3DStyleBoundingBox;
     for (const QelDLNode* node : QelDLWalk(request.displayList.rootNode)) {
@@ -226,7 +241,7 @@ void QelTracedWireframe::Load(const QelRaytraceRequest& request,
         if (!mesh || QelDLGetNodeRenderFlags(node) == QEL_DL_HIDDEN) continue;
         const PlacedMesh placed(*node);
         if (fEdges.on && !boxEdges)
-            AddEdges(placed, *node, fEdges, view, materials, edgeShader, &edges, collection.get());
+            AddEdges(placed, *node, fEdges, materials, edgeShader, &edges, collection.get());
         if (fPoints.on && !boxPoints)
             AddPoints(placed, fPoints, materials, pointShader, &points, collection.get());
     }

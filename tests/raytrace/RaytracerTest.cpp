@@ -90,6 +90,21 @@ TEST_F(Raytracer, DrawsPointsOnlyAsLongAsTheHostWantsThem) {
     EXPECT_EQ(countPoints(), 0);
 }
 
+TEST_F(Raytracer, DrawsLinesThatLeadPastTheEye) {
+    QelRenderSettings& settings = stage.state->currentRenderSettings;
+    settings.render_edges = 1;
+    settings.edge_style = k3DStyleBoundingBox;
+    settings.edgeColor = {0, 0, 1};
+    settings.lineWidth = 4;
+    stage.scene->globalBoundingBox = {-4, 4, 0, -1, 2, 0, -4, 4, 0};
+    stage.LookFrom({0, 1.5f, 3}, {0, 1.5f, -2}, 60);
+    stage.Render(&tracer);
+    int lines = 0; // left of the box's far side
+    for (int y = 0; y < 160; ++y)
+        lines += stage.At(20, y).blue > 200 && stage.At(20, y).red < 60;
+    EXPECT_GT(lines, 2);
+}
+
 TEST_F(Raytracer, ShowsHiddenFacesToNoRay) {
     QelDLVisibility hidden = {};
     hidden.kind = QelDLNodeVisibility;
@@ -215,6 +230,28 @@ TEST_F(Raytracer, TakesChangedTexturesFromTheHost) {
     EXPECT_GT(update().blue, 100);
     key.fQuillmereID = ~key.fQuillmereID;
     EXPECT_LT(update().blue, 70);
+}
+
+TEST_F(Raytracer, ShowsOneMapAsItIsUnlessItIsHidden) {
+    QelMaterial& material = *stage.displayList.materials.begin()[0];
+    material.diffuse = {1, 1, 1};
+    const auto blue = [](float, float) { return QelVector4{0, 0, 1, 1}; };
+    QelRenderSettings& settings = stage.state->currentRenderSettings;
+    settings.face_style = k3DStyleUnlitTexture;
+    settings.passParameter = QelDiffuseMap;
+    stage.AddMap(&material, QelDiffuseMap, 32, 32, blue);
+    const auto isBlue = [&] {
+        EXPECT_EQ(stage.Render(&tracer).status, kDone);
+        return stage.At(120, 60).blue > 200 && stage.At(120, 60).red < 50;
+    };
+    EXPECT_TRUE(isBlue());
+    QelTextureKey hidden = {};
+    hidden.fQuillmereID = ~material.maps[QelDiffuseMap].textureID;
+    strcpy(hidden.name, material.maps[QelDiffuseMap].textureName);
+    tracer.UpdateTexture(hidden, {0, 0, 32, 32}, *stage.state, stage.displayList);
+    EXPECT_FALSE(isBlue());
+    material.maps[QelDiffuseMap].textureID = -1;
+    EXPECT_FALSE(isBlue());
 }
 
 TEST(Scene, HasItsShadowsInAnySize) {

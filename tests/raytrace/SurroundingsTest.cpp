@@ -116,6 +116,12 @@ TEST(Surroundings, ShowTheDocumentsImageWhereItLies) {
         EXPECT_NEAR(stage.At(10, 35).red, 77, 3);
     }
 
+    // The image ends with the picture, not before.
+    stage.Render(&tracer, 16);
+    for (const auto& [x, y] : {std::pair{0, 5}, {79, 5}, {10, 0}, {10, 39}})
+        EXPECT_EQ(stage.At(x, y).alpha, 255) << x << ", " << y;
+    EXPECT_LT(stage.At(79, 5).red, 3);
+
     // The canvas is the right half of the document.
     stage.state->backgroundRect = {0, -80, 40, 80};
     stage.Render(&tracer);

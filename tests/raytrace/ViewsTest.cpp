@@ -77,3 +77,26 @@ TEST_F(Views, MixInAnAnaglyph) {
     EXPECT_GT(redOnly, 1);
     EXPECT_GT(cyanOnly, 1);
 }
+
+TEST_F(Views, HaveTheImageBehindThemEach) {
+    QelMaterial& plane = stage.AddMaterial({0, 0, 0});
+    plane.isGroundPlaneMaterial = 1;
+    stage.AddMap(&plane, QelSphereEnvironmentMap, 160, 80, [](float u, float) {
+        return u < 0.5f ? QelVector4{1, 0, 0, 1} : QelVector4{0, 1, 0, 1};
+    });
+    stage.state->backgroundImageCount = 1;
+    stage.Render(&tracer);
+    EXPECT_EQ(stage.At(120, 5).alpha, 255);
+
+    const QelRaytraceStrip strips[] = {StripFrom(-0.1f, -1, true), StripFrom(0.1f, 1, false)};
+    stage.state->currentRenderSettings.sideBySideGap = 10;
+    QelRaytraceRequest request = stage.Request();
+    request.views.eyeOffset = 0.1f;
+    request.views.convergence = 6;
+    request.views.sideBySide = strips;
+    ASSERT_EQ(tracer.DoRaytrace(request).status, QelRaytraceResult::Done);
+    EXPECT_GT(stage.At(10, 5).green, 200);
+    EXPECT_GT(stage.At(110, 5).red, 200);
+    EXPECT_GT(stage.At(130, 5).red, 200);
+    EXPECT_EQ(stage.At(120, 5).alpha, 0); // of the former picture nothing is left between them
+}

@@ -1,5 +1,6 @@
 #include "zyn/backgrounds/SphereMapBackground.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 
@@ -68,8 +69,8 @@ void SphereMapBackground::parameterChanged(int index) {
 void SphereMapBackground::bindEnvironmentMap() {
     mpBoundMap = nullptr;
     mpPrepared = nullptr;
-    if (!mpEnvironmentMap) return;
     if (mbDeriveHarmonics) mDiffuseLight.reset();
+    if (!mpEnvironmentMap) return;
     try {
         mpPrepared = PreparedEnvironment::get(mpEnvironmentMap);
         if (!mpPrepared) return;
@@ -102,7 +103,9 @@ ShadedColor SphereMapBackground::shadeDirection(const Ray& ray) const {
         uv = mirrorBallTexCoord(ray.mDirection);
     } else if (mbRegularImage) {
         if (ray.getCounter(COUNT_DIFFUSE) != 0) return {}; // the picture sheds no light
-        const float2 film = {ray.mFilmPosition.x, ray.mFilmPosition.y};
+        // Samples reach beyond the border of the image, where the picture goes on.
+        const float2 film = {std::clamp(ray.mFilmPosition.x, 0.0f, 1.0f),
+                             std::clamp(ray.mFilmPosition.y, 0.0f, 1.0f)};
         const float2 first = mCornerUVs[0], last = mCornerUVs[2];
         uv = first * float2{1 - film.x, 1 - film.y} + last * film;
         if (uv.x < 0 || uv.x > 1 || uv.y < 0 || uv.y > 1) return {};
@@ -110,7 +113,8 @@ ShadedColor SphereMapBackground::shadeDirection(const Ray& ray) const {
         uv = latLongTexCoord(ray.mDirection);
     }
     if (!ZYN_QEL_ASSERT(isFinite2(uv), "The texture coordinate isn't finite")) return kErrorColor;
-    const float4 texel = asTexture2D(mapForView(ray)).fetchTexel(uv, 0, WRAP_U_CLAMP_V);
+    const FETCH_MODE mode = mbRegularImage && !mbMirrorBall ? CLAMP_UV : WRAP_U_CLAMP_V;
+    const float4 texel = asTexture2D(mapForView(ray)).fetchTexel(uv, 0, mode);
     return shadeTexel(texel + mColorOffset, ray.mbRawBackground);
 }
 
