@@ -46,10 +46,15 @@ QelPicturePlace QelCameraView::Draw(const QelGLView& view, QelDrawBuffer& into) 
         DrawEffect(view);
         return QelPicturePlace::kFramebuffer;
     }
-    if (fFrame) fFrame->renderer.DrawBackground(fFrame->PassFor(view));
+    if (fFrame && !LiesOverPicture()) fFrame->renderer.DrawBackground(fFrame->PassFor(view));
     // The ray tracer has a lens of its own.
     if (fPlan.postProcessing & kQelPostProcessHasRaytracing) return DrawSides(view, into);
     return DrawThroughLens(view, [&](const QelGLView& seen) { return DrawSides(seen, into); });
+}
+
+bool QelCameraView::LiesOverPicture() const {
+    return fPlan.overlayToScreen ||
+           fBound.state->currentRenderSettings.face_style == k3DStyleRaytraceOverlay;
 }
 
 QelPicturePlace QelCameraView::DrawSides(const QelGLView& view, QelDrawBuffer& into) {

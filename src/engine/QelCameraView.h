@@ -34,6 +34,9 @@ private:
     // The farthest first.
     std::vector<Side> GetSides(const QelGLCamera& camera) const;
 
+    // Whether the host has a picture below this one that a background would hide.
+    bool LiesOverPicture() const;
+
     QelPicturePlace DrawSides(const QelGLView& view, QelDrawBuffer& into);
 
     // Calls `draw` with a view that sees enough for the blur before and behind the focus.

@@ -84,6 +84,7 @@ void QelEngine::StartGL() {
                                              : QelRenderModeSet::kAll);
     QelLogPrint(gl.usable ? "+++ GPU hardware reported as USABLE!\n"
                           : "!!! WARNING: GPU hardware reported as UNUSABLE!\n");
+    if (fOpen) Open(); // it was released since
 }
 
 void QelEngine::StartGLWhenWanted() {
@@ -108,21 +109,33 @@ void QelEngine::PrepareRenderer(QelErrorCode* error) { *error = QEL_ERROR_NONE; 
 void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
     *error = QEL_ERROR_NONE;
     if (!fBound.state) return;
-    if (fGL.Activate()) {
-        fGL.UpdateTexture(key, DescribeScene());
-        fGL.Restore();
-    }
+    // An image that didn't arrive is asked for again with the next frame.
+    if (!UseGL([&] { fGL.UpdateTexture(key, DescribeScene()); }))
+        UseGL([&] { fGL.Caches().ReleaseMaterials(); });
     fRaytracePass.UpdateTexture(fBound, key);
     fTextureSpacePass.UpdateTexture(key);
     fInterpolator.SourceImagesChanged();
 }
 
+template <class Step>
+bool QelEngine::UseGL(Step step) {
+    bool ok = true;
+    try {
+        if (fGL.Activate()) step();
+    } catch (const std::exception& exception) {
+        QelLogPrint("ERROR: OpenGL failed between two frames: %s\n", exception.what());
+        ok = false;
+    }
+    if (!fOpen) fGL.Restore();
+    return ok;
+}
+
 void QelEngine::ReleaseEffects() {
-    if (!fGL.Activate()) return;
-    fEffects.Release();
-    fControls.ReleaseGPU();
-    fInterpolator.ReleaseGPU();
-    fGL.Restore();
+    UseGL([this] {
+        fEffects.Release();
+        fControls.ReleaseGPU();
+        fInterpolator.ReleaseGPU();
+    });
 }
 
 void QelEngine::ReleaseGPUResources() {

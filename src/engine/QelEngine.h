@@ -46,6 +46,10 @@ private:
 
     void StartGL();
     void ReleaseEffects(); // what they have on the card
+    // Runs a step between two frames with the engine's context, if there is one. Answers whether it
+    // went well. Outside of a render the host has its own context back in any case.
+    template <class Step>
+    bool UseGL(Step step);
     void StartGLWhenWanted();
     QelGLReadiness AskGL() const;
     void Open();

@@ -16,8 +16,9 @@ QelPicturePlace QelEngine::DrawSingleView(QelCameraView& cameraView, QelGLFrame*
                                    decltype(state.backgroundImageCount){});
     const QelTemporarily<uint8_t> noSky(state.backgroundFromIBL, 0);
     uint64_t& style = state.currentRenderSettings.face_style;
-    const QelTemporarily<uint64_t> depthOnly(
-        style, overlay.printVolumeDepthOnly ? uint64_t{k3DStyleDepthNoColor} : style);
+    const uint64_t shown = overlay.printVolumeDepthOnly ? uint64_t{k3DStyleDepthNoColor} : style;
+    style = k3DStyleSmooth; // as the host finds it afterwards
+    const QelTemporarily<uint64_t> styleOfView(style, shown);
     QelPicturePlace place = QelPicturePlace::kNowhere;
     fControls.DrawPrintVolume(fBound, *view.camera, *frame,
                               [&] { place = cameraView.Draw(view, buffer); });

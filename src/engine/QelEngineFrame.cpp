@@ -5,6 +5,8 @@
 #include <new>
 
 #include "base/QelAssert.h"
+#include "base/QelDumps.h"
+#include "base/QelFormat.h"
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "base/QelPaths.h"
@@ -18,7 +20,9 @@
 #include "engine/QelRenderPasses.h"
 #include "engine/QelTemporarily.h"
 #include "engine/QelViewComposer.h"
+#include "gl/draw/QelGLVertexAttributeStreamState.h"
 #include "gl/errors/QelGLExceptions.h"
+#include "gl/materials/QelSurfaceBinder.h"
 #include "gl/passes/QelClearView.h"
 #include "math/QelScalar.h"
 #include "records/RenderRecord.h"
@@ -26,6 +30,18 @@
 #include "records/engine/QelPostProcessing.h"
 #include "scene/settings/QelRenderStateCamera.h"
 #include "scene/settings/QelRenderStyles.h"
+
+namespace {
+
+bool ShadesFaces(const QelRenderState& state) {
+    const auto isShaded = [](const QelRenderSettings& settings) {
+        return QelDrawsFacesIn(settings, k3DStyleSmooth) || QelDrawsFacesIn(settings, k3DStyleFlat);
+    };
+    return isShaded(state.currentRenderSettings) ||
+           (state.clipPlane.enabled && isShaded(state.contextRenderSettings));
+}
+
+} // namespace
 
 template <class Step>
 void QelEngine::Guard(QelErrorCode* error, Step step) {
@@ -87,6 +103,9 @@ void QelEngine::ReadBack() {
         QelReadBackDepth(buffer);
     else
         QelReadBackColors(buffer, fOpen->postProcessing);
+    if (QelDrawsFacesIn(fBound.state->currentRenderSettings, k3DStyleUnlitTexture) &&
+        QelMagicFileExists(kMarkerDumpGL))
+        QelDumpBufferToPNG(&buffer, "GL", fBound.state);
 }
 
 // Opens a render for one call unless the host has opened one, and closes it on every way out.
@@ -117,7 +136,10 @@ void QelEngine::Render(QelErrorCode* error) {
     if (!fBound.state) return;
     QelLogClearPrefix();
     QelLogPrint("\n******************** RENDERING STARTS *************************** ");
+    gQelGPUGeometryBytes = 0;
     Guard(error, [this] { RenderCall(); });
+    QelLogPrint("\n********* TOTAL BYTES PUSHED TO GPU GEOMETRY: %s bytes ************\n",
+                QelFormatWithThousands(gQelGPUGeometryBytes));
     QelLogClearPrefix();
     QelLogPrint(*error ? "\n********************  RENDERING BAILS !!!! *******************\n"
                        : "\n******************** RENDERING ENDS ***************************\n");
@@ -154,6 +176,7 @@ void QelEngine::RenderCall() {
     }
 
     const bool drawnStyle = QelRenderStateUsesMultiPassGraph(state);
+    if (drawnStyle) state.clipPlane.drawPlane = 0; // the host finds it so afterwards
     const QelTemporarily<uint8_t> stereo(settings.stereoEnabled,
                                          drawnStyle ? 0 : settings.stereoEnabled);
     StartGLWhenWanted();
@@ -233,6 +256,7 @@ QelSceneInput QelEngine::DescribeScene() {
     scene.displayList = fBound.displayList;
     scene.state = fBound.state;
     scene.print = &fBound.record->printSettings;
+    scene.printVolumeView = fBound.record->overlayState.printVolumeView;
     scene.ambientColor = fBound.ambientColor;
     scene.groundPlane = fBound.groundPlane;
     scene.repairColors = fBound.repairColors;
@@ -264,11 +288,15 @@ QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, QelGLFrame* frame
     const bool mixesViews = settings.stereoEnabled && settings.stereoViewIndex == 0;
     if (mixesViews && !buffer.pixels)
         return frame ? ShowViewsOnScreen(frame->target) : QelPicturePlace::kNowhere;
-    const QelGLReadiness gl = AskGL();
+    QelGLReadiness gl = AskGL();
     QelCameraView cameraView(fBound, plan, gl, frame, fRaytracePass, fEffects);
     QelGLView view;
     view.camera = &camera;
-    if (frame) frame->renderer.DrawShadowMaps(frame->PassFor(view));
+    if (frame) {
+        frame->renderer.DrawShadowMaps(frame->PassFor(view));
+        if (ShadesFaces(state)) gl.shadersCompiled = QelHasSurfacePrograms(frame->PassFor(view));
+        fBound.record->shadersCompiled = gl.shadersCompiled;
+    }
 
     if (settings.stereoEnabled && !mixesViews) {
         view.count = settings.stereoType == k3DStereoRedBlue ? 2 : QelGetLenticularViewCount(state);

@@ -250,8 +250,7 @@ void ProjectOutlines(const QelBoundRecord& bound, const QelGLCamera& camera) {
 }
 
 void AnswerMatrices(const QelRenderState& state, const QelGLCamera& camera) {
-    if (state.projectionMatrixOut)
-        *state.projectionMatrixOut = camera.GetProjectionMatrix(QelViewPart::kTile);
+    if (state.projectionMatrixOut) *state.projectionMatrixOut = camera.GetProjectionMatrix();
     if (state.modelviewMatrixOut) *state.modelviewMatrixOut = camera.GetModelViewMatrix();
 }
 

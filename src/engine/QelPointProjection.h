@@ -17,7 +17,7 @@ enum QelPointProjectionMode : uint32_t {
     kProjectToGround = 3,    // without a face, the ground plane's point, from the plane's middle
     kProjectLights = 4,      // where each light node is, in pixels, and its depth
     kProjectOutlines = 5,    // the same for the points of the selected object's outlines
-    kProjectionMatrices = 6, // the camera's matrices
+    kProjectionMatrices = 6, // the camera's matrices, for the whole view
 };
 
 // The face id of an entry that has no face.

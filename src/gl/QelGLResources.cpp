@@ -5,18 +5,12 @@
 #include "gl/surface/QelSurfaceShaderTest.h"
 #include "records/RenderRecord.h"
 
-namespace {
-
-constexpr int kOlderSurfaceShaders = -2;
-
-} // namespace
-
 bool QelGLResources::Start(const RenderRecord& record) {
     const QelRenderState& state = record.renderState;
     try {
         fContext.CheckContext([&] {
             return QelSurfaceShadersWork(state.shaderProviderFunction,
-                                         state.surfaceShaderGeneration == kOlderSurfaceShaders);
+                                         QelWantsCgSurfaces(state, fContext.ContextSupports()));
         });
         if (!fContents) fContents = std::make_unique<Contents>();
         fContext.RestoreContext();

@@ -115,9 +115,12 @@ TEST(DrawnStyles, ShowTheSceneToNodesWithoutSettings) {
     DrawnStage stage(k3DStyleCartoon);
     stage.RenderState().shaderProviderFunction = ServePlainGraph;
     stage.Settings().render_edges = 0;
+    stage.Settings().stereoEnabled = stage.RenderState().clipPlane.drawPlane = 1;
     ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
     EXPECT_TRUE(stage.ShowsBall());
     EXPECT_EQ(stage.Settings().face_style, k3DStyleCartoon);
+    EXPECT_EQ(stage.Settings().stereoEnabled, 1);
+    EXPECT_EQ(stage.RenderState().clipPlane.drawPlane, 0);
 }
 
 TEST(DrawnStyles, FailWhileTheirFileIsMissing) {

@@ -202,6 +202,21 @@ TEST(GLBackground, LiesWhereTheRayTracedOneDoes) {
     }
 }
 
+// The host lays these frames over a picture of its own.
+TEST(GLBackground, StaysOutOfWhatLiesOverARayTracedPicture) {
+    GroundStage stage(true);
+    stage.AddMap(stage.ground, QelSphereEnvironmentMap, 64, 32, [](float, float) {
+        return QelVector4{0, 1, 0, 1};
+    });
+    stage.RenderState().appData = stage.state->appData;
+    stage.RenderState().backgroundImageCount = 1;
+    stage.Show("background");
+    EXPECT_EQ(stage.At(10, 10).alpha, 255);
+    stage.Settings().face_style = k3DStyleRaytraceOverlay;
+    stage.Show("background of an overlay");
+    EXPECT_EQ(stage.At(10, 10).alpha, 0);
+}
+
 // A grey picture for each of four views, the leftmost the darkest.
 TEST(GLBackground, IsThatOfEachViewsOwnCamera) {
     GroundStage stage(true);

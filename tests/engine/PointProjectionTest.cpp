@@ -1,5 +1,7 @@
 #include "engine/QelPointProjection.h"
 
+#include <cmath>
+
 #include "records/controls/QelPathOverlay.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "tests/engine/EngineStage.h"
@@ -98,6 +100,20 @@ TEST(PointProjection, AnswersWithTheRayWhereThereIsNoFace) {
     question.RenderState().pointProjectionMode = kProjectToSurface;
     question.Render();
     EXPECT_EQ(question.points[0].x, -1e25f); // no ground either
+}
+
+// Whatever tile the host is at.
+TEST(PointProjection, AnswersWithTheMatricesOfTheWholeView) {
+    Question question(kProjectionMatrices, {});
+    QelMatrix projection = {}, modelView = {};
+    question.RenderState().projectionMatrixOut = &projection;
+    question.RenderState().modelviewMatrixOut = &modelView;
+    question.record->drawBuffer.tileRect = {0, 0, 10, 10};
+    EXPECT_EQ(question.Render(), QEL_ERROR_NONE);
+    const QelVector3 eye = TransformPoint(modelView, {0, 0.5f, 0});
+    ExpectNear(eye, {0, 0.5f, -6}, 1e-4f);
+    EXPECT_NEAR(projection.m[5] * eye.y / -eye.z, 0.5f / 6 / std::tan(float(M_PI) / 12), 1e-3f);
+    EXPECT_EQ(projection.m[9], 0);
 }
 
 TEST(PointProjection, FindsLightsOnTheScreen) {

@@ -40,7 +40,8 @@ QelGLCacher::Changes QelGLCacher::Refresh(const QelSceneInput& scene, const QelD
         fSurroundings.Refresh(scene, fTextures, supports);
         if (fMeshesInTile.empty() || fTextures.Bytes() > kMostTileBytes) fTextures.DropUnused();
     }
-    fShaders.Refresh(scene, fMaterials, fLights, fPreviews, fSurroundings);
+    fShaders.Refresh(scene, fMaterials, fLights, fPreviews, fSurroundings,
+                     context->ContextSupports());
     return {geometry.content, geometry.places, lights};
 }
 

@@ -9,6 +9,7 @@
 #include "gl/cache/QelMaterialStore.h"
 #include "gl/cache/QelPreviewMaterials.h"
 #include "gl/cache/QelSurroundings.h"
+#include "gl/context/QelGLSupports.h"
 #include "gl/frame/QelSceneInput.h"
 #include "records/QelRenderState.h"
 #include "records/engine/QelMarkerFiles.h"
@@ -16,14 +17,7 @@
 
 namespace {
 
-constexpr int kOldSurfaceShaders = -2;
 constexpr int kWithoutLights = -1;
-
-bool WantsCg(const QelRenderState& state) {
-    if (QelMagicFileExists(kMarkerNewShaders)) return false;
-    return state.surfaceShaderGeneration == kOldSurfaceShaders ||
-           QelMagicFileExists(kMarkerOldShaders);
-}
 
 // By Special.
 const QelShaderSource kSpecialSources[] = {
@@ -46,11 +40,18 @@ std::string CatcherDefines(const QelShaderKey& key) {
 
 } // namespace
 
+bool QelWantsCgSurfaces(const QelRenderState& state, const QelGLSupports& supports) {
+    constexpr int kOldSurfaceShaders = -2;
+    if (QelMagicFileExists(kMarkerNewShaders)) return false;
+    return supports.fNeedsCgSurfaces || state.surfaceShaderGeneration == kOldSurfaceShaders ||
+           QelMagicFileExists(kMarkerOldShaders);
+}
+
 void QelShaderStore::Refresh(const QelSceneInput& scene, const QelMaterialStore& materials,
                              const QelLightStore& lights, const QelPreviewMaterials& previews,
-                             const QelSurroundings& surroundings) {
+                             const QelSurroundings& surroundings, const QelGLSupports& supports) {
     const QelRenderState& state = *scene.state;
-    const bool useCg = WantsCg(state);
+    const bool useCg = QelWantsCgSurfaces(state, supports);
     if (useCg != fUseCg || state.shaderProviderFunction != fProvider ||
         (scene.displayList && scene.displayList->recompileShaders))
         Clear();
@@ -63,10 +64,12 @@ void QelShaderStore::Refresh(const QelSceneInput& scene, const QelMaterialStore&
     const bool mirrorsSky = sky && sky->image && !state.iblOff;
     const bool isPrint = previews.Mode() == QelPreviewMode::kPrint;
     fMaterials.clear();
+    fIsDrawn.assign(size_t(materials.Count()), false);
     for (int i = 0; i < materials.Count(); ++i) {
         QelShaderKey& key = fMaterials.emplace_back(CommonKey());
         const QelGLCachedMaterial* cached = materials.Get(i);
         if (!cached) continue;
+        fIsDrawn[size_t(i)] = !cached->material->isGroundPlaneMaterial;
         for (size_t slot = 0; slot < kMax3DMapTypes; ++slot)
             key.maps[slot] = cached->maps[slot] != nullptr;
         if (mirrorsSky) key.maps[QelSphereEnvironmentMap] = true;
@@ -179,8 +182,8 @@ QelCgShader* QelShaderStore::Get(Special special) {
     return slot.program.get();
 }
 
-bool QelShaderStore::ServesAllMaterials() {
+bool QelShaderStore::ServesAllMaterials(QelSurfaceVariant variant) {
     for (int i = 0; i < int(fMaterials.size()); ++i)
-        if (!ForMaterial(i, QelSurfaceVariant::kNoShadows)) return false;
+        if (fIsDrawn[size_t(i)] && !ForMaterial(i, variant)) return false;
     return true;
 }

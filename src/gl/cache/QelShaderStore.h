@@ -12,7 +12,13 @@ class QelLightStore;
 class QelMaterialStore;
 class QelPreviewMaterials;
 class QelSurroundings;
+struct QelGLSupports;
+struct QelRenderState;
 struct QelSceneInput;
+
+// Whether lit surfaces are drawn with the older programs, in Cg: for the host, the card or whoever
+// looks into a failure.
+bool QelWantsCgSurfaces(const QelRenderState& state, const QelGLSupports& supports);
 
 enum class QelSurfaceVariant : uint8_t {
     kSoftShadows, // the full program
@@ -32,7 +38,7 @@ public:
     // Before each frame: what the programs depend on.
     void Refresh(const QelSceneInput& scene, const QelMaterialStore& materials,
                  const QelLightStore& lights, const QelPreviewMaterials& previews,
-                 const QelSurroundings& surroundings);
+                 const QelSurroundings& surroundings, const QelGLSupports& supports);
     // Those that failed to compile get another chance, too.
     void Clear();
 
@@ -49,8 +55,8 @@ public:
         return Get(what == QelBackgroundProgram::kPicture ? kPicture : kSurroundings);
     }
 
-    // Whether every material can be drawn with a program.
-    bool ServesAllMaterials();
+    // Whether every material can be drawn with a program. The ground's isn't: it catches shadows.
+    bool ServesAllMaterials(QelSurfaceVariant variant = QelSurfaceVariant::kNoShadows);
 
 private:
     enum Special { kDepth, kUVMode, kConstantColor, kPicture, kSurroundings, kSpecialCount };
@@ -74,6 +80,7 @@ private:
     int fLightCount = 0;
     QelLightTally fLights;
     std::vector<QelShaderKey> fMaterials;              // keys of the full programs
+    std::vector<bool> fIsDrawn;                        // whether they are needed, by material
     std::array<bool, kMax3DMapTypes> fGroundMaps = {}; // of the ground plane's material
     std::vector<Surface> fSurfaces;
     std::vector<Surface> fCatchers;

@@ -95,6 +95,7 @@ bool QelGLContextManager::CheckContext(const std::function<bool()>& startShaders
 }
 
 void QelGLContextManager::InitContext() {
+    QelGLInitFailed = false; // what an earlier try found says nothing about this one
     fHostBinding = QelGLGetCurrentBinding();
     fInHostContext = fHostBinding && fHostGLState == kHostSharesContext;
     QelLogPrint(fInHostContext
@@ -219,7 +220,9 @@ bool QelGLContextManager::LendDepthBuffer() {
     QelLogPrint("Attaching depth buffer with ID = %d...\n", static_cast<int>(depth));
     glFramebufferTexture2DEXT(GL_FRAMEBUFFER_EXT, GL_DEPTH_ATTACHMENT_EXT, GL_TEXTURE_2D, depth, 0);
     fDepthBufferLent = true;
-    return glGetError() == GL_NO_ERROR && QelGLIsFramebufferComplete();
+    if (glGetError() == GL_NO_ERROR && QelGLIsFramebufferComplete()) return true;
+    TakeDepthBufferBack(); // the picture can do without
+    return false;
 }
 
 void QelGLContextManager::TakeDepthBufferBack() {

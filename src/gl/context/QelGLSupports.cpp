@@ -156,6 +156,7 @@ QelGLSupports QelGLProbeCapabilities(uint32_t totalVRAM, const QelGLDriver& driv
 
     QelGLSupports supports;
     if (!IsUsableCard(vendor, renderer)) return supports;
+    supports.fNeedsCgSurfaces = Contains(vendor, "Intel") && renderer == "Intel(R) HD Graphics";
     supports.fVendorLowerCase = ToLower(vendor);
     supports.fRendererLowerCase = ToLower(renderer);
 

@@ -23,6 +23,7 @@ struct QelGLSupports {
     bool fDepthPeelingSupported = false; // never found: programs have a variant for it all the same
     bool fCubeMaps = false;
     bool fGLSL = false;
+    bool fNeedsCgSurfaces = false; // the driver can't be trusted with the GLSL surface programs
     int32_t fMaxTextureWidth = 0;
     int32_t fMaxTextureHeight = 0;
     float fAliasedPointSizeRange[2] = {0, 0};

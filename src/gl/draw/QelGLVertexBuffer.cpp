@@ -56,7 +56,7 @@ void QelGLVertexBuffer::BuildIndices(const QelMesh& mesh, const QelDLNode* node,
                                      int materialCount) {
     fIndices.clear();
     fRuns.clear();
-    if (!mesh.triangle || !mesh.face || materialCount < 1) return;
+    if (!mesh.triangle || mesh.triangles < 1 || !mesh.face || materialCount < 1) return;
 
     // A counting sort by material, so that each needs one draw call whatever the order of faces.
     struct Piece {

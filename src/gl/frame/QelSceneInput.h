@@ -19,6 +19,7 @@ struct QelSceneInput {
     QelRenderState* state = nullptr;
     const QelPrintSettings* print = nullptr;
 
+    bool printVolumeView = false; // in the room of a 3D printer, which prints flat faces
     QelVector3 ambientColor = {0, 0, 0};
     const QelMesh* groundPlane = nullptr;          // null unless it is visible
     std::span<const QelVector4> repairColors = {}; // by the kind of repair; empty: not shown

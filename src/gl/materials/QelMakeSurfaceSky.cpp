@@ -25,6 +25,7 @@ QelSurfaceSky QelMakeSurfaceSky(const QelGLPass& pass, const QelGLCachedMaterial
     const QelImageBasedLight* light = pass.caches.Surroundings().Light();
     QelSurfaceSky sky;
     sky.eyeToImage = camera.GetTextureMatrix();
+    sky.lightingEffects = pass.scene.state->lightingEffectsMode;
     if (light) AddLight(*light, camera, &sky);
 
     // A material's own surroundings hide those of the scene.

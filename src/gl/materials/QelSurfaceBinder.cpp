@@ -55,6 +55,12 @@ const QelMaterial& WhiteMaterial() {
     return white;
 }
 
+// Of the styles that show one map in place of the colours. The number is the host's.
+QelMapType ShownMapOf(const QelRenderMode& mode) {
+    const bool isThere = mode.mapSlot >= 0 && mode.mapSlot < kMax3DMapTypes;
+    return isThere ? static_cast<QelMapType>(mode.mapSlot) : QelDiffuseMap;
+}
+
 float DiagonalOf(const QelBoundingBox9& box) {
     return Length({box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin, 0});
 }
@@ -69,12 +75,16 @@ QelSurfaceView ViewOf(const QelGLPass& pass, const QelRenderMode& mode) {
     if (pass.view.cut) view.clipPlane = *pass.view.cut;
     if (pass.view.mirror) view.mirrorPlane = pass.view.mirror->plane;
     view.sceneDiagonal = DiagonalOf(box);
-    view.flatShading = mode.shading == k3DStyleFlat;
+    view.flatShading = mode.shading == k3DStyleFlat || pass.scene.printVolumeView;
     view.orthographic = camera.IsOrthographic();
     return view;
 }
 
 } // namespace
+
+bool QelHasSurfacePrograms(const QelGLPass& pass) {
+    return pass.caches.Shaders().ServesAllMaterials(VariantOf(pass, {}));
+}
 
 QelSurfaceBinder::QelSurfaceBinder(const QelGLPass& pass, const QelRenderMode& mode,
                                    QelMaterialShare share)
@@ -82,6 +92,7 @@ QelSurfaceBinder::QelSurfaceBinder(const QelGLPass& pass, const QelRenderMode& m
       fMode(mode),
       fShare(share),
       fVariant(VariantOf(pass, mode)),
+      fShownMap(ShownMapOf(mode)),
       fView(ViewOf(pass, mode)) {}
 
 QelSurfaceBinder::~QelSurfaceBinder() {
@@ -112,7 +123,7 @@ bool QelSurfaceBinder::Bind(int material) {
     if (!cached || !IsOnTurn(material)) return false;
     QelCullBackFaces(fMode.cullBackFaces || !cached->material->twoSided);
 
-    QelCgSurfaceShader* program = fPass.caches.Shaders().ForMaterial(material, fVariant);
+    QelCgSurfaceShader* program = fPass.caches.Shaders().ForMaterial(material, fVariant, fShownMap);
     Use(program, *cached);
     if (!program) QelBindFixedMaterial(fPass, *cached);
     return true;
@@ -152,13 +163,34 @@ void QelSurfaceBinder::PrepareProgram(QelCgSurfaceShader& program) {
 void QelSurfaceBinder::SetMaterial(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached) {
     QelMaterialLook look;
     look.ambientLight = fPass.scene.ambientColor;
+    look.noOwnLight = fPass.scene.state->currentRenderSettings.unlitMaterials;
     look.lightingEffects = fPass.scene.state->lightingEffectsMode;
+    look.refraction[1] = fPass.scene.printVolumeView;
     look.refraction[2] = fPass.scene.state->meshRepairView;
     program.SetMaterial(
         fVariant == QelSurfaceVariant::kUntextured ? WhiteMaterial() : *cached.material, look);
     program.SetShadowOpacity(fShadowOpacity);
     program.SetSky(QelMakeSurfaceSky(fPass, cached));
+    if (fPass.caches.Previews().Noise().NoiseOn) SetPrintNoise(program);
     SetMaps(program, cached);
+}
+
+void QelSurfaceBinder::SetPrintNoise(QelCgSurfaceShader& program) {
+    const QelVolumeNoiseDisplay& noise = fPass.caches.Previews().Noise();
+    program.SetVolumeNoise(
+        fPass.caches.MadeTextures().VolumeNoise(),
+        {noise.HigherFrequencyMagnitudeReduction, noise.HigherFrequencyLookupOffset,
+         noise.CubicCentimeterLookupScale, noise.NoiseMagnitude});
+}
+
+void QelSurfaceBinder::SetPaintSizes(QelCgSurfaceShader& program,
+                                     const QelGLCachedMaterial& cached) {
+    const QelRenderState& state = *fPass.scene.state;
+    QelVector2 size = {0, 0};
+    if (const QelTextureStore::Ref& painted = cached.maps[fShownMap])
+        size = {float(painted->Width()), float(painted->Height())};
+    program.SetPaintSizes({float(fPass.target.width), float(fPass.target.height)}, size,
+                          state.facingFalloffStart, state.facingFalloffEnd);
 }
 
 void QelSurfaceBinder::SetMaps(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached) {
@@ -171,9 +203,10 @@ void QelSurfaceBinder::SetMaps(QelCgSurfaceShader& program, const QelGLCachedMat
         else
             program.ClearMap(to);
     };
+    if (fVariant == QelSurfaceVariant::kPaintMask) SetPaintSizes(program, cached);
     // These styles show one map in place of the colours.
     if (fVariant == QelSurfaceVariant::kUnlitTexture || fVariant == QelSurfaceVariant::kPaintMask)
-        return set(static_cast<QelMapType>(fMode.mapSlot), QelDiffuseMap);
+        return set(fShownMap, QelDiffuseMap);
 
     for (int slot = 0; slot < kMax3DMapTypes; slot++)
         if (slot != QelSphereEnvironmentMap && cached.maps[slot])

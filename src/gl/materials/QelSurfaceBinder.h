@@ -6,6 +6,10 @@
 #include "gl/cache/QelGLCacher.h"
 #include "gl/materials/QelMaterialBinders.h"
 
+// Whether each material has its program. Fixed-function OpenGL, which takes over otherwise, knows
+// few lights and no shadows.
+bool QelHasSurfacePrograms(const QelGLPass& pass);
+
 class QelSurfaceBinder : public QelMaterialBinder {
 public:
     QelSurfaceBinder(const QelGLPass& pass, const QelRenderMode& mode, QelMaterialShare share);
@@ -22,12 +26,16 @@ private:
     QelLightingLook GetLightingLook() const;
     void PrepareProgram(QelCgSurfaceShader& program);
     void SetMaterial(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached);
+    void SetPrintNoise(QelCgSurfaceShader& program);
+    // How far paint reaches round the surface.
+    void SetPaintSizes(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached);
     void SetMaps(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached);
 
     const QelGLPass& fPass;
     const QelRenderMode fMode;
     const QelMaterialShare fShare;
     const QelSurfaceVariant fVariant;
+    const QelMapType fShownMap;
     const QelSurfaceView fView;
 
     QelSurfaceTransforms fTransforms; // of the mesh

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/QelLog.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/context/QelGLGuards.h"
 #include "gl/errors/QelGLExceptions.h"
@@ -160,6 +161,19 @@ void QelGLDepthOfField::Release() {
     fProgram = 0;
 }
 
+bool QelGLDepthOfField::PreparePicture(int width, int height) {
+    if (fPicture && fPicture->color.width() == width && fPicture->color.height() == height)
+        return true;
+    fPicture.reset();
+    try {
+        fPicture = std::make_unique<Picture>(width, height);
+    } catch (const InternalException&) {
+        QelLogPrint("ERROR: No room for a blurred picture of %d x %d, it stays sharp.\n", width,
+                    height);
+    }
+    return fPicture != nullptr;
+}
+
 void QelGLDepthOfField::Draw(const QelGLPass& pass, const DrawScene& drawScene) {
     const Blur blur(*pass.view.camera, *pass.scene.state);
     if (!fProgram) fProgram = QelGLSLCreateProgram(kVertexText, kFragmentText);
@@ -173,9 +187,7 @@ void QelGLDepthOfField::Draw(const QelGLPass& pass, const DrawScene& drawScene) 
     const QelGLCamera camera = WithMargin(*pass.view.camera, margin);
     QelGLView view = pass.view;
     view.camera = &camera;
-    if (!fPicture || fPicture->color.width() != target.width ||
-        fPicture->color.height() != target.height)
-        fPicture = std::make_unique<Picture>(target.width, target.height);
+    if (!PreparePicture(target.width, target.height)) return drawScene(pass.view, pass.target);
     {
         const QelGLFramebufferGuard framebuffer;
         const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT | GL_COLOR_BUFFER_BIT);

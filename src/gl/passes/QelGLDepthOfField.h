@@ -15,8 +15,8 @@ public:
 
     ~QelGLDepthOfField() { Release(); }
 
-    // Has the scene drawn into a picture of its own, and lays that over the frame, blurred. The
-    // camera must have perspective.
+    // Has the scene drawn into a picture of its own, and lays that over the frame, blurred. Without
+    // room for it the scene stays sharp. The camera must have perspective.
     void Draw(const QelGLPass& pass, const DrawScene& drawScene);
     void Release();
 
@@ -28,6 +28,7 @@ private:
         QelGLFramebuffer framebuffer;
     };
 
+    bool PreparePicture(int width, int height);
     void LayOverFrame(const QelGLPass& pass, int margin);
 
     std::unique_ptr<Picture> fPicture;

@@ -113,9 +113,16 @@ void QelCgShader::AssignUnits() {
         glGetActiveUniform(fProgram, i, sizeof name, nullptr, &size, &type, name);
         const uint32_t target = textureTarget(type);
         if (!target) continue;
-        const int location = glGetUniformLocation(fProgram, name);
-        fSamplers.push_back({location, target, unit});
-        glProgramUniform1i(fProgram, location, static_cast<int>(unit++));
+        // An array is reported once, as "name[0]".
+        const std::string first = name, array = first.substr(0, first.rfind('['));
+        for (int element = 0; element < size; ++element) {
+            const std::string sampler =
+                element == 0 ? first : array + "[" + std::to_string(element) + "]";
+            const int location = glGetUniformLocation(fProgram, sampler.c_str());
+            if (location < 0) continue;
+            fSamplers.push_back({location, target, unit});
+            glProgramUniform1i(fProgram, location, static_cast<int>(unit++));
+        }
     }
     QelGLErrorCheckpoint();
 }

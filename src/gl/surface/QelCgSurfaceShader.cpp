@@ -249,6 +249,7 @@ QelCgSurfaceShader::QelCgSurfaceShader(std::unique_ptr<QelCgShader> program,
         fSpotLights.push_back(FindLight("spotLights", i, 1));
     for (int i = 0; i < key.lights.point; ++i)
         fPointLights.push_back(FindLight("pointLights", i, 6));
+    SetBumpPreview(true, true);
 }
 
 QelCgSurfaceShader::LightParameters QelCgSurfaceShader::FindLight(const char* kind, int index,
@@ -421,7 +422,7 @@ void QelCgSurfaceShader::SetSky(const QelSurfaceSky& sky) {
         fProgram->SetTexture(Get(Name::kBlurredEnvironment), sky.blurredImage);
     Set(Name::kEnvironmentColor,
         withAlpha(sky.color, sky.lightsScene && hasBlurredImage ? 1.0f : 0.0f));
-    Set(Name::kUnscaledLightColor, withAlpha(sky.lightColor, 1));
+    Set(Name::kUnscaledLightColor, withAlpha(sky.lightColor, sky.lightingEffects ? -1.0f : 1.0f));
     fProgram->SetTexture(fMaps[QelSphereEnvironmentMap].sampler, sky.image);
     fProgram->Set(fMaps[QelSphereEnvironmentMap].placement, sky.placement);
 }

@@ -58,6 +58,7 @@ struct QelSurfaceSky {
     QelVector3 color = {1, 1, 1}; // times the intensity of the light; white for a material's own
     bool lightsScene = false;     // the image is a light, not only a material's mirror image
     QelVector3 lightColor = {0, 0, 0};
+    bool lightingEffects = false; // the host's lighting-effects filter is running
     // The light from all sides, for a normal n as n * M * n. None: there is no such light.
     std::optional<std::array<QelSSEMatrix, 3>> irradiance;
     QelSSEMatrix eyeToLight = QelSSEMatrix::Identity(); // turns that normal

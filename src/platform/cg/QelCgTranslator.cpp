@@ -279,9 +279,9 @@ Tokens tokenize(std::string_view text) {
         size_t end = at + 1;
         const bool isNumber = std::isdigit(static_cast<unsigned char>(text[at])) || text[at] == '.';
         if (isNumber || isWordPart(text[at]))
-            while (end < text.size() &&
-                   (isWordPart(text[end]) || (isNumber && text[end] == '.') ||
-                    (isNumber && std::tolower(text[end - 1]) == 'e' && text[end] == '-')))
+            while (end < text.size() && (isWordPart(text[end]) || (isNumber && text[end] == '.') ||
+                                         (isNumber && std::tolower(text[end - 1]) == 'e' &&
+                                          (text[end] == '-' || text[end] == '+'))))
                 ++end;
         if (!std::isspace(static_cast<unsigned char>(text[at])))
             tokens.push_back(text.substr(at, end - at));

@@ -93,7 +93,11 @@ void Light::addSampleContribution(float u, float v, const ShadingPoint& point,
 void Light::addUnorientedSampleContribution(float u, float v, const ShadingPoint& point,
                                             const MaterialBRDF& brdf, bool shadows,
                                             float4* sum) const {
-    LightSample sample = illuminate(u, v, point, 0);
+    addScatteredLight(illuminate(u, v, point, 0), point, brdf, shadows, sum);
+}
+
+void Light::addScatteredLight(LightSample sample, const ShadingPoint& point,
+                              const MaterialBRDF& brdf, bool shadows, float4* sum) const {
     const float4& direction = sample.mDirection;
     if (shadows) sample.mColor *= traceShadowRay(point, direction, sample.mfDistance);
     if (isBlack(sample.mColor)) return;

@@ -119,6 +119,10 @@ protected:
     void addExtentParameters(); // "Radius", "Samples"
     void addColorParameters();  // "Intensity", "Color"
 
+    // What a sample of the light adds inside a volume.
+    void addScatteredLight(LightSample sample, const ShadingPoint& point, const MaterialBRDF& brdf,
+                           bool shadows, float4* sum) const;
+
     // For the subclasses' setColor: the colour includes the intensity.
     void storeColor(float r, float g, float b);
 

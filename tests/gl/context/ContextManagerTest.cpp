@@ -84,6 +84,13 @@ TEST_F(GLContextManager, SaysWhyOpenGLCannotBeUsed) {
               "External OpenGL was unable to initialize, so the engine will not use GL either!");
 }
 
+TEST_F(GLContextManager, ReportsErrorsAgainAfterABetterTry) {
+    fManager.DisableOpenGL();
+    EXPECT_TRUE(fManager.CheckContext(ShadersStart));
+    glEnable(GL_NONE + 1);
+    EXPECT_THROW(QelGLThrowOnError(), ExceptionOGL);
+}
+
 TEST_F(GLContextManager, GivesTheHostItsContextBack) {
     const QelGLOffscreenContext host;
     fManager.CheckContext(ShadersStart);
@@ -142,6 +149,24 @@ TEST_F(GLContextManager, LeavesNoTraceInTheHostsContext) {
     float projection[16];
     glGetFloatv(GL_PROJECTION_MATRIX, projection);
     EXPECT_EQ(projection[0], 3);
+    fManager.ReleaseContext();
+}
+
+TEST_F(GLContextManager, DrawsWithoutADepthBufferThatDoesNotFit) {
+    const QelGLOffscreenContext host;
+    QelGLLoadFunctions();
+    const QelGLTexture2D picture(GL_RGBA8, 64, 32), noDepth(GL_RGBA8, 64, 32);
+    const QelGLFramebuffer framebuffer;
+    framebuffer.bind();
+    framebuffer.attachTexture2D(picture);
+
+    fRecord->drawBuffer.pixels = nullptr;
+    fRecord->renderState.hostGLState = 1;
+    fRecord->overlayState.depthBufferID = noDepth.objectID();
+    fManager.UpdateFromRenderRecord(*fRecord);
+    fManager.CheckContext(ShadersStart);
+    EXPECT_TRUE(fManager.Activate(true));
+    EXPECT_TRUE(QelGLIsFramebufferComplete());
     fManager.ReleaseContext();
 }
 
@@ -209,11 +234,12 @@ TEST(GLOffscreenContext, SaysWhichStepFailed) {
     }
 }
 
-const char* gRenderer = "";
-QelGLSupports ProbeCard(const char* renderer) {
+const char *gRenderer = "", *gVendor = "";
+QelGLSupports ProbeCard(const char* renderer, const char* vendor = "Microsoft") {
     gRenderer = renderer;
+    gVendor = vendor;
     return QelGLProbeCapabilities(
-        0, {[](uint32_t name) { return name == GL_RENDERER ? gRenderer : "Microsoft"; },
+        0, {[](uint32_t name) { return name == GL_RENDERER ? gRenderer : gVendor; },
             [](const char*) { return true; }});
 }
 
@@ -224,6 +250,8 @@ TEST_F(GLSupports, RefusesCardsThatCannotServe) {
     EXPECT_FALSE(ProbeCard("GDI Generic").fUseFBO);
     EXPECT_TRUE(ProbeCard("RADEON 9700").fUseFBO);
     EXPECT_TRUE(QelGLIsNvidiaRenderer(ProbeCard("NVIDIA GeForce")));
+    EXPECT_TRUE(ProbeCard("Intel(R) HD Graphics", "Intel").fNeedsCgSurfaces);
+    EXPECT_FALSE(ProbeCard("Intel(R) HD Graphics 4000", "Intel").fNeedsCgSurfaces);
 }
 
 using GLObjects = GLTest;

@@ -169,3 +169,20 @@ TEST(ShaderText, MustEndWithinItsRoom) {
     };
     EXPECT_EQ(QelLoadShaderText(longest, "text")->size(), 65535u);
 }
+
+TEST(CgShader, GivesEachSamplerOfAnArrayItsUnit) {
+    Canvas canvas(16);
+    const auto shader = QelCgShader::FromGLSL(
+        "void main() { gl_Position = gl_Vertex; }",
+        "uniform sampler2D images[2];\n"
+        "void main() { gl_FragColor = texture2D(images[0], vec2(0.5, 0.5)) +\n"
+        "                             texture2D(images[1], vec2(0.5, 0.5)); }");
+    ASSERT_TRUE(shader);
+    uint32_t textures[] = {MakeTexture(GL_TEXTURE_2D, 1, 0, 0),
+                           MakeTexture(GL_TEXTURE_2D, 0, 1, 0)};
+    EXPECT_TRUE(shader->SetTexture(shader->Find(kFragment, "images[0]"), textures[0]));
+    EXPECT_TRUE(shader->SetTexture(shader->Find(kFragment, "images[1]"), textures[1]));
+    Draw(canvas, *shader);
+    ExpectColor(canvas.At(0.5f, 0.5f), 1, 1, 0);
+    glDeleteTextures(2, textures);
+}

@@ -10,7 +10,8 @@ TEST(CgTranslator, TellsWhyATextCanNotBeUsed) {
     } cases[] = {
         {"float4 main() : COLOR { return nonsense; }", "main", "nonsense"},
         {"float4 main() : COLOR { return 1; }", "other", "Entry point not found"},
-        {"uniform float a = sin(1); float4 main() : COLOR { return a; }", "main", "initial value of 'a'"},
+        {"uniform float a = sin(1); float4 main() : COLOR { return a; }", "main",
+         "initial value of 'a'"},
         {"float4 main(float4 c : WEIGHT) : COLOR { return c; }", "main", "WEIGHT"},
     };
     for (const auto& [text, entry, reason] : cases) {
@@ -23,7 +24,7 @@ TEST(CgTranslator, TellsWhyATextCanNotBeUsed) {
 TEST(CgTranslator, KeepsInitialValuesOfParameters) {
     const QelCgTranslation result = QelTranslateCg(
         "uniform float strength = .5f; // uniform float other = x;\n\r"
-        "uniform float3 tint = float3(1, 0.25, -2e1);\n\r"
+        "uniform float3 tint = float3(1, 0.25, -2e+1);\n\r"
         "uniform float4 grey = 0.5;\n\r"
         "float4 main() : COLOR { return grey + float4(tint, strength); }",
         QelCgStage::kFragment, "main");

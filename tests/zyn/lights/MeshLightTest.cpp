@@ -24,6 +24,7 @@ public:
 
     ShadedColor shade(const Ray& ray, const HitAttributes&, RenderContext&) const override {
         EXPECT_EQ(ray.getKind(), RAY_EMISSION);
+        ++mnGathered;
         return {{kGlow, kGlow, kGlow, 0}, {1, 1, 1, 0}};
     }
     float4 getEmission(float2, float, const HitAttributes&, RenderContext&) const override {
@@ -31,7 +32,7 @@ public:
         return {kGlow, kGlow, kGlow, 1};
     }
 
-    mutable std::atomic<int> mnEvaluations = 0;
+    mutable std::atomic<int> mnEvaluations = 0, mnGathered = 0;
 };
 
 // A glowing unit square one unit above the place that is lit, whose corner stands right over it.
@@ -46,20 +47,28 @@ protected:
     }
 
     float4 meanLight(const PhongBRDF& brdf, bool gather, bool virtualLights) {
+        return meanLight(brdf, gather, virtualLights, mPoint);
+    }
+
+    float4 meanLight(const PhongBRDF& brdf, bool gather, bool virtualLights,
+                     const ShadingPoint& point) {
         mpLight->setParameter("Use Gather", gather);
         mpLight->setParameter("Use Virtual Lights", virtualLights);
         constexpr int kSamples = 40000;
         float4 sum(0.0f);
         for (int i = 0; i < kSamples; ++i) {
             const float u = mContext.nextRandom(), v = mContext.nextRandom();
-            mpLight->addSampleContribution(u, v, mPoint, brdf, {}, &sum);
+            mpLight->addSampleContribution(u, v, point, brdf, {}, &sum);
         }
         return sum * (1.0f / kSamples);
     }
 
-    // Of a unit square that is parallel to the surface, one unit above it, with a corner over it.
-    const float mfViewFactor =
-        std::atan(std::sqrt(0.5f)) * std::sqrt(0.5f) / static_cast<float>(M_PI);
+    // Of a unit square that is parallel to the surface, with a corner over it.
+    static float viewFactor(float distance) {
+        const float slope = 1 / std::sqrt(1 + distance * distance);
+        return std::atan(slope) * slope / static_cast<float>(M_PI);
+    }
+    const float mfViewFactor = viewFactor(1);
 
     const Ref<OwnedMesh> mpPanel = MakeSquare(2);
     const Ref<GlowingShader> mpShader = new GlowingShader;
@@ -79,6 +88,38 @@ TEST_F(GlowingPanel, LightsAMattSurfaceByItsViewFactor) {
         EXPECT_NEAR(meanLight(brdf, gather, virtualLights).x, kGlow * mfViewFactor, 0.03f)
             << gather << virtualLights;
     EXPECT_EQ(meanLight(brdf, false, false).x, 0);
+
+    mpShader->mnGathered = 0;
+    meanLight(brdf, true, true);
+    EXPECT_EQ(mpShader->mnGathered, 0) << "the panel is too far away for it";
+}
+
+// The panel fills nearly all of the sky, and one of its triangles most of it.
+TEST_F(GlowingPanel, LightsWhatAlmostTouchesIt) {
+    PhongBRDF brdf;
+    brdf.mSpecular = float4(0.0f);
+    const ShadingPoint point = mPoint.movedTo({0.3f, 0.15f, 0.99f, 1});
+    EXPECT_NEAR(meanLight(brdf, true, true, point).x, kGlow, 0.04f);
+    EXPECT_GT(mpShader->mnGathered, 0);
+}
+
+// Smoke has no side that faces away, so only the solid angle counts.
+TEST_F(GlowingPanel, LightsSmoke) {
+    PhongBRDF brdf;
+    brdf.mSpecular = float4(0.0f);
+    constexpr float kShareOfSky = 1 / 12.0f;
+    Ray ray;
+    const ShadingPoint point = {mPoint.mPosition, kUp, kUp, kUp, ray, mHit, mContext};
+    for (const auto& [gather, virtualLights] :
+         {std::pair{true, false}, {false, true}, {true, true}}) {
+        mpLight->setParameter("Use Gather", gather);
+        mpLight->setParameter("Use Virtual Lights", virtualLights);
+        constexpr int kTimes = 10000;
+        float4 sum(0.0f);
+        for (ray.mnPass = 0; ray.mnPass < kTimes; ++ray.mnPass)
+            mpLight->integrate(point, brdf, true, &sum);
+        EXPECT_NEAR(sum.x / kTimes, 2 * kGlow * kShareOfSky, 0.03f) << gather << virtualLights;
+    }
 }
 
 TEST_F(GlowingPanel, ShowsInHighlights) {
@@ -110,12 +151,14 @@ TEST_F(GlowingPanel, LosesNothingWhereGatherRaysFindLess) {
     mpPanel->setFaceStream(FACE_FLAGS, 1, UINT, hidden.data());
     mpPanel->touch();
     mContext.mpRayQuery = mpScene->prepareRayQuery();
-    EXPECT_NEAR(meanLight(brdf, true, false).x, kGlow * mfViewFactor, 0.03f);
-    EXPECT_NEAR(meanLight(brdf, true, true).x, kGlow * mfViewFactor, 0.03f);
+    const ShadingPoint near = mPoint.movedTo({0, 0, 0.7f, 1}); // both estimators work here
+    const float expected = kGlow * viewFactor(0.3f);
+    EXPECT_NEAR(meanLight(brdf, true, false, near).x, expected, 0.03f);
+    EXPECT_NEAR(meanLight(brdf, true, true, near).x, expected, 0.03f);
 
     mContext.mbBackfaceCulling = true;
-    EXPECT_EQ(meanLight(brdf, true, false).x, 0);
-    EXPECT_NEAR(meanLight(brdf, true, true).x, kGlow * mfViewFactor, 0.03f);
+    EXPECT_EQ(meanLight(brdf, true, false, near).x, 0);
+    EXPECT_NEAR(meanLight(brdf, true, true, near).x, expected, 0.03f);
 }
 
 TEST_F(GlowingPanel, IsEvaluatedOnceForAllThreads) {

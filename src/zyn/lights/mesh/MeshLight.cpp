@@ -77,6 +77,15 @@ void MeshLight::addSampleContribution(float u, float v, const ShadingPoint& poin
         {terms.mbShadows, terms.mbDiffuse, terms.mbSpecular && mbEvaluateHighlights});
 }
 
+void MeshLight::addUnorientedSampleContribution(float u, float v, const ShadingPoint& point,
+                                                const MaterialBRDF& brdf, bool shadows,
+                                                float4* sum) const {
+    for (int estimator = 0; estimator < kEstimators; ++estimator) {
+        const LightSample sample = illuminate(u, v, point, estimator);
+        if (!isBlack(sample.mColor)) addScatteredLight(sample, point, brdf, shadows, sum);
+    }
+}
+
 // Traces a ray that looks only for light. With virtual lights only the triangles that they know
 // count.
 bool MeshLight::traceGatherRay(const ShadingPoint& point, const float4& direction,
@@ -129,17 +138,20 @@ bool MeshLight::canGather(const ShadingPoint& point, const Found& virtualLight) 
 }
 
 // Both estimators distribute their directions evenly: over the hemisphere, and over a triangle. A
-// matt surface reflects twice the mean.
+// matt surface reflects twice the mean. Few directions of the hemisphere meet a distant light, so
+// there the gather would only add noise.
 LightSample MeshLight::illuminate(float u, float v, const ShadingPoint& point, int index) const {
     Found found;
     if (!mbEvaluateDiffuse) return {};
-    if (index == GATHER && mbUseGather) {
+    const bool gathers = mbUseGather && (!mbUseVirtualLights ||
+                                         mGrid.isNearTriangle(point.mPosition, point.mContext));
+    if (index == GATHER && gathers) {
         if (!traceGatherRay(point, PointOnHemisphere(u, v, point.mNormal), &found)) return {};
         if (mbUseVirtualLights)
             found.mSample.mColor *= balance(found.mfFraction, found.mfProbability);
     } else if (index == VIRTUAL_LIGHT && mbUseVirtualLights) {
         if (!sampleVirtualLight(u, v, point, &found)) return {};
-        if (canGather(point, found))
+        if (gathers && canGather(point, found))
             found.mSample.mColor *= balance(found.mfProbability, found.mfFraction);
     } else {
         return {};

@@ -15,7 +15,7 @@ class Primitive;
 // Surfaces ask two estimators for one sample each. The gather sends a ray where the surface
 // reflects most, which is good for large or near triangles. The virtual light aims at a triangle,
 // which is good for small or distant ones. Light that both can find is weighted so that it counts
-// once.
+// once. Matt surfaces far from all triangles do without the gather.
 class MeshLight : public virtual IMeshLight, public Light, public EmissiveTriangles {
     ZYN_ASSET_TYPE(MeshLight, Light)
 
@@ -44,6 +44,9 @@ public:
     void addSampleContribution(float u, float v, const ShadingPoint& point,
                                const MaterialBRDF& brdf, const LightTerms& terms,
                                float4* sum) const override;
+    void addUnorientedSampleContribution(float u, float v, const ShadingPoint& point,
+                                         const MaterialBRDF& brdf, bool shadows,
+                                         float4* sum) const override;
     int getDiffuseSampleCount() const override { return kEstimators; }
     int getSpecularSampleCount() const override { return kEstimators; }
 

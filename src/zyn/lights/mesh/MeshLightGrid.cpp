@@ -73,10 +73,10 @@ int32_t MeshLightGrid::getBaseCell(const float4& position) const {
     return cell;
 }
 
-const Array1D<MeshLightGrid::Importance>& MeshLightGrid::getGridSlot(const float4& position,
-                                                                     RenderContext& context) const {
+const MeshLightGrid::Cell& MeshLightGrid::getGridSlot(const float4& position,
+                                                      RenderContext& context) const {
     Cell& cell = mCells[getBaseCell(position)];
-    if (cell.mbEvaluated.load(std::memory_order_acquire)) return cell.mBranches;
+    if (cell.mbEvaluated.load(std::memory_order_acquire)) return cell;
 
     const std::lock_guard lock(mGridLock);
     if (!cell.mbEvaluated.load(std::memory_order_relaxed)) {
@@ -84,7 +84,7 @@ const Array1D<MeshLightGrid::Importance>& MeshLightGrid::getGridSlot(const float
         spreadProbability(MeshLightTree::kRoot, 1, &cell);
     }
     cell.mbEvaluated.store(true, std::memory_order_release);
-    return cell.mBranches;
+    return cell;
 }
 
 float MeshLightGrid::evaluateEnergy(int32_t branch, RenderContext& context, Cell* cell) const {
@@ -105,18 +105,35 @@ float MeshLightGrid::evaluateEnergy(int32_t branch, RenderContext& context, Cell
 
 void MeshLightGrid::spreadProbability(int32_t branch, float probability, Cell* cell) const {
     cell->mBranches[branch].mfProbability = probability;
-    if (mTree.isLeaf(branch)) return;
+    if (mTree.isLeaf(branch)) {
+        extendNear(mTree.getTriangle(branch), std::max(probability, kLeastProbability), cell);
+        return;
+    }
     const float left = cell->mBranches[2 * branch + 1].mfEnergy;
     const float right = cell->mBranches[2 * branch + 2].mfEnergy;
     const bool glows = left + right > 0; // nobody draws a triangle from a dark branch
-    spreadProbability(2 * branch + 1, glows ? left / (left + right) * probability : 0.5f, cell);
-    spreadProbability(2 * branch + 2, glows ? right / (left + right) * probability : 0.5f, cell);
+    spreadProbability(2 * branch + 1, glows ? left / (left + right) * probability : 0, cell);
+    spreadProbability(2 * branch + 2, glows ? right / (left + right) * probability : 0, cell);
+}
+
+// At the distance d, a triangle covers at most its area / (2 pi d^2) of the hemisphere.
+void MeshLightGrid::extendNear(const MeshLightNode& triangle, float probability, Cell* cell) const {
+    constexpr float kOften = 0.4f; // the halves of a panel need no help at any distance
+    if (probability > kOften) return;
+    const float4 reach(std::sqrt(triangle.getArea() / (2 * kPi * probability)));
+    const BBox box = triangle.getBox();
+    cell->mNearTriangles.extend(BBox{box.mvMin - reach, box.mvMax + reach});
+}
+
+bool MeshLightGrid::isNearTriangle(const float4& position, RenderContext& context) const {
+    return mCells &&
+           BBox{position, position}.isInside(getGridSlot(position, context).mNearTriangles);
 }
 
 const MeshLightNode* MeshLightGrid::chooseTriangle(const float4& position, RenderContext& context,
                                                    float* u, float* probability) const {
     if (!mCells) return nullptr;
-    const Array1D<Importance>& branches = getGridSlot(position, context);
+    const Array1D<Importance>& branches = getGridSlot(position, context).mBranches;
 
     // The coordinate is a multiple of kStep, which is too coarse for the triangles of a large
     // scene.
@@ -141,7 +158,7 @@ const MeshLightNode* MeshLightGrid::chooseTriangle(const float4& position, Rende
 float MeshLightGrid::getProbability(const MeshLightNode& triangle, const float4& position,
                                     RenderContext& context) const {
     if (!mCells) return kLeastProbability;
-    return std::max(getGridSlot(position, context)[triangle.mnLeaf].mfProbability,
+    return std::max(getGridSlot(position, context).mBranches[triangle.mnLeaf].mfProbability,
                     kLeastProbability);
 }
 

@@ -28,6 +28,10 @@ public:
     const MeshLightNode* chooseTriangle(const float4& position, RenderContext& context, float* u,
                                         float* probability) const;
 
+    // Whether a triangle may be so near that it covers more of the hemisphere than its share of the
+    // light. Then chooseTriangle returns it too rarely.
+    bool isNearTriangle(const float4& position, RenderContext& context) const;
+
     // The probability that chooseTriangle returns that triangle.
     float getProbability(const MeshLightNode& triangle, const float4& position,
                          RenderContext& context) const;
@@ -40,12 +44,14 @@ private:
     struct Cell {
         std::atomic<bool> mbEvaluated = false;
         Array1D<Importance> mBranches; // has its memory before a render starts
+        BBox mNearTriangles;           // outside of it no triangle is near
     };
 
     int32_t getBaseCell(const float4& position) const;
-    const Array1D<Importance>& getGridSlot(const float4& position, RenderContext& context) const;
+    const Cell& getGridSlot(const float4& position, RenderContext& context) const;
     float evaluateEnergy(int32_t branch, RenderContext& context, Cell* cell) const;
     void spreadProbability(int32_t branch, float probability, Cell* cell) const;
+    void extendNear(const MeshLightNode& triangle, float probability, Cell* cell) const;
 
     const MeshLightTree& mTree;
     BBox mSceneBounds;

@@ -1,0 +1,125 @@
+// What OpenGL refuses must not reach the host's picture or context.
+#include <GL/glew.h>
+
+#include "base/QelPaths.h"
+#include "gl/cache/QelGLCacher.h"
+#include "gl/camera/QelGLCamera.h"
+#include "gl/context/QelGLOffscreenContext.h"
+#include "gl/context/QelGLSupports.h"
+#include "gl/passes/QelGLDepthOfField.h"
+#include "host/ShaderFiles.h"
+#include "records/engine/QelMarkerFiles.h"
+#include "scene/displaylist/QelDLNodes.h"
+#include "scene/displaylist/QelDLWalk.h"
+#include "scene/material/QelTextureKeys.h"
+#include "scene/settings/QelSettingsBlocks.h"
+#include "tests/engine/EngineStage.h"
+
+namespace {
+
+class PaintedStage : public EngineStage {
+public:
+    PaintedStage() {
+        AddMap(*displayList.materials.begin(), QelDiffuseMap, 16, 16, [](float, float) {
+            return QelVector4{0, 1, 0, 1};
+        });
+        RenderState().appData = state->appData;
+        RenderState().useRaytracer = 0;
+        RenderState().renderQuality = kRenderQualityHigh;
+        RenderState().shaderProviderFunction = ServeShaderFile;
+        RenderState().pixelAspectRatio = 1;
+        Settings().face_style = k3DStyleSmooth;
+        QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
+        PlaceLights();
+    }
+
+    void PlaceLights() {
+        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
+            if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
+    }
+
+    QelTextureKey ImageKey() {
+        return QelMaterialGetTextureKey(*displayList.materials.begin(), QelDiffuseMap).value();
+    }
+};
+
+} // namespace
+
+TEST(GLFaults, KeepTheHostsContextWhenAnImageIsRefused) {
+    PaintedStage stage;
+    ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
+    const std::vector<uint8_t> picture = stage.pixels;
+
+    const QelGLOffscreenContext host;
+    const QelGLBinding before = QelGLGetCurrentBinding();
+    ASSERT_TRUE(QelCreateHostFolderFile(kMarkerRandomTextureThrow));
+    QelErrorCode error;
+    stage.engine->UpdateTexture(&error, stage.ImageKey());
+    QelDeleteFileUTF8(QelHostFolderFilePath(kMarkerRandomTextureThrow));
+    EXPECT_EQ(error, QEL_ERROR_NONE);
+    EXPECT_TRUE(QelGLGetCurrentBinding() == before);
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_EQ(stage.pixels, picture);
+}
+
+// The host may change images and free memory while a render is open.
+TEST(GLFaults, LeaveAnOpenRenderItsContext) {
+    PaintedStage stage;
+    ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
+    const std::vector<uint8_t> picture = stage.pixels;
+    for (const bool releases : {false, true}) {
+        std::ranges::fill(stage.pixels, 0);
+        QelErrorCode error;
+        stage.engine->DoBeginRender(&error);
+        if (releases)
+            stage.engine->ReleaseGPUResources();
+        else
+            stage.engine->UpdateTexture(&error, stage.ImageKey());
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        stage.engine->DoEndRender(&error, true);
+        EXPECT_EQ(error, QEL_ERROR_NONE);
+        EXPECT_EQ(stage.pixels, picture) << releases;
+    }
+}
+
+TEST(GLFaults, LeaveAPictureSharpThatIsTooLargeToBlur) {
+    PaintedStage stage;
+    stage.RenderState().focalBlur = 0.5f;
+    const QelGLOffscreenContext context;
+    ASSERT_TRUE(QelGLLoadFunctions());
+    QelGLCamera camera;
+    camera.SetViewParameters(stage.target);
+    camera.SetFromRenderState(QelCameraSetup(*stage.scene, stage.RenderState()));
+    QelSceneInput scene;
+    scene.state = &stage.RenderState();
+    QelGLView view;
+    view.camera = &camera;
+    QelGLTarget target;
+    target.width = 1 << 20;
+    target.height = 64;
+    QelGLCacher caches;
+    QelGLDepthOfField lens;
+    int drawn = 0;
+    lens.Draw({scene, view, target, caches}, [&](const QelGLView& seen, const QelGLTarget& into) {
+        drawn += seen.camera == &camera && into.width == target.width;
+    });
+    EXPECT_EQ(drawn, 1);
+}
+
+// A program has room for so many lights only.
+TEST(GLFaults, LeaveToTheRayTracerWhatHasNoProgram) {
+    constexpr int kLights = 400;
+    PaintedStage stage;
+    for (int i = 0; i < kLights; ++i) {
+        QelLight& lamp = stage.AddLight(kQelLightPoint, {0, 0, 5}, {0, 0, 0});
+        lamp.intensity = i == kLights - 1 ? 0.5f : 0.001f;
+        lamp.specularOn = 1;
+    }
+    stage.scene->lightList->intensity = 0;
+    stage.PlaceLights();
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    stage.Save("many lights.png");
+    EXPECT_FALSE(stage.record->shadersCompiled);
+    EXPECT_EQ(stage.RenderState().renderQuality, kRenderQualityLow); // no passes follow
+    EXPECT_GT(stage.At(48, 32).green, 60);
+}
