@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/QelControlsPass.h"
+#include "engine/QelDefaultLights.h"
 #include "engine/QelEffectPass.h"
 #include "engine/QelGLEngine.h"
 #include "engine/QelGLReadiness.h"
@@ -76,8 +77,10 @@ private:
 
     QelBoundRecord fBound;
     QelRenderModeList fRenderModes;
-    uint32_t fGPUTextureBudget = 0; // bytes
-    bool fFailed = false;           // OpenGL did: there are no pictures from then on
+    QelDefaultLights fDefaultLights;
+    std::vector<const QelLight*> fPreviewLights; // in place of the scene's
+    uint32_t fGPUTextureBudget = 0;              // bytes
+    bool fFailed = false;                        // OpenGL did: there are no pictures from then on
 
     // OpenGL starts with the first frame that wants it, and anew after a release.
     bool fGLStarted = false;

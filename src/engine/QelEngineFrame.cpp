@@ -261,6 +261,16 @@ QelSceneInput QelEngine::DescribeScene() {
     scene.groundPlane = fBound.groundPlane;
     scene.repairColors = fBound.repairColors;
     scene.inBetween = &fInterpolator;
+
+    fPreviewLights.clear();
+    const QelLight* light = nullptr;
+    if (fBound.state->printPreview)
+        light = fDefaultLights.ForPrintPreview();
+    else if (QelRenderStatePreviewsMesh(*fBound.state))
+        light = fDefaultLights.ForScene();
+    for (; light; light = light->next)
+        fPreviewLights.push_back(light);
+    scene.lights = fPreviewLights;
     return scene;
 }
 

@@ -1,6 +1,8 @@
 // What OpenGL refuses must not reach the host's picture or context.
 #include <GL/glew.h>
 
+#include <cstring>
+
 #include "base/QelPaths.h"
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
@@ -106,19 +108,19 @@ TEST(GLFaults, LeaveAPictureSharpThatIsTooLargeToBlur) {
     EXPECT_EQ(drawn, 1);
 }
 
-// A program has room for so many lights only.
+// A program of the host's that doesn't compile.
 TEST(GLFaults, LeaveToTheRayTracerWhatHasNoProgram) {
-    constexpr int kLights = 400;
     PaintedStage stage;
-    for (int i = 0; i < kLights; ++i) {
-        QelLight& lamp = stage.AddLight(kQelLightPoint, {0, 0, 5}, {0, 0, 0});
-        lamp.intensity = i == kLights - 1 ? 0.5f : 0.001f;
-        lamp.specularOn = 1;
-    }
-    stage.scene->lightList->intensity = 0;
     stage.PlaceLights();
+    ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_TRUE(stage.record->shadersCompiled);
+
+    stage.RenderState().shaderProviderFunction = [](const char* name, void* text, uint32_t size) {
+        const int16_t answer = ServeShaderFile(name, text, size);
+        if (std::strcmp(name, "surface_shader_fragment.glsl") == 0) *static_cast<char*>(text) = '?';
+        return answer;
+    };
     EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
-    stage.Save("many lights.png");
     EXPECT_FALSE(stage.record->shadersCompiled);
     EXPECT_EQ(stage.RenderState().renderQuality, kRenderQualityLow); // no passes follow
     EXPECT_GT(stage.At(48, 32).green, 60);

@@ -57,6 +57,26 @@ TEST(GLFrame, LooksLikeTheRayTracedPicture) {
         EXPECT_TRUE(Shows(drawn.At(x, y), traced.At(x, y), 8)) << x << ", " << y;
 }
 
+TEST(GLFrame, PreviewsOneMeshInLightOfItsOwn) {
+    GLStage stage;
+    for (int i = 0; i < 2; ++i) {
+        QelMesh* ball = i ? stage.AddBall({1.6f, 0, 0}, 0.5f, 0).mesh : stage.scene->meshList;
+        strcpy(ball->meshID, i ? "small" : "large");
+    }
+    stage.scene->lightList->specularOn = 0;
+    stage.Settings().face_style = k3DStyleGeometryPreview;
+    strcpy(stage.RenderState().geometryPreview, "small");
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    stage.Save("preview.png");
+    EXPECT_EQ(stage.Middle().alpha, 0);
+    EXPECT_GT(stage.At(80, 32).red, 60);
+
+    // The host only switched the preview on.
+    strcpy(stage.RenderState().geometryPreview, "x");
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_GT(stage.Middle().red, 60);
+}
+
 // Gentle waves around the ball.
 TEST(GLFrame, HasBumpsAsHighAsTheRayTracedPicture) {
     GLStage drawn, traced;

@@ -33,7 +33,9 @@ QelGLCacher::Changes QelGLCacher::Refresh(const QelSceneInput& scene, const QelD
     const QelGeometryStore::Changes geometry = fGeometry.Refresh(scene);
     const bool lights = fLights.Refresh(scene);
 
-    if (!QelIsVolumeScene(scene.scene)) {
+    if (QelIsVolumeScene(scene.scene)) {
+        fMaterials.Clear(); // those of the scene before may be gone
+    } else {
         if (fMeshesInTile.empty() && !fFitsCard) FitImagesToCard(scene, context);
         const QelGLSupports& supports = context->ContextSupports();
         fMaterials.Refresh(scene, fPreviews, fMeshesInTile, fTextures, supports);

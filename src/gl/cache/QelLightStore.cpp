@@ -1,7 +1,14 @@
 #include "gl/cache/QelLightStore.h"
 
-#include <algorithm>
+#include <GL/glew.h>
 
+#include <algorithm>
+#include <functional>
+#include <numeric>
+#include <utility>
+#include <vector>
+
+#include "base/QelLog.h"
 #include "base/QelPaths.h"
 #include "gl/frame/QelSceneInput.h"
 #include "math/QelVector.h"
@@ -17,8 +24,67 @@ namespace {
 
 constexpr size_t kMostLights = 512;
 
+// One that may get a place in the programs.
+struct Candidate {
+    const QelLight* light;
+    double timestamp;
+};
+
 bool IsShining(const QelLight& light) {
     return light.type != kQelLightImageBased && light.specularOn && light.intensity > 0;
+}
+
+float StrengthOf(const QelLight& light) {
+    const float strength =
+        std::max({light.color.x, light.color.y, light.color.z}) * light.intensity;
+    return strength > 0 ? strength : 0; // also for what is no number
+}
+
+// The numbers that a program needs of a light, with those of its shadow maps.
+int SizeOf(const QelLight& light) {
+    constexpr int kColors = 20, kDirection = 12, kShadowMap = 52;
+    if (light.type == kQelLightPoint) return kColors + 6 * kShadowMap;
+    return kColors + kShadowMap + (light.type == kQelLightSpot ? kDirection : 0);
+}
+
+// A program that asks for more than the card can hold isn't compiled at all, so the weakest lights
+// go. The others keep their order.
+void KeepWhatFits(std::vector<Candidate>* lights) {
+    constexpr int kForTheRest = 640; // the material, its maps and the surroundings
+    GLint space = 0;
+    glGetIntegerv(GL_MAX_FRAGMENT_UNIFORM_COMPONENTS, &space);
+    space -= kForTheRest;
+
+    std::vector<size_t> byStrength(lights->size());
+    std::iota(byStrength.begin(), byStrength.end(), size_t{0});
+    std::ranges::stable_sort(byStrength, std::greater(),
+                             [&](size_t i) { return StrengthOf(*(*lights)[i].light); });
+    std::vector<size_t> kept;
+    for (const size_t i : byStrength) {
+        const int size = SizeOf(*(*lights)[i].light);
+        if (kept.size() == kMostLights || (!kept.empty() && size > space)) continue;
+        space -= size;
+        kept.push_back(i);
+    }
+    if (kept.size() == lights->size()) return;
+    QelLogPrint("WARNING: %d lights are too many, the strongest %d shine.\n", int(lights->size()),
+                int(kept.size()));
+    std::ranges::sort(kept);
+    std::vector<Candidate> left;
+    for (const size_t i : kept)
+        left.push_back((*lights)[i]);
+    *lights = std::move(left);
+}
+
+// Lights may share an id, so the one that stood in the same place comes first.
+const QelGLCachedLight* FindSame(const std::vector<QelGLCachedLight>& lights, size_t place,
+                                 const QelLight& light) {
+    const auto isSame = [&](const QelGLCachedLight& old) {
+        return old.light.type == light.type && QelIdEquals(old.light.id, light.id);
+    };
+    if (place < lights.size() && isSame(lights[place])) return &lights[place];
+    const auto found = std::ranges::find_if(lights, isSame);
+    return found != lights.end() ? &*found : nullptr;
 }
 
 void Count(const QelLight& light, bool withShadows, QelLightTally* tally) {
@@ -37,29 +103,28 @@ bool QelLightStore::Refresh(const QelSceneInput& scene) {
     const QelRenderState& state = *scene.state;
     const float diagonal = Length(Extent(state.initialBoundingBox));
 
-    const auto add = [&](const QelLight& light, double timestamp, const QelVector3& ambient) {
-        if (fLights.size() >= kMostLights) return;
-        QelGLCachedLight& cached = fLights.emplace_back(QelCacheLight(light));
-        cached.timestamp = timestamp;
-        cached.ambient = ambient;
-        cached.sceneDiagonal = diagonal;
-        const auto same = std::ranges::find_if(before, [&](const QelGLCachedLight& old) {
-            return old.light.type == light.type && QelIdEquals(old.light.id, light.id);
-        });
-        if (same != before.end()) cached.shadowMap = same->shadowMap;
-    };
-
-    constexpr QelVector3 kPreviewAmbient = {0.1f, 0.1f, 0.1f};
+    std::vector<Candidate> candidates;
     for (const QelLight* light : scene.lights)
-        add(*light, 0, kPreviewAmbient);
+        candidates.push_back({light, 0});
     if (scene.lights.empty() && scene.displayList)
         for (const QelDLNode* node : QelDLWalk(scene.displayList->rootNode)) {
             QelLight* light = QelDLLightOf(*node);
             if (!light || !IsShining(*light)) continue;
             light->transform = node->matrix;
             if (!state.lightingEffectsMode) light->spotExponentOn = 0;
-            add(*light, node->timestamp, scene.ambientColor);
+            candidates.push_back({light, node->timestamp});
         }
+    KeepWhatFits(&candidates);
+
+    constexpr QelVector3 kPreviewAmbient = {0.1f, 0.1f, 0.1f};
+    for (const auto& [light, timestamp] : candidates) {
+        const QelGLCachedLight* same = FindSame(before, fLights.size(), *light);
+        QelGLCachedLight& cached = fLights.emplace_back(QelCacheLight(*light));
+        cached.timestamp = timestamp;
+        cached.ambient = scene.lights.empty() ? scene.ambientColor : kPreviewAmbient;
+        cached.sceneDiagonal = diagonal;
+        if (same) cached.shadowMap = same->shadowMap;
+    }
 
     const bool withShadows = !scene.lights.empty() || (state.currentRenderSettings.render_shadows &&
                                                        !state.lightingEffectsMode &&

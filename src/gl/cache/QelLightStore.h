@@ -12,8 +12,8 @@ struct QelSceneInput;
 class QelLightStore {
 public:
     // Before each frame. Takes the lights that `scene.lights` names, else those of the display list
-    // that are on. Writes the transform of their nodes into the host's records. Returns whether
-    // their number or kinds changed.
+    // that are on. Where a program has no room for all, the strongest. Writes the transform of
+    // their nodes into the host's records. Returns whether their number or kinds changed.
     bool Refresh(const QelSceneInput& scene);
     void Clear();
 

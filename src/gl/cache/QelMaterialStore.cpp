@@ -75,6 +75,8 @@ void QelMaterialStore::Refresh(const QelSceneInput& scene, const QelPreviewMater
             cached.material &&
             (QelMaterialOpacityUsesDiffuseTexture(cached.material) ||
              cached.material->maps[QelOpacityMap].chunkURange[0] == kQelOpacityFromDiffuseMark);
+        cached.isSeeThrough =
+            cached.material && (cached.material->transparency > 0 || cached.maps[QelOpacityMap]);
     }
 }
 
@@ -86,7 +88,7 @@ const QelGLCachedMaterial* QelMaterialStore::Get(int index) const {
 
 bool QelMaterialStore::IsSeeThrough(int index) const {
     const QelGLCachedMaterial* cached = Get(index);
-    return cached && (cached->material->transparency > 0 || cached->maps[QelOpacityMap]);
+    return cached && cached->isSeeThrough;
 }
 
 bool QelMaterialStore::AnySeeThrough() const {

@@ -18,6 +18,7 @@ struct QelGLCachedMaterial {
     // By QelMapType. Null: no map, or none that can be shown.
     std::array<QelTextureStore::Ref, kMax3DMapTypes> maps;
     bool alphaForOpacityMap = false; // the opacity is the alpha of its image
+    bool isSeeThrough = false;       // light passes through it somewhere
 };
 
 class QelMaterialStore {
@@ -34,7 +35,7 @@ public:
     const QelGLCachedMaterial* Get(int index) const;
     int Count() const { return int(fMaterials.size()); }
 
-    // Whether light passes through it somewhere.
+    // Valid also after the host freed its materials.
     bool IsSeeThrough(int index) const;
     bool AnySeeThrough() const;
 

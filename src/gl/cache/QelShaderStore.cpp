@@ -1,6 +1,7 @@
 #include "gl/cache/QelShaderStore.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
@@ -52,8 +53,10 @@ void QelShaderStore::Refresh(const QelSceneInput& scene, const QelMaterialStore&
                              const QelSurroundings& surroundings, const QelGLSupports& supports) {
     const QelRenderState& state = *scene.state;
     const bool useCg = QelWantsCgSurfaces(state, supports);
-    if (useCg != fUseCg || state.shaderProviderFunction != fProvider ||
-        (scene.displayList && scene.displayList->recompileShaders))
+    // The host may leave its switch on, and programs take long.
+    const bool wasAsked =
+        std::exchange(fRecompiles, scene.displayList && scene.displayList->recompileShaders);
+    if (useCg != fUseCg || state.shaderProviderFunction != fProvider || (fRecompiles && !wasAsked))
         Clear();
     fUseCg = useCg;
     fProvider = state.shaderProviderFunction;

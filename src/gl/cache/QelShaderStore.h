@@ -77,6 +77,7 @@ private:
 
     QelShaderProviderCallback fProvider = nullptr;
     bool fUseCg = false;
+    bool fRecompiles = false; // the host asked for it in the last frame
     int fLightCount = 0;
     QelLightTally fLights;
     std::vector<QelShaderKey> fMaterials;              // keys of the full programs

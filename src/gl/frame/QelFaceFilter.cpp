@@ -10,12 +10,30 @@
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
 #include "scene/displaylist/QelDLNodes.h"
+#include "scene/displaylist/QelDLWalk.h"
+#include "scene/lists/QelRecordList.h"
+#include "scene/settings/QelRenderStyles.h"
+
+namespace {
+
+// The host may only switch the preview on, and name no mesh that is there.
+const char* FindPreviewedMesh(const QelSceneInput& scene) {
+    if (!QelRenderStatePreviewsMesh(*scene.state) || !scene.displayList) return nullptr;
+    const char* id = scene.state->geometryPreview;
+    for (const QelDLNode* node : QelDLWalk(scene.displayList->rootNode))
+        if (const QelMesh* mesh = QelDLModelOf(*node); mesh && QelIdEquals(mesh->meshID, id))
+            return id;
+    return nullptr;
+}
+
+} // namespace
 
 QelFaceFilter::QelFaceFilter(const QelSceneInput& scene, const QelGLTarget& target) {
     const QelRenderState& state = *scene.state;
     fHasFaceList = state.faceListCount > 0 && state.faceList;
     if (fHasFaceList) fFaceList = {state.faceList, size_t(state.faceListCount)};
     fMaterial = state.materialFilter;
+    fPreviewedMesh = FindPreviewedMesh(scene);
     if (!fHasFaceList && target.faceBudget > 1 && scene.scene)
         fStep = std::max(1u, 2 * (scene.scene->totalFaceCount / target.faceBudget));
 }
@@ -24,6 +42,7 @@ bool QelFaceFilter::Wants(const QelDrawItem& item) const {
     const bool visible = nodeFlags ? (QelDLGetNodeRenderFlags(item.node) & nodeFlags) != 0
                                    : QelDLIsNodeVisible(item.node);
     if (!visible) return false;
+    if (fPreviewedMesh && !QelIdEquals(item.mesh->meshID, fPreviewedMesh)) return false;
     return meshesInTile.empty() ||
            std::binary_search(meshesInTile.begin(), meshesInTile.end(), item.mesh);
 }

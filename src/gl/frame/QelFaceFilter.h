@@ -1,5 +1,5 @@
 // What a pass leaves out: all but the host's list of faces, all but every n-th face of a huge
-// scene, other materials, meshes outside the tile.
+// scene, other materials, meshes outside the tile or beside the one that is previewed.
 #pragma once
 
 #include <cstdint>
@@ -34,5 +34,6 @@ private:
     std::span<const uint32_t> fFaceList; // scene-wide ids
     bool fHasFaceList = false;
     int32_t fMaterial = -1;
-    uint32_t fStep = 1; // every n-th face
+    const char* fPreviewedMesh = nullptr; // an id; null: all are shown
+    uint32_t fStep = 1;                   // every n-th face
 };

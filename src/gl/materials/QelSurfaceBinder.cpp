@@ -16,6 +16,7 @@
 #include "records/QelScene.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/material/QelMaterials.h"
+#include "scene/settings/QelRenderStyles.h"
 
 namespace {
 
@@ -123,7 +124,10 @@ bool QelSurfaceBinder::Bind(int material) {
     if (!cached || !IsOnTurn(material)) return false;
     QelCullBackFaces(fMode.cullBackFaces || !cached->material->twoSided);
 
-    QelCgSurfaceShader* program = fPass.caches.Shaders().ForMaterial(material, fVariant, fShownMap);
+    QelShaderStore& shaders = fPass.caches.Shaders();
+    QelCgSurfaceShader* program = QelRenderStatePreviewsMesh(*fPass.scene.state)
+                                      ? shaders.ForGeometryPreview()
+                                      : shaders.ForMaterial(material, fVariant, fShownMap);
     Use(program, *cached);
     if (!program) QelBindFixedMaterial(fPass, *cached);
     return true;
@@ -162,7 +166,9 @@ void QelSurfaceBinder::PrepareProgram(QelCgSurfaceShader& program) {
 
 void QelSurfaceBinder::SetMaterial(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached) {
     QelMaterialLook look;
-    look.ambientLight = fPass.scene.ambientColor;
+    constexpr QelVector3 kPreviewAmbient = {0.2f, 0.2f, 0.2f};
+    look.ambientLight =
+        QelRenderStatePreviewsMesh(*fPass.scene.state) ? kPreviewAmbient : fPass.scene.ambientColor;
     look.noOwnLight = fPass.scene.state->currentRenderSettings.unlitMaterials;
     look.lightingEffects = fPass.scene.state->lightingEffectsMode;
     look.refraction[1] = fPass.scene.printVolumeView;

@@ -21,6 +21,7 @@
 #include "records/QelDisplayList.h"
 #include "records/QelRenderState.h"
 #include "scene/displaylist/QelDLNodes.h"
+#include "scene/settings/QelRenderStyles.h"
 
 namespace {
 
@@ -34,6 +35,7 @@ bool ShowsShadows(const QelRenderState& state) {
         return settings.render_faces && (settings.face_style & kShadedStyles);
     };
     return current.render_shadows && !state.lightingEffectsMode &&
+           !QelRenderStatePreviewsMesh(state) &&
            (isShaded(current) ||
             (state.clipPlane.enabled && isShaded(state.contextRenderSettings)));
 }

@@ -93,6 +93,11 @@ QelShadedFaces QelRenderStateCheckShadedFaces(const QelRenderState& state) {
     return {(nearShaded || farShaded) && !hasLinesInSection, showsNothingElse()};
 }
 
+bool QelRenderStatePreviewsMesh(const QelRenderState& state) {
+    return state.currentRenderSettings.face_style == k3DStyleGeometryPreview &&
+           state.geometryPreview[0] && !state.printPreview;
+}
+
 bool QelRenderStateIsPlainView(const QelRenderState& state) {
     return !state.currentRenderSettings.stereoEnabled && !state.clipPlane.enabled &&
            std::fabs(state.focalBlur) <= 1e-7;

@@ -229,14 +229,51 @@ TEST_F(Cacher, CountsTheLightsThatShine) {
     EXPECT_FALSE(Refresh().lights);
     EXPECT_EQ(fCacher->Lights().Lights()[1].shadowMap.width, 7u);
 
-    // Geometry behind the last light that has a place still gets its buffer.
-    for (int i = 0; i < 600; ++i)
-        AddLight(kQelLightPoint);
-    AddMaterial();
-    AddSquare(0);
+    // Also where lights share an id.
+    AddLight(kQelLightInfinite).id[0] = fCacher->Lights().Lights()[1].light.id[0];
     Refresh();
-    EXPECT_EQ(fCacher->Lights().Lights().size(), 512u);
-    EXPECT_NE(fCacher->Geometry().Get(QelWalkScene(fDisplayList.rootNode)[0]), nullptr);
+    map.width = 8;
+    fCacher->Lights().SetShadowMap(2, map);
+    Refresh();
+    EXPECT_EQ(fCacher->Lights().Lights()[2].shadowMap.width, 8u);
+}
+
+TEST_F(Cacher, ShinesWithTheStrongestLightsThatFitAProgram) {
+    QelMaterial& material = AddMaterial();
+    for (int slot = 0; slot < kMax3DMapTypes; ++slot)
+        Hang(&material, QelMapType(slot), 0);
+    AddImage({8, 8, 1, 2, 3});
+    for (const auto type : {kQelLightInfinite, kQelLightSpot, kQelLightPoint}) {
+        fDisplayList.rootNode->firstChild = nullptr;
+        for (int i = 0; i < 600; ++i)
+            AddLight(type);
+        AddLight(type).intensity = 2;
+        AddSquare(0); // behind the last light
+        Refresh();
+        const std::span<const QelGLCachedLight> lights = fCacher->Lights().Lights();
+        EXPECT_GT(lights.size(), 1u);
+        EXPECT_EQ(lights.back().light.intensity, 2);
+        EXPECT_NE(fCacher->Shaders().ForMaterial(0, QelSurfaceVariant::kSoftShadows), nullptr);
+        EXPECT_NE(fCacher->Shaders().ForShadowCatcher(true), nullptr);
+        EXPECT_NE(fCacher->Geometry().Get(QelWalkScene(fDisplayList.rootNode)[0]), nullptr);
+    }
+}
+
+TEST_F(Cacher, ForgetsMaterialsThatTheHostFrees) {
+    auto material = std::make_unique<QelMaterial>(AddMaterial());
+    material->transparency = 0.5f;
+    QelMaterial* const list[] = {material.get()};
+    std::copy_n(list, 1, fDisplayList.materials.first);
+    Refresh();
+    material.reset();
+    EXPECT_TRUE(fCacher->Materials().AnySeeThrough()); // asked before the next frame
+
+    QelMesh volume = {};
+    volume.isVolume = 1;
+    fScene.meshList = &volume;
+    fDisplayList.materials = {};
+    Refresh();
+    EXPECT_EQ(fCacher->Materials().Count(), 0);
 }
 
 TEST_F(Cacher, GivesEachKindOfSurfaceItsProgram) {
