@@ -285,7 +285,9 @@ QelGLFrame QelEngine::BeginGLFrame(const QelFramePlan& plan) {
     target.supports = &fGL.Context().ContextSupports();
     target.keepsTransmittance = plan.postProcessing & kQelPostProcessInvertAlpha;
     target.interactive = !buffer.pixels || state.renderQuality == kRenderQualityLow;
-    target.faceBudget = state.renderQuality == kRenderQualityHigh ? 0 : kMostFaces;
+    // On the screen, gaps would be seen.
+    const bool mayThinOut = buffer.pixels && state.renderQuality != kRenderQualityHigh;
+    target.faceBudget = mayThinOut ? kMostFaces : 0;
     QelClearView(*fBound.record, target);
     return {DescribeScene(), target, fGL.Caches(), fGL.Renderer()};
 }

@@ -36,6 +36,21 @@ TEST(GLCut, LeavesOneHalfWhicheverIsNearer) {
     }
 }
 
+TEST(GLCut, ClosesABoxOfLines) {
+    CutStage stage;
+    stage.Settings().render_faces = 0;
+    stage.Settings().render_edges = 1;
+    stage.Settings().edge_style = k3DStyleBoundingBox;
+    stage.Settings().edgeColor = {0, 1, 0};
+    stage.Settings().lineWidth = 2;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    stage.Save("cut box.png");
+    int lit = 0;
+    for (int row = 29; row < 36; ++row)
+        lit += stage.At(40, row).green > 200;
+    EXPECT_GE(lit, 1);
+}
+
 TEST(GLCut, ShowsItsPlaneBetweenTwoHalvesThatLookAlike) {
     CutStage stage;
     stage.RenderState().contextRenderSettings = stage.Settings();

@@ -2,6 +2,7 @@
 #include "host/ShaderFiles.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
+#include "scene/lists/QelSceneMemory.h"
 #include "scene/settings/QelSettingsBlocks.h"
 #include "tests/engine/EngineStage.h"
 
@@ -262,6 +263,21 @@ TEST(GLFrame, NamesEachFace) {
     EXPECT_EQ(stage.Middle().alpha, 255);
     EXPECT_EQ(findMesh(stage.At(40, 32)), stage.scene->meshList);
     EXPECT_EQ(stage.At(1, 1).alpha, 0);
+}
+
+TEST(GLFrame, ShowsScannedPointsInTheirColours) {
+    GLStage stage;
+    QelMesh* mesh = stage.scene->meshList;
+    mesh->hidden = 1; // but for its vertices
+    mesh->attributes = mesh->vertices;
+    mesh->attribute = QelAllocateArray<QelVector3>(size_t(mesh->vertices));
+    std::fill_n(mesh->attribute, mesh->vertices, QelVector3{0, 0, 1});
+    stage.Settings().render_faces = 0;
+    stage.Settings().render_points = 1;
+    stage.Settings().point_style = k3DStyleSmooth;
+    stage.Settings().pointSize = 8;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_TRUE(Shows(stage.Middle(), {0, 0, 255, 255}));
 }
 
 TEST(GLFrame, DrawsOnlyTheListedFaces) {

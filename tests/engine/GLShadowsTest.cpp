@@ -160,6 +160,34 @@ TEST(GLShadows, AreAsSharpAsTheGroundThatTheyLieOn) {
     EXPECT_LT(different, shadow);
 }
 
+TEST(GLShadows, HaveTheSameGrainInEveryTile) {
+    GroundStage whole(true), tiled(true);
+    for (GroundStage* stage : {&whole, &tiled})
+        stage->scene->lightList->softness = 5;
+    const QelRect tile = {93, 5, 200, 216};
+    tiled.record->drawBuffer.tileRect = tile;
+    EXPECT_EQ(whole.Render(), QEL_ERROR_NONE);
+    EXPECT_EQ(tiled.Render(), QEL_ERROR_NONE);
+    int different = 0;
+    for (int y = tile.top; y < tile.bottom; ++y)
+        for (int x = tile.left; x < tile.right; ++x)
+            different +=
+                std::abs(whole.At(x, y).alpha - tiled.At(x - tile.left, y - tile.top).alpha) > 3;
+    EXPECT_LT(different, 40) << "but for edges";
+}
+
+// From both sides, by lights that have the same id.
+TEST(GLShadows, StayWithTheirLightsFromFrameToFrame) {
+    GroundStage stage(true);
+    QelLight& other = stage.AddLight(kQelLightInfinite, {-3, 4, 1}, {0, 0, 0});
+    strcpy(other.id, stage.scene->lightList->id);
+    stage.PlaceLights();
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    const std::vector<uint8_t> first = stage.pixels;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_TRUE(stage.pixels == first);
+}
+
 // A painting behind the ball: red, green, blue and yellow quarters from the top left on.
 TEST(GLBackground, LiesWhereTheRayTracedOneDoes) {
     const auto painting = [](float u, float v) {

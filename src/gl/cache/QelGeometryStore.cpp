@@ -38,6 +38,7 @@ QelGeometryStore::Changes QelGeometryStore::Refresh(const QelSceneInput& scene) 
     fNodes.resize(items.size());
     // A change may reach the nodes that follow, and which faces the others show.
     size_t firstStale = scene.state->vertexBuffersDirty ? 0 : items.size();
+    scene.state->vertexBuffersDirty = 0;
     for (size_t i = 0; i < items.size(); ++i) {
         Node& node = fNodes[i];
         const QelDLNode& source = *items[i].node;

@@ -154,6 +154,8 @@ QelLightingLook QelSurfaceBinder::GetLightingLook() const {
     look.receivesShadows = fReceivesShadows;
     if (fPass.caches.Lights().Tally().softShadows)
         look.shadowNoise = fPass.caches.MadeTextures().ShadowNoise();
+    const QelRect tile = fPass.view.camera->GetTileRect();
+    look.tileOrigin = {float(tile.left), float(tile.top)};
     if (fPass.view.mirror) look.mirror = QelSSEMatrix(fPass.view.mirror->matrix);
     return look;
 }

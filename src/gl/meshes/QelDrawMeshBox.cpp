@@ -2,9 +2,16 @@
 
 #include <GL/glew.h>
 
+#include <cmath>
+
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelMaterialBinder.h"
+#include "gl/frame/QelMeshToEye.h"
+#include "math/QelVector.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "records/QelMesh.h"
+#include "scene/section/QelSlicePolygon.h"
+#include "scene/settings/QelCrossSection.h"
 
 namespace {
 
@@ -14,16 +21,29 @@ void EmitCorner(const QelBoundingBox9& box, int corner) {
                corner & 4 ? box.zMax : box.zMin);
 }
 
+// A little inside the half that is drawn, or the cut would take half of the line.
+void DrawCutOutline(const QelBoundingBox9& box, float4 plane) {
+    constexpr float kGap = 1e-4f; // of the box's size
+    plane.w -= kGap * Length(Extent(box)) * std::sqrt(Dot3(plane, plane));
+    const QelSlicePolygon slice = QelSliceBox(box, plane);
+    glBegin(GL_LINE_LOOP);
+    for (const QelVector3& point : slice.Points())
+        glVertex3f(point.x, point.y, point.z);
+    glEnd();
+}
+
 } // namespace
 
-void QelDrawMeshBox(const QelRenderMode& mode, const QelDrawItem& item,
+void QelDrawMeshBox(const QelGLPass& pass, const QelRenderMode& mode, const QelDrawItem& item,
                     QelMaterialBinder& materials) {
     materials.Begin(item);
     if (!materials.Bind(0)) return;
     const QelBoundingBox9& box = item.mesh->untransformedBBox;
     if (mode.primitive == QelPrimitive::kPoints) return QelDrawBoxCorners(box);
-    if (mode.primitive == QelPrimitive::kLines) return QelDrawBoxLines(box);
-    QelDrawBoxSides(box);
+    if (mode.primitive == QelPrimitive::kTriangles) return QelDrawBoxSides(box);
+    QelDrawBoxLines(box);
+    if (pass.view.cut)
+        DrawCutOutline(box, QelTransformPlane(*pass.view.cut, QelMeshToEye(pass.view, item)));
 }
 
 void QelDrawBoxCorners(const QelBoundingBox9& box) {

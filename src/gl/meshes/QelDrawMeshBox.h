@@ -1,13 +1,14 @@
 #pragma once
 
+#include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelRenderMode.h"
 #include "records/QelBoundingBox9.h"
 
 class QelMaterialBinder;
 struct QelDrawItem;
 
-// The box around a mesh: its corners, its twelve lines, or its sides.
-void QelDrawMeshBox(const QelRenderMode& mode, const QelDrawItem& item,
+// The box around a mesh: its corners, its twelve lines and where it is cut, or its sides.
+void QelDrawMeshBox(const QelGLPass& pass, const QelRenderMode& mode, const QelDrawItem& item,
                     QelMaterialBinder& materials);
 
 // With whatever program and colour are current.

@@ -48,6 +48,7 @@ enum class QelCgSurfaceShader::Name {
     kShadowLookupBudget,
     kShadowMapTexel,
     kShadowNoise,
+    kTileOrigin,
     kShadowOpacity,
     kReflectionTransform,
     kRefractionTransform,
@@ -121,6 +122,7 @@ constexpr ParameterName kNames[] = {
     {kFragment, "gShadowLookupBudget"},
     {kFragment, "gShadowMapTextureNormalizers"},
     {kFragment, "noiseTexture"},
+    {kFragment, "gTileOrigin"},
     {kFragment, "meshShadowOpacity"},
     {kFragment, "reflectionTransformationMatrix"},
     {kFragment, "refractionTransformationMatrix"},
@@ -335,6 +337,7 @@ void QelCgSurfaceShader::SetLights(std::span<const QelGLCachedLight> lights,
     const QelVector3 scene = lights.empty() ? QelVector3{0, 0, 0} : lights.front().ambient;
     Set(Name::kGlobalAmbient, scene.x * look.ambient.x, scene.y * look.ambient.y,
         scene.z * look.ambient.z, look.skyIntensity);
+    Set(Name::kTileOrigin, look.tileOrigin.x, look.tileOrigin.y);
 
     // A light that came after the program was compiled has no place in it.
     size_t infinite = 0, spot = 0, point = 0;

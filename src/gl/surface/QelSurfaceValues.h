@@ -46,6 +46,7 @@ struct QelLightingLook {
     bool monochrome = false;
     bool receivesShadows = true;
     uint32_t shadowNoise = kQelGLNoObject; // turns the samples of soft shadows
+    QelVector2 tileOrigin = {0, 0};        // in the picture, whose pixels the noise belongs to
     std::optional<QelSSEMatrix> mirror;    // lights stand behind the mirror too
 };
 

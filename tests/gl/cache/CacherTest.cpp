@@ -59,6 +59,7 @@ TEST_F(Cacher, SendsNothingTheSecondTime) {
     Hang(&AddMaterial(), QelDiffuseMap, AddImage({64, 32, 200, 100, 50}));
     AddSquare(0);
     AddLight(kQelLightInfinite);
+    State().vertexBuffersDirty = 1; // counts once
     TakeGLCalls();
     const Pixel first = Draw();
     EXPECT_EQ(first, (Pixel{200, 100, 50, 255}));
