@@ -9,6 +9,7 @@
 
 #include "gl/QelGLResources.h"
 #include "gl/camera/QelGLCamera.h"
+#include "gl/draw/QelGLDrawTotals.h"
 #include "host/ModelLayer.h"
 #include "host/PngFile.h"
 #include "host/ShaderFiles.h"
@@ -85,13 +86,14 @@ void DrawTwice(const char* model, const char* picture, RenderRecord* record, Qel
     const TextureCounter counter(&record->renderState);
     for (const char* name : {"first", "second"}) {
         TextureCounter::fetched = 0;
-        gQelGPUGeometryBytes = 0;
+        gQelGLDrawTotals.geometryBytes = 0;
         const auto start = std::chrono::steady_clock::now();
         DrawFrame(record, gl);
         const std::chrono::duration<double, std::milli> time =
             std::chrono::steady_clock::now() - start;
         std::printf("%s, %s frame: %d images, %.1f KB of geometry, %.1f ms\n", model, name,
-                    TextureCounter::fetched, double(gQelGPUGeometryBytes) / 1024, time.count());
+                    TextureCounter::fetched, double(gQelGLDrawTotals.geometryBytes) / 1024,
+                    time.count());
     }
     std::vector<uint8_t> pixels(size_t{4} * kWidth * kHeight);
     glReadPixels(0, 0, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());

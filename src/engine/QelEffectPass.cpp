@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/QelMemory.h"
+#include "engine/QelTemporarily.h"
 #include "gl/cache/QelGLCacher.h"
 #include "gl/errors/QelGLNoObject.h"
 #include "multipass/QelMasterRenderer.h"
@@ -21,20 +22,22 @@ float FitIntoTile(const QelRect& picture) {
            float(std::max(picture.right - picture.left, picture.bottom - picture.top));
 }
 
+int Scaled(int value, float scale) { return int(std::lround(float(value) * scale)); }
+
+// A long narrow picture keeps a pixel of its narrow side, and an empty one stays empty.
+QelRect Scaled(const QelRect& rect, float scale) {
+    if (rect.right <= rect.left || rect.bottom <= rect.top) return rect;
+    const int top = Scaled(rect.top, scale), left = Scaled(rect.left, scale);
+    return {top, left, std::max(Scaled(rect.bottom, scale), top + 1),
+            std::max(Scaled(rect.right, scale), left + 1)};
+}
+
 QelDrawBuffer Scaled(const QelDrawBuffer& buffer, float scale) {
-    const QelRect& tile = buffer.tileRect;
-    const auto scaled = [scale](int value) { return int(std::lround(float(value) * scale)); };
-    // A long narrow picture keeps a pixel of its narrow side.
-    const auto scaledRect = [&](const QelRect& r) {
-        const int top = scaled(r.top), left = scaled(r.left);
-        return QelRect{top, left, std::max(scaled(r.bottom), top + 1),
-                       std::max(scaled(r.right), left + 1)};
-    };
     QelDrawBuffer small = buffer;
-    small.tileRect = scaledRect(tile);
-    small.allTileRect = scaledRect(buffer.allTileRect);
-    small.sceneSize = {std::max(scaled(buffer.sceneSize.height), 1),
-                       std::max(scaled(buffer.sceneSize.width), 1)};
+    small.tileRect = Scaled(buffer.tileRect, scale);
+    small.allTileRect = Scaled(buffer.allTileRect, scale);
+    small.sceneSize = {std::max(Scaled(buffer.sceneSize.height, scale), 1),
+                       std::max(Scaled(buffer.sceneSize.width, scale), 1)};
     return small;
 }
 
@@ -56,7 +59,7 @@ void QelEffectPass::Release() {
 void QelEffectPass::Draw(const QelBoundRecord& bound, const QelGLFrame& frame,
                          const QelGLView& view, uint32_t postProcessing,
                          const DrawScene& drawScene) {
-    const QelRenderState& state = *bound.state;
+    QelRenderState& state = *bound.state;
     const char* file = GetGraphFile(state.currentRenderSettings.face_style);
     if (fFile != file) {
         Release();
@@ -74,6 +77,7 @@ void QelEffectPass::Draw(const QelBoundRecord& bound, const QelGLFrame& frame,
     const QelDrawBuffer buffer = isQuick ? Scaled(whole, scale) : whole;
     QelRenderSettings settings = state.currentRenderSettings;
     settings.lineWidth *= scale; // it will be enlarged with the picture
+    const QelTemporarily background(state.backgroundRect, Scaled(state.backgroundRect, scale));
     QelGLCamera camera = *view.camera;
     if (isQuick) camera.SetViewParameters(buffer);
 

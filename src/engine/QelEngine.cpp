@@ -89,6 +89,7 @@ void QelEngine::StartGL() {
 
 void QelEngine::StartGLWhenWanted() {
     const QelRenderState& state = *fBound.state;
+    if (fFailed) return;
     if (!state.useRaytracer && !fGLStarted && (fSkippedGL || !state.skipGL)) StartGL();
 }
 
@@ -144,10 +145,25 @@ void QelEngine::ReleaseGPUResources() {
         fGL.ReleaseMaterials();
         fRaytracePass.ReleaseTextures();
     } else {
-        if (fGL.IsUsable()) fGLStarted = false;
-        ReleaseEffects();
-        fGL.Release();
-        fRaytracePass.Release();
+        ReleaseRenderers();
+    }
+}
+
+void QelEngine::ReleaseRenderers() {
+    if (fGL.IsUsable()) fGLStarted = false;
+    ReleaseEffects();
+    if (fOpen) fOpen->place = QelPicturePlace::kNowhere;
+    fGL.Release();
+    fRaytracePass.Release();
+}
+
+void QelEngine::GiveUp(QelErrorCode* error) {
+    fFailed = true;
+    *error = QEL_ERROR_RENDER_ABORTED;
+    try {
+        ReleaseRenderers(); // there won't be another picture
+    } catch (...) {
+        QelLogPrint("The graphics card's memory can't be freed.\n");
     }
 }
 

@@ -51,6 +51,8 @@ private:
     // went well. Outside of a render the host has its own context back in any case.
     template <class Step>
     bool UseGL(Step step);
+    void ReleaseRenderers();
+    void GiveUp(QelErrorCode* error); // after an error of OpenGL
     void StartGLWhenWanted();
     QelGLReadiness AskGL() const;
     void Open();

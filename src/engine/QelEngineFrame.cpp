@@ -6,12 +6,12 @@
 
 #include "base/QelAssert.h"
 #include "base/QelDumps.h"
-#include "base/QelFormat.h"
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "base/QelPaths.h"
 #include "engine/QelCross.h"
 #include "engine/QelEngine.h"
+#include "engine/QelFrameLog.h"
 #include "engine/QelFrameTarget.h"
 #include "engine/QelMainCamera.h"
 #include "engine/QelPlanFrame.h"
@@ -20,7 +20,6 @@
 #include "engine/QelRenderPasses.h"
 #include "engine/QelTemporarily.h"
 #include "engine/QelViewComposer.h"
-#include "gl/draw/QelGLVertexAttributeStreamState.h"
 #include "gl/errors/QelGLExceptions.h"
 #include "gl/materials/QelSurfaceBinder.h"
 #include "gl/passes/QelClearView.h"
@@ -56,13 +55,11 @@ void QelEngine::Guard(QelErrorCode* error, Step step) {
         QelLogPrint("OpenGL error at %s:%d [%s]\n", exception.file, exception.line,
                     exception.message);
         if (exception.code == GL_OUT_OF_MEMORY) return QelSetMemoryError(error);
-        fFailed = true;
-        *error = QEL_ERROR_RENDER_ABORTED;
+        GiveUp(error);
     } catch (const InternalException& exception) {
         QelLogPrint("OpenGL error at %s:%d [%s]\n", exception.file, exception.line,
                     exception.condition);
-        fFailed = true;
-        *error = QEL_ERROR_RENDER_ABORTED;
+        GiveUp(error);
     }
 }
 
@@ -83,12 +80,20 @@ void QelEngine::DoEndRender(QelErrorCode* error, bool readBack) {
     Guard(error, [&, this] {
         if (readBack && !fFailed) ReadBack();
     });
+    if (*error) QelFillEmpty(fBound.record->drawBuffer);
     Close();
 }
 
 void QelEngine::Open() {
-    fOpen.emplace();
-    if (!fBound.state->useRaytracer) fOpen->hasContext = fGL.Activate();
+    if (!fOpen) fOpen.emplace();
+    if (fBound.state->useRaytracer) return;
+    try {
+        fOpen->hasContext = fGL.Activate();
+    } catch (...) {
+        fOpen->hasContext = true; // or half of it
+        Close();
+        throw;
+    }
 }
 
 void QelEngine::Close() {
@@ -97,22 +102,24 @@ void QelEngine::Close() {
 }
 
 void QelEngine::ReadBack() {
-    if (!fOpen || fOpen->place != QelPicturePlace::kFramebuffer) return;
+    if (!fOpen || fOpen->place != QelPicturePlace::kFramebuffer || !fGL.Activate()) return;
     QelDrawBuffer& buffer = fBound.record->drawBuffer;
     if (QelDrawsFacesIn(fBound.state->currentRenderSettings, k3DStyleDepth))
         QelReadBackDepth(buffer);
     else
         QelReadBackColors(buffer, fOpen->postProcessing);
-    if (QelDrawsFacesIn(fBound.state->currentRenderSettings, k3DStyleUnlitTexture) &&
+    if (buffer.rowBytes > 0 &&
+        QelDrawsFacesIn(fBound.state->currentRenderSettings, k3DStyleUnlitTexture) &&
         QelMagicFileExists(kMarkerDumpGL))
         QelDumpBufferToPNG(&buffer, "GL", fBound.state);
 }
 
-// Opens a render for one call unless the host has opened one, and closes it on every way out.
+// Opens a render for one call unless the host has opened one, and closes it on every way out. In
+// the host's, other calls may have given the context back since.
 class QelEngine::RenderScope {
 public:
     explicit RenderScope(QelEngine& engine) : fEngine(engine), fIsOwn(!engine.fOpen) {
-        if (fIsOwn) engine.Open();
+        engine.Open();
     }
     ~RenderScope() {
         if (fIsOwn) fEngine.Close();
@@ -134,13 +141,9 @@ private:
 void QelEngine::Render(QelErrorCode* error) {
     *error = QEL_ERROR_NONE;
     if (!fBound.state) return;
-    QelLogClearPrefix();
-    QelLogPrint("\n******************** RENDERING STARTS *************************** ");
-    gQelGPUGeometryBytes = 0;
+    QelLogFrameStart(fBound);
     Guard(error, [this] { RenderCall(); });
-    QelLogPrint("\n********* TOTAL BYTES PUSHED TO GPU GEOMETRY: %s bytes ************\n",
-                QelFormatWithThousands(gQelGPUGeometryBytes));
-    QelLogClearPrefix();
+    QelLogFrameEnd();
     QelLogPrint(*error ? "\n********************  RENDERING BAILS !!!! *******************\n"
                        : "\n******************** RENDERING ENDS ***************************\n");
 }
@@ -150,6 +153,10 @@ void QelEngine::RenderCall() {
     QelRenderState& state = *fBound.state;
     QelRenderSettings& settings = state.currentRenderSettings;
     QelDrawBuffer& buffer = fBound.record->drawBuffer;
+    if (fOpen) { // a frame that is refused doesn't show the one before it
+        fOpen->place = QelPicturePlace::kNowhere;
+        fOpen->postProcessing = 0;
+    }
     fBound = QelReadSceneForFrame(fBound);
     fBound.repairColors = {};
     if (state.meshRepairView) fBound.repairColors = fRepairColors.Get(state.shaderProviderFunction);

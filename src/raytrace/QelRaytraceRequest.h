@@ -51,7 +51,7 @@ struct QelRaytraceRequest {
     QelProgressFunction progress = nullptr;  // asked in final quality only
     const QelMesh* groundPlane = nullptr;    // the engine's own, when it is to be seen
     const QelLight* defaultLights = nullptr; // a list; lights a 3D print preview
-    QelVolumeNoiseDisplay volumeNoise = {}; // of a printed surface
+    QelVolumeNoiseDisplay volumeNoise = {};  // of a printed surface
     const QelPrintSettings* printSettings = nullptr;
     std::span<const QelVector4> repairColors = {}; // of repaired faces, one for each kind of repair
     QelVector3 ambientColor = {0, 0, 0};

@@ -1,9 +1,15 @@
 // Frames that OpenGL draws, from the host's record to the pixels in its buffer.
+#include <cmath>
+
+#include "base/QelPaths.h"
+#include "gl/context/QelGLOffscreenContext.h"
 #include "host/ShaderFiles.h"
+#include "records/engine/QelMarkerFiles.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/settings/QelSettingsBlocks.h"
+#include "tests/base/LogCapture.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {
@@ -323,6 +329,97 @@ TEST(GLFrame, IsReadBackWhenTheHostClosesTheRender) {
     stage.engine->DoEndRender(&error, true);
     EXPECT_EQ(error, QEL_ERROR_NONE);
     EXPECT_EQ(stage.pixels, picture);
+}
+
+// The host has a context of its own, which it gets back from every call but those of a render.
+TEST(GLFrame, OutlivesOtherCallsWithinARender) {
+    const QelGLOffscreenContext host;
+    GLStage stage;
+    stage.Render();
+    const std::vector<uint8_t> picture = stage.pixels;
+    stage.RenderState().partialGPURelease = 1;
+    for (const bool frameFollows : {false, true}) {
+        std::ranges::fill(stage.pixels, 0);
+        QelErrorCode error;
+        stage.engine->DoBeginRender(&error);
+        if (!frameFollows) stage.Render();
+        stage.engine->ReleaseGPUResources();
+        EXPECT_EQ(QelGLGetCurrentBinding(), host.Binding());
+        if (frameFollows) stage.Render();
+        stage.engine->DoEndRender(&error, true);
+        EXPECT_EQ(error, QEL_ERROR_NONE);
+        EXPECT_EQ(stage.pixels, picture);
+        EXPECT_EQ(QelGLGetCurrentBinding(), host.Binding());
+    }
+}
+
+TEST(GLFrame, IsNotShownInPlaceOfTheNextWhenThatIsRefused) {
+    GLStage stage;
+    stage.Render();
+    QelErrorCode error;
+    stage.engine->DoBeginRender(&error);
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    stage.RenderState().currentCameraPosition.position.x = std::nanf("");
+    EXPECT_EQ(stage.Render(), QEL_ERROR_RENDER_ABORTED);
+    stage.engine->DoEndRender(&error, true);
+    EXPECT_TRUE(stage.IsEmpty());
+}
+
+// The host's textures don't fit the card, however small they get.
+TEST(GLFrame, IsRefusedForGoodOnceOpenGLFailed) {
+    const QelGLOffscreenContext host;
+    GLStage stage;
+    stage.AddMap(*stage.displayList.materials.begin(), QelDiffuseMap, 256, 256, [](float, float) {
+        return QelVector4{1, 1, 1, 1};
+    });
+    stage.RenderState().appData = stage.state->appData;
+    stage.RenderState().usableGPUMemoryForTextures_Kilobytes = 1;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_RENDER_ABORTED);
+    EXPECT_TRUE(stage.IsEmpty());
+    EXPECT_EQ(QelGLGetCurrentBinding(), host.Binding());
+
+    stage.RenderState().usableGPUMemoryForTextures_Kilobytes = 1 << 20;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_MEMORY);
+    QelErrorCode error;
+    stage.engine->DoBeginRender(&error);
+    EXPECT_EQ(error, QEL_ERROR_MEMORY);
+    EXPECT_TRUE(Shows(stage.At(0, 0), {255, 0, 0, 255}) || Shows(stage.At(0, 0), {0, 0, 255, 255}));
+    stage.engine.reset();
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_EQ(stage.Middle().alpha, 255);
+}
+
+TEST(GLFrame, TellsTheLogWhatItIsAndWhatItCosts) {
+    GLStage stage;
+    stage.RenderState().renderQuality = kRenderQualityLow;
+    stage.Render();
+    const LogCapture log;
+    stage.Render();
+    const auto tells = [text = log.Text()](const char* line) {
+        return text.find(line) != text.npos;
+    };
+    EXPECT_TRUE(tells("INTERACTIVE> DEFAULT SHADING> "));
+    EXPECT_TRUE(tells("PUSHED TO GPU GEOMETRY: 0 bytes")) << "nothing has changed";
+    EXPECT_TRUE(tells("ALL GPU (FASTEST)"));
+    EXPECT_FALSE(tells("ALL GPU (FASTEST) : 0 triangles"));
+}
+
+TEST(GLFrame, IsSavedForDiagnosisWhenAMarkerFileAsks) {
+    const TemporaryHome home;
+    const std::string marker = QelHostFolderFilePath(kMarkerDumpGL);
+    static int saved;
+    saved = 0;
+    GLStage stage;
+    stage.Settings().face_style = k3DStyleUnlitTexture;
+    stage.RenderState().saveBufferFunction = [](const QelDrawBuffer*, const char16_t*, auto) {
+        return int16_t(++saved);
+    };
+    stage.Render();
+    EXPECT_EQ(saved, 0);
+    std::ofstream(marker).put('\n');
+    stage.Render();
+    std::filesystem::remove(marker);
+    EXPECT_EQ(saved, 1);
 }
 
 TEST(GLFrame, ComesBackAfterItsMemoryWasReleased) {

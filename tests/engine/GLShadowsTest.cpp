@@ -245,6 +245,25 @@ TEST(GLBackground, StaysOutOfWhatLiesOverARayTracedPicture) {
     EXPECT_EQ(stage.At(10, 10).alpha, 0);
 }
 
+// A quick cartoon is drawn in another size than it is shown, and its background with it.
+TEST(GLBackground, StaysInItsPlaceBehindAQuickCartoon) {
+    GroundStage stage(true);
+    const auto grey = [](float, float) { return QelVector4{0.5f, 0.5f, 0.5f, 1}; };
+    stage.AddMap(stage.ground, QelSphereEnvironmentMap, 64, 32, grey);
+    stage.RenderState().appData = stage.state->appData;
+    stage.RenderState().backgroundImageCount = 1;
+    stage.RenderState().backgroundRect = {20, 40, 120, 280};
+    stage.RenderState().renderQuality = kRenderQualityLow;
+    stage.Settings().face_style = k3DStyleCartoon;
+    stage.Show("background cartoon");
+    for (const int x : {44, 276})
+        EXPECT_EQ(stage.At(x, 60).alpha, 255) << x;
+    for (const int x : {35, 285})
+        EXPECT_EQ(stage.At(x, 60).alpha, 0) << x;
+    EXPECT_EQ(stage.At(60, 130).alpha, 0);
+    EXPECT_EQ(stage.RenderState().backgroundRect.right, 280);
+}
+
 // A grey picture for each of four views, the leftmost the darkest.
 TEST(GLBackground, IsThatOfEachViewsOwnCamera) {
     GroundStage stage(true);

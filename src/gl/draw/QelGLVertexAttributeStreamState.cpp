@@ -4,10 +4,9 @@
 
 #include "base/QelFormat.h"
 #include "base/QelLog.h"
+#include "gl/draw/QelGLDrawTotals.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLExceptions.h"
-
-uint64_t gQelGPUGeometryBytes = 0;
 
 namespace {
 
@@ -83,7 +82,7 @@ size_t QelGLVertexAttributeStreamState::UploadToGPU() {
         throw ExceptionOGL("Vertex Buffer of out memory", error);
     }
     QelLogPrint("OK.\n");
-    gQelGPUGeometryBytes += Size();
+    gQelGLDrawTotals.geometryBytes += Size();
     fIsUploaded = true;
     return Size();
 }
@@ -137,5 +136,6 @@ void QelGLVertexAttributeStreamState::DrawTriangles(size_t first, size_t count) 
                                           : static_cast<const uint8_t*>(fData) + offset;
     glDrawElements(GL_TRIANGLES, GLsizei(3 * count), GL_UNSIGNED_INT, start);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, 0);
+    (fIsUploaded ? gQelGLDrawTotals.gpuTriangles : gQelGLDrawTotals.memoryTriangles) += count;
     QelGLErrorCheckpoint();
 }

@@ -52,6 +52,3 @@ private:
     bool fIsUploaded = false;
     QelStreamType fType;
 };
-
-// Bytes that went to the graphics card as geometry since the engine's last frame began.
-extern uint64_t gQelGPUGeometryBytes;

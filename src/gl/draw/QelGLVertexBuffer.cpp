@@ -8,6 +8,7 @@
 #include "base/QelAssert.h"
 #include "base/QelFormat.h"
 #include "base/QelLog.h"
+#include "gl/draw/QelGLDrawTotals.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLExceptions.h"
 #include "gl/frame/QelMaterialBinder.h"
@@ -198,6 +199,7 @@ void QelGLVertexBuffer::DrawPrimitives(uint32_t primitive,
     if (!fAttributes[0].HasData() || indices.empty()) return;
     Bind();
     glDrawElements(primitive, GLsizei(indices.size()), GL_UNSIGNED_INT, indices.data());
+    if (primitive == GL_TRIANGLES) gQelGLDrawTotals.memoryTriangles += indices.size() / 3;
     Unbind();
     QelGLErrorCheckpoint();
 }

@@ -1,0 +1,12 @@
+// How much geometry a frame costs. The engine clears it before each, and tells the log after.
+#pragma once
+
+#include <cstdint>
+
+struct QelGLDrawTotals {
+    uint64_t geometryBytes = 0;   // sent to the graphics card
+    uint64_t gpuTriangles = 0;    // whose indices lie there, too
+    uint64_t memoryTriangles = 0; // whose indices are read from memory
+};
+
+inline QelGLDrawTotals gQelGLDrawTotals;
