@@ -12,12 +12,6 @@ constexpr int kChannels = 4;
 int WidthOf(const QelDrawBuffer& buffer) { return buffer.tileRect.right - buffer.tileRect.left; }
 int HeightOf(const QelDrawBuffer& buffer) { return buffer.tileRect.bottom - buffer.tileRect.top; }
 
-bool HoldsFloats(const QelDrawBuffer& buffer) {
-    constexpr int64_t kPixelBytes = kChannels * sizeof(float);
-    return buffer.bitsPerPixel == 32 &&
-           std::abs(int64_t{buffer.rowBytes}) >= WidthOf(buffer) * kPixelBytes;
-}
-
 uint8_t* RowOf(const QelDrawBuffer& buffer, int row) {
     return buffer.pixels + int64_t{buffer.rowBytes} * row;
 }
@@ -61,8 +55,14 @@ void LayRowOver(uint8_t* far, const uint8_t* near, int width, const ChannelMap& 
 
 } // namespace
 
+bool QelHoldsFloats(const QelDrawBuffer& buffer) {
+    constexpr int64_t kPixelBytes = kChannels * sizeof(float);
+    const int64_t width = int64_t{buffer.tileRect.right} - buffer.tileRect.left;
+    return buffer.bitsPerPixel == 32 && std::abs(int64_t{buffer.rowBytes}) >= width * kPixelBytes;
+}
+
 void QelPackRows(QelDrawBuffer& buffer) {
-    if (HoldsFloats(buffer)) return;
+    if (QelHoldsFloats(buffer)) return;
     const int dense = WidthOf(buffer) * kChannels;
     buffer.rowBytes = buffer.rowBytes < 0 ? -dense : dense;
 }
@@ -95,7 +95,7 @@ void QelLayOver(QelDrawBuffer& far, const QelDrawBuffer& near) {
     ChannelMap map;
     for (int channel = 0; channel < kChannels; channel++)
         map[far.channelPositions[channel]] = near.channelPositions[channel];
-    const auto layRow = HoldsFloats(far) ? LayRowOver<float> : LayRowOver<uint8_t>;
+    const auto layRow = QelHoldsFloats(far) ? LayRowOver<float> : LayRowOver<uint8_t>;
     for (int row = 0; row < HeightOf(far); row++)
         layRow(RowOf(far, row), RowOf(near, row), WidthOf(far), map);
 }

@@ -3,6 +3,9 @@
 
 #include "records/QelDrawBuffer.h"
 
+// Whether the buffer wants floats and has room for them. Otherwise it gets bytes.
+bool QelHoldsFloats(const QelDrawBuffer& buffer);
+
 // Makes a buffer of bytes dense: its rows follow each other without gaps, in the order they had.
 // Rows of floats stay as they are.
 void QelPackRows(QelDrawBuffer& buffer);

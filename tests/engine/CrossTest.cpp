@@ -41,6 +41,14 @@ TEST(Cross, StartsInTheLeftCornersAndStaysInTheTile) {
     EXPECT_EQ(tile.At(50, 60), kUntouched);
 }
 
+TEST(Cross, IsDrawnInFloatsWhereTheHostWantsThem) {
+    Tile tile(40, 10, 40);
+    tile.buffer.bitsPerPixel = 32;
+    QelDrawCross(tile.buffer, kRed);
+    const auto* floats = reinterpret_cast<const float*>(tile.pixels.data());
+    EXPECT_EQ(std::vector<float>(floats, floats + 4), (std::vector<float>{0, 0, 1, 1}));
+}
+
 TEST(Cross, KeepsToTheBufferWhateverTheTileClaims) {
     Tile tooWide(30, 1000, 8);
     QelDrawCross(tooWide.buffer, kRed);
