@@ -120,15 +120,19 @@ void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
 
 template <class Step>
 bool QelEngine::UseGL(Step step) {
-    bool ok = true;
+    const struct Done { // lack of memory goes on to the caller
+        QelEngine& engine;
+        ~Done() {
+            if (!engine.fOpen) engine.fGL.Restore();
+        }
+    } done{*this};
     try {
         if (fGL.Activate()) step();
+        return true;
     } catch (const std::exception& exception) {
         QelLogPrint("ERROR: OpenGL failed between two frames: %s\n", exception.what());
-        ok = false;
+        return false;
     }
-    if (!fOpen) fGL.Restore();
-    return ok;
 }
 
 void QelEngine::ReleaseEffects() {
