@@ -78,7 +78,7 @@ private:
 
 std::vector<BodySpan> FindBodySpans(const QelScene& scene, int rows, int layers) {
     const QelBoundingBox9& box = scene.globalBoundingBox;
-    if (!(box.yMax > box.yMin) || !(box.zMax > box.zMin)) return {}; // no body
+    if (!(box.yMax > box.yMin) || !(box.zMax > box.zMin)) return {}; // an empty scene
     std::vector<BodySpan> spans;
     Lines lines(box, rows, layers);
     for (const QelMesh* mesh = scene.meshList; mesh; mesh = mesh->next) {

@@ -1,5 +1,4 @@
-// What a person sees who works on something in a 3D layer: the picture with all that can be
-// grabbed.
+// What a person sees while working in a 3D layer: the picture with all the controls.
 #pragma once
 
 #include <string>

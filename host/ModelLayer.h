@@ -20,7 +20,7 @@ public:
     ModelLayer& operator=(const ModelLayer&) = delete;
 
     const QelScene& Scene() const { return *fScene; }
-    // Of each material, on the whole.
+    // The average colour of each material.
     std::vector<QelVector3> Colors();
 
     // Writes into the record all that the engine needs to render the layer, by ray tracing or as it

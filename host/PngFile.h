@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <string>
 
-// `channels` is 1 (grey), 3 (RGB) or 4 (RGBA), 8 bits each. Answers false when the file
-// could not be written whole.
+// `channels` is 1 (grey), 3 (RGB) or 4 (RGBA), 8 bits each. Returns false when the file couldn't be
+// written completely.
 bool WritePng(const std::string& path, int width, int height, int channels, const uint8_t* pixels,
               size_t rowBytes);
 

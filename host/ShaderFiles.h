@@ -8,6 +8,6 @@
 // The text with everything that it includes. Nothing when there is no such file.
 std::optional<std::string> ReadShaderFile(const std::string& name);
 
-// The same in the form that the engine calls: writes the text with its terminator and answers 0, or
+// The same in the form that the engine calls: writes the text with its terminator. Returns 0, or
 // another number when there is no such text or no room for it.
 int16_t ServeShaderFile(const char* name, void* buffer, uint32_t size);

@@ -1,5 +1,5 @@
-// Shows a model as a person has it before them who works on it: with all that can be grabbed, and a
-// second picture that tells where.
+// Shows a model the way a person sees it while working on it, with all the controls. A second
+// picture shows which control lies where.
 #include <cstdio>
 #include <cstdlib>
 #include <stdexcept>

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-// Logs a failed assertion and answers false. `message` may be NULL.
+// Logs a failed assertion and returns false. `message` may be NULL.
 bool QelAssertFailed(const char* position, const char* expression, const char* message = nullptr);
 
 // QEL_ASSERT(expression) or QEL_ASSERT(expression, "one plain sentence"): logs a failure and goes

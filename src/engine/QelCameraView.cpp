@@ -47,7 +47,7 @@ QelPicturePlace QelCameraView::Draw(const QelGLView& view, QelDrawBuffer& into) 
         return QelPicturePlace::kFramebuffer;
     }
     if (fFrame && !LiesOverPicture()) fFrame->renderer.DrawBackground(fFrame->PassFor(view));
-    // The ray tracer has a lens of its own.
+    // The ray tracer blurs by itself.
     if (fPlan.postProcessing & kQelPostProcessHasRaytracing) return DrawSides(view, into);
     return DrawThroughLens(view, [&](const QelGLView& seen) { return DrawSides(seen, into); });
 }
@@ -98,8 +98,8 @@ void QelCameraView::DrawForNode(const QelGLView& view, const QelRenderSettings& 
     // On the screen the finished picture is laid over what is there, by how much it covers.
     if (!fBound.record->drawBuffer.pixels) frame.target.keepsTransmittance = false;
     const std::vector<Side> sides = GetSides(*view.camera);
-    // The passes know the settings by the record. A node without any of its own has those of the
-    // drawn style, which would lead back into the graph.
+    // The passes read the settings from the record. A node without settings of its own inherits the
+    // drawn style, which would run the graph again.
     const QelTemporarily shown(fBound.state->currentRenderSettings, settings);
     QelRenderSettings& current = fBound.state->currentRenderSettings;
     if (QelEffectPass::GetGraphFile(current.face_style)) current.face_style = k3DStyleSmooth;

@@ -96,7 +96,8 @@ void QelControlsPass::Draw(const QelBoundRecord& bound, const QelGLCamera& camer
                            const QelGLFrame& frame, QelGLContextManager& context) {
     const auto sceneryFor = [&](const QelOverlayView& view) {
         QelOverlayScenery scenery = QelMakeOverlayScenery(frame, view.camera);
-        if (bound.record->overlayState.printVolumeView) scenery.drawDepth = nullptr; // it's there
+        if (bound.record->overlayState.printVolumeView)
+            scenery.drawDepth = nullptr; // the picture's depth is still there
         return scenery;
     };
     QelDrawOverlayPass(Renderer(bound), *bound.record, GetViews(bound, camera),

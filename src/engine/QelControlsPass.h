@@ -1,5 +1,5 @@
-// The controls over the picture, and the renderer that they share. The caches must be as a frame of
-// the same scene left them, and the view of each frame must be cleared.
+// The controls over the picture, and the renderer that they share. The caches must be up to date
+// with the scene, and the view of each frame must be cleared.
 #pragma once
 
 #include <functional>
@@ -36,7 +36,7 @@ public:
     // The host's axis widget alone. There may be no scene.
     void DrawAxisWidget(const QelBoundRecord& bound);
 
-    // What lies on the card. The context must be current.
+    // Frees what is on the graphics card. The context must be current.
     void ReleaseGPU();
     // Before the engine goes: the record must not keep the list of controls. It may be null.
     void Withdraw(RenderRecord* record);

@@ -10,11 +10,12 @@
 #include "multipass/QelMasterRenderer.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelErrorCode.h"
+#include "records/engine/QelPostProcessing.h"
 
 namespace {
 
 // Leaves a border in which programs look for outlines.
-constexpr int kTileSide = 488;
+constexpr int kTileSide = QEL_MULTI_PASS_BUFFER_SIZE - 24;
 
 // How large the whole picture may be to fit into one tile.
 float FitIntoTile(const QelRect& picture) {
@@ -85,7 +86,7 @@ void QelEffectPass::Draw(const QelBoundRecord& bound, const QelGLFrame& frame,
     effect.camera = &camera;
     effect.buffer = &buffer;
     effect.settings = &settings;
-    effect.postProcessing = whole.pixels ? postProcessing : 0; // nobody reads a screen back
+    effect.postProcessing = whole.pixels ? postProcessing : 0; // the screen isn't read back
     effect.getPenTexture = [&] {
         // Scenes without a ground are hatched, too.
         const uint32_t ofGround = frame.caches.SketchPattern(frame.scene);

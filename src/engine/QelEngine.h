@@ -1,5 +1,5 @@
-// The engine that answers the plug-in: it owns what lasts from call to call and sets the order of
-// the steps. What a step needs it gets as arguments; none of them knows the engine.
+// The engine behind the plug-in's entry: it owns what lasts from call to call and sets the order of
+// the steps. Each step gets what it needs as arguments; none of them knows the engine.
 #pragma once
 
 #include "engine/QelControlsPass.h"
@@ -86,7 +86,7 @@ private:
 
     // OpenGL starts with the first frame that wants it, and anew after a release.
     bool fGLStarted = false;
-    bool fSkippedGL = false; // the record's skipGL is the engine's own word
+    bool fSkippedGL = false; // the engine set the record's skipGL itself
     QelGLResources fGL;
     QelEffectPass fEffects;
     QelControlsPass fControls;

@@ -1,4 +1,4 @@
-// The way of one frame, from selector 101 to the pixels in the host's buffer.
+// How a frame is made, from selector 101 to the pixels in the host's buffer.
 #include <GL/glew.h>
 
 #include <cmath>
@@ -153,7 +153,7 @@ void QelEngine::RenderCall() {
     QelRenderState& state = *fBound.state;
     QelRenderSettings& settings = state.currentRenderSettings;
     QelDrawBuffer& buffer = fBound.record->drawBuffer;
-    if (fOpen) { // a frame that is refused doesn't show the one before it
+    if (fOpen) { // a refused frame must not show the one before it
         fOpen->place = QelPicturePlace::kNowhere;
         fOpen->postProcessing = 0;
     }
@@ -183,7 +183,7 @@ void QelEngine::RenderCall() {
     }
 
     const bool drawnStyle = QelRenderStateUsesMultiPassGraph(state);
-    if (drawnStyle) state.clipPlane.drawPlane = 0; // the host finds it so afterwards
+    if (drawnStyle) state.clipPlane.drawPlane = 0; // it stays off for the host
     const QelTemporarily<uint8_t> stereo(settings.stereoEnabled,
                                          drawnStyle ? 0 : settings.stereoEnabled);
     StartGLWhenWanted();
@@ -321,7 +321,8 @@ QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, QelGLFrame* frame
         view.count = settings.stereoType == k3DStereoRedBlue ? 2 : QelGetLenticularViewCount(state);
         const int number = settings.stereoViewIndex;
         const bool exists = number >= 1 && number <= view.count;
-        if (!QEL_ASSERT(exists, "Invalid codepath")) return QelPicturePlace::kNowhere;
+        if (!QEL_ASSERT(exists, "The render state names a view that doesn't exist"))
+            return QelPicturePlace::kNowhere;
         view.index = number - 1;
         const QelGLCamera eye = QelMakeEyeCamera(camera, view.index, view.count, settings);
         view.camera = &eye;

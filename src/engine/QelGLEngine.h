@@ -17,7 +17,7 @@ public:
     // The host may have changed anything in its record since the last call, so this comes first.
     virtual void SetRenderRecord(RenderRecord* record) = 0;
 
-    // Both once, on a new engine that has its record. It is of no use when Init() answers false or
+    // Both once, on a new engine that has its record. It can't be used when Init() returns false or
     // reports an error.
     virtual void ReadGPUMemoryBudget() = 0;
     virtual bool Init(QelErrorCode* error) = 0;
@@ -31,7 +31,7 @@ public:
     virtual void Render(QelErrorCode* error) = 0;
     virtual void DoEndRender(QelErrorCode* error, bool readBack) = 0;
 
-    // The host changed a texture. Of one that it removed comes the bitwise complement of the id.
+    // The host changed a texture. For a texture that was removed, the id is its bitwise complement.
     virtual void UpdateTexture(QelErrorCode* error, const QelTextureKey& key) = 0;
 
     // Frees what lies in the GPU's memory; the next frame brings it back.
@@ -41,10 +41,10 @@ public:
     virtual void UpdateStyleStatusFlag() = 0;
     virtual void InvalidateVolumeRenderer() = 0;
 
-    // Shows the host that there is an engine that answers.
+    // Tells the host that the engine works.
     virtual void SetStatusFlag(QelErrorCode* error) = 0;
 };
 
-// Makes an engine, or answers null. Tests put an engine of their own in its place.
+// Makes an engine; null without memory. Tests replace it with an engine of their own.
 using QelGLEngineFactory = std::unique_ptr<QelGLEngine> (*)();
 extern QelGLEngineFactory QelNewGLEngine;

@@ -10,6 +10,6 @@ struct QelGLFrame {
     QelGLCacher& caches;
     QelGLRenderer& renderer;
 
-    // The view must live as long as the answer.
+    // The view must outlive the result.
     QelGLPass PassFor(const QelGLView& view) const { return {scene, view, target, caches}; }
 };

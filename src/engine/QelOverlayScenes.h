@@ -5,6 +5,5 @@
 
 struct QelGLFrame;
 
-// Frame and camera must outlive the answer, and the caches must be as a frame of the same scene
-// left them.
+// Frame and camera must outlive the result, and the caches must be up to date with the scene.
 QelOverlayScenery QelMakeOverlayScenery(const QelGLFrame& frame, const QelGLCamera& camera);

@@ -137,7 +137,7 @@ QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl)
     // A stroke goes into the texture without OpenGL, whose caches would ask the host for images
     // while its paint buffer holds the stroke.
     const bool paints = state.currentRenderSettings.projection == QEL_PROJECT_REVERSE_TEXTURE;
-    const bool toScreen = !record.drawBuffer.pixels; // nothing else can show a picture there
+    const bool toScreen = !record.drawBuffer.pixels; // only OpenGL can draw on the screen
     plan.needsGL = (!onlyTraced || toScreen) && !paints;
     return plan;
 }
@@ -151,13 +151,13 @@ void QelCheckDrawBuffer(const QelDrawBuffer& buffer) {
         const char* message;
     } checks[] = {
         {int64_t{buffer.tileRect.right} - buffer.tileRect.left,
-         "ERROR: Buffer Width %d is INVALID!\n", "ERROR: Draw Buffer Width is INVALID"},
+         "ERROR: Buffer Width %d is INVALID!\n", "The draw buffer's width is invalid"},
         {int64_t{buffer.tileRect.bottom} - buffer.tileRect.top,
-         "ERROR: Buffer Height %d is INVALID!\n", "ERROR: Draw Buffer Height is INVALID"},
+         "ERROR: Buffer Height %d is INVALID!\n", "The draw buffer's height is invalid"},
         {buffer.sceneSize.width, "ERROR: Scene Size Width %d is INVALID!\n",
-         "ERROR: Draw Buffer Scene Width is INVALID"},
+         "The image's width is invalid"},
         {buffer.sceneSize.height, "ERROR: Scene Size Height %d is INVALID!\n",
-         "ERROR: Draw Buffer Scene Height is INVALID"},
+         "The image's height is invalid"},
     };
     for (const auto& check : checks) {
         if (QEL_ASSERT(check.size >= 1 && check.size <= kWidest, check.message)) continue;

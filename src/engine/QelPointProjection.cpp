@@ -158,10 +158,10 @@ private:
     void AnswerFace(int32_t id, Entry entry) const {
         const auto place =
             QelDLFindFace(fBound.displayList ? fBound.displayList->rootNode : nullptr, id);
-        QEL_ASSERT(place, "Failed to find QelMesh object by faceID!");
+        QEL_ASSERT(place, "No mesh has a face with this id");
         if (!place) return;
         const bool indexOK = place->Face().numPoints >= 3;
-        QEL_ASSERT(indexOK, "Bad FaceIndex in projection function");
+        QEL_ASSERT(indexOK, "The face has fewer than three corners");
         if (!indexOK) return;
 
         const QelSkinTransformer pose(place->mesh, place->node, 0);
@@ -173,7 +173,7 @@ private:
                 *place->mesh, place->face, screenPoint, pose.IfValid())
                 .value_or(QelVector3{0, 0, 0});
         const float sum = weights.x + weights.y + weights.z;
-        QEL_ASSERT(sum > 0, "Bad projection point!");
+        QEL_ASSERT(sum > 0, "The point doesn't lie on the face");
         if (!(sum > 0)) return;
 
         const WeighedFace face{*place->mesh, place->Face(), weights / sum, pose.IfValid()};

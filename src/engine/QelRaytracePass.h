@@ -31,7 +31,8 @@ public:
 
     void UpdateTexture(const QelBoundRecord& bound, const QelTextureKey& key);
     void ReleaseTextures();
-    // The ray tracer's copy of the scene goes; the material preview keeps its own, out of date.
+    // Drops the ray tracer's copy of the scene. The material preview keeps its own, marked as out
+    // of date.
     void Release();
 
 private:

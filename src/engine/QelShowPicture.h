@@ -3,6 +3,6 @@
 struct QelDrawBuffer;
 struct QelGLTarget;
 
-// Lays a picture in memory over what OpenGL has drawn so far. It fills the viewport.
-// It has bytes and no gaps between its rows.
+// Lays a picture in memory over what OpenGL has drawn so far. It fills the viewport. The picture
+// has 8-bit channels and dense rows.
 void QelShowPicture(const QelDrawBuffer& picture, const QelGLTarget& target);

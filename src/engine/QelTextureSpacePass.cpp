@@ -28,7 +28,7 @@ void Paint(const QelBoundRecord& bound, const QelSceneInput& scene, const QelGLC
     const int bits = buffer.bitsPerPixel;
     const bool fits =
         (bits == 8 || bits == 16 || bits == 32) && bound.state->paintBuffer.bitsPerPixel == bits;
-    if (!QEL_ASSERT(fits, "Paint and texture differ in their bits."))
+    if (!QEL_ASSERT(fits, "The paint and the texture have different bit depths"))
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);
     QelGLCamera painter = camera; // it sees the stroke, not the texture
     painter.SetViewParameters(bound.state->paintBuffer);

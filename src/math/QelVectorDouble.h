@@ -3,15 +3,18 @@
 
 #include <cmath>
 
-#include "records/QelTypes.h"
-
 struct QelDouble3 {
     double x, y, z;
 
     QelDouble3() = default;
     constexpr QelDouble3(double x, double y, double z) : x(x), y(y), z(z) {}
-    constexpr QelDouble3(const QelVector3& v) : x(v.x), y(v.y), z(v.z) {}
-    explicit operator QelVector3() const {
+    // From QelVector3 implicitly. A float4 loses its w, so it has to say so.
+    template <class Vector>
+    requires requires(const Vector& v) { v.x + v.y + v.z; }
+    explicit(sizeof(Vector) > 3 * sizeof(float)) constexpr QelDouble3(const Vector& v)
+        : x(v.x), y(v.y), z(v.z) {}
+    template <class Vector>
+    explicit operator Vector() const {
         return {static_cast<float>(x), static_cast<float>(y), static_cast<float>(z)};
     }
 

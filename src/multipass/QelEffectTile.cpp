@@ -5,7 +5,7 @@
 QelEffectTile::QelEffectTile(const QelRect& tile) : tile(tile) {
     const int wide = QEL_MULTI_PASS_BUFFER_SIZE - (tile.right - tile.left);
     const int high = QEL_MULTI_PASS_BUFFER_SIZE - (tile.bottom - tile.top);
-    QEL_ASSERT(wide >= 0 && high >= 0, "Bad MPRenderer tile");
+    QEL_ASSERT(wide >= 0 && high >= 0, "The tile is larger than its buffer");
     square.left = tile.left - wide / 2;
     square.top = tile.top - high / 2;
     square.right = square.left + QEL_MULTI_PASS_BUFFER_SIZE;

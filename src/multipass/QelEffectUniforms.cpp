@@ -11,7 +11,8 @@ QelSSEMatrix InverseOf(const QelSSEMatrix& m, const char* complaint) {
     return inverse.value_or(QelSSEMatrix::Identity());
 }
 
-// A screen's size stands for that of a host's window, which nobody tells.
+// Without a buffer, a common screen size stands in for that of the host's window, which isn't
+// known.
 float4 Dimensions(const QelDrawBuffer& buffer, uint32_t postProcessing) {
     if (!buffer.pixels) return float4(1920, 1200, 0, 0);
     const QelRect& tile = buffer.tileRect;
@@ -35,14 +36,14 @@ void QelSetEffectUniforms(QelCgShader* program, const QelEffectFrame& frame,
     set("qel_CameraMVPMatrix", [&] { return camera.GetMVPMatrix(); });
     // Programs hand in y from the top down.
     set("qel_CameraMVPMatrixInverted", [&] {
-        return InverseOf(camera.GetMVPMatrix(), "MVP Matrix not invertable!") *
+        return InverseOf(camera.GetMVPMatrix(), "The camera's matrix can't be inverted") *
                QelSSEMatrix::Scaling(1, -1, 1);
     });
     set("qel_CameraModelViewMatrix", [&] { return camera.GetModelViewMatrix(); });
     set("qel_CameraModelViewMatrixInverted", [&] { return camera.GetCameraTransform(); });
     set("qel_CameraProjectionMatrix", [&] { return camera.GetProjectionMatrix(); });
     set("qel_CameraProjectionMatrixInverted", [&] {
-        return InverseOf(camera.GetProjectionMatrix(), "Projection Matrix not invertable!");
+        return InverseOf(camera.GetProjectionMatrix(), "The projection matrix can't be inverted");
     });
     set("qel_TileUVToDocumentUV", [&] { return tile.ToDocument(area); });
     set("qel_PostProcessAlphaFlags", [&] {

@@ -285,7 +285,7 @@ void QelMasterRenderer::Run::MixEightViews(const QelWorkNode& node, bool isResul
     renderer.fEightViews.Unbind();
 }
 
-// With the program that is bound, over the square or over the tile's place in the buffer.
+// Draws with the bound program, over the square or over the tile's place in the buffer.
 void QelMasterRenderer::Run::DrawQuad(bool isResult) const {
     const QelGLAttributeGuard attributes(GL_ENABLE_BIT | GL_DEPTH_BUFFER_BIT);
     glDisable(GL_DEPTH_TEST);

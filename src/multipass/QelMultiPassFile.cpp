@@ -11,6 +11,7 @@
 #include "gl/shaders/QelShaderText.h"
 #include "multipass/QelMultiPassFileError.h"
 #include "multipass/QelMultiPassGraph.h"
+#include "records/engine/QelPostProcessing.h"
 #include "scene/settings/QelSettingsBlocks.h"
 
 namespace {
@@ -18,7 +19,7 @@ namespace {
 using Error = QelMultiPassFileError;
 
 constexpr size_t kLongestValue = 255, kLongestFileName = 2047;
-constexpr int kMostSlots = 32; // as many squares of 512 as a texture of 16384 holds
+constexpr int kMostSlots = 16384 / QEL_MULTI_PASS_BUFFER_SIZE; // in a texture of that height
 constexpr char kRootName[] = "quillmerePixels";
 
 // ---- Attributes

@@ -65,7 +65,7 @@ QelOverlayProjectionState ViewOf(const QelOverlayInput& input) {
 }
 
 bool CanDraw(const QelOverlayInput& input) {
-    QEL_ASSERT(!input.overlay.displayListInvalid, "The display list must not be walked.");
+    QEL_ASSERT(!input.overlay.displayListInvalid, "The display list is out of date");
     return !input.overlay.displayListInvalid && input.displayList.rootNode;
 }
 
@@ -151,7 +151,7 @@ void QelGLOverlayRenderer::RenderCrosshair(const QelOverlayState& overlay,
     glGetFloatv(GL_MODELVIEW_MATRIX, modelview.Data());
     const QelSSEMatrix toClip = projection * modelview;
     const std::optional<QelSSEMatrix> fromClip = Inverse(toClip);
-    QEL_ASSERT(fromClip, "failed to invert projection Matrix");
+    QEL_ASSERT(fromClip, "The projection matrix can't be inverted");
     if (!fromClip) return;
 
     QelOverlayProjectionState view = {};

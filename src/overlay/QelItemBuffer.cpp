@@ -34,7 +34,7 @@ void ReadBack(const QelDrawBuffer& itemBuffer) {
 bool QelDrawItemBuffer(const QelGLExtraBuffer::Loan& loan, const QelDrawBuffer& itemBuffer,
                        uint32_t background, const std::function<void()>& draw) {
     const bool usable = CanHold(loan.color(), itemBuffer);
-    QEL_ASSERT(usable, "On-canvas control item buffer not communicated from QM properly!");
+    QEL_ASSERT(usable, "The host's item buffer can't be used");
     if (!usable) return false;
 
     const QelGLExtraBufferTarget target(loan);

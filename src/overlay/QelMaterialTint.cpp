@@ -66,7 +66,7 @@ void QelTintSelectedMaterials(const QelOverlayInput& input,
     if (!input.scenery.drawMeshes || !overlay.drawSelection || count < 1 ||
         !overlay.selectedMaterialPtrMulti)
         return;
-    QEL_ASSERT(count <= kMost, "Too Many materials selected!");
+    QEL_ASSERT(count <= kMost, "Too many materials are selected");
     if (count > kMost) return;
 
     std::vector<int32_t> selected;
@@ -74,8 +74,7 @@ void QelTintSelectedMaterials(const QelOverlayInput& input,
         if (!material) continue;
         if (material->noSelectionHighlight) return;
         selected.push_back(QelDLFindMaterialByID(&input.displayList, material));
-        QEL_ASSERT(selected.back() >= 0,
-                   "WARNING: Cannot find a selected material from .selectedMaterialPtrMulti");
+        QEL_ASSERT(selected.back() >= 0, "A selected material isn't in the display list");
     }
     QelDLNode* const all[] = {nullptr};
     Draw(input, Tint(std::move(selected), HoveredMaterial(input), colors), all);

@@ -46,8 +46,8 @@ std::vector<QelOverlayLight> QelFindOverlayLights(const QelDisplayList& displayL
     for (const QelDLNode* node : QelDLWalk(displayList.rootNode)) {
         if (node->nodetype != QelDLLightNode || !node->light) continue;
         ++index;
-        QEL_ASSERT(IsFinite(node->matrix), "Bad float value in a display list matrix!");
-        QEL_ASSERT(IsKnownType(*node->light), "Bad Light Type (Bad display list?)");
+        QEL_ASSERT(IsFinite(node->matrix), "The matrix of a light's node isn't finite");
+        QEL_ASSERT(IsKnownType(*node->light), "A light has an unknown type");
         if (!IsFinite(node->matrix) || !IsKnownType(*node->light)) continue;
         QelOverlayLight& found = lights.emplace_back(*node->light, false, false);
         found.light.transform = node->matrix;

@@ -16,7 +16,7 @@ struct RenderRecord;
 struct QelOverlayView {
     QelGLCamera camera;
     QelRect viewport;
-    bool mirrored = false; // for who looks at it through a mirror
+    bool mirrored = false; // for viewers who look at the screen through a mirror
 };
 
 struct QelOverlayTools {
@@ -29,5 +29,5 @@ struct QelOverlayTools {
 void QelDrawOverlayPass(QelGLOverlayRenderer& renderer, RenderRecord& record,
                         std::span<const QelOverlayView> views, const QelOverlayTools& tools);
 
-// Before the renderer goes: the record must not keep the address of its list.
+// Call it before the renderer is deleted: the record must not keep the address of its list.
 void QelWithdrawControls(QelGLOverlayRenderer& renderer, RenderRecord& record);

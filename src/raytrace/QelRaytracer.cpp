@@ -20,7 +20,7 @@ public:
     }
 
     QelRaytraceResult Render(const QelRaytraceRequest& request) {
-        // An earlier failure left a scene behind that can't be cleared away.
+        // An earlier failure left a scene that couldn't be cleared.
         if (fIsBroken) throw qel_exception(QEL_ERROR_MEMORY);
         if (!request.displayList.rootNode) throw qel_exception(QEL_ERROR_BAD_DATA);
         QelRenderState& state = request.renderState;
@@ -47,8 +47,8 @@ public:
             fScene.Clear();
         } catch (...) {
             fIsBroken = true;
-            QEL_ASSERT(false,
-                       "ZYN: Attempted scene destruction failed.  ZYN will no longer render");
+            QEL_ASSERT(!fIsBroken,
+                       "The ray tracer can't clear its scene and won't render any more");
         }
     }
 

@@ -11,8 +11,8 @@
 
 void QelTileReport::MakeRoom(int64_t tiles, QelTileStats* stats) {
     const bool own = stats->tilesActivePtr && stats->tilesActivePtr == fTiles;
-    // Another ray tracer may have allocated them: it made room for what it reported. Without a
-    // report they are the host's, who knows how many it needs.
+    // If another ray tracer allocated them, there is room for what it reported. Without a report
+    // they are the host's, which knows how many it needs.
     const int64_t reported = int64_t(stats->tilesX) * stats->tilesY;
     const int64_t room = own ? fRoom : reported > 0 ? reported : tiles;
     if (stats->tilesActivePtr && tiles <= room) return;

@@ -16,14 +16,15 @@ namespace {
 
 constexpr int kMostImages = 1024;
 
-// Whether the picture's first view is the one from the right.
+// Whether the picture's first view is the rightmost one.
 bool BeginsRight(const QelRaytraceViews& views) {
     if (!views.sideBySide.empty())
         return views.sideBySide.front().position > views.sideBySide.back().position;
     return views.allAtOnce && !views.anaglyph;
 }
 
-// Whether the picture is one view of a set that the host puts together. The set begins right.
+// Whether the picture is one view of a set that the host puts together. The set begins with the
+// rightmost view.
 bool IsOneOfSeveral(const QelRenderState& state) {
     const QelRenderSettings& settings = state.currentRenderSettings;
     return settings.stereoEnabled && settings.stereoViewIndex > 0 &&

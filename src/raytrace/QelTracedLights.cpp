@@ -84,12 +84,11 @@ private:
     }
 
     template <class Light>
-    static void Aim(Light* made, const QelLight& light, const char* complaint) {
+    static void Aim(Light* made, const QelLight& light) {
         QelVector3 direction = light.target - light.position;
-        if (Dot(direction, direction) < 1e-6f) {
-            QEL_ASSERT(false, complaint);
+        if (!QEL_ASSERT(!(Dot(direction, direction) < 1e-6f),
+                        "The light's target is its own position"))
             direction = {0, 0, 1};
-        }
         direction = Normalized(direction);
         made->setDirection(direction.x, direction.y, direction.z);
     }
@@ -97,7 +96,7 @@ private:
     ZYN::Ref<ZYN::ILight> MakeInfinite(const QelLight& light) const {
         QelLogPrint("\tZYN: Adding infinite light!\n");
         const auto made = Create<ZYN::IDirectionalLight>("DirectionalLight", light);
-        Aim(made.get(), light, "Cannot normalize infinite light direction");
+        Aim(made.get(), light);
         Colour(made.get(), light);
         made->setRadius(fIsDraft ? 0 : light.softness * kInfiniteRadiusPerSoftness);
         return made;
@@ -111,7 +110,7 @@ private:
 
     ZYN::Ref<ZYN::ILight> MakeSpot(const QelLight& light) const {
         const auto made = Create<ZYN::ISpotLight>("SpotLight", light);
-        Aim(made.get(), light, "Cannot normalize spot light direction");
+        Aim(made.get(), light);
         Place(made.get(), light);
         made->setConeAngles(light.falloff, light.hotspot,
                             light.spotExponentOn ? light.spotExponent : 0);

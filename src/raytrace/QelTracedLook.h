@@ -66,7 +66,7 @@ private:
     float fSize;  // at distance 1, or anywhere without perspective
 };
 
-// A width or an angle; what nobody would see is no change.
+// For widths and angles: ignores changes that nobody would see.
 struct QelTracedSize {
     float value = 0;
     bool operator==(const QelTracedSize& other) const {

@@ -54,7 +54,7 @@ constexpr float kHighestIOR = 3;
 
 float RefractionOf(const QelMaterial& material) {
     const bool usable = material.ior >= kLowestIOR && material.ior <= kHighestIOR;
-    QEL_ASSERT(usable, "\tZYN: WARNING: Bad index of refraction value passed to Raytracer!..");
+    QEL_ASSERT(usable, "The index of refraction can't be used");
     return usable ? material.ior : kLowestIOR;
 }
 
@@ -196,7 +196,7 @@ void QelTracedMaterials::Update(const QelRaytraceRequest& request, const QelTrac
         plane && plane->faces > 0 && plane->face ? plane->face[0].materialID : -1;
     if (const QelMaterial* material = QelDLGetMaterial(&request.displayList, planeMaterial)) {
         writer.Write(*material, planeMaterial == groundPlane, fGroundPlane.get());
-        // What is printed stands on no mirror.
+        // A printed scene has no mirroring ground.
         if (look.printPreview) fGroundPlane->setParameter("Reflection", 0.0f, 0.0f, 0.0f, 0.0f);
     }
 }

@@ -62,10 +62,10 @@ std::optional<uint32_t> RepairTypeOf(const QelMesh& mesh, const QelMeshFace& fac
         if (vertex >= uint32_t(mesh.attributes)) continue;
         const float level = mesh.attribute[vertex].x * kQelRepairTypes;
         if (!(level > -1)) continue;
-        QEL_ASSERT(level < kQelRepairTypes, "Bad Face Repair Type, Too large");
+        QEL_ASSERT(level < kQelRepairTypes, "The face's repair type is too large");
         return level < kQelRepairTypes ? std::optional(uint32_t(level)) : std::nullopt;
     }
-    QEL_ASSERT(false, "Bad Face Repair Type, negative");
+    QEL_ASSERT(false, "The face's repair type is negative");
     return {};
 }
 

@@ -52,5 +52,5 @@ private:
     std::vector<uint32_t> fFlags;
     std::vector<uint32_t> fValues; // face ids or repair types; may be empty
 
-    ZYN::Ref<ZYN::ITriangleMesh> fGeometry; // reads the arrays: it goes first
+    ZYN::Ref<ZYN::ITriangleMesh> fGeometry; // reads the arrays, so it is destroyed first
 };

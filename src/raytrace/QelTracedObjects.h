@@ -7,7 +7,7 @@
 // Throws qel_exception without memory. The ray tracer's log goes to the engine's from now on.
 ZYN::Ref<ZYN::IContext> QelCreateTracerContext();
 
-// The context answers null when it can't make something: qel_exception then.
+// The context returns null when it can't make something. Throws qel_exception then.
 template <class Object>
 ZYN::Ref<Object> QelMade(ZYN::Ref<Object> object,
                          std::source_location where = std::source_location::current()) {

@@ -141,7 +141,7 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
             return {QelRaytraceResult::Cancelled, QEL_ERROR_NONE};
         if (end == ZYN::RenderResult::NoMemory) QelThrowMemoryError();
         const bool done = end == ZYN::RenderResult::Done;
-        QEL_ASSERT(done, "ZYN: ERROR: Render failed.  Scene->render returned false.");
+        QEL_ASSERT(done, "The ray tracer couldn't render the scene");
         if (!done) return kFailed;
     }
     return {};
@@ -152,7 +152,7 @@ QelRaytraceResult QelTracedPicture::Render(const QelRaytraceRequest& request, ZY
     const bool valid = IsWithinReach(request.target.allTileRect) &&
                        IsWithinReach(request.target.tileRect) && !CanvasOf(request).isEmpty() &&
                        !TileOf(request).isEmpty();
-    QEL_ASSERT(valid, "RenderDrawbufferTile: Bad drawBuffer.allTileRect dimensions!");
+    QEL_ASSERT(valid, "The draw buffer's canvas has no usable size");
     if (!valid) return kFailed;
     if (!QelSettleTracedFormat(&request.target, kind == Kind::FaceIDs, kind == Kind::Final))
         return kFailed;

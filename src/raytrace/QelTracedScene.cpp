@@ -133,7 +133,7 @@ void QelTracedScene::UpdateTexture(const QelTextureKey& key, const QelRect& chan
         return;
     }
     fTextures.Show(key);
-    // What was worked out of an image that sheds light goes only with the texture.
+    // Data derived from an image that emits light is only dropped together with the texture.
     if (ShedsLight(key, displayList) || !fTextures.ForgetPixels(key, changed)) fTextures.Drop(key);
 }
 
@@ -143,7 +143,7 @@ void QelTracedScene::ReleaseTextures() {
 }
 
 void QelTracedScene::Clear() {
-    // The scene's meshes read what the others own.
+    // The scene goes first: its meshes read data that the others own.
     fScene = nullptr;
     fMeshes.Clear();
     fWireframe.Clear();

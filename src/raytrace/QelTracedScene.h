@@ -23,7 +23,7 @@ public:
     // Brings the scene up to date. Throws qel_exception without memory.
     void Update(const QelRaytraceRequest& request);
 
-    // For a later pass, which shows the scene as it is: whom the textures ask now.
+    // For a later pass of the same picture: only changes where the textures get their pixels.
     void FollowHost(const QelRaytraceRequest& request);
 
     // Null before the first update, and after Clear().

@@ -13,7 +13,7 @@
 struct QelRaytraceRequest;
 struct QelRenderState;
 
-// Whom to ask for pixels. The textures share one, so that they follow a host that moves.
+// Where to ask for pixels. All textures share one, so that a new render state reaches them all.
 struct QelTextureHost {
     QelGetTextureSizeFunction getSize = nullptr;
     QelGetTextureFunction getPixels = nullptr;

@@ -101,7 +101,7 @@ std::vector<QelTracedToolPaths::Print> QelTracedToolPaths::FindPrints(
     const QelRaytraceRequest& request) {
     const double unit = request.renderState.documentScale.scale;
     const bool hasUnit = float(unit) >= kSmallestUnit;
-    QEL_ASSERT(hasUnit, "BAD mmPerWorldUnit value");
+    QEL_ASSERT(hasUnit, "The document has no usable unit");
     if (!hasUnit) return {};
 
     std::vector<Print> prints;
@@ -143,7 +143,7 @@ void QelTracedToolPaths::Load(const QelRaytraceRequest& request, uint32_t visibl
                               const ZYN::Ref<ZYN::ILightCollection>& lights, ZYN::IContext& context,
                               ZYN::IScene* scene) {
     fJob = Describe(request);
-    // An empty one: without another the scene keeps what it has.
+    // An empty collection, since the scene would keep the old one if it got none.
     scene->setPrimitiveCollection(QelMade(context.createPrimitiveCollection()));
     std::vector<QelVector3> colours;
     for (const Colour& colour : fJob.toolColours)

@@ -25,7 +25,7 @@ namespace {
 
 constexpr char kShaderClass[] = "QuillmereUnshadedColorShader";
 
-// Shaders of materials have the materials' numbers; these come far behind them.
+// The materials' shaders are numbered like the materials; these start far above them.
 constexpr int32_t kEdgeShaderOffset = 4096;
 constexpr int32_t kPointShaderOffset = 4097;
 
@@ -218,7 +218,7 @@ void QelTracedWireframe::Load(const QelRaytraceRequest& request,
                               ZYN::IScene* scene) {
     fEdges = QelDescribeEdges(request);
     fPoints = QelDescribePoints(request);
-    // An empty one: without another the scene keeps what it has.
+    // An empty collection, since the scene would keep the old one if it got none.
     scene->setPrimitiveCollection(QelMade(context.createPrimitiveCollection()));
     if (!fEdges.on && !fPoints.on) return;
     if (!fEdgeShader) fEdgeShader = QelMade(context.createShader(kShaderClass));

@@ -150,9 +150,9 @@ bool QelImageInterpolator::GetPixels(const QelInterpolatedTextureKey& key, QelDr
         Find(key.sources, key.position, key.levelOfDetail, buffer->bitsPerPixel);
     if (!between) return false;
     const QelViewPicture& picture = *between->picture;
-    if (buffer->sceneSize.height != picture.height) {
+    if (!QEL_ASSERT(buffer->sceneSize.height == picture.height,
+                    "The interpolated image and its source differ in size")) {
         QelLogPrint("Error: wrong LOD?!\n");
-        QEL_ASSERT(false, "Size mismatch between requested interpolated image and source image");
         return false;
     }
     const QelRect& tile = buffer->tileRect;

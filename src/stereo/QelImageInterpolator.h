@@ -49,7 +49,7 @@ private:
     };
     using SizeAndDepth = std::pair<int, int>; // level, bits
 
-    // Null when there is none, whatever went wrong: render threads ask, too.
+    // Null after any failure. Throws nothing, since render threads call it too.
     Between* Find(std::span<const QelTextureKey> sources, float position, int level, int bits);
     Between* FindOrMake(std::span<const QelTextureKey> sources, float position, int level,
                         int bits);

@@ -54,7 +54,7 @@ std::optional<std::vector<QelSharedPicture>> QelLoadViewPictures(
         QelSharedPicture picture = host ? Copy(*host, bitsPerChannel, width) : nullptr;
         const bool fits =
             picture && (pictures.empty() || picture->height == pictures.front()->height);
-        QEL_ASSERT(fits, "Failed to load texture from Quillmere.");
+        QEL_ASSERT(fits, "The host's picture is missing or has another height than the first");
         if (!fits) return std::nullopt;
         pictures.push_back(std::move(picture));
     }

@@ -91,6 +91,21 @@ TEST(Frustum, IsCutIntoTriangles) {
     }
 }
 
+// Rounding puts the corners on either side of such a plane.
+TEST(Frustum, IsCutByAPlaneThroughTwoEdges) {
+    const QelBoundingBox9 boxes[] = {{0.2f, 2.6f, 0, -1.9f, -0.8f, 0, 0, 1, 0.5f},
+                                     {-0.4f, 0.9f, 0, -1.1f, -0.3f, 0, 0, 1, 0.5f},
+                                     {0.4f, 1.6f, 0, 0.2f, 2.9f, 0, 0, 1, 0.5f}};
+    for (const QelBoundingBox9& box : boxes) {
+        const float width = box.xMax - box.xMin, depth = box.yMax - box.yMin;
+        const float4 middle = Point((box.xMin + box.xMax) / 2, (box.yMin + box.yMax) / 2, 0);
+        const auto section =
+            QelFrustum::FromBox(box)->SliceWithPlane(PlaneAt(middle, Direction(depth, -width, 0)));
+        ASSERT_TRUE(section);
+        EXPECT_NEAR(Area(section->triangles), std::hypot(width, depth), 1e-5f);
+    }
+}
+
 TEST(Frustum, CutsABoxLargerThanTheOneGiven) {
     const auto section = QelSliceBoxWithPlane({0, 4, 2, 0, 4, 2, 0, 4, 2}, {0, 0, 1, -2});
     ASSERT_TRUE(section);

@@ -89,6 +89,14 @@ TEST(Matrix, HasNoInverseWhenItFlattensSpaceOrIsNoMatrix) {
     }
 }
 
+TEST(Matrix, RoundingDoesNotMakeAFlatMatrixInvertible) {
+    const QelVector3 side = {0.1f, 0.7f, 0.3f};
+    QelSSEMatrix flat = FromAxes(side, {0.9f, 0.2f, 0.7f}, side);
+    EXPECT_FALSE(AffineInverse(flat));
+    flat = FromAxes({0.3f, -0.6f, 0.7f}, side, 2 * side, {0.9f, 0.2f, 0.4f});
+    EXPECT_FALSE(Inverse(flat));
+}
+
 TEST(Matrix, ProjectionsMapTheViewVolumeToTheCube) {
     for (bool ortho : {false, true}) {
         const QelViewVolume volume = {-1, 3, -2, 1, 2, 10};

@@ -14,10 +14,10 @@
 
 namespace {
 
-// Tiles leave their images for those that follow, up to this.
+// Up to this size, the images of a tile stay loaded for the tiles after it.
 constexpr uint64_t kMostTileBytes = uint64_t{256} << 20;
 
-// The maps of the surroundings hang in the ground plane's material.
+// The maps of the surroundings belong to the ground plane's material.
 bool IsMapOfGround(const QelTextureKey& key, const QelDisplayList* displayList, QelMapType slot) {
     const std::optional<QelTextureKey> map =
         QelMaterialGetTextureKey(QelDLGetGroundPlaneMaterial(displayList), slot);
@@ -50,9 +50,7 @@ QelGLCacher::Changes QelGLCacher::Refresh(const QelSceneInput& scene, const QelD
 void QelGLCacher::FitImagesToCard(const QelSceneInput& scene, QelGLContextManager* context) {
     constexpr int kTries = 4;
     const uint64_t budget = scene.state->usableGPUMemoryForTextures_Kilobytes;
-    QEL_ASSERT(budget > 0,
-               "usableGPUMemoryForTextures_Kilobytes is passed as zero! - cannot "
-               "estimate texture memory budget!\n");
+    QEL_ASSERT(budget > 0, "The host names no memory for textures, so images keep their size");
     for (int i = 0; budget && i < kTries; ++i) {
         const uint64_t bytes =
             QelAskMaterialImageBytes(scene, fPreviews, context->ContextSupports());

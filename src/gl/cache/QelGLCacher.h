@@ -27,9 +27,9 @@ public:
     Changes Refresh(const QelSceneInput& scene, const QelDrawBuffer& target,
                     QelGLContextManager* context);
 
-    // The host changed an image, or switched it on. Of one that it switched off comes the bitwise
-    // complement of the id. Returns whether it is the background, so that views between the host's
-    // are out of date.
+    // The host changed an image, or switched it on. For an image that was switched off, `key` has
+    // the bitwise complement of its id. Returns whether it is the background, so that views between
+    // the host's are out of date.
     bool UpdateTexture(QelTextureKey key, const QelSceneInput& scene,
                        const QelGLSupports& supports);
 

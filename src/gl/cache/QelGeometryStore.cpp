@@ -36,7 +36,7 @@ QelGeometryStore::Changes QelGeometryStore::Refresh(const QelSceneInput& scene) 
     std::erase_if(items, [](const QelDrawItem& item) { return item.geometryIndex < 0; });
     changes.content = items.size() != fNodes.size();
     fNodes.resize(items.size());
-    // A change may reach the nodes that follow, and which faces the others show.
+    // A change may affect the following nodes, and which faces the others show.
     size_t firstStale = scene.state->vertexBuffersDirty ? 0 : items.size();
     scene.state->vertexBuffersDirty = 0;
     for (size_t i = 0; i < items.size(); ++i) {

@@ -24,7 +24,7 @@ namespace {
 
 constexpr size_t kMostLights = 512;
 
-// One that may get a place in the programs.
+// A light that may get a place in the programs.
 struct Candidate {
     const QelLight* light;
     double timestamp;

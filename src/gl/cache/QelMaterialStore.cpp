@@ -19,8 +19,8 @@ const QelMaterial* FindMaterial(const QelSceneInput& scene, const QelPreviewMate
     return preview ? preview : QelDLGetMaterial(scene.displayList, index);
 }
 
-// Nothing for a slot without a map. The picture behind the scene hangs in the ground plane's
-// material, but lies there on no surface.
+// Nothing for a slot without a map. The picture behind the scene belongs to the ground plane's
+// material, but isn't drawn on the ground.
 std::optional<QelTextureWish> FindWish(const QelMaterial& material, int slot) {
     QelTextureWish wish;
     wish.slot = QelMapType(slot);

@@ -53,7 +53,7 @@ void QelShaderStore::Refresh(const QelSceneInput& scene, const QelMaterialStore&
                              const QelSurroundings& surroundings, const QelGLSupports& supports) {
     const QelRenderState& state = *scene.state;
     const bool useCg = QelWantsCgSurfaces(state, supports);
-    // The host may leave its switch on, and programs take long.
+    // The host may leave its switch on, and compiling takes long.
     const bool wasAsked =
         std::exchange(fRecompiles, scene.displayList && scene.displayList->recompileShaders);
     if (useCg != fUseCg || state.shaderProviderFunction != fProvider || (fRecompiles && !wasAsked))
@@ -169,8 +169,7 @@ QelCgSurfaceShader* QelShaderStore::ForShadowCatcher(bool softShadows) {
     if (fUseCg) source = {"surface_shaders.cg", "vertMain", "shadowCatcherFragMain"};
     source.defines = CatcherDefines(key);
     std::unique_ptr<QelCgShader> program = QelCgShader::Load(fProvider, source);
-    QEL_ASSERT(program != nullptr,
-               "General failure compiling Shadow Catcher Shader, returning NULL");
+    QEL_ASSERT(program != nullptr, "The shadow catcher's program can't be built");
     return fCatchers
         .emplace_back(
             key, program ? std::make_unique<QelCgSurfaceShader>(std::move(program), key) : nullptr)

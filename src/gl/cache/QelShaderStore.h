@@ -16,8 +16,8 @@ struct QelGLSupports;
 struct QelRenderState;
 struct QelSceneInput;
 
-// Whether lit surfaces are drawn with the older programs, in Cg: for the host, the card or whoever
-// looks into a failure.
+// Whether lit surfaces are drawn with the older programs, in Cg: because the host or the card needs
+// them, or to investigate a failure.
 bool QelWantsCgSurfaces(const QelRenderState& state, const QelGLSupports& supports);
 
 enum class QelSurfaceVariant : uint8_t {
@@ -25,7 +25,7 @@ enum class QelSurfaceVariant : uint8_t {
     kHardShadows,
     kNoShadows,
     kShadowCaster,
-    kShadowTint, // what see-through things leave of the light
+    kShadowTint, // how transparent things tint the light
     kUnlitTexture,
     kPaintMask,
     kUntextured, // lit, without any map: the all-white style
@@ -42,7 +42,7 @@ public:
     // Those that failed to compile get another chance, too.
     void Clear();
 
-    // All answer null when there is no such program: fixed-function OpenGL takes over. The unlit
+    // All return null when there is no such program: fixed-function OpenGL takes over. The unlit
     // variant shows the map of slot `shown`.
     QelCgSurfaceShader* ForMaterial(int material, QelSurfaceVariant variant,
                                     QelMapType shown = QelDiffuseMap);

@@ -20,7 +20,7 @@ namespace {
 
 constexpr int kMostPictures = 1024;
 
-// The last one counts.
+// Of several image-based lights, the last one is used.
 QelDLNode* FindLightNode(const QelDisplayList& displayList) {
     QelDLNode* found = nullptr;
     for (QelDLNode* node : QelDLWalk(displayList.rootNode))
@@ -30,7 +30,7 @@ QelDLNode* FindLightNode(const QelDisplayList& displayList) {
     return found;
 }
 
-// Of the eye: 0 is the leftmost, 1 the rightmost.
+// The position of the view's eye: 0 is the leftmost, 1 the rightmost.
 float PositionOf(const QelGLView& view, const QelRenderState& state) {
     const QelRenderSettings& settings = state.currentRenderSettings;
     const int asked = settings.stereoViewIndex; // the host puts the views together itself
@@ -104,7 +104,7 @@ void QelSurroundings::RefreshLight(const QelSceneInput& scene, QelTextureStore& 
 void QelSurroundings::RefreshPictures(const QelSceneInput& scene, QelTextureStore& textures,
                                       const QelGLSupports& supports) {
     const int count = scene.state->backgroundImageCount;
-    QEL_ASSERT(count <= kMostPictures, "Preposterous number of background images in RenderState!");
+    QEL_ASSERT(count <= kMostPictures, "The render state has too many background images");
     if (count > kMostPictures) return;
     fPictures.clear();
     QelTextureWish wish;

@@ -35,7 +35,7 @@ Double4 Transform(const QelSSEMatrix& m, const Double4& v) {
 
 QelSSEMatrix InverseOf(const QelSSEMatrix& m) {
     const auto inverse = InverseInDouble(m);
-    QEL_ASSERT(inverse, "Camera transformation matrix not invertable!");
+    QEL_ASSERT(inverse, "The camera's matrix can't be inverted");
     return inverse.value_or(QelSSEMatrix::Identity());
 }
 
@@ -71,13 +71,13 @@ void QelGLCamera::SetViewParameters(const QelDrawBuffer& drawBuffer, const QelRe
 }
 
 void QelGLCamera::SetBase3DLayerSize(const QelImageSize& size) {
-    QEL_ASSERT(size.width > 0 && size.height > 0, "Preposterous layer dimension values!!!");
+    QEL_ASSERT(size.width > 0 && size.height > 0, "The layer has no size");
     fLayerSize = size;
     UpdateMatrices();
 }
 
 void QelGLCamera::SetTileRect(const QelRect& tile) {
-    QEL_ASSERT(tile.bottom != tile.top, "BAD tile ranges!");
+    QEL_ASSERT(tile.bottom != tile.top, "The tile has no rows");
     fTileRect = tile;
 }
 
@@ -163,7 +163,7 @@ void QelGLCamera::SetObjectTransform(const QelObjectPlacement& placement,
                                      const QelBoundingBox9& box) {
     ClearObjectTransform();
     const bool hasExtent = CountFlatAxes(box) <= 1;
-    QEL_ASSERT(hasExtent, "Bad data in the Initial Bounding Box!!!");
+    QEL_ASSERT(hasExtent, "The object's initial box has no extent");
     if (hasExtent) fObjectTransform = QelComputeObjectTransform(placement, box);
 }
 
@@ -243,7 +243,7 @@ QelSSEMatrix QelGLCamera::Projection(const Bounds& bounds) const {
                                   bounds.top,  fClipRange.nearPlane, fClipRange.farPlane};
     const auto projection =
         fOrthographic ? OrthographicProjection(volume) : PerspectiveProjection(volume);
-    QEL_ASSERT(projection, "The camera sees no space.");
+    QEL_ASSERT(projection, "The camera's view volume is empty");
     return projection.value_or(QelSSEMatrix::Identity());
 }
 
@@ -251,7 +251,7 @@ void QelGLCamera::UpdateMatrices() {
     fView = fViewRotation * InverseOf(fCameraTransform);
     fEyeToWorld = InverseOf(fView);
     if (fLayerSize.width > 0 && fLayerSize.height > 0) fProjection = Projection(ViewBounds());
-    // Matrices that can't be had are the identity, with which a picture would look right to a pass.
+    // A matrix that can't be inverted was replaced by the identity, which no pass would notice.
     const QelPositionRecord& position = fCameraPositionInput.position;
     fSeesSpace = !QEL_BAD_FLOAT(position.x + position.y + position.z + position.xAngle +
                                 position.yAngle + position.zAngle) &&

@@ -105,9 +105,6 @@ public:
 
     bool IsOrthographic() const { return fOrthographic; }
     float GetFieldOfView() const { return fFieldOfView; }
-    float GetOrthographicScale() const { return fOrthographicScale; }
-    float GetPixelAspectRatio() const { return fPixelAspectRatio; }
-    uint32_t GetSceneUpAxis() const { return fSceneUpAxis; }
     const QelDepthRange& GetClipRange() const { return fClipRange; }
     const QelDepthRange& GetSceneRange() const { return fSceneRange; } // without the ground
     float GetDepthAtFraction(float fraction) const; // 0 is the scene's near end, 1 its far end

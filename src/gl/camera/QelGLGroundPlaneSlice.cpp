@@ -8,7 +8,7 @@
 QelGLGroundPlaneSlice QelGLComputeGroundPlaneSlice(const QelGLCamera& camera,
                                                    const float4& planePoint,
                                                    const float4& planeNormal, QelViewPart part) {
-    QEL_ASSERT(std::fabs(planeNormal.w) < 1e-4f, "NOT a Vector!");
+    QEL_ASSERT(std::fabs(planeNormal.w) < 1e-4f, "The plane's normal isn't a direction");
 
     QelGLGroundPlaneSlice slice;
     slice.normal = planeNormal;

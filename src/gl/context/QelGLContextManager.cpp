@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr uint32_t kGPUMemory = 128u << 20; // bytes; no driver tells it
+constexpr uint32_t kGPUMemory = 128u << 20; // bytes; OpenGL has no query for it
 constexpr int kNoScreenBuffer = -2000;      // in place of its width
 constexpr int kLargestShrinkFactor = 2048;  // a texture of one pixel
 
@@ -95,7 +95,7 @@ bool QelGLContextManager::CheckContext(const std::function<bool()>& startShaders
 }
 
 void QelGLContextManager::InitContext() {
-    QelGLInitFailed = false; // what an earlier try found says nothing about this one
+    QelGLInitFailed = false; // the result of an earlier attempt doesn't count
     fHostBinding = QelGLGetCurrentBinding();
     fInHostContext = fHostBinding && fHostGLState == kHostSharesContext;
     QelLogPrint(fInHostContext
@@ -115,7 +115,7 @@ void QelGLContextManager::DisableOpenGL() {
 }
 
 void QelGLContextManager::ReleaseContext() {
-    // Names mean something in their own context only.
+    // The names of OpenGL objects are only valid in their own context.
     const bool wasActive =
         fOffscreenContext && QelGLGetCurrentBinding() == fOffscreenContext->Binding();
     if (fOffscreenContext && !wasActive) MakeOwnContextCurrent();
@@ -140,7 +140,7 @@ bool QelGLContextManager::Activate(bool attachBuffers) {
     QelLogPrint("> Activating current OpenGL context...\n");
     if (fInHostContext) {
         const bool detected = static_cast<bool>(QelGLGetCurrentBinding());
-        QEL_ASSERT(detected, "!!!!!!!!! NO CONTEXT DETECTED !!!!!!!!!!!!!!!!!");
+        QEL_ASSERT(detected, "The host has no current OpenGL context");
         if (!detected) return false;
         if (!fHostState) fHostState.emplace();
     } else {
@@ -152,7 +152,7 @@ bool QelGLContextManager::Activate(bool attachBuffers) {
         BindOffscreenBuffers();
     } else if (fHostState && fHostState->framebuffer.Saved() != 0) {
         const bool ok = LendDepthBuffer();
-        QEL_ASSERT(ok, "The host's framebuffer takes no depth buffer.");
+        QEL_ASSERT(ok, "The host's framebuffer doesn't accept a depth buffer");
     }
     QelGLAssertNoError();
     return true;
@@ -176,7 +176,7 @@ void QelGLContextManager::RestoreContext() {
     if (!fHostBinding) return;
     QelLogPrint("Restoring old context!\n");
     const bool ok = QelGLMakeCurrent(fHostBinding);
-    QEL_ASSERT(ok, "The host's OpenGL context is gone.");
+    QEL_ASSERT(ok, "The host's OpenGL context no longer exists");
     fHostBinding = {};
 }
 

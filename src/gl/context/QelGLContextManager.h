@@ -36,8 +36,8 @@ public:
 
     void UpdateFromRenderRecord(const RenderRecord& record);
 
-    // False when all was done before. `startShaders` compiles the first programs, and answers
-    // whether the card took them. Afterwards the engine's context is current, until
+    // False when there was nothing left to do. `startShaders` compiles the first programs, and
+    // returns whether the card accepts them. Afterwards the engine's context is current, until
     // RestoreContext(). Throws ExceptionOGL, with the host's context current.
     bool CheckContext(const std::function<bool()>& startShaders);
     bool NeedsCheck() const { return fFirstCheck; }
@@ -48,7 +48,7 @@ public:
     // Makes the engine's context current. With `attachBuffers` there is a picture to draw into,
     // too. False when there is nothing to draw with.
     bool Activate(bool attachBuffers);
-    // The picture to draw into, also while the host's framebuffer is on turn.
+    // Binds the offscreen picture, even if the host's framebuffer is in use.
     void BindOffscreenBuffers();
     // Gives the host back its context and all that it had set there.
     void RestoreContext();
@@ -56,15 +56,12 @@ public:
     void ReleaseContext();
 
     const QelGLSupports& ContextSupports() const { return fSupports; }
-    bool IsInHostContext() const { return fInHostContext; }
     bool HasOffscreenFramebuffer() const { return fOffscreenBuffers != nullptr; }
 
     // Materials are to take less of the card's memory.
     void DoubleTextureShrinkFactors();
 
-    // As large as the host's screen buffer; null when the host has none.
-    const QelGLTexture2D* GetDepthBuffer() const { return fDepthBuffer.get(); }
-    // Nothing without a depth buffer or while somebody else has it.
+    // None without a depth buffer, or while the buffer is borrowed already.
     std::optional<QelGLExtraBuffer::Loan> BorrowExtraBuffer();
 
 private:

@@ -11,7 +11,7 @@ QelGLExtraBuffer::Loan::~Loan() {
 }
 
 std::optional<QelGLExtraBuffer::Loan> QelGLExtraBuffer::Borrow(const QelGLTexture2D& depth) {
-    QEL_ASSERT(!fLent, "The extra buffer is lent already");
+    QEL_ASSERT(!fLent, "The extra buffer is already in use");
     if (fLent || !Prepare(depth)) return std::nullopt;
     fLent = true;
     return Loan(this);

@@ -28,7 +28,7 @@ public:
         QelGLExtraBuffer* fBuffer;
     };
 
-    // Nothing while somebody has it, and when the driver refuses. `depth` gives the size.
+    // None while it is borrowed already, or when the driver refuses. `depth` gives the size.
     std::optional<Loan> Borrow(const QelGLTexture2D& depth);
 
     void Release(); // what OpenGL holds of it

@@ -13,7 +13,7 @@ QelGLAttributeGuard::QelGLAttributeGuard(uint32_t attributes) {
     glGetIntegerv(GL_ATTRIB_STACK_DEPTH, &depth);
     glGetIntegerv(GL_MAX_ATTRIB_STACK_DEPTH, &places);
     fPushed = depth < places;
-    QEL_ASSERT(fPushed, "Too many passes save OpenGL's state inside each other.");
+    QEL_ASSERT(fPushed, "Too many passes save OpenGL's state inside each other");
     if (!fPushed) return;
     glPushAttrib(attributes);
     fHasBlending = attributes & GL_COLOR_BUFFER_BIT;
@@ -32,7 +32,7 @@ QelGLFramebufferGuard::QelGLFramebufferGuard() {
 }
 
 QelGLFramebufferGuard::~QelGLFramebufferGuard() {
-    // One that was deleted meanwhile would come back as a new and empty one.
+    // Binding a deleted framebuffer would create a new, empty one.
     const GLuint name = Saved();
     glBindFramebufferEXT(GL_FRAMEBUFFER_EXT, name && glIsFramebufferEXT(name) ? name : 0);
 }

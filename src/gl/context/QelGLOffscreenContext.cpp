@@ -51,5 +51,5 @@ QelGLOffscreenContext::~QelGLOffscreenContext() {
 
 void QelGLOffscreenContext::makeCurrent() const {
     const bool ok = fWindow->MakeCurrent();
-    QEL_ASSERT(ok, "The engine's OpenGL context can't be made current.");
+    QEL_ASSERT(ok, "The engine's OpenGL context can't be made current");
 }

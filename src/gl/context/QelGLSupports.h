@@ -20,7 +20,7 @@ struct QelGLSupports {
     bool fOcclusionQuery = false;
     bool fPointSprites = false;
     bool fNonPowerOfTwoTextures = false;
-    bool fDepthPeelingSupported = false; // never found: programs have a variant for it all the same
+    bool fDepthPeelingSupported = false; // never detected, though programs have a variant for it
     bool fCubeMaps = false;
     bool fGLSL = false;
     bool fNeedsCgSurfaces = false; // the driver can't be trusted with the GLSL surface programs
@@ -43,7 +43,7 @@ struct QelGLSupports {
 bool QelGLIsIntelRenderer(const QelGLSupports& supports);
 bool QelGLIsNvidiaRenderer(const QelGLSupports& supports);
 
-// Whom the probe asks. A test may answer for a card that isn't there.
+// The functions that the probe calls. Tests replace them to simulate another card.
 struct QelGLDriver {
     const char* (*getString)(uint32_t name);
     bool (*isSupported)(const char* extension); // versions and extensions, as "GL_VERSION_2_0"

@@ -57,7 +57,7 @@ void BindTextures(const QelTexturedLook& look) {
     glMatrixMode(GL_MODELVIEW);
 }
 
-// Whoever shows the same textures next expects them smooth.
+// Other users of these textures expect smooth filtering.
 void UnbindTextures(const QelTexturedLook& look) {
     for (const GLenum unit : {GL_TEXTURE1, GL_TEXTURE0}) {
         glActiveTexture(unit);

@@ -75,10 +75,12 @@ void GLTriangleCache::AddRingSector(const QelSSEMatrix& inner, const QelSSEMatri
 
 void GLTriangleCache::AddArrow(const QelSSEMatrix& m, const Arrow& arrow, const float4& color,
                                uint8_t tag) {
-    QEL_ASSERT(arrow.thickness > 0 && arrow.thickness < 1, "Bad arrow thickness parameter!");
+    QEL_ASSERT(arrow.thickness > 0 && arrow.thickness < 1,
+               "The arrow's thickness isn't between 0 and 1");
     QEL_ASSERT(arrow.width > 0 && arrow.width < 1 && arrow.width >= arrow.thickness,
-               "Bad arrow width parameter!");
-    QEL_ASSERT(arrow.headLength > 0 && arrow.headLength < 1, "Bad arrow length parameter!");
+               "The arrow's head is narrower than its shaft or wider than 1");
+    QEL_ASSERT(arrow.headLength > 0 && arrow.headLength < 1,
+               "The arrow's head isn't between 0 and 1 long");
     const float half = arrow.thickness / 2, neck = 1 - arrow.headLength;
     AddQuad(m, {{0, half, 0, 1}, {neck, half, 0, 1}, {neck, -half, 0, 1}, {0, -half, 0, 1}}, color,
             tag);

@@ -1,4 +1,4 @@
-// How much geometry a frame costs. The engine clears it before each, and tells the log after.
+// How much geometry a frame draws. The engine clears it before each frame and logs it afterwards.
 #pragma once
 
 #include <cstdint>

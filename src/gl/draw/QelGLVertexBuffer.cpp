@@ -71,7 +71,7 @@ void QelGLVertexBuffer::BuildIndices(const QelMesh& mesh, const QelDLNode* node,
         const size_t count = std::min(size_t(QelMeshFaceTriangleCount(mesh.face[f])),
                                       size_t(mesh.triangles) - first);
         const int material = std::max(mesh.face[f].materialID, 0);
-        QEL_ASSERT(material < materialCount, "Found face with material ID over limit!");
+        QEL_ASSERT(material < materialCount, "A face has a material that doesn't exist");
         if (material < materialCount && QelDLIsMeshFaceVisible(mesh, f, node)) {
             if (!pieces.empty() && pieces.back().material == material &&
                 pieces.back().first + pieces.back().count == first)
@@ -92,7 +92,8 @@ void QelGLVertexBuffer::BuildIndices(const QelMesh& mesh, const QelDLNode* node,
                     fIndices.data() + 3 * starts[size_t(piece.material)]);
         starts[size_t(piece.material)] += piece.count;
     }
-    // An index outside would make the driver read foreign memory: it draws nothing.
+    // An index outside the arrays would make the driver read foreign memory, so its triangle isn't
+    // drawn.
     for (size_t t = 0; t < fIndices.size(); t += 3)
         if (std::max({fIndices[t], fIndices[t + 1], fIndices[t + 2]}) >= uint32_t(mesh.vertices))
             fIndices[t] = fIndices[t + 1] = fIndices[t + 2] = 0;

@@ -13,7 +13,7 @@ inline float4 QelUnitCirclePoint(float radians) {
 }
 
 // An arc in equal segments of at most the given size. `sweep` may be negative. It goes round once
-// at most, and what isn't a number is no arc.
+// at most, and NaN gives no arc.
 struct QelArc {
     QelArc(float start, float sweep, int degreesPerSegment)
         : segments(

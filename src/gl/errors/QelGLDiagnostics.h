@@ -3,7 +3,7 @@
 
 #include <source_location>
 
-// Set while OpenGL could not be initialised. Its errors mean nothing then, and no check reads them.
+// Set when OpenGL couldn't be initialised. Checks then ignore its errors, which would mean nothing.
 extern bool QelGLInitFailed;
 
 // What the driver's documentation calls an error.

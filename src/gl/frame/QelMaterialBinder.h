@@ -8,7 +8,7 @@ public:
     // Unbinds: the programs, the textures on their units and the fixed-function state.
     virtual ~QelMaterialBinder() = default;
 
-    // Sets up the style for a mesh. To be called before Bind(), outside glBegin and glEnd.
+    // Sets up the style for a mesh. Call it before Bind(), outside glBegin and glEnd.
     virtual void Begin(const QelDrawItem& item) = 0;
 
     // Makes a material of the display list current. False: leave its faces out.

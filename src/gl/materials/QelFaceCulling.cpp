@@ -4,7 +4,7 @@
 
 namespace {
 
-// Of all four dimensions: a perspective view turns the axis that it looks along.
+// Needs all four dimensions, because a perspective projection reverses the view axis.
 float Determinant(const QelSSEMatrix& m) {
     const auto& [a, b, c, d] = m.columns;
     const auto minor = [](const float4& u, const float4& v, const float4& w) {

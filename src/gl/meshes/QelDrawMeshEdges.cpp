@@ -46,7 +46,7 @@ const QelEdgeList& FindEdges(const QelDrawItem& item, const QelEdgeView& view, Q
     return known;
 }
 
-// Lines that look like the faces beside them.
+// Draws each edge with the material of its face.
 void DrawLikeFaces(const QelDrawItem& item, const QelEdgeView& view,
                    const QelGLVertexBuffer& buffer, QelMaterialBinder& materials) {
     QelPrimitiveRuns lines;

@@ -17,7 +17,7 @@ void QelClearView(const RenderRecord& record, const QelGLTarget& target) {
     } else {
         QEL_ASSERT(
             target.width <= kQelOffscreenBufferSize && target.height <= kQelOffscreenBufferSize,
-            "The tile is larger than the offscreen buffer. The rest will be junk.");
+            "The tile is larger than the offscreen buffer and will be incomplete");
         glViewport(0, 0, target.width, target.height);
     }
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);

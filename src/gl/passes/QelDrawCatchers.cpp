@@ -40,7 +40,7 @@ bool HasShadows(const QelGLPass& pass) {
     });
 }
 
-// No vertex buffer holds it.
+// The ground has no vertex buffer, so it is drawn triangle by triangle.
 void DrawGround(const QelDrawItem& ground, QelMaterialBinder& materials) {
     const QelMesh& mesh = *ground.mesh;
     if (!mesh.triangle || !mesh.vertex || mesh.faces < 1) return;
@@ -76,7 +76,7 @@ bool QelShowsCatchers(const QelGLPass& pass, const QelRenderMode& mode) {
 
 void QelDrawCatchers(const QelGLPass& pass, const QelRenderMode& mode,
                      const QelMirrorImage* mirror) {
-    // Like the other faces: those that make room for lines stay in front of the ground.
+    // The ground gets the same depth offset as other faces, or it would cover them.
     const QelScenePassState state(pass, mode);
 
     QelGLView whole = pass.view;

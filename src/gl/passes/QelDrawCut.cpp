@@ -77,7 +77,7 @@ void SetUpState(const QelGLTarget& target, bool isDepthPicture) {
     for (const GLenum feature : {GL_CLIP_PLANE0, GL_CULL_FACE, GL_LIGHTING, GL_LINE_SMOOTH})
         glDisable(feature);
     if (!isDepthPicture) return glDisable(GL_DEPTH_TEST);
-    // There the sheet is a body like others.
+    // In the depth buffer the sheet is as solid as a mesh.
     glEnable(GL_DEPTH_TEST);
     glDepthFunc(GL_ALWAYS);
     glDepthMask(GL_TRUE);

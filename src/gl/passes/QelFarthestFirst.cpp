@@ -20,7 +20,7 @@ public:
         fPerUnit = range > 0 ? float(kSteps - 1) / range : 0;
     }
 
-    // A depth that is no number counts as the farthest.
+    // NaN counts as the farthest.
     uint32_t Of(float depth) const {
         const float step = (fFarthest - depth) * fPerUnit;
         return step > 0 ? uint32_t(std::min(step, float(kSteps - 1))) : 0;

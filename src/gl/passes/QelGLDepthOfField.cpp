@@ -208,7 +208,7 @@ void QelGLDepthOfField::LayOverFrame(const QelGLPass& pass, int margin) {
         glDisable(test);
     glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-    // Its depth goes into the frame, for what is drawn over it.
+    // Also writes the depth, which later passes test against.
     glEnable(GL_DEPTH_TEST);
     glDepthFunc(GL_ALWAYS);
     glDepthMask(GL_TRUE);

@@ -40,7 +40,7 @@ bool ShowsShadows(const QelRenderState& state) {
             (state.clipPlane.enabled && isShaded(state.contextRenderSettings)));
 }
 
-// All but the meshes that decides how the maps look.
+// Everything besides the meshes that affects the maps.
 std::vector<float> CollectInputs(const QelGLPass& pass) {
     std::vector<float> inputs = {float(pass.scene.state->shadowQuality)};
     const auto add = [&](const float4& v) { inputs.insert(inputs.end(), {v.x, v.y, v.z, v.w}); };
@@ -139,7 +139,7 @@ void QelGLShadows::Update(const QelGLPass& pass) {
         count += needed;
     }
 
-    // What is see-through may have got another opacity.
+    // The opacity of transparent materials may have changed.
     std::vector<float> inputs = CollectInputs(pass);
     if (!maps.empty() && inputs == fInputs && !pass.caches.Materials().AnySeeThrough()) return;
     lights.ForgetShadowMaps();

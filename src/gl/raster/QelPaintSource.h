@@ -19,8 +19,8 @@ public:
     void SetFaces(std::span<const uint32_t> words) { fFaces = words; }
 
     // Where the pixel of a texture lies in the image: s, t and q from its top left corner, divided
-    // by q, each 0 to 1; w is the share of the paint that sticks. Leaves the pixel alone and
-    // answers false where there is no paint. Image and texture have the same bits for each channel.
+    // by q, each 0 to 1; w is the share of the paint that sticks. Returns false, and leaves the
+    // pixel alone, where there is no paint. Image and texture have the same bits for each channel.
     bool Write(const float4& place, uint8_t* pixel) const;
 
 private:

@@ -31,7 +31,7 @@ struct QelUVUnlitTexture {
     float4 baseColor = {0, 0, 0, 255};
     bool asOpacity = false; // the map's alpha alone, times the base colour
 
-    // `place` holds the old texture coordinate in x and y. Answers a packed pixel.
+    // `place` holds the old texture coordinate in x and y. Returns a packed pixel.
     uint32_t Shade(const float4& place) const;
 };
 

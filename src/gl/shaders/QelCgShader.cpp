@@ -16,7 +16,7 @@ namespace {
 
 constexpr const char* kSharedGLSL = "shared_glsl_functions.glsl";
 
-// 0 for what is no sampler.
+// 0 for parameters that aren't samplers.
 uint32_t textureTarget(GLenum uniformType) {
     switch (uniformType) {
         case GL_SAMPLER_1D:
@@ -161,10 +161,9 @@ const QelCgShader::Sampler* QelCgShader::FindSampler(QelShaderParameter paramete
 bool QelCgShader::SetTexture(QelShaderParameter parameter, uint32_t texture) {
     const Sampler* sampler = FindSampler(parameter);
     if (!sampler || texture == kQelGLNoObject) return false;
-    if (!glIsTexture(texture)) {
+    if (!QEL_ASSERT(glIsTexture(texture), "The name doesn't belong to a texture")) {
         QelLogPrint("ERROR: Attempting to bind %d, but it's not a texture!\n",
                     static_cast<int>(texture));
-        QEL_ASSERT(false, "Attempting to bind a non-texture!");
         return false;
     }
     glActiveTexture(GL_TEXTURE0 + sampler->unit);

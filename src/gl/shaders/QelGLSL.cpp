@@ -101,13 +101,12 @@ GLuint Link(GLuint vertexShader, GLuint fragmentShader, std::string* report) {
         QelLogPrint("+++ GLSL Program LINK SUCCESS!! \n");
         return program;
     }
-    QEL_ASSERT(linked, "GLSL link failed!");
+    QEL_ASSERT(linked, "The GLSL program can't be linked");
     glDeleteProgram(program);
     return 0;
 }
 
-// Takes the steps one after the other. Answers 0, with the last line of the report, at the first
-// that fails.
+// Runs the steps in order. Returns 0 at the first that fails, and logs the last line of the report.
 GLuint Build(const char* vertexSource, const char* fragmentSource, const ProgramFiles& files,
              std::string* report) {
     QelLogPrint("...Compiling vertex GLSL shader...\n");
@@ -148,7 +147,7 @@ uint32_t QelGLSLLinkProgram(uint32_t vertexShader, uint32_t fragmentShader) {
 }
 
 uint32_t QelGLSLCreateProgram(const char* vertexSource, const char* fragmentSource) {
-    static int gPrograms = 0; // on the host's calling thread, as all OpenGL
+    static int gPrograms = 0; // only used on the host's calling thread, like all of OpenGL
     const ProgramFiles files(++gPrograms);
     files.WriteSources(vertexSource, fragmentSource);
 

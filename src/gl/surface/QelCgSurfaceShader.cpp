@@ -168,15 +168,8 @@ constexpr MapName kMapNames[] = {
 
 QelSSEMatrix inverse(const QelSSEMatrix& m) {
     const auto result = Inverse(m);
-    QEL_ASSERT(result, "Cannot invert matrix!");
+    QEL_ASSERT(result, "A matrix for the surface program can't be inverted");
     return result.value_or(QelSSEMatrix::Identity());
-}
-
-QelSSEMatrix transposed(QelSSEMatrix m) {
-    _MM_TRANSPOSE4_PS(
-        reinterpret_cast<__m128&>(m.columns[0]), reinterpret_cast<__m128&>(m.columns[1]),
-        reinterpret_cast<__m128&>(m.columns[2]), reinterpret_cast<__m128&>(m.columns[3]));
-    return m;
 }
 
 float4 grey(const float4& color) {
@@ -279,9 +272,9 @@ void QelCgSurfaceShader::SetTransforms(const QelSurfaceTransforms& transforms) {
     const float side = transforms.flipNormals ? -1.0f : 1.0f;
     Set(Name::kModelViewProj, modelViewProj);
     Set(Name::kModelView, transforms.modelView);
-    Set(Name::kModelViewIT, transposed(fromEye));
+    Set(Name::kModelViewIT, Transposed(fromEye));
     Set(Name::kNormalMultiplier, side, side, side);
-    Set(Name::kFragmentModelViewIT, transposed(fromEye));
+    Set(Name::kFragmentModelViewIT, Transposed(fromEye));
     Set(Name::kFragmentModelViewInverted, fromEye);
     if (Get(Name::kInverseMVP)) Set(Name::kInverseMVP, inverse(modelViewProj));
 }
@@ -339,7 +332,7 @@ void QelCgSurfaceShader::SetLights(std::span<const QelGLCachedLight> lights,
         scene.z * look.ambient.z, look.skyIntensity);
     Set(Name::kTileOrigin, look.tileOrigin.x, look.tileOrigin.y);
 
-    // A light that came after the program was compiled has no place in it.
+    // A light that was added after the program was compiled has no place in it.
     size_t infinite = 0, spot = 0, point = 0;
     const auto setNext = [&](const std::vector<LightParameters>& places, size_t* next,
                              const QelGLCachedLight& light) {
@@ -397,7 +390,7 @@ void QelCgSurfaceShader::SetLight(const LightParameters& parameters, const QelGL
 void QelCgSurfaceShader::SetShadowAtlas(const QelGLLightShadowMap& map) {
     Set(Name::kShadowLookupBudget, shadowLookupBudget(map));
     const bool hasSize = map.width > 0 && map.height > 0;
-    QEL_ASSERT(hasSize, "Bad shadow buffer dimensions in shader parameterization!");
+    QEL_ASSERT(hasSize, "The shadow map has no size");
     Set(Name::kShadowMapTexel, hasSize ? 1 / static_cast<float>(map.width) : 1,
         hasSize ? 1 / static_cast<float>(map.height) : 1);
     const auto setAtlas = [&](Name name, uint32_t texture) {
@@ -464,7 +457,7 @@ void QelCgSurfaceShader::SetBump(int width, int height, float strength) {
 void QelCgSurfaceShader::SetPrintedBump(float halfRange, float mean, float lowest, float highest) {
     constexpr float kSmallest = 1e-8f;
     QEL_ASSERT(std::fabs(halfRange) >= kSmallest,
-               "Bad Bump Half Range Value - will cause divide by 0 in the shader!");
+               "The bump map's half range is too small to divide by");
     Set(Name::kPrintedBump, highest, lowest, mean, halfRange);
 }
 

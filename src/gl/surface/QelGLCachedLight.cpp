@@ -66,10 +66,9 @@ QelGLCachedLight QelCacheLight(const QelLight& light) {
     if (light.type != kQelLightSpot) return cached;
 
     const float4 way = target - position;
-    if (Dot3(way, way) < kShortestDirection) {
-        QEL_ASSERT(false, "The spot light looks at its own place. It will look along z.");
+    if (!QEL_ASSERT(!(Dot3(way, way) < kShortestDirection),
+                    "The spot light's target is its own position"))
         target.z += 10;
-    }
     cached.target = target;
     cached.cone = coneOf(light);
     return cached;

@@ -115,7 +115,8 @@ bool QelGLCachedTexture::Load(const QelRenderState& state, const QelGLSupports& 
     if (takesParts && image->IsPart()) {
         QelUpdateTexture(fTexture, *image);
     } else {
-        QEL_ASSERT(!image->IsPart(), "The host delivered a part of a texture that isn't there.");
+        QEL_ASSERT(!image->IsPart(),
+                   "The host delivered a part of a texture that was never loaded");
         if (image->IsPart()) return false;
         Replace(*image);
     }
@@ -138,7 +139,7 @@ void QelGLCachedTexture::FindPart(const QelImageSize& whole) {
         return;
     }
     const QelTextureChunk& chunk = *fWish.chunk;
-    QEL_ASSERT(IsPartOfImage(chunk), "Bad Chunk ranges!");
+    QEL_ASSERT(IsPartOfImage(chunk), "The chunk lies outside its image");
     if (!IsPartOfImage(chunk)) return;
 
     // Smoothing reads beside the chunk.

@@ -48,7 +48,8 @@ std::optional<QelHostImage> QelReadHostImage(const QelDrawBuffer& buffer) {
     const bool isInside = part.left >= 0 && part.top >= 0 && part.left < part.right &&
                           part.top < part.bottom && part.right <= whole.width &&
                           part.bottom <= whole.height;
-    QEL_ASSERT(isInside && buffer.bitsPerPixel == 8, "The host's image isn't what it says.");
+    QEL_ASSERT(isInside && buffer.bitsPerPixel == 8,
+               "The host's image doesn't match its description");
     if (!isInside || buffer.bitsPerPixel != 8 || !buffer.pixels) return std::nullopt;
 
     QelHostImage image;

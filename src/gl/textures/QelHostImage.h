@@ -11,7 +11,7 @@
 struct QelTextureRequest;
 
 struct QelHostImage {
-    const uint8_t* pixels = nullptr; // in the host's memory until its next answer, or in `copy`
+    const uint8_t* pixels = nullptr; // in the host's memory until the next request, or in `copy`
     int width = 0;
     int height = 0;
     int rowPixels = 0; // from one row to the next
@@ -27,8 +27,8 @@ struct QelHostImage {
     const uint8_t* Row(int row) const { return pixels + 4 * size_t(rowPixels) * size_t(row); }
 };
 
-// Grey images, and those without alpha, get the missing channels. Nothing when the buffer doesn't
-// hold what it says.
+// Grey images, and those without alpha, get the missing channels. None when the buffer doesn't
+// match its description.
 std::optional<QelHostImage> QelReadHostImage(const QelDrawBuffer& buffer);
 
 // Nothing when the host can't deliver.

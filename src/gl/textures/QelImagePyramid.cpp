@@ -10,6 +10,7 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
+#include "gl/context/objects/QelGLUploadGuard.h"
 #include "gl/context/objects/QelGLUploads.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLNoObject.h"
@@ -81,31 +82,28 @@ Slice Stretched(const QelHostImage& image, int width, int height) {
 class PyramidTexture {
 public:
     PyramidTexture(int width, int height) : fWidth(width), fHeight(height) {
-        glGetIntegerv(GL_TEXTURE_BINDING_3D, &fBefore);
-        glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
-        glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
-        glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
-        glPixelStorei(GL_UNPACK_IMAGE_HEIGHT, 0);
         glGenTextures(1, &fTexture);
-        glBindTexture(GL_TEXTURE_3D, fTexture);
+        fBinding.emplace(GL_TEXTURE_3D, fTexture);
         for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
             glTexParameteri(GL_TEXTURE_3D, filter, GL_LINEAR);
         // What lies beyond the poles isn't the other pole.
         glTexParameteri(GL_TEXTURE_3D, GL_TEXTURE_WRAP_S, GL_REPEAT);
         glTexParameteri(GL_TEXTURE_3D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
         glTexParameteri(GL_TEXTURE_3D, GL_TEXTURE_WRAP_R, GL_CLAMP_TO_EDGE);
-        const std::vector<uint8_t> empty(4 * size_t(width) * size_t(height) * kSlices);
-        QelGLTexImage3D(GL_TEXTURE_3D, 0, GL_RGBA8, width, height, kSlices, 0, GL_BGRA,
-                        GL_UNSIGNED_BYTE, empty.data());
     }
     ~PyramidTexture() {
-        glBindTexture(GL_TEXTURE_3D, GLuint(fBefore));
-        glPopClientAttrib();
+        fBinding.reset();
         QelGLDeleteTextures(1, &fTexture);
     }
     PyramidTexture(const PyramidTexture&) = delete;
     PyramidTexture& operator=(const PyramidTexture&) = delete;
 
+    // Transparent black on all levels. Throws ExceptionOGL when the card has no room.
+    void Clear() const {
+        const std::vector<uint8_t> empty(4 * size_t(fWidth) * size_t(fHeight) * kSlices);
+        QelGLTexImage3D(GL_TEXTURE_3D, 0, GL_RGBA8, fWidth, fHeight, kSlices, 0, GL_BGRA,
+                        GL_UNSIGNED_BYTE, empty.data());
+    }
     void Set(int level, const Slice& slice) const {
         glTexSubImage3D(GL_TEXTURE_3D, 0, 0, 0, level, fWidth, fHeight, 1, GL_BGRA,
                         GL_UNSIGNED_BYTE, slice.pixels.data());
@@ -116,15 +114,14 @@ public:
 private:
     const int fWidth, fHeight;
     uint32_t fTexture = kQelGLNoObject;
-    GLint fBefore = 0;
+    std::optional<QelGLUploadGuard> fBinding;
 };
 
 std::optional<QelHostImage> FetchAt(QelTextureRequest* request, int width, int height) {
     request->maxTexWidth = width;
     request->maxTexHeight = height;
     std::optional<QelHostImage> image = QelFetchHostImage(*request);
-    QEL_ASSERT(image.has_value(),
-               "Failed To Load a Pyramid Level of an Environment From Quillmere");
+    QEL_ASSERT(image.has_value(), "The host doesn't deliver a level of the environment");
     return image;
 }
 
@@ -138,6 +135,7 @@ uint32_t QelMakeImagePyramid(QelTextureRequest request) {
     const int width = image->width, height = image->height;
     QelLogPrint("PYRAMID: Returned Base Image Dimensions %d %d\n", width, height);
     PyramidTexture pyramid(width, height);
+    pyramid.Clear();
     pyramid.Set(0, Stretched(*image, width, height));
 
     // Older programs look here for two blurred copies in their own size.

@@ -8,7 +8,9 @@
 #include <vector>
 
 #include "base/QelMemory.h"
+#include "gl/context/objects/QelGLUploadGuard.h"
 #include "gl/context/objects/QelGLUploads.h"
+#include "gl/errors/QelGLExceptions.h"
 #include "gl/textures/QelHostImage.h"
 #include "gl/textures/QelTextureUpload.h"
 #include "math/QelImprovedNoise.h"
@@ -35,16 +37,18 @@ uint32_t MakeVolumeNoise() {
                 values.insert(values.end(), 4, uint8_t(std::clamp(noise * 255, 0.0, 255.0)));
             }
 
-    GLint before = 0;
-    glGetIntegerv(GL_TEXTURE_BINDING_3D, &before);
     uint32_t texture = 0;
     glGenTextures(1, &texture);
-    glBindTexture(GL_TEXTURE_3D, texture);
+    const QelGLUploadGuard upload(GL_TEXTURE_3D, texture);
     for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
         glTexParameteri(GL_TEXTURE_3D, filter, GL_LINEAR);
-    QelGLTexImage3D(GL_TEXTURE_3D, 0, GL_RGBA8, kSize, kSize, kSize, 0, GL_RGBA, GL_UNSIGNED_BYTE,
-                    values.data());
-    glBindTexture(GL_TEXTURE_3D, GLuint(before));
+    try {
+        QelGLTexImage3D(GL_TEXTURE_3D, 0, GL_RGBA8, kSize, kSize, kSize, 0, GL_RGBA,
+                        GL_UNSIGNED_BYTE, values.data());
+    } catch (const ExceptionOGL&) {
+        QelDeleteTexture(&texture);
+        throw;
+    }
     return texture;
 }
 

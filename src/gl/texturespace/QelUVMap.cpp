@@ -10,7 +10,7 @@
 
 namespace {
 
-// The look of a material whose slot has no image.
+// What stands in for the image of a slot that has none.
 QelVector3 GetBaseColor(const QelMaterial& material, int32_t slot) {
     const auto grey = [](float value) { return QelVector3{value, value, value}; };
     switch (slot) {

@@ -39,8 +39,8 @@ void ClampIntoUnitSquare(QelMesh* mesh, const QelMeshFace& face) {
     for (int corner = 0; face.textures && mesh->texture && corner < face.numPoints; ++corner) {
         if (face.textures[corner] >= uint32_t(mesh->textures)) continue;
         QelVector2& uv = mesh->texture[face.textures[corner]];
-        QEL_ASSERT(isNearUnit(uv.x), "Bad New Mesh UV: U!");
-        QEL_ASSERT(isNearUnit(uv.y), "Bad New Mesh UV: V!");
+        QEL_ASSERT(isNearUnit(uv.x), "A texture coordinate u is outside the unit square");
+        QEL_ASSERT(isNearUnit(uv.y), "A texture coordinate v is outside the unit square");
         uv = {std::clamp(uv.x, 0.0f, 1.0f), std::clamp(uv.y, 0.0f, 1.0f)};
     }
 }
@@ -113,10 +113,9 @@ void QelUVTriangles::AddMovedFace(const QelSceneInput& scene, const QelDrawItem&
     const QelMesh& mesh = *item.mesh;
     QelMesh* const moved = mesh.simplifiedVersion;
     const QelMeshFace &face = mesh.face[index], &movedFace = moved->face[index];
-    if (face.numPoints != movedFace.numPoints) {
-        QEL_ASSERT(false, "Bad Face Vertex Count");
+    if (!QEL_ASSERT(face.numPoints == movedFace.numPoints,
+                    "A face has another number of corners in the moved mesh"))
         return;
-    }
     ClampIntoUnitSquare(moved, movedFace);
     const bool moves = scene.state->currentRenderSettings.face_style == k3DStyleUnlitTexture;
     // A normal map that is made from bumps looks them up through the bump map's own matrix.

@@ -230,7 +230,7 @@ void QelGLVolumeRenderer::DrawSide(const Frame& frame, const Side& side, const V
     shader->Unbind();
 }
 
-// They lie between the two sides, on the sheet that shows the plane.
+// The cut faces lie between the two sides, on the sheet that shows the plane.
 void QelGLVolumeRenderer::DrawCutFaces(const Frame& frame) {
     const QelRenderState& state = *frame.scene.state;
     const float4 plane = *frame.sides.front().plane;

@@ -19,8 +19,8 @@ uint64_t BytesOf(const QelVolumeSize& size) {
 
 QelVolumeSize QelFitVolumeTexture(const QelVolumeSize& source, int longestSide,
                                   uint32_t totalVRAM) {
-    // For everything else that a frame needs. Without a known size this wraps round, to the largest
-    // budget.
+    // Left free for everything else in a frame. If the total is unknown (0), the difference wraps
+    // round to the largest budget.
     constexpr uint32_t kReserved = 64 << 20;
     const auto budget = uint64_t((totalVRAM - kReserved) * 0.8);
 

@@ -8,6 +8,7 @@
 #include <cstring>
 
 #include "base/QelLog.h"
+#include "gl/context/objects/QelGLUploadGuard.h"
 #include "gl/context/objects/QelGLUploads.h"
 #include "records/QelMapType.h"
 #include "records/QelMesh.h"
@@ -107,15 +108,13 @@ QelVolumeTexture::QelVolumeTexture(const QelVolumeSize& source, const QelVolumeS
                     last,
                     last / 2};
 
-    const uint32_t before = currentBinding();
-    glBindTexture(GL_TEXTURE_3D, objectID());
+    const QelGLUploadGuard upload(GL_TEXTURE_3D, objectID());
     for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
         glTexParameteri(GL_TEXTURE_3D, filter, GL_LINEAR);
     for (const GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T, GL_TEXTURE_WRAP_R})
         glTexParameteri(GL_TEXTURE_3D, wrap, GL_CLAMP_TO_EDGE);
     QelGLTexImage3D(GL_TEXTURE_3D, 0, channels == 1 ? GL_LUMINANCE8 : GL_RGBA8, size.width,
                     size.height, size.depth, 0, FormatOf(channels), GL_UNSIGNED_BYTE, nullptr);
-    glBindTexture(GL_TEXTURE_3D, before);
 }
 
 std::unique_ptr<QelVolumeTexture> QelVolumeTexture::Load(const QelSceneInput& scene,
@@ -193,15 +192,7 @@ void QelVolumeTexture::Upload(size_t slice, const uint8_t* voxels) {
     // With fewer places than slices, several share one, and the last is seen.
     const size_t places = size_t(fSize.depth);
     const size_t place = fSlices.size() > places ? slice * places / fSlices.size() : slice;
-    const uint32_t before = currentBinding();
-    glBindTexture(GL_TEXTURE_3D, objectID());
-    glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
-    for (const GLenum setting : {GL_UNPACK_ROW_LENGTH, GL_UNPACK_SKIP_ROWS, GL_UNPACK_SKIP_PIXELS,
-                                 GL_UNPACK_IMAGE_HEIGHT, GL_UNPACK_SKIP_IMAGES})
-        glPixelStorei(setting, 0);
-    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    const QelGLUploadGuard upload(GL_TEXTURE_3D, objectID());
     glTexSubImage3D(GL_TEXTURE_3D, 0, 0, 0, GLint(place), fSize.width, fSize.height, 1,
                     FormatOf(fChannels), GL_UNSIGNED_BYTE, voxels);
-    glPopClientAttrib();
-    glBindTexture(GL_TEXTURE_3D, before);
 }

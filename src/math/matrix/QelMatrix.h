@@ -146,7 +146,7 @@ struct QelTransformParts {
 };
 // The same as plain values, with the angles in degrees as in position records.
 QelTransformParts PartsAbout(const QelVector3& pivot, const QelSSEMatrix& m);
-// m = T * Rx * Ry * Rz * S
+// m = T * Rx * Ry * Rz * S, for matrices that don't mirror
 QelTransformParts PartsXYZ(const QelSSEMatrix& m);
 // m = T * Rz * Ry * Rx * S, ignoring projection and shear. None if the matrix is singular.
 std::optional<QelTransformParts> PartsZYX(const QelSSEMatrix& m);

@@ -38,11 +38,11 @@ struct DeterminantSums {
     float Determinant() const { return positive + negative; }
 
     bool IsRoundingError() const {
-        return (positive - negative) * 1e-12 > std::fabs(Determinant());
+        return (positive - negative) * 1e-6f > std::fabs(Determinant());
     }
 };
 
-// For determinants beyond the range of single precision.
+// For determinants that single precision can't tell from 0.
 std::optional<QelSSEMatrix> AffineInverseInDouble(QelSSEMatrix m) {
     for (int c = 0; c < 4; ++c)
         m.columns[c].w = c == 3 ? 1 : 0;

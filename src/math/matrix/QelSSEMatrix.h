@@ -41,6 +41,16 @@ inline float4 operator*(const QelSSEMatrix& m, const float4& v) {
     return (m.columns[0] * v.x + m.columns[1] * v.y) + (m.columns[2] * v.z + m.columns[3] * v.w);
 }
 
+// The same with w taken as 1. Doesn't divide by w, which a projective matrix leaves in the result.
+inline float4 TransformPoint(const QelSSEMatrix& m, const float4& p) {
+    return (m.columns[0] * p.x + m.columns[1] * p.y) + (m.columns[2] * p.z + m.columns[3]);
+}
+
+// The same with w taken as 0.
+inline float4 TransformDirection(const QelSSEMatrix& m, const float4& v) {
+    return m.columns[0] * v.x + m.columns[1] * v.y + m.columns[2] * v.z;
+}
+
 inline QelSSEMatrix operator*(const QelSSEMatrix& a, const QelSSEMatrix& b) {
     return {{a * b.columns[0], a * b.columns[1], a * b.columns[2], a * b.columns[3]}};
 }
@@ -128,8 +138,11 @@ inline std::optional<QelSSEMatrix> Inverse(const QelSSEMatrix& m) {
     minor3 = _mm_add_ps(_mm_mul_ps(row1, product), minor3);
 
     __m128 determinant = _mm_mul_ps(row0, minor0);
+    __m128 size = _mm_andnot_ps(_mm_set1_ps(-0.0f), determinant);
     determinant = _mm_add_ps(swapPairs(determinant), determinant);
     determinant = _mm_add_ss(swapInPairs(determinant), determinant);
+    size = _mm_add_ps(swapPairs(size), size);
+    size = _mm_add_ss(swapInPairs(size), size);
     const __m128 estimate = _mm_rcp_ss(determinant);
     const __m128 step = _mm_sub_ss(_mm_set_ss(2), _mm_mul_ss(determinant, estimate));
     __m128 reciprocal = _mm_mul_ss(estimate, step);
@@ -137,8 +150,12 @@ inline std::optional<QelSSEMatrix> Inverse(const QelSSEMatrix& m) {
     const QelSSEMatrix inverse = {{_mm_mul_ps(reciprocal, minor0), _mm_mul_ps(reciprocal, minor1),
                                    _mm_mul_ps(reciprocal, minor2), _mm_mul_ps(reciprocal, minor3)}};
 
-    // At the limits of single precision the estimate is 0 or infinite, and the step isn't 1.
-    const bool isExact = std::fabs(_mm_cvtss_f32(step) - 1) < 0.01f;
+    // At the limits of single precision the estimate is 0 or infinite, and the step isn't 1. Where
+    // the products of the determinant cancel out, only rounding errors are left of it.
+    constexpr float kRoundingErrors = 1e-6f;
+    const bool isExact =
+        std::fabs(_mm_cvtss_f32(step) - 1) < 0.01f &&
+        std::fabs(_mm_cvtss_f32(determinant)) > kRoundingErrors * _mm_cvtss_f32(size);
     if (!isExact || !IsFinite(inverse)) [[unlikely]]
         return InverseInDouble(m);
     return inverse;

@@ -62,10 +62,17 @@ QelSSEBoundingBox QelFrustum::ClipBox(const QelSSEBoundingBox& box) const {
 }
 
 std::optional<QelSection> QelFrustum::SliceWithPlane(const float4& plane) const {
+    // All edges of a corner must agree on which side it is, or a plane through the corner loses it.
+    float distances[8];
+    for (int i = 0; i < 8; ++i)
+        distances[i] = DistanceFrom(plane, fCorners[i]);
+
     std::vector<float4> hits;
     for (const auto& [start, end] : QelSSEBoundingBox::kEdges) {
-        if (const auto hit = IntersectSegmentWithPlane(fCorners[start], fCorners[end], plane))
-            hits.push_back(*hit);
+        const float d0 = distances[start], d1 = distances[end];
+        const bool meets = (d0 <= 0 && d1 >= 0) || (d0 >= 0 && d1 <= 0);
+        if (meets && d0 != d1)
+            hits.push_back(fCorners[start] + (fCorners[end] - fCorners[start]) * (d0 / (d0 - d1)));
     }
 
     QelSection section;

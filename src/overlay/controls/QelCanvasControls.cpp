@@ -48,7 +48,8 @@ void QelCanvasControls::Begin(const QelOverlayProjectionState& view) {
 
 void QelCanvasControls::Add(const QelCanvasControl& control) {
     const float4& plane = control.plane;
-    QEL_ASSERT(std::isfinite(plane.x + plane.y + plane.z + plane.w), " bad interactionPlane set");
+    QEL_ASSERT(std::isfinite(plane.x + plane.y + plane.z + plane.w),
+               "The plane of a control isn't finite");
     if (fRecords.size() + kSpareRecords >= fRecords.capacity())
         fRecords.reserve(2 * fRecords.capacity());
     fRecords.push_back(MakeRecord(control));

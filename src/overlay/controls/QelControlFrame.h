@@ -57,7 +57,7 @@ public:
 
     float4 Color(uint32_t part, const float4& usual, const float4& hovered) const;
     float4 Color(uint32_t part, const float4& usual) const { return Color(part, usual, usual); }
-    // Of what can't be grabbed: it hides the parts behind it.
+    // The key of things that can't be grabbed, but hide the parts behind them.
     float4 InertColor(const float4& usual) const;
 
 private:

@@ -57,7 +57,7 @@ void QelControlShapes::DrawHiddenLines(float width, float opacity) const {
     glDisable(GL_DEPTH_TEST);
     glBlendFuncSeparate(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA, GL_ONE, GL_ONE);
     glBlendColor(0, 0, 0, opacity);
-    // Not smoothed: the ends of smooth lines overlap, and would show as dots.
+    // Not smoothed, because the overlapping ends of smooth lines would show as dots.
     glLineWidth(width);
     lines.Render();
 }

@@ -60,7 +60,7 @@ std::optional<QelControlImage> QelPNGResourceManager::GetResource(const std::str
                                                                   float deviceScale) {
     const auto found = Find(name, deviceScale);
     if (found != fResources.end()) return found->image;
-    QEL_ASSERT(fLoader, "Missing a shader provider function - should not happen!");
+    QEL_ASSERT(fLoader, "The host has no function that loads resources");
     if (!fLoader) return std::nullopt;
     try {
         const std::optional<QelControlImage> image = Load(fLoader, name, deviceScale);

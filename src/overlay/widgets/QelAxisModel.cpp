@@ -23,7 +23,7 @@ constexpr float kQuarterTurn = 1.5707964f;
 
 constexpr bool Has(uint32_t set, uint32_t id) { return id < 32 && set >> id & 1; }
 
-// What makes no sense for this light.
+// The handles that make no sense for this light.
 uint32_t HiddenFor(const QelLight* light) {
     if (!light) return 0;
     if (light->type == kQelLightInfinite) return 0x5B4;

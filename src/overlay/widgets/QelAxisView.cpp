@@ -8,7 +8,7 @@
 
 namespace {
 
-// The host's wishes, as bits of axisWidgetVisibilityFlags.
+// What the host wants to see, as bits of axisWidgetVisibilityFlags.
 constexpr uint64_t kPlainAxes = 1 << 2 | 1 << 19; // both
 constexpr uint64_t kOutlined = 1 << 18;
 

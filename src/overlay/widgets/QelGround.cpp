@@ -17,7 +17,7 @@ std::optional<QelGround> QelFindGround(const QelGLCamera& camera, const QelScene
     const double millimetres =
         (oneUnit ? 1 : 10) * QelUnitConversionFactor(kQelUnitMillimetres, scale.unit, &density);
     const bool usable = millimetres >= 1e-16 && scale.scale >= kSmallestScale;
-    QEL_ASSERT(usable, "Something bad with units, ground plane no render.");
+    QEL_ASSERT(usable, "The document's units can't be used, so the ground isn't drawn");
     if (!usable) return std::nullopt;
 
     const bool printing = print && print->PrintVolume.x > 0, zUp = scene.upAxis == kQelZUp;

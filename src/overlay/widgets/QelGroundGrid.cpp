@@ -148,7 +148,7 @@ void DrawSlice(const QelGLGroundPlaneSlice& slice, const QelGround& ground) {
 }
 
 void DrawBuildVolume(const QelGround& ground, const float4& color, float width) {
-    // A little below the middle, so that the box doesn't fight with the plate.
+    // A little below the middle, so that box and plate don't flicker through each other.
     constexpr float kMiddle = 0.495f;
     if (!ground.IsPrintPlate() || !ground.showsVolume) return;
     const float height = Dot3(ToDirection(ground.volume), ground.normal);
@@ -231,7 +231,7 @@ void DrawFarGround(const QelControlFrame& frame, const QelGround& ground,
 bool QelGroundGrid::Prepare() {
     if (fProgram == kQelGLNoObject) fProgram = QelGLSLCreateProgram(kVertexShader, kFragmentShader);
     QEL_ASSERT(fProgram != kQelGLNoObject,
-               "Ground plane shaders preparation failure, ground plane no render");
+               "The ground's program can't be built, so the ground isn't drawn");
     return fProgram != kQelGLNoObject;
 }
 

@@ -105,14 +105,15 @@ QelSSEMatrix UnitAxes(const QelSSEMatrix& matrix, const float4& middle) {
     QelSSEMatrix axes = QelSSEMatrix::Identity();
     for (int i = 0; i < 3; ++i) {
         const std::optional<float4> axis = TryNormalize(matrix.columns[i], 1e-20f);
-        QEL_ASSERT(axis, "Cannot normalize an axis of the cage: its mesh has no extent there.");
+        QEL_ASSERT(axis, "The mesh has no extent along an axis of its cage");
         if (axis) axes.columns[i] = *axis;
     }
     axes.columns[3] = matrix * middle;
     return axes;
 }
 
-// Everything comes nearer to the viewer by a share of its distance, and looks as before.
+// Moves everything closer to the viewer by a share of its distance, which doesn't change how it
+// looks.
 QelSSEMatrix MovedCloser(const QelControlFrame& frame, const float4& middle, float share) {
     const QelSSEMatrix& toWorld = frame.view.inverseModelview;
     const float4 position = toWorld.columns[3];

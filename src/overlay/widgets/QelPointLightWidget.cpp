@@ -23,7 +23,7 @@ QelPointLightWidget::QelPointLightWidget(const QelControlFrame& frame, const Qel
                                          uint32_t index)
     : fFrame(frame), fShapes(frame) {
     if (!selected && frame.IsHitTest()) return;
-    QEL_ASSERT(CanBeDrawn(light), "Impossible/inconsistent float values in attenuation");
+    QEL_ASSERT(CanBeDrawn(light), "The light's attenuation distances can't be used");
     if (!CanBeDrawn(light)) return;
 
     if (selected && light.attenuationOn)

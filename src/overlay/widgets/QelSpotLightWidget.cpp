@@ -74,7 +74,7 @@ QelSpotLightWidget::QelSpotLightWidget(const QelControlFrame& frame, const QelLi
       fShapes(frame),
       fHandles(frame) {
     const bool usable = light.hotspot >= 0 && light.falloff >= 0 && light.falloff < 180;
-    QEL_ASSERT(usable, "Invalid EmitCone input!");
+    QEL_ASSERT(usable, "The spot light's cone has no usable size");
     if (!usable) return;
 
     const std::vector<Coil> coils = MakeCoils(reach);

@@ -56,7 +56,7 @@ struct QelOverlayState {
     uint32_t extraAxisPartMask; // joins every axisPartMask
     uint8_t pad1132[4];
     const QelDrevaneControlState* drevaneControlState;
-    uint8_t flatOutlines; // path outlines lie flat on their object's plane
+    uint8_t flatOutlines; // lights show as outlines on the plane that they light
     // Draws the overlay into the host's window too when the frame goes there.
     uint8_t onScreenOverlay;
     uint8_t pad1146[2];

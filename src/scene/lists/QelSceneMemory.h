@@ -13,7 +13,7 @@ T* QelAllocateArray(int64_t count) {
     return static_cast<T*>(QelMemoryAllocTracked(size_t(count) * sizeof(T), true));
 }
 
-// ... or answers null.
+// ... or returns null.
 template <class T>
 T* QelTryAllocateArray(int64_t count) {
     static_assert(std::is_trivially_copyable_v<T>);

@@ -15,7 +15,7 @@ enum QelSkinStreams : uint32_t {
     kQelSkinFaceNormals = 2,   // counts as a change of the request only: see BuildFaceNormalStream
 };
 
-// What GetChangeFlags answers.
+// What GetChangeFlags returns.
 enum QelSkinChange : uint32_t {
     kQelSkinOtherMeshOrNode = 1,
     kQelSkinOtherPose = 2,

@@ -318,9 +318,9 @@ std::optional<QelTextureResponse> QelCallGetTexture(const QelTextureRequest& req
     DescribePixels(request, buffer, &response);
     if (!RequestPixels(request, &response)) return std::nullopt;
     const QelRect& tile = response.textureBuffer.tileRect;
-    if (!IsWholeImage(tile) && (tile.right <= tile.left || tile.bottom <= tile.top)) {
+    if (!QEL_ASSERT(IsWholeImage(tile) || (tile.right > tile.left && tile.bottom > tile.top),
+                    "The host's texture has an invalid size")) {
         QelLogRect("TextureBuffer.tileRect", tile);
-        QEL_ASSERT(false, "The host's texture has an invalid size");
         return std::nullopt;
     }
     DescribeDelivered(request, &response);

@@ -21,7 +21,7 @@ ShadedColor EnvironmentMapBackground::shadeDirection(const Ray& ray) const {
 
     // The image is seen from outside, as if the ray came from it.
     const float4 unit = normalize(ray.mDirection, 1e-20f, ray.mDirection);
-    const float2 uv = directionToTexCoord(normalize(transform(-unit, mEnvironmentTransform)));
+    const float2 uv = directionToTexCoord(normalize(mEnvironmentTransform * -unit));
 
     // Wide images use the level that is 2048 to 4095 texels wide.
     constexpr float kPixelFootprint = 1.0f / 1024;

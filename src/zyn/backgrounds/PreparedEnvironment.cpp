@@ -1,6 +1,7 @@
 #include "zyn/backgrounds/PreparedEnvironment.h"
 
 #include <mutex>
+#include <new>
 #include <utility>
 #include <vector>
 
@@ -22,7 +23,7 @@ Ref<PreparedEnvironment> PreparedEnvironment::get(const Ref<Texture>& map) {
 
     if (PreparedEnvironment* known = find(*map)) return known;
     const Ref<PreparedEnvironment> made(new PreparedEnvironment(map));
-    if (!made) throw kOutOfMemory;
+    if (!made) throw std::bad_alloc();
     made->mSampler.setEnvironmentTexture(&image);
     return made;
 }

@@ -15,8 +15,8 @@ class Texture;
 // memory, and every material has a background, all backgrounds with the same image share it.
 class PreparedEnvironment : public RefCountedObject, public LibraryAllocated {
 public:
-    // Null if the image has no texels. Throws -1 without memory, and whatever the texture's client
-    // throws.
+    // Null if the image has no texels. Throws std::bad_alloc without memory, and whatever the
+    // texture's client throws.
     static Ref<PreparedEnvironment> get(const Ref<Texture>& map);
 
     ~PreparedEnvironment() override;

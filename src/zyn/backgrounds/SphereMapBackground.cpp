@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <new>
 
 #include "zyn/core/Trace.h"
 #include "zyn/ray/Ray.h"
@@ -57,7 +58,7 @@ void SphereMapBackground::parameterChanged(int index) {
     BackgroundShader::parameterChanged(index);
 
     // A singular transform keeps the last inverse, so that lookups stay finite.
-    invert(mEnvironmentTransform, &mInverseTransform);
+    mInverseTransform = Inverse(mEnvironmentTransform).value_or(mInverseTransform);
 
     if (mpEnvironmentMap != mpBoundMap) bindEnvironmentMap();
     if (mbDeriveHarmonics) return;
@@ -76,7 +77,7 @@ void SphereMapBackground::bindEnvironmentMap() {
         if (!mpPrepared) return;
         if (mbDeriveHarmonics) deriveSphericalHarmonics();
         mpBoundMap = mpEnvironmentMap;
-    } catch (int) { // no memory
+    } catch (const std::bad_alloc&) {
         mpPrepared = nullptr;
         throw;
     } catch (...) { // from the client, who delivers the texels
@@ -130,18 +131,18 @@ ShadedColor SphereMapBackground::shadeReflection(const float4& direction, bool u
 
 ShadedColor SphereMapBackground::getDiffuseColor(const float4& normal) const {
     if (!mDiffuseLight) return mConstantColor;
-    const float4 mapNormal = normalize(transformDirection(normal, mEnvironmentTransform));
+    const float4 mapNormal = normalize(TransformDirection(mEnvironmentTransform, normal));
     const float4 light = mDiffuseLight->evaluateIrradianceMatrix(mapNormal);
     return ShadedColor::fromRGBA(light * mTint.toRGBA() * mfBrightness);
 }
 
 float2 SphereMapBackground::latLongTexCoord(const float4& direction) const {
-    return directionToTexCoord(transform(direction, mEnvironmentTransform));
+    return directionToTexCoord(mEnvironmentTransform * direction);
 }
 
 float2 SphereMapBackground::mirrorBallTexCoord(const float4& direction) const {
     const float4 unit = normalize(direction, 1e-20f, direction);
-    const float4 turned = transform(-unit, mEnvironmentTransform);
+    const float4 turned = mEnvironmentTransform * -unit;
     const float4 mapDirection = normalize(turned, FLT_MIN, turned);
     if (mbLightProbe) return EnvTexture2DSampler::directionToAngularMap(mapDirection);
 

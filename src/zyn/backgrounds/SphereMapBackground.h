@@ -43,7 +43,7 @@ public:
     void deriveSphericalHarmonics();
 
     // Binding a new map takes a while: this builds all derived data unless another background has
-    // the same map. Throws -1 without memory.
+    // the same map. Throws std::bad_alloc without memory.
     void parameterChanged(int index) override;
 
 private:

@@ -31,7 +31,7 @@ DrawnDirection SphereMapBackground::towards(const TiledEnvTexture2DSampler::Samp
                                             float smallestDensity, float scale) const {
     const TiledEnvTexture2DSampler& sampler = mpPrepared->getSampler();
     const float u = sample.mTexCoord.x, v = sample.mTexCoord.y;
-    const float4 direction = normalize(transform(sampler.uvToDirection(u, v), mInverseTransform));
+    const float4 direction = normalize(mInverseTransform * sampler.uvToDirection(u, v));
     if (!(sample.mfDensity > smallestDensity)) return {direction, 0};
     // Exact, unlike the factor in the density: a sun may be at a pole.
     return {direction, scale * std::sin(v * kPi) / sample.mfDensity};
@@ -39,7 +39,7 @@ DrawnDirection SphereMapBackground::towards(const TiledEnvTexture2DSampler::Samp
 
 DrawnDirection SphereMapBackground::sampleRadiance(float u, float v, const float4& normal) const {
     if (!mpPrepared) return {normal};
-    const float4 mapNormal = transform(normal, mEnvironmentTransform);
+    const float4 mapNormal = mEnvironmentTransform * normal;
     DrawnDirection drawn =
         towards(mpPrepared->getSampler().sampleDiffuse(u, v, mapNormal), 1e-8f, kSphere);
     if (!(Dot4(normal, drawn.mDirection) >= 0)) drawn.mfWeight = 0;
@@ -55,7 +55,7 @@ DrawnDirection SphereMapBackground::sampleDiffuse(float u, float v, const float4
 DrawnDirection SphereMapBackground::samplePhong(float u, float v, const float4& axis,
                                                 float exponent) const {
     if (!mpPrepared) return {axis};
-    const float4 mapAxis = transform(axis, mEnvironmentTransform);
+    const float4 mapAxis = mEnvironmentTransform * axis;
     DrawnDirection drawn =
         towards(mpPrepared->getSampler().sampleGlossy(u, v, mapAxis, exponent), 1e-20f, kSphere);
     const float highlight = Dot4(axis, drawn.mDirection);
@@ -67,8 +67,8 @@ DrawnDirection SphereMapBackground::sampleMaterial(float u, float v, const float
                                                    const float4& axis, float exponent,
                                                    float diffuse, float specular) const {
     if (!mpPrepared) return {normal};
-    const float4 mapNormal = transform(normal, mEnvironmentTransform);
-    const float4 mapAxis = transform(axis, mEnvironmentTransform);
+    const float4 mapNormal = mEnvironmentTransform * normal;
+    const float4 mapAxis = mEnvironmentTransform * axis;
     DrawnDirection drawn = towards(mpPrepared->getSampler().sampleCombined(
                                        u, v, mapNormal, mapAxis, exponent, diffuse, specular),
                                    1e-20f, kSphereForMaterials);

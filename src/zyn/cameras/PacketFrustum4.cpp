@@ -37,8 +37,8 @@ void PacketFrustum4::build(const float4& apex, const float4 directions[3], bool 
 
 void PacketFrustum4::build(const float4 points[4], const float4 normals[4], bool flip,
                            float margin) {
-    const Matrix4 pointRows = transpose({{points[0], points[1], points[2], points[3]}});
-    const Matrix4 normalRows = transpose({{normals[0], normals[1], normals[2], normals[3]}});
+    const Matrix4 pointRows = Transposed({{points[0], points[1], points[2], points[3]}});
+    const Matrix4 normalRows = Transposed({{normals[0], normals[1], normals[2], normals[3]}});
     SetPlanes(this, pointRows.columns, normalRows.columns, flip, margin);
 }
 

@@ -19,7 +19,7 @@ struct PlacedWindow {
 
     // The window is that far in front of the camera; w is 1 for a point and 0 for a direction.
     PlacedWindow(const ScreenWindow& window, float distance, float w, const Matrix4& matrix)
-        : mLowerLeft(transform({window.mfLeft, window.mfBottom, -distance, w}, matrix)),
+        : mLowerLeft(matrix * float4{window.mfLeft, window.mfBottom, -distance, w}),
           mRight(matrix[0] * (window.mfRight - window.mfLeft)),
           mUp(matrix[1] * (window.mfTop - window.mfBottom)) {}
 

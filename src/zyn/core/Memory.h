@@ -28,9 +28,6 @@ void* AlignedAlloc(uint64_t size, uint8_t alignment = 16);
 // `block` comes from AlignedAlloc() and is not null.
 void AlignedFree(void* block);
 
-// Thrown where an object can't do without the memory.
-constexpr int kOutOfMemory = -1;
-
 // Base of classes whose objects are in the allocator's memory. `new` returns null without memory.
 // Objects are aligned to 16 bytes, or more if the class says alignas(64).
 class LibraryAllocated {

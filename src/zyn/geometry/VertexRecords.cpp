@@ -52,9 +52,9 @@ StreamReader findReader(const StreamDesc& stream) {
 void transformRecords(float4* record, const float4* end, int slots, int directions,
                       const Matrix4& matrix, const Matrix4& normals) {
     for (; record != end; record += slots) {
-        record[0] = transformPoint(record[0], matrix);
+        record[0] = TransformPoint(matrix, record[0]);
         for (int k = 1; k <= directions; ++k)
-            record[k] = transformDirection(record[k], normals);
+            record[k] = TransformDirection(normals, record[k]);
     }
 }
 

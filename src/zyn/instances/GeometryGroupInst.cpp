@@ -14,10 +14,7 @@ GeometryGroupInst::~GeometryGroupInst() {
 void GeometryGroupInst::addChild(const Ref<IBaseGeometryInst>& child) {
     const Ref<BaseGeometryInst> instance(child);
     if (!instance) return;
-    if (instance->contains(this)) {
-        ZYN_QEL_ASSERT(false, "A group can't stand below itself");
-        return;
-    }
+    if (!ZYN_QEL_ASSERT(!instance->contains(this), "A group can't stand below itself")) return;
     mChildren.push_back(instance);
     size_t places = 0;
     try {

@@ -55,8 +55,8 @@ LightSample DirectionalLight::illuminate(float u, float v, const ShadingPoint&, 
         const float phi = 2 * kPi * u;
         const float cosine = 1 - (1 - mfConeCosine) * v;
         const float sine = std::sqrt(std::max(1 - cosine * cosine, 0.0f));
-        direction = transformDirection({std::cos(phi) * sine, std::sin(phi) * sine, cosine, 0},
-                                       mFrameMatrix);
+        direction = TransformDirection(mFrameMatrix,
+                                       {std::cos(phi) * sine, std::sin(phi) * sine, cosine, 0});
     }
     return {normalize(direction), std::numeric_limits<float>::infinity(), mPremultipliedColor};
 }

@@ -41,18 +41,18 @@ struct BBox {
             _mm_and_ps(_mm_cmple_ps(outer.mvMin, mvMin), _mm_cmple_ps(mvMax, outer.mvMax));
         return (_mm_movemask_ps(inside) & 7) == 7;
     }
-
-    // The box around the eight transformed corners, also for an inverted input.
-    static void transform(const BBox& in, BBox* out, const Matrix4& matrix) {
-        BBox box;
-        for (int corner = 0; corner < 8; ++corner) {
-            const float4 p((corner & 1 ? in.mvMax : in.mvMin).x,
-                           (corner & 2 ? in.mvMax : in.mvMin).y,
-                           (corner & 4 ? in.mvMax : in.mvMin).z, 1);
-            box.extend(transformPoint(p, matrix));
-        }
-        *out = box;
-    }
 };
+
+// The box around the eight transformed corners, also for an inverted input.
+inline BBox transformBox(const Matrix4& matrix, const BBox& box) {
+    BBox transformed;
+    for (int corner = 0; corner < 8; ++corner) {
+        const float4 p((corner & 1 ? box.mvMax : box.mvMin).x,
+                       (corner & 2 ? box.mvMax : box.mvMin).y,
+                       (corner & 4 ? box.mvMax : box.mvMin).z, 1);
+        transformed.extend(TransformPoint(matrix, p));
+    }
+    return transformed;
+}
 
 } // namespace ZYN

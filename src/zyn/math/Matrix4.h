@@ -28,23 +28,6 @@ struct Matrix4 : QelSSEMatrix {
     }
 };
 
-inline float4 transform(const float4& v, const Matrix4& m) { return m * v; }
-
-// The same with w = 1. Doesn't divide by w, which a projective matrix leaves in the result.
-inline float4 transformPoint(const float4& p, const Matrix4& m) {
-    return (m[0] * p.x + m[1] * p.y) + (m[2] * p.z + m[3]);
-}
-
-// The same with w taken as 0.
-inline float4 transformDirection(const float4& d, const Matrix4& m) {
-    return m[0] * d.x + m[1] * d.y + m[2] * d.z;
-}
-
-inline Matrix4 transpose(const Matrix4& m) { return Transposed(m); }
-
-// Writes the inverse to *out, which may be m itself. False, with *out unchanged, if there is none.
-bool invert(const Matrix4& m, Matrix4* out);
-
 // The matrix for normals if m transforms points: the transposed inverse, which keeps w = 0. A
 // singular matrix has no inverse, but its cofactors still rotate the normals correctly; only their
 // length is lost.

@@ -15,8 +15,8 @@ const Primitive* PrimitiveSet::trace(HIT wanted, bool recurse, Ray* ray) const {
 
     // Distances are the same in both spaces, since they are measured in lengths of the direction.
     Ray local;
-    local.mOrigin = transformPoint(ray->mOrigin, mInverse);
-    local.mDirection = transformDirection(ray->mDirection, mInverse);
+    local.mOrigin = TransformPoint(mInverse, ray->mOrigin);
+    local.mDirection = TransformDirection(mInverse, ray->mDirection);
     if (!isFinite4(local.mOrigin) || !isFinite4(local.mDirection)) return nullptr;
     local.mfTMin = ray->mfTMin;
     local.mfTMax = std::min(ray->mfTMax, kFarthest);

@@ -5,25 +5,12 @@
 #include <cmath>
 #include <limits>
 
+#include "math/QelVectorDouble.h"
 #include "zyn/ray/FaceFlag.h"
 #include "zyn/ray/Primitive.h"
 #include "zyn/ray/Ray.h"
 
 namespace ZYN {
-
-struct Vector3d {
-    double x, y, z;
-
-    explicit Vector3d(const float4& v) : x(v.x), y(v.y), z(v.z) {}
-    Vector3d(double x, double y, double z) : x(x), y(y), z(z) {}
-};
-
-inline Vector3d operator-(const Vector3d& a, const Vector3d& b) {
-    return {a.x - b.x, a.y - b.y, a.z - b.z};
-}
-inline double Dot(const Vector3d& a, const Vector3d& b) {
-    return a.x * b.x + a.y * b.y + a.z * b.z;
-}
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 

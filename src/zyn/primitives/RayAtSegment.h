@@ -13,9 +13,9 @@ struct RayAtSegment {
     double mLengthSq;
 
     RayAtSegment(const Ray& ray, const float4& start, const float4& end) {
-        const Vector3d direction(ray.mDirection);
-        const Vector3d offset = Vector3d(ray.mOrigin) - Vector3d(start);
-        const Vector3d axis = Vector3d(end) - Vector3d(start);
+        const QelDouble3 direction(ray.mDirection);
+        const QelDouble3 offset = QelDouble3(ray.mOrigin) - QelDouble3(start);
+        const QelDouble3 axis = QelDouble3(end) - QelDouble3(start);
         mDirectionSq = Dot(direction, direction);
         mOffsetDirection = Dot(offset, direction);
         mOffsetSq = Dot(offset, offset);

@@ -12,17 +12,17 @@ void FillRoundSurface(const RoundSurface& surface, const float4& point,
     if (surface.mpDirection) {
         normal = *surface.mpDirection;
         outwards = normalize(
-            transformDirection(normal, collection.getInverseNormalMatrix()) * float4(1, 1, 1, 0),
+            TransformDirection(collection.getInverseNormalMatrix(), normal) * float4(1, 1, 1, 0),
             FLT_MIN, kX);
     } else {
         outwards = normalize(point - surface.mCore, FLT_MIN, kZ);
-        normal = transformDirection(outwards, collection.getNormalMatrix()) * float4(1, 1, 1, 0);
+        normal = TransformDirection(collection.getNormalMatrix(), outwards) * float4(1, 1, 1, 0);
     }
     out->mNormal = out->mGeometricNormal = normalize(normal, FLT_MIN, kX);
 
     // More precise than the ray's own point: this one is on the surface.
     out->mPosition =
-        transformPoint(surface.mCore + outwards * surface.mfRadius, collection.getMatrix());
+        TransformPoint(collection.getMatrix(), surface.mCore + outwards * surface.mfRadius);
 }
 
 } // namespace ZYN

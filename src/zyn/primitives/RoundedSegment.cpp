@@ -39,7 +39,7 @@ void RoundedSegment::getSlabMax(float out[4], const float4 directions[4]) const 
 }
 
 void RoundedSegment::fillHitRecord(const float4& hitPoint, HitAttributes* out) const {
-    const float4 point = transformPoint(hitPoint, mCollection.getInverse());
+    const float4 point = TransformPoint(mCollection.getInverse(), hitPoint);
     const float4 axis = mEnd - mStart;
     const float share = Dot4(point - mStart, axis) / (Dot4(axis, axis) + 1e-12f);
     const float s = share > 0 ? std::min(share, 1.0f) : 0; // a NaN counts as the start
@@ -48,7 +48,7 @@ void RoundedSegment::fillHitRecord(const float4& hitPoint, HitAttributes* out) c
     FillRoundSurface({mStart + axis * s, mfRadius, mbHasDirection ? &direction : nullptr}, point,
                      mCollection, out);
     out->mBinormal = normalize(Cross(axis, out->mNormal));
-    out->mTangent = transformDirection(axis, mCollection.getMatrix());
+    out->mTangent = TransformDirection(mCollection.getMatrix(), axis);
     const float2 texCoord = mTexCoords[0] + scale2(mTexCoords[1] - mTexCoords[0], s);
     out->mTexCoords[0] = {texCoord.x, texCoord.y, 0, 1};
 }

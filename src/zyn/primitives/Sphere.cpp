@@ -35,8 +35,8 @@ void Sphere::getSlabMax(float out[4], const float4 directions[4]) const {
 
 bool Sphere::intersect(Ray& ray, bool cull) const {
     if (!IsSeenBy(*this, ray)) return false;
-    const Vector3d direction(ray.mDirection);
-    const Vector3d offset = Vector3d(ray.mOrigin) - Vector3d(mCentre);
+    const QelDouble3 direction(ray.mDirection);
+    const QelDouble3 offset = QelDouble3(ray.mOrigin) - QelDouble3(mCentre);
     const double radius = mfRadius;
     HitSpan span;
     span.add(SolveQuadric(Dot(direction, direction), Dot(offset, direction),
@@ -45,7 +45,7 @@ bool Sphere::intersect(Ray& ray, bool cull) const {
 }
 
 void Sphere::fillHitRecord(const float4& hitPoint, HitAttributes* out) const {
-    const float4 point = transformPoint(hitPoint, mCollection.getInverse());
+    const float4 point = TransformPoint(mCollection.getInverse(), hitPoint);
     FillRoundSurface({mCentre, mfRadius, mbHasDirection ? &mDirection : nullptr}, point,
                      mCollection, out);
     out->mTangent = out->mBinormal = float4(0.0f);

@@ -8,17 +8,17 @@ void TransformedGeometry::countSplitPrimitives(int, float, float, float, uint32_
 }
 
 bool TransformedGeometry::setMatrix(const Matrix4& matrix) {
-    Matrix4 inverse;
-    if (!invert(matrix, &inverse)) return false;
+    const std::optional<QelSSEMatrix> inverse = Inverse(matrix);
+    if (!inverse) return false;
     mMatrix = matrix;
-    mInverse = inverse;
-    mNormalMatrix = transpose(inverse);
-    mInverseNormalMatrix = transpose(matrix);
+    mInverse = *inverse;
+    mNormalMatrix = Transposed(*inverse);
+    mInverseNormalMatrix = Transposed(matrix);
     return true;
 }
 
 bool TransformedGeometry::isAround(const float4& point) const {
-    const float4 p = transform(point, mInverse);
+    const float4 p = mInverse * point;
     return p.x >= 0 && p.x <= 1 && p.y >= 0 && p.y <= 1 && p.z >= 0 && p.z <= 1;
 }
 

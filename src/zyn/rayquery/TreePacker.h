@@ -14,7 +14,7 @@ public:
     // What the tree takes, in cache lines.
     size_t getLines() const { return mpRoot->mnLines; }
 
-    // Writes the tree to the memory, and answers its root.
+    // Writes the tree to the memory and returns its root.
     RayQueryRef pack(char* memory) const;
 
 private:

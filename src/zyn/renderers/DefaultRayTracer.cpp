@@ -17,7 +17,6 @@
 namespace ZYN {
 namespace {
 
-constexpr int kConstructionFailed = 3;
 constexpr int kBelowNormal = -1; // the host stays responsive
 
 class TileLoop final : public LoopThreadFunction {
@@ -52,13 +51,13 @@ DefaultRayTracer::DefaultRayTracer() {
         TracePrint("\tZYNLOG: Allocating Render Contexts for %d threads...\n", mnContexts);
         mpContexts.reset(new RenderContext[mnContexts]);
     } catch (...) {
-        throw kConstructionFailed;
+        throw std::bad_alloc();
     }
     if (!mpContexts) {
         TracePrint(
             "\tZYNLOG: ERROR (will throw): Failed to allocate Render Contexts for %d threads...\n",
             mnContexts);
-        throw kConstructionFailed;
+        throw std::bad_alloc();
     }
     const ProgressiveIntegrator2D* integrators[kIntegrators];
     for (int i = 0; i < kIntegrators; ++i)

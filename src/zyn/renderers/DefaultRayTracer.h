@@ -14,7 +14,7 @@ class DefaultRayTracer final : public Renderer, private OnAbortFunction {
     ZYN_ASSET_TYPE(DefaultRayTracer, Renderer)
 
 public:
-    DefaultRayTracer(); // throws an int when there is no memory or no thread
+    DefaultRayTracer(); // throws std::bad_alloc without memory or threads
 
     void parameterChanged(int index) override;
 

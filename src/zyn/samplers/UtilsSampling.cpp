@@ -17,8 +17,8 @@ float azimuth(float randPhi) {
 float4 directionAround(const float4& axis, float phi, float sine, float cosine) {
     OrthonormalFrame frame;
     frame.setFromNormal(axis);
-    return transformDirection({sine * std::cos(phi), sine * std::sin(phi), cosine, 0},
-                              frame.toMatrix());
+    return TransformDirection(frame.toMatrix(),
+                              {sine * std::cos(phi), sine * std::sin(phi), cosine, 0});
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "zyn/scene/PrimitiveCollection.h"
 
 #include <algorithm>
+#include <new>
 
 #include "zyn/core/GrowableArray.h"
 #include "zyn/core/Trace.h"
@@ -46,7 +47,7 @@ void PrimitiveCollection::beginPrimitives() {
 void PrimitiveCollection::endPrimitives() {
     mpBuild.reset();
     if (mPrimitives.empty()) return;
-    if (!mTree.build(&mPrimitives)) throw kOutOfMemory;
+    if (!mTree.build(&mPrimitives)) throw std::bad_alloc();
     for (size_t i = 0; i < mPrimitives.size(); ++i)
         mPrimitives[i]->mIndex = static_cast<uint32_t>(i);
 }
@@ -80,7 +81,7 @@ void PrimitiveCollection::addPrimitive(const Points&... points) {
     static_assert(sizeof(Shape) % sizeof(CacheLine) == 0);
     mMemory.setChunkSize(std::clamp(mMemory.getReserved(), kFirstChunk, kLargestChunk));
     CacheLine* memory = mMemory.allocate(sizeof(Shape) / sizeof(CacheLine));
-    if (!memory) throw kOutOfMemory;
+    if (!memory) throw std::bad_alloc();
     Primitive* shape = new (memory) Shape(points..., *this);
     const auto preShader = mPreShaders.find(mpBuild->mnShaderID);
     if (preShader != mPreShaders.end()) shape->mpPreShader = preShader->second.get();

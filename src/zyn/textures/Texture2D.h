@@ -64,7 +64,7 @@ private:
     void releaseAllTiles();
     void clearTile(int32_t level, int32_t tileX, int32_t tileY);
 
-    // All of these need the load lock. They answer null or false when the client doesn't deliver,
+    // All of these need the load lock. They return null or false when the client doesn't deliver,
     // and throw std::bad_alloc without memory.
     const TextureTile2D* prepareTile(int32_t level, int32_t tileX, int32_t tileY);
     bool loadBaseTile(TextureTile2D& tile, int32_t tileX, int32_t tileY);

@@ -63,7 +63,7 @@ float4 lookupEnvironment(const Texture& texture, const Matrix4& transform, float
                          const float4& color, TEXEL_FILTER filter) {
     const Texture2D& image = asTexture2D(texture);
     if (image.getWidth() < 1 || image.getHeight() < 1) return float4(0.0f);
-    const float2 uv = directionToTexCoord(ZYN::transform(direction, transform));
+    const float2 uv = directionToTexCoord(transform * direction);
     return image.fetchTexel(scaledTexCoord(uv, scale, offset),
                             selectMipLevel(texture, footprint, scale), WRAP_U_CLAMP_V, filter) *
            color;

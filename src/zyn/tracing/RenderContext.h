@@ -64,9 +64,8 @@ public:
     const Primitive* traceAny(Ray* ray) const;
 
     // Trace a fresh ray and shade what it hits, or the background that the name or the argument
-    // says: the result is ray->mShaded. They answer whether a surface was hit.
-    // Secondary rays without a background of their own see the second one, without its brightness
-    // and tint.
+    // says: the result is ray->mShaded. They return whether a surface was hit. Secondary rays
+    // without a background of their own see the second one, without its brightness and tint.
     bool traceAndShade(Ray* ray, const BackgroundShader* background);
     bool traceAndShadeFirstBackground(Ray* ray);
     bool traceAndShadeSecondary(Ray* ray, const BackgroundShader* background);

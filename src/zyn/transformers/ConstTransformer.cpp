@@ -6,11 +6,12 @@ namespace ZYN {
 
 void ConstTransformer::setMatrix(const float values[16], bool transposed) {
     const Matrix4 matrix = Matrix4::fromArray(values);
-    edit(transposed ? transpose(matrix) : matrix);
+    edit(transposed ? Matrix4(Transposed(matrix)) : matrix);
 }
 
 void ConstTransformer::getMatrix(float out[16], bool asStored) const {
-    (asStored ? mMatrix : transpose(mMatrix)).toArray(out);
+    const Matrix4 matrix = asStored ? mMatrix : Matrix4(Transposed(mMatrix));
+    matrix.toArray(out);
 }
 
 void ConstTransformer::setIdentity() { edit(Matrix4::identity()); }
@@ -49,14 +50,12 @@ void ConstTransformer::rotateQuaternion(float x, float y, float z, float w) {
 }
 
 BBox ConstTransformer::transformBBox(const BBox& box, float) const {
-    BBox transformed;
-    BBox::transform(box, &transformed, mMatrix);
-    return transformed;
+    return transformBox(mMatrix, box);
 }
 
 void ConstTransformer::setMatrixRows(const Matrix4& matrix) {
     mMatrix = matrix;
-    if (!ZYN::invert(matrix, &mInverse)) mInverse = Matrix4::identity();
+    mInverse = Inverse(matrix).value_or(Matrix4::identity());
 }
 
 void ConstTransformer::edit(const Matrix4& matrix) {

@@ -4,21 +4,17 @@ namespace ZYN {
 
 Matrix4 ConstVelocityTransformer::getMatrixAtTime(float time) const {
     Matrix4 matrix = mMatrix;
-    const float4 moved = transformDirection(mVelocity * time, mMatrix);
+    const float4 moved = TransformDirection(mMatrix, mVelocity * time);
     matrix[3] += {moved.x, moved.y, moved.z, 0};
     return matrix;
 }
 
 Matrix4 ConstVelocityTransformer::getInverse(float time) const {
-    Matrix4 inverse = Matrix4::identity();
-    ZYN::invert(getMatrixAtTime(time), &inverse);
-    return inverse;
+    return Inverse(getMatrixAtTime(time)).value_or(Matrix4::identity());
 }
 
 BBox ConstVelocityTransformer::transformBBox(const BBox& box, float time) const {
-    BBox transformed;
-    BBox::transform(box, &transformed, getMatrixAtTime(time));
-    return transformed;
+    return transformBox(getMatrixAtTime(time), box);
 }
 
 } // namespace ZYN

@@ -3,6 +3,9 @@
 #include <GL/glew.h>
 
 #include "base/QelMemory.h"
+#include "base/QelPaths.h"
+#include "gl/errors/QelGLExceptions.h"
+#include "records/engine/QelMarkerFiles.h"
 #include "tests/gl/cache/CacheStage.h"
 
 namespace {
@@ -55,6 +58,21 @@ TEST_F(MadeTextures, AreNoisy) {
     const auto* first = &values[0][0][0][0];
     const auto blacks = std::count(first, first + sizeof values, 0);
     EXPECT_NEAR(double(blacks) / sizeof values, 0.5, 0.1);
+}
+
+TEST_F(MadeTextures, LeaveNothingBehindOnACardWithoutRoom) {
+    uint32_t bound = 0;
+    glGenTextures(1, &bound);
+    glBindTexture(GL_TEXTURE_3D, bound);
+    ASSERT_TRUE(QelCreateHostFolderFile(kMarkerRandom3DTextureThrow));
+    EXPECT_THROW(fCacher->MadeTextures().VolumeNoise(), ExceptionOGL);
+    QelDeleteFileUTF8(QelHostFolderFilePath(kMarkerRandom3DTextureThrow));
+
+    GLint now = 0;
+    glGetIntegerv(GL_TEXTURE_BINDING_3D, &now);
+    EXPECT_EQ(uint32_t(now), bound);
+    EXPECT_FALSE(glIsTexture(bound + 1));
+    glDeleteTextures(1, &bound);
 }
 
 } // namespace

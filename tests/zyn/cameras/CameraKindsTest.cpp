@@ -182,9 +182,9 @@ TEST(OrthographicCamera, ShootsParallelRays) {
     camera->update(200, 100);
     const Matrix4 matrix = transformer->getMatrix(0.0f);
     const Rays turned(*camera, kCornersX, kCornersY);
-    ExpectNear(turned.origin(2), transformPoint({2, 1, -0.5f, 1}, matrix));
+    ExpectNear(turned.origin(2), TransformPoint(matrix, {2, 1, -0.5f, 1}));
     ExpectNear(normalize(turned.direction(2)),
-               normalize(transformDirection({0, 0, -1, 0}, matrix)));
+               normalize(TransformDirection(matrix, {0, 0, -1, 0})));
     EXPECT_FLOAT_EQ(length(turned.direction(2)), 0.5f);
 }
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "PaintedMap.h"
+#include "../PaintedMap.h"
 #include "zyn/samplers/environment/TiledEnvTexture2DSampler.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "../CountingAllocator.h"
+#include "../PaintedMap.h"
 #include "../TraceRecorder.h"
-#include "PaintedMap.h"
 #include "zyn/backgrounds/EnvironmentMapBackground.h"
 #include "zyn/ray/Ray.h"
 
@@ -279,7 +279,7 @@ TEST_F(SphereMap, NoMemoryForTheSampler) {
     {
         CountingAllocator allocator;
         allocator.mnRefuseAfter = 0;
-        EXPECT_THROW(mpBackground->setParameter("Environment Map", map), int);
+        EXPECT_THROW(mpBackground->setParameter("Environment Map", map), std::bad_alloc);
     }
     set("Use Constant Color", false);
     EXPECT_LT(look(0, 0, -1).mColor.x, 0.6f);

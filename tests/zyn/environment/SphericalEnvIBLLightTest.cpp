@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "../PaintedMap.h"
 #include "../shading/ShadingParts.h"
-#include "PaintedMap.h"
 #include "zyn/backgrounds/ConstantColorBackground.h"
 #include "zyn/backgrounds/SphereMapBackground.h"
 #include "zyn/context/ObjectFactory.h"

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "PaintedMap.h"
+#include "../PaintedMap.h"
 #include "zyn/samplers/environment/SphericalHarmonics9.h"
 
 namespace {

@@ -60,10 +60,10 @@ TEST(Vector, TellsWhatHoldsNoNumbers) {
 TEST(Vector, NormalsSurviveAFlatPlacement) {
     Matrix4 flat = Matrix4::identity();
     flat[2] = float4(0.0f);
-    const float4 normal = transformDirection({0.6f, 0, 0.8f, 0}, normalMatrix(flat));
+    const float4 normal = TransformDirection(normalMatrix(flat), {0.6f, 0, 0.8f, 0});
     EXPECT_NEAR(normalize(normal).z, 1, 1e-6f);
     flat[2] = {0, 0, 0.5f, 0};
-    EXPECT_NEAR(transformDirection({0, 0, 1, 0}, normalMatrix(flat)).z, 2, 1e-5f);
+    EXPECT_NEAR(TransformDirection(normalMatrix(flat), {0, 0, 1, 0}).z, 2, 1e-5f);
 }
 
 TEST(HalfTurns, AgreeWithTheAnglesOfTheLibrary) {

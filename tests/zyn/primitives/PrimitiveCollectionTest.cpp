@@ -80,8 +80,8 @@ TEST_F(PrimitiveCollectionTest, AnswersAsIfItTriedEveryPrimitive) {
         const float4 straight[] = {{1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 1, 0}, {1, 0.5f, 0, 0}};
         const float4 direction =
             i % 2 ? straight[i / 2 % 4] : float4(around(engine), around(engine), around(engine), 0);
-        Ray expected(transformPoint(origin, mpCollection->getInverse()),
-                     transformDirection(direction, mpCollection->getInverse()));
+        Ray expected(TransformPoint(mpCollection->getInverse(), origin),
+                     TransformDirection(mpCollection->getInverse(), direction));
         const Primitive* closest = nullptr;
         for (uint32_t k = 0; k < count; ++k) {
             const Primitive* primitive = mpCollection->getPrimitive(k);
@@ -302,8 +302,7 @@ TEST(PrimitiveCollectionMemory, IsGivenBackAndMayRunOut) {
             }
             collection->endPrimitives();
             isComplete = true;
-        } catch (int error) {
-            EXPECT_EQ(error, -1);
+        } catch (const std::bad_alloc&) {
         }
         allocator.mnRefuseAfter = -1;
         EXPECT_EQ(isComplete, refuseAfter >= 4) << refuseAfter; // points, tubes, tree and sorting

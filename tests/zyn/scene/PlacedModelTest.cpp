@@ -57,10 +57,9 @@ Pixel Trace(const RayQueryTree& tree, Ray ray) {
 
 // The same from the sphere's equation. `*margin` is how far the ray passes from the outline.
 Pixel Solve(const Matrix4& matrix, const Ray& ray, float* margin) {
-    Matrix4 inverse;
-    invert(matrix, &inverse);
-    const float4 o = transformPoint(ray.mOrigin, inverse);
-    const float4 d = transformDirection(ray.mDirection, inverse);
+    const Matrix4 inverse = Inverse(matrix).value();
+    const float4 o = TransformPoint(inverse, ray.mOrigin);
+    const float4 d = TransformDirection(inverse, ray.mDirection);
     const float a = Dot3(d, d), b = Dot3(o, d), c = Dot3(o, o) - 1;
     const float discriminant = b * b - a * c;
     *margin = std::min(*margin, std::fabs(discriminant / a));
@@ -68,7 +67,7 @@ Pixel Solve(const Matrix4& matrix, const Ray& ray, float* margin) {
     const float t = (-b - std::sqrt(discriminant)) / a;
     float4 normal = o + d * t;
     normal.w = 0;
-    return {t, normalize(transformDirection(normal, normalMatrix(matrix)))};
+    return {t, normalize(TransformDirection(normalMatrix(matrix), normal))};
 }
 
 void WritePictures(const std::vector<Pixel>& pixels) {

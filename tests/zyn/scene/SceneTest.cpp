@@ -291,7 +291,7 @@ TEST_F(SceneTest, VolumesBelongToTheirScene) {
     ASSERT_EQ(mpScene->getVolumes().size(), 1u);
 
     const TransformedGeometry& mesh = *mpScene->getVolumes()[0];
-    const float4 corner = transformPoint({1, 1, 0, 1}, mesh.getMatrix());
+    const float4 corner = TransformPoint(mesh.getMatrix(), {1, 1, 0, 1});
     EXPECT_TRUE(mesh.isAround(corner)); // the border belongs to it
     EXPECT_FALSE(mesh.isAround(corner + float4(0.01f, 0, 0, 0)));
     EXPECT_FALSE(mesh.isAround({std::nanf(""), 0.5f, 0.5f, 1}));

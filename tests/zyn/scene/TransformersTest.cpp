@@ -19,15 +19,15 @@ TEST(Transformers, EditsActInTheObjectsOwnFrame) {
     const Ref<ConstTransformer> transformer(new ConstTransformer);
     transformer->scale(2, 2, 2);
     transformer->translate(1, 0, 0);
-    ExpectNear(transformPoint({0, 0, 0, 1}, transformer->getMatrix(0)), {2, 0, 0, 1});
+    ExpectNear(TransformPoint(transformer->getMatrix(0), {0, 0, 0, 1}), {2, 0, 0, 1});
 
     transformer->rotate(90, 0, 0, 5);
-    ExpectNear(transformPoint({1, 0, 0, 1}, transformer->getMatrix(0)), {2, 2, 0, 1});
+    ExpectNear(TransformPoint(transformer->getMatrix(0), {1, 0, 0, 1}), {2, 2, 0, 1});
     ExpectNear(transformer->getInverse(0) * transformer->getMatrix(0), Matrix4::identity());
 
     transformer->setIdentity();
     transformer->rotateQuaternion(0, 0, 3, 3); // of any length
-    ExpectNear(transformDirection({1, 0, 0, 0}, transformer->getMatrix(0)), {0, 1, 0, 0});
+    ExpectNear(TransformDirection(transformer->getMatrix(0), {1, 0, 0, 0}), {0, 1, 0, 0});
 }
 
 TEST(Transformers, RotationsAroundNothingChangeNothing) {

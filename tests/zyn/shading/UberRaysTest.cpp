@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "../ExpectNear.h"
-#include "../environment/PaintedMap.h"
+#include "../PaintedMap.h"
 #include "Panes.h"
 #include "zyn/geometry/Volume.h"
 #include "zyn/lighting/PhongBRDF.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "../ExpectNear.h"
-#include "../environment/PaintedMap.h"
+#include "../PaintedMap.h"
 #include "ShadingParts.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
 

@@ -35,7 +35,7 @@ StoredBits ReadStoredBits(GLenum target) {
             LevelValue(target, GL_TEXTURE_INTERNAL_FORMAT)};
 }
 
-// Asks the driver only when somebody reads the answer.
+// Queries the driver only if the log is on.
 void LogBoundTexture(const char* label, GLenum target) {
     if (QelLogPrint == QelLogNoOp) return;
     const StoredBits bits = ReadStoredBits(target);
@@ -51,7 +51,7 @@ void ThrowOnUploadError(const char* logFormat) {
     throw ExceptionOGL(text, error);
 }
 
-// The rows of an image that loses its right part still are as long as they were.
+// An image that is cut off at the right keeps its row length in memory.
 class RowLengthGuard {
 public:
     explicit RowLengthGuard(int pixels) {
@@ -69,7 +69,7 @@ private:
 } // namespace
 
 void QelGLBindTexture(uint32_t target, uint32_t texture) {
-    QEL_ASSERT(texture != kQelGLNoObject, "A texture that was never made can't be bound.");
+    QEL_ASSERT(texture != kQelGLNoObject, "A texture that was never made can't be bound");
     glBindTexture(target, texture == kQelGLNoObject ? 0 : texture);
     QelGLAssertNoError();
 }
@@ -79,7 +79,7 @@ void QelGLTexImage2D(uint32_t target, int level, int internalFormat, int width, 
     const int keptWidth = std::min(width, kQelLargestTexture);
     const int keptHeight = std::min(height, kQelLargestTexture);
     QEL_ASSERT(keptWidth == width && keptHeight == height,
-               "Too large GL Texture dimension values, where did these come from?");
+               "The texture is larger than OpenGL allows and will be cut off");
     QelLogPrint("TEXTURE LOAD: Level %d, Size %d x %d, Border %d\n", level, keptWidth, keptHeight,
                 border);
     if (const GLenum error = glGetError(); error != GL_NO_ERROR)

@@ -123,7 +123,7 @@ float4 measureChange(const Framebuffer& framebuffer, const IRect2D& rect, const 
                 change *= 1.5f;
                 scale += gradientAt<Pixel>(framebuffer, x, y);
             }
-            largest = Max(change / scale, largest); // passes over what is no number
+            largest = Max(change / scale, largest); // passes over NaN
         }
     }
     return largest;

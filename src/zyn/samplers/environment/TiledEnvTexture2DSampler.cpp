@@ -101,9 +101,6 @@ void TiledEnvTexture2DSampler::setEnvironmentTexture(const Texture2D* texture) {
     release();
     try {
         build(texture);
-    } catch (const std::bad_alloc&) {
-        release();
-        throw kOutOfMemory;
     } catch (...) {
         release();
         throw;
@@ -139,7 +136,7 @@ std::vector<TiledEnvTexture2DSampler::TileLight> TiledEnvTexture2DSampler::build
     const GridSums largest = {mnWidth / mTiles.mnColumns + 1, mnHeight / mTiles.mnRows + 1};
     mnTexelSumsSize = largest.size();
     if (!mTexelSums.resize(mTiles.mnColumns * mTiles.mnRows * mnTexelSumsSize, false))
-        throw kOutOfMemory;
+        throw std::bad_alloc();
 
     std::vector<TileLight> tiles;
     float* sums = mTexelSums.begin();
@@ -165,7 +162,7 @@ void TiledEnvTexture2DSampler::buildTables(const std::vector<TileLight>& tiles) 
     const LobeShapes shapes;
     const Bands& bands = directionBands();
     const int32_t tablesSize = kTables * mTiles.size();
-    if (!mTables.resize(bands.mnFirst[kBands] * tablesSize, false)) throw kOutOfMemory;
+    if (!mTables.resize(bands.mnFirst[kBands] * tablesSize, false)) throw std::bad_alloc();
     float* tables = mTables.begin();
     for (int32_t band = 0; band < kBands; ++band) {
         const int32_t count = bands.mnFirst[band + 1] - bands.mnFirst[band];

@@ -20,8 +20,8 @@ public:
         float mfDensity;
     };
 
-    // Builds everything below. Throws -1 without memory, and anything that the texture's client
-    // throws; the sampler is empty then.
+    // Builds everything below. Throws std::bad_alloc without memory, and anything that the
+    // texture's client throws; the sampler is empty then.
     void setEnvironmentTexture(const Texture2D* texture);
 
     // False if the image is too small for tiles.

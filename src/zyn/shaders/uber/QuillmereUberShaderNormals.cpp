@@ -86,7 +86,7 @@ float4 QuillmereUberShader::roughnessJitter(float2 uv, RenderContext& context, c
 float4 QuillmereUberShader::volumeNoiseNormal(const float4& point, const float4& normal) const {
     constexpr int kOctaves = 3;
     const auto [divisorGrowth, lacunarity, scale, strength] = mVolumeNoise;
-    const float4 place = transform(point, mWorldToUnitBox) * scale;
+    const float4 place = mWorldToUnitBox * point * scale;
     const float4 otherPlace = place + float4(0.7f, 0.7f, 0.7f, 0);
     const QelNoisePermutation& order = QelNoisePermutation::published();
     const double x = fractalNoise(order, place, divisorGrowth, lacunarity, kOctaves);

@@ -65,7 +65,7 @@ ShadedColor QuillmereUberShader::shadeVolumes(const ShadedColor& surface, const 
     for (int i = 0; i < steps; ++i) {
         const float4 position = hit.mPosition + direction * (step * static_cast<float>(i));
         for (const PlacedVolume& placed : volumes) {
-            const float4 sample = placed.mpVolume->sample(transform(position, placed.mToUnitCube));
+            const float4 sample = placed.mpVolume->sample(placed.mToUnitCube * position);
             if (sample.w < kThinnest) continue;
             crossed = true;
             const float opacity = sample.w * step;

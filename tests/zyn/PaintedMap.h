@@ -1,4 +1,4 @@
-// Textures for the tests of environments, painted by a function of the texture coordinate.
+// Textures for tests of environments and materials, painted by a function of the texture coordinate.
 #pragma once
 
 #include <cmath>
