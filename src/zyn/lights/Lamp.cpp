@@ -4,6 +4,7 @@
 
 #include "zyn/lights/IPointLight.h"
 #include "zyn/lights/ISpotLight.h"
+#include "zyn/math/HalfTurns.h"
 #include "zyn/math/OrthonormalFrame.h"
 
 namespace ZYN {
@@ -17,18 +18,13 @@ float4 pointOnDisk(float u, float v, float radius) {
     if (std::fabs(a) < 0.1f && std::fabs(b) < 0.1f) return {0.01f, 0.02f, 0, 0};
     if (radius == 0) return float4(0.0f);
 
-    float r, phi;
-    if (a > -b && a > b) {
-        r = a * radius;
-        phi = kPi / 4 * (b / a);
-    } else if (a < -b && a < b) {
-        r = -a * radius;
-        phi = kPi / 4 * (4 + b / a);
-    } else { // above the centre both signs turn round, which gives the same place
-        r = -b * radius;
-        phi = kPi / 4 * (6 - a / b);
-    }
-    return {r * std::cos(phi), r * std::sin(phi), 0, 0};
+    // The larger one is the distance from the centre. The other one's share of it is the angle to
+    // that axis, in eighths of a turn.
+    const bool wide = std::fabs(a) > std::fabs(b);
+    const float distance = (wide ? a : b) * radius, angle = (wide ? b / a : a / b) / 4;
+    const float4 sines = sineOfHalfTurns({angle, 0.5f - angle, 0, 0});
+    const float along = distance * sines.y, aside = distance * sines.x;
+    return wide ? float4(along, aside, 0, 0) : float4(aside, along, 0, 0);
 }
 
 } // namespace

@@ -15,13 +15,15 @@ PointLight::PointLight() {
 
 bool PointLight::needsTerminatorOffset(const ShadingPoint& point) const {
     constexpr float kLowestCosine = 0.05f;
-    return Dot4(directionFrom(point.mPosition), point.mGeometricNormal) <= kLowestCosine;
+    const float4 toLight = mPosition - point.mPosition;
+    return Dot4(toLight, point.mGeometricNormal) <= kLowestCosine * length(toLight);
 }
 
 // Culled if the whole disk is below the surface.
 bool PointLight::isCulled(const ShadingPoint& point) const {
     if (mfIntensity <= 0) return true;
     const float4 toLight = mPosition - point.mPosition;
+    if (Dot4(toLight, point.mNormal) >= 0) return false; // most points need no more than this
     const float reach = std::sqrt(mfRadius * mfRadius + Dot4(toLight, toLight));
     return -mfRadius > reach * Dot4(normalize(toLight), point.mNormal);
 }

@@ -19,13 +19,14 @@ public:
     float sample1DForRay(const Ray& ray) const;
     float2 sample2DForRay(const Ray& ray) const;
 
-    // The same for a camera ray that a packet is about to get.
-    float sample1DForPacket(const RayPacket4& packet, uint32_t ray) const;
+    // The same for the camera rays that a packet is about to get: for all four, and for one.
+    float4 sample1DForPacket(const RayPacket4& packet) const;
     float2 sample2DForPacket(const RayPacket4& packet, uint32_t ray) const;
 
 private:
     // Each bounce of a path has a different seed, since the samples would be correlated otherwise.
-    uint32_t seedOf(uint32_t x, uint32_t y, uint32_t lane, uint32_t bounce) const;
+    template <class Word>
+    Word seedOf(uint32_t x, uint32_t y, Word lane, uint32_t bounce) const;
 
     const uint32_t mnSeed;
 };

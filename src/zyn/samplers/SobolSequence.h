@@ -7,9 +7,14 @@
 
 namespace ZYN {
 
+// Four numbers side by side: the same operations then take about as long as for one. Everything
+// below works with either kind of `Word`.
+using uint4 = uint32_t __attribute__((vector_size(16)));
+
 // Hashes two numbers into one. Each of its bits depends on all of theirs.
-inline uint32_t hashNumbers(uint32_t a, uint32_t b) {
-    uint32_t x = a ^ (b * 0x9E3779B9u + 0x7F4A7C15u + (a << 6) + (a >> 2));
+template <class Word>
+Word hashNumbers(Word a, Word b) {
+    Word x = a ^ (b * 0x9E3779B9u + 0x7F4A7C15u + (a << 6) + (a >> 2));
     x = (x ^ x >> 16) * 0x21F0AAADu;
     x = (x ^ x >> 15) * 0x735A2D97u;
     return x ^ x >> 15;
@@ -17,21 +22,34 @@ inline uint32_t hashNumbers(uint32_t a, uint32_t b) {
 
 // The first two dimensions of Sobol's sequence with Owen scrambling: each seed gives a different
 // sequence, and its first 4^n points are in 4^n different squares, rows and columns.
+template <class Word>
 class SobolSequence {
 public:
-    explicit SobolSequence(uint32_t seed) : mnSeed(seed) {}
+    explicit SobolSequence(Word seed) : mnSeed(seed) {}
 
     // From 0 to below 1.
-    float sample1D(uint32_t index) const { return toUnit(scramble(shuffled(index), mnSeed)); }
+    auto sample1D(Word index) const { return toUnit(scramble(shuffled(index), mnSeed)); }
 
-    float2 sample2D(uint32_t index) const {
-        const uint32_t i = shuffled(index);
-        return {toUnit(scramble(i, mnSeed)), toUnit(scramble(secondDimension(i), ~mnSeed))};
+    auto sample2D(Word index) const {
+        const Word i = shuffled(index);
+        return pairOf(toUnit(scramble(i, mnSeed)), toUnit(scramble(secondDimension(i), ~mnSeed)));
     }
 
 private:
-    static uint32_t reversed(uint32_t x) {
-        x = __builtin_bswap32(x);
+    struct FourPairs {
+        float4 x, y;
+    };
+    static float2 pairOf(float x, float y) { return {x, y}; }
+    static FourPairs pairOf(const float4& x, const float4& y) { return {x, y}; }
+
+    static uint32_t swapBytes(uint32_t x) { return __builtin_bswap32(x); }
+    static uint4 swapBytes(uint4 x) {
+        x = x >> 16 | x << 16;
+        return (x >> 8 & 0x00FF00FF) | (x & 0x00FF00FF) << 8;
+    }
+
+    static Word reversed(Word x) {
+        x = swapBytes(x);
         x = (x >> 4 & 0x0F0F0F0F) | (x & 0x0F0F0F0F) << 4;
         x = (x >> 2 & 0x33333333) | (x & 0x33333333) << 2;
         return (x >> 1 & 0x55555555) | (x & 0x55555555) << 1;
@@ -39,7 +57,7 @@ private:
 
     // Flips each bit depending on the seed and the bits below it (Laine and Karras 2011, with
     // Vegdahl's constants).
-    static uint32_t flipFromBelow(uint32_t x, uint32_t seed) {
+    static Word flipFromBelow(Word x, Word seed) {
         x ^= x * 0x3D20ADEA;
         x += seed;
         x *= seed >> 16 | 1;
@@ -48,15 +66,15 @@ private:
     }
 
     // With reversed bits, since the sequence's first dimension is a reversed index.
-    static uint32_t scramble(uint32_t x, uint32_t seed) { return reversed(flipFromBelow(x, seed)); }
+    static Word scramble(Word x, Word seed) { return reversed(flipFromBelow(x, seed)); }
 
     // A different order for each seed decorrelates sequences that are used together.
-    uint32_t shuffled(uint32_t index) const {
-        return scramble(reversed(index), hashNumbers(mnSeed, 1));
+    Word shuffled(Word index) const {
+        return scramble(reversed(index), hashNumbers(mnSeed, Word{} + 1));
     }
 
     // The index as a polynomial over single bits, evaluated at x + 1.
-    static uint32_t secondDimension(uint32_t x) {
+    static Word secondDimension(Word x) {
         x ^= (x & 0xAAAAAAAA) >> 1;
         x ^= (x & 0xCCCCCCCC) >> 2;
         x ^= (x & 0xF0F0F0F0) >> 4;
@@ -64,9 +82,13 @@ private:
         return x ^ x >> 16;
     }
 
-    static float toUnit(uint32_t x) { return static_cast<float>(x >> 8) * (1.0f / (1 << 24)); }
+    static constexpr float kUnit = 1.0f / (1 << 24);
+    static float toUnit(uint32_t x) { return static_cast<float>(x >> 8) * kUnit; }
+    static float4 toUnit(uint4 x) {
+        return float4(_mm_cvtepi32_ps(reinterpret_cast<__m128i>(x >> 8))) * kUnit;
+    }
 
-    uint32_t mnSeed;
+    Word mnSeed;
 };
 
 } // namespace ZYN

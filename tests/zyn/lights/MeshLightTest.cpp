@@ -295,4 +295,18 @@ TEST(SphericalTriangle, IsSampledEvenly) {
     EXPECT_EQ(SampleSphericalTriangle(flat, centre, 0.5f, 0.5f, &place), 0);
 }
 
+// Its corners lie in almost the same direction.
+TEST(SphericalTriangle, IsSampledEvenlyWhenItIsAGrainFarAway) {
+    const float4 a(100, 0, 0, 1), b(100.01f, 0.001f, 0, 1), c(100.01f, 0, 0.001f, 1);
+    const float4 centre(0, 0, 0, 1), *grain[] = {&a, &b, &c};
+    constexpr float kFraction = 5e-7f / (100 * 100) / (2 * kPi);
+    for (const float v : {1e-6f, 0.3f, 0.9999f}) {
+        TrianglePlace place;
+        const float fraction = SampleSphericalTriangle(grain, centre, 0.5f, v, &place);
+        EXPECT_NEAR(fraction / kFraction, 1, 1e-3f);
+        EXPECT_NEAR(place.mWeights.x, std::sqrt(v) / 2, 1e-4f);
+        EXPECT_NEAR(place.mWeights.y, 1 - std::sqrt(v), 1e-4f);
+    }
+}
+
 } // namespace

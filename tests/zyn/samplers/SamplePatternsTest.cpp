@@ -6,6 +6,7 @@
 
 #include "../shading/ShadingParts.h"
 #include "zyn/ray/Ray.h"
+#include "zyn/ray/RayPacket4.h"
 #include "zyn/samplers/ProgressiveIntegrator2D.h"
 #include "zyn/tracing/RenderContext.h"
 
@@ -72,6 +73,27 @@ TEST(SamplePatterns, DifferFromPixelToPixelFromBounceToBounceAndFromLightToLight
     }
     for (const double product : products)
         EXPECT_NEAR(product / kPasses * 12, 0, 0.12); // the correlation, which is 0.02 by chance
+}
+
+// A packet's samples are computed side by side, and its paths go on with their own.
+TEST(SamplePatterns, ArePartOfOneSequenceForAPacketAndItsRays) {
+    const ProgressiveIntegrator2D integrator;
+    RayPacket4 packet;
+    packet.mnBlockX = 34;
+    packet.mnBlockY = 1002;
+    packet.mnPass = 77;
+    for (const bool onePixel : {false, true}) {
+        packet.mbOnePixel = onePixel;
+        const float4 samples = integrator.sample1DForPacket(packet);
+        for (uint32_t lane = 0; lane < 4; ++lane) {
+            Ray ray;
+            ray.mnPixelX = packet.mnBlockX;
+            ray.mnPixelY = packet.mnBlockY;
+            ray.mnLane = onePixel ? 0 : lane;
+            ray.mnPass = onePixel ? 4 * packet.mnPass + lane : packet.mnPass;
+            EXPECT_EQ(samples[lane], integrator.sample1DForRay(ray)) << onePixel << lane;
+        }
+    }
 }
 
 // Remembers where it was sampled.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "zyn/math/HalfTurns.h"
 #include "zyn/samplers/SobolSequence.h"
 
 namespace ZYN {
@@ -38,23 +39,26 @@ bool BoxFilter1x1Inc::packetInView(int32_t x, int32_t, int view) const {
     return mViews.contains(x, view) || mViews.contains(x + 1, view);
 }
 
-// The position of a sample along one axis, from its pixel's left or upper edge: up to a pixel from
-// the centre, and mostly near it.
-static float PlaceInPixel(float sample) {
-    const float fromMiddle = std::asin(2 * sample - 1) * (2 / kPi);
-    return fromMiddle * 0.999f + 0.5005f; // never on a border between pixels
+// The positions of samples along one axis, from their pixels' left or upper edge: up to a pixel
+// from the centre, and mostly near it.
+static float4 PlaceInPixel(const float4& samples) {
+    const float4 sine = samples * 2 - float4(1.0f);
+    const float4 cosine = _mm_sqrt_ps(float4(1.0f) - sine * sine);
+    const float4 fromMiddle = angleInHalfTurns(sine, cosine) * 2;
+    return fromMiddle * 0.999f + float4(0.5005f); // never on a border between pixels
 }
 
 bool BoxFilter1x1Inc::nextPacket(RayPacket4* packet, int32_t x, int32_t y, int view) {
     if (mnPacketY >= mnTileHeight) return false;
     mnZoomFactor = 1; // every pixel gets a sample, so none has to serve its neighbours
 
+    const uint4 columns = uint4{0, 1, 0, 1} + x, rows = uint4{0, 0, 1, 1} + y;
+    const SobolSequence samples(hashNumbers(columns, rows));
+    const auto sample = samples.sample2D(uint4{} + mnBlendIteration);
+    const float4 placeX = PlaceInPixel(sample.x), placeY = PlaceInPixel(sample.y);
     for (int i = 0; i < 4; ++i) {
-        const int32_t column = x + i % 2, row = y + i / 2;
-        const SobolSequence samples(hashNumbers(column, row));
-        const float2 sample = samples.sample2D(mnBlendIteration);
-        packet->mFilmX[i] = filmX(column, PlaceInPixel(sample.x), view);
-        packet->mFilmY[i] = filmY(row, PlaceInPixel(sample.y));
+        packet->mFilmX[i] = filmX(x + i % 2, placeX[i], view);
+        packet->mFilmY[i] = filmY(y + i / 2, placeY[i]);
     }
 
     if (view != mViews.mnViews - 1) return true;

@@ -19,6 +19,7 @@ struct ViewColumns {
 
     // The first column behind the same lens.
     int32_t lensStart(int32_t column) const {
+        if (mnViews == 1) return column; // every sample asks, and a division takes long
         return column - (column % mnViews + mnViews) % mnViews;
     }
 

@@ -56,19 +56,20 @@ bool MeshLightGrid::resetGrid() {
 }
 
 int32_t MeshLightGrid::getBaseCell(const float4& position) const {
+    const float4 &low = mSceneBounds.mvMin, &high = mSceneBounds.mvMax;
+    const __m128 within = _mm_and_ps(_mm_cmpge_ps(position, low), _mm_cmple_ps(position, high));
+    if ((_mm_movemask_ps(within) & 7) != 7) {
+        // Report it once: every sample of such a point comes here.
+        if (!mbReportedOutside.exchange(true))
+            ZYN_QEL_ASSERT(false, "The point is outside the scene's box");
+        return 0;
+    }
+    // A point at the upper end belongs to the last cell. A flat scene has one layer.
+    const float4 share = (position - low) / Max(high - low, float4(FLT_MIN));
     int32_t cell = 0;
     for (int axis = 2; axis >= 0; --axis) {
-        const float low = mSceneBounds.mvMin[axis], high = mSceneBounds.mvMax[axis];
-        if (!(position[axis] >= low && position[axis] <= high)) {
-            // Report it once: every sample of such a point comes here.
-            if (!mbReportedOutside.exchange(true))
-                ZYN_QEL_ASSERT(false, "The point is outside the scene's box");
-            return 0;
-        }
-        // A point at the upper end belongs to the last cell. A flat scene has one layer.
         const int32_t count = mGridResolution[axis];
-        const float share = high > low ? (position[axis] - low) / (high - low) : 0;
-        cell = cell * count + std::min(static_cast<int32_t>(share * count), count - 1);
+        cell = cell * count + std::min(static_cast<int32_t>(share[axis] * count), count - 1);
     }
     return cell;
 }

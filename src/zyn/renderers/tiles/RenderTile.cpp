@@ -122,9 +122,8 @@ private:
         packet->mnPass = mFilter.getPacketNumber();
         packet->mbOnePixel = mFilter.hasOnePixelPackets();
         // The position of the paths in the spectrum, from -1 to 1.
-        for (uint32_t ray = 0; ray < 4; ++ray)
-            packet->mSampleValues[ray] =
-                2 * mContext.mpIntegrator[3]->sample1DForPacket(*packet, ray) - 1;
+        packet->mSampleValues =
+            mContext.mpIntegrator[3]->sample1DForPacket(*packet) * 2 - float4(1.0f);
     }
 
     // The next packet, for each of the views that share the image. False at the end.

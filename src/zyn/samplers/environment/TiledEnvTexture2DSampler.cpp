@@ -148,7 +148,7 @@ std::vector<TiledEnvTexture2DSampler::TileLight> TiledEnvTexture2DSampler::build
                 float* rowSums = sums + tile.mTexels.columnSumsOf(y);
                 rowSums[0] = 0;
                 for (int32_t x = 0; x < tile.mTexels.mnColumns; ++x)
-                    rowSums[x + 1] = rowSums[x] + getCellLuminance(tile.x + x, tile.y + y);
+                    rowSums[x + 1] = rowSums[x] + getCellWeight(tile.x + x, tile.y + y);
                 sums[y + 1] = total += rowSums[tile.mTexels.mnColumns];
             }
             tiles.push_back(

@@ -53,8 +53,8 @@ float4 QuillmereUberShader::addReflection(const ShadingFrame& frame, ShadowOrigi
                                           bool weightOnly) const {
     const Ray& ray = frame.mRay;
     RenderContext& context = frame.mContext;
-    const float4 direction = mirrorDirection(frame);
     if (mEnvironmentMap) {
+        const float4 direction = mirrorDirection(frame);
         const float4 start = mirrorOrigin(frame, direction, frame.mNormal, origin);
         return mReflectionMap ? traceReflectionTextured(frame, direction, start)
                               : traceReflection(frame, direction, start, mReflection);
@@ -67,6 +67,7 @@ float4 QuillmereUberShader::addReflection(const ShadingFrame& frame, ShadowOrigi
     if (frame.diffuseDepth() != 0 || !(strength > kWeakestMirror)) return float4(0.0f);
     if (traced && !(weightOnly || strength > kWeakestTracedMirror)) return float4(0.0f);
 
+    const float4 direction = mirrorDirection(frame);
     const float4& lift = traced ? frame.mGeometricNormal : frame.mNormal;
     Ray mirrored(ray, mirrorOrigin(frame, direction, lift, origin), direction,
                  weightOnly ? ray.mfWeight : ray.mfWeight * strength);

@@ -118,7 +118,7 @@ float4 QuillmereUberShader::getSurfaceColor(const Ray& ray, const HitAttributes&
 bool QuillmereUberShader::isClear(const ShadingFrame& frame, const float4& opacity) const {
     const Ray& ray = frame.mRay;
     return allBelow(opacity, 0.001f) && ray.getCounter(COUNT_TRANSMISSION) <= kMaxTransmissions &&
-           frame.diffuseDepth() == 0 && ray.mfWeight > frame.mContext.sample1DForRay(ray);
+           frame.diffuseDepth() == 0 && frame.goesOn();
 }
 
 void QuillmereUberShader::fillHighlight(const ShadingFrame& frame, PhongBRDF* brdf) const {
@@ -133,7 +133,6 @@ void QuillmereUberShader::fillHighlight(const ShadingFrame& frame, PhongBRDF* br
 // All light that leaves the surface towards the viewer.
 float4 QuillmereUberShader::gatherLight(ShadingFrame* frame, PhongBRDF* brdf) const {
     const HitAttributes& hit = frame->mHit;
-    const Ray& ray = frame->mRay;
     const bool primary = frame->diffuseDepth() == 0;
     frame->liftPosition();
     ShadowOrigin origin = {frame->mPosition, true};
@@ -142,10 +141,8 @@ float4 QuillmereUberShader::gatherLight(ShadingFrame* frame, PhongBRDF* brdf) co
 
     float4 sum(0.0f);
     addLights(hit.mpLightCollection, *frame, &origin, *brdf, terms, primary, &sum);
-    if (static_cast<int>(frame->diffuseDepth()) < mnIrradianceMaxBounces &&
-        ray.mfWeight > frame->mContext.sample1DForRay(ray)) {
+    if (static_cast<int>(frame->diffuseDepth()) < mnIrradianceMaxBounces && frame->goesOn())
         sum += addInterreflection(*frame, *brdf);
-    }
     if (primary) addLights(hit.mpSecondLightCollection, *frame, &origin, *brdf, terms, true, &sum);
     sum += addReflection(*frame, &origin, false);
 

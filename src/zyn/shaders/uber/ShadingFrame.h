@@ -5,6 +5,7 @@
 #include "zyn/ray/Ray.h"
 #include "zyn/ray/TransformedGeometry.h"
 #include "zyn/textures/Texture2D.h"
+#include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
 
@@ -32,6 +33,11 @@ struct ShadingFrame : ShadingPoint {
     void liftPosition() {
         const float height = mHit.getSmoothSurfaceOffset(mbBackfacing);
         mPosition += mHit.mNormal * (mbBackfacing ? -height : height);
+    }
+
+    // Paths end at random, the unimportant ones sooner. The random numbers are below 1.
+    bool goesOn() const {
+        return mRay.mfWeight >= 1 || mRay.mfWeight > mContext.sample1DForRay(mRay);
     }
 
     uint32_t diffuseDepth() const { return mRay.getCounter(COUNT_DIFFUSE); }
