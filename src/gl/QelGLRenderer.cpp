@@ -40,17 +40,12 @@ void QelGLRenderer::DrawSide(const QelGLPass& pass, const QelRenderPasses& side)
 
 void QelGLRenderer::DrawFaces(const QelGLPass& pass, const QelRenderMode& mode) {
     const QelFaceFilter filter = FilterFor(pass);
-    const bool sorted = fTransparency.Serves(pass, mode);
-    // One sees the ground through glass, so it has to be there before.
-    const bool glassLast = sorted || (mode.lit && pass.caches.Materials().AnySeeThrough());
-    const auto share = glassLast ? QelMaterialShare::kSolid : QelMaterialShare::kAll;
+    const auto share = QelGLSortedTransparencyHandler::ComesLast(pass, mode)
+                           ? QelMaterialShare::kSolid
+                           : QelMaterialShare::kAll;
     QelDrawScene(pass, mode, filter, *QelMakeMaterialBinder(pass, mode, share));
-    DrawCatchers(pass, mode);
-    if (sorted)
-        fTransparency.Draw(pass, mode, filter);
-    else if (glassLast)
-        QelDrawScene(pass, mode, filter,
-                     *QelMakeMaterialBinder(pass, mode, QelMaterialShare::kSeeThrough));
+    DrawCatchers(pass, mode); // one sees the ground through glass
+    fTransparency.Draw(pass, mode, filter);
 }
 
 void QelGLRenderer::DrawCatchers(const QelGLPass& pass, const QelRenderMode& mode) {
@@ -74,6 +69,7 @@ void QelGLRenderer::SceneChanged() {
     fCutOutline.Invalidate();
     fShadows.Invalidate();
     fTransparency.RequestSort();
+    fMirror.SceneChanged();
 }
 
 void QelGLRenderer::VolumeChanged() { fVolume.Invalidate(); }

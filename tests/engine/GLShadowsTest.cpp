@@ -144,6 +144,64 @@ TEST(GLShadows, DontDependOnTheOrderOfMaterials) {
 }
 
 // The end of the shadow lies where the lens is focused.
+// Only those that cast a shadow need room for one.
+TEST(GLShadows, ComeFromTheLastOfManyLights) {
+    GroundStage stage(true);
+    stage.scene->lightList->isOn = 0;
+    const auto addLamps = [&](int count, bool castShadows) {
+        for (int i = 0; i < count; ++i) {
+            QelLight& lamp = stage.AddLight(kQelLightSpot, {2, 3, 1.5f}, {0, -0.5f, 0});
+            lamp.falloff = 60;
+            lamp.hotspot = 50;
+            lamp.isOn = castShadows;
+            lamp.intensity = castShadows ? 1 : 0.001f;
+        }
+        stage.PlaceLights();
+    };
+    const auto shadowAlpha = [&](const char* name) {
+        stage.Show(name);
+        return stage.At(80, 115).alpha; // on the ground, to the left of the ball
+    };
+    addLamps(70, false);
+    EXPECT_EQ(shadowAlpha("seventy lights"), 0);
+    addLamps(1, true);
+    EXPECT_GT(shadowAlpha("seventy lights and one"), 50);
+}
+
+// The ground mirrors a ball whose faces have two materials that look alike.
+TEST(GLShadows, MirrorEachMaterialTheSame) {
+    GroundStage one(true), two(true);
+    QelMaterial& twin = two.AddMaterial({0, 0, 0});
+    twin = **two.displayList.materials.begin();
+    for (int face = 0; face < two.scene->meshList->faces; face += 2)
+        two.scene->meshList->face[face].materialID = 2;
+    for (GroundStage* stage : {&one, &two}) {
+        stage->ground->reflection = 0.6f;
+        stage->Show(stage == &one ? "mirrored" : "mirrored twice");
+    }
+    EXPECT_LT(Difference(one, two), 0.02);
+}
+
+// Two glowing panes of glass over a ground that mirrors, the nearer one first in the scene.
+TEST(GLShadows, MirrorTheNearerGlassBeforeTheFarther) {
+    GroundStage stage(true);
+    stage.ground->reflection = 0.6f;
+    for (const bool isNear : {true, false}) {
+        QelMaterial& glass = stage.AddMaterial({0, 0, 0});
+        glass.emissive = isNear ? QelVector3{0, 1, 0} : QelVector3{1, 0, 0};
+        glass.transparency = 0.5f;
+        glass.ambient = glass.specular = {0, 0, 0};
+        stage.AddSurface(
+            [=](float u, float v) {
+                return QelVector3{3 * u - 1.5f, v - 0.9f, isNear ? 1.6f : 1.3f};
+            },
+            1, 1, isNear ? 2 : 3);
+    }
+    stage.Show("mirrored glass");
+    for (const int x : {100, 160, 220})
+        EXPECT_GT(stage.At(x, 165).green, stage.At(x, 165).red + 20) << x;
+}
+
 TEST(GLShadows, AreAsSharpAsTheGroundThatTheyLieOn) {
     GroundStage sharp(true), blurred(true);
     blurred.RenderState().focalBlur = 0.3f;

@@ -89,6 +89,56 @@ TEST(GLTransparency, ShowsTheFarThroughTheNearFromBothSides) {
     EXPECT_GT(back.blue, back.red) << "the blue ball is nearer from here";
 }
 
+// A large pane, a small one near its rim on either side, and one that goes right through it. What
+// is nearest has the greatest share of a pixel.
+TEST(GLTransparency, KeepsSmallAndCrossingPanesInTheirPlaces) {
+    const auto draw = [](const QelVector3& eye) {
+        auto stage = std::make_unique<ViewsStage>();
+        stage->RemoveMesh(stage->displayList.rootNode->firstChild->nextSibling);
+        const auto add = [&](const QelVector3& light, const HostStage::Surface& surface) {
+            QelMaterial& material = stage->AddMaterial({0, 0, 0});
+            material.emissive = light;
+            material.transparency = 0.5f;
+            material.ambient = material.specular = {0, 0, 0};
+            stage->AddSurface(
+                surface, 1, 1,
+                int(stage->displayList.materials.last - stage->displayList.materials.first) - 1);
+        };
+        const auto upright = [](float left, float bottom, float size, float z) {
+            return [=](float u, float v) {
+                return QelVector3{left + size * u, bottom + size * v, z};
+            };
+        };
+        add({0, 1, 0}, upright(-1.5f, -1.5f, 3, 0));
+        add({1, 0, 0}, upright(0.8f, 0.8f, 0.4f, 0.1f));
+        add({0, 0, 1}, upright(0.8f, -1.2f, 0.4f, -0.1f));
+        add({1, 0, 0}, [](float u, float v) {
+            return QelVector3{0.4f * u - 1, 2 * v - 1, 1 - 2 * u};
+        });
+        stage->Measure();
+        stage->Look(eye);
+        stage->Draw();
+        stage->Save(eye.z > 0 ? "panes front.png" : "panes back.png");
+        return stage;
+    };
+    const auto front = draw({0, 0, 8}), back = draw({0, 0, -8});
+    const auto at = [](const ViewsStage& stage, float x, float y) {
+        const float perUnit = 32 / (8 * std::tan(15 * float(M_PI) / 180));
+        return stage.At(int(std::lround(48 + x * perUnit)), int(std::lround(32 - y * perUnit)));
+    };
+    EXPECT_GT(at(*front, 1, 1).red, at(*front, 1, 1).green + 30);
+    EXPECT_GT(at(*back, -1, 1).green, at(*back, -1, 1).red + 30);
+    EXPECT_GT(at(*front, 1, -1).green, at(*front, 1, -1).blue + 30);
+    EXPECT_GT(at(*back, -1, -1).blue, at(*back, -1, -1).green + 30);
+    // The crossing pane comes out of the large one on the left.
+    for (const float y : {-0.8f, -0.3f, 0.3f, 0.8f}) {
+        EXPECT_GT(at(*front, -0.97f, y).red, at(*front, -0.97f, y).green + 30) << y;
+        EXPECT_GT(at(*front, -0.65f, y).green, at(*front, -0.65f, y).red + 30) << y;
+        EXPECT_GT(at(*back, 0.97f, y).green, at(*back, 0.97f, y).red + 30) << y;
+        EXPECT_GT(at(*back, 0.65f, y).red, at(*back, 0.65f, y).green + 30) << y;
+    }
+}
+
 // A disc by its opacity map, on a square.
 TEST(GLTransparency, HasNoDarkRims) {
     ViewsStage stage;

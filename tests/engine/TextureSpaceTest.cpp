@@ -239,6 +239,43 @@ TEST(TextureSpace, MakesANormalMapOfBumps) {
     EXPECT_LT(Difference(maps[0], maps[1], 8), 0.01);
 }
 
+// Whatever is missing, the frame comes to its end and shows the rest.
+TEST(TextureSpace, DoesWithoutWhatTheHostLeavesOut) {
+    const auto grey = [](float, float) { return QelVector4{0.5f, 0.5f, 1, 1}; };
+    for (const bool software : {false, true}) {
+        SCOPED_TRACE(software ? "without OpenGL" : "with OpenGL");
+        QelUVPaintOptions options = {};
+        options.bumpToNormalMap = options.useNormalMap = 1;
+        TextureStage normals, bare, polygon, shortList;
+        for (TextureStage* stage : {&normals, &bare, &polygon, &shortList}) {
+            stage->Unroll(stage == &shortList ? k3DStyleFaceIDs : k3DStyleUnlitTexture);
+            stage->RenderState().useRaytracer = software;
+        }
+        for (const QelMapType slot : {QelBumpMap, QelNormalMap})
+            normals.AddMap(&normals.Material(), slot, 64, 64, grey);
+        normals.RenderState().textureType = bare.RenderState().textureType = QelBumpMap;
+        normals.RenderState().paintTextureRecord = bare.RenderState().paintTextureRecord = &options;
+        EXPECT_EQ(Move(&normals, "two maps").At(128, 128).alpha, 255);
+        EXPECT_EQ(Move(&bare, "no map").At(128, 128).alpha, 255);
+
+        // A new layout needs triangles.
+        std::array<uint32_t, 5> corners = {0, 1, 2, 3, 4};
+        QelMesh* moved = QelCopyMesh(polygon.Ball(), false);
+        const QelMeshFace face = moved->face[0];
+        moved->face[0].numPoints = 5;
+        moved->face[0].points = moved->face[0].textures = corners.data();
+        polygon.Ball().simplifiedVersion = moved;
+        EXPECT_EQ(polygon.Draw("polygon").At(128, 128).alpha, 255);
+        polygon.Ball().simplifiedVersion = nullptr;
+        moved->face[0] = face;
+        QelReleaseRecord(moved);
+
+        shortList.Ball().textures /= 2;
+        const Picture half = shortList.Draw("short list");
+        EXPECT_NE(half.At(128, 192).alpha, half.At(128, 64).alpha);
+    }
+}
+
 // A red cross over the whole view, with clear glass round it.
 QelVector4 Cross(float x, float y) {
     const bool isArm = std::fabs(x - 0.5f) < 0.04f || std::fabs(y - 0.5f) < 0.05f;

@@ -9,11 +9,11 @@
 #include "base/QelFormat.h"
 #include "base/QelLog.h"
 #include "gl/draw/QelGLDrawTotals.h"
+#include "gl/draw/QelTriangleRanges.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLExceptions.h"
 #include "gl/frame/QelMaterialBinder.h"
 #include "scene/displaylist/QelDLNodes.h"
-#include "scene/mesh/QelMeshTriangulation.h"
 #include "scene/skin/QelSkinTransformer.h"
 
 QelGLVertexBuffer::QelGLVertexBuffer() = default;
@@ -57,30 +57,31 @@ void QelGLVertexBuffer::BuildIndices(const QelMesh& mesh, const QelDLNode* node,
                                      int materialCount) {
     fIndices.clear();
     fRuns.clear();
-    if (!mesh.triangle || mesh.triangles < 1 || !mesh.face || materialCount < 1) return;
+    if (!mesh.face || materialCount < 1) return;
 
     // A counting sort by material, so that each needs one draw call whatever the order of faces.
     struct Piece {
         int material;
-        size_t first, count;
+        std::span<const QelTriangleRanges::Corners> triangles;
     };
+    const QelTriangleRanges ranges(mesh);
     std::vector<Piece> pieces;
     std::vector<size_t> starts(size_t(materialCount) + 1);
-    size_t first = 0;
-    for (int32_t f = 0; f < mesh.faces && first < size_t(mesh.triangles); ++f) {
-        const size_t count = std::min(size_t(QelMeshFaceTriangleCount(mesh.face[f])),
-                                      size_t(mesh.triangles) - first);
+    for (int32_t f = 0; f < mesh.faces; ++f) {
+        const std::span triangles = ranges.TrianglesOf(f);
+        if (triangles.empty()) continue;
         const int material = std::max(mesh.face[f].materialID, 0);
         QEL_ASSERT(material < materialCount, "A face has a material that doesn't exist");
         if (material < materialCount && QelDLIsMeshFaceVisible(mesh, f, node)) {
-            if (!pieces.empty() && pieces.back().material == material &&
-                pieces.back().first + pieces.back().count == first)
-                pieces.back().count += count;
+            Piece* last = pieces.empty() ? nullptr : &pieces.back();
+            if (last && last->material == material &&
+                last->triangles.data() + last->triangles.size() == triangles.data())
+                last->triangles = {last->triangles.data(),
+                                   last->triangles.size() + triangles.size()};
             else
-                pieces.push_back({material, first, count});
-            starts[size_t(material) + 1] += count;
+                pieces.push_back({material, triangles});
+            starts[size_t(material) + 1] += triangles.size();
         }
-        first += count;
     }
     for (size_t m = 1; m < starts.size(); ++m) {
         if (starts[m]) fRuns.push_back({int(m) - 1, starts[m - 1], starts[m]});
@@ -88,9 +89,9 @@ void QelGLVertexBuffer::BuildIndices(const QelMesh& mesh, const QelDLNode* node,
     }
     fIndices.resize(3 * starts.back());
     for (const Piece& piece : pieces) {
-        std::copy_n(mesh.triangle + 3 * piece.first, 3 * piece.count,
+        std::copy_n(piece.triangles.front().data(), 3 * piece.triangles.size(),
                     fIndices.data() + 3 * starts[size_t(piece.material)]);
-        starts[size_t(piece.material)] += piece.count;
+        starts[size_t(piece.material)] += piece.triangles.size();
     }
     // An index outside the arrays would make the driver read foreign memory, so its triangle isn't
     // drawn.

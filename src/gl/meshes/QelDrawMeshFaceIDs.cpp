@@ -7,10 +7,10 @@
 #include <vector>
 
 #include "gl/context/QelGLGuards.h"
+#include "gl/draw/QelTriangleRanges.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelGLCut.h"
 #include "gl/meshes/QelDrawMeshBox.h"
-#include "gl/meshes/QelTriangleRanges.h"
 #include "records/QelMesh.h"
 #include "records/QelRenderState.h"
 #include "scene/skin/QelSkinTransformer.h"

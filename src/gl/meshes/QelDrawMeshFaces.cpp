@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "gl/cache/QelGLCacher.h"
+#include "gl/draw/QelTriangleRanges.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelMaterialBinder.h"
-#include "gl/meshes/QelTriangleRanges.h"
 
 namespace {
 
@@ -37,7 +37,7 @@ void DrawChosenFaces(const QelGLVertexBuffer& buffer, const QelFaceFilter& filte
 void QelDrawMeshFaces(const QelGLPass& pass, const QelFaceFilter& filter, const QelDrawItem& item,
                       QelMaterialBinder& materials) {
     const QelGLVertexBuffer* buffer = pass.caches.Geometry().Get(item);
-    if (!buffer || !item.mesh->triangle) return;
+    if (!buffer) return;
     materials.Begin(item);
     if (filter.DrawsWholeMeshes())
         buffer->Draw(materials);

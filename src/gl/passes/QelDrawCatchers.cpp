@@ -6,12 +6,12 @@
 
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
+#include "gl/draw/QelTriangleRanges.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelFaceFilter.h"
 #include "gl/materials/QelCatcherBinder.h"
 #include "gl/meshes/QelDrawMeshFaces.h"
-#include "gl/meshes/QelTriangleRanges.h"
 #include "gl/passes/QelDrawScene.h"
 #include "records/QelDisplayList.h"
 #include "records/QelRenderState.h"
@@ -43,7 +43,7 @@ bool HasShadows(const QelGLPass& pass) {
 // The ground has no vertex buffer, so it is drawn triangle by triangle.
 void DrawGround(const QelDrawItem& ground, QelMaterialBinder& materials) {
     const QelMesh& mesh = *ground.mesh;
-    if (!mesh.triangle || !mesh.vertex || mesh.faces < 1) return;
+    if (!mesh.face || !mesh.vertex || mesh.faces < 1) return;
     materials.Begin(ground);
     if (!materials.Bind(mesh.face[0].materialID)) return;
     const QelTriangleRanges ranges(mesh);

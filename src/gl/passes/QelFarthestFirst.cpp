@@ -46,3 +46,19 @@ std::vector<uint32_t> QelFarthestFirst(std::span<const float> depths) {
         order[next[steps.Of(depths[i])]++] = i;
     return order;
 }
+
+std::vector<uint32_t> QelFarthestFirst(std::span<const float> depths,
+                                       std::span<const uint32_t> cells,
+                                       std::span<const uint32_t> places) {
+    std::vector<uint32_t> byDepth = QelFarthestFirst(depths);
+    if (places.size() < 2) return byDepth;
+    std::vector<uint32_t> next(places.size() + 1); // by place: where its next depth goes
+    for (const uint32_t cell : cells)
+        next[places[cell] + 1]++;
+    for (size_t place = 1; place < next.size(); place++)
+        next[place] += next[place - 1];
+    std::vector<uint32_t> order(depths.size());
+    for (const uint32_t i : byDepth)
+        order[next[places[cells[i]]]++] = i;
+    return order;
+}

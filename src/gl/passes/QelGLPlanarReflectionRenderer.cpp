@@ -10,10 +10,13 @@
 #include "gl/frame/QelShownHalf.h"
 #include "gl/materials/QelMaterialBinders.h"
 #include "gl/passes/QelDrawScene.h"
+#include "math/QelVector.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "math/shapes/QelPlane.h"
 #include "math/views/QelScenePlacement.h"
 #include "math/views/QelViewMatrices.h"
 #include "records/QelRenderState.h"
+#include "records/QelScene.h"
 #include "scene/displaylist/QelDLMaterials.h"
 #include "scene/settings/QelCrossSection.h"
 
@@ -35,6 +38,10 @@ std::optional<QelGLView> LookIntoGround(const QelGLPass& pass) {
     if (height > 0) plane = -plane; // what is mirrored lies on the other side
 
     const QelSSEMatrix reflection = Reflection(plane);
+    // What lies in the ground itself isn't mirrored, or it would be in some pixels and not in
+    // others.
+    constexpr float kInGround = 1e-4f;
+    plane.w -= kInGround * Length(Extent(pass.scene.scene->globalBoundingBox));
     const QelSSEMatrix& eyeToWorld = camera.GetCameraTransform();
     QelGLView view = pass.view;
     view.mirror = {QelTransformPlane(plane, eyeToWorld), reflection};
@@ -69,8 +76,12 @@ std::optional<QelMirrorImage> QelGLPlanarReflectionRenderer::Draw(const QelGLPas
         const QelGLPass mirrored = {pass.scene, *view, target, pass.caches};
         QelRenderMode faces = mode;
         faces.pushedBack = false;
-        QelDrawScene(mirrored, faces, QelFaceFilter(pass.scene, target),
-                     *QelMakeMaterialBinder(mirrored, faces));
+        const QelFaceFilter filter(pass.scene, target);
+        const auto share = QelGLSortedTransparencyHandler::ComesLast(mirrored, faces)
+                               ? QelMaterialShare::kSolid
+                               : QelMaterialShare::kAll;
+        QelDrawScene(mirrored, faces, filter, *QelMakeMaterialBinder(mirrored, faces, share));
+        fTransparency.Draw(mirrored, faces, filter);
     }
     const uint32_t image = buffer->color().objectID();
     glBindTexture(GL_TEXTURE_2D, image);
@@ -92,4 +103,5 @@ std::optional<QelMirrorImage> QelGLPlanarReflectionRenderer::Draw(const QelGLPas
 void QelGLPlanarReflectionRenderer::Release() {
     fBuffer.Release();
     fDepth.reset();
+    fTransparency.Release();
 }

@@ -8,14 +8,17 @@
 #include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelMirrorImage.h"
 #include "gl/frame/QelRenderMode.h"
+#include "gl/passes/QelGLSortedTransparencyHandler.h"
 
 class QelGLPlanarReflectionRenderer {
 public:
     // Nothing when the ground doesn't mirror. The image is valid until the next call.
     std::optional<QelMirrorImage> Draw(const QelGLPass& pass, const QelRenderMode& mode);
+    void SceneChanged() { fTransparency.RequestSort(); }
     void Release();
 
 private:
     std::unique_ptr<QelGLTexture2D> fDepth;
     QelGLExtraBuffer fBuffer;
+    QelGLSortedTransparencyHandler fTransparency; // has an order of its own here
 };

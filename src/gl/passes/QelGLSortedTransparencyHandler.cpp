@@ -4,17 +4,20 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
+#include "gl/draw/QelTriangleRanges.h"
 #include "gl/frame/QelMeshToEye.h"
 #include "gl/materials/QelMaterialBinders.h"
-#include "gl/meshes/QelTriangleRanges.h"
 #include "gl/passes/QelDrawScene.h"
 #include "gl/passes/QelFarthestFirst.h"
+#include "gl/passes/QelPaneGeometry.h"
 #include "math/QelVector.h"
 #include "records/QelDisplayList.h"
 #include "records/QelRenderState.h"
+#include "scene/skin/QelSkinTransformer.h"
 
 namespace {
 
@@ -25,50 +28,66 @@ std::vector<bool> FindSeeThrough(const QelMaterialStore& materials) {
     return isSeeThrough;
 }
 
-using Triangle = std::array<uint32_t, 3>;
-
-QelVector3 CentreOf(const QelVector3* vertices, const Triangle& t) {
-    return (vertices[t[0]] + vertices[t[1]] + vertices[t[2]]) * (1.0f / 3);
+QelVector3 NormalOf(const QelSeeThroughFace& face) {
+    return Normalized(Cross(face.corners[1] - face.corners[0], face.corners[2] - face.corners[0]));
 }
 
 // Whether two triangles share an edge and lie in one plane.
-bool AreHalvesOfQuad(const QelVector3* vertices, const Triangle& a, const Triangle& b) {
+bool AreHalvesOfQuad(const std::array<uint32_t, 3>& a, const QelSeeThroughFace& faceA,
+                     const std::array<uint32_t, 3>& b, const QelSeeThroughFace& faceB) {
     const auto isShared = [&](uint32_t corner) { return std::ranges::count(b, corner) > 0; };
-    if (std::ranges::count_if(a, isShared) != 2) return false;
-    const auto normalOf = [&](const Triangle& t) {
-        return Normalized(Cross(vertices[t[1]] - vertices[t[0]], vertices[t[2]] - vertices[t[0]]));
-    };
-    return Dot(normalOf(a), normalOf(b)) > 0.99999f;
+    return std::ranges::count_if(a, isShared) == 2 &&
+           Dot(NormalOf(faceA), NormalOf(faceB)) > 0.99999f;
+}
+
+QelVector3 CentreOf(const QelVector3 (&corners)[3]) {
+    return (corners[0] + corners[1] + corners[2]) * (1.0f / 3);
+}
+
+QelSSEMatrix SceneToEye(const QelGLView& view) {
+    QelDrawItem scene;
+    scene.transform = kQelIdentity;
+    return QelMeshToEye(view, scene);
 }
 
 } // namespace
 
-bool QelGLSortedTransparencyHandler::Serves(const QelGLPass& pass,
-                                            const QelRenderMode& mode) const {
+bool QelGLSortedTransparencyHandler::ComesLast(const QelGLPass& pass, const QelRenderMode& mode) {
+    return (IsSorted(pass, mode) || mode.lit) && pass.caches.Materials().AnySeeThrough();
+}
+
+bool QelGLSortedTransparencyHandler::IsSorted(const QelGLPass& pass, const QelRenderMode& mode) {
     const bool isLit = mode.shading == k3DStyleFlat || mode.shading == k3DStyleSmooth;
     return isLit && mode.primitive == QelPrimitive::kTriangles && !pass.target.interactive &&
-           pass.scene.state->faceListCount < 0 && pass.caches.Materials().AnySeeThrough();
+           pass.scene.state->faceListCount < 0;
 }
 
 void QelGLSortedTransparencyHandler::Draw(const QelGLPass& pass, const QelRenderMode& mode,
                                           const QelFaceFilter& filter) {
+    if (!ComesLast(pass, mode)) return;
+    if (IsSorted(pass, mode)) return DrawSorted(pass, mode, filter);
+    QelDrawScene(pass, mode, filter,
+                 *QelMakeMaterialBinder(pass, mode, QelMaterialShare::kSeeThrough));
+}
+
+void QelGLSortedTransparencyHandler::DrawSorted(const QelGLPass& pass, const QelRenderMode& mode,
+                                                const QelFaceFilter& filter) {
     if (!pass.scene.displayList) return;
     const std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);
     std::vector<bool> isSeeThrough = FindSeeThrough(pass.caches.Materials());
-    std::vector<Planes> depthPlanes = DepthPlanesOf(pass.view, items);
-    const bool isNew = isSeeThrough != fIsSeeThrough || depthPlanes.size() != fDepthPlanes.size() ||
-                       !filter.DrawsWholeMeshes();
+    const bool isNew = !fSceneToEye || isSeeThrough != fIsSeeThrough || !filter.DrawsWholeMeshes();
     fIsSeeThrough.swap(isSeeThrough);
     if (isNew) Collect(items, filter);
-    if (isNew || depthPlanes != fDepthPlanes) {
-        fDepthPlanes.swap(depthPlanes);
-        Sort();
+    const QelSSEMatrix sceneToEye = SceneToEye(pass.view);
+    if (isNew || !std::equal(sceneToEye.Data(), sceneToEye.Data() + 16, fSceneToEye->Data())) {
+        fSceneToEye = sceneToEye;
+        Sort(pass.view.camera->IsOrthographic());
     }
     if (fCorners.empty()) return;
 
     const QelScenePassState state(pass, mode);
-    // The order is that of the triangles' centres. Where it is wrong for a part of a large one, a
-    // colour is mixed too early; with depth, what lies behind would be missing.
+    // Between large faces the order is that of the triangles' centres. Where it is wrong for a part
+    // of one, a colour is mixed too early; with depth, what lies behind would be missing.
     glDepthMask(GL_FALSE);
     DrawRuns(pass, mode, filter, items);
     if (!mode.pushedBack && !pass.target.depthIsRead) return;
@@ -79,66 +98,104 @@ void QelGLSortedTransparencyHandler::Draw(const QelGLPass& pass, const QelRender
     DrawRuns(pass, depthOnly, filter, items);
 }
 
-// The distance from the eye tells which side of a pane is the nearer one. The depth doesn't, where
-// one looks across it from the side of the picture.
-std::vector<QelGLSortedTransparencyHandler::Planes> QelGLSortedTransparencyHandler::DepthPlanesOf(
-    const QelGLView& view, const std::vector<QelDrawItem>& items) {
-    std::vector<Planes> planes;
-    planes.reserve(items.size());
-    for (const QelDrawItem& item : items) {
-        const QelSSEMatrix toEye = QelMeshToEye(view, item);
-        const auto& [a, b, c, d] = toEye.columns;
-        Planes& own = planes.emplace_back();
-        own[2] = {-a.z, -b.z, -c.z, -d.z}; // the camera looks along -z
-        if (view.camera->IsOrthographic()) continue;
-        own[0] = {a.x, b.x, c.x, d.x};
-        own[1] = {a.y, b.y, c.y, d.y};
-    }
-    return planes;
-}
-
 void QelGLSortedTransparencyHandler::Collect(const std::vector<QelDrawItem>& items,
                                              const QelFaceFilter& filter) {
     fCorners.clear();
     fSources.clear();
-    fCentres.clear();
-    bool isHalf = false; // of a quad: the last triangle
-    for (uint32_t i = 0; i < items.size(); i++) {
-        const QelMesh& mesh = *items[i].mesh;
-        if (QelOnlyCatchesShadows(items[i]) || !mesh.triangle || mesh.isVolume) continue;
-        const QelTriangleRanges ranges(mesh);
-        filter.ForEachFace(items[i], [&](int face) {
-            const int32_t material = std::max(int32_t(mesh.face[face].materialID), 0);
-            if (size_t(material) >= fIsSeeThrough.size() || !fIsSeeThrough[size_t(material)])
-                return;
-            for (const Corners& triangle : ranges.TrianglesOf(face)) {
-                if (std::ranges::max(triangle) >= uint32_t(mesh.vertices)) continue;
-                const Source source = {i, material};
-                QelVector3 centre = CentreOf(mesh.vertex, triangle);
-                // Large quads, cut along different diagonals, would hide parts of each other: the
-                // two sides of a pane, say.
-                isHalf = !isHalf && !fSources.empty() && fSources.back() == source &&
-                         AreHalvesOfQuad(mesh.vertex, fCorners.back(), triangle);
-                if (isHalf) fCentres.back() = centre = (fCentres.back() + centre) * 0.5f;
-                fCorners.push_back(triangle);
-                fSources.push_back(source);
-                fCentres.push_back(centre);
-            }
-        });
-    }
+    fParts.clear();
+    fParts.resize(items.size());
+    std::vector<QelSeeThroughFace> faces;
+    for (uint32_t i = 0; i < items.size(); i++)
+        if (!QelOnlyCatchesShadows(items[i]) && !items[i].mesh->isVolume)
+            CollectItem(i, items[i], filter, &faces);
+    std::vector<uint32_t> panes = QelFindPanes(faces);
+    if (CutWhereCrossing(items, panes, &faces)) panes = QelFindPanes(faces);
+
+    fTree = QelPaneTree(faces, std::move(panes));
+    fCells.resize(faces.size());
+    std::ranges::transform(faces, fCells.begin(), [&](const auto& f) { return fTree.CellOf(f); });
+    fCentres.resize(faces.size());
+    std::ranges::transform(faces, fCentres.begin(), &QelSeeThroughFace::centre);
 }
 
-void QelGLSortedTransparencyHandler::Sort() {
-    std::vector<float> depths(fCentres.size());
-    for (size_t i = 0; i < fCentres.size(); i++) {
-        const Planes& planes = fDepthPlanes[fSources[i].item];
-        const auto distance = [&centre = fCentres[i]](const std::array<float, 4>& plane) {
-            return plane[0] * centre.x + plane[1] * centre.y + plane[2] * centre.z + plane[3];
-        };
-        const float x = distance(planes[0]), y = distance(planes[1]), z = distance(planes[2]);
-        depths[i] = std::copysign(std::sqrt(x * x + y * y + z * z), z);
+void QelGLSortedTransparencyHandler::CollectItem(uint32_t index, const QelDrawItem& item,
+                                                 const QelFaceFilter& filter,
+                                                 std::vector<QelSeeThroughFace>* faces) {
+    const QelMesh& mesh = *item.mesh;
+    const QelSkinTransformer skin(&mesh, item.node, kQelSkinVertexStreams);
+    const QelVector3* bent = skin.IsValid() ? skin.GetSkinnedVertices() : nullptr;
+    const QelVector3* places = bent ? bent : mesh.vertex;
+    const QelTriangleRanges ranges(mesh);
+    const size_t first = fCorners.size();
+    bool isHalf = false; // of a quad: the last triangle
+    filter.ForEachFace(item, [&](int face) {
+        const int32_t material = std::max(int32_t(mesh.face[face].materialID), 0);
+        if (size_t(material) >= fIsSeeThrough.size() || !fIsSeeThrough[size_t(material)]) return;
+        for (const Corners& triangle : ranges.TrianglesOf(face)) {
+            if (std::ranges::max(triangle) >= uint32_t(mesh.vertices)) continue;
+            QelSeeThroughFace own;
+            for (size_t i = 0; i < 3; i++)
+                own.corners[i] = TransformPoint(item.transform, places[triangle[i]]);
+            own.centre = CentreOf(own.corners);
+            // Large quads, cut along different diagonals, would hide parts of each other: the two
+            // sides of a pane, say.
+            isHalf = !isHalf && fCorners.size() > first && fSources.back().material == material &&
+                     AreHalvesOfQuad(fCorners.back(), faces->back(), triangle, own);
+            if (isHalf)
+                faces->back().centre = own.centre = (faces->back().centre + own.centre) * 0.5f;
+            fCorners.push_back(triangle);
+            fSources.push_back({index, material, false});
+            faces->push_back(own);
+        }
+    });
+}
+
+bool QelGLSortedTransparencyHandler::CutWhereCrossing(const std::vector<QelDrawItem>& items,
+                                                      std::span<const uint32_t> panes,
+                                                      std::vector<QelSeeThroughFace>* faces) {
+    std::vector<QelPanePart> all = QelCutCrossingPanes(*faces, panes);
+    std::erase_if(all, [&](const QelPanePart& part) { // what bends isn't flat
+        return items[fSources[part.face].item].mesh->numBones > 0;
+    });
+    for (const QelPanePart& part : all) {
+        const Source source = fSources[part.face];
+        const Corners corners = fCorners[part.face];
+        const QelSeeThroughFace whole = (*faces)[part.face];
+        std::unique_ptr<QelMeshParts>& parts = fParts[source.item];
+        if (!parts) parts = std::make_unique<QelMeshParts>(*items[source.item].mesh);
+        Corners own;
+        QelSeeThroughFace face;
+        for (size_t i = 0; i < 3; i++) {
+            own[i] = parts->Add(corners, part.corners[i]);
+            face.corners[i] = QelWeigh(whole.corners, part.corners[i]);
+        }
+        face.centre = CentreOf(face.corners);
+        fCorners.push_back(own);
+        fSources.push_back({source.item, source.material, true});
+        faces->push_back(face);
     }
-    const std::vector<uint32_t> order = QelFarthestFirst(depths);
+    for (const QelPanePart& part : all) { // nothing is left of the whole faces
+        fCorners[part.face] = {0, 0, 0};
+        std::ranges::fill((*faces)[part.face].corners, (*faces)[part.face].centre);
+    }
+    return !all.empty();
+}
+
+void QelGLSortedTransparencyHandler::Sort(bool isOrthographic) {
+    const QelSSEMatrix& toEye = *fSceneToEye;
+    // The distance from the eye tells which side of a pane is the nearer one. The depth doesn't,
+    // where one looks across it from the side of the picture.
+    const float sideways = isOrthographic ? 0 : 1;
+    std::vector<float> depths(fCentres.size());
+    std::ranges::transform(fCentres, depths.begin(), [&](const QelVector3& centre) {
+        const QelVector3 place = TransformPoint(toEye, centre);
+        const float aside = sideways * (place.x * place.x + place.y * place.y);
+        return std::copysign(std::sqrt(aside + place.z * place.z), -place.z);
+    });
+    const float4 eye = isOrthographic ? float4(0, 0, 1, 0) : float4(0, 0, 0, 1);
+    const QelSSEMatrix toScene = Inverse(toEye).value_or(QelSSEMatrix::Identity());
+    const std::vector<uint32_t> order =
+        QelFarthestFirst(depths, fCells, fTree.FarthestFirst(toScene * eye));
     const auto arrange = [&](auto& values) {
         auto arranged = values;
         std::ranges::transform(order, arranged.begin(), [&](uint32_t i) { return values[i]; });
@@ -147,6 +204,7 @@ void QelGLSortedTransparencyHandler::Sort() {
     arrange(fCorners);
     arrange(fSources);
     arrange(fCentres);
+    arrange(fCells);
 }
 
 void QelGLSortedTransparencyHandler::DrawRuns(const QelGLPass& pass, const QelRenderMode& mode,
@@ -154,7 +212,7 @@ void QelGLSortedTransparencyHandler::DrawRuns(const QelGLPass& pass, const QelRe
                                               const std::vector<QelDrawItem>& items) const {
     const auto materials = QelMakeMaterialBinder(pass, mode, QelMaterialShare::kSeeThrough);
     const QelDrawItem* current = nullptr;
-    const QelGLVertexBuffer* buffer = nullptr; // null: the current item isn't drawn
+    const QelGLVertexBuffer* whole = nullptr; // null: the current item isn't drawn
     for (size_t first = 0, next; first < fSources.size(); first = next) {
         const Source source = fSources[first];
         next = first + 1;
@@ -162,12 +220,13 @@ void QelGLSortedTransparencyHandler::DrawRuns(const QelGLPass& pass, const QelRe
             next++;
         if (const QelDrawItem& item = items[source.item]; &item != current) {
             current = &item;
-            buffer = filter.Wants(item) ? pass.caches.Geometry().Get(item) : nullptr;
-            if (!buffer) continue;
+            whole = filter.Wants(item) ? pass.caches.Geometry().Get(item) : nullptr;
+            if (!whole) continue;
             glLoadMatrixf(QelMeshToEye(pass.view, item).Data());
             materials->Begin(item);
         }
-        if (buffer && materials->Bind(source.material))
-            buffer->DrawTriangles({fCorners[first].data(), 3 * (next - first)});
+        if (!whole || !materials->Bind(source.material)) continue;
+        const QelGLVertexBuffer& buffer = source.isPart ? fParts[source.item]->Buffer() : *whole;
+        buffer.DrawTriangles({fCorners[first].data(), 3 * (next - first)});
     }
 }

@@ -3,38 +3,50 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
 #include <vector>
 
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelFaceFilter.h"
 #include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelRenderMode.h"
+#include "gl/passes/QelMeshParts.h"
+#include "gl/passes/QelPaneTree.h"
+#include "math/matrix/QelMatrix.h"
 
 class QelGLSortedTransparencyHandler {
 public:
-    // Whether it will draw the see-through faces of the pass; the others are drawn before.
-    bool Serves(const QelGLPass& pass, const QelRenderMode& mode) const;
+    // Whether the see-through faces of the pass are left to Draw(), which is called when all that
+    // one sees through them is there.
+    static bool ComesLast(const QelGLPass& pass, const QelRenderMode& mode);
+    // Nothing unless they are. In a hurry they keep the order of the scene.
     void Draw(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter);
 
-    // The scene has changed: the next frame collects its faces anew.
+    // The scene has changed, or the place of something in it: the next frame collects its faces
+    // anew.
     void RequestSort() { Release(); }
     void Release() { *this = {}; }
 
 private:
     using Corners = std::array<uint32_t, 3>; // vertices
-    // A point's distances from them are its place before the eye, or its depth alone when there is
-    // no eye.
-    using Planes = std::array<std::array<float, 4>, 3>;
     struct Source {
         uint32_t item;
         int32_t material;
+        bool isPart; // the vertices are those of the item's parts
         bool operator==(const Source&) const = default;
     };
 
-    static std::vector<Planes> DepthPlanesOf(const QelGLView& view,
-                                             const std::vector<QelDrawItem>& items);
+    static bool IsSorted(const QelGLPass& pass, const QelRenderMode& mode);
+    void DrawSorted(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter);
     void Collect(const std::vector<QelDrawItem>& items, const QelFaceFilter& filter);
-    void Sort();
+    void CollectItem(uint32_t index, const QelDrawItem& item, const QelFaceFilter& filter,
+                     std::vector<QelSeeThroughFace>* faces);
+    // False: none do.
+    bool CutWhereCrossing(const std::vector<QelDrawItem>& items, std::span<const uint32_t> panes,
+                          std::vector<QelSeeThroughFace>* faces);
+    void Sort(bool isOrthographic);
     void DrawRuns(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
                   const std::vector<QelDrawItem>& items) const;
 
@@ -42,6 +54,9 @@ private:
     // One of each for a triangle, in the order in which they are drawn.
     std::vector<Corners> fCorners;
     std::vector<Source> fSources;
-    std::vector<QelVector3> fCentres; // in the mesh; both halves of a flat quad have the quad's
-    std::vector<Planes> fDepthPlanes; // by item, in the mesh; the order holds for these
+    std::vector<QelVector3> fCentres; // in the scene; both halves of a flat quad have the quad's
+    std::vector<uint32_t> fCells;     // of the tree
+    QelPaneTree fTree;
+    std::vector<std::unique_ptr<QelMeshParts>> fParts; // by item; null for most
+    std::optional<QelSSEMatrix> fSceneToEye;           // that the order holds for
 };

@@ -92,8 +92,8 @@ void CutMesh(const QelDLNode& node, const QelMesh& mesh, const float4& scenePlan
     std::span<const QelVector3> positions = QelMeshGetPositions(shape);
     if (positions.empty() || !shape.face) return;
     QelSkinTransformer skin(&shape, &node, kQelSkinVertexStreams);
-    if (skin.IsValid() && skin.BuildSkinnedStreams() && skin.GetSkinnedVertices())
-        positions = {skin.GetSkinnedVertices(), positions.size()};
+    if (const QelVector3* bent = skin.IsValid() ? skin.GetSkinnedVertices() : nullptr)
+        positions = {bent, positions.size()};
 
     const float4 plane = QelTransformPlane(scenePlane, node.matrix);
     constexpr int32_t kFacesAtOnce = 8192;

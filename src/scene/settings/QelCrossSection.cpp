@@ -1,11 +1,39 @@
 #include "scene/settings/QelCrossSection.h"
 
+#include <cmath>
+
+#include "base/QelAssert.h"
 #include "math/views/QelViewMatrices.h"
+
+namespace {
+
+bool HasPlane(const QelClipPlaneSettings& settings) {
+    constexpr int kAlignments = 3;
+    return settings.alignment < kAlignments && std::isfinite(settings.offsetPercent) &&
+           std::isfinite(settings.tiltA) && std::isfinite(settings.tiltB) &&
+           std::isfinite(settings.planeOpacity);
+}
+
+} // namespace
 
 std::optional<float4> QelGetCrossSectionPlane(const QelRenderState& state) {
     if (!state.clipPlane.enabled) return std::nullopt;
+    constexpr float4 kAcross = float4(1, 0, 0, 0);
+    if (!HasPlane(state.clipPlane)) return kAcross;
     const auto section = QelComputeCrossSection(state.clipPlane, state.initialBoundingBox);
-    return section ? section->plane : float4(0.0f);
+    return section ? section->plane : kAcross;
+}
+
+QelClipPlaneSettings QelLastCrossSection::Correct(const QelClipPlaneSettings& settings) {
+    if (QEL_ASSERT(HasPlane(settings), "Bad Crossection Data in Renderstate!"))
+        return fLast = settings;
+    QelClipPlaneSettings corrected = settings;
+    corrected.offsetPercent = fLast.offsetPercent;
+    corrected.tiltA = fLast.tiltA;
+    corrected.tiltB = fLast.tiltB;
+    corrected.planeOpacity = fLast.planeOpacity;
+    corrected.alignment = fLast.alignment;
+    return corrected;
 }
 
 float4 QelTransformPlane(const float4& plane, const QelSSEMatrix& toOldSpace) {

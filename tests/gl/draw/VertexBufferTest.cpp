@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "gl/draw/QelTriangleRanges.h"
 #include "gl/frame/QelMaterialBinder.h"
 #include "records/QelDisplayList.h"
 #include "tests/gl/CallCounter.h"
@@ -138,6 +139,29 @@ TEST_F(VertexBuffer, SurvivesBadIndicesAndGrowth) {
     fMesh.faces = kStrips;
     fMesh.triangles = 2 * kStrips;
     EXPECT_EQ(Draw(), "123123");
+}
+
+TEST_F(VertexBuffer, StopsAtTheEndOfTheTriangles) {
+    fMesh.triangles = 4; // of two faces, though there are more
+    EXPECT_EQ(Draw(), "120000");
+    const QelTriangleRanges ranges(fMesh);
+    EXPECT_EQ(ranges.TrianglesOf(1).size(), 2u);
+    EXPECT_TRUE(ranges.TrianglesOf(kStrips - 1).empty());
+}
+
+TEST_F(VertexBuffer, SplitsThePolygonsOfAMeshWithoutTriangles) {
+    std::array<std::array<uint32_t, 4>, kStrips> around;
+    for (uint32_t i = 0; i < kStrips; ++i) {
+        around[i] = {2 * i, 2 * i + 2, 2 * i + 3, 2 * i + 1};
+        fFaces[i].points = around[i].data();
+        fFaces[i].numTriangles = 0;
+        fFaces[i].triangleCorners = nullptr;
+    }
+    around[4][2] = 1000; // this one can't be drawn
+    fMesh.triangles = 0;
+    fMesh.triangle = nullptr;
+    EXPECT_EQ(Draw(), "123103");
+    EXPECT_FALSE(fFaces[0].triangleCorners) << "the host's mesh stays as it is";
 }
 
 TEST_F(VertexBuffer, DrawsLinesAndPointsOfTheMesh) {

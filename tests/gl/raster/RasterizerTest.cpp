@@ -134,6 +134,23 @@ TEST_F(Stroke, SticksToTheFaceThatItsPixelsShow) {
     EXPECT_EQ(Painted(0.2f, 0.5f, 1, 7, 0.01f), 0u) << "ids too small for a single pixel";
 }
 
+TEST(PaintSource, SticksToNothingWhenTheFaceMapIsEmpty) {
+    std::vector<uint32_t> pixels(400, 0xFF0000FFu);
+    QelDrawBuffer stroke{};
+    stroke.pixels = reinterpret_cast<uint8_t*>(pixels.data());
+    stroke.tileRect = {0, 0, 20, 20};
+    stroke.bitsPerPixel = 8;
+    const uint32_t word = 0xFF000007u;
+    const std::vector<uint32_t> faceIDs(1, word);
+    for (const float scale : {0.02f, 0.05f}) { // 20 * 0.02 rounds to no pixel at all
+        QelPaintSource paint(stroke, faceIDs.data(), scale);
+        paint.SetFaces({&word, 1});
+        uint32_t pixel = 0;
+        EXPECT_EQ(paint.Write(float4(0.5f, 0.5f, 1, 1), reinterpret_cast<uint8_t*>(&pixel)),
+                  scale > 0.03f);
+    }
+}
+
 TEST(UVFragments, AgreeOnTheFlatNormal) {
     QelUVNormalMap shading;
     shading.bumpMatrix = shading.normalMatrix = {{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}};

@@ -1,3 +1,4 @@
+#include "math/QelSSEVector.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "math/shapes/QelBoundingBox.h"
@@ -180,4 +181,40 @@ TEST(SectionSheet, LiesInTheCutAroundTheScene) {
     state->clipPlane.offsetPercent = 0;
     state->clipPlane.alignment = 3;
     EXPECT_FALSE(QelGetSectionSheet(*state, box));
+}
+
+TEST(CrossSection, StaysWhereItWasWhileTheSettingsGiveNoPlane) {
+    const auto state = std::make_unique<QelRenderState>();
+    state->initialBoundingBox = {-1, 3, 1, 0, 4, 2, -2, 0, -1};
+    QelClipPlaneSettings& cut = state->clipPlane;
+    cut.enabled = 1;
+    cut.alignment = 1;
+    cut.offsetPercent = 20;
+    cut.planeOpacity = 0.5f;
+    QelLastCrossSection last;
+    const auto planeOf = [&](const QelClipPlaneSettings& settings) {
+        cut = last.Correct(settings);
+        return *QelGetCrossSectionPlane(*state);
+    };
+    const QelClipPlaneSettings valid = cut;
+    const float4 plane = planeOf(valid);
+    QelClipPlaneSettings bad[] = {valid, valid, valid, valid, valid};
+    bad[0].alignment = 3;
+    bad[1].offsetPercent = INFINITY;
+    bad[2].tiltA = NAN;
+    bad[3].tiltB = NAN;
+    bad[4].planeOpacity = NAN;
+    for (QelClipPlaneSettings& settings : bad) {
+        settings.drawPlane = 1;
+        EXPECT_EQ(Length(planeOf(settings) - plane), 0);
+        EXPECT_EQ(cut.drawPlane, 1);
+        EXPECT_EQ(cut.planeOpacity, 0.5f);
+        // Without a last one, half of the scene is there all the same.
+        cut = settings;
+        const float4 any = *QelGetCrossSectionPlane(*state);
+        EXPECT_EQ(Dot3(any, any), 1);
+    }
+    QelClipPlaneSettings other = valid;
+    other.offsetPercent = 40;
+    EXPECT_GT(Length(planeOf(other) - plane), 0);
 }
