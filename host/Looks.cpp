@@ -1,10 +1,12 @@
 #include "host/Looks.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "records/QelDisplayList.h"
 #include "records/QelLight.h"
 #include "records/QelMaterial.h"
+#include "scene/print/QelPrintDefaults.h"
 
 namespace {
 
@@ -73,8 +75,10 @@ void CutIntoStyles(RenderRecord& record) {
 
 void MakeOfGlass(RenderRecord& record) {
     for (QelMaterial* material : record.displayList->materials)
-        if (!material->isGroundPlaneMaterial)
+        if (!material->isGroundPlaneMaterial) {
             material->transparency = std::max(material->transparency, 0.6f);
+            material->ior = 1.5f;
+        }
 }
 
 QelMaterial* FindGround(const RenderRecord& record) {
@@ -149,6 +153,18 @@ void CutVolume(RenderRecord& record) {
     Cut(record);
 }
 
+// The textures are bumps, too. A printer has one colour, and lights of its own.
+void PreviewPrint(RenderRecord& record) {
+    QelInitPrintSettings(&record.printSettings);
+    record.renderState.printPreview = &record.printSettings.reliefMapsEnabled;
+    for (QelMaterial* material : record.displayList->materials) {
+        QelTextureMatProp& colors = material->maps[QelDiffuseMap];
+        if (!colors.map[0]) continue;
+        material->maps[QelBumpMap] = std::exchange(colors, {});
+        material->diffuse = {0.75f, 0.72f, 0.66f};
+    }
+}
+
 void LeaveAsItIs(RenderRecord&) {}
 
 constexpr auto kOpenGL = LookMaker::kOpenGL, kRayTracer = LookMaker::kRayTracer,
@@ -192,6 +208,7 @@ constexpr Look kLooks[] = {
     {"x-ray", "the brightest places of the volume", kOpenGL, DrawVolume<k3DStyleVolumeMIP>,
      LookScene::kScan},
     {"cut-scan", "the inside of the volume", kOpenGL, CutVolume, LookScene::kScan},
+    {"relief", "as a 3D printer makes it, with the bumps of its materials", kBoth, PreviewPrint},
     {"print", "as a 3D printer lays it down, thread by thread", kRayTracer, LeaveAsItIs,
      LookScene::kPrint},
 };

@@ -79,9 +79,10 @@ void QelEngine::StartGL() {
     const QelGLReadiness gl = AskGL();
     record->glUsable = gl.usable;
     record->shadersUsable = record->shadersCompiled = gl.shaders;
-    fRenderModes.Report(record, !gl.usable   ? QelRenderModeSet::kWithoutGL
-                                : gl.minimal ? QelRenderModeSet::kMinimalGL
-                                             : QelRenderModeSet::kAll);
+    // A card that lacks nothing but programs offers more than none.
+    fRenderModes.Report(record, gl.minimal  ? QelRenderModeSet::kMinimalGL
+                                : gl.usable ? QelRenderModeSet::kAll
+                                            : QelRenderModeSet::kWithoutGL);
     QelLogPrint(gl.usable ? "+++ GPU hardware reported as USABLE!\n"
                           : "!!! WARNING: GPU hardware reported as UNUSABLE!\n");
     if (fOpen) Open(); // it was released since
@@ -95,10 +96,10 @@ void QelEngine::StartGLWhenWanted() {
 
 QelGLReadiness QelEngine::AskGL() const {
     QelGLReadiness gl;
-    if (!fGL.IsUsable()) return gl;
     const QelGLSupports& supports = fGL.Context().ContextSupports();
-    gl.usable = true;
     gl.minimal = supports.fMinimalGLMode;
+    if (!fGL.IsUsable()) return gl;
+    gl.usable = true;
     gl.shaders = gl.shadersCompiled = supports.fProgrammableShading;
     // One sees through the ground, too, wherever it shows nothing.
     gl.sceneIsTransparent = fBound.groundPlane || fGL.Caches().Materials().AnySeeThrough();

@@ -62,7 +62,7 @@ TEST(Frame, IsRayTracedQuicklyWhenThereIsNoOpenGL) {
     EXPECT_EQ(stage.RenderState().renderQuality, kRenderQualityLow);
     EXPECT_EQ(stage.RenderState().progressivePass, 0);
     EXPECT_EQ(stage.Settings().face_style, k3DStyleSmooth);
-    EXPECT_EQ(stage.record->renderModeCount, 7);
+    EXPECT_EQ(stage.record->renderModeCount, 15) << "the card is there, but has no programs";
 }
 
 // The ray tracer can't keep several views in the making, so each is finished at once.

@@ -2,6 +2,7 @@
 #include "shadows.inc"
 #include "lights.inc"
 #include "surroundings.inc"
+#include "refraction.inc"
 #include "lit_surface.inc"
 #include "repairs.inc"
 
@@ -11,7 +12,7 @@ varying vec3 eyeTangent;
 varying vec3 eyeBinormal;
 
 void main() {
-    if (isClippedAway(eyePlace)) discard;
+    if (isClippedAway(eyePlace) || isNotPrinted(gl_TexCoord[0].xy)) discard;
     SurfacePoint surface;
     surface.uv = gl_TexCoord[0].xy;
     surface.place = eyePlace;
@@ -19,5 +20,5 @@ void main() {
     surface.tangent = eyeTangent;
     surface.binormal = eyeBinormal;
     surface.pixel = gl_FragCoord.xy;
-    gl_FragColor = withRepair(litSurface(surface), gl_Color.rgb);
+    gl_FragColor = forFrame(withRepair(litSurface(surface), gl_Color.rgb));
 }

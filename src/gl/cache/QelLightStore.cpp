@@ -11,6 +11,7 @@
 #include "base/QelLog.h"
 #include "base/QelPaths.h"
 #include "gl/frame/QelSceneInput.h"
+#include "gl/surface/QelLightEffect.h"
 #include "math/QelVector.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "records/QelDisplayList.h"
@@ -28,16 +29,11 @@ constexpr size_t kMostLights = 512;
 struct Candidate {
     const QelLight* light;
     double timestamp;
+    float effect; // how much it matters
 };
 
 bool IsShining(const QelLight& light) {
     return light.type != kQelLightImageBased && light.specularOn && light.intensity > 0;
-}
-
-float StrengthOf(const QelLight& light) {
-    const float strength =
-        std::max({light.color.x, light.color.y, light.color.z}) * light.intensity;
-    return strength > 0 ? strength : 0; // also for what is no number
 }
 
 // The numbers that a program needs of a light, with those of its shadow maps.
@@ -47,20 +43,20 @@ int SizeOf(const QelLight& light) {
     return kColors + kShadowMap + (light.type == kQelLightSpot ? kDirection : 0);
 }
 
-// A program that asks for more than the card can hold isn't compiled at all, so the weakest lights
-// go. The others keep their order.
+// A program that asks for more than the card can hold isn't compiled at all, so the lights that
+// matter least go. The others keep their order.
 void KeepWhatFits(std::vector<Candidate>* lights) {
     constexpr int kForTheRest = 640; // the material, its maps and the surroundings
     GLint space = 0;
     glGetIntegerv(GL_MAX_FRAGMENT_UNIFORM_COMPONENTS, &space);
     space -= kForTheRest;
 
-    std::vector<size_t> byStrength(lights->size());
-    std::iota(byStrength.begin(), byStrength.end(), size_t{0});
-    std::ranges::stable_sort(byStrength, std::greater(),
-                             [&](size_t i) { return StrengthOf(*(*lights)[i].light); });
+    std::vector<size_t> byEffect(lights->size());
+    std::iota(byEffect.begin(), byEffect.end(), size_t{0});
+    std::ranges::stable_sort(byEffect, std::greater(),
+                             [&](size_t i) { return (*lights)[i].effect; });
     std::vector<size_t> kept;
-    for (const size_t i : byStrength) {
+    for (const size_t i : byEffect) {
         const int size = SizeOf(*(*lights)[i].light);
         if (kept.size() == kMostLights || (!kept.empty() && size > space)) continue;
         space -= size;
@@ -104,23 +100,28 @@ bool QelLightStore::Refresh(const QelSceneInput& scene) {
     const float diagonal = Length(Extent(state.initialBoundingBox));
 
     std::vector<Candidate> candidates;
+    const auto add = [&](const QelLight& light, double timestamp) {
+        candidates.push_back(
+            {&light, timestamp, QelGetLightEffect(QelCacheLight(light), state.initialBoundingBox)});
+    };
     for (const QelLight* light : scene.lights)
-        candidates.push_back({light, 0});
+        add(*light, 0);
     if (scene.lights.empty() && scene.displayList)
         for (const QelDLNode* node : QelDLWalk(scene.displayList->rootNode)) {
             QelLight* light = QelDLLightOf(*node);
             if (!light || !IsShining(*light)) continue;
             light->transform = node->matrix;
             if (!state.lightingEffectsMode) light->spotExponentOn = 0;
-            candidates.push_back({light, node->timestamp});
+            add(*light, node->timestamp);
         }
     KeepWhatFits(&candidates);
 
     constexpr QelVector3 kPreviewAmbient = {0.1f, 0.1f, 0.1f};
-    for (const auto& [light, timestamp] : candidates) {
+    for (const auto& [light, timestamp, effect] : candidates) {
         const QelGLCachedLight* same = FindSame(before, fLights.size(), *light);
         QelGLCachedLight& cached = fLights.emplace_back(QelCacheLight(*light));
         cached.timestamp = timestamp;
+        cached.effect = effect;
         cached.ambient = scene.lights.empty() ? scene.ambientColor : kPreviewAmbient;
         cached.sceneDiagonal = diagonal;
         if (same) cached.shadowMap = same->shadowMap;

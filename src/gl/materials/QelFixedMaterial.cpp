@@ -4,13 +4,16 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <span>
+#include <vector>
 
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
 
 namespace {
 
-constexpr int kMostLights = 4;
+constexpr int kMostLights = 8; // OpenGL has no more
 constexpr float kBlack[] = {0, 0, 0, 1};
 
 void SetLight(GLenum name, const QelGLCachedLight& light) {
@@ -29,14 +32,22 @@ void SetLight(GLenum name, const QelGLCachedLight& light) {
     glEnable(name);
 }
 
+std::vector<const QelGLCachedLight*> FindStrongest(std::span<const QelGLCachedLight> lights) {
+    std::vector<const QelGLCachedLight*> strongest;
+    for (const QelGLCachedLight& light : lights)
+        if (light.light.type != kQelLightImageBased) strongest.push_back(&light);
+    std::ranges::stable_sort(strongest, std::greater(), &QelGLCachedLight::effect);
+    strongest.resize(std::min(strongest.size(), size_t(kMostLights)));
+    return strongest;
+}
+
 // Lights stand in the world.
 void SetLights(const QelGLPass& pass) {
     glPushMatrix();
     glLoadMatrixf(pass.view.camera->GetModelViewMatrix().Data());
     int count = 0;
-    for (const QelGLCachedLight& light : pass.caches.Lights().Lights())
-        if (light.light.type != kQelLightImageBased && count < kMostLights)
-            SetLight(GLenum(GL_LIGHT0 + count++), light);
+    for (const QelGLCachedLight* light : FindStrongest(pass.caches.Lights().Lights()))
+        SetLight(GLenum(GL_LIGHT0 + count++), *light);
     glPopMatrix();
     glLightModelfv(GL_LIGHT_MODEL_AMBIENT, kBlack);
     glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, GL_TRUE);

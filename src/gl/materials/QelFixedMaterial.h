@@ -1,5 +1,5 @@
 // Materials without a program, drawn by fixed-function OpenGL: their colours and their diffuse map
-// in the light of the scene's first lights.
+// in the light of the scene's strongest lights.
 #pragma once
 
 #include "gl/frame/QelGLPass.h"

@@ -27,6 +27,7 @@ QelSurfaceSky QelMakeSurfaceSky(const QelGLPass& pass, const QelGLCachedMaterial
     sky.eyeToImage = camera.GetTextureMatrix();
     sky.lightingEffects = pass.scene.state->lightingEffectsMode;
     if (light) AddLight(*light, camera, &sky);
+    if (pass.scene.state->printPreview) sky.irradiance.reset(); // a print has lights of its own
 
     // A material's own surroundings hide those of the scene.
     if (const QelTextureStore::Ref& own = material.maps[QelSphereEnvironmentMap]) {

@@ -11,9 +11,12 @@
 #include "gl/materials/QelFixedMaterial.h"
 #include "gl/materials/QelMakeSurfaceSky.h"
 #include "math/QelSSEVector.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "math/views/QelScenePlacement.h"
+#include "records/QelMesh.h"
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
+#include "records/print/QelPrintSettings.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/material/QelMaterials.h"
 #include "scene/settings/QelRenderStyles.h"
@@ -62,6 +65,8 @@ QelMapType ShownMapOf(const QelRenderMode& mode) {
     return isThere ? static_cast<QelMapType>(mode.mapSlot) : QelDiffuseMap;
 }
 
+bool PreviewsPrint(const QelSceneInput& scene) { return scene.state->printPreview && scene.print; }
+
 float DiagonalOf(const QelBoundingBox9& box) {
     return Length({box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin, 0});
 }
@@ -94,7 +99,8 @@ QelSurfaceBinder::QelSurfaceBinder(const QelGLPass& pass, const QelRenderMode& m
       fShare(share),
       fVariant(VariantOf(pass, mode)),
       fShownMap(ShownMapOf(mode)),
-      fView(ViewOf(pass, mode)) {}
+      fView(ViewOf(pass, mode)),
+      fGlass(pass) {}
 
 QelSurfaceBinder::~QelSurfaceBinder() {
     if (fBound) fBound->Unbind();
@@ -105,7 +111,10 @@ void QelSurfaceBinder::Begin(const QelDrawItem& item) {
     fTransforms.modelView = QelMeshToEye(fPass.view, item);
     fTransforms.projection = fPass.view.camera->GetProjectionMatrix(QelViewPart::kTile);
     fTransforms.flipNormals = IsMirroring(fTransforms.modelView);
+    const QelVector3 extent = Extent(item.mesh->bbox);
+    fMeshSize = std::max({extent.x, extent.y, extent.z});
     fShadowOpacity = item.shadowOpacity;
+    fGlass.Begin(item, fTransforms);
     QelSetFrontFaces(fTransforms.projection * fTransforms.modelView);
 
     const bool receives = QelDLGetNodeRenderFlags(item.node) & QEL_DL_RECEIVES_SHADOWS;
@@ -152,6 +161,7 @@ QelLightingLook QelSurfaceBinder::GetLightingLook() const {
     const QelImageBasedLight* sky = fPass.caches.Surroundings().Light();
     look.skyIntensity = sky && sky->isOn ? sky->light.intensity : 0;
     look.receivesShadows = fReceivesShadows;
+    look.hurries = fPass.scene.state->renderQuality == kRenderQualityLow;
     if (fPass.caches.Lights().Tally().softShadows)
         look.shadowNoise = fPass.caches.MadeTextures().ShadowNoise();
     const QelRect tile = fPass.view.camera->GetTileRect();
@@ -173,14 +183,30 @@ void QelSurfaceBinder::SetMaterial(QelCgSurfaceShader& program, const QelGLCache
         QelRenderStatePreviewsMesh(*fPass.scene.state) ? kPreviewAmbient : fPass.scene.ambientColor;
     look.noOwnLight = fPass.scene.state->currentRenderSettings.unlitMaterials;
     look.lightingEffects = fPass.scene.state->lightingEffectsMode;
+    if (PreviewsPrint(fPass.scene) && !fPass.scene.printVolumeView)
+        look.refraction[0] =
+            fPass.scene.print->reliefMapsEnabled ? fPass.scene.print->OpacityThreshold : 0;
     look.refraction[1] = fPass.scene.printVolumeView;
     look.refraction[2] = fPass.scene.state->meshRepairView;
     program.SetMaterial(
         fVariant == QelSurfaceVariant::kUntextured ? WhiteMaterial() : *cached.material, look);
     program.SetShadowOpacity(fShadowOpacity);
     program.SetSky(QelMakeSurfaceSky(fPass, cached));
-    if (fPass.caches.Previews().Noise().NoiseOn) SetPrintNoise(program);
     SetMaps(program, cached);
+    if (PreviewsPrint(fPass.scene)) SetPrint(program, cached);
+    fGlass.Show(cached, program);
+}
+
+void QelSurfaceBinder::SetPrint(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached) {
+    if (fPass.caches.Previews().Noise().NoiseOn) SetPrintNoise(program);
+    const QelPrintSettings& print = *fPass.scene.print;
+    program.SetBumpPreview(print.reliefMapsEnabled && print.bumpMapsEnabled,
+                           print.reliefMapsEnabled && print.normalMapsEnabled);
+    const QelTextureStore::Ref& bumps = cached.maps[QelBumpMap];
+    if (!bumps) return program.SetPrintedBump(0.5f, 0.5f, 0, 0);
+    const float height =
+        cached.material->maps[QelBumpMap].strength / 10 * print.previewBumpScale * fMeshSize;
+    program.SetPrintedBump(bumps->HalfRange(), bumps->Mean(), -height, height);
 }
 
 void QelSurfaceBinder::SetPrintNoise(QelCgSurfaceShader& program) {

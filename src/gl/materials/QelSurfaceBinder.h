@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "gl/cache/QelGLCacher.h"
+#include "gl/materials/QelGlassView.h"
 #include "gl/materials/QelMaterialBinders.h"
 
 // Whether each material has its program. Fixed-function OpenGL, which takes over otherwise, knows
@@ -26,6 +27,8 @@ private:
     QelLightingLook GetLightingLook() const;
     void PrepareProgram(QelCgSurfaceShader& program);
     void SetMaterial(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached);
+    // What a 3D printer makes of the material.
+    void SetPrint(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached);
     void SetPrintNoise(QelCgSurfaceShader& program);
     // How far paint reaches round the surface.
     void SetPaintSizes(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached);
@@ -38,7 +41,9 @@ private:
     const QelMapType fShownMap;
     const QelSurfaceView fView;
 
+    QelGlassView fGlass;
     QelSurfaceTransforms fTransforms; // of the mesh
+    float fMeshSize = 0;              // its largest extent, in its own units
     float fShadowOpacity = 1;
     bool fReceivesShadows = true;
     std::vector<const QelCgSurfaceShader*> fPrepared; // they know the view and the lights

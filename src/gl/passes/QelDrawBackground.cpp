@@ -9,14 +9,10 @@
 #include "gl/camera/QelGLCamera.h"
 #include "gl/context/QelGLGuards.h"
 #include "gl/errors/QelGLDiagnostics.h"
+#include "gl/frame/QelPictureArea.h"
 #include "records/QelRenderState.h"
 
 namespace {
-
-// In pixels of the layer, rows counted from the top.
-struct Area {
-    float left, top, right, bottom;
-};
 
 // Numbers that are read from the pixels must not mix with a picture.
 bool HasBackground(const QelRenderState& state) {
@@ -27,33 +23,13 @@ bool HasBackground(const QelRenderState& state) {
     return settings.face_style != k3DStyleFaceIDs;
 }
 
-Area AreaOf(const QelRect& rect) {
-    return {float(rect.left), float(rect.top), float(rect.right), float(rect.bottom)};
-}
-
-Area TileOf(const QelGLCamera& camera) {
-    const float4 tile = camera.GetTileFractions();
-    const QelImageSize layer = camera.GetBase3DLayerSize();
-    const float width = float(layer.width), height = float(layer.height);
-    return {tile.x * width, (1 - tile.w) * height, tile.z * width, (1 - tile.y) * height};
-}
-
-Area PictureOf(const QelRenderState& state, const QelGLCamera& camera) {
-    const QelRect& place = state.backgroundRect;
-    if (place.right <= place.left || place.bottom <= place.top) return AreaOf(camera.GetViewRect());
-    // Views side by side are narrower than the layer, but as high.
-    Area picture = AreaOf(place);
-    picture.left = std::round(picture.left * camera.GetLayerScale());
-    picture.right = std::round(picture.right * camera.GetLayerScale());
-    return picture;
-}
-
 // Draws on the far plane what the tile shows of the picture.
-void DrawOnFarPlane(const QelGLCamera& camera, const Area& picture) {
+void DrawOnFarPlane(const QelGLCamera& camera, const QelPixelArea& picture) {
     constexpr float kFarthest = 0.999999f;
-    const Area tile = TileOf(camera);
-    const Area seen = {std::max(tile.left, picture.left), std::max(tile.top, picture.top),
-                       std::min(tile.right, picture.right), std::min(tile.bottom, picture.bottom)};
+    const QelPixelArea tile = QelTileArea(camera);
+    const QelPixelArea seen = {std::max(tile.left, picture.left), std::max(tile.top, picture.top),
+                               std::min(tile.right, picture.right),
+                               std::min(tile.bottom, picture.bottom)};
     if (seen.left >= seen.right || seen.top >= seen.bottom) return;
     const auto draw = [&](float column, float row) {
         // The tile's first row is drawn at the bottom; the picture's is the end of its texture.
@@ -121,7 +97,7 @@ void QelDrawBackground(const QelGLPass& pass, float opacity) {
     SetProgram(pass, image->texture, opacity < 1 ? opacity : opaque, program);
     program->Bind();
     const QelGLCamera& camera = *pass.view.camera;
-    DrawOnFarPlane(camera, surrounds ? TileOf(camera) : PictureOf(state, camera));
+    DrawOnFarPlane(camera, surrounds ? QelTileArea(camera) : QelPictureArea(state, camera));
     program->Unbind();
     QelGLErrorCheckpoint();
 }

@@ -40,10 +40,20 @@ QelCgTranslation translate(const std::string& text, QelCgStage stage, const char
     return translation;
 }
 
+void setWholeNumbers(uint32_t program, int location, const std::vector<int>& values) {
+    constexpr decltype(&glProgramUniform1iv) kSetters[] = {
+        &glProgramUniform1iv, &glProgramUniform2iv, &glProgramUniform3iv, &glProgramUniform4iv};
+    (*kSetters[values.size() - 1])(program, location, 1, values.data());
+}
+
 void setDefaults(uint32_t program, const std::vector<QelCgDefault>& defaults) {
-    for (const auto& [uniform, values] : defaults) {
+    for (const auto& [uniform, values, isInteger] : defaults) {
         const int location = glGetUniformLocation(program, uniform.c_str());
         if (location < 0) continue;
+        if (isInteger) {
+            setWholeNumbers(program, location, {values.begin(), values.end()});
+            continue;
+        }
         switch (values.size()) {
             case 1:
                 glProgramUniform1fv(program, location, 1, values.data());

@@ -52,6 +52,16 @@ enum class QelCgSurfaceShader::Name {
     kShadowOpacity,
     kReflectionTransform,
     kRefractionTransform,
+    kBackdrop,
+    kBackdropPlacement,
+    kBackdropInFrame,
+    kShowsPicture,
+    kBackdropTint,
+    kGlass,
+    kBehind,
+    kBehindDepth,
+    kEyeToBehind,
+    kGroundBehind,
     kIrradianceTransform,
     kIrradianceRed,
     kIrradianceGreen,
@@ -126,6 +136,16 @@ constexpr ParameterName kNames[] = {
     {kFragment, "meshShadowOpacity"},
     {kFragment, "reflectionTransformationMatrix"},
     {kFragment, "refractionTransformationMatrix"},
+    {kFragment, "background_texture"},
+    {kFragment, "background_texture_matrix"},
+    {kFragment, "gBehindToPicture"},
+    {kFragment, "gShowsPicture"},
+    {kFragment, "gBackdropTint"},
+    {kFragment, "gGlass"},
+    {kFragment, "gBehind"},
+    {kFragment, "gBehindDepth"},
+    {kFragment, "gEyeToBehind"},
+    {kFragment, "gGround"},
     {kFragment, "sphericalHarmonicsTransformationMatrix"},
     {kFragment, "sphericalHarmonicMatrixRed"},
     {kFragment, "sphericalHarmonicMatrixGreen"},
@@ -205,13 +225,15 @@ QelShaderSource sourceFor(const QelShaderKey& key, bool useCg) {
 }
 
 // How many texels each light may read, so that all of them together stay affordable.
-float shadowLookupBudget(const QelGLLightShadowMap& map) {
-    constexpr int kForAll = 1024, kFewest = 16;
+float shadowLookupBudget(const QelGLLightShadowMap& map, bool hurries) {
+    constexpr int kForAll = 1024, kForAllInHurry = 32, kFewest = 16;
     constexpr uint32_t kBest = 5;
     if (map.mapCount == 0) return 256;
+    const int mapCount = static_cast<int>(map.mapCount);
+    if (hurries) return static_cast<float>(kForAllInHurry / mapCount);
     const int wanted =
         map.quality >= 1 && map.quality <= kBest ? kFewest << (map.quality - 1) : kFewest;
-    return static_cast<float>(std::min(wanted, kForAll / static_cast<int>(map.mapCount)));
+    return static_cast<float>(std::min(wanted, kForAll / mapCount));
 }
 
 } // namespace
@@ -322,7 +344,9 @@ void QelCgSurfaceShader::SetMaterial(const QelMaterial& material, const QelMater
             (sliders[3] + 100) / 200 * 0.13333334f);
     else
         Set(Name::kLightingEffects, 1.0f, 1.0f, 1.0f, 1.0f);
-    Set(Name::kRefractionFlag, 0.0f, look.refraction[0], look.refraction[1], look.refraction[2]);
+    fRefractionFlag = {fRefractionFlag.x, look.refraction[0], look.refraction[1],
+                       look.refraction[2]};
+    Set(Name::kRefractionFlag, fRefractionFlag);
 }
 
 void QelCgSurfaceShader::SetLights(std::span<const QelGLCachedLight> lights,
@@ -352,7 +376,7 @@ void QelCgSurfaceShader::BindShadowMaps(std::span<const QelGLCachedLight> lights
     const auto withMap = std::ranges::find_if(lights, [](const QelGLCachedLight& light) {
         return light.shadowMap.atlas != kQelGLNoObject;
     });
-    if (withMap != lights.end()) SetShadowAtlas(withMap->shadowMap);
+    if (withMap != lights.end()) SetShadowAtlas(withMap->shadowMap, look.hurries);
     fProgram->SetTexture(Get(Name::kShadowNoise), look.shadowNoise);
     QelGLErrorCheckpoint();
 }
@@ -387,8 +411,8 @@ void QelCgSurfaceShader::SetLight(const LightParameters& parameters, const QelGL
     }
 }
 
-void QelCgSurfaceShader::SetShadowAtlas(const QelGLLightShadowMap& map) {
-    Set(Name::kShadowLookupBudget, shadowLookupBudget(map));
+void QelCgSurfaceShader::SetShadowAtlas(const QelGLLightShadowMap& map, bool hurries) {
+    Set(Name::kShadowLookupBudget, shadowLookupBudget(map, hurries));
     const bool hasSize = map.width > 0 && map.height > 0;
     QEL_ASSERT(hasSize, "The shadow map has no size");
     Set(Name::kShadowMapTexel, hasSize ? 1 / static_cast<float>(map.width) : 1,
@@ -409,7 +433,6 @@ void QelCgSurfaceShader::SetShadowAtlas(const QelGLLightShadowMap& map) {
 void QelCgSurfaceShader::SetSky(const QelSurfaceSky& sky) {
     const auto [red, green, blue] = sky.irradiance.value_or(std::array<QelSSEMatrix, 3>{});
     Set(Name::kReflectionTransform, sky.eyeToImage);
-    Set(Name::kRefractionTransform, sky.eyeToImage);
     Set(Name::kIrradianceTransform, sky.eyeToLight);
     Set(Name::kIrradianceRed, red);
     Set(Name::kIrradianceGreen, green);
@@ -421,6 +444,35 @@ void QelCgSurfaceShader::SetSky(const QelSurfaceSky& sky) {
     Set(Name::kUnscaledLightColor, withAlpha(sky.lightColor, sky.lightingEffects ? -1.0f : 1.0f));
     fProgram->SetTexture(fMaps[QelSphereEnvironmentMap].sampler, sky.image);
     fProgram->Set(fMaps[QelSphereEnvironmentMap].placement, sky.placement);
+}
+
+void QelCgSurfaceShader::SetBackdrop(const QelSurfaceBackdrop& backdrop) {
+    const bool hasImage = fProgram->SetTexture(Get(Name::kBackdrop), backdrop.image);
+    const auto shows = [&](QelBackdropKind kind) {
+        return hasImage && backdrop.kind == kind ? 1.0f : 0.0f;
+    };
+    fRefractionFlag.x = shows(QelBackdropKind::kSurroundings);
+    Set(Name::kRefractionFlag, fRefractionFlag);
+    Set(Name::kShowsPicture, shows(QelBackdropKind::kPicture));
+    Set(Name::kRefractionTransform, backdrop.eyeToImage);
+    Set(Name::kBackdropPlacement, QelSSEMatrix::Identity());
+    Set(Name::kBackdropInFrame, backdrop.frameToPicture);
+    Set(Name::kBackdropTint, backdrop.tint);
+}
+
+bool QelCgSurfaceShader::CanBendView() const { return bool(Get(Name::kBehind)); }
+
+void QelCgSurfaceShader::SetGlass(const QelSurfaceGlass& glass) {
+    if (!CanBendView()) return;
+    fProgram->SetTexture(Get(Name::kBehind), glass.colors);
+    if (fProgram->SetTexture(Get(Name::kBehindDepth), glass.depths)) {
+        // Between two depths there is nothing.
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    }
+    Set(Name::kEyeToBehind, glass.eyeToFrame);
+    Set(Name::kGroundBehind, glass.ground);
+    Set(Name::kGlass, glass.size, glass.reach, glass.keepsTransmittance ? 1.0f : 0.0f);
 }
 
 void QelCgSurfaceShader::SetMirror(const QelSurfaceMirror& mirror) {
@@ -479,5 +531,5 @@ void QelCgSurfaceShader::SetPaintSizes(QelVector2 screen, QelVector2 texture, fl
 }
 
 void QelCgSurfaceShader::SetBumpPreview(bool showBumps, bool showNormals) {
-    Set(Name::kBumpPreview, showBumps ? 1.0f : 0.0f, showNormals ? 1.0f : 0.0f, 0.0f, 0.0f);
+    Set(Name::kBumpPreview, showNormals ? 1.0f : 0.0f, showBumps ? 1.0f : 0.0f, 0.0f, 0.0f);
 }

@@ -34,6 +34,11 @@ public:
     // Alone when another program was bound since: it took the textures off their units.
     void BindShadowMaps(std::span<const QelGLCachedLight> lights, const QelLightingLook& look);
     void SetSky(const QelSurfaceSky& sky);
+    void SetBackdrop(const QelSurfaceBackdrop& backdrop);
+    // Glass replaces what is in the frame: the program's colours are multiplied by their alpha
+    // then.
+    bool CanBendView() const;
+    void SetGlass(const QelSurfaceGlass& glass);
     void SetMirror(const QelSurfaceMirror& mirror);
 
     // `placement` maps texture coordinates into the image, `range` is what black and white mean.
@@ -64,7 +69,7 @@ private:
     LightParameters FindLight(const char* kind, int index, int faceCount) const;
     void SetLight(const LightParameters& parameters, const QelGLCachedLight& light,
                   const QelLightingLook& look);
-    void SetShadowAtlas(const QelGLLightShadowMap& map);
+    void SetShadowAtlas(const QelGLLightShadowMap& map, bool hurries);
 
     // Looked up once: see the table in the source file.
     enum class Name;
@@ -76,6 +81,7 @@ private:
 
     const std::unique_ptr<QelCgShader> fProgram;
     const QelShaderKey fKey;
+    float4 fRefractionFlag = {0, -1, 0, 0};
     std::vector<QelShaderParameter> fParameters;
     std::array<MapParameters, kMax3DMapTypes> fMaps;
     std::vector<LightParameters> fInfiniteLights, fSpotLights, fPointLights;

@@ -44,11 +44,12 @@ struct QelGLCachedLight {
     float4 attenuation = float4(0.0f); // on, start, end, exponent of the cone's edge or 0
     QelVector3 ambient = {0, 0, 0};
     float sceneDiagonal = 0;
+    float effect = 0; // how much it matters where there is no room for all lights
     QelGLLightShadowMap shadowMap;
 };
 
-// Everything but the timestamp and what the scene adds: the ambient light, its size and the shadow
-// map.
+// Everything but the timestamp and what the scene adds: the ambient light, its size, the effect and
+// the shadow map.
 QelGLCachedLight QelCacheLight(const QelLight& light);
 
 bool QelLightCastsShadows(const QelLight& light);

@@ -45,6 +45,7 @@ struct QelLightingLook {
     float skyIntensity = 0;         // of an image-based light that is on
     bool monochrome = false;
     bool receivesShadows = true;
+    bool hurries = false;                  // the frame is needed at once: shadows are coarser
     uint32_t shadowNoise = kQelGLNoObject; // turns the samples of soft shadows
     QelVector2 tileOrigin = {0, 0};        // in the picture, whose pixels the noise belongs to
     std::optional<QelSSEMatrix> mirror;    // lights stand behind the mirror too
@@ -63,6 +64,27 @@ struct QelSurfaceSky {
     // The light from all sides, for a normal n as n * M * n. None: there is no such light.
     std::optional<std::array<QelSSEMatrix, 3>> irradiance;
     QelSSEMatrix eyeToLight = QelSSEMatrix::Identity(); // turns that normal
+};
+
+// What is seen behind the scene: nothing, a picture in the frame, or an image of all directions.
+enum class QelBackdropKind { kNone, kPicture, kSurroundings };
+struct QelSurfaceBackdrop {
+    QelBackdropKind kind = QelBackdropKind::kNone;
+    uint32_t image = kQelGLNoObject;
+    QelSSEMatrix eyeToImage = QelSSEMatrix::Identity();
+    QelSSEMatrix frameToPicture = QelSSEMatrix::Identity(); // from clip space
+    QelVector3 tint = {1, 1, 1};                            // of the image of all directions
+};
+
+// For glass, which bends the view and so has to show by itself what lies behind it.
+struct QelSurfaceGlass {
+    float size = 0;                   // of the body, in eye space; 0: it bends nothing
+    float reach = 0;                  // a distance beyond everything, in eye space
+    uint32_t colors = kQelGLNoObject; // what is drawn in the frame already
+    uint32_t depths = kQelGLNoObject;
+    QelSSEMatrix eyeToFrame = QelSSEMatrix::Identity(); // to clip space
+    float4 ground = float4(0.0f);    // with the shadows that lie on it, in eye space; zero: none
+    bool keepsTransmittance = false; // the frame, in its alpha
 };
 
 // What a ground plane mirrors.

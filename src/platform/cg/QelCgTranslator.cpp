@@ -292,7 +292,7 @@ Tokens tokenize(std::string_view text) {
 
 // 1 for "float", 3 for "half3", 0 for anything but a scalar or a vector.
 size_t componentCount(std::string_view type) {
-    for (const std::string_view scalar : {"float", "half", "fixed"}) {
+    for (const std::string_view scalar : {"float", "half", "fixed", "int"}) {
         if (!type.starts_with(scalar)) continue;
         const std::string_view size = type.substr(scalar.size());
         if (size.empty()) return 1;
@@ -308,7 +308,9 @@ std::vector<float> parseNumbers(std::span<const std::string_view> tokens) {
     for (const std::string_view token : tokens) {
         float value = 0;
         const bool isNumber =
-            std::from_chars(token.data(), token.data() + token.size(), value).ec == std::errc();
+            std::from_chars(token.data(), token.data() + token.size(), value).ec == std::errc() ||
+            token == "true" || token == "false";
+        if (token == "true") value = 1;
         if (isNumber) values.push_back(sign * value);
         sign = token == "-" ? -1.0f : 1.0f;
         const bool isPunctuation = token.size() == 1 && std::strchr("(){},-+", token[0]);
@@ -376,11 +378,12 @@ private:
         std::vector<float> values = parseNumbers(value);
         if (values.size() == 1) values.resize(count, values.front());
         if (count != 0 && values.size() == count) {
-            fDefaults.push_back({QelCgUniformName(fStage, name), std::move(values)});
+            fDefaults.push_back(
+                {QelCgUniformName(fStage, name), std::move(values), type.starts_with("int")});
             return;
         }
         fListing->append("ERROR: the initial value of '").append(name);
-        fListing->append("' must be a number or a vector of numbers, of type float\n");
+        fListing->append("' must be a number or a vector of numbers\n");
     }
 
     const Tokens& fTokens;
@@ -422,6 +425,12 @@ std::string splitMatrixElements(const std::string& text) {
     return result.append(text, done);
 }
 
+// GLSL 1.20 gets no true or false from the front end. A number does the same.
+std::string withNumbersForBooleans(const std::string& text) {
+    static const std::regex parameter(R"(\buniform\s+bool(?=[234]?\b))");
+    return std::regex_replace(text, parameter, "uniform float");
+}
+
 std::set<std::string> findRectangleSamplers(const Tokens& tokens) {
     std::set<std::string> names;
     for (size_t i = 0; i + 1 < tokens.size(); ++i)
@@ -432,7 +441,7 @@ std::set<std::string> findRectangleSamplers(const Tokens& tokens) {
 } // namespace
 
 QelCgTranslation QelTranslateCg(std::string_view text, QelCgStage stage, const std::string& entry) {
-    const std::string source = splitMatrixElements(withPlainLineEnds(text));
+    const std::string source = withNumbersForBooleans(splitMatrixElements(withPlainLineEnds(text)));
     QelCgTranslation result;
     const std::string active = preprocess(source, stage);
     const Tokens tokens = tokenize(active);

@@ -11,6 +11,7 @@ enum class QelCgStage { kVertex, kFragment };
 struct QelCgDefault {
     std::string uniform;
     std::vector<float> values;
+    bool isInteger = false; // as OpenGL knows the parameter
 };
 
 struct QelCgTranslation {

@@ -1,10 +1,14 @@
 #include "gl/materials/QelSurfaceBinder.h"
 
 #include <cmath>
+#include <numeric>
 
 #include "gl/frame/QelFaceFilter.h"
 #include "gl/passes/QelDrawScene.h"
+#include "math/QelVector.h"
 #include "records/print/QelPrintMaterial.h"
+#include "scene/lights/QelLights.h"
+#include "scene/print/QelPrintDefaults.h"
 #include "tests/gl/ViewStage.h"
 #include "tests/gl/cache/CacheStage.h"
 
@@ -30,6 +34,18 @@ protected:
     }
 
     Pixel Middle(QelRenderStyle style, QelMapType shown = QelDiffuseMap) {
+        Draw(style, shown);
+        return At(kSize / 2);
+    }
+
+    // In the middle row.
+    static Pixel At(int column) {
+        uint8_t pixel[4];
+        glReadPixels(column, kSize / 2, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
+        return {pixel[0], pixel[1], pixel[2], pixel[3]};
+    }
+
+    void Draw(QelRenderStyle style, QelMapType shown = QelDiffuseMap) {
         Refresh();
         QelGLView view;
         view.camera = &fCamera;
@@ -44,9 +60,6 @@ protected:
         glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
         QelSurfaceBinder binder(pass, mode, QelMaterialShare::kAll);
         QelDrawScene(pass, mode, QelFaceFilter(), binder);
-        uint8_t pixel[4];
-        glReadPixels(kSize / 2, kSize / 2, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
-        return {pixel[0], pixel[1], pixel[2], pixel[3]};
     }
 
     QelGLCamera fCamera;
@@ -80,6 +93,109 @@ TEST_F(SurfaceBinder, SwitchesOffTheLightOfTheMaterials) {
     EXPECT_EQ(Middle(k3DStyleSmooth)[0], 255);
     State().currentRenderSettings.unlitMaterials = 1;
     EXPECT_EQ(Middle(k3DStyleSmooth)[0], 0);
+}
+
+// What the host sees of a ball of 0.8 before two walls, the left one red and the right one blue.
+class GlassBall : public SurfaceBinder {
+protected:
+    GlassBall() {
+        AddMaterial().emissive = {1, 0, 0};
+        AddMaterial().emissive = {0, 0, 1};
+        fGlass = &AddMaterial();
+        fGlass->transparency = 1;
+        fGlass->ior = 1.5f;
+        for (QelMaterial* material : fDisplayList.materials)
+            material->diffuse = material->specular = {0, 0, 0};
+        for (int wall = 0; wall < 2; ++wall) {
+            float* matrix = AddSquare(wall).matrix.m;
+            matrix[12] = wall ? 1 : -1;
+            matrix[14] = -2;
+        }
+        constexpr int kSteps = 24;
+        for (int row = 0; row <= kSteps; ++row)
+            for (int column = 0; column <= 2 * kSteps; ++column) {
+                const float down = float(M_PI) * float(row) / kSteps;
+                const float around = float(M_PI) * float(column) / kSteps;
+                fNormals.push_back({std::sin(down) * std::sin(around), std::cos(down),
+                                    std::sin(down) * std::cos(around)});
+                fVertices.push_back(0.8f * fNormals.back());
+                if (row == kSteps || column == 2 * kSteps) continue;
+                const auto corner = uint32_t(fVertices.size() - 1);
+                const uint32_t below = corner + 2 * kSteps + 1;
+                for (const uint32_t i : {corner, below, corner + 1, corner + 1, below, below + 1})
+                    fCorners.push_back(i);
+            }
+        fPoints.resize(fVertices.size());
+        std::iota(fPoints.begin(), fPoints.end(), 0u);
+        fFace.numPoints = int(fPoints.size());
+        fFace.points = fPoints.data();
+        fFace.numTriangles = int(fCorners.size() / 3);
+        fFace.triangleCorners = fCorners.data();
+        fFace.flags = kQelNewFaceFlags;
+        fFace.materialID = 2;
+        fBall.vertices = fBall.normals = int(fVertices.size());
+        fBall.vertex = fVertices.data();
+        fBall.normal = fNormals.data();
+        fBall.faces = 1;
+        fBall.face = &fFace;
+        fBall.triangles = fFace.numTriangles;
+        fBall.triangle = fCorners.data();
+        fBall.bbox = {-0.8f, 0.8f, 0, -0.8f, 0.8f, 0, -0.8f, 0.8f, 0};
+        AddNode(QelDLGeometryNode).mesh = &fBall;
+    }
+
+    QelMaterial* fGlass;
+    std::vector<QelVector3> fVertices, fNormals;
+    std::vector<uint32_t> fPoints, fCorners;
+    QelMeshFace fFace = {};
+    QelMesh fBall = {};
+};
+
+TEST_F(GlassBall, TurnsTheViewThroughItRound) {
+    constexpr int kLeft = kSize / 2 - 6, kRight = kSize / 2 + 6;
+    const auto showsTurned = [&] {
+        Draw(k3DStyleSmooth);
+        EXPECT_EQ(At(6)[0], 255) << "beside the ball";
+        const Pixel left = At(kLeft), right = At(kRight);
+        EXPECT_GT(std::max(left[0], left[2]), 200) << "nothing vanishes";
+        EXPECT_EQ(left[0], right[2]);
+        EXPECT_EQ(left[3], 255);
+        return left[2] > left[0];
+    };
+    EXPECT_TRUE(showsTurned());
+    fGlass->ior = 1;
+    EXPECT_FALSE(showsTurned());
+    fGlass->ior = 1.5f;
+    State().currentRenderSettings.trueRefractions = 0;
+    EXPECT_FALSE(showsTurned());
+}
+
+TEST_F(SurfaceBinder, ShowsThePrintedBumpsThatTheHostWants) {
+    QelMaterial& material = AddMaterial();
+    material.diffuse = {0.5f, 0.5f, 0.5f};
+    Hang(&material, QelBumpMap,
+         AddImage({.width = 8, .height = 8, .red = 255, .lowerHalfBlack = true}));
+    QelDLNode& square = AddSquare(0);
+    square.mesh->bbox = {-1, 1, 0, -1, 1, 0, 0, 0, 0};
+    QelLight& light = AddLight(kQelLightInfinite);
+    const QelVector3 above = {0, 1, 1}, origin = {0, 0, 0};
+    QelLightSetPositionAndTarget(&light, &above, &origin);
+    square.nextSibling->matrix = light.transform;
+    QelPrintSettings& print = Record().printSettings;
+    QelInitPrintSettings(&print);
+    State().printPreview = &print;
+    fInput.print = &print;
+    const int bumpy = Middle(k3DStyleSmooth)[0];
+    print.bumpMapsEnabled = 0;
+    const int smooth = Middle(k3DStyleSmooth)[0];
+    EXPECT_GT(smooth, 20);
+    EXPECT_GT(std::abs(bumpy - smooth), 5) << "the step between the halves of the map";
+    print.bumpMapsEnabled = 1;
+    print.reliefMapsEnabled = 0;
+    EXPECT_EQ(Middle(k3DStyleSmooth)[0], smooth);
+    print.reliefMapsEnabled = 1;
+    print.previewBumpScale = 0;
+    EXPECT_EQ(Middle(k3DStyleSmooth)[0], smooth);
 }
 
 TEST_F(SurfaceBinder, RoughensPreviewedPrints) {

@@ -115,6 +115,11 @@ TEST(CgShader, MeansWhatCgMeans) {
         {"float4 main(uniform float a = .4, uniform float2 b = float2(.1, .2)) : COLOR {\n"
          "    return float4(a, b, 1); }",
          0.4f, 0.1f, 0.2f},
+        {"uniform int count = 3; uniform bool isBright = true;\n"
+         "float4 main() : COLOR {\n"
+         "    float sum = 0; for (int i = 0; i < count; ++i) sum += 0.1;\n"
+         "    return float4(sum, isBright ? 0.5 : 0.1, !isBright, 1); }",
+         0.3f, 0.5f, 0},
         {"uniform float4x4 turn;\n"
          "float4 main() : COLOR { return float4(turn._m03_m13, turn._12_22.x, 1); }",
          0.3f, 0.7f, 0.2f},
