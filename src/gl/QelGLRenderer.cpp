@@ -13,8 +13,7 @@ namespace {
 
 QelFaceFilter FilterFor(const QelGLPass& pass) {
     QelFaceFilter filter(pass.scene, pass.target);
-    const std::span<const QelMesh* const> inTile = pass.caches.MeshesInTile();
-    filter.meshesInTile.assign(inTile.begin(), inTile.end());
+    filter.meshesInTile = pass.caches.MeshesInTile();
     return filter;
 }
 

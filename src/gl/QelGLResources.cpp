@@ -27,8 +27,15 @@ bool QelGLResources::Start(const RenderRecord& record) {
 bool QelGLResources::Activate() { return IsUsable() && fContext.Activate(true); }
 
 void QelGLResources::Update(const QelSceneInput& scene, const QelDrawBuffer& target) {
-    const QelGLCacher::Changes changes = Caches().Refresh(scene, target, &fContext);
-    if (changes.geometry || changes.places || changes.lights) Renderer().SceneChanged();
+    try {
+        const QelGLCacher::Changes changes = Caches().Refresh(scene, target, &fContext);
+        if (changes.geometry || changes.places || changes.lights || changes.glass)
+            Renderer().SceneChanged();
+    } catch (...) { // what it had found is lost
+        Caches().Geometry().Clear();
+        Renderer().SceneChanged();
+        throw;
+    }
 }
 
 void QelGLResources::UpdateTexture(const QelTextureKey& key, const QelSceneInput& scene) {

@@ -108,6 +108,25 @@ TEST(GLFaults, LeaveAPictureSharpThatIsTooLargeToBlur) {
     EXPECT_EQ(drawn, 1);
 }
 
+// The host's images don't fit the card, however small they get.
+TEST(GLFaults, LeaveToTheRayTracerWhatHasNoRoom) {
+    PaintedStage stage;
+    stage.AddMap(*stage.displayList.materials.begin(), QelDiffuseMap, 256, 256, [](float, float) {
+        return QelVector4{0, 1, 0, 1};
+    });
+    stage.RenderState().usableGPUMemoryForTextures_Kilobytes = 1;
+    for (int frame = 0; frame < 2; ++frame) {
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_FALSE(stage.record->shadersCompiled);
+        EXPECT_GT(stage.At(48, 32).green, 60);
+        EXPECT_LT(stage.At(48, 32).red, 60);
+    }
+    stage.RenderState().usableGPUMemoryForTextures_Kilobytes = 1 << 20;
+    stage.engine->ReleaseGPUResources();
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_TRUE(stage.record->shadersCompiled);
+}
+
 // A program of the host's that doesn't compile.
 TEST(GLFaults, LeaveToTheRayTracerWhatHasNoProgram) {
     PaintedStage stage;

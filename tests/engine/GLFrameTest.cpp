@@ -1,5 +1,8 @@
 // Frames that OpenGL draws, from the host's record to the pixels in its buffer.
+#include <GL/glew.h>
+
 #include <cmath>
+#include <utility>
 
 #include "base/QelPaths.h"
 #include "gl/context/QelGLOffscreenContext.h"
@@ -365,20 +368,21 @@ TEST(GLFrame, IsNotShownInPlaceOfTheNextWhenThatIsRefused) {
     EXPECT_TRUE(stage.IsEmpty());
 }
 
-// The host's textures don't fit the card, however small they get.
+// The driver refuses the buffers that pictures are drawn into.
 TEST(GLFrame, IsRefusedForGoodOnceOpenGLFailed) {
     const QelGLOffscreenContext host;
     GLStage stage;
-    stage.AddMap(*stage.displayList.materials.begin(), QelDiffuseMap, 256, 256, [](float, float) {
-        return QelVector4{1, 1, 1, 1};
-    });
-    stage.RenderState().appData = stage.state->appData;
-    stage.RenderState().usableGPUMemoryForTextures_Kilobytes = 1;
+    QelErrorCode started;
+    stage.engine = std::make_unique<QelEngine>();
+    stage.engine->SetRenderRecord(stage.record.get());
+    ASSERT_TRUE(stage.engine->Init(&started));
+    const auto driver = std::exchange(__glewRenderbufferStorageEXT,
+                                      [](GLenum, GLenum, GLsizei, GLsizei) { glEnable(GL_NONE); });
     EXPECT_EQ(stage.Render(), QEL_ERROR_RENDER_ABORTED);
+    __glewRenderbufferStorageEXT = driver;
     EXPECT_TRUE(stage.IsEmpty());
     EXPECT_EQ(QelGLGetCurrentBinding(), host.Binding());
 
-    stage.RenderState().usableGPUMemoryForTextures_Kilobytes = 1 << 20;
     EXPECT_EQ(stage.Render(), QEL_ERROR_MEMORY);
     QelErrorCode error;
     stage.engine->DoBeginRender(&error);

@@ -1,11 +1,12 @@
 #include "gl/cache/QelGLCacher.h"
 
+#include <utility>
+
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "gl/context/QelGLContextManager.h"
 #include "gl/errors/QelGLExceptions.h"
 #include "gl/frame/QelSceneInput.h"
-#include "gl/frame/QelTileScan.h"
 #include "records/QelDisplayList.h"
 #include "records/QelRenderState.h"
 #include "scene/displaylist/QelDLMaterials.h"
@@ -17,34 +18,55 @@ namespace {
 // Up to this size, the images of a tile stay loaded for the tiles after it.
 constexpr uint64_t kMostTileBytes = uint64_t{256} << 20;
 
-// The maps of the surroundings belong to the ground plane's material.
-bool IsMapOfGround(const QelTextureKey& key, const QelDisplayList* displayList, QelMapType slot) {
-    const std::optional<QelTextureKey> map =
-        QelMaterialGetTextureKey(QelDLGetGroundPlaneMaterial(displayList), slot);
-    return map && QelTextureKeyEquals(key, *map);
+// Whether light comes from the image.
+bool IsSky(const QelTextureKey& key, const QelDisplayList* displayList) {
+    const std::optional<QelTextureKey> sky = QelMaterialGetTextureKey(
+        QelDLGetGroundPlaneMaterial(displayList), QelImageBasedLightingMap);
+    return sky && QelTextureKeyEquals(key, *sky);
 }
 
 } // namespace
 
 QelGLCacher::Changes QelGLCacher::Refresh(const QelSceneInput& scene, const QelDrawBuffer& target,
                                           QelGLContextManager* context) {
-    fMeshesInTile = QelFindMeshesInTile(scene, target).value_or(std::vector<const QelMesh*>());
+    fMeshesInTile = QelFindMeshesInTile(scene, target);
     fPreviews.Refresh(scene);
     const QelGeometryStore::Changes geometry = fGeometry.Refresh(scene);
     const bool lights = fLights.Refresh(scene);
 
-    if (QelIsVolumeScene(scene.scene)) {
+    if (QelIsVolumeScene(scene.scene))
         fMaterials.Clear(); // those of the scene before may be gone
-    } else {
-        if (fMeshesInTile.empty() && !fFitsCard) FitImagesToCard(scene, context);
-        const QelGLSupports& supports = context->ContextSupports();
-        fMaterials.Refresh(scene, fPreviews, fMeshesInTile, fTextures, supports);
-        fSurroundings.Refresh(scene, fTextures, supports);
-        if (fMeshesInTile.empty() || fTextures.Bytes() > kMostTileBytes) fTextures.DropUnused();
-    }
+    else
+        RefreshImages(scene, context);
     fShaders.Refresh(scene, fMaterials, fLights, fPreviews, fSurroundings,
                      context->ContextSupports());
-    return {geometry.content, geometry.places, lights};
+    if (fHasNoRoom) fShaders.Withdraw();
+    const bool hadGlass = std::exchange(fHasGlass, fMaterials.AnySeeThrough());
+    return {geometry.content, geometry.places, lights, fHasGlass != hadGlass};
+}
+
+void QelGLCacher::RefreshImages(const QelSceneInput& scene, QelGLContextManager* context) {
+    const QelGLSupports& supports = context->ContextSupports();
+    if (!fHasNoRoom) {
+        try {
+            if (!fMeshesInTile && !fFitsCard) FitImagesToCard(scene, context);
+            fMaterials.Refresh(scene, fPreviews, fMeshesInTile, fTextures, supports);
+            fSurroundings.Refresh(scene, fTextures, supports);
+            if (!fMeshesInTile || fTextures.Bytes() > kMostTileBytes) fTextures.DropUnused();
+            return;
+        } catch (const ExceptionOGL& exception) {
+            QelLogPrint(
+                "ERROR: Exception got thrown during caching textures/shaders or a texture update! "
+                "(%s)\nERROR: Shutting down all shaders and textures, engine will use raytracer "
+                "for "
+                "the texturing and shading\n",
+                exception.message);
+            ReleaseMaterials();
+            fHasNoRoom = true;
+        }
+    }
+    const QelMeshesInTile withoutImages;
+    fMaterials.Refresh(scene, fPreviews, withoutImages, fTextures, supports);
 }
 
 void QelGLCacher::FitImagesToCard(const QelSceneInput& scene, QelGLContextManager* context) {
@@ -72,8 +94,9 @@ void QelGLCacher::FitImagesToCard(const QelSceneInput& scene, QelGLContextManage
     fFitsCard = true;
 }
 
-bool QelGLCacher::UpdateTexture(QelTextureKey key, const QelSceneInput& scene,
+void QelGLCacher::UpdateTexture(QelTextureKey key, const QelSceneInput& scene,
                                 const QelGLSupports& supports) {
+    fHasNoRoom = false; // it may be smaller now
     const bool isOff = key.fQuillmereID < 0;
     if (isOff) key.fQuillmereID = ~key.fQuillmereID;
     if (isOff) {
@@ -83,8 +106,7 @@ bool QelGLCacher::UpdateTexture(QelTextureKey key, const QelSceneInput& scene,
         fTextures.Update(key, *scene.state, supports);
     }
     // The light from all sides is computed from the pixels.
-    if (IsMapOfGround(key, scene.displayList, QelImageBasedLightingMap)) fSurroundings.Clear();
-    return IsMapOfGround(key, scene.displayList, QelSphereEnvironmentMap);
+    if (IsSky(key, scene.displayList)) fSurroundings.Clear();
 }
 
 uint32_t QelGLCacher::SketchPattern(const QelSceneInput& scene) {
@@ -99,7 +121,7 @@ void QelGLCacher::ReleaseMaterials() {
     fMaterials.Clear();
     fSurroundings.Clear();
     fTextures.Clear();
-    fFitsCard = false;
+    fFitsCard = fHasNoRoom = false;
 }
 
 void QelGLCacher::Release() {

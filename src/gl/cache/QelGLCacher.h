@@ -9,6 +9,7 @@
 #include "gl/cache/QelShaderStore.h"
 #include "gl/cache/QelSurroundings.h"
 #include "gl/cache/QelTextureStore.h"
+#include "gl/frame/QelTileScan.h"
 #include "gl/textures/QelMadeTextures.h"
 
 class QelGLContextManager;
@@ -20,24 +21,25 @@ public:
         bool geometry = false; // some mesh
         bool places = false;   // where meshes are
         bool lights = false;   // how many there are, or their kinds
+        bool glass = false;    // whether there is anything see-through
     };
 
-    // Before each frame. `target` tells which tile of a large picture it is. Throws ExceptionOGL
-    // when the card has no room for the images, even if they shrink.
+    // Before each frame. `target` tells which tile of a large picture it is. When the card has no
+    // room for the images, even if they shrink, there are neither images nor programs for materials
+    // until the host changes an image or has them released: the ray tracer takes over.
     Changes Refresh(const QelSceneInput& scene, const QelDrawBuffer& target,
                     QelGLContextManager* context);
 
     // The host changed an image, or switched it on. For an image that was switched off, `key` has
-    // the bitwise complement of its id. Returns whether it is the background, so that views between
-    // the host's are out of date.
-    bool UpdateTexture(QelTextureKey key, const QelSceneInput& scene,
+    // the bitwise complement of its id.
+    void UpdateTexture(QelTextureKey key, const QelSceneInput& scene,
                        const QelGLSupports& supports);
 
     void ReleaseMaterials(); // and their images
     void Release();          // programs stay
 
-    // What the tile shows, sorted by address; empty for a whole picture.
-    std::span<const QelMesh* const> MeshesInTile() const { return fMeshesInTile; }
+    // What the tile shows; none for a whole picture.
+    const std::optional<QelMeshesInTile>& MeshesInTile() const { return fMeshesInTile; }
 
     // What a sketched picture is hatched with. kQelGLNoObject without a ground plane, whose
     // material may have a pattern of its own.
@@ -52,6 +54,7 @@ public:
     QelMadeTextures& MadeTextures() { return fMadeTextures; }
 
 private:
+    void RefreshImages(const QelSceneInput& scene, QelGLContextManager* context);
     void FitImagesToCard(const QelSceneInput& scene, QelGLContextManager* context);
 
     QelTextureStore fTextures;
@@ -62,6 +65,8 @@ private:
     QelShaderStore fShaders;
     QelGeometryStore fGeometry;
     QelMadeTextures fMadeTextures;
-    std::vector<const QelMesh*> fMeshesInTile;
+    std::optional<QelMeshesInTile> fMeshesInTile;
     bool fFitsCard = false; // the images were measured
+    bool fHasNoRoom = false;
+    bool fHasGlass = false; // in the last frame
 };

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 #include <map>
+#include <set>
+#include <utility>
 
 #include "base/QelPaths.h"
 #include "gl/frame/QelDrawItem.h"
@@ -34,7 +36,8 @@ QelGeometryStore::Changes QelGeometryStore::Refresh(const QelSceneInput& scene) 
 
     std::vector<QelDrawItem> items = QelWalkScene(displayList ? displayList->rootNode : nullptr);
     std::erase_if(items, [](const QelDrawItem& item) { return item.geometryIndex < 0; });
-    changes.content = items.size() != fNodes.size();
+    const bool cameOrWent = items.size() != fNodes.size();
+    changes.content = cameOrWent;
     fNodes.resize(items.size());
     // A change may affect the following nodes, and which faces the others show.
     size_t firstStale = scene.state->vertexBuffersDirty ? 0 : items.size();
@@ -42,15 +45,19 @@ QelGeometryStore::Changes QelGeometryStore::Refresh(const QelSceneInput& scene) 
     for (size_t i = 0; i < items.size(); ++i) {
         Node& node = fNodes[i];
         const QelDLNode& source = *items[i].node;
-        if (node.timestamp != source.timestamp || node.mesh != items[i].mesh)
+        const bool hasOwnLook = HasOwnLook(items[i]);
+        // Nodes that show the same mesh may have the same timestamp, too.
+        if (node.timestamp != source.timestamp || node.mesh != items[i].mesh ||
+            node.hasOwnLook != hasOwnLook || (hasOwnLook && cameOrWent))
             firstStale = std::min(firstStale, i);
         if (std::memcmp(&node.transform, &source.matrix, sizeof source.matrix) != 0)
             changes.places = true;
         node.mesh = items[i].mesh;
         node.timestamp = source.timestamp;
         node.transform = source.matrix;
+        node.hasOwnLook = hasOwnLook;
     }
-    AssignBuffers(items);
+    AssignBuffers();
     if (firstStale == items.size()) return changes;
     changes.content = true;
     for (size_t i = 0; i < fNodes.size(); ++i) {
@@ -60,19 +67,20 @@ QelGeometryStore::Changes QelGeometryStore::Refresh(const QelSceneInput& scene) 
     return changes;
 }
 
-void QelGeometryStore::AssignBuffers(const std::vector<QelDrawItem>& items) {
+void QelGeometryStore::AssignBuffers() {
     // Instances are records of their own that point at the same arrays.
     std::map<std::pair<const void*, const void*>, std::shared_ptr<QelGLVertexBuffer>> shared;
-    for (size_t i = 0; i < items.size(); ++i) {
-        std::shared_ptr<QelGLVertexBuffer>& buffer = fNodes[i].buffer;
-        const QelMesh& mesh = *items[i].mesh;
-        if (HasOwnLook(items[i])) {
-            if (!buffer || buffer.use_count() > 1) buffer = std::make_shared<QelGLVertexBuffer>();
-            continue;
+    std::set<const QelGLVertexBuffer*> taken;
+    for (Node& node : fNodes) {
+        std::shared_ptr<QelGLVertexBuffer> unshared;
+        auto& first = node.hasOwnLook ? unshared : shared[{node.mesh->vertex, node.mesh->face}];
+        if (!first) {
+            // What a node had before may serve another mesh by now.
+            const bool isFree = node.buffer && !taken.contains(node.buffer.get());
+            first = isFree ? node.buffer : std::make_shared<QelGLVertexBuffer>();
+            taken.insert(first.get());
         }
-        std::shared_ptr<QelGLVertexBuffer>& first = shared[{mesh.vertex, mesh.face}];
-        if (!first) first = buffer ? buffer : std::make_shared<QelGLVertexBuffer>();
-        buffer = first;
+        node.buffer = first;
     }
 }
 

@@ -44,12 +44,13 @@ private:
         const QelMesh* mesh = nullptr;
         double timestamp = 0;
         QelMatrix transform = {};
+        bool hasOwnLook = false;                   // it hides faces or bends the mesh
         std::shared_ptr<QelGLVertexBuffer> buffer; // shared by the uses of a mesh
         QelEdgeList edges;
     };
 
     Node* Find(const QelDrawItem& item);
-    void AssignBuffers(const std::vector<QelDrawItem>& items);
+    void AssignBuffers();
 
     std::vector<Node> fNodes; // by QelDrawItem::geometryIndex
     int fMaterialCount = 0;

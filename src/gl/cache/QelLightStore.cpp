@@ -3,6 +3,7 @@
 #include <GL/glew.h>
 
 #include <algorithm>
+#include <cstring>
 #include <functional>
 #include <numeric>
 #include <utility>
@@ -72,7 +73,8 @@ void KeepWhatFits(std::vector<Candidate>* lights) {
     *lights = std::move(left);
 }
 
-// Lights may share an id, so the one that stood in the same place comes first.
+// Lights may share an id, so the one that stood in the same place of the list comes first. One that
+// replaces another and shines from the same point has its shadows, too.
 const QelGLCachedLight* FindSame(const std::vector<QelGLCachedLight>& lights, size_t place,
                                  const QelLight& light) {
     const auto isSame = [&](const QelGLCachedLight& old) {
@@ -80,7 +82,11 @@ const QelGLCachedLight* FindSame(const std::vector<QelGLCachedLight>& lights, si
     };
     if (place < lights.size() && isSame(lights[place])) return &lights[place];
     const auto found = std::ranges::find_if(lights, isSame);
-    return found != lights.end() ? &*found : nullptr;
+    if (found != lights.end()) return &*found;
+    const bool isReplaced =
+        place < lights.size() && lights[place].light.type == light.type &&
+        std::memcmp(&lights[place].light.transform, &light.transform, sizeof light.transform) == 0;
+    return isReplaced ? &lights[place] : nullptr;
 }
 
 void Count(const QelLight& light, bool withShadows, QelLightTally* tally) {

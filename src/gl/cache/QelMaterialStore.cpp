@@ -38,7 +38,7 @@ std::optional<QelTextureWish> FindWish(const QelMaterial& material, int slot) {
     return wish;
 }
 
-std::vector<bool> FindMaterialsOf(std::span<const QelMesh* const> meshes, size_t count) {
+std::vector<bool> FindMaterialsOf(const QelMeshesInTile& meshes, size_t count) {
     std::vector<bool> used(count);
     for (const QelMesh* mesh : meshes)
         for (int face = 0; mesh->face && face < mesh->faces; ++face)
@@ -51,19 +51,20 @@ std::vector<bool> FindMaterialsOf(std::span<const QelMesh* const> meshes, size_t
 } // namespace
 
 void QelMaterialStore::Refresh(const QelSceneInput& scene, const QelPreviewMaterials& previews,
-                               std::span<const QelMesh* const> meshesInTile,
+                               const std::optional<QelMeshesInTile>& meshesInTile,
                                QelTextureStore& textures, const QelGLSupports& supports) {
     fMaterials.resize(scene.displayList ? size_t(QelDLGetMaterialCount(*scene.displayList)) : 0);
-    const std::vector<bool> inTile = FindMaterialsOf(meshesInTile, fMaterials.size());
+    const std::vector<bool> isShown = meshesInTile
+                                          ? FindMaterialsOf(*meshesInTile, fMaterials.size())
+                                          : std::vector<bool>(fMaterials.size(), true);
     for (size_t i = 0; i < fMaterials.size(); ++i) {
         QelGLCachedMaterial& cached = fMaterials[i];
         cached.material = FindMaterial(scene, previews, int(i));
         for (int slot = 0; slot < kMax3DMapTypes; ++slot) {
             std::optional<QelTextureWish> wish;
-            if (cached.material && cached.material->maps[slot].map[0] &&
-                (meshesInTile.empty() || inTile[i]))
+            if (cached.material && cached.material->maps[slot].map[0] && isShown[i])
                 wish = FindWish(*cached.material, slot);
-            if (wish && !meshesInTile.empty()) {
+            if (wish && meshesInTile) {
                 const QelTextureMatProp& map = cached.material->maps[slot];
                 wish->chunk = {map.chunkURange[0], map.chunkURange[1], map.chunkVRange[0],
                                map.chunkVRange[1]};

@@ -2,14 +2,14 @@
 #pragma once
 
 #include <array>
-#include <span>
+#include <optional>
 #include <vector>
 
 #include "gl/cache/QelTextureStore.h"
+#include "gl/frame/QelTileScan.h"
 #include "records/QelMaterial.h"
 
 class QelPreviewMaterials;
-struct QelMesh;
 struct QelSceneInput;
 
 struct QelGLCachedMaterial {
@@ -27,7 +27,7 @@ public:
     // is a tile of a large one: only their materials get images, and only the parts that the tile
     // shows.
     void Refresh(const QelSceneInput& scene, const QelPreviewMaterials& previews,
-                 std::span<const QelMesh* const> meshesInTile, QelTextureStore& textures,
+                 const std::optional<QelMeshesInTile>& meshesInTile, QelTextureStore& textures,
                  const QelGLSupports& supports);
     void Clear() { fMaterials.clear(); }
 

@@ -59,6 +59,7 @@ void QelShaderStore::Refresh(const QelSceneInput& scene, const QelMaterialStore&
     if (useCg != fUseCg || state.shaderProviderFunction != fProvider || (fRecompiles && !wasAsked))
         Clear();
     fUseCg = useCg;
+    fMaterialsAreServed = true;
     fProvider = state.shaderProviderFunction;
     fLightCount = int(lights.Lights().size());
     fLights = lights.Tally();
@@ -105,7 +106,8 @@ QelShaderKey QelShaderStore::CommonKey() const {
 
 QelCgSurfaceShader* QelShaderStore::ForMaterial(int material, QelSurfaceVariant variant,
                                                 QelMapType shown) {
-    if (material < 0 || size_t(material) >= fMaterials.size()) return nullptr;
+    const bool isThere = material >= 0 && size_t(material) < fMaterials.size();
+    if (!isThere || !fMaterialsAreServed) return nullptr;
     QelShaderKey key = fMaterials[size_t(material)];
     const bool hasShownMap = key.maps[shown];
     switch (variant) {

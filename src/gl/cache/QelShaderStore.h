@@ -41,6 +41,8 @@ public:
                  const QelSurroundings& surroundings, const QelGLSupports& supports);
     // Those that failed to compile get another chance, too.
     void Clear();
+    // There are none for materials until the next Refresh().
+    void Withdraw() { fMaterialsAreServed = false; }
 
     // All return null when there is no such program: fixed-function OpenGL takes over. The unlit
     // variant shows the map of slot `shown`.
@@ -77,6 +79,7 @@ private:
 
     QelShaderProviderCallback fProvider = nullptr;
     bool fUseCg = false;
+    bool fMaterialsAreServed = true;
     bool fRecompiles = false; // the host asked for it in the last frame
     int fLightCount = 0;
     QelLightTally fLights;

@@ -43,8 +43,7 @@ bool QelFaceFilter::Wants(const QelDrawItem& item) const {
                                    : QelDLIsNodeVisible(item.node);
     if (!visible) return false;
     if (fPreviewedMesh && !QelIdEquals(item.mesh->meshID, fPreviewedMesh)) return false;
-    return meshesInTile.empty() ||
-           std::binary_search(meshesInTile.begin(), meshesInTile.end(), item.mesh);
+    return !meshesInTile || std::ranges::binary_search(*meshesInTile, item.mesh);
 }
 
 bool QelFaceFilter::DrawsWholeMeshes() const {

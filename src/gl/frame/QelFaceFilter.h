@@ -4,12 +4,13 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <span>
-#include <vector>
+
+#include "gl/frame/QelTileScan.h"
 
 struct QelDrawItem;
 struct QelGLTarget;
-struct QelMesh;
 struct QelSceneInput;
 
 class QelFaceFilter {
@@ -19,8 +20,8 @@ public:
 
     // Only nodes that share a bit with these QelDLRenderFlags are drawn; 0: all visible ones.
     uint32_t nodeFlags = 0;
-    // Sorted by address. Empty: no tile was scanned.
-    std::vector<const QelMesh*> meshesInTile;
+    // None: the picture isn't a tile.
+    std::optional<QelMeshesInTile> meshesInTile;
 
     // False: the item has nothing to draw.
     bool Wants(const QelDrawItem& item) const;

@@ -23,11 +23,11 @@ std::optional<QelRect> FindScreenRect(const QelMesh& mesh, int32_t documentHeigh
 
 } // namespace
 
-std::optional<std::vector<const QelMesh*>> QelFindMeshesInTile(const QelSceneInput& scene,
-                                                               const QelDrawBuffer& buffer) {
+std::optional<QelMeshesInTile> QelFindMeshesInTile(const QelSceneInput& scene,
+                                                   const QelDrawBuffer& buffer) {
     if (!scene.scene || !scene.scene->tiledRender || !scene.displayList) return std::nullopt;
     const QelRect& document = buffer.allTileRect;
-    std::vector<const QelMesh*> meshes;
+    QelMeshesInTile meshes;
     for (const QelDLNode* node : QelDLWalk(scene.displayList->rootNode)) {
         const QelMesh* mesh = QelDLModelOf(*node);
         if (!mesh) continue;

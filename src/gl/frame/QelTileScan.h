@@ -9,6 +9,8 @@ struct QelDrawBuffer;
 struct QelMesh;
 struct QelSceneInput;
 
-// Sorted by address. None unless the document is rendered in tiles. Ground planes don't count.
-std::optional<std::vector<const QelMesh*>> QelFindMeshesInTile(const QelSceneInput& scene,
-                                                               const QelDrawBuffer& buffer);
+using QelMeshesInTile = std::vector<const QelMesh*>; // sorted by address
+
+// None unless the document is rendered in tiles. Ground planes don't count.
+std::optional<QelMeshesInTile> QelFindMeshesInTile(const QelSceneInput& scene,
+                                                   const QelDrawBuffer& buffer);

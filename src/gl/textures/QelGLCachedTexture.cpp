@@ -18,16 +18,16 @@
 namespace {
 
 // What the host converts in its own way, or what needs more than the image itself.
-enum class Kind { kPicture, kHeights, kSurroundings, kLight };
+enum class Kind { kPicture, kNumbers, kSurroundings, kLight };
 
 Kind KindOf(QelMapType slot) {
-    if (slot == QelBumpMap) return Kind::kHeights;
+    if (slot == QelBumpMap || slot == QelNormalMap) return Kind::kNumbers;
     if (slot == QelSphereEnvironmentMap) return Kind::kSurroundings;
     return slot == QelImageBasedLightingMap ? Kind::kLight : Kind::kPicture;
 }
 
 // What is shown smaller than it is would flicker. Surroundings come in blurred copies anyway.
-bool IsMipmapped(const QelTextureWish& wish) { return KindOf(wish.slot) <= Kind::kHeights; }
+bool IsMipmapped(const QelTextureWish& wish) { return KindOf(wish.slot) <= Kind::kNumbers; }
 
 uint64_t WithMipmaps(const QelTextureWish& wish, uint64_t bytes) {
     return IsMipmapped(wish) ? bytes + bytes / 3 : bytes;
@@ -120,6 +120,10 @@ bool QelGLCachedTexture::Load(const QelRenderState& state, const QelGLSupports& 
         if (image->IsPart()) return false;
         Replace(*image);
     }
+    if (KindOf(fWish.slot) == Kind::kNumbers) {
+        fMean = QelMeasureMean(fTexture);
+        fHalfRange = std::max(fMean, 1 - fMean);
+    }
     if (HasPyramid(fWish)) {
         QelDeleteTexture(&fPyramid);
         fPyramid = QelMakeImagePyramid(request);
@@ -178,14 +182,6 @@ void QelGLCachedTexture::Replace(const QelHostImage& image) {
     QelDeleteTexture(&texture);
     fWidth = image.width;
     fHeight = image.height;
-    if (KindOf(fWish.slot) != Kind::kHeights) return;
-
-    uint64_t sum = 0;
-    for (int y = 0; y < image.height; ++y)
-        for (int x = 0; x < image.width; ++x)
-            sum += image.Row(y)[4 * size_t(x)];
-    fMean = float(double(sum) / (255.0 * image.width * image.height));
-    fHalfRange = std::max(fMean, 1 - fMean);
 }
 
 QelSSEMatrix QelGLCachedTexture::Placement(const QelTextureMatProp& map) const {

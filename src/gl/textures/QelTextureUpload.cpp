@@ -2,6 +2,10 @@
 
 #include <GL/glew.h>
 
+#include <algorithm>
+#include <numeric>
+#include <vector>
+
 #include "gl/context/objects/QelGLUploads.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLExceptions.h"
@@ -69,6 +73,24 @@ void QelUpdateTexture(uint32_t texture, const QelHostImage& part) {
     glGetTexParameteriv(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, &filter);
     if (filter == GL_LINEAR_MIPMAP_LINEAR) glGenerateMipmap(GL_TEXTURE_2D);
     QelGLErrorCheckpoint();
+}
+
+float QelMeasureMean(uint32_t texture) {
+    constexpr int kEnough = 64; // pixels in a row
+    const UploadScope scope(texture, 0);
+    glPixelStorei(GL_PACK_ALIGNMENT, 1);
+    glPixelStorei(GL_PACK_ROW_LENGTH, 0);
+    GLint level = 0, width = 0, height = 0;
+    for (;; ++level) {
+        glGetTexLevelParameteriv(GL_TEXTURE_2D, level, GL_TEXTURE_WIDTH, &width);
+        glGetTexLevelParameteriv(GL_TEXTURE_2D, level, GL_TEXTURE_HEIGHT, &height);
+        if (std::max(width, height) <= kEnough) break;
+    }
+    std::vector<uint8_t> values(size_t(width) * size_t(height));
+    if (values.empty()) return 0.5f;
+    glGetTexImage(GL_TEXTURE_2D, level, GL_BLUE, GL_UNSIGNED_BYTE, values.data());
+    return float(std::accumulate(values.begin(), values.end(), 0.0) /
+                 (255.0 * double(values.size())));
 }
 
 void QelDeleteTexture(uint32_t* texture) { QelGLDeleteTextures(1, texture); }

@@ -17,5 +17,9 @@ uint32_t QelUploadTexture(const QelHostImage& image, const QelTextureFinish& fin
 // Puts a part of an image where it belongs in the texture of the whole.
 void QelUpdateTexture(uint32_t texture, const QelHostImage& part);
 
+// The mean of the first channel in memory, from 0 to 1, as a smaller copy of a mipmapped texture
+// shows it.
+float QelMeasureMean(uint32_t texture);
+
 // The name is kQelGLNoObject afterwards; one that is so already stays.
 void QelDeleteTexture(uint32_t* texture);

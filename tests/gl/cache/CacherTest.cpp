@@ -3,8 +3,8 @@
 #include <GL/glew.h>
 
 #include <cstring>
+#include <set>
 
-#include "gl/errors/QelGLExceptions.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelMaterialBinder.h"
 #include "tests/gl/CallCounter.h"
@@ -107,9 +107,10 @@ TEST_F(Cacher, FollowsMaterialsThatNameOtherImages) {
 TEST_F(Cacher, LeavesOutImagesThatTheHostSwitchesOff) {
     QelMaterial& material = AddMaterial();
     Hang(&material, QelOpacityMap, AddImage({8, 8, 1, 2, 3}));
-    Refresh();
+    EXPECT_TRUE(Refresh().glass);
+    EXPECT_FALSE(Refresh().glass);
     Update(0, true);
-    Refresh();
+    EXPECT_TRUE(Refresh().glass); // shadows are to be drawn anew
     EXPECT_EQ(MapOf(0, QelOpacityMap), nullptr);
     EXPECT_FALSE(fCacher->Materials().AnySeeThrough());
     fCacher->ReleaseMaterials();
@@ -148,9 +149,21 @@ TEST_F(Cacher, ShrinksImagesUntilTheyFit) {
         Hang(&AddMaterial(), QelDiffuseMap, AddImage({4, 4, 1, 2, 3}));
     State().usableGPUMemoryForTextures_Kilobytes = 1;
     fCacher->ReleaseMaterials();
-    for (int frame = 0; frame < 10; ++frame)
-        EXPECT_THROW(Refresh(), ExceptionOGL);
+    for (int frame = 0; frame < 2; ++frame) {
+        Refresh();
+        EXPECT_EQ(MapOf(0), nullptr);
+        EXPECT_FALSE(fCacher->Shaders().ServesAllMaterials()); // left to the ray tracer
+    }
+    for (int i = 0; i < 10; ++i) {
+        fCacher->ReleaseMaterials();
+        Refresh();
+    }
     EXPECT_GE(fContext.ContextSupports().fXTextureShrinkFactor, 1);
+    State().usableGPUMemoryForTextures_Kilobytes = 100000;
+    Update(0);
+    Refresh();
+    EXPECT_NE(MapOf(0), nullptr);
+    EXPECT_TRUE(fCacher->Shaders().ServesAllMaterials());
 }
 
 TEST_F(Cacher, SharesABufferAmongTheUsesOfAMesh) {
@@ -189,6 +202,37 @@ TEST_F(Cacher, SharesABufferAmongTheUsesOfAMesh) {
     EXPECT_GT(TakeGLCalls().bufferData, 0);
 }
 
+TEST_F(Cacher, GivesEachMeshItsBufferWhenOthersGo) {
+    AddMaterial();
+    const uint8_t noFace = 0;
+    QelDLVisibility visibility = {QelDLFaceVisibility, 0, {}, &noFace};
+    QelDLOverrides overrides = {};
+    overrides.visibility = &visibility;
+    QelDLNode& hidden = AddSquare(0);
+    hidden.overrides = &overrides;
+    for (int i = 0; i < 3; ++i)
+        AddNode(QelDLGeometryNode).mesh = hidden.mesh;
+    AddSquare(0);
+    const auto countBuffers = [&] {
+        Refresh();
+        std::set<const QelGLVertexBuffer*> buffers;
+        for (const QelDrawItem& item : QelWalkScene(fDisplayList.rootNode))
+            buffers.insert(fCacher->Geometry().Get(item));
+        return buffers.size();
+    };
+    EXPECT_EQ(countBuffers(), 3u);
+
+    // None of the timestamps tells.
+    fDisplayList.rootNode->firstChild = hidden.nextSibling;
+    EXPECT_EQ(countBuffers(), 2u);
+    EXPECT_EQ(Draw(), (Pixel{255, 255, 255, 255}));
+    fDisplayList.rootNode->firstChild = hidden.nextSibling->nextSibling;
+    EXPECT_EQ(countBuffers(), 2u);
+    TakeGLCalls();
+    EXPECT_EQ(countBuffers(), 2u);
+    EXPECT_EQ(TakeGLCalls().bufferData, 0);
+}
+
 TEST_F(Cacher, DrawsOnlyWhatATileShows) {
     const int image = AddImage({4000, 4000, 1, 2, 3});
     for (int i = 0; i < 2; ++i) {
@@ -205,7 +249,7 @@ TEST_F(Cacher, DrawsOnlyWhatATileShows) {
     Record().drawBuffer.allTileRect = {0, 0, 100, 200};
     Record().drawBuffer.tileRect = {0, 100, 100, 200};
     Refresh();
-    EXPECT_EQ(fCacher->MeshesInTile().size(), 1u);
+    EXPECT_EQ(fCacher->MeshesInTile()->size(), 1u);
     EXPECT_EQ(MapOf(0), nullptr);
     ASSERT_NE(MapOf(1), nullptr);
     // In the host's own pixels, with a hundredth of the image around it.
@@ -216,6 +260,12 @@ TEST_F(Cacher, DrawsOnlyWhatATileShows) {
     const float4 corner = placement * float4(0.2f, 0.5f, 0, 1);
     EXPECT_NEAR(corner.x, 1 / 22.0f, 2e-3f);
     EXPECT_NEAR(corner.y, 1 / 12.0f, 2e-3f);
+
+    fAsked.clear(); // beside everything
+    Record().drawBuffer.tileRect = {0, 60, 100, 80};
+    Refresh();
+    EXPECT_TRUE(fCacher->MeshesInTile()->empty());
+    EXPECT_TRUE(fAsked.empty());
 }
 
 TEST_F(Cacher, CountsTheLightsThatShine) {
@@ -230,7 +280,10 @@ TEST_F(Cacher, CountsTheLightsThatShine) {
     EXPECT_FALSE(Refresh().lights);
     EXPECT_EQ(fCacher->Lights().Lights()[1].shadowMap.width, 7u);
 
-    // Also where lights share an id.
+    // Also when another light takes its place, and where lights share an id.
+    fDisplayList.rootNode->firstChild->nextSibling->nextSibling->light->id[0] = 'x';
+    EXPECT_FALSE(Refresh().lights);
+    EXPECT_EQ(fCacher->Lights().Lights()[1].shadowMap.width, 7u);
     AddLight(kQelLightInfinite).id[0] = fCacher->Lights().Lights()[1].light.id[0];
     Refresh();
     map.width = 8;

@@ -85,4 +85,18 @@ TEST_F(CachedTexture, TakesOnlyWhatWasPainted) {
     EXPECT_EQ(At(smaller->GLID(), 0.9f, 0)[0], 10);
 }
 
+TEST_F(CachedTexture, KnowsHowHighItsBumpsAre) {
+    Hang(&AddMaterial(), QelBumpMap, AddImage({200, 100, 51, 51, 51}));
+    Refresh();
+    const QelGLCachedTexture& bumps = *fCacher->Materials().Get(0)->maps[QelBumpMap];
+    EXPECT_NEAR(bumps.Mean(), 0.2f, 0.01f);
+    EXPECT_NEAR(bumps.HalfRange(), 0.8f, 0.01f);
+
+    fImages[0].blue = 255;
+    State().paintBuffer.tileRect = {0, 0, 100, 100}; // the left half
+    Update(0);
+    EXPECT_NEAR(bumps.Mean(), 0.6f, 0.01f);
+    EXPECT_NEAR(bumps.HalfRange(), 0.6f, 0.01f);
+}
+
 } // namespace
