@@ -1,6 +1,7 @@
 #include "engine/QelCameraView.h"
 
 #include "base/QelLog.h"
+#include "base/QelMemory.h"
 #include "engine/QelFrameTarget.h"
 #include "engine/QelRenderPasses.h"
 #include "engine/QelTemporarily.h"
@@ -20,6 +21,17 @@ bool ShowsVolume(const QelBoundRecord& bound) {
             QelDrawsFacesIn(state.contextRenderSettings, k3DStyleVolumeFromSurface));
 }
 
+void LogVolume(const QelBoundRecord& bound) {
+    const bool wanted = bound.state->currentRenderSettings.renderVolume;
+    if (QelDrawsFacesIn(bound.state->currentRenderSettings, k3DStyleVolumeFromSurface)) {
+        QelLogPrint("Volume From Surface rendering starting!...\n");
+    } else if (wanted && !QelIsVolumeScene(bound.scene)) {
+        QelLogPrint("ERROR:\nVolume Render Settings - %d\n", wanted);
+        QelLogPrint("Mesh as volume flag - %d\n", 0);
+        QelLogPrint("\t\t==> Volume rendering impossible, bailing!\n");
+    }
+}
+
 bool IsEyeOnPositiveSide(const QelGLCamera& camera, const float4& plane) {
     return camera.IsOrthographic() ? plane.z > 0 : plane.w > 0;
 }
@@ -30,8 +42,10 @@ QelPicturePlace QelCameraView::Draw(const QelGLView& view, QelDrawBuffer& into) 
     if (ShowsVolume(fBound)) {
         if (!fFrame) {
             QelLogPrint("--- Volume Rendering NOT SUPPORTED!\n");
+            QelLogPrint("!Volume rendering failed, returning empty buffer!\n");
             return QelPicturePlace::kNowhere;
         }
+        LogVolume(fBound);
         fFrame->renderer.DrawVolumes(fFrame->PassFor(view));
         return QelPicturePlace::kFramebuffer;
     }
@@ -79,10 +93,15 @@ QelPicturePlace QelCameraView::DrawSides(const QelGLView& view, QelDrawBuffer& i
 }
 
 void QelCameraView::DrawEffect(const QelGLView& view) {
-    fEffects.Draw(fBound, *fFrame, view, fPlan.postProcessing,
-                  [this](const QelGLView& nodeView, const QelRenderSettings& settings) {
-                      DrawForNode(nodeView, settings);
-                  });
+    try {
+        fEffects.Draw(fBound, *fFrame, view, fPlan.postProcessing,
+                      [this](const QelGLView& nodeView, const QelRenderSettings& settings) {
+                          DrawForNode(nodeView, settings);
+                      });
+    } catch (const qel_exception& exception) {
+        QelLogPrint("ERROR!!!!: Multi-pass rendering threw %d, badness....\n", exception.code);
+        throw;
+    }
     // The controls over the picture have to know how far away the scene is.
     QelRenderSettings depth = fBound.state->currentRenderSettings;
     depth.face_style = k3DStyleDepthNoColor;

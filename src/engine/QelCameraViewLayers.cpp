@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/QelLog.h"
 #include "engine/QelRenderPasses.h"
 #include "engine/QelShowPicture.h"
 #include "engine/QelTemporarily.h"
@@ -58,6 +59,10 @@ QelPicturePlace QelCameraView::DrawInFrame(QelGLView view, const Side& side,
         };
         return IsMixed() ? DrawThroughLens(view, draw) : draw(view);
     }
+    QelLogPrint(tile.pixels
+                    ? ">>>>>> Blending Raytraced & GL rendering in one pass. Warning: this will "
+                      "not work for progressive raytracing! <<<<<<<\n"
+                    : "+++++!!!Direct-to-screen raytracing!!!!...\n");
     // OpenGL has drawn the background.
     QelRenderState& state = *fBound.state;
     const QelTemporarily noPicture(state.backgroundImageCount,

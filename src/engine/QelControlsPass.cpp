@@ -38,8 +38,7 @@ std::vector<QelOverlayView> GetViews(const QelBoundRecord& bound, const QelGLCam
         return {whole};
     }
     std::vector<QelOverlayView> views;
-    for (const QelSideView& side :
-         QelMakeSideViews(camera, bound.record->drawBuffer.allTileRect, settings)) {
+    for (const QelSideView& side : QelMakeSideViews(camera, settings)) {
         const int left = window.left + side.firstColumn;
         views.push_back(
             {side.eye, {window.top, left, window.bottom, left + side.columns}, side.mirrored});
@@ -107,6 +106,7 @@ void QelControlsPass::Draw(const QelBoundRecord& bound, const QelGLCamera& camer
 void QelControlsPass::DrawPrintVolume(const QelBoundRecord& bound, const QelGLCamera& camera,
                                       const QelGLFrame& frame,
                                       const std::function<void()>& drawScene) {
+    if (!bound.displayList) return drawScene();
     QelGLOverlayRenderer& renderer = Renderer(bound);
     QelOverlayState overlay = bound.record->overlayState;
     QelOverlayInput input = InputFor(bound, camera, overlay);
@@ -126,6 +126,7 @@ void QelControlsPass::DrawPrintVolume(const QelBoundRecord& bound, const QelGLCa
 
 void QelControlsPass::DrawGroundPlane(const QelBoundRecord& bound, const QelGLCamera& camera,
                                       const QelGLFrame& frame) {
+    if (!bound.displayList) return;
     QelOverlayInput input = InputFor(bound, camera, bound.record->overlayState);
     if (!QelIsRenderingVolume(bound)) input.scenery = QelMakeOverlayScenery(frame, camera);
     Renderer(bound).RenderGroundPlane(input);

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "base/QelPaths.h"
@@ -36,6 +37,7 @@ QelEngine::QelEngine() {
 }
 
 QelEngine::~QelEngine() {
+    QelLogPrint(">>>>>>>>>>> Engine destructor!.. <<<<<<<<<<<<<<\n");
     fControls.Withdraw(fBound.record);
     ReleaseEffects();
     QelLogPrint(">>>>>>> Destructor finished! <<<<<<<<<<<\n");
@@ -70,7 +72,6 @@ bool QelEngine::Init(QelErrorCode* error) {
 }
 
 void QelEngine::StartGL() {
-    fGLStarted = true;
     if (fSkippedGL) fBound.state->skipGL = 0;
     fSkippedGL = false;
 
@@ -85,6 +86,7 @@ void QelEngine::StartGL() {
                                             : QelRenderModeSet::kWithoutGL);
     QelLogPrint(gl.usable ? "+++ GPU hardware reported as USABLE!\n"
                           : "!!! WARNING: GPU hardware reported as UNUSABLE!\n");
+    fGLStarted = true; // unless memory ended: then the next frame tries again
     if (fOpen) Open(); // it was released since
 }
 
@@ -106,27 +108,33 @@ QelGLReadiness QelEngine::AskGL() const {
     return gl;
 }
 
-void QelEngine::PrepareRenderer(QelErrorCode* error) { *error = QEL_ERROR_NONE; }
+void QelEngine::PrepareRenderer(QelErrorCode* error) {
+    *error = QEL_ERROR_NONE;
+    if (fGL.IsUsable()) fGL.Renderer().CutChanged();
+}
 
 void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
     *error = QEL_ERROR_NONE;
     if (!fBound.state) return;
+    QelLogPrint(" ============== UPDATE TEXTURE CALL #%d STARTS ==================\n",
+                fTextureUpdates);
     // An image that didn't arrive is asked for again with the next frame.
-    if (!UseGL([&] { fGL.UpdateTexture(key, DescribeScene()); }))
+    const bool updated = UseGL([&] { fGL.UpdateTexture(key, DescribeScene()); });
+    if (!QEL_ASSERT(updated, "TextureUpdateThrew!"))
         UseGL([&] { fGL.Caches().ReleaseMaterials(); });
     fRaytracePass.UpdateTexture(fBound, key);
     fTextureSpacePass.UpdateTexture(key);
     fInterpolator.SourceImagesChanged();
+    QelLogPrint(" ============== UPDATE TEXTURE CALL #%d ENDS ==================\n",
+                fTextureUpdates++);
 }
 
 template <class Step>
 bool QelEngine::UseGL(Step step) {
     const struct Done { // lack of memory goes on to the caller
-        QelEngine& engine;
-        ~Done() {
-            if (!engine.fOpen) engine.fGL.Restore();
-        }
-    } done{*this};
+        QelGLResources& gl;
+        ~Done() { gl.Restore(); }
+    } done{fGL};
     try {
         if (fGL.Activate()) step();
         return true;
@@ -147,10 +155,23 @@ void QelEngine::ReleaseEffects() {
 void QelEngine::ReleaseGPUResources() {
     if (!fBound.state || fBound.state->useRaytracer) return;
     if (fBound.state->partialGPURelease) {
-        fGL.ReleaseMaterials();
+        QelLogPrint("------- Partial release of  GPU Resources -------------\n");
+        UseGL([this] {
+            fGL.Caches().ReleaseMaterials();
+            fGL.Caches().Lights().ForgetShadowMaps();
+            fGL.Renderer().ReleaseShadows();
+        });
         fRaytracePass.ReleaseTextures();
     } else {
+        QelLogPrint(
+            "------- Releasing GPU Resources "
+            "----------------------------------------------------------------------\n");
+        if (fOpen && fOpen->place == QelPicturePlace::kFramebuffer)
+            UseGL([this] { ReadBack(); }); // the host still expects it at the end of the render
         ReleaseRenderers();
+        QelLogPrint(
+            "------- GPU Resources Released OK "
+            "----------------------------------------------------------------------\n");
     }
 }
 
@@ -163,6 +184,7 @@ void QelEngine::ReleaseRenderers() {
 }
 
 void QelEngine::GiveUp(QelErrorCode* error) {
+    QelLogPrint("ERROR! THREW?..\n");
     fFailed = true;
     *error = QEL_ERROR_RENDER_ABORTED;
     try {

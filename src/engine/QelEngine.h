@@ -48,7 +48,7 @@ private:
     void StartGL();
     void ReleaseEffects(); // what they have on the card
     // Runs a step between two frames with the engine's context, if there is one. Answers whether it
-    // went well. Outside of a render the host has its own context back in any case.
+    // went well. The host has its own context back in any case.
     template <class Step>
     bool UseGL(Step step);
     void ReleaseRenderers();
@@ -58,14 +58,15 @@ private:
     void Open();
     void Close();
     void ReadBack();
-    // Turns what a step throws into the host's error.
+    // Turns what a step throws into the host's error. The log gets the step's name.
     template <class Step>
-    void Guard(QelErrorCode* error, Step step);
+    void Guard(const char* name, QelErrorCode* error, Step step);
 
     // The steps of Render(). They throw when the frame can't be made.
     void RenderCall();
     bool IsSwitchedOff() const;
     void RenderFrame();
+    void RenderInParts(const QelFramePlan& plan);
     QelSceneInput DescribeScene();
     QelGLFrame BeginGLFrame(const QelFramePlan& plan);
     QelPicturePlace DrawViews(const QelFramePlan& plan, QelGLFrame* frame,
@@ -82,6 +83,7 @@ private:
     QelDefaultLights fDefaultLights;
     std::vector<const QelLight*> fPreviewLights; // in place of the scene's
     uint32_t fGPUTextureBudget = 0;              // bytes
+    int fTextureUpdates = 0;                     // for the log
     bool fFailed = false;                        // OpenGL did: there are no pictures from then on
 
     // OpenGL starts with the first frame that wants it, and anew after a release.

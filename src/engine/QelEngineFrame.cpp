@@ -43,7 +43,11 @@ bool ShadesFaces(const QelRenderState& state) {
 } // namespace
 
 template <class Step>
-void QelEngine::Guard(QelErrorCode* error, Step step) {
+void QelEngine::Guard(const char* name, QelErrorCode* error, Step step) {
+    const auto report = [name](const char* kind, const char* file, int line, const char* text) {
+        QelLogPrint("\nXXXXXXXXXXX - %s Try Block: %s: OpenGL error at %s:%d [%s]\n", name, kind,
+                    file, line, text);
+    };
     *error = QEL_ERROR_NONE;
     try {
         step();
@@ -52,13 +56,11 @@ void QelEngine::Guard(QelErrorCode* error, Step step) {
     } catch (const std::bad_alloc&) {
         QelSetMemoryError(error);
     } catch (const ExceptionOGL& exception) {
-        QelLogPrint("OpenGL error at %s:%d [%s]\n", exception.file, exception.line,
-                    exception.message);
+        report("OpenGL Exception", exception.file, exception.line, exception.message);
         if (exception.code == GL_OUT_OF_MEMORY) return QelSetMemoryError(error);
         GiveUp(error);
     } catch (const InternalException& exception) {
-        QelLogPrint("OpenGL error at %s:%d [%s]\n", exception.file, exception.line,
-                    exception.condition);
+        report("Internal Exception", exception.file, exception.line, exception.condition);
         GiveUp(error);
     }
 }
@@ -66,10 +68,13 @@ void QelEngine::Guard(QelErrorCode* error, Step step) {
 // ---- Opening and closing a render
 
 void QelEngine::DoBeginRender(QelErrorCode* error) {
-    Guard(error, [this] {
+    Guard("Begin Render", error, [this] {
         if (!fBound.state) QelThrowMemoryError();
         StartGLWhenWanted();
         if (!fFailed) return Open();
+        QelLogPrint(
+            "!!!!!!!!!!!!! ERROR: An Exception was thrown previously, filling the buffer with X "
+            "pattern and bailing!\n");
         constexpr uint32_t kOpaqueRed = 0xFF0000FF;
         QelDrawCross(fBound.record->drawBuffer, kOpaqueRed);
         QelThrowMemoryError();
@@ -77,7 +82,7 @@ void QelEngine::DoBeginRender(QelErrorCode* error) {
 }
 
 void QelEngine::DoEndRender(QelErrorCode* error, bool readBack) {
-    Guard(error, [&, this] {
+    Guard("Readback", error, [&, this] {
         if (readBack && !fFailed) ReadBack();
     });
     if (*error) QelFillEmpty(fBound.record->drawBuffer);
@@ -102,8 +107,11 @@ void QelEngine::Close() {
 }
 
 void QelEngine::ReadBack() {
-    if (!fOpen || fOpen->place != QelPicturePlace::kFramebuffer || !fGL.Activate()) return;
+    if (!fOpen) return;
     QelDrawBuffer& buffer = fBound.record->drawBuffer;
+    if (fOpen->place == QelPicturePlace::kMemory)
+        QelLogPrint(" >> NO READBACK, PASS RAYTRACED (%d rowbytes) << \n", buffer.rowBytes);
+    if (fOpen->place != QelPicturePlace::kFramebuffer || !fGL.Activate()) return;
     if (QelDrawsFacesIn(fBound.state->currentRenderSettings, k3DStyleDepth))
         QelReadBackDepth(buffer);
     else
@@ -142,7 +150,7 @@ void QelEngine::Render(QelErrorCode* error) {
     *error = QEL_ERROR_NONE;
     if (!fBound.state) return;
     QelLogFrameStart(fBound);
-    Guard(error, [this] { RenderCall(); });
+    Guard("Scene Render", error, [this] { RenderCall(); });
     QelLogFrameEnd();
     QelLogPrint(*error ? "\n********************  RENDERING BAILS !!!! *******************\n"
                        : "\n******************** RENDERING ENDS ***************************\n");
@@ -169,7 +177,8 @@ void QelEngine::RenderCall() {
     if (QelDrawsFacesIn(settings, k3DRenderMaterialPreview)) state.useRaytracer = 1;
     const bool canBeDrawn = !state.useRaytracer || QelRenderStateIsRaytraced(state) ||
                             settings.projection == QEL_PROJECT_UV;
-    if (!QEL_ASSERT(canBeDrawn, "The ray tracer doesn't know this style"))
+    if (!QEL_ASSERT(canBeDrawn,
+                    "Attempt to do a non-raytrace with QMR; doesn't work anymore. -Vosk"))
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);
     QelCheckDrawBuffer(buffer);
     if (!(std::fabs(state.pixelAspectRatio) >= kFlattestPixel)) {
@@ -224,12 +233,16 @@ void QelEngine::RenderFrame() {
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);
     }
 
-    if (fBound.record->overlayState.currentWidgetRenderSettings.drawAxisWidgetOnly) {
+    const QelOverlayState& overlay = fBound.record->overlayState;
+    if (!overlay.overlayPass && !QelFitsOffscreenBuffer(plan, fBound.record->drawBuffer))
+        return RenderInParts(plan);
+    if (overlay.currentWidgetRenderSettings.drawAxisWidgetOnly) {
         if (!fOpen->hasContext) return;
         fControls.DrawAxisWidget(fBound);
         fOpen->place = QelPicturePlace::kFramebuffer;
         return;
     }
+    QelLogPrint("Setting up MAIN CAMERA\n");
     const QelGLCamera camera = QelMakeMainCamera(fBound);
     if (state.currentRenderSettings.face_style == k3DRenderMaterialPreview) {
         QelGLView view;
@@ -237,21 +250,26 @@ void QelEngine::RenderFrame() {
         fRaytracePass.DrawMaterialPreview(fBound, view);
         return;
     }
-    if (fBound.record->overlayState.overlayPass) {
+    if (overlay.overlayPass) {
         if (fOpen->hasContext) fControls.Draw(fBound, camera, BeginGLFrame(plan), fGL.Context());
         return;
     }
     std::optional<QelGLFrame> frame;
     if (plan.needsGL && fOpen->hasContext) {
-        if (state.appData) fGL.Update(DescribeScene(), fBound.record->drawBuffer);
+        if (state.appData) {
+            QelLogPrint("DoInitialResourceCaching() call..\n");
+            fGL.Update(DescribeScene(), fBound.record->drawBuffer);
+        }
         plan = QelPlanFrame(fBound, AskGL()); // only now is known what is see-through
         frame.emplace(BeginGLFrame(plan));
     }
     fOpen->postProcessing = plan.postProcessing;
     QelGLFrame* const openFrame = frame ? &*frame : nullptr;
     const bool onScreen = state.currentRenderSettings.projection == QEL_PROJECT_SCREEN;
+    QelLogPrint("MAIN RENDERING \n");
     fOpen->place =
         onScreen ? DrawViews(plan, openFrame, camera) : DrawTextureSpace(openFrame, camera);
+    QelLogPrint("MAIN RENDERING FINISHED\n");
     if (onScreen && frame && plan.overlayToScreen)
         fControls.DrawGroundPlane(fBound, camera, *frame);
     if (fOpen->place == QelPicturePlace::kNowhere) QelFillEmpty(fBound.record->drawBuffer);
@@ -295,8 +313,11 @@ QelGLFrame QelEngine::BeginGLFrame(const QelFramePlan& plan) {
     // On the screen, gaps would be seen.
     const bool mayThinOut = buffer.pixels && state.renderQuality != kRenderQualityHigh;
     target.faceBudget = mayThinOut ? kMostFaces : 0;
+    QelLogPrint("Setting up and clearing viewport...\n");
     QelClearView(*fBound.record, target);
-    return {DescribeScene(), target, fGL.Caches(), fGL.Renderer()};
+    QelGLFrame frame = {DescribeScene(), target, fGL.Caches(), fGL.Renderer()};
+    frame.scene.withoutShadows = plan.overlayToScreen;
+    return frame;
 }
 
 QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, QelGLFrame* frame,
@@ -304,7 +325,7 @@ QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, QelGLFrame* frame
     QelRenderState& state = *fBound.state;
     const QelRenderSettings& settings = state.currentRenderSettings;
     QelDrawBuffer& buffer = fBound.record->drawBuffer;
-    const bool mixesViews = settings.stereoEnabled && settings.stereoViewIndex == 0;
+    const bool mixesViews = settings.stereoEnabled && settings.stereoViewIndex < 1;
     if (mixesViews && !buffer.pixels)
         return frame ? ShowViewsOnScreen(frame->target) : QelPicturePlace::kNowhere;
     QelGLReadiness gl = AskGL();
@@ -315,6 +336,10 @@ QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, QelGLFrame* frame
         frame->renderer.DrawShadowMaps(frame->PassFor(view));
         if (ShadesFaces(state)) gl.shadersCompiled = QelHasSurfacePrograms(frame->PassFor(view));
         fBound.record->shadersCompiled = gl.shadersCompiled;
+        if (!gl.shadersCompiled)
+            QelLogPrint(
+                "--- WARNING: Cg shaders were earlier detected to be usable, but "
+                "compilation/loading failed! (Instruction Limit exceeded?)\n");
     }
 
     if (settings.stereoEnabled && !mixesViews) {

@@ -73,7 +73,8 @@ QelPicturePlace QelEngine::DrawViewsInMemory(QelDrawBuffer* tile) {
     fGL.Context().BindOffscreenBuffers();
     QelDrawBuffer& buffer = fBound.record->drawBuffer;
     const QelTemporarily<QelDrawBuffer> offscreen(buffer, *tile);
-    const QelFramePlan plan = QelPlanFrame(fBound, AskGL());
+    QelFramePlan plan = QelPlanFrame(fBound, AskGL());
+    plan.overlayToScreen = fBound.record->overlayState.onScreenOverlay;
     std::optional<QelGLFrame> frame;
     if (plan.needsGL) frame.emplace(BeginGLFrame(plan));
     const QelPicturePlace place =

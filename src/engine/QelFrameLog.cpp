@@ -40,6 +40,15 @@ void QelLogFrameStart(const QelBoundRecord& bound) {
     QelLogPushPrefix(NameKind(bound));
 
     const QelRenderSettings& settings = bound.state->currentRenderSettings;
+    const int quality = bound.state->renderQuality;
+    if (quality == kRenderQualityLow)
+        QelLogPrint("\n **************** Interactive Render Pass ************************* \n");
+    if (quality == kRenderQualityFinal && settings.face_style != k3DStyleRayTraced &&
+        settings.face_style != k3DProjectScreenCoords)
+        QelLogPrint("--- ERROR: PASS is Final Quality, but style is not Raytraced!! (pass #%d)\n",
+                    bound.state->progressivePass);
+    if (bound.state->lightingEffectsMode)
+        QelLogPrint("### NO SHADOW SUPPORT: LIGHTING EFFECTS RUNNING! ###\n");
     if (settings.render_faces)
         QelLogPrint("PASS %s", QelGetRenderStyleName(settings.face_style).c_str());
     else

@@ -69,9 +69,15 @@ void QelPackRows(QelDrawBuffer& buffer) {
 
 void QelFillEmpty(QelDrawBuffer& buffer) {
     if (!buffer.pixels || WidthOf(buffer) < 1) return;
+    const auto clear = [&buffer](int64_t bytes) {
+        for (int row = 0; row < HeightOf(buffer); row++)
+            std::memset(RowOf(buffer, row), 0, size_t(bytes));
+    };
+    // A host that keeps to its own layout is to find nothing either.
+    const int64_t deepPixels = int64_t{WidthOf(buffer)} * kChannels * buffer.bitsPerPixel / 8;
+    clear(std::clamp<int64_t>(deepPixels, 0, std::abs(int64_t{buffer.rowBytes})));
     QelPackRows(buffer);
-    for (int row = 0; row < HeightOf(buffer); row++)
-        std::memset(RowOf(buffer, row), 0, std::abs(buffer.rowBytes));
+    clear(std::abs(buffer.rowBytes));
 }
 
 QelTopDownRows::QelTopDownRows(QelDrawBuffer& buffer)

@@ -1,6 +1,7 @@
 #include "engine/QelMainCamera.h"
 
 #include "base/QelMemory.h"
+#include "engine/QelReportBadInput.h"
 #include "math/views/QelScenePlacement.h"
 #include "records/QelScene.h"
 #include "records/RenderRecord.h"
@@ -36,6 +37,7 @@ float GetScaleFactor(const QelBoundRecord& bound) {
 
 QelGLCamera QelMakeMainCamera(const QelBoundRecord& bound) {
     if (!bound.scene) QelThrowMemoryError();
+    QelReportBadInput(bound);
     const QelRenderState& state = *bound.state;
     QelCameraSetup setup(*bound.scene, state);
     setup.groundInView = IsGroundInView(bound);

@@ -23,7 +23,7 @@ void ForEachRow(QelDrawBuffer& picture, const QelDrawBuffer& view, Take take) {
 
 // `colour` counts from red.
 int GetAlioscopyView(int x, int y, int colour) {
-    const int slant = (3 * x - y + colour) % kAlioscopyViews;
+    const int slant = (3 * (x % kAlioscopyViews) - y % kAlioscopyViews + colour) % kAlioscopyViews;
     return kAlioscopyViews - 1 - (slant + kAlioscopyViews) % kAlioscopyViews;
 }
 

@@ -10,6 +10,7 @@
 #include "base/QelMemory.h"
 #include "engine/QelRenderPasses.h"
 #include "engine/QelSideBySide.h"
+#include "gl/context/QelGLContextManager.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "records/QelScene.h"
 #include "records/RenderRecord.h"
@@ -44,8 +45,12 @@ uint32_t PlanPostProcessing(const QelBoundRecord& bound, const QelGLReadiness& g
     if (needed.gl) flags |= kQelPostProcessHasGL;
     if (record.drawBuffer.bitsPerPixel == 32) flags |= kTransparentPicture;
     if (gl.sceneIsTransparent &&
-        (DrawsLitFaces(current) || DrawsLitFaces(state.contextRenderSettings)))
+        (DrawsLitFaces(current) || DrawsLitFaces(state.contextRenderSettings))) {
+        if (record.drawBuffer.pixels)
+            QelLogPrint(
+                "TRANSPARENCY: Transparency has been detected. Alpha inversion is required.\n");
         flags |= kTransparentPicture;
+    }
     if (std::fabs(state.focalBlur) > 1e-7f && !overlayToScreen) flags |= kTransparentPicture;
     // Smooth lines have soft rims.
     if (current.render_edges ||
@@ -74,10 +79,10 @@ std::optional<QelLenticularSettings> PlanLens(const QelRenderState& state,
     if (!buffer.pixels && !alioscopy) return std::nullopt;
 
     QelLenticularSettings lens;
-    // Each view needs a column.
-    const int width = buffer.tileRect.right - buffer.tileRect.left;
-    lens.viewCount = std::min(QelGetLenticularViewCount(state), std::max(width, 2));
-    if (settings.stereoViewIndex == 0 && !alioscopy) {
+    // Each view needs a column of the picture, and all tiles must show the same views.
+    lens.viewCount =
+        std::min(QelGetLenticularViewCount(state), std::max(buffer.sceneSize.width, 2));
+    if (settings.stereoViewIndex < 1 && !alioscopy) {
         const int left = std::abs(buffer.tileRect.left % lens.viewCount);
         const int right = std::abs(buffer.tileRect.right % lens.viewCount);
         if (left) lens.leftPadding = buffer.tileRect.left > 0 ? left : lens.viewCount - left;
@@ -123,12 +128,14 @@ QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl)
     const RenderRecord& record = *bound.record;
     const QelRenderState& state = *bound.state;
     const bool widgetOnly = record.overlayState.currentWidgetRenderSettings.drawAxisWidgetOnly;
-    if (!widgetOnly && !bound.scene) QelThrowMemoryError();
+    if (!QEL_ASSERT(widgetOnly || bound.scene, "SCENE is NULL, should not happen"))
+        QelThrowMemoryError();
 
     QelFramePlan plan;
     plan.lens = PlanLens(state, record.drawBuffer);
     if (state.useRaytracer || state.skipGL || !gl.usable) return plan;
-    if (!widgetOnly && !bound.scene->meshList) QelThrowMemoryError();
+    const bool onScreen = state.currentRenderSettings.projection == QEL_PROJECT_SCREEN;
+    if (!widgetOnly && onScreen && !bound.scene->meshList) QelThrowMemoryError();
 
     plan.overlayToScreen = !record.drawBuffer.pixels && record.overlayState.onScreenOverlay;
     if (!widgetOnly) plan.postProcessing = PlanPostProcessing(bound, gl, plan.overlayToScreen);
@@ -140,6 +147,14 @@ QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl)
     const bool toScreen = !record.drawBuffer.pixels; // only OpenGL can draw on the screen
     plan.needsGL = (!onlyTraced || toScreen) && !paints;
     return plan;
+}
+
+bool QelFitsOffscreenBuffer(const QelFramePlan& plan, const QelDrawBuffer& buffer) {
+    if (!plan.needsGL || !buffer.pixels) return true;
+    const QelRect& tile = buffer.tileRect;
+    const int padding = plan.lens ? plan.lens->leftPadding + plan.lens->rightPadding : 0;
+    return tile.right - tile.left <= kQelOffscreenBufferSize - padding &&
+           tile.bottom - tile.top <= kQelOffscreenBufferSize;
 }
 
 void QelCheckDrawBuffer(const QelDrawBuffer& buffer) {

@@ -9,6 +9,9 @@
 // Throws QEL_ERROR_MEMORY when the frame lacks its scene.
 QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl);
 
+// Whether OpenGL can draw the buffer's tile at once, with the extra columns of a lens sheet.
+bool QelFitsOffscreenBuffer(const QelFramePlan& plan, const QelDrawBuffer& buffer);
+
 // Throws QEL_ERROR_RENDER_ABORTED when the buffer or the image has no usable
 // size.
 void QelCheckDrawBuffer(const QelDrawBuffer& buffer);

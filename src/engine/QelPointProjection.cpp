@@ -208,8 +208,11 @@ QelVector3 ProjectLight(QelLight* light, const QelMatrix& transform, const QelGL
     if (light->type != kQelLightSpot && light->type != kQelLightPoint) return kNoLight;
     *light = QelLightCopyWithWorldPosition(*light);
     const QelVector3 place = ToVector3(camera.ProjectPoint(light->position));
+    constexpr float kFarthest = 1e35f;
     QEL_ASSERT(!QEL_BAD_FLOAT(place.x), "Engine: Bad Float in Light X coordinate");
     QEL_ASSERT(!QEL_BAD_FLOAT(place.y), "Engine: Bad Float in Light Y coordinate");
+    QEL_ASSERT(std::fabs(place.x) < kFarthest, "Engine: Bad Light X coordinate");
+    QEL_ASSERT(std::fabs(place.y) < kFarthest, "Engine: Bad Light Y coordinate");
     return place;
 }
 
@@ -224,17 +227,16 @@ void ProjectLights(const QelBoundRecord& bound, const QelGLCamera& camera) {
 void ProjectOutlines(const QelBoundRecord& bound, const QelGLCamera& camera) {
     const QelOverlayState& overlay = bound.record->overlayState;
     QEL_ASSERT(overlay.selectedNodeCount == 1,
-               "Invalid QelProjectConstraintsIntoDocPoints renderstate!");
+               "Invalid QelProjectConstraintsIntoDocPoints renderstate! -Vosk");
     const QelDLNode* object =
         overlay.selectedNodeCount > 0 && overlay.selectedNodes ? overlay.selectedNodes[0] : nullptr;
     QelVector3* place = bound.state->projectedPoints;
     QelVector3* pathNumber = bound.state->projectedNormals;
-    if (!object || !place) return;
+    if (!object || !place || !overlay.pathOverlays) return;
 
     for (int i = 0; i < overlay.pathOverlayCount; i++) {
         const QelPathOverlay* group = overlay.pathOverlays[i];
-        QEL_ASSERT(group != nullptr);
-        if (!group) return;
+        if (!QEL_ASSERT(group && (group->paths || !group->pathCount))) return;
         for (uint64_t number = 0; number < group->pathCount; number++) {
             const QelOutlinePath& path = group->paths[number];
             const bool isWanted = path.closed & 0xFF00;

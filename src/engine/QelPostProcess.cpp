@@ -44,6 +44,8 @@ auto ChooseProcess(uint32_t flags) {
 void QelPostProcessReadBackBuffer(int width, int rows, int rowBytes, uint8_t* pixels,
                                   uint32_t flags) {
     QelLogPrint(">>> Post-processing read-back memory buffer...\n");
+    if (flags & kQelPostProcessInvertAlpha) QelLogPrint("- QEL_POSTPROCESS_INVERT_ALPHA\n");
+    if (flags & kQelPostProcessDivideByAlpha) QelLogPrint("- QEL_POSTPROCESS_DIVIDE_BY_ALPHA\n");
     constexpr uint32_t kWork = kQelPostProcessInvertAlpha | kQelPostProcessDivideByAlpha;
     if (!(flags & kWork) || !pixels) {
         QelLogPrint(">>> Nothing to process...\n");
@@ -59,6 +61,7 @@ void QelPostProcessReadBackBuffer(int width, int rows, int rowBytes, uint8_t* pi
                 process(pixels + ptrdiff_t(row) * rowBytes, width);
         },
         partitioner);
+    QelLogPrint(">>> Postprocessing complete!.\n");
 }
 
 void QelPostProcessPixel(uint8_t* pixel, uint32_t flags) { ChooseProcess(flags)(pixel, 1); }

@@ -99,7 +99,8 @@ QelRaytraceRequest MakeRequest(const QelBoundRecord& bound, const QelGLView& vie
 QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePlan& plan,
                                   const QelGLView& view, const QelRenderSettings& settings,
                                   QelDrawBuffer& target) {
-    if (!QEL_ASSERT(CanBeTraced(settings), "The ray tracer can't draw this style")) {
+    if (!QEL_ASSERT(CanBeTraced(settings),
+                    "ERROR: RAYTRACER's been handed an impossible mode!\n")) {
         QelFillEmpty(target);
         return QelTraceEnd::kDone;
     }
@@ -139,6 +140,8 @@ QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePla
 
 QelTraceEnd QelRaytracePass::DrawMaterialPreview(const QelBoundRecord& bound,
                                                  const QelGLView& view) {
+    QelLogPrint("Rendering material preview #%d... **************************************\n",
+                fPreviews++);
     const QelMaterial* material =
         bound.displayList ? FindPreviewMaterial(*bound.displayList) : nullptr;
     if (!bound.scene || !material) {
@@ -157,7 +160,9 @@ QelTraceEnd QelRaytracePass::DrawMaterialPreview(const QelBoundRecord& bound,
     settings.face_style = k3DStyleRayTraced;
     QelRaytraceRequest request = MakeRequest(bound, view, settings, bound.record->drawBuffer);
     request.defaultLights = fDefaultLights.ForScene();
-    return Trace(*fPreviewTracer, request, bound);
+    const QelTraceEnd end = Trace(*fPreviewTracer, request, bound);
+    QelLogPrint("Material preview done **************************************\n");
+    return end;
 }
 
 QelTraceEnd QelRaytracePass::Trace(QelRayTracer& tracer, const QelRaytraceRequest& request,

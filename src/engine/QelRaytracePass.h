@@ -41,6 +41,7 @@ private:
 
     QelInBetweenPixels* const fInBetween;
     QelDefaultLights fDefaultLights;
+    int fPreviews = 0; // for the log
     std::unique_ptr<QelRayTracer> fTracer;
     std::unique_ptr<QelMaterialPreviewRayTracer> fPreviewTracer;
 };

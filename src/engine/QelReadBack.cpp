@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <vector>
 
+#include "base/QelLog.h"
 #include "engine/QelFrameTarget.h"
 #include "engine/QelPostProcess.h"
 #include "gl/errors/QelGLExceptions.h"
@@ -51,8 +52,10 @@ void QelReadBackColors(QelDrawBuffer& buffer, uint32_t postProcessing) {
     const QelTopDownRows upright(buffer);
     const DensePixels dense;
     const int width = WidthOf(buffer), height = HeightOf(buffer);
+    QelLogPrint("<< GL-READBACK %d %d %d %d (%d rowbytes) ", 0, 0, width, height, buffer.rowBytes);
     glReadPixels(0, 0, width, height, GL_BGRA, GL_UNSIGNED_BYTE, buffer.pixels);
     QelGLThrowOnError();
+    QelLogPrint(" OK >>\n");
     QelPostProcessReadBackBuffer(width, height, buffer.rowBytes, buffer.pixels, postProcessing);
 }
 
@@ -63,8 +66,11 @@ void QelReadBackDepth(QelDrawBuffer& buffer) {
     const int width = WidthOf(buffer), height = HeightOf(buffer);
     std::vector<float> depths(size_t(width) * size_t(height));
     const DensePixels dense;
+    QelLogPrint("<< GL-DEPTH-READBACK %d %d %d %d (%d rowbytes) ", 0, 0, width, height,
+                buffer.rowBytes);
     glReadPixels(0, 0, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths.data());
     QelGLThrowOnError();
+    QelLogPrint(" OK >>\n");
 
     const float* depth = depths.data();
     for (int row = 0; row < height; row++) {

@@ -116,7 +116,12 @@ void QelRenderModeList::Report(RenderRecord* record, QelRenderModeSet set) {
         QelLogPrint("+++ Render Mode list already reported to Quillmere, skipping this step. \n");
         return;
     }
-    for (const Mode& mode : GetModes(set)) {
+    fNames.clear(); // memory may have ended amid an earlier report
+    fDescriptors.clear();
+    fStyles.clear();
+    const std::span<const Mode> modes = GetModes(set);
+    QelLogPrint("+++ Reporting %d rendermodes to Quillmere... \n", int(modes.size()));
+    for (const Mode& mode : modes) {
         // The host's type isn't const, but it only reads them.
         fNames.push_back(const_cast<char16_t*>(mode.name));
         fDescriptors.push_back(mode.descriptor);

@@ -60,12 +60,17 @@ QelRenderPasses QelCollectRenderPasses(const QelRenderSettings& settings, int32_
     const bool drawsFaces = settings.render_faces &&
                             settings.face_style != k3DProjectScreenCoords &&
                             !QelNeedsRaytraceFallback(settings, floatPixels, renderQuality, gl);
-    if (drawsFaces)
+    if (drawsFaces) {
+        if (settings.face_style == k3DStyleRaytraceOverlay)
+            QelLogPrint("Adding RAYTRACE-OVERLAY face shading mode!..\n");
         passes.faces = MakeFaceMode(settings);
-    else if (NeedsDepthOnlyPass(settings))
+    } else if (NeedsDepthOnlyPass(settings)) {
+        QelLogPrint("Adding DEPTH-ONLY face mode\n");
         passes.faces = MakeDepthMode();
+    }
 
     if (settings.render_edges) {
+        QelLogPrint("Adding EDGES render mode\n");
         QelRenderMode& lines = passes.lines.emplace(
             MakeMode(settings, QelPrimitive::kLines, settings.edge_style, kUnlitLineStyles));
         lines.color = settings.edgeColor;
@@ -75,6 +80,7 @@ QelRenderPasses QelCollectRenderPasses(const QelRenderSettings& settings, int32_
         lines.showsHidden = !settings.render_faces && !settings.edgeFlag;
     }
     if (settings.render_points) {
+        QelLogPrint("Adding VERTICES render mode\n");
         QelRenderMode& points = passes.points.emplace(
             MakeMode(settings, QelPrimitive::kPoints, settings.point_style, kUnlitLineStyles));
         points.color = settings.pointColor;

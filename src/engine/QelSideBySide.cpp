@@ -9,9 +9,10 @@ bool QelIsSideBySide(uint32_t stereoType) {
            stereoType == k3DStereoSideBySideMirrorSplit;
 }
 
-std::vector<QelSideView> QelMakeSideViews(const QelGLCamera& camera, const QelRect& picture,
+std::vector<QelSideView> QelMakeSideViews(const QelGLCamera& camera,
                                           const QelRenderSettings& settings) {
     constexpr int kCount = 2;
+    const QelRect picture = camera.GetViewRect();
     const QelTileBand first = QelComputeTileBand(0, kCount, picture, settings);
     const int width = first.end - first.start;
     std::vector<QelSideView> views;

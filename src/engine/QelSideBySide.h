@@ -15,9 +15,8 @@ struct QelSideView {
     bool mirrored; // the view lies the other way round in the picture
 };
 
-// From the left. Views without a part in the camera's tile are left out. `picture` is the whole
-// one.
-std::vector<QelSideView> QelMakeSideViews(const QelGLCamera& camera, const QelRect& picture,
+// From the left. Views without a part in the camera's tile are left out.
+std::vector<QelSideView> QelMakeSideViews(const QelGLCamera& camera,
                                           const QelRenderSettings& settings);
 
 bool QelIsSideBySide(uint32_t stereoType); // a QelRenderStyle

@@ -53,7 +53,10 @@ QelPicturePlace QelSidePass::Draw(const QelGLView& view, const QelRenderSettings
                     QelGetRenderStyleName(settings.face_style).c_str());
         state.progressivePass = 0;
         state.renderQuality = kRenderQualityLow;
-        return Trace(view, MakeFallbackSettings(settings), into);
+        const QelRenderSettings fallback = MakeFallbackSettings(settings);
+        QelLogPrint("(FaceStyle passed to raytracer is '%s')\n",
+                    QelGetRenderStyleName(fallback.face_style).c_str());
+        return Trace(view, fallback, into);
     }
     if (!fFrame) {
         QelLogPrint("OpenGL can't be used, and the ray tracer doesn't draw this style.\n");

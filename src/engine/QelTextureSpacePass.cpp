@@ -24,6 +24,7 @@ void DrawInMemory(QelDrawBuffer& buffer, int bits, Draw draw) {
 }
 
 void Paint(const QelBoundRecord& bound, const QelSceneInput& scene, const QelGLCamera& camera) {
+    QelLogPrint("*** Reverse texture mapping ***\n");
     QelDrawBuffer& buffer = bound.record->drawBuffer;
     const int bits = buffer.bitsPerPixel;
     const bool fits =
@@ -63,10 +64,10 @@ QelPicturePlace QelTextureSpacePass::Draw(const QelBoundRecord& bound, const Qel
 QelPicturePlace QelTextureSpacePass::DrawWithoutGL(const QelBoundRecord& bound,
                                                    const QelSceneInput& scene) {
     const uint64_t style = bound.state->currentRenderSettings.face_style;
-    if (style != k3DStyleFaceIDs && style != k3DStyleUnlitTexture) {
-        QelLogPrint("Without OpenGL this style has no picture in texture space.\n");
+    if (!QEL_ASSERT(style == k3DStyleFaceIDs || style == k3DStyleUnlitTexture,
+                    "Conditions not right for RenderUVOverlayPureSoftwareRendering, function is a "
+                    "no-op "))
         return QelPicturePlace::kNowhere;
-    }
     DrawInMemory(bound.record->drawBuffer, 8,
                  [&](const QelDrawBuffer& texture) { fSoftware.Draw(scene, texture); });
     return QelPicturePlace::kMemory;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/QelLog.h"
+#include "base/QelMemory.h"
 #include "engine/QelFrameTarget.h"
 #include "engine/QelMixViews.h"
 #include "engine/QelReadBack.h"
@@ -55,6 +57,14 @@ bool QelViewComposer::IsNeededFor(const QelRenderSettings& settings, bool withGL
 
 QelPicturePlace QelViewComposer::Draw(const QelGLCamera& camera, QelDrawBuffer& into) {
     if (!into.pixels) return QelPicturePlace::kNowhere;
+    if (fFrame && fPlan.lens && into.bitsPerPixel > 8) {
+        QelLogPrint("More than 8 BPP requested for lenticular, bailing!\n");
+        return QelPicturePlace::kNowhere;
+    }
+    if (fFrame && into.bitsPerPixel > 8 && into.bitsPerPixel != 32) {
+        QelLogPrint("More than 8 BPP requested for stereo & GL, bailing!\n");
+        QelThrowMemoryError();
+    }
     into.bitsPerPixel = 8;
     QelFillEmpty(into);
     const bool sideBySide = fPlan.lens && fPlan.lens->sideBySide;
@@ -75,12 +85,18 @@ bool QelViewComposer::IsRefined() const {
 QelPicturePlace QelViewComposer::DrawMixed(const QelGLCamera& camera, QelDrawBuffer& into) {
     const QelRenderSettings& settings = fBound.state->currentRenderSettings;
     const int count = CountViews(fPlan, settings.stereoType);
+    const int left = fPlan.lens ? fPlan.lens->leftPadding : 0;
+    const int right = fPlan.lens ? fPlan.lens->rightPadding : 0;
     QelRect tile = into.tileRect;
-    if (fPlan.lens) {
-        tile.left -= fPlan.lens->leftPadding;
-        tile.right += fPlan.lens->rightPadding;
-    }
+    tile.left -= left;
+    tile.right += right;
     for (int index = 0; index < count; index++) {
+        if (fPlan.lens)
+            QelLogPrint(
+                "Lenticular padding (Camera %d/%d): %d to the left, %d  (to the right, old width "
+                "%d, new padded width %d, columnTilingOffset %d\n",
+                index + 1, count, left, right, into.tileRect.right - into.tileRect.left,
+                tile.right - tile.left, left % count);
         QelGLCamera eye = QelMakeEyeCamera(camera, index, count, settings);
         eye.SetTileRect(tile);
         const Layer layer = DrawLayer(eye, index, count);
@@ -93,7 +109,7 @@ QelPicturePlace QelViewComposer::DrawMixed(const QelGLCamera& camera, QelDrawBuf
 
 QelPicturePlace QelViewComposer::DrawSideBySide(const QelGLCamera& camera, QelDrawBuffer& into) {
     const QelRenderSettings& settings = fBound.state->currentRenderSettings;
-    for (const QelSideView& view : QelMakeSideViews(camera, into.allTileRect, settings)) {
+    for (const QelSideView& view : QelMakeSideViews(camera, settings)) {
         const Layer layer = DrawLayer(view.eye, view.index, fPlan.lens->viewCount);
         if (layer.place != QelPicturePlace::kMemory) return layer.place;
         std::copy_n(layer.buffer.channelPositions, 4, into.channelPositions);
@@ -113,6 +129,11 @@ QelViewComposer::Layer QelViewComposer::DrawLayer(const QelGLCamera& eye, int in
     buffer.rowBytes = 4 * width;
     fPixels.assign(size_t(buffer.rowBytes) * size_t(height), 0);
     buffer.pixels = fPixels.data();
+
+    if (count == 2)
+        QelLogPrint(index ? ">> STEREO Rendering LEFT view %d x %d\n"
+                          : "\n>> STEREO Rendering RIGHT view %d x %d\n",
+                    width, height);
 
     QelGLView view;
     view.camera = &eye;

@@ -23,8 +23,10 @@ public:
                     QelCameraView& cameraView)
         : fBound(bound), fPlan(plan), fFrame(frame), fCameraView(cameraView) {}
 
-    // The picture has bytes, also in a buffer for floats. Ray traced in final quality it is
-    // finished after one call: passes of later calls would mix the views with each other.
+    // The picture has bytes, also in a buffer for floats; but OpenGL fills no such buffer with a
+    // lens sheet or with views side by side, and refuses one of 16 bits with QEL_ERROR_MEMORY. Ray
+    // traced in final quality the picture is finished after one call: passes of later calls would
+    // mix the views with each other.
     QelPicturePlace Draw(const QelGLCamera& camera, QelDrawBuffer& into);
 
 private:

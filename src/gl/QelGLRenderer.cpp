@@ -77,6 +77,8 @@ void QelGLRenderer::UpdateTexture(const QelTextureKey& key, const QelSceneInput&
     fVolume.UpdateTexture(scene, key);
 }
 
+void QelGLRenderer::ReleaseShadows() { fShadows.Release(); }
+
 void QelGLRenderer::Release() {
     fShadows.Release();
     fMirror.Release();

@@ -32,8 +32,10 @@ public:
     void DrawThroughLens(const QelGLPass& pass, const QelGLDepthOfField::DrawScene& drawScene);
 
     void SceneChanged(); // its meshes, their places or its lights
+    void CutChanged() { fCutOutline.Invalidate(); } // or the meshes, without a new timestamp
     void VolumeChanged();
     void UpdateTexture(const QelTextureKey& key, const QelSceneInput& scene); // of a volume
+    void ReleaseShadows(); // the maps, which come back with the next frame
     void Release();
 
 private:

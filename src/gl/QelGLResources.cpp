@@ -6,6 +6,12 @@
 #include "records/RenderRecord.h"
 
 bool QelGLResources::Start(const RenderRecord& record) {
+    const auto giveUp = [this](const char* kind, const char* file, int line, const char* text) {
+        QelLogPrint("XXXXXXXXXXX - OpenGL Initialize Try Block: %s: OpenGL error at %s:%d [%s]\n",
+                    kind, file, line, text);
+        QelLogPrint("Declaring Initialization as FAILED...\n");
+        fContext.DisableOpenGL();
+    };
     const QelRenderState& state = record.renderState;
     try {
         fContext.CheckContext([&] {
@@ -15,11 +21,9 @@ bool QelGLResources::Start(const RenderRecord& record) {
         if (!fContents) fContents = std::make_unique<Contents>();
         fContext.RestoreContext();
     } catch (const ExceptionOGL& exception) {
-        QelLogPrint("--- OpenGL can't be used: %s\n", exception.message);
-        fContext.DisableOpenGL();
+        giveUp("OpenGL Exception", exception.file, exception.line, exception.message);
     } catch (const InternalException& exception) {
-        QelLogPrint("--- OpenGL can't be used: %s\n", exception.condition);
-        fContext.DisableOpenGL();
+        giveUp("Internal Exception", exception.file, exception.line, exception.condition);
     }
     return IsUsable();
 }
@@ -41,12 +45,6 @@ void QelGLResources::Update(const QelSceneInput& scene, const QelDrawBuffer& tar
 void QelGLResources::UpdateTexture(const QelTextureKey& key, const QelSceneInput& scene) {
     Caches().UpdateTexture(key, scene, fContext.ContextSupports());
     Renderer().UpdateTexture(key, scene);
-}
-
-void QelGLResources::ReleaseMaterials() {
-    if (!fContents || !fContext.Activate(false)) return;
-    Caches().ReleaseMaterials();
-    fContext.RestoreContext();
 }
 
 void QelGLResources::Release() {

@@ -42,7 +42,6 @@ public:
     QelGLContextManager& Context() { return fContext; }
     const QelGLContextManager& Context() const { return fContext; }
 
-    void ReleaseMaterials(); // with their images
     // All that lies on the card. It comes back when it is needed.
     void Release();
 

@@ -1,7 +1,9 @@
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 #include "tests/engine/EngineStage.h"
+#include "tests/scene/LogCapture.h"
 
 namespace {
 
@@ -42,6 +44,22 @@ TEST(Frame, IsRefusedWithoutHarmToTheNext) {
         *stage.record = good;
         EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
         EXPECT_TRUE(stage.ShowsBall());
+    }
+}
+
+TEST(Frame, TellsTheLogOfImpossibleBoxes) {
+    const struct {
+        float value;
+        const char* line;
+    } cases[] = {{1, ""}, {std::nanf(""), "Bad maxY value!"}, {2e20f, "Bad maxY value!"}};
+    EngineStage stage;
+    stage.Render(); // the engine starts with a log of its own
+    for (const auto& [value, line] : cases) {
+        stage.RenderState().initialBoundingBox.yMax = value;
+        const LogCapture log;
+        stage.Render();
+        EXPECT_TRUE(log.Contains(line)) << value;
+        EXPECT_EQ(log.Contains("Bad fScene->initialBoundingBox!"), value != 1) << value;
     }
 }
 

@@ -91,6 +91,34 @@ TEST(GLCut, HidesItsOutlineBehindTheNearHalf) {
     }
 }
 
+// The host says so when it changes a mesh without a new timestamp.
+TEST(GLCut, IsOutlinedAnewWhenTheSceneIsPrepared) {
+    CutStage stage;
+    QelClipPlaneSettings& cut = stage.RenderState().clipPlane;
+    cut.drawIntersection = 1;
+    cut.intersectionColor = {0, 1, 0};
+    cut.tiltA = 30;
+    stage.Settings().lineWidth = 2;
+    const auto countGreen = [&stage] {
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        int count = 0;
+        for (int i = 0; i < 96 * 64; ++i) {
+            const HostStage::Pixel pixel = stage.At(i % 96, i / 96);
+            count += pixel.green > 150 && pixel.red < 100;
+        }
+        return count;
+    };
+    EXPECT_GT(countGreen(), 20);
+
+    QelMesh& mesh = *stage.scene->meshList;
+    for (int i = 0; i < mesh.vertices; ++i)
+        mesh.vertex[i].y += 100;
+    QelErrorCode error;
+    stage.engine->PrepareRenderer(&error);
+    EXPECT_EQ(error, QEL_ERROR_NONE);
+    EXPECT_EQ(countGreen(), 0);
+}
+
 TEST(GLVolume, ComesThroughTheEngine) {
     CutStage stage;
     stage.RenderState().clipPlane.enabled = 0;

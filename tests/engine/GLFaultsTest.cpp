@@ -84,6 +84,20 @@ TEST(GLFaults, LeaveAnOpenRenderItsContext) {
     }
 }
 
+TEST(GLFaults, DontLoseAPictureThatTheHostHasNotReadYet) {
+    PaintedStage stage;
+    ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
+    const std::vector<uint8_t> picture = stage.pixels;
+    std::ranges::fill(stage.pixels, 0);
+    QelErrorCode error;
+    stage.engine->DoBeginRender(&error);
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    stage.engine->ReleaseGPUResources();
+    stage.engine->DoEndRender(&error, true);
+    EXPECT_EQ(error, QEL_ERROR_NONE);
+    EXPECT_EQ(stage.pixels, picture);
+}
+
 TEST(GLFaults, LeaveAPictureSharpThatIsTooLargeToBlur) {
     PaintedStage stage;
     stage.RenderState().focalBlur = 0.5f;

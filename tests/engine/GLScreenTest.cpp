@@ -123,3 +123,18 @@ TEST(GLScreen, ShowsWhatABufferWouldGet) {
         EXPECT_LE(different, picture.mostDifferent);
     }
 }
+
+// While the user works on the controls the picture has to be quick.
+TEST(GLScreen, HasNoShadowsBelowControls) {
+    const auto draw = [](bool shadows, bool overlay) {
+        ScreenStage stage;
+        stage.AddBall({0.9f, 1.5f, 2.4f}, 0.4f, 1); // between the sun and the ball
+        QelSceneComputeBoundingBox(stage.scene);
+        stage.Settings().stereoEnabled = 0;
+        stage.Settings().render_shadows = shadows;
+        stage.record->overlayState.onScreenOverlay = overlay;
+        return DrawOnScreen(&stage);
+    };
+    EXPECT_NE(draw(true, false), draw(false, false));
+    EXPECT_EQ(draw(true, true), draw(false, true));
+}

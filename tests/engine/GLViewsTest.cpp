@@ -375,11 +375,36 @@ TEST(GLViews, BlurBothSidesOfACut) {
         EXPECT_NEAR(mixed.At(120, y).alpha, drawn.At(120, y).alpha, 10) << y;
 }
 
+TEST(GLViews, ComeInBytesOrNotAtAll) {
+    constexpr uint32_t kTypes[] = {k3DStereoRedBlue, k3DStereoHorizontalInterlaced,
+                                   k3DStereoVerticalInterlaced, k3DStereoAlioscopy,
+                                   k3DStereoSideBySideParallel};
+    for (const uint32_t type : kTypes)
+        for (const int bits : {16, 32}) {
+            SCOPED_TRACE(testing::Message() << std::hex << type << ", bits " << std::dec << bits);
+            ViewsStage stage;
+            stage.Settings().stereoEnabled = 1;
+            stage.Settings().stereoType = type;
+            QelDrawBuffer& buffer = stage.record->drawBuffer;
+            std::vector<uint8_t> pixels(size_t(96 * 64 * bits / 2), 77);
+            buffer.pixels = pixels.data();
+            buffer.rowBytes = 96 * bits / 2;
+            buffer.bitsPerPixel = bits;
+            const bool isPair = type == k3DStereoRedBlue || type == k3DStereoHorizontalInterlaced;
+            const bool isRefused = isPair && bits == 16, isDrawn = isPair && bits == 32;
+            EXPECT_EQ(stage.Render(), isRefused ? QEL_ERROR_MEMORY : QEL_ERROR_NONE);
+            EXPECT_EQ(std::ranges::count(pixels, 0) == std::ssize(pixels), !isDrawn);
+            EXPECT_EQ(buffer.bitsPerPixel, isDrawn ? 8 : bits);
+        }
+}
+
 TEST(GLViews, LeaveOutWhatDoesNotExist) {
     ViewsStage stage;
-    for (const int number : {INT32_MIN, -1, 99}) {
+    stage.DrawView(k3DStereoRedBlue, 99);
+    EXPECT_TRUE(stage.IsEmpty());
+    for (const int number : {INT32_MIN, -1}) { // none in particular: all of them
         stage.DrawView(k3DStereoRedBlue, number);
-        EXPECT_TRUE(stage.IsEmpty()) << number;
+        EXPECT_FALSE(stage.IsEmpty()) << number;
     }
     stage.Settings().stereoEnabled = 0;
     stage.RenderState().focalBlur = INFINITY;

@@ -123,6 +123,18 @@ TEST(TextureSpace, NamesTheFaceOfEachTexel) {
     EXPECT_FALSE(IsNear(pictures[0].At(128, 128), pictures[0].At(2, 128), 0));
 }
 
+TEST(TextureSpace, IsEmptyWithoutMeshes) {
+    for (const bool software : {false, true}) {
+        TextureStage stage;
+        stage.RemoveMesh(stage.displayList.rootNode->firstChild->nextSibling);
+        ASSERT_EQ(stage.scene->meshList, nullptr);
+        stage.Unroll(k3DStyleFaceIDs);
+        stage.RenderState().useRaytracer = software;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_TRUE(stage.IsEmpty());
+    }
+}
+
 TEST(TextureSpace, ShowsHowTheFacesLie) {
     TextureStage stage(512, 512);
     stage.Unroll(k3DStyleNormals);

@@ -20,6 +20,7 @@ struct QelSceneInput {
     const QelPrintSettings* print = nullptr;
 
     bool printVolumeView = false; // in the room of a 3D printer, which prints flat faces
+    bool withoutShadows = false;  // nor mirror images: what lies over a picture that has them
     QelVector3 ambientColor = {0, 0, 0};
     const QelMesh* groundPlane = nullptr;          // null unless it is visible
     std::span<const QelVector4> repairColors = {}; // by the kind of repair; empty: not shown

@@ -66,7 +66,7 @@ void DrawGround(const QelDrawItem& ground, QelMaterialBinder& materials) {
 bool QelShowsCatchers(const QelGLPass& pass, const QelRenderMode& mode) {
     const QelRenderState& state = *pass.scene.state;
     if (mode.exactColors || !state.currentRenderSettings.render_faces ||
-        state.lightingEffectsMode || pass.scene.scene->tiledRender ||
+        state.lightingEffectsMode || pass.scene.withoutShadows || pass.scene.scene->tiledRender ||
         (mode.shading & kStylesWithoutShadows) || !IsCurrentSide(pass))
         return false;
     const QelMaterial* ground = QelDLGetGroundPlaneMaterial(pass.scene.displayList);

@@ -29,12 +29,13 @@ constexpr uint64_t kShadedStyles = k3DStyleSmooth | k3DStyleFlat | k3DStyleCarto
                                    k3DStyleSketched | k3DDiffuseLightingOnly |
                                    k3DStyleGeometryPreview;
 
-bool ShowsShadows(const QelRenderState& state) {
+bool ShowsShadows(const QelSceneInput& scene) {
+    const QelRenderState& state = *scene.state;
     const QelRenderSettings& current = state.currentRenderSettings;
     const auto isShaded = [](const QelRenderSettings& settings) {
         return settings.render_faces && (settings.face_style & kShadedStyles);
     };
-    return current.render_shadows && !state.lightingEffectsMode &&
+    return current.render_shadows && !scene.withoutShadows && !state.lightingEffectsMode &&
            !QelRenderStatePreviewsMesh(state) &&
            (isShaded(current) ||
             (state.clipPlane.enabled && isShaded(state.contextRenderSettings)));
@@ -130,7 +131,7 @@ void QelGLShadows::Update(const QelGLPass& pass) {
     QelLightStore& lights = pass.caches.Lights();
     std::vector<Maps> maps;
     int count = 0;
-    for (size_t i = 0; i < lights.Lights().size() && ShowsShadows(state); ++i) {
+    for (size_t i = 0; i < lights.Lights().size() && ShowsShadows(pass.scene); ++i) {
         constexpr int kMostMaps = 62;
         const QelLight& light = lights.Lights()[i].light;
         const int needed = light.type == kQelLightPoint ? 6 : 1;

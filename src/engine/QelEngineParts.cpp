@@ -1,0 +1,76 @@
+// A tile that is larger than OpenGL's offscreen buffer is drawn in parts, each a frame of its own.
+#include <algorithm>
+#include <cstring>
+
+#include "base/QelMemory.h"
+#include "engine/QelEngine.h"
+#include "engine/QelFrameTarget.h"
+#include "engine/QelTemporarily.h"
+#include "records/RenderRecord.h"
+#include "records/engine/QelPostProcessing.h"
+
+namespace {
+
+int WidthOf(const QelDrawBuffer& buffer) { return buffer.tileRect.right - buffer.tileRect.left; }
+
+// The first multiple of `step` after `place`.
+int NextBorder(int place, int step) {
+    const int beyond = place % step;
+    return place - beyond + (beyond < 0 ? 0 : step);
+}
+
+// Takes over how the part came: with how many bytes, and in which order.
+void Insert(const QelDrawBuffer& part, QelDrawBuffer* whole) {
+    const int pixelBytes = part.rowBytes / WidthOf(part);
+    const int rowBytes = pixelBytes * WidthOf(*whole);
+    whole->rowBytes = whole->rowBytes < 0 ? -rowBytes : rowBytes;
+    whole->bitsPerPixel = part.bitsPerPixel;
+    std::copy_n(part.channelPositions, 4, whole->channelPositions);
+    const int top = part.tileRect.top - whole->tileRect.top;
+    const int left = part.tileRect.left - whole->tileRect.left;
+    for (int row = 0; row < part.tileRect.bottom - part.tileRect.top; row++)
+        std::memcpy(whole->pixels + ptrdiff_t(top + row) * whole->rowBytes + left * pixelBytes,
+                    part.pixels + ptrdiff_t(row) * part.rowBytes, size_t(part.rowBytes));
+}
+
+} // namespace
+
+void QelEngine::RenderInParts(const QelFramePlan& plan) {
+    // Every pass of a ray-traced picture goes on with the pixels of the pass before.
+    if ((plan.postProcessing & kQelPostProcessHasRaytracing) &&
+        fBound.state->renderQuality == kRenderQualityFinal)
+        throw qel_exception(QEL_ERROR_RENDER_ABORTED);
+    constexpr int kLargestPart = 1024;
+    const int views = plan.lens ? plan.lens->viewCount : 1;
+    const int step = kLargestPart / views * views; // whole lenses need no extra columns
+    QelDrawBuffer& buffer = fBound.record->drawBuffer;
+    QelDrawBuffer whole = buffer;
+    QelFillEmpty(whole);
+    const QelRect& tile = whole.tileRect;
+    const int pixelBytes = buffer.bitsPerPixel == 32 ? 4 * sizeof(float) : 4;
+    std::vector<uint8_t> pixels(size_t{kLargestPart} * kLargestPart * pixelBytes);
+    // A frame may leave others to the host.
+    QelRenderState& state = *fBound.state;
+    const QelRenderSettings settings = state.currentRenderSettings;
+    const auto quality = state.renderQuality;
+    for (int top = tile.top, bottom; top < tile.bottom; top = bottom) {
+        bottom = std::min(top + kLargestPart, tile.bottom);
+        for (int left = tile.left, right; left < tile.right; left = right) {
+            right = std::min(NextBorder(left, step), tile.right);
+            QelDrawBuffer part = buffer;
+            part.tileRect = {top, left, bottom, right};
+            if (part.allTileRect.right <= part.allTileRect.left) part.allTileRect = tile;
+            part.rowBytes = (right - left) * pixelBytes;
+            part.pixels = pixels.data();
+            const QelTemporarily<QelDrawBuffer> onlyPart(buffer, part);
+            state.currentRenderSettings = settings;
+            state.renderQuality = quality;
+            RenderFrame();
+            if (fOpen->place == QelPicturePlace::kNowhere) continue;
+            ReadBack();
+            Insert(buffer, &whole);
+        }
+    }
+    buffer = whole;
+    fOpen->place = QelPicturePlace::kMemory;
+}
