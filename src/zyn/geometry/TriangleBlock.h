@@ -134,7 +134,8 @@ struct PacketLines {
 };
 
 struct TriangleHits {
-    int mnMask; // a bit for each lane with a hit
+    __m128 mInside; // all bits of each lane with a hit
+    int mnMask;     // the same with one bit each
     __m128 mDistance;
     __m128 mU, mV; // the weights of the second and the third vertex, times the area
 };
@@ -181,6 +182,7 @@ inline TriangleHits intersectTriangles(const TriangleBlock& block, const Lines& 
             _mm_and_ps(inside, kCulling == CULL_BACK ? _mm_cmplt_ps(towards, _mm_setzero_ps())
                                                      : _mm_cmplt_ps(_mm_setzero_ps(), towards));
     }
+    hits.mInside = inside;
     hits.mnMask = _mm_movemask_ps(inside);
     return hits;
 }
@@ -259,14 +261,18 @@ inline bool intersectPacket(const TriangleBlock& block, RayPacket4* packet) {
             block, PacketLines{*packet, place}, packet->mEntryDistance, packet->mClosestDistance);
         if (!hits.mnMask) continue;
         anyHit |= hits.mnMask;
-        const float4 distances = hits.mDistance, us = hits.mU, vs = hits.mV;
-        for (int ray = 0; ray < 4; ++ray) {
-            if (!(hits.mnMask >> ray & 1)) continue;
-            packet->mClosestDistance[ray] = distances[ray];
-            packet->mBarycentricU[ray] = us[ray] / block.mArea[place];
-            packet->mBarycentricV[ray] = vs[ray] / block.mArea[place];
-            packet->mpHit[ray] = block.getTriangle(place);
-        }
+        // Whole registers: the next test would have to wait for what is written lane by lane.
+        const auto replace = [&](float4* values, __m128 found) {
+            *values = _mm_or_ps(_mm_and_ps(hits.mInside, found),
+                                _mm_andnot_ps(hits.mInside, *values));
+        };
+        const __m128 area = _mm_set1_ps(block.mArea[place]);
+        replace(&packet->mClosestDistance, hits.mDistance);
+        replace(&packet->mBarycentricU, _mm_div_ps(hits.mU, area));
+        replace(&packet->mBarycentricV, _mm_div_ps(hits.mV, area));
+        const Triangle* const triangle = block.getTriangle(place);
+        for (int ray = 0; ray < 4; ++ray)
+            if (hits.mnMask >> ray & 1) packet->mpHit[ray] = triangle;
     }
     packet->mnHitMask |= anyHit;
     return anyHit != 0;

@@ -86,16 +86,21 @@ inline float4 normalize(const float4& v, float smallest, const float4& fallback)
 // v at unit length; zero for a vector without length or with NaN.
 inline float4 normalize(const float4& v) { return normalize(v, FLT_MIN, float4(0.0f)); }
 
+// Every ray goes through the next two. They work on whole registers: what is put together from its
+// parts in memory would have to be waited for.
+
 // A direction that can be divided by: zeros become 1e-20. w stays as it is.
 inline float4 withoutZeros(const float4& direction) {
-    const auto nonZero = [](float d) { return d == 0 ? 1e-20f : d; };
-    return {nonZero(direction.x), nonZero(direction.y), nonZero(direction.z), direction.w};
+    const __m128 zeros = _mm_cmpeq_ps(direction, _mm_setzero_ps());
+    // The fourth lane takes 0 for a zero.
+    return _mm_or_ps(_mm_andnot_ps(zeros, direction),
+                     _mm_and_ps(zeros, _mm_setr_ps(1e-20f, 1e-20f, 1e-20f, 0)));
 }
 
 // The reciprocals that the tree walks multiply by, for a direction without zeros; w is 0.
 inline float4 inverseDirection(const float4& direction) {
-    const float4 inverse = reciprocal(float4(direction.x, direction.y, direction.z, 1.0f));
-    return {inverse.x, inverse.y, inverse.z, 0.0f};
+    const __m128 xyz = _mm_castsi128_ps(_mm_setr_epi32(-1, -1, -1, 0));
+    return _mm_and_ps(reciprocal(direction), xyz);
 }
 
 } // namespace ZYN

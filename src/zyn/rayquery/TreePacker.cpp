@@ -15,8 +15,9 @@ constexpr uint32_t kMostInLeaf = RayQueryRef::kMaxBlocks * TriangleBlock::kSize;
 constexpr uint32_t kOwnThread = 1 << 12; // as many lines are worth a thread
 constexpr int kForkDepth = 12;           // further down a part isn't worth a thread
 
-// What a ray pays for a node, for each block of triangles, and for each child that it reaches.
-constexpr float kVisit = 1.0f, kBlock = 0.5f, kReached = 0.3f;
+// What a ray pays for a node, for each block of triangles, and for each child that it reaches: much
+// the same, since all of them are decisions that no processor can foresee.
+constexpr float kVisit = 1, kBlock = 1, kReached = 1;
 
 // How many of `places` the first child gets when both children of a node share them. 0 where the
 // node had better take one place as a whole.

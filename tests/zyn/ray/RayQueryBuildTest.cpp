@@ -5,7 +5,7 @@
 #include <tbb/task_arena.h>
 
 #include <array>
-#include <chrono>
+#include <bit>
 #include <functional>
 #include <limits>
 
@@ -65,18 +65,25 @@ float DistanceByHand(const OwnedMesh& mesh, Ray ray) {
     return ray.mfTMax;
 }
 
-// The boxes of a new tree with their numbers of triangles, which are 0 between the leaves.
-std::vector<std::pair<std::array<float, 6>, uint32_t>> NodesOver(const Ref<OwnedMesh>& mesh) {
+// Builds a tree and shows its nodes, each with its depth. Between the leaves they count 0 triangles.
+void VisitNodes(const Ref<OwnedMesh>& mesh, const std::function<void(const BuildNode&, int)>& see) {
     const Ref<GeometryInst> instance = Place(mesh, Ref<IShader>(new PlainShader));
     RayQueryBuilder builder;
+    const std::function<void(const BuildNode&, int)> visit = [&](const BuildNode& node, int depth) {
+        see(node, depth);
+        for (int i = 0; node.mpChildren && i < 2; ++i)
+            visit(node.mpChildren[i], depth + 1);
+    };
+    if (const BuildNode* root = builder.build(*instance->getFirstNode())) visit(*root, 0);
+}
+
+// The boxes with their numbers of triangles.
+std::vector<std::pair<std::array<float, 6>, uint32_t>> NodesOver(const Ref<OwnedMesh>& mesh) {
     std::vector<std::pair<std::array<float, 6>, uint32_t>> nodes;
-    const std::function<void(const BuildNode&)> add = [&](const BuildNode& node) {
+    VisitNodes(mesh, [&](const BuildNode& node, int) {
         const float4 &low = node.mBounds.mvMin, &high = node.mBounds.mvMax;
         nodes.push_back({{low.x, low.y, low.z, high.x, high.y, high.z}, node.mnCount});
-        for (int i = 0; node.mpChildren && i < 2; ++i)
-            add(node.mpChildren[i]);
-    };
-    if (const BuildNode* root = builder.build(*instance->getFirstNode())) add(*root);
+    });
     return nodes;
 }
 
@@ -179,12 +186,20 @@ TEST(RayQueryBuild, StandsDegenerateScenes) {
         {"one without numbers", {nan, 0, 0, 1, nan, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0}, 1},
     };
     for (const auto& c : kCases) {
-        const auto start = std::chrono::steady_clock::now();
-        const Built built(MeshOf(c.positions));
+        const Ref<OwnedMesh> mesh = MeshOf(c.positions);
+        const Built built(mesh);
         Ray ray({0.25f * c.scale, 0.25f * c.scale, c.scale, 1}, {0, 0, -1, 0});
         traceTreeClosest<CULL_BACK>(built.tree, &ray);
         EXPECT_TRUE(ray.mpHit) << c.name;
-        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5)) << c.name;
+
+        // A build handles a triangle once at each level. Every fifth may be cut, and a few thousand
+        // more; and there are as many levels as their number has binary digits.
+        const size_t most = c.positions.size() / 9 * 6 / 5 + 10'000;
+        size_t handled = 0;
+        VisitNodes(mesh, [&](const BuildNode& node, int depth) {
+            handled += node.mnCount * static_cast<size_t>(depth + 1);
+        });
+        EXPECT_LE(handled, most * (std::bit_width(most) + 1)) << c.name;
     }
 }
 
