@@ -1,8 +1,10 @@
 #include "host/Looks.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
+#include "math/QelScalar.h"
 #include "records/QelDisplayList.h"
 #include "records/QelLight.h"
 #include "records/QelMaterial.h"
@@ -113,9 +115,18 @@ template <QelRenderStyle arrangement>
 void DrawViews(RenderRecord& record) {
     Settings(record).stereoEnabled = 1;
     Settings(record).stereoType = arrangement;
+    Settings(record).eyeSeparation = 30; // a thirtieth of the way to the model, as for people
     // Eight views below each lens of a sheet.
     record.renderState.resolution = 320;
     Settings(record).linesPerInch = 40;
+}
+
+// Each half is as high as the picture, but half as wide. So that both show the whole model, the
+// view is twice as wide.
+void DrawSideBySide(RenderRecord& record) {
+    DrawViews<k3DStereoSideBySideParallel>(record);
+    const float halfAngle = QelDegToRad(record.renderState.fieldOfView) / 2;
+    record.renderState.fieldOfView = 2 * QelRadToDeg(std::atan(2 * std::tan(halfAngle)));
 }
 
 // What wears the first texture. Each texture has a space of its own.
@@ -194,7 +205,7 @@ constexpr Look kLooks[] = {
     {"red-blue", "for glasses with a red and a blue side", kBoth, DrawViews<k3DStereoRedBlue>},
     {"rows", "for a screen whose rows go to different eyes", kBoth,
      DrawViews<k3DStereoHorizontalInterlaced>},
-    {"side-by-side", "one half for each eye", kBoth, DrawViews<k3DStereoSideBySideParallel>},
+    {"side-by-side", "one half for each eye", kBoth, DrawSideBySide},
     {"lenses", "eight views for a sheet of lenses", kBoth, DrawViews<k3DStereoVerticalInterlaced>},
     {"eight-views", "for a screen that shows eight views at once", kBoth,
      DrawViews<k3DStereoAlioscopy>},

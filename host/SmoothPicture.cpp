@@ -10,11 +10,15 @@ namespace {
 
 constexpr int kScale = 2, kChannels = 4, kAlpha = 3;
 
+// Not where pixels are numbers, belong to different views in turn, or are drawn by a style that
+// smooths its lines itself.
 bool CanBeShrunk(const QelRenderState& state) {
     constexpr uint64_t kAsTheyAre =
-        k3DStyleFaceIDs | k3DStyleDepth | k3DStyleUnlitTexture | k3DStyleCartoon | k3DStyleSketched;
+        k3DStyleFaceIDs | k3DStyleDepth | k3DStyleCartoon | k3DStyleSketched;
     const QelRenderSettings& settings = state.currentRenderSettings;
-    return settings.projection == QEL_PROJECT_SCREEN && !settings.stereoEnabled &&
+    const bool interlaced = settings.stereoEnabled && settings.stereoType != k3DStereoRedBlue &&
+                            settings.stereoType != k3DStereoSideBySideParallel;
+    return settings.projection == QEL_PROJECT_SCREEN && !interlaced &&
            !(settings.face_style & kAsTheyAre);
 }
 

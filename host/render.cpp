@@ -35,13 +35,13 @@ bool HasActiveTiles(const QelTileStats& stats) {
     return tiles && std::count(tiles, tiles + size_t(stats.tilesX) * stats.tilesY, 1);
 }
 
+// Until all tiles are done: before that there is grain in the picture.
 void RenderPasses(Editor& editor) {
-    constexpr int kMostPasses = 32;
     QelRenderState& state = editor.Record().renderState;
     int& pass = state.progressivePass;
     do {
         editor.Ask(kSelectorRender);
-    } while (++pass < kMostPasses && !isInterrupted && HasActiveTiles(state.zuzTileStats));
+    } while (++pass, !isInterrupted && HasActiveTiles(state.zuzTileStats));
     if (isTerminal || isInterrupted)
         std::fprintf(stderr, "\r%d passes%s\n", pass, isInterrupted ? ", interrupted" : "");
 }

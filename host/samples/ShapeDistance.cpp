@@ -90,16 +90,32 @@ ShapeDistance::Branch ShapeDistance::Gather(GRZ::TreeNodeId node) {
 }
 
 float ShapeDistance::At(const QelVector3& point) const {
-    const GRZ::TreeNodeId root = fTree.RootCellId(0, 0, 0);
-    const float distance = Nearest(root, point, HUGE_VALF);
-    return SolidAngle(root, point) > 2 * float(M_PI) ? -distance : distance;
+    const float distance = Nearest(fTree.RootCellId(0, 0, 0), point, {}).distance;
+    return IsInside(point) ? -distance : distance;
+}
+
+float ShapeDistance::AtWithWalls(const QelVector3& point, float leastThickness) const {
+    const auto [distance, surface] = Nearest(fTree.RootCellId(0, 0, 0), point, {});
+    const float side = IsInside(point) ? -1 : 1;
+    if (distance > 2 * leastThickness || !(distance > 0)) return side * distance;
+
+    // So far below the surface there is the other side of a wall that is thinner.
+    const float beyond = At(surface + side * leastThickness / distance * (surface - point));
+    return side * distance - std::max(beyond, 0.0f) / 2;
+}
+
+bool ShapeDistance::IsInside(const QelVector3& point) const {
+    return SolidAngle(fTree.RootCellId(0, 0, 0), point) > 2 * float(M_PI);
 }
 
 // `nearest` or what is nearer.
-float ShapeDistance::Nearest(GRZ::TreeNodeId node, const QelVector3& point, float nearest) const {
+ShapeDistance::Place ShapeDistance::Nearest(GRZ::TreeNodeId node, const QelVector3& point,
+                                            Place nearest) const {
     for (QelLooseOctree::ElementIterator at(fTree, node); !at.IsAtEnd(); at.Next()) {
         const auto [a, b, c] = CornersOf(at.GetId());
-        nearest = std::min(nearest, QelPointTriangleDistance(point, a, b, c));
+        const QelVector3 place = QelClosestPointOnTriangle(point, a, b, c).point;
+        const float distance = Length(place - point);
+        if (distance < nearest.distance) nearest = {distance, place};
     }
     if (fTree.IsLeaf(node)) return nearest;
 
@@ -110,7 +126,7 @@ float ShapeDistance::Nearest(GRZ::TreeNodeId node, const QelVector3& point, floa
     const auto first =
         uint32_t(std::min_element(distances.begin(), distances.end()) - distances.begin());
     for (uint32_t k = 0; k < 8; ++k)
-        if (distances[k ^ first] < nearest)
+        if (distances[k ^ first] < nearest.distance)
             nearest = Nearest(fTree.ChildOf(node, k ^ first), point, nearest);
     return nearest;
 }

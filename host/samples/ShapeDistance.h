@@ -13,7 +13,15 @@ public:
     // directions. So small holes do no harm.
     float At(const QelVector3& point) const;
 
+    // As if all walls were at least so thick, also those of no thickness at all: samples that lie
+    // farther apart than a wall is thick would see only some places of it.
+    float AtWithWalls(const QelVector3& point, float leastThickness) const;
+
 private:
+    struct Place {
+        float distance = HUGE_VALF;
+        QelVector3 point = {};
+    };
     using Corners = std::array<QelVector3, 3>;
 
     // All triangles at a node of the tree and below it.
@@ -32,7 +40,8 @@ private:
 
     Corners CornersOf(uint32_t triangle) const;
     Branch Gather(GRZ::TreeNodeId node);
-    float Nearest(GRZ::TreeNodeId node, const QelVector3& point, float nearest) const;
+    Place Nearest(GRZ::TreeNodeId node, const QelVector3& point, Place nearest) const;
+    bool IsInside(const QelVector3& point) const;
     float SolidAngle(GRZ::TreeNodeId node, const QelVector3& point) const;
 
     const Shape& fShape;

@@ -17,8 +17,9 @@
 
 namespace {
 
-constexpr uint32_t kFinestLevel = 4; // of cells that are a quarter of a unit large at first
-constexpr float kSize = 3.2f;        // of the form, around the origin
+constexpr uint32_t kFinestLevel = 4;    // of cells that are a quarter of a unit large at first
+constexpr float kThinnestWall = 0.055f; // the diagonal of the finest cells
+constexpr float kSize = 3.2f;           // of the form, around the origin
 
 // Below 0 inside.
 using Form = std::function<float(const QelVector3&)>;
@@ -114,7 +115,9 @@ int main(int count, char** arguments) try {
         for (QelVector3& position : shape.positions)
             position.y -= kSize / 2;
         const ShapeDistance distance(shape);
-        MakeField(&grid, [&distance](const QelVector3& p) { return distance.At(p); });
+        MakeField(&grid, [&distance](const QelVector3& p) {
+            return distance.AtWithWalls(p, kThinnestWall);
+        });
     } else {
         MakeField(&grid, Formula);
     }

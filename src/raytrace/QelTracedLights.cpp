@@ -133,13 +133,14 @@ private:
 
 } // namespace
 
-const QelLight* QelFindTracedSurroundingsLight(const QelRaytraceRequest& request) {
+std::optional<QelLight> QelFindTracedSurroundingsLight(const QelRaytraceRequest& request) {
     const QelLight* found = nullptr;
     for (const QelDLNode* node : QelDLWalk(request.displayList.rootNode)) {
         const QelLight* light = QelDLLightOf(*node);
         if (light && light->type == kQelLightImageBased) found = light;
     }
-    return found;
+    if (!found) return std::nullopt;
+    return QelLightCopyWithSoundColor(*found);
 }
 
 void QelLoadTracedLights(const QelRaytraceRequest& request, bool printPreview,

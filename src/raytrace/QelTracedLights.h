@@ -1,13 +1,15 @@
 // The host's lights as the ray tracer has them.
 #pragma once
 
+#include <optional>
+
+#include "records/QelLight.h"
 #include "zyn/zyn.h"
 
-struct QelLight;
 struct QelRaytraceRequest;
 
-// The light of the scene's surroundings, or null. With several the last one counts.
-const QelLight* QelFindTracedSurroundingsLight(const QelRaytraceRequest& request);
+// The light of the scene's surroundings, if there is one. With several the last one counts.
+std::optional<QelLight> QelFindTracedSurroundingsLight(const QelRaytraceRequest& request);
 
 // Replaces what the collection holds. Surfaces that glow come first, then the lights that are on;
 // what is beyond the collection's 16 places is left out. A print preview has the default lights.

@@ -82,7 +82,7 @@ void QelTracedScene::UpdateIndirectLight(const QelRaytraceRequest& request) {
     fMaterials.SetAll("TrueRefractions", settings.trueRefractions != 0);
 
     // Surroundings that throw no shadows stand for all the light that comes back from surfaces.
-    const QelLight* light = QelFindTracedSurroundingsLight(request);
+    const std::optional<QelLight> light = QelFindTracedSurroundingsLight(request);
     const bool isFinal = request.renderState.renderQuality == kRenderQualityFinal;
     fMaterials.SetAll("Diffuse Inter-reflection",
                       isFinal && settings.progressiveInterreflection && !fIsPreview &&

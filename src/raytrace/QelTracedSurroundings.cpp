@@ -31,7 +31,7 @@ QelMatrix DirectionsToImage(const QelSSEMatrix& placement) {
         QelComputeReflectionTextureMatrix(QelSSEMatrix::Identity(), placement));
 }
 
-QelSSEMatrix PlacementOf(const QelLight* light) {
+QelSSEMatrix PlacementOf(const std::optional<QelLight>& light) {
     return light ? QelSSEMatrix(light->transform) : QelSSEMatrix::Identity();
 }
 
@@ -74,7 +74,7 @@ void QelTracedSurroundings::Update(const QelRaytraceRequest& request, const QelT
     materials.SetAll("EnvironmentTransformLinearArray", upright.m, 16);
     if (fIsPreview) return;
 
-    const QelLight* light = QelFindTracedSurroundingsLight(request);
+    const std::optional<QelLight> light = QelFindTracedSurroundingsLight(request);
     const QelMatrix turned = DirectionsToImage(PlacementOf(light));
     for (const auto& background : {fSeen, fReflected, fLighting})
         background->setParameter("EnvironmentTransform", turned.m, 16);

@@ -3,7 +3,9 @@
 #include "host/ShaderFiles.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
+#include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
+#include "scene/lists/QelSceneMemory.h"
 #include "scene/operations/QelGroundPlaneMesh.h"
 #include "scene/settings/QelSettingsBlocks.h"
 #include "tests/engine/EngineStage.h"
@@ -121,6 +123,25 @@ TEST(GLShadows, FallWhereTheRayTracedOnesDo) {
         }
         EXPECT_LT(Difference(drawn, traced), 3) << picture.name;
     }
+}
+
+// They come from all sides, so the shadow lies below the ball and has no edge.
+TEST(GLShadows, FallUnderSurroundingsAlone) {
+    GroundStage stage(true);
+    const QelMemoryPtr<QelLight> upright(
+        QelCreateImageBasedLight(stage.scene->upAxis, 1, 1, 1, false, 1));
+    stage.scene->lightList->specularOn = 0;
+    stage.AddLight(kQelLightImageBased, {0, 0, 0}, {0, 0, 0}).transform = upright->transform;
+    stage.PlaceLights();
+    stage.Show("shadows surroundings");
+    const auto shadowAt = [&](int x) { return stage.At(x, 135).alpha; };
+    EXPECT_GT(shadowAt(160), 60);
+    EXPECT_NEAR(shadowAt(130), shadowAt(190), 25);
+    EXPECT_LT(shadowAt(20), 8);
+    int widestStep = 0;
+    for (int x = 20; x < 160; ++x)
+        widestStep = std::max(widestStep, std::abs(shadowAt(x + 1) - shadowAt(x)));
+    EXPECT_LT(widestStep, 30);
 }
 
 // Two balls with a map, and one without between them: programs come back after others.

@@ -50,6 +50,17 @@ TEST(Light, ImageBasedLightHasAnglesForAPosition) {
     ExpectNear(placed.target, {1, 1, 1});
 }
 
+TEST(Light, CanBeReckonedWithWhateverTheHostWrites) {
+    const LightPtr light = NewLight(kQelLightPoint, {0, 0, 10}, {0, 0, 0});
+    light->intensity = HUGE_VALF;
+    light->color = {1, -HUGE_VALF, NAN};
+    const QelLight sound = QelLightCopyWithSoundColor(*light);
+    EXPECT_GT(sound.intensity, 1000);
+    EXPECT_LT(sound.intensity * sound.color.x, 1e9f);
+    EXPECT_TRUE(std::isfinite(sound.color.y));
+    EXPECT_EQ(sound.color.z, 0);
+}
+
 TEST(Light, AddedLightsAreNumberedByType) {
     HostMemory memory;
     QelLight* lights = nullptr;

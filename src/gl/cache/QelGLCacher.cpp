@@ -32,12 +32,14 @@ QelGLCacher::Changes QelGLCacher::Refresh(const QelSceneInput& scene, const QelD
     fMeshesInTile = QelFindMeshesInTile(scene, target);
     fPreviews.Refresh(scene);
     const QelGeometryStore::Changes geometry = fGeometry.Refresh(scene);
-    const bool lights = fLights.Refresh(scene);
-
-    if (QelIsVolumeScene(scene.scene))
+    std::optional<QelLight> sun;
+    if (QelIsVolumeScene(scene.scene)) {
         fMaterials.Clear(); // those of the scene before may be gone
-    else
+    } else {
         RefreshImages(scene, context);
+        sun = fSurroundings.Sun();
+    }
+    const bool lights = fLights.Refresh(scene, sun ? &*sun : nullptr);
     fShaders.Refresh(scene, fMaterials, fLights, fPreviews, fSurroundings,
                      context->ContextSupports());
     if (fHasNoRoom) fShaders.Withdraw();

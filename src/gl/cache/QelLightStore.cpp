@@ -46,11 +46,11 @@ int SizeOf(const QelLight& light) {
 
 // A program that asks for more than the card can hold isn't compiled at all, so the lights that
 // matter least go. The others keep their order.
-void KeepWhatFits(std::vector<Candidate>* lights) {
+void KeepWhatFits(std::vector<Candidate>* lights, int taken) {
     constexpr int kForTheRest = 640; // the material, its maps and the surroundings
     GLint space = 0;
     glGetIntegerv(GL_MAX_FRAGMENT_UNIFORM_COMPONENTS, &space);
-    space -= kForTheRest;
+    space -= kForTheRest + taken;
 
     std::vector<size_t> byEffect(lights->size());
     std::iota(byEffect.begin(), byEffect.end(), size_t{0});
@@ -100,7 +100,7 @@ void Count(const QelLight& light, bool withShadows, QelLightTally* tally) {
 
 } // namespace
 
-bool QelLightStore::Refresh(const QelSceneInput& scene) {
+bool QelLightStore::Refresh(const QelSceneInput& scene, const QelLight* sun) {
     const std::vector<QelGLCachedLight> before = std::exchange(fLights, {});
     const QelRenderState& state = *scene.state;
     const float diagonal = Length(Extent(state.initialBoundingBox));
@@ -120,7 +120,12 @@ bool QelLightStore::Refresh(const QelSceneInput& scene) {
             if (!state.lightingEffectsMode) light->spotExponentOn = 0;
             add(*light, node->timestamp);
         }
-    KeepWhatFits(&candidates);
+    const bool withShadows = !scene.lights.empty() || (state.currentRenderSettings.render_shadows &&
+                                                       !state.lightingEffectsMode &&
+                                                       !QelMagicFileExists(kMarkerDisableShadows));
+    const bool hasSun = sun && withShadows && scene.lights.empty() && IsShining(*sun);
+    KeepWhatFits(&candidates, hasSun ? SizeOf(*sun) : 0);
+    if (hasSun) candidates.push_back({sun, 0, 0});
 
     constexpr QelVector3 kPreviewAmbient = {0.1f, 0.1f, 0.1f};
     for (const auto& [light, timestamp, effect] : candidates) {
@@ -133,9 +138,8 @@ bool QelLightStore::Refresh(const QelSceneInput& scene) {
         if (same) cached.shadowMap = same->shadowMap;
     }
 
-    const bool withShadows = !scene.lights.empty() || (state.currentRenderSettings.render_shadows &&
-                                                       !state.lightingEffectsMode &&
-                                                       !QelMagicFileExists(kMarkerDisableShadows));
+    if (hasSun) fLights.back().isOfSky = true;
+
     QelLightTally tally;
     for (const QelGLCachedLight& cached : fLights)
         Count(cached.light, withShadows, &tally);

@@ -13,6 +13,7 @@
 #include "scene/displaylist/QelDLMaterials.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
+#include "scene/lights/QelLights.h"
 #include "scene/settings/QelRenderTiles.h"
 #include "scene/textures/QelViewImages.h"
 
@@ -81,7 +82,7 @@ void QelSurroundings::RefreshLight(const QelSceneInput& scene, QelTextureStore& 
     node->light->transform = node->matrix;
 
     const std::optional<QelImageBasedLight> before = std::exchange(fLight, QelImageBasedLight{});
-    fLight->light = *node->light;
+    fLight->light = QelLightCopyWithSoundColor(*node->light);
     fLight->light.next = nullptr;
     fLight->isOn = node->light->specularOn;
     QelTextureWish wish;
@@ -99,6 +100,12 @@ void QelSurroundings::RefreshLight(const QelSceneInput& scene, QelTextureStore& 
         fLight->irradiance = QelFetchHarmonics(wish.key, *scene.state, fLight->light.color);
     else
         fLight->irradiance = QelComputeHarmonics(nullptr, fLight->light.color);
+    fLight->sun = QelFindSkySun(fLight->irradiance);
+}
+
+std::optional<QelLight> QelSurroundings::Sun() const {
+    if (!fLight || !fLight->isOn || !fLight->light.isOn) return std::nullopt;
+    return QelMakeSunLight(fLight->sun, fLight->light);
 }
 
 void QelSurroundings::RefreshPictures(const QelSceneInput& scene, QelTextureStore& textures,

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "gl/cache/QelGLInBetweenImages.h"
+#include "gl/cache/QelSkySun.h"
 #include "gl/cache/QelTextureStore.h"
 #include "records/QelLight.h"
 #include "scene/lights/QelHarmonics.h"
@@ -19,6 +20,7 @@ struct QelImageBasedLight {
     bool isOn = false;            // otherwise it is black
     QelTextureStore::Ref image;   // null: it shines in its colour alone
     QelHarmonics irradiance = {}; // for an intensity of 1
+    QelSkySun sun = {};           // the part of it that throws shadows
 };
 
 class QelSurroundings {
@@ -30,6 +32,9 @@ public:
 
     // Null when the scene has no such light.
     const QelImageBasedLight* Light() const { return fLight ? &*fLight : nullptr; }
+
+    // What throws the shadows of that light, if it throws any.
+    std::optional<QelLight> Sun() const;
 
     // The background, from the leftmost view to the rightmost. One picture serves all views.
     std::span<const QelTextureStore::Ref> Pictures() const { return fPictures; }

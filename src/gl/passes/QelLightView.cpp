@@ -39,9 +39,12 @@ std::optional<QelLightView> LookFromAfar(const float4& towardsLight,
     float4 low = Max(casters.min, receivers.min), high = Min(casters.max, receivers.max);
     if (low.x > high.x || low.y > high.y) return std::nullopt;
     const float least = 0.01f * DiagonalOf(bounds.casters);
-    const float4 room = Max((high - low) * kBeside, float4(least));
-    low = low - room;
-    high = high + room;
+    // As wide as it is high, or penumbras would be wider one way than the other.
+    const float widest = std::max(high.x - low.x, high.y - low.y);
+    const float side = widest + 2 * std::max(widest * kBeside, least);
+    const float4 middle = (low + high) * 0.5f;
+    low = middle - float4(side / 2);
+    high = middle + float4(side / 2);
 
     QelLightView view;
     view.worldToLight = *worldToLight;

@@ -394,8 +394,8 @@ void QelCgSurfaceShader::SetLight(const LightParameters& parameters, const QelGL
     const bool isTinted = isShadowed && map.tintAtlas != kQelGLNoObject;
 
     fProgram->Set(parameters.position, mirror * light.position);
-    fProgram->Set(parameters.diffuse, color);
-    fProgram->Set(parameters.specular, color);
+    fProgram->Set(parameters.diffuse, color.x, color.y, color.z, light.isOfSky ? 0.0f : 1.0f);
+    fProgram->Set(parameters.specular, light.isOfSky ? float4(0.0f) : color);
     fProgram->Set(parameters.direction, mirror * light.target);
     fProgram->Set(parameters.cone, light.cone);
     fProgram->Set(parameters.attenuation, light.attenuation);

@@ -42,7 +42,8 @@ bool QelLightCastsShadows(const QelLight& light) {
            light.intensity > 0;
 }
 
-QelGLCachedLight QelCacheLight(const QelLight& light) {
+QelGLCachedLight QelCacheLight(const QelLight& asWritten) {
+    const QelLight light = QelLightCopyWithSoundColor(asWritten);
     constexpr float kNoCone = 1.5f;
     QelGLCachedLight cached;
     cached.light = light;

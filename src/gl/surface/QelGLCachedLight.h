@@ -45,6 +45,7 @@ struct QelGLCachedLight {
     QelVector3 ambient = {0, 0, 0};
     float sceneDiagonal = 0;
     float effect = 0; // how much it matters where there is no room for all lights
+    bool isOfSky = false; // a part of the surroundings' light, for its shadows alone
     QelGLLightShadowMap shadowMap;
 };
 

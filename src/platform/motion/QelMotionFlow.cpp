@@ -5,6 +5,8 @@
 #include <opencv2/imgproc.hpp>
 #include <opencv2/video/tracking.hpp>
 
+#include "platform/motion/QelLoneThings.h"
+
 namespace {
 
 constexpr int kSmallestSide = 12;
@@ -66,7 +68,20 @@ cv::Mat Flow(const cv::Mat& from, const cv::Mat& to, const QelMotionSettings& se
 
 struct QelMotionFlow::Pair {
     cv::Mat left, right;
-    cv::Mat toRight, toLeft; // where each pixel goes; empty: not estimated
+    cv::Mat leftGround, rightGround; // without the lone things
+    cv::Mat toRight, toLeft;         // where each pixel of those goes; empty: not estimated
+    std::vector<QelLoneThing> things;
+
+    void Estimate(const QelMotionSettings& settings) {
+        const cv::Mat from = Brightness(leftGround, settings);
+        const cv::Mat to = Brightness(rightGround, settings);
+        auto back = std::async(std::launch::async, [&] { return Flow(to, from, settings); });
+        toRight = Flow(from, to, settings);
+        toLeft = back.get();
+        if (!things.empty()) return;
+        things = QelTakeLoneThings(from, to, toRight, toLeft, &leftGround, &rightGround);
+        if (!things.empty()) Estimate(settings); // they have led the pixels around them astray
+    }
 
     // The picture as seen at `time`. Each pixel moves by a blend of both estimates, in which the
     // nearer picture counts more.
@@ -91,11 +106,9 @@ QelMotionFlow::QelMotionFlow(const QelMotionImage& left, const QelMotionImage& r
     pair->left = View(left).clone();
     pair->right = View(right).clone();
     if (std::min(left.width, left.height) >= kSmallestSide) {
-        const cv::Mat from = Brightness(pair->left, settings);
-        const cv::Mat to = Brightness(pair->right, settings);
-        auto toLeft = std::async(std::launch::async, [&] { return Flow(to, from, settings); });
-        pair->toRight = Flow(from, to, settings);
-        pair->toLeft = toLeft.get();
+        pair->leftGround = pair->left.clone();
+        pair->rightGround = pair->right.clone();
+        pair->Estimate(settings);
     }
     fPair = std::move(pair);
 }
@@ -106,11 +119,9 @@ void QelMotionFlow::Interpolate(float time, void* pixels, size_t rowBytes) const
     const Pair& pair = *fPair;
     cv::Mat out(pair.left.size(), pair.left.type(), pixels, rowBytes);
     const float t = std::clamp(time, 0.0f, 1.0f), rest = 1 - t;
-    if (t == 0 || t == 1)
-        (t == 0 ? pair.left : pair.right).copyTo(out);
-    else if (pair.toRight.empty())
-        cv::addWeighted(pair.left, rest, pair.right, t, 0, out);
-    else
-        cv::addWeighted(pair.Warped(pair.left, -rest * t, t * t), rest,
-                        pair.Warped(pair.right, rest * rest, -rest * t), t, 0, out);
+    if (t == 0 || t == 1) return (t == 0 ? pair.left : pair.right).copyTo(out);
+    if (pair.toRight.empty()) return cv::addWeighted(pair.left, rest, pair.right, t, 0, out);
+    cv::addWeighted(pair.Warped(pair.leftGround, -rest * t, t * t), rest,
+                    pair.Warped(pair.rightGround, rest * rest, -rest * t), t, 0, out);
+    QelAddLoneThings(pair.things, t, &out);
 }

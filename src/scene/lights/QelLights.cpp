@@ -1,5 +1,7 @@
 #include "scene/lights/QelLights.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdio>
 
 #include "math/QelSSEVector.h"
@@ -143,8 +145,16 @@ void QelLightClearAttenuation(QelLight* light) {
     light->attenuationOuter = light->attenuationInner = 0;
 }
 
+QelLight QelLightCopyWithSoundColor(const QelLight& light) {
+    constexpr float kBrightest = 1e4f; // each; their product is still far from the end of floats
+    QelLight sound = light;
+    for (float* value : {&sound.intensity, &sound.color.x, &sound.color.y, &sound.color.z})
+        *value = std::isnan(*value) ? 0 : std::clamp(*value, -kBrightest, kBrightest);
+    return sound;
+}
+
 QelLight QelLightCopyWithWorldPosition(const QelLight& light) {
-    QelLight placed = light;
+    QelLight placed = QelLightCopyWithSoundColor(light);
     if (light.type == kQelLightImageBased) {
         const QelPositionRecord placement = ToPosition(light.transform);
         placed.position = {placement.xAngle, placement.yAngle, placement.zAngle};

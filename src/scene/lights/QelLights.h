@@ -39,7 +39,11 @@ void QelLightUpdateTransform(QelLight* light);
 
 void QelLightClearAttenuation(QelLight* light);
 
-// A copy with position and target computed from the transform. An image-based light keeps its
+// A copy whose colour and intensity can be reckoned with, whatever the host has written: what is no
+// number is dark, and what is endless is very bright.
+QelLight QelLightCopyWithSoundColor(const QelLight& light);
+
+// The same with position and target computed from the transform. An image-based light keeps its
 // target, and its position becomes the three angles of its rotation in degrees.
 QelLight QelLightCopyWithWorldPosition(const QelLight& light);
 

@@ -41,6 +41,19 @@ TEST_F(Surroundings, LightTheSceneWithTheirImage) {
     EXPECT_NEAR(RedFrom(0, 1, 0), 1, 0.1f);
 }
 
+TEST_F(Surroundings, ThrowShadowsFromTheirBrightestSide) {
+    AddLight(kQelLightImageBased);
+    Hang(&fGround, QelImageBasedLightingMap,
+         AddImage({.width = 256, .height = 128, .red = 255, .lowerHalfBlack = true}));
+    Refresh();
+    EXPECT_LT(Light().sun.towards.y, -0.99f);
+    EXPECT_GT(Light().sun.color.x, 0.4f);
+    EXPECT_EQ(fCacher->Lights().Tally().infinite, 1);
+    State().currentRenderSettings.render_shadows = 0;
+    Refresh();
+    EXPECT_EQ(fCacher->Lights().Tally().infinite, 0);
+}
+
 TEST_F(Surroundings, ShineInTheirColourWithoutAnImage) {
     QelLight& light = AddLight(kQelLightImageBased);
     light.color = {0.5f, 0, 0};

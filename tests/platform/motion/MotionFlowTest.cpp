@@ -69,6 +69,15 @@ TEST(MotionFlow, FollowsWhatIsHardToFollow) {
              const float across = (x - 42 + 15 * time) / 6.8f;
              return 0.8f * std::exp(-across * across) + (y < 64 ? 0.2f : 0.0f);
          }},
+        {"lone spots that jump",
+         [](float x, float y, float time) {
+             const auto spotAt = [&](float left, float top, float size) {
+                 const float across = (x - left + 40 * time) / size, down = (y - top) / size;
+                 return std::exp(-across * across - down * down);
+             };
+             return 0.3f + 0.1f * std::sin((x + 2 * time) * 0.05f) * std::cos(y * 0.07f) +
+                    0.5f * spotAt(90, 30, 4) - 0.15f * spotAt(150, 90, 6);
+         }},
         {"stripes",
          [](float x, float y, float time) {
              const float u = x - 5 * time;

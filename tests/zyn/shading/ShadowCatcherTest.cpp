@@ -74,10 +74,20 @@ TEST_F(ShadowCatcher, AsksNoLightForAShadowThatWouldNotShow) {
 }
 
 TEST_F(ShadowCatcher, IsInvisibleToGatheredLight) {
-    mpLight->mfShare = 0;
+    Panes panes({{0, mpMaterial, FACE_SHADOW_CATCHER | FACE_RECEIVES_SHADOWS},
+                 {-5, new PaneShader({0, 1, 0, 0}, 1)}});
+    panes.mContext.mpBackground[0] = mpBackground.get();
+    Ray gathered({1, 0, 0, 1}, {-1, 0, 0, 0});
+    gathered.incrementCounter(COUNT_DIFFUSE);
+    panes.mContext.traceAndShadeFirstBackground(&gathered);
+    ExpectColor(gathered.mShaded.toRGBA(), {0, 1, 0, 1});
+}
+
+// The light of the surroundings would count twice.
+TEST_F(ShadowCatcher, ShowsNoBackgroundToGatheredLight) {
     Ray gathered = LitSquare::rayFrom(1);
     gathered.incrementCounter(COUNT_DIFFUSE);
-    expectSeen({0, 0, 1, 1}, gathered);
+    expectSeen({0, 0, 0, 0}, gathered);
 }
 
 TEST_F(ShadowCatcher, CanHideWhatLiesBehind) {

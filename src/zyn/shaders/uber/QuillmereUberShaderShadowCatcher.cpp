@@ -18,7 +18,10 @@ bool anyPositive(const float4& color) { return color.x > 0 || color.y > 0 || col
 float4 lookBehind(const ShadingFrame& frame) {
     const Ray& ray = frame.mRay;
     Ray behind(ray, frame.mPosition, -frame.mView);
-    if (ray.getCounter(COUNT_REFLECTION) > 0)
+    // The surroundings are lights: what gathers light from other surfaces has theirs already.
+    if (frame.diffuseDepth() > 0)
+        frame.mContext.traceAndShade(&behind, nullptr);
+    else if (ray.getCounter(COUNT_REFLECTION) > 0)
         frame.mContext.traceAndShadeSecondary(&behind, ray.mpBackground);
     else
         frame.mContext.traceAndShadeFirstBackground(&behind);
