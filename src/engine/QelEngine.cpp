@@ -118,6 +118,7 @@ void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
     if (!fBound.state) return;
     QelLogPrint(" ============== UPDATE TEXTURE CALL #%d STARTS ==================\n",
                 fTextureUpdates);
+    StartGLWhenWanted(); // or an image that is switched off after a release would come back
     // An image that didn't arrive is asked for again with the next frame.
     const bool updated = UseGL([&] { fGL.UpdateTexture(key, DescribeScene()); });
     if (!QEL_ASSERT(updated, "TextureUpdateThrew!"))

@@ -14,6 +14,7 @@
 #include "engine/QelTextureSpacePass.h"
 #include "gl/QelGLResources.h"
 #include "scene/frame/QelBoundRecord.h"
+#include "scene/settings/QelCrossSection.h"
 #include "stereo/QelImageInterpolator.h"
 
 class QelCameraView;
@@ -81,6 +82,7 @@ private:
     QelBoundRecord fBound;
     QelRenderModeList fRenderModes;
     QelDefaultLights fDefaultLights;
+    QelLastCrossSection fLastCut;
     std::vector<const QelLight*> fPreviewLights; // in place of the scene's
     uint32_t fGPUTextureBudget = 0;              // bytes
     int fTextureUpdates = 0;                     // for the log

@@ -193,6 +193,7 @@ void QelEngine::RenderCall() {
 
     const bool drawnStyle = QelRenderStateUsesMultiPassGraph(state);
     if (drawnStyle) state.clipPlane.drawPlane = 0; // it stays off for the host
+    const QelTemporarily cut(state.clipPlane, fLastCut.Correct(state.clipPlane));
     const QelTemporarily<uint8_t> stereo(settings.stereoEnabled,
                                          drawnStyle ? 0 : settings.stereoEnabled);
     StartGLWhenWanted();

@@ -36,6 +36,18 @@ TEST(GLCut, LeavesOneHalfWhicheverIsNearer) {
     }
 }
 
+TEST(GLCut, StaysWhereItWasWhileItsSettingsAreInvalid) {
+    CutStage stage;
+    QelClipPlaneSettings& cut = stage.RenderState().clipPlane;
+    cut.offsetPercent = 25;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    const std::vector<uint8_t> picture = stage.pixels;
+    cut.offsetPercent = NAN;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_EQ(stage.pixels, picture);
+    EXPECT_TRUE(std::isnan(cut.offsetPercent)); // the host's record is the host's
+}
+
 TEST(GLCut, ClosesABoxOfLines) {
     CutStage stage;
     stage.Settings().render_faces = 0;

@@ -15,6 +15,7 @@
 #include "scene/displaylist/QelDLWalk.h"
 #include "scene/material/QelTextureKeys.h"
 #include "scene/settings/QelSettingsBlocks.h"
+#include "tests/base/LogCapture.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {
@@ -48,6 +49,7 @@ public:
 } // namespace
 
 TEST(GLFaults, KeepTheHostsContextWhenAnImageIsRefused) {
+    const TemporaryHome home;
     PaintedStage stage;
     ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
     const std::vector<uint8_t> picture = stage.pixels;
@@ -82,6 +84,27 @@ TEST(GLFaults, LeaveAnOpenRenderItsContext) {
         EXPECT_EQ(error, QEL_ERROR_NONE);
         EXPECT_EQ(stage.pixels, picture) << releases;
     }
+}
+
+TEST(GLFaults, LeaveAnImageOffThatTheHostSwitchedOffAfterARelease) {
+    PaintedStage stage;
+    ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
+    const std::vector<uint8_t> painted = stage.pixels;
+    QelTextureKey off = stage.ImageKey();
+    off.fQuillmereID = ~off.fQuillmereID;
+    QelErrorCode error;
+    stage.engine->UpdateTexture(&error, off);
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    const std::vector<uint8_t> plain = stage.pixels;
+    EXPECT_NE(plain, painted);
+    stage.engine->UpdateTexture(&error, stage.ImageKey());
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_EQ(stage.pixels, painted);
+
+    stage.engine->ReleaseGPUResources();
+    stage.engine->UpdateTexture(&error, off);
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_EQ(stage.pixels, plain);
 }
 
 TEST(GLFaults, DontLoseAPictureThatTheHostHasNotReadYet) {

@@ -6,6 +6,7 @@
 #include "base/QelPaths.h"
 #include "gl/errors/QelGLExceptions.h"
 #include "records/engine/QelMarkerFiles.h"
+#include "tests/base/LogCapture.h"
 #include "tests/gl/cache/CacheStage.h"
 
 namespace {
@@ -61,6 +62,7 @@ TEST_F(MadeTextures, AreNoisy) {
 }
 
 TEST_F(MadeTextures, LeaveNothingBehindOnACardWithoutRoom) {
+    const TemporaryHome home;
     uint32_t bound = 0;
     glGenTextures(1, &bound);
     glBindTexture(GL_TEXTURE_3D, bound);
