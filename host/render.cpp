@@ -41,7 +41,8 @@ void RenderPasses(Editor& editor) {
     int& pass = state.progressivePass;
     do {
         editor.Ask(kSelectorRender);
-    } while (++pass, !isInterrupted && HasActiveTiles(state.zuzTileStats));
+        ++pass;
+    } while (!isInterrupted && HasActiveTiles(state.zuzTileStats));
     if (isTerminal || isInterrupted)
         std::fprintf(stderr, "\r%d passes%s\n", pass, isInterrupted ? ", interrupted" : "");
 }

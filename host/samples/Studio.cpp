@@ -171,8 +171,8 @@ void Studio::AddSurroundings(const Ref<ZYN::ITexture2D>& image, bool isSeen) {
     const Ref<ZYN::ISphericalEnvIBLLight> light(
         Make(fContext->createLight("SphericalEnvIBLLight"), "environment light"));
     light->setBackground(background);
-    light->setParameter("Evaluate Highlights",
-                        isSeen); // without a visible source they would puzzle the viewer
+    // Highlights would puzzle the viewer without a visible source.
+    light->setParameter("Evaluate Highlights", isSeen);
     fLights->addLight(light);
 }
 

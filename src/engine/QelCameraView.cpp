@@ -22,12 +22,10 @@ bool ShowsVolume(const QelBoundRecord& bound) {
 }
 
 void LogVolume(const QelBoundRecord& bound) {
-    const bool wanted = bound.state->currentRenderSettings.renderVolume;
     if (QelDrawsFacesIn(bound.state->currentRenderSettings, k3DStyleVolumeFromSurface)) {
         QelLogPrint("Volume From Surface rendering starting!...\n");
-    } else if (wanted && !QelIsVolumeScene(bound.scene)) {
-        QelLogPrint("ERROR:\nVolume Render Settings - %d\n", wanted);
-        QelLogPrint("Mesh as volume flag - %d\n", 0);
+    } else if (bound.state->currentRenderSettings.renderVolume && !QelIsVolumeScene(bound.scene)) {
+        QelLogPrint("ERROR:\nVolume Render Settings - 1\nMesh as volume flag - 0\n");
         QelLogPrint("\t\t==> Volume rendering impossible, bailing!\n");
     }
 }

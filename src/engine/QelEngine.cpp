@@ -86,7 +86,7 @@ void QelEngine::StartGL() {
                                             : QelRenderModeSet::kWithoutGL);
     QelLogPrint(gl.usable ? "+++ GPU hardware reported as USABLE!\n"
                           : "!!! WARNING: GPU hardware reported as UNUSABLE!\n");
-    fGLStarted = true; // unless memory ended: then the next frame tries again
+    fGLStarted = true; // only now: if memory ran out above, the next frame tries again
     if (fOpen) Open(); // it was released since
 }
 
@@ -121,7 +121,7 @@ void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
     StartGLWhenWanted(); // or an image that is switched off after a release would come back
     // An image that didn't arrive is asked for again with the next frame.
     const bool updated = UseGL([&] { fGL.UpdateTexture(key, DescribeScene()); });
-    if (!QEL_ASSERT(updated, "TextureUpdateThrew!"))
+    if (!QEL_ASSERT(updated, "A changed texture can't be brought to the graphics card"))
         UseGL([&] { fGL.Caches().ReleaseMaterials(); });
     fRaytracePass.UpdateTexture(fBound, key);
     fTextureSpacePass.UpdateTexture(key);

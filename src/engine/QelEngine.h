@@ -48,7 +48,7 @@ private:
 
     void StartGL();
     void ReleaseEffects(); // what they have on the card
-    // Runs a step between two frames with the engine's context, if there is one. Answers whether it
+    // Runs a step between two frames with the engine's context, if there is one. Returns whether it
     // went well. The host has its own context back in any case.
     template <class Step>
     bool UseGL(Step step);

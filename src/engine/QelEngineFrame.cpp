@@ -177,8 +177,7 @@ void QelEngine::RenderCall() {
     if (QelDrawsFacesIn(settings, k3DRenderMaterialPreview)) state.useRaytracer = 1;
     const bool canBeDrawn = !state.useRaytracer || QelRenderStateIsRaytraced(state) ||
                             settings.projection == QEL_PROJECT_UV;
-    if (!QEL_ASSERT(canBeDrawn,
-                    "Attempt to do a non-raytrace with QMR; doesn't work anymore. -Vosk"))
+    if (!QEL_ASSERT(canBeDrawn, "The ray tracer doesn't know this style"))
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);
     QelCheckDrawBuffer(buffer);
     if (!(std::fabs(state.pixelAspectRatio) >= kFlattestPixel)) {

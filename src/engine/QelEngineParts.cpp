@@ -19,7 +19,7 @@ int NextBorder(int place, int step) {
     return place - beyond + (beyond < 0 ? 0 : step);
 }
 
-// Takes over how the part came: with how many bytes, and in which order.
+// The whole picture takes over the depth and the channel order of the part, which the frame chose.
 void Insert(const QelDrawBuffer& part, QelDrawBuffer* whole) {
     const int pixelBytes = part.rowBytes / WidthOf(part);
     const int rowBytes = pixelBytes * WidthOf(*whole);
@@ -36,7 +36,7 @@ void Insert(const QelDrawBuffer& part, QelDrawBuffer* whole) {
 } // namespace
 
 void QelEngine::RenderInParts(const QelFramePlan& plan) {
-    // Every pass of a ray-traced picture goes on with the pixels of the pass before.
+    // A ray-traced picture is refined over several calls, which need the pixels of the whole tile.
     if ((plan.postProcessing & kQelPostProcessHasRaytracing) &&
         fBound.state->renderQuality == kRenderQualityFinal)
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);
@@ -49,7 +49,7 @@ void QelEngine::RenderInParts(const QelFramePlan& plan) {
     const QelRect& tile = whole.tileRect;
     const int pixelBytes = buffer.bitsPerPixel == 32 ? 4 * sizeof(float) : 4;
     std::vector<uint8_t> pixels(size_t{kLargestPart} * kLargestPart * pixelBytes);
-    // A frame may leave others to the host.
+    // Each frame may change them for the host, and must not change those of the next part.
     QelRenderState& state = *fBound.state;
     const QelRenderSettings settings = state.currentRenderSettings;
     const auto quality = state.renderQuality;

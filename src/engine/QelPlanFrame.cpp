@@ -128,8 +128,7 @@ QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl)
     const RenderRecord& record = *bound.record;
     const QelRenderState& state = *bound.state;
     const bool widgetOnly = record.overlayState.currentWidgetRenderSettings.drawAxisWidgetOnly;
-    if (!QEL_ASSERT(widgetOnly || bound.scene, "SCENE is NULL, should not happen"))
-        QelThrowMemoryError();
+    if (!QEL_ASSERT(widgetOnly || bound.scene, "There is no scene")) QelThrowMemoryError();
 
     QelFramePlan plan;
     plan.lens = PlanLens(state, record.drawBuffer);

@@ -209,10 +209,8 @@ QelVector3 ProjectLight(QelLight* light, const QelMatrix& transform, const QelGL
     *light = QelLightCopyWithWorldPosition(*light);
     const QelVector3 place = ToVector3(camera.ProjectPoint(light->position));
     constexpr float kFarthest = 1e35f;
-    QEL_ASSERT(!QEL_BAD_FLOAT(place.x), "Engine: Bad Float in Light X coordinate");
-    QEL_ASSERT(!QEL_BAD_FLOAT(place.y), "Engine: Bad Float in Light Y coordinate");
-    QEL_ASSERT(std::fabs(place.x) < kFarthest, "Engine: Bad Light X coordinate");
-    QEL_ASSERT(std::fabs(place.y) < kFarthest, "Engine: Bad Light Y coordinate");
+    QEL_ASSERT(std::fabs(place.x) < kFarthest, "A light's x in the picture is invalid");
+    QEL_ASSERT(std::fabs(place.y) < kFarthest, "A light's y in the picture is invalid");
     return place;
 }
 
@@ -227,7 +225,7 @@ void ProjectLights(const QelBoundRecord& bound, const QelGLCamera& camera) {
 void ProjectOutlines(const QelBoundRecord& bound, const QelGLCamera& camera) {
     const QelOverlayState& overlay = bound.record->overlayState;
     QEL_ASSERT(overlay.selectedNodeCount == 1,
-               "Invalid QelProjectConstraintsIntoDocPoints renderstate! -Vosk");
+               "Outlines can only be projected for one selected object");
     const QelDLNode* object =
         overlay.selectedNodeCount > 0 && overlay.selectedNodes ? overlay.selectedNodes[0] : nullptr;
     QelVector3* place = bound.state->projectedPoints;

@@ -52,7 +52,7 @@ void QelReadBackColors(QelDrawBuffer& buffer, uint32_t postProcessing) {
     const QelTopDownRows upright(buffer);
     const DensePixels dense;
     const int width = WidthOf(buffer), height = HeightOf(buffer);
-    QelLogPrint("<< GL-READBACK %d %d %d %d (%d rowbytes) ", 0, 0, width, height, buffer.rowBytes);
+    QelLogPrint("<< GL-READBACK 0 0 %d %d (%d rowbytes) ", width, height, buffer.rowBytes);
     glReadPixels(0, 0, width, height, GL_BGRA, GL_UNSIGNED_BYTE, buffer.pixels);
     QelGLThrowOnError();
     QelLogPrint(" OK >>\n");
@@ -66,8 +66,7 @@ void QelReadBackDepth(QelDrawBuffer& buffer) {
     const int width = WidthOf(buffer), height = HeightOf(buffer);
     std::vector<float> depths(size_t(width) * size_t(height));
     const DensePixels dense;
-    QelLogPrint("<< GL-DEPTH-READBACK %d %d %d %d (%d rowbytes) ", 0, 0, width, height,
-                buffer.rowBytes);
+    QelLogPrint("<< GL-DEPTH-READBACK 0 0 %d %d (%d rowbytes) ", width, height, buffer.rowBytes);
     glReadPixels(0, 0, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths.data());
     QelGLThrowOnError();
     QelLogPrint(" OK >>\n");

@@ -116,7 +116,7 @@ void QelRenderModeList::Report(RenderRecord* record, QelRenderModeSet set) {
         QelLogPrint("+++ Render Mode list already reported to Quillmere, skipping this step. \n");
         return;
     }
-    fNames.clear(); // memory may have ended amid an earlier report
+    fNames.clear(); // an earlier report may have run out of memory halfway
     fDescriptors.clear();
     fStyles.clear();
     const std::span<const Mode> modes = GetModes(set);

@@ -65,8 +65,7 @@ QelPicturePlace QelTextureSpacePass::DrawWithoutGL(const QelBoundRecord& bound,
                                                    const QelSceneInput& scene) {
     const uint64_t style = bound.state->currentRenderSettings.face_style;
     if (!QEL_ASSERT(style == k3DStyleFaceIDs || style == k3DStyleUnlitTexture,
-                    "Conditions not right for RenderUVOverlayPureSoftwareRendering, function is a "
-                    "no-op "))
+                    "Without OpenGL this style has no picture in texture space"))
         return QelPicturePlace::kNowhere;
     DrawInMemory(bound.record->drawBuffer, 8,
                  [&](const QelDrawBuffer& texture) { fSoftware.Draw(scene, texture); });

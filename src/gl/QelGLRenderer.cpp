@@ -39,9 +39,7 @@ void QelGLRenderer::DrawSide(const QelGLPass& pass, const QelRenderPasses& side)
 
 void QelGLRenderer::DrawFaces(const QelGLPass& pass, const QelRenderMode& mode) {
     const QelFaceFilter filter = FilterFor(pass);
-    const auto share = QelGLSortedTransparencyHandler::ComesLast(pass, mode)
-                           ? QelMaterialShare::kSolid
-                           : QelMaterialShare::kAll;
+    const QelMaterialShare share = QelGLSortedTransparencyHandler::ShareBefore(pass, mode);
     QelDrawScene(pass, mode, filter, *QelMakeMaterialBinder(pass, mode, share));
     DrawCatchers(pass, mode); // one sees the ground through glass
     fTransparency.Draw(pass, mode, filter);

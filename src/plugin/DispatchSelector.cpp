@@ -97,8 +97,7 @@ void DispatchSelector(int16_t selector, void* paramBlock, PluginGlobals* globals
         ~Done() { isWorking = false; }
     } done;
     RenderRecord* record = selector == kSelectorAbout ? nullptr : GetRenderRecord(paramBlock);
-    if (selector == kSelectorRender && record)
-        QEL_ASSERT(record->data, "PTR TO SCENE PTR is NULL!!!");
+    if (selector == kSelectorRender && record) QEL_ASSERT(record->data, "There is no scene");
     if (globals) *globals = {paramBlock, kResultNoError};
     if (record && !OpenRecord(record, selector)) return;
 

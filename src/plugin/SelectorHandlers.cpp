@@ -57,7 +57,7 @@ private:
 };
 
 void CheckScenePointer(const RenderRecord* renderRecord) {
-    QEL_ASSERT(renderRecord->data, "Scene Ptr to Ptr is NULL!");
+    QEL_ASSERT(renderRecord->data, "There is no scene");
 }
 
 } // namespace

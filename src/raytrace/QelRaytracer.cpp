@@ -35,7 +35,7 @@ public:
             fScene.Update(request);
         else
             fScene.FollowHost(request);
-        QEL_ASSERT(fScene.Get(), "Only the first pass of a picture loads the scene.");
+        QEL_ASSERT(fScene.Get(), "Only the first pass of a picture loads the scene");
         if (!fScene.Get()) throw qel_exception(QEL_ERROR_RENDER_ABORTED);
         return fPicture.Render(request, fScene.Get());
     }

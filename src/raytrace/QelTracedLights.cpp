@@ -140,7 +140,7 @@ std::optional<QelLight> QelFindTracedSurroundingsLight(const QelRaytraceRequest&
         if (light && light->type == kQelLightImageBased) found = light;
     }
     if (!found) return std::nullopt;
-    return QelLightCopyWithSoundColor(*found);
+    return QelLightCopyWithFiniteColor(*found);
 }
 
 void QelLoadTracedLights(const QelRaytraceRequest& request, bool printPreview,

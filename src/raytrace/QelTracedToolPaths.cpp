@@ -64,8 +64,7 @@ public:
         if (!(fVisibleKinds & (1u << kind))) return true;
         if (isModel) {
             const bool exists = move.fToolID >= 0 && move.fToolID < fTools;
-            QEL_ASSERT(exists,
-                       "Tool ID is outside of bounds of Shader ID vector, cannot traverse!");
+            QEL_ASSERT(exists, "The tool path uses a tool that doesn't exist");
             if (!exists) return false;
         }
         fCollection.setCurrentShaderID(isModel ? fFirstTool + move.fToolID

@@ -107,7 +107,7 @@ QelImageInterpolator::Between* QelImageInterpolator::Find(std::span<const QelTex
     try {
         return FindOrMake(sources, position, level, bits);
     } catch (...) { // also what the host's functions throw
-        QelAssertFailed(QEL_SOURCE_POSITION, "[ false ]", "Texture loading threw!");
+        QelAssertFailed(QEL_SOURCE_POSITION, "[ false ]", "The host's pictures can't be loaded");
         return nullptr;
     }
 }

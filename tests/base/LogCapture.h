@@ -40,6 +40,8 @@ public:
 
     // Each message begins with a blank, or with the prefix and a blank.
     std::string Text() const { return ReadFile(QelLogGetFileName()); }
+    bool Contains(const char* text) const { return Text().find(text) != std::string::npos; }
+    bool IsEmpty() const { return Text().empty(); }
 
 private:
     TemporaryHome fHome;

@@ -8,9 +8,6 @@
 #include "gl/context/objects/QelGLFramebuffer.h"
 #include "gl/context/objects/QelGLTexture.h"
 #include "host/ShaderFiles.h"
-#include "scene/displaylist/QelDLNodes.h"
-#include "scene/displaylist/QelDLWalk.h"
-#include "scene/settings/QelSettingsBlocks.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {
@@ -19,16 +16,10 @@ class DrawnStage : public EngineStage {
 public:
     explicit DrawnStage(QelRenderStyle style, int width = 96, int height = 64)
         : EngineStage(width, height) {
-        RenderState().useRaytracer = 0;
-        RenderState().renderQuality = kRenderQualityHigh;
-        RenderState().shaderProviderFunction = ServeShaderFile;
-        RenderState().pixelAspectRatio = 1;
+        DrawWithGL();
         Settings().face_style = style;
         Settings().render_edges = 1;
         Settings().lineWidth = 2;
-        QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
-        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
-            if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
     }
 };
 

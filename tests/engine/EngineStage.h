@@ -7,9 +7,13 @@
 
 #include "base/QelMemory.h"
 #include "engine/QelEngine.h"
+#include "host/ShaderFiles.h"
 #include "math/matrix/QelMatrix.h"
 #include "records/RenderRecord.h"
+#include "scene/displaylist/QelDLNodes.h"
+#include "scene/displaylist/QelDLWalk.h"
 #include "scene/operations/QelSceneBounds.h"
+#include "scene/settings/QelSettingsBlocks.h"
 #include "tests/raytrace/HostStage.h"
 
 class EngineStage : public HostStage {
@@ -36,6 +40,24 @@ public:
 
     QelRenderState& RenderState() { return record->renderState; }
     QelRenderSettings& Settings() { return RenderState().currentRenderSettings; }
+
+    // Has OpenGL draw the picture, as well as it can.
+    void DrawWithGL() {
+        RenderState().useRaytracer = 0;
+        RenderState().renderQuality = kRenderQualityHigh;
+        RenderState().shaderProviderFunction = ServeShaderFile;
+        RenderState().shadowQuality = 3;
+        RenderState().pixelAspectRatio = 1;
+        Settings().face_style = k3DStyleSmooth;
+        QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
+        PlaceLights();
+    }
+
+    // OpenGL takes the places of the lights from their nodes.
+    void PlaceLights() {
+        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
+            if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
+    }
 
     // As selector 101 does it.
     QelErrorCode Render() {

@@ -2,8 +2,8 @@
 #include <cmath>
 #include <limits>
 
+#include "tests/base/LogCapture.h"
 #include "tests/engine/EngineStage.h"
-#include "tests/scene/LogCapture.h"
 
 namespace {
 
@@ -51,7 +51,9 @@ TEST(Frame, TellsTheLogOfImpossibleBoxes) {
     const struct {
         float value;
         const char* line;
-    } cases[] = {{1, ""}, {std::nanf(""), "Bad maxY value!"}, {2e20f, "Bad maxY value!"}};
+    } cases[] = {{1, ""},
+                 {std::nanf(""), "The box's yMax is invalid"},
+                 {2e20f, "The box's yMax is invalid"}};
     EngineStage stage;
     stage.Render(); // the engine starts with a log of its own
     for (const auto& [value, line] : cases) {
@@ -59,7 +61,7 @@ TEST(Frame, TellsTheLogOfImpossibleBoxes) {
         const LogCapture log;
         stage.Render();
         EXPECT_TRUE(log.Contains(line)) << value;
-        EXPECT_EQ(log.Contains("Bad fScene->initialBoundingBox!"), value != 1) << value;
+        EXPECT_EQ(log.Contains("The object's initial box is invalid"), value != 1) << value;
     }
 }
 

@@ -1,6 +1,4 @@
 // A cut scene and a volume, from the host's record to the pixels in its buffer.
-#include "host/ShaderFiles.h"
-#include "scene/settings/QelSettingsBlocks.h"
 #include "tests/engine/EngineStage.h"
 #include "tests/gl/volume/FormulaVolume.h"
 
@@ -9,14 +7,9 @@ namespace {
 class CutStage : public EngineStage {
 public:
     explicit CutStage(int width = 96, int height = 64) : EngineStage(width, height) {
-        RenderState().useRaytracer = 0;
-        RenderState().renderQuality = kRenderQualityHigh;
-        RenderState().shaderProviderFunction = ServeShaderFile;
-        RenderState().shadowQuality = 3;
-        RenderState().pixelAspectRatio = 1;
+        DrawWithGL();
         Settings().face_style = k3DStyleConstant;
         Settings().faceColor = {1, 0, 0};
-        QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
         QelClipPlaneSettings& cut = RenderState().clipPlane;
         cut.enabled = 1;
         cut.drawPlane = cut.drawIntersection = 0;

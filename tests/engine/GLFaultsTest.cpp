@@ -11,8 +11,6 @@
 #include "gl/passes/QelGLDepthOfField.h"
 #include "host/ShaderFiles.h"
 #include "records/engine/QelMarkerFiles.h"
-#include "scene/displaylist/QelDLNodes.h"
-#include "scene/displaylist/QelDLWalk.h"
 #include "scene/material/QelTextureKeys.h"
 #include "scene/settings/QelSettingsBlocks.h"
 #include "tests/base/LogCapture.h"
@@ -27,18 +25,7 @@ public:
             return QelVector4{0, 1, 0, 1};
         });
         RenderState().appData = state->appData;
-        RenderState().useRaytracer = 0;
-        RenderState().renderQuality = kRenderQualityHigh;
-        RenderState().shaderProviderFunction = ServeShaderFile;
-        RenderState().pixelAspectRatio = 1;
-        Settings().face_style = k3DStyleSmooth;
-        QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
-        PlaceLights();
-    }
-
-    void PlaceLights() {
-        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
-            if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
+        DrawWithGL();
     }
 
     QelTextureKey ImageKey() {

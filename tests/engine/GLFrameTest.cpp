@@ -6,12 +6,10 @@
 
 #include "base/QelPaths.h"
 #include "gl/context/QelGLOffscreenContext.h"
-#include "host/ShaderFiles.h"
 #include "records/engine/QelMarkerFiles.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
 #include "scene/lists/QelSceneMemory.h"
-#include "scene/settings/QelSettingsBlocks.h"
 #include "tests/base/LogCapture.h"
 #include "tests/engine/EngineStage.h"
 
@@ -19,17 +17,7 @@ namespace {
 
 class GLStage : public EngineStage {
 public:
-    explicit GLStage(int width = 96, int height = 64) : EngineStage(width, height) {
-        RenderState().useRaytracer = 0;
-        RenderState().renderQuality = kRenderQualityHigh;
-        RenderState().shaderProviderFunction = ServeShaderFile;
-        RenderState().shadowQuality = 3;
-        RenderState().pixelAspectRatio = 1;
-        Settings().face_style = k3DStyleSmooth;
-        QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
-        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
-            if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
-    }
+    explicit GLStage(int width = 96, int height = 64) : EngineStage(width, height) { DrawWithGL(); }
 
     QelErrorCode Render() {
         const QelErrorCode error = EngineStage::Render();

@@ -7,10 +7,6 @@
 #include "gl/context/objects/QelGLFramebuffer.h"
 #include "gl/context/objects/QelGLTexture.h"
 #include "host/PngFile.h"
-#include "host/ShaderFiles.h"
-#include "scene/displaylist/QelDLNodes.h"
-#include "scene/displaylist/QelDLWalk.h"
-#include "scene/settings/QelSettingsBlocks.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {
@@ -24,17 +20,9 @@ public:
         AddBall({0.3f, 0, 3}, 0.3f, 1);
         QelSceneComputeBoundingBox(scene);
         RenderState().initialBoundingBox = scene->globalBoundingBox;
-        RenderState().useRaytracer = 0;
-        RenderState().renderQuality = kRenderQualityHigh;
-        RenderState().shaderProviderFunction = ServeShaderFile;
-        RenderState().shadowQuality = 3;
-        RenderState().pixelAspectRatio = 1;
+        DrawWithGL();
         RenderState().resolution = 160;
-        Settings().face_style = k3DStyleSmooth;
         Settings().eyeSeparation = 60;
-        QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
-        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
-            if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
     }
 };
 

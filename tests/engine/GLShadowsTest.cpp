@@ -1,8 +1,5 @@
 // What surrounds the things of an interactive picture: their shadows, the ground and the
 // background.
-#include "host/ShaderFiles.h"
-#include "scene/displaylist/QelDLNodes.h"
-#include "scene/displaylist/QelDLWalk.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
@@ -40,16 +37,8 @@ public:
         PlaceLights();
         QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
         if (!drawn) return;
-        RenderState().useRaytracer = 0;
-        RenderState().renderQuality = kRenderQualityHigh;
-        RenderState().shaderProviderFunction = ServeShaderFile;
+        DrawWithGL();
         RenderState().shadowQuality = 5;
-        Settings().face_style = k3DStyleSmooth;
-    }
-
-    void PlaceLights() {
-        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
-            if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
     }
 
     void Show(const std::string& name) {
@@ -164,7 +153,6 @@ TEST(GLShadows, DontDependOnTheOrderOfMaterials) {
     }
 }
 
-// The end of the shadow lies where the lens is focused.
 // Only those that cast a shadow need room for one.
 TEST(GLShadows, ComeFromTheLastOfManyLights) {
     GroundStage stage(true);
@@ -223,6 +211,7 @@ TEST(GLShadows, MirrorTheNearerGlassBeforeTheFarther) {
         EXPECT_GT(stage.At(x, 165).green, stage.At(x, 165).red + 20) << x;
 }
 
+// The end of the shadow lies where the lens is focused.
 TEST(GLShadows, AreAsSharpAsTheGroundThatTheyLieOn) {
     GroundStage sharp(true), blurred(true);
     blurred.RenderState().focalBlur = 0.3f;

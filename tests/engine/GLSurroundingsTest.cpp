@@ -3,9 +3,6 @@
 #include <cstdlib>
 
 #include "host/ShaderFiles.h"
-#include "scene/displaylist/QelDLNodes.h"
-#include "scene/displaylist/QelDLWalk.h"
-#include "scene/settings/QelSettingsBlocks.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {
@@ -29,15 +26,9 @@ public:
         AddSurroundings(256, 128, Sky);
         AddBall({-2.2f, 0, 0}, 1, 1);
         AddBall({2.2f, 0, 0}, 1, 2);
-        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
-            if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
+        PlaceLights();
         RenderState().pixelAspectRatio = 1;
-        if (!drawn) return;
-        RenderState().useRaytracer = 0;
-        RenderState().renderQuality = kRenderQualityHigh;
-        RenderState().shaderProviderFunction = ServeShaderFile;
-        Settings().face_style = k3DStyleSmooth;
-        QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
+        if (drawn) DrawWithGL();
     }
 };
 

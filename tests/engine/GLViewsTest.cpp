@@ -3,10 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "host/ShaderFiles.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
-#include "scene/settings/QelSettingsBlocks.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {
@@ -15,17 +13,9 @@ namespace {
 class ViewsStage : public EngineStage {
 public:
     explicit ViewsStage(int width = 96, int height = 64) : EngineStage(width, height) {
-        RenderState().useRaytracer = 0;
-        RenderState().renderQuality = kRenderQualityHigh;
-        RenderState().shaderProviderFunction = ServeShaderFile;
-        RenderState().shadowQuality = 3;
-        RenderState().pixelAspectRatio = 1;
+        DrawWithGL();
         RenderState().resolution = 160; // four views at 40 lines per inch
-        Settings().face_style = k3DStyleSmooth;
         Settings().eyeSeparation = 60;
-        QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
-        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
-            if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
     }
 
     // A white ball in front, to be seen at different places by the eyes.

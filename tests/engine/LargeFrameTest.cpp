@@ -1,6 +1,4 @@
 // Tiles that are larger than OpenGL's offscreen buffer.
-#include "host/ShaderFiles.h"
-#include "scene/settings/QelSettingsBlocks.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {
@@ -17,15 +15,11 @@ public:
             99, 1, 0);
         QelSceneComputeBoundingBox(scene);
         RenderState().initialBoundingBox = scene->globalBoundingBox;
-        RenderState().useRaytracer = 0;
-        RenderState().renderQuality = kRenderQualityHigh;
-        RenderState().shaderProviderFunction = ServeShaderFile;
-        RenderState().pixelAspectRatio = 1;
+        DrawWithGL();
         RenderState().resolution = 420; // seven views
         Settings().linesPerInch = 60;
         Settings().eyeSeparation = 5;
         Settings().face_style = k3DStyleNormals;
-        QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
     }
 };
 

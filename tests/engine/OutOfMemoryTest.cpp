@@ -2,10 +2,6 @@
 #include <cstdlib>
 #include <new>
 
-#include "host/ShaderFiles.h"
-#include "scene/displaylist/QelDLNodes.h"
-#include "scene/displaylist/QelDLWalk.h"
-#include "scene/settings/QelSettingsBlocks.h"
 #include "tests/engine/EngineStage.h"
 
 extern "C" char __executable_start, etext; // the linker's
@@ -48,18 +44,10 @@ public:
         AddBall({0.9f, 1.5f, 2.4f}, 0.4f, 0);
         QelSceneComputeBoundingBox(scene);
         RenderState().initialBoundingBox = scene->globalBoundingBox;
-        RenderState().useRaytracer = 0;
-        RenderState().renderQuality = kRenderQualityHigh;
-        RenderState().shaderProviderFunction = ServeShaderFile;
-        RenderState().shadowQuality = 3;
-        RenderState().pixelAspectRatio = 1;
-        Settings().face_style = k3DStyleSmooth;
-        QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
-        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
-            if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
+        DrawWithGL();
     }
 
-    // Answers whether the memory was enough.
+    // Returns whether the memory was enough.
     bool RenderWith(int allocations) {
         gHasEnded = false;
         gAllocationsLeft = allocations;

@@ -2,11 +2,9 @@
 #include <cmath>
 #include <vector>
 
-#include "host/ShaderFiles.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
 #include "scene/lists/QelSceneMemory.h"
-#include "scene/settings/QelSettingsBlocks.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {
@@ -20,10 +18,7 @@ constexpr QelMatrix kPlace = {{0.6f, 0.8f, 0, 0, -0.8f, 0.6f, 0, 0, 0, 0, 1, 0, 
 class PaintStage : public EngineStage {
 public:
     PaintStage(int size, bool byBone) : EngineStage(size, size), fMatrix(kPlace) {
-        RenderState().useRaytracer = 0;
-        RenderState().renderQuality = kRenderQualityHigh;
-        RenderState().shaderProviderFunction = ServeShaderFile;
-        QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
+        DrawWithGL();
         LookFrom(kEye, {0, 0, 0}, 30);
         RenderState().currentCameraPosition.position = ToPosition(cameraToWorld);
         for (QelDLNode* node : QelDLWalk(displayList.rootNode))

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <span>
 
-#include "host/ShaderFiles.h"
 #include "math/QelVector.h"
 #include "records/QelUVPaintOptions.h"
 #include "scene/displaylist/QelDLNodes.h"
@@ -12,7 +11,6 @@
 #include "scene/lists/QelRecordList.h"
 #include "scene/mesh/QelMeshCopy.h"
 #include "scene/mesh/QelMeshNormals.h"
-#include "scene/settings/QelSettingsBlocks.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {
@@ -59,13 +57,7 @@ double Difference(const Picture& a, const Picture& b, int tolerance = 0) {
 class TextureStage : public EngineStage {
 public:
     explicit TextureStage(int width = 256, int height = 256) : EngineStage(width, height) {
-        RenderState().useRaytracer = 0;
-        RenderState().renderQuality = kRenderQualityHigh;
-        RenderState().shaderProviderFunction = ServeShaderFile;
-        RenderState().shadowQuality = 3;
-        QelInitRenderSettingsNoFaces(&RenderState().contextRenderSettings);
-        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
-            if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
+        DrawWithGL();
     }
 
     void LookFrom(const QelVector3& eye) {

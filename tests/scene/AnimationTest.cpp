@@ -4,11 +4,11 @@
 #include <numbers>
 
 #include "HostMemory.h"
-#include "LogCapture.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/animation/QelAnimationFrames.h"
 #include "scene/animation/QelAnimationNodes.h"
 #include "scene/lists/QelRecordList.h"
+#include "tests/base/LogCapture.h"
 
 namespace {
 

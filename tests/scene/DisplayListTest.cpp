@@ -4,13 +4,13 @@
 #include <cstring>
 
 #include "HostDisplayList.h"
-#include "LogCapture.h"
 #include "scene/displaylist/QelBits.h"
 #include "scene/displaylist/QelDLBounds.h"
 #include "scene/displaylist/QelDLFaces.h"
 #include "scene/displaylist/QelDLMaterials.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
+#include "tests/base/LogCapture.h"
 
 namespace {
 

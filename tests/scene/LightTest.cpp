@@ -3,12 +3,12 @@
 #include <memory>
 
 #include "HostMemory.h"
-#include "LogCapture.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/lights/QelLightPlacement.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
+#include "tests/base/LogCapture.h"
 
 namespace {
 
@@ -50,15 +50,15 @@ TEST(Light, ImageBasedLightHasAnglesForAPosition) {
     ExpectNear(placed.target, {1, 1, 1});
 }
 
-TEST(Light, CanBeReckonedWithWhateverTheHostWrites) {
+TEST(Light, StaysFiniteWhateverTheHostWrites) {
     const LightPtr light = NewLight(kQelLightPoint, {0, 0, 10}, {0, 0, 0});
     light->intensity = HUGE_VALF;
     light->color = {1, -HUGE_VALF, NAN};
-    const QelLight sound = QelLightCopyWithSoundColor(*light);
-    EXPECT_GT(sound.intensity, 1000);
-    EXPECT_LT(sound.intensity * sound.color.x, 1e9f);
-    EXPECT_TRUE(std::isfinite(sound.color.y));
-    EXPECT_EQ(sound.color.z, 0);
+    const QelLight finite = QelLightCopyWithFiniteColor(*light);
+    EXPECT_GT(finite.intensity, 1000);
+    EXPECT_LT(finite.intensity * finite.color.x, 1e9f);
+    EXPECT_TRUE(std::isfinite(finite.color.y));
+    EXPECT_EQ(finite.color.z, 0);
 }
 
 TEST(Light, AddedLightsAreNumberedByType) {

@@ -3,13 +3,13 @@
 #include <memory>
 
 #include "HostMemory.h"
-#include "LogCapture.h"
 #include "scene/lists/QelExtensionBlocks.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/material/QelBumpMapImage.h"
 #include "scene/material/QelMaterialUVRanges.h"
 #include "scene/material/QelMaterials.h"
 #include "scene/material/QelTextureKeys.h"
+#include "tests/base/LogCapture.h"
 
 namespace {
 

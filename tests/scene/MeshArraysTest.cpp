@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "HostMemory.h"
-#include "LogCapture.h"
 #include "scene/displaylist/QelBits.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
+#include "tests/base/LogCapture.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "HostScene.h"
-#include "LogCapture.h"
 #include "scene/mesh/QelMeshPreparation.h"
 #include "scene/operations/QelMeshMerging.h"
+#include "tests/base/LogCapture.h"
 
 namespace {
 

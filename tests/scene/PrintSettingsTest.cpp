@@ -3,12 +3,12 @@
 #include <cstring>
 #include <memory>
 
-#include "LogCapture.h"
 #include "records/print/QelPrintMaterial.h"
 #include "scene/print/QelPrintDefaults.h"
 #include "scene/print/QelPrintFields.h"
 #include "scene/print/QelPrintGeometry.h"
 #include "scene/print/QelPrintJob.h"
+#include "tests/base/LogCapture.h"
 
 namespace {
 

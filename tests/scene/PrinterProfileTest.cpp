@@ -6,11 +6,11 @@
 #include <fstream>
 
 #include "HostMemory.h"
-#include "LogCapture.h"
 #include "records/print/QelPrintMaterial.h"
 #include "scene/print/QelPrintDefaults.h"
 #include "scene/print/QelPrintJob.h"
 #include "scene/print/QelPrinterProfile.h"
+#include "tests/base/LogCapture.h"
 
 namespace {
 

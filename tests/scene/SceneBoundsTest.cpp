@@ -4,9 +4,9 @@
 #include <numbers>
 
 #include "HostScene.h"
-#include "LogCapture.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "scene/operations/QelSceneBounds.h"
+#include "tests/base/LogCapture.h"
 
 namespace {
 

@@ -4,10 +4,10 @@
 #include <vector>
 
 #include "HostScene.h"
-#include "LogCapture.h"
 #include "scene/contents/QelSceneQueries.h"
 #include "scene/operations/QelSkeletonRoots.h"
 #include "scene/operations/QelTextureNames.h"
+#include "tests/base/LogCapture.h"
 
 namespace {
 

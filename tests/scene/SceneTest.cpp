@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "HostMemory.h"
-#include "LogCapture.h"
 #include "records/engine/QelErrorCode.h"
 #include "scene/animation/QelAnimationNodes.h"
 #include "scene/camera/QelCameras.h"
@@ -16,6 +15,7 @@
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/material/QelMaterials.h"
 #include "scene/mesh/QelMeshArrays.h"
+#include "tests/base/LogCapture.h"
 
 namespace {
 

@@ -2,12 +2,12 @@
 
 #include <functional>
 
-#include "LogCapture.h"
 #include "PolygonMesh.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/mesh/QelMeshBarycentric.h"
 #include "scene/mesh/QelMeshQueries.h"
+#include "tests/base/LogCapture.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include <vector>
 
-#include "LogCapture.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/skin/QelDLSkinning.h"
+#include "tests/base/LogCapture.h"
 
 namespace {
 

@@ -2,11 +2,11 @@
 
 #include <vector>
 
-#include "LogCapture.h"
 #include "records/QelMapType.h"
 #include "records/QelRenderState.h"
 #include "scene/textures/QelNormalMaps.h"
 #include "scene/textures/QelTextureRequests.h"
+#include "tests/base/LogCapture.h"
 
 namespace {
 

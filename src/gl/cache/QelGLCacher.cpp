@@ -60,8 +60,7 @@ void QelGLCacher::RefreshImages(const QelSceneInput& scene, QelGLContextManager*
             QelLogPrint(
                 "ERROR: Exception got thrown during caching textures/shaders or a texture update! "
                 "(%s)\nERROR: Shutting down all shaders and textures, engine will use raytracer "
-                "for "
-                "the texturing and shading\n",
+                "for the texturing and shading\n",
                 exception.message);
             ReleaseMaterials();
             fHasNoRoom = true;

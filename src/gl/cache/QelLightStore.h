@@ -12,9 +12,9 @@ struct QelSceneInput;
 class QelLightStore {
 public:
     // Before each frame. Takes the lights that `scene.lights` names, else those of the display list
-    // that are on. Where a program has no room for all, the strongest. Writes the transform of
-    // their nodes into the host's records. `sun` throws the shadows of the surroundings; it may be
-    // null. Returns whether their number or kinds changed.
+    // that are on. Where a program has no room for all, those that matter most. Writes the
+    // transform of their nodes into the host's records. `sun` throws the shadows of the
+    // surroundings; it may be null. Returns whether their number or kinds changed.
     bool Refresh(const QelSceneInput& scene, const QelLight* sun = nullptr);
     void Clear();
 

@@ -82,7 +82,7 @@ void QelSurroundings::RefreshLight(const QelSceneInput& scene, QelTextureStore& 
     node->light->transform = node->matrix;
 
     const std::optional<QelImageBasedLight> before = std::exchange(fLight, QelImageBasedLight{});
-    fLight->light = QelLightCopyWithSoundColor(*node->light);
+    fLight->light = QelLightCopyWithFiniteColor(*node->light);
     fLight->light.next = nullptr;
     fLight->isOn = node->light->specularOn;
     QelTextureWish wish;

@@ -10,7 +10,7 @@
 #include "gl/materials/QelFaceCulling.h"
 #include "gl/materials/QelFixedMaterial.h"
 #include "gl/materials/QelMakeSurfaceSky.h"
-#include "math/QelSSEVector.h"
+#include "math/QelVector.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "math/views/QelScenePlacement.h"
 #include "records/QelMesh.h"
@@ -67,10 +67,6 @@ QelMapType ShownMapOf(const QelRenderMode& mode) {
 
 bool PreviewsPrint(const QelSceneInput& scene) { return scene.state->printPreview && scene.print; }
 
-float DiagonalOf(const QelBoundingBox9& box) {
-    return Length({box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin, 0});
-}
-
 QelSurfaceView ViewOf(const QelGLPass& pass, const QelRenderMode& mode) {
     const QelGLCamera& camera = *pass.view.camera;
     const QelBoundingBox9& box = pass.scene.scene->globalBoundingBox;
@@ -80,7 +76,7 @@ QelSurfaceView ViewOf(const QelGLPass& pass, const QelRenderMode& mode) {
         QelWorldToNormalizedUnitBBoxMatrix(&box, &pass.scene.state->documentScale.scale);
     if (pass.view.cut) view.clipPlane = *pass.view.cut;
     if (pass.view.mirror) view.mirrorPlane = pass.view.mirror->plane;
-    view.sceneDiagonal = DiagonalOf(box);
+    view.sceneDiagonal = Length(Extent(box));
     view.flatShading = mode.shading == k3DStyleFlat || pass.scene.printVolumeView;
     view.orthographic = camera.IsOrthographic();
     return view;

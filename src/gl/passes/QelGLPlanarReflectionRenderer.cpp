@@ -77,9 +77,7 @@ std::optional<QelMirrorImage> QelGLPlanarReflectionRenderer::Draw(const QelGLPas
         QelRenderMode faces = mode;
         faces.pushedBack = false;
         const QelFaceFilter filter(pass.scene, target);
-        const auto share = QelGLSortedTransparencyHandler::ComesLast(mirrored, faces)
-                               ? QelMaterialShare::kSolid
-                               : QelMaterialShare::kAll;
+        const auto share = QelGLSortedTransparencyHandler::ShareBefore(mirrored, faces);
         QelDrawScene(mirrored, faces, filter, *QelMakeMaterialBinder(mirrored, faces, share));
         fTransparency.Draw(mirrored, faces, filter);
     }

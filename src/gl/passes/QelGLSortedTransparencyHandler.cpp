@@ -52,6 +52,11 @@ QelSSEMatrix SceneToEye(const QelGLView& view) {
 
 } // namespace
 
+QelMaterialShare QelGLSortedTransparencyHandler::ShareBefore(const QelGLPass& pass,
+                                                             const QelRenderMode& mode) {
+    return ComesLast(pass, mode) ? QelMaterialShare::kSolid : QelMaterialShare::kAll;
+}
+
 bool QelGLSortedTransparencyHandler::ComesLast(const QelGLPass& pass, const QelRenderMode& mode) {
     return (IsSorted(pass, mode) || mode.lit) && pass.caches.Materials().AnySeeThrough();
 }

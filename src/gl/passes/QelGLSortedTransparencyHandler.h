@@ -12,16 +12,17 @@
 #include "gl/frame/QelFaceFilter.h"
 #include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelRenderMode.h"
+#include "gl/materials/QelMaterialBinders.h"
 #include "gl/passes/QelMeshParts.h"
 #include "gl/passes/QelPaneTree.h"
 #include "math/matrix/QelMatrix.h"
 
 class QelGLSortedTransparencyHandler {
 public:
-    // Whether the see-through faces of the pass are left to Draw(), which is called when all that
-    // one sees through them is there.
-    static bool ComesLast(const QelGLPass& pass, const QelRenderMode& mode);
-    // Nothing unless they are. In a hurry they keep the order of the scene.
+    // What a pass draws of its faces before it calls Draw().
+    static QelMaterialShare ShareBefore(const QelGLPass& pass, const QelRenderMode& mode);
+    // Draws the rest: the see-through faces, when all that one sees through them is there. In
+    // interactive frames they keep the order of the scene.
     void Draw(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter);
 
     // The scene has changed, or the place of something in it: the next frame collects its faces
@@ -38,6 +39,7 @@ private:
         bool operator==(const Source&) const = default;
     };
 
+    static bool ComesLast(const QelGLPass& pass, const QelRenderMode& mode); // what is see-through
     static bool IsSorted(const QelGLPass& pass, const QelRenderMode& mode);
     void DrawSorted(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter);
     void Collect(const std::vector<QelDrawItem>& items, const QelFaceFilter& filter);

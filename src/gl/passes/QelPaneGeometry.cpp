@@ -32,7 +32,7 @@ std::pair<float, float> MeetingOf(const Face& face, const float4& plane,
     return span;
 }
 
-bool Cross(const Face& a, const Face& b, float tolerance) {
+bool AreCrossing(const Face& a, const Face& b, float tolerance) {
     const float4 planeA = QelPlaneOf(a), planeB = QelPlaneOf(b);
     if (!QelReachesOver(a.corners, planeB, tolerance) ||
         !QelReachesOver(b.corners, planeA, tolerance))
@@ -123,7 +123,7 @@ std::vector<QelPanePart> QelCutCrossingPanes(std::span<const Face> faces,
         for (const QelVector3& corner : {QelVector3{1, 0, 0}, {0, 1, 0}, {0, 0, 1}})
             parts[0].Add(corner);
         for (const uint32_t other : panes)
-            if (parts.size() < kMostParts && Cross(faces[pane], faces[other], tolerance))
+            if (parts.size() < kMostParts && AreCrossing(faces[pane], faces[other], tolerance))
                 CutAll(&parts, faces[pane], QelPlaneOf(faces[other]), tolerance);
         if (parts.size() == 1) continue;
         for (const QelSlicePolygon& part : parts)

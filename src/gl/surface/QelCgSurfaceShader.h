@@ -7,6 +7,7 @@
 #include "gl/shaders/QelCgShader.h"
 #include "gl/surface/QelGLCachedLight.h"
 #include "gl/surface/QelShaderKey.h"
+#include "gl/surface/QelSurfaceParameters.h"
 #include "gl/surface/QelSurfaceValues.h"
 
 // The program of a lit surface. Each setter hands over one group of values, in any order, before
@@ -71,8 +72,7 @@ private:
                   const QelLightingLook& look);
     void SetShadowAtlas(const QelGLLightShadowMap& map, bool hurries);
 
-    // Looked up once: see the table in the source file.
-    enum class Name;
+    using Name = QelSurfaceParameter;
     QelShaderParameter Get(Name name) const { return fParameters[static_cast<size_t>(name)]; }
     template <typename... Values>
     void Set(Name name, const Values&... values) {
@@ -82,7 +82,7 @@ private:
     const std::unique_ptr<QelCgShader> fProgram;
     const QelShaderKey fKey;
     float4 fRefractionFlag = {0, -1, 0, 0};
-    std::vector<QelShaderParameter> fParameters;
+    std::vector<QelShaderParameter> fParameters; // by Name
     std::array<MapParameters, kMax3DMapTypes> fMaps;
     std::vector<LightParameters> fInfiniteLights, fSpotLights, fPointLights;
 };

@@ -43,7 +43,7 @@ bool QelLightCastsShadows(const QelLight& light) {
 }
 
 QelGLCachedLight QelCacheLight(const QelLight& asWritten) {
-    const QelLight light = QelLightCopyWithSoundColor(asWritten);
+    const QelLight light = QelLightCopyWithFiniteColor(asWritten);
     constexpr float kNoCone = 1.5f;
     QelGLCachedLight cached;
     cached.light = light;

@@ -44,7 +44,7 @@ struct QelGLCachedLight {
     float4 attenuation = float4(0.0f); // on, start, end, exponent of the cone's edge or 0
     QelVector3 ambient = {0, 0, 0};
     float sceneDiagonal = 0;
-    float effect = 0; // how much it matters where there is no room for all lights
+    float effect = 0;     // how much it matters where there is no room for all lights
     bool isOfSky = false; // a part of the surroundings' light, for its shadows alone
     QelGLLightShadowMap shadowMap;
 };

@@ -41,7 +41,7 @@ float4 NearestIn(const QelBoundingBox9& box, const float4& point) {
 float QelGetLightEffect(const QelGLCachedLight& light, const QelBoundingBox9& lit) {
     constexpr float kMissed = 0.001f, kWithoutShadows = 0.9f;
     const float strength = std::max({light.color.x, light.color.y, light.color.z});
-    if (!(strength > 0)) return 0; // also for what is no number
+    if (!(strength > 0)) return 0; // also for NaN
 
     // Points all over the box, and the places that a small light would reach first.
     float sum = ShareAt(light, NearestIn(lit, light.position)) +

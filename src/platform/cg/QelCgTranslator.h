@@ -5,14 +5,9 @@
 #include <string_view>
 #include <vector>
 
-enum class QelCgStage { kVertex, kFragment };
+#include "platform/cg/QelCgText.h"
 
-// The initial value of a parameter. Vectors fill `values` in order.
-struct QelCgDefault {
-    std::string uniform;
-    std::vector<float> values;
-    bool isInteger = false; // as OpenGL knows the parameter
-};
+enum class QelCgStage { kVertex, kFragment };
 
 struct QelCgTranslation {
     std::string glsl;    // a whole shader with its version line; empty after a failure

@@ -3,22 +3,19 @@
 #include <algorithm>
 #include <opencv2/imgproc.hpp>
 
+#include "platform/motion/QelFlowDifference.h"
+
 namespace {
 
 constexpr int kMargin = 4;       // pixels around a thing
-constexpr int kNear = 6;         // so far the flow follows it
-constexpr int kMostPlaces = 256; // with more, nothing is lone
+constexpr int kNear = 6;         // pixels that a thing may move and still be followed by the flow
+constexpr int kMostPlaces = 256; // with more, the flow as a whole is wrong
 constexpr double kAlike = 0.85;  // correlation of a thing with itself in the other picture
 
 // Where a flow leads to another brightness.
 cv::Mat FindUnexplained(const cv::Mat& from, const cv::Mat& to, const cv::Mat& flow) {
     constexpr int kDifference = 14; // of 255
-    cv::Mat places(flow.size(), CV_32FC2), found;
-    for (int y = 0; y < places.rows; ++y)
-        for (int x = 0; x < places.cols; ++x)
-            places.at<cv::Vec2f>(y, x) = cv::Vec2f(float(x), float(y)) + flow.at<cv::Vec2f>(y, x);
-    cv::remap(to, found, places, cv::noArray(), cv::INTER_LINEAR, cv::BORDER_REPLICATE);
-    cv::absdiff(found, from, found);
+    cv::Mat found = QelFlowDifference(flow, from, to);
     cv::threshold(found, found, kDifference, 255, cv::THRESH_BINARY);
     cv::dilate(found, found, cv::getStructuringElement(cv::MORPH_ELLIPSE, {5, 5}));
     return found;

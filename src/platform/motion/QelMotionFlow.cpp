@@ -5,6 +5,7 @@
 #include <opencv2/imgproc.hpp>
 #include <opencv2/video/tracking.hpp>
 
+#include "platform/motion/QelFlowDifference.h"
 #include "platform/motion/QelLoneThings.h"
 
 namespace {
@@ -31,13 +32,8 @@ cv::Mat Brightness(const cv::Mat& image, const QelMotionSettings& settings) {
 // the mean of a neighbourhood.
 cv::Mat ErrorOf(const cv::Mat& flow, const cv::Mat& from, const cv::Mat& to) {
     constexpr int kNeighbourhood = 15;
-    cv::Mat places(flow.size(), CV_32FC2), error;
-    for (int y = 0; y < places.rows; ++y)
-        for (int x = 0; x < places.cols; ++x)
-            places.at<cv::Vec2f>(y, x) = cv::Vec2f(float(x), float(y)) + flow.at<cv::Vec2f>(y, x);
-    cv::remap(to, error, places, cv::noArray(), cv::INTER_LINEAR, cv::BORDER_REPLICATE);
-    cv::absdiff(error, from, error);
-    error.convertTo(error, CV_32F);
+    cv::Mat error;
+    QelFlowDifference(flow, from, to).convertTo(error, CV_32F);
     cv::blur(error, error, {kNeighbourhood, kNeighbourhood});
     return error;
 }

@@ -10,8 +10,7 @@ QelBoundRecord QelBindRecord(RenderRecord* record) {
     if (!record) return bound;
     bound.record = record;
     bound.state = &record->renderState;
-    QEL_ASSERT(record->data,
-               "fRenderRecordPtr->data (pointer to a scene Pointer) is NULL! (should not happen)");
+    QEL_ASSERT(record->data, "The record doesn't lead to a scene");
     if (record->overlayState.currentWidgetRenderSettings.drawAxisWidgetOnly == 1) return bound;
     if (record->data) bound.scene = *record->data;
     bound.displayList = record->displayList;

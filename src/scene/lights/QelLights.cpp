@@ -145,16 +145,16 @@ void QelLightClearAttenuation(QelLight* light) {
     light->attenuationOuter = light->attenuationInner = 0;
 }
 
-QelLight QelLightCopyWithSoundColor(const QelLight& light) {
-    constexpr float kBrightest = 1e4f; // each; their product is still far from the end of floats
-    QelLight sound = light;
-    for (float* value : {&sound.intensity, &sound.color.x, &sound.color.y, &sound.color.z})
+QelLight QelLightCopyWithFiniteColor(const QelLight& light) {
+    constexpr float kBrightest = 1e4f; // of each, so that their product stays finite
+    QelLight finite = light;
+    for (float* value : {&finite.intensity, &finite.color.x, &finite.color.y, &finite.color.z})
         *value = std::isnan(*value) ? 0 : std::clamp(*value, -kBrightest, kBrightest);
-    return sound;
+    return finite;
 }
 
 QelLight QelLightCopyWithWorldPosition(const QelLight& light) {
-    QelLight placed = QelLightCopyWithSoundColor(light);
+    QelLight placed = QelLightCopyWithFiniteColor(light);
     if (light.type == kQelLightImageBased) {
         const QelPositionRecord placement = ToPosition(light.transform);
         placed.position = {placement.xAngle, placement.yAngle, placement.zAngle};

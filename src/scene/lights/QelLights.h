@@ -39,9 +39,9 @@ void QelLightUpdateTransform(QelLight* light);
 
 void QelLightClearAttenuation(QelLight* light);
 
-// A copy whose colour and intensity can be reckoned with, whatever the host has written: what is no
-// number is dark, and what is endless is very bright.
-QelLight QelLightCopyWithSoundColor(const QelLight& light);
+// A copy whose colour and intensity are safe to compute with, whatever the host has written: NaN
+// becomes 0, and infinity a very bright value.
+QelLight QelLightCopyWithFiniteColor(const QelLight& light);
 
 // The same with position and target computed from the transform. An image-based light keeps its
 // target, and its position becomes the three angles of its rotation in degrees.

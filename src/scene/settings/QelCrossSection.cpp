@@ -25,7 +25,7 @@ std::optional<float4> QelGetCrossSectionPlane(const QelRenderState& state) {
 }
 
 QelClipPlaneSettings QelLastCrossSection::Correct(const QelClipPlaneSettings& settings) {
-    if (QEL_ASSERT(HasPlane(settings), "Bad Crossection Data in Renderstate!"))
+    if (QEL_ASSERT(HasPlane(settings), "The settings of the cross-section give no plane"))
         return fLast = settings;
     QelClipPlaneSettings corrected = settings;
     corrected.offsetPercent = fLast.offsetPercent;

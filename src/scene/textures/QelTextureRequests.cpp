@@ -189,8 +189,8 @@ void AskForRectangle(QelDrawBuffer* buffer, const QelTextureRequest& request,
     if (request.flippedV && v[1] < v[0]) std::swap(v[0], v[1]);
     const auto [top, bottom] = PixelsBetween(whole.height, v);
     const auto [left, right] = PixelsBetween(whole.width, request.uRange);
-    QEL_ASSERT(bottom > top, "Bad result texture rect vertical dimensions!");
-    QEL_ASSERT(right > left, "Bad result texture rect horizontal dimensions!");
+    QEL_ASSERT(bottom > top, "The requested part of the texture has no height");
+    QEL_ASSERT(right > left, "The requested part of the texture has no width");
 
     buffer->tileRect = {top, left, bottom, right};
     const int64_t width = right - left;

@@ -287,7 +287,7 @@ private:
 constexpr int kMostWaiting = (RayQueryNode::kSize - 1) * RayQueryTree::kMaxBuildDepth + 1;
 
 // Calls visit(blocks, count) for the leaves that the rays reach, the nearest first, until it
-// answers true.
+// returns true.
 template <class Rays, class Visit>
 inline bool walkTree(const RayQueryTree& tree, const Rays& rays, Visit&& visit) {
     Waiting stack[kMostWaiting];

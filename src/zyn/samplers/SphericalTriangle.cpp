@@ -5,41 +5,30 @@
 
 #include <cmath>
 
+#include "math/QelVectorDouble.h"
 #include "zyn/math/HalfTurns.h"
 
 namespace ZYN {
 namespace {
 
-struct Double3 {
-    double x, y, z;
-};
-
-Double3 operator+(const Double3& a, const Double3& b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
-Double3 operator*(const Double3& a, double s) { return {a.x * s, a.y * s, a.z * s}; }
-double dot(const Double3& a, const Double3& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
-
-Double3 cross(const Double3& a, const Double3& b) {
-    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
-}
-
-Double3 between(const float4& from, const float4& to) {
-    return {double(to.x) - from.x, double(to.y) - from.y, double(to.z) - from.z};
+QelDouble3 between(const float4& from, const float4& to) {
+    return QelDouble3(to) - QelDouble3(from);
 }
 
 } // namespace
 
 float SampleSphericalTriangle(const float4* const vertices[3], const float4& point, float u,
                               float v, TrianglePlace* out) {
-    const Double3 toA = between(point, *vertices[0]), toB = between(point, *vertices[1]),
-                  toC = between(point, *vertices[2]);
-    const double perA = 1 / std::sqrt(dot(toA, toA)), perB = 1 / std::sqrt(dot(toB, toB)),
-                 perC = 1 / std::sqrt(dot(toC, toC));
-    const Double3 a = toA * perA, b = toB * perB, c = toC * perC;
-    const double ab = dot(a, b), bc = dot(b, c), ca = dot(c, a);
+    const QelDouble3 toA = between(point, *vertices[0]), toB = between(point, *vertices[1]),
+                     toC = between(point, *vertices[2]);
+    const double perA = 1 / std::sqrt(Dot(toA, toA)), perB = 1 / std::sqrt(Dot(toB, toB)),
+                 perC = 1 / std::sqrt(Dot(toC, toC));
+    const QelDouble3 a = toA * perA, b = toB * perB, c = toC * perC;
+    const double ab = Dot(a, b), bc = Dot(b, c), ca = Dot(c, a);
 
     // Half the solid angle after Van Oosterom and Strackee. In half turns, it is the fraction of a
     // hemisphere.
-    const double volume = std::fabs(dot(a, cross(b, c)));
+    const double volume = std::fabs(Dot(a, Cross(b, c)));
     const float fraction = angleInHalfTurns(float4(static_cast<float>(volume)),
                                             float4(static_cast<float>(1 + ab + bc + ca)))
                                .x;
@@ -64,7 +53,7 @@ float SampleSphericalTriangle(const float4* const vertices[3], const float4& poi
     if (!(volume > 0 && fraction > 0 && distance > 0 && std::isfinite(distance)))
         return 0; // also for NaN
 
-    const Double3 direction = toA * partA + toB * partB + toC * partC;
+    const QelDouble3 direction = toA * partA + toB * partB + toC * partC;
     out->mDirection = {float(direction.x), float(direction.y), float(direction.z), 0};
     out->mfDistance = static_cast<float>(distance);
     out->mWeights = {float(partA * distance), float(partB * distance)};
