@@ -56,13 +56,8 @@ const SphericalHarmonics9& PreparedEnvironment::getLight() {
 
 SphericalHarmonics9 PreparedEnvironment::projectLight() const {
     TracePrint("\tZYNLOG: Computing diffuse spherical harmonics.\n");
-    // Nine terms vary so slowly that finer texels make no difference.
-    constexpr int32_t kLargestWidth = 1024;
-    const Texture2D& image = asTexture2D(*mpMap);
-    int32_t level = 0;
-    while (image.getWidth() >> level > kLargestWidth && image.getHeight() >> level > 1)
-        ++level;
-    const int32_t width = image.getWidth() >> level, height = image.getHeight() >> level;
+    // Nine terms vary so slowly that the sampler's cells are fine enough.
+    const int32_t width = mSampler.getWidth(), height = mSampler.getHeight();
 
     std::vector<float2> azimuths(width);
     for (int32_t x = 0; x < width; ++x) {
@@ -77,7 +72,7 @@ SphericalHarmonics9 PreparedEnvironment::projectLight() const {
         // Separate sums for each row, or single texels would be lost to rounding.
         SphericalHarmonics9 row;
         for (int32_t x = 0; x < width; ++x)
-            row.addSample(image.fetchTexel({(x + 0.5f) / width, v}, level, WRAP_U_CLAMP_V),
+            row.addSample(mSampler.getCellColor({(x + 0.5f) / width, v}),
                           {azimuths[x].x * sine, cosine, azimuths[x].y * sine, 0}, 1);
         light.add(row, sine * 2 * kPi / (static_cast<float>(width) * height));
     }

@@ -89,9 +89,11 @@ inline float4 normalize(const float4& v) { return normalize(v, FLT_MIN, float4(0
 // Every ray goes through the next two. They work on whole registers: what is put together from its
 // parts in memory would have to be waited for.
 
-// A direction that can be divided by: zeros become 1e-20. w stays as it is.
+// A direction that can be divided by: zeros become 1e-20, and so does what is so small that no
+// float holds its reciprocal. w stays as it is.
 inline float4 withoutZeros(const float4& direction) {
-    const __m128 zeros = _mm_cmpeq_ps(direction, _mm_setzero_ps());
+    const __m128 size = _mm_andnot_ps(_mm_set1_ps(-0.0f), direction);
+    const __m128 zeros = _mm_cmplt_ps(size, _mm_set1_ps(FLT_MIN));
     // The fourth lane takes 0 for a zero.
     return _mm_or_ps(_mm_andnot_ps(zeros, direction),
                      _mm_and_ps(zeros, _mm_setr_ps(1e-20f, 1e-20f, 1e-20f, 0)));

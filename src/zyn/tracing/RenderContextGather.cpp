@@ -24,8 +24,10 @@ Ray gatherRay(const Ray& parent, const float4& origin, const float4& direction, 
 // What the ray sees. A ray that escapes from the scene sees the background only when the occlusion
 // test is skipped.
 float4 look(RenderContext* context, Ray ray, bool skipOcclusionTest) {
-    if (!skipOcclusionTest && !context->traceShadowRay(&ray)) return float4(0.0f);
-    context->traceRay(&ray);
+    if (skipOcclusionTest)
+        context->traceRay(&ray);
+    else
+        context->traceAndShade(&ray, nullptr);
     return ray.mShaded.mColor;
 }
 

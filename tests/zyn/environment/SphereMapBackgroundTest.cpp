@@ -214,6 +214,40 @@ TEST_F(SphereMap, ASunAtAPoleIsAsBrightAsItIs) {
     }
 }
 
+// Light is drawn from a coarse copy of the map. A small sun keeps its brightness in it wherever it
+// stands, also in maps whose sides can't be halved evenly.
+TEST_F(SphereMap, ASmallSunIsAsBrightInAMapOfAnySize) {
+    constexpr float kRadius = 0.6f * float(M_PI) / 180;
+    constexpr int kSide = 64;
+    for (const auto& [width, height] : {std::pair{2048, 1024}, {1500, 750}, {1025, 513}})
+        for (const float4& sun :
+             {float4(0, 1, 0, 0), MapDirection(0.3f, 0.02f), MapDirection(0.37f, 0.4f)}) {
+            const auto paint = [&](float u, float v) {
+                const bool isSun = length(MapDirection(u, v) - sun) < kRadius;
+                return isSun ? float4(1e4f, 1e4f, 1e4f, 1) : float4(0, 0, 0, 1);
+            };
+            double exact = 0, estimate = 0;
+            for (int y = 0; y < height; ++y)
+                for (int x = 0; x < width; ++x) {
+                    const float v = (y + 0.5f) / height;
+                    exact += paint((x + 0.5f) / width, v).x * 2 * M_PI * std::sin(v * M_PI);
+                }
+            exact /= width * height;
+
+            show(mMaps.make(width, height, paint));
+            for (int i = 0; i < kSide * kSide; ++i) {
+                const float u = (i % kSide + 0.5f) / kSide, v = (i / kSide + 0.5f) / kSide;
+                const auto [direction, weight] = mpBackground->sampleDiffuse(u, v, sun);
+                if (weight > 0)
+                    estimate += weight * mpBackground->shadeReflection(direction, false).mColor.x;
+            }
+            EXPECT_NEAR(estimate / (kSide * kSide), exact, 0.02 * exact)
+                << width << " " << sun.x << " " << sun.y;
+            // Nine harmonics make a point 17/16 as bright.
+            EXPECT_NEAR(mpBackground->getDiffuseColor(sun).mColor.x, exact * 17 / 16, 0.03 * exact);
+        }
+}
+
 TEST_F(SphereMap, DiffuseLightComesFromTheMapOrFromMatrices) {
     const float4 up = {0, 1, 0, 0};
     EXPECT_FLOAT_EQ(mpBackground->getDiffuseColor(up).mColor.x, 0.7f);

@@ -105,6 +105,18 @@ TEST(TreeWalk, EveryProcessorFindsTheSame) {
     gWalkWithAvx2 = hasAvx2;
 }
 
+// Mirrors and turned axes leave such traces of zeros in a direction.
+TEST(TreeWalk, RaysAlongAnAxisMayBeSlightlyOff) {
+    MedianTree built({{-1, -1, 0, 1}, {3, -1, 0, 1}, {-1, 3, 0, 1}});
+    const RayQueryTree& tree = built.Build();
+    for (const float off : {0.0f, -0.0f, 1e-45f, -1e-40f, FLT_MIN, -1e-30f, 1e-10f}) {
+        Ray ray({0.25f, 0.5f, 2, 1}, {off, off, -1, 0});
+        EXPECT_TRUE(traceTreeAny<CULL_NONE>(tree, ray)) << off;
+        traceTreeClosest<CULL_NONE>(tree, &ray);
+        EXPECT_EQ(ray.mfTMax, 2) << off;
+    }
+}
+
 // They would otherwise reach every box of a large scene.
 TEST(TreeWalk, RaysWithoutNumbersMeetNothing) {
     MedianTree built(LooseTriangles(100));

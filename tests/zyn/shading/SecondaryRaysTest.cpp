@@ -128,6 +128,19 @@ TEST_F(Gathers, ARayThatEscapesBringsTheBackgroundOnlyWithoutTheOcclusionTest) {
     }
 }
 
+// Where back faces are culled, only the front of a wall throws light back. Behind it lies no sky.
+TEST_F(Gathers, CulledWallsShowTheirFront) {
+    mContext.mbBackfaceCulling = true;
+    const float4 before = {0.02f, 0, 0, 1};
+    const auto gather = [&](const float4& from, const float4& normal) {
+        return mContext.gatherDiffuseInterreflection(Ray(), from, normal, false, false);
+    };
+    EXPECT_EQ(gather(before, kAway).x, 0.5f);
+    const float4 behind = gather(kPoint, kTowards);
+    EXPECT_EQ(behind.x, 0);
+    EXPECT_EQ(behind.z, 0);
+}
+
 TEST_F(Gathers, TheFastFormAsksTheBackgroundAlone) {
     const auto fast = [&] {
         return mContext.gatherDiffuseInterreflection(Ray(), kPoint, kTowards, true, false);

@@ -20,6 +20,10 @@ constexpr int32_t kNarrowestLobe = 2;
 constexpr int32_t kLargestSide = 256;
 constexpr int32_t kSmallestSide = 2;
 
+// The level whose texels are averaged for it is the first that isn't larger than this. In coarser
+// ones a small sun may be lost or doubled: below a level of odd size, not all texels count.
+constexpr int32_t kLargestAveragedSide = 2048;
+
 // The directions with tables are on bands around the y axis, with about the same density
 // everywhere.
 constexpr int32_t kBands = 32;
@@ -40,6 +44,20 @@ const Bands& directionBands() {
     static const Bands bands;
     return bands;
 }
+
+// Where a texel of a fine row or column lies in a coarse one: in a cell, and perhaps the next.
+struct Shares {
+    int32_t mnCell;
+    float mfHere, mfNext; // in cells
+
+    Shares(int32_t texel, int32_t texels, int32_t cells) {
+        const double scale = static_cast<double>(cells) / texels, begin = texel * scale;
+        mnCell = std::min(static_cast<int32_t>(begin), cells - 1);
+        const double here = std::min(mnCell + 1 - begin, scale);
+        mfHere = static_cast<float>(here);
+        mfNext = mnCell + 1 < cells ? static_cast<float>(scale - here) : 0;
+    }
+};
 
 // A direction's tables include tiles down to one band below its horizon.
 const float kHorizon = -std::sin(2 * kPi / kBands);
@@ -116,10 +134,51 @@ void TiledEnvTexture2DSampler::build(const Texture2D* texture) {
            std::min(width, height) >> mnMipLevel > kSmallestSide)
         ++mnMipLevel;
     setRegion(0, width >> mnMipLevel, 0, height >> mnMipLevel);
-    fetchColors();
+    if (mnMipLevel == 0)
+        fetchColors();
+    else
+        fetchMeanColors();
     computeWeights();
     mTiles = {std::min(kTileColumns, mnWidth), std::min(kTileRows, mnHeight)};
     buildTables(buildTiles());
+}
+
+// Each cell's mean over the solid angle that it covers. The texture's own levels count all texels
+// alike, and a small sun at the zenith would become several times as bright.
+void TiledEnvTexture2DSampler::fetchMeanColors() {
+    const int32_t longest = std::max(mpTexture->getWidth(), mpTexture->getHeight());
+    int32_t level = 0;
+    while (longest >> level > kLargestAveragedSide && level < static_cast<int32_t>(mnMipLevel))
+        ++level;
+    const int32_t width = ((mpTexture->getWidth() - 1) >> level) + 1;
+    const int32_t height = ((mpTexture->getHeight() - 1) >> level) + 1;
+
+    mColors.assign(mValues.size(), float4(0.0f));
+    std::vector<float> solidAngles(mnHeight);
+    std::vector<float4> row(mnWidth);
+    for (int32_t y = 0; y < height; ++y) {
+        std::ranges::fill(row, float4(0.0f));
+        const float v = (y + 0.5f) / height;
+        for (int32_t x = 0; x < width; ++x) {
+            const Shares shares(x, width, mnWidth);
+            const float4 color =
+                mpTexture->fetchTexel({(x + 0.5f) / width, v}, level, CLAMP_UV, FILTER_NEAREST);
+            row[shares.mnCell] += color * shares.mfHere;
+            if (shares.mfNext > 0) row[shares.mnCell + 1] += color * shares.mfNext;
+        }
+        const Shares shares(y, height, mnHeight);
+        const auto addTo = [&](int32_t cellRow, float share) {
+            const float solidAngle = share * std::sin(v * kPi);
+            solidAngles[cellRow] += solidAngle;
+            for (int32_t x = 0; x < mnWidth; ++x)
+                mColors[cellRow * mnWidth + x] += row[x] * solidAngle;
+        };
+        addTo(shares.mnCell, shares.mfHere);
+        if (shares.mfNext > 0) addTo(shares.mnCell + 1, shares.mfNext);
+    }
+    for (int32_t y = 0; y < mnHeight; ++y)
+        for (int32_t x = 0; x < mnWidth; ++x)
+            mColors[y * mnWidth + x] *= 1 / solidAngles[y];
 }
 
 TiledEnvTexture2DSampler::TileRegion TiledEnvTexture2DSampler::regionOf(int32_t column,

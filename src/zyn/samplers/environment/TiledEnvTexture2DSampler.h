@@ -48,6 +48,7 @@ private:
     struct TileLight; // where a tile lies and how much light it sends
 
     void build(const Texture2D* texture);
+    void fetchMeanColors();
     std::vector<TileLight> buildTiles();
     void buildTables(const std::vector<TileLight>& tiles);
     void fillTables(const float4& direction, const std::vector<TileLight>& tiles,
