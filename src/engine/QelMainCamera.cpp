@@ -49,5 +49,6 @@ QelGLCamera QelMakeMainCamera(const QelBoundRecord& bound) {
     camera.SetScaleFactor(GetScaleFactor(bound));
     camera.SetViewParameters(bound.record->drawBuffer);
     camera.SetFromRenderState(setup);
+    if (!camera.SeesSpace()) QelThrowMemoryError();
     return camera;
 }

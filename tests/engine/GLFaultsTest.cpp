@@ -168,3 +168,13 @@ TEST(GLFaults, LeaveToTheRayTracerWhatHasNoProgram) {
     EXPECT_EQ(stage.RenderState().renderQuality, kRenderQualityLow); // no passes follow
     EXPECT_GT(stage.At(48, 32).green, 60);
 }
+
+TEST(GLFaults, ReportAViewWithoutHeight) {
+    PaintedStage stage;
+    stage.RenderState().orthographic = 1;
+    stage.RenderState().orthographicScale = 0;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_MEMORY);
+    EXPECT_TRUE(stage.IsEmpty());
+    stage.RenderState().orthographicScale = 3;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+}

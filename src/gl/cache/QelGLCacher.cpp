@@ -1,5 +1,6 @@
 #include "gl/cache/QelGLCacher.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "base/QelAssert.h"
@@ -42,14 +43,17 @@ QelGLCacher::Changes QelGLCacher::Refresh(const QelSceneInput& scene, const QelD
     const bool lights = fLights.Refresh(scene, sun ? &*sun : nullptr);
     fShaders.Refresh(scene, fMaterials, fLights, fPreviews, fSurroundings,
                      context->ContextSupports());
-    if (fHasNoRoom) fShaders.Withdraw();
+    if (fWithoutRoom) fShaders.Withdraw();
     const bool hadGlass = std::exchange(fHasGlass, fMaterials.AnySeeThrough());
     return {geometry.content, geometry.places, lights, fHasGlass != hadGlass};
 }
 
 void QelGLCacher::RefreshImages(const QelSceneInput& scene, QelGLContextManager* context) {
     const QelGLSupports& supports = context->ContextSupports();
-    if (!fHasNoRoom) {
+    if (fWithoutRoom &&
+        !std::ranges::equal(*fWithoutRoom, QelFindMaterialImages(scene, fPreviews), QelSameTexture))
+        fWithoutRoom.reset();
+    if (!fWithoutRoom) {
         try {
             if (!fMeshesInTile && !fFitsCard) FitImagesToCard(scene, context);
             fMaterials.Refresh(scene, fPreviews, fMeshesInTile, fTextures, supports);
@@ -63,7 +67,7 @@ void QelGLCacher::RefreshImages(const QelSceneInput& scene, QelGLContextManager*
                 "for the texturing and shading\n",
                 exception.message);
             ReleaseMaterials();
-            fHasNoRoom = true;
+            fWithoutRoom = QelFindMaterialImages(scene, fPreviews);
         }
     }
     const QelMeshesInTile withoutImages;
@@ -74,9 +78,13 @@ void QelGLCacher::FitImagesToCard(const QelSceneInput& scene, QelGLContextManage
     constexpr int kTries = 4;
     const uint64_t budget = scene.state->usableGPUMemoryForTextures_Kilobytes;
     QEL_ASSERT(budget > 0, "The host names no memory for textures, so images keep their size");
+    const std::vector<QelTextureWish> images = QelFindMaterialImages(scene, fPreviews);
     for (int i = 0; budget && i < kTries; ++i) {
-        const uint64_t bytes =
-            QelAskMaterialImageBytes(scene, fPreviews, context->ContextSupports());
+        uint64_t bytes = 0;
+        for (const QelTextureWish& image : images)
+            bytes += QelAskTextureBytes(image, *scene.state, context->ContextSupports());
+        QelLogPrint("TEXTURE BUDGET: Total GPU texture memory required: %llu bytes\n",
+                    static_cast<unsigned long long>(bytes));
         if (bytes / 1024 < budget) break;
         if (i == kTries - 1) {
             QelLogPrint(
@@ -97,7 +105,7 @@ void QelGLCacher::FitImagesToCard(const QelSceneInput& scene, QelGLContextManage
 
 void QelGLCacher::UpdateTexture(QelTextureKey key, const QelSceneInput& scene,
                                 const QelGLSupports& supports) {
-    fHasNoRoom = false; // it may be smaller now
+    fWithoutRoom.reset(); // it may be smaller now
     const bool isOff = key.fQuillmereID < 0;
     if (isOff) key.fQuillmereID = ~key.fQuillmereID;
     if (isOff) {
@@ -122,7 +130,8 @@ void QelGLCacher::ReleaseMaterials() {
     fMaterials.Clear();
     fSurroundings.Clear();
     fTextures.Clear();
-    fFitsCard = fHasNoRoom = false;
+    fFitsCard = false;
+    fWithoutRoom.reset();
 }
 
 void QelGLCacher::Release() {

@@ -26,7 +26,7 @@ public:
 
     // Before each frame. `target` tells which tile of a large picture it is. When the card has no
     // room for the images, even if they shrink, there are neither images nor programs for materials
-    // until the host changes an image or has them released: the ray tracer takes over.
+    // until the scene has other images or the host releases them: the ray tracer takes over.
     Changes Refresh(const QelSceneInput& scene, const QelDrawBuffer& target,
                     QelGLContextManager* context);
 
@@ -67,6 +67,7 @@ private:
     QelMadeTextures fMadeTextures;
     std::optional<QelMeshesInTile> fMeshesInTile;
     bool fFitsCard = false; // the images were measured
-    bool fHasNoRoom = false;
     bool fHasGlass = false; // in the last frame
+    // The images for which the card is too small.
+    std::optional<std::vector<QelTextureWish>> fWithoutRoom;
 };

@@ -98,24 +98,19 @@ bool QelMaterialStore::AnySeeThrough() const {
     return false;
 }
 
-uint64_t QelAskMaterialImageBytes(const QelSceneInput& scene, const QelPreviewMaterials& previews,
-                                  const QelGLSupports& supports) {
-    std::vector<QelTextureWish> counted;
-    uint64_t bytes = 0;
+std::vector<QelTextureWish> QelFindMaterialImages(const QelSceneInput& scene,
+                                                  const QelPreviewMaterials& previews) {
+    std::vector<QelTextureWish> images;
     const int count = scene.displayList ? QelDLGetMaterialCount(*scene.displayList) : 0;
     for (int i = 0; i < count; ++i) {
         const QelMaterial* material = FindMaterial(scene, previews, i);
         for (int slot = 0; material && slot < kMax3DMapTypes; ++slot) {
             const std::optional<QelTextureWish> wish = FindWish(*material, slot);
-            if (!wish || std::ranges::any_of(counted, [&](const QelTextureWish& other) {
+            if (wish && std::ranges::none_of(images, [&](const QelTextureWish& other) {
                     return QelSameTexture(other, *wish);
                 }))
-                continue;
-            bytes += QelAskTextureBytes(*wish, *scene.state, supports);
-            counted.push_back(*wish);
+                images.push_back(*wish);
         }
     }
-    QelLogPrint("TEXTURE BUDGET: Total GPU texture memory required: %llu bytes\n",
-                static_cast<unsigned long long>(bytes));
-    return bytes;
+    return images;
 }

@@ -43,6 +43,6 @@ private:
     std::vector<QelGLCachedMaterial> fMaterials;
 };
 
-// The bytes that the images of all materials will take on the card; each image counts once.
-uint64_t QelAskMaterialImageBytes(const QelSceneInput& scene, const QelPreviewMaterials& previews,
-                                  const QelGLSupports& supports);
+// The images of all materials, each of them once.
+std::vector<QelTextureWish> QelFindMaterialImages(const QelSceneInput& scene,
+                                                  const QelPreviewMaterials& previews);

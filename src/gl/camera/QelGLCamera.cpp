@@ -238,25 +238,22 @@ QelGLCamera::Bounds QelGLCamera::ViewBounds() const {
     return {shift - width / 2, shift + width / 2, -height / 2, height / 2};
 }
 
-QelSSEMatrix QelGLCamera::Projection(const Bounds& bounds) const {
+std::optional<QelSSEMatrix> QelGLCamera::Projection(const Bounds& bounds) const {
     const QelViewVolume volume = {bounds.left, bounds.right,         bounds.bottom,
                                   bounds.top,  fClipRange.nearPlane, fClipRange.farPlane};
-    const auto projection =
-        fOrthographic ? OrthographicProjection(volume) : PerspectiveProjection(volume);
-    QEL_ASSERT(projection, "The camera's view volume is empty");
-    return projection.value_or(QelSSEMatrix::Identity());
+    return fOrthographic ? OrthographicProjection(volume) : PerspectiveProjection(volume);
 }
 
 void QelGLCamera::UpdateMatrices() {
     fView = fViewRotation * InverseOf(fCameraTransform);
     fEyeToWorld = InverseOf(fView);
-    if (fLayerSize.width > 0 && fLayerSize.height > 0) fProjection = Projection(ViewBounds());
-    // A matrix that can't be inverted was replaced by the identity, which no pass would notice.
+    std::optional<QelSSEMatrix> projection;
+    if (fLayerSize.width > 0 && fLayerSize.height > 0) projection = Projection(ViewBounds());
+    fProjection = projection.value_or(QelSSEMatrix::Identity());
+    // What can't be computed was replaced by the identity, which no pass would notice.
     const QelPositionRecord& position = fCameraPositionInput.position;
-    fSeesSpace = !QEL_BAD_FLOAT(position.x + position.y + position.z + position.xAngle +
-                                position.yAngle + position.zAngle) &&
-                 !QEL_BAD_FLOAT(fClipRange.nearPlane + fClipRange.farPlane) &&
-                 fClipRange.nearPlane != fClipRange.farPlane;
+    fSeesSpace = projection && !QEL_BAD_FLOAT(position.x + position.y + position.z +
+                                              position.xAngle + position.yAngle + position.zAngle);
 }
 
 QelSSEMatrix QelGLCamera::GetProjectionMatrix(QelViewPart part) const {
@@ -264,9 +261,10 @@ QelSSEMatrix QelGLCamera::GetProjectionMatrix(QelViewPart part) const {
     // The tile is drawn upside down, so that the pixels are read back with their first row first.
     const Bounds view = ViewBounds();
     const float4 tile = GetTileFractions(part);
-    return Projection(
-        {std::lerp(view.left, view.right, tile.x), std::lerp(view.left, view.right, tile.z),
-         std::lerp(view.bottom, view.top, tile.w), std::lerp(view.bottom, view.top, tile.y)});
+    const Bounds seen = {
+        std::lerp(view.left, view.right, tile.x), std::lerp(view.left, view.right, tile.z),
+        std::lerp(view.bottom, view.top, tile.w), std::lerp(view.bottom, view.top, tile.y)};
+    return Projection(seen).value_or(QelSSEMatrix::Identity());
 }
 
 QelSSEMatrix QelGLCamera::ToEye(QelCameraSpace space) const {

@@ -103,6 +103,9 @@ public:
     QelGLCamera MakeOffsetViewCamera(float viewFactor, const QelRenderSettings& settings,
                                      float aspectFactor = 1) const;
 
+    // False when the numbers that it was made from give no picture.
+    bool SeesSpace() const { return fSeesSpace; }
+
     bool IsOrthographic() const { return fOrthographic; }
     float GetFieldOfView() const { return fFieldOfView; }
     const QelDepthRange& GetClipRange() const { return fClipRange; }
@@ -160,7 +163,7 @@ private:
         float left, right, bottom, top;
     };
     Bounds ViewBounds() const;
-    QelSSEMatrix Projection(const Bounds& bounds) const;
+    std::optional<QelSSEMatrix> Projection(const Bounds& bounds) const;
     QelSSEMatrix ToEye(QelCameraSpace space) const;
     void UpdateMatrices();
 
@@ -192,5 +195,5 @@ private:
     QelSSEMatrix fView = QelSSEMatrix::Identity();
     QelSSEMatrix fEyeToWorld = QelSSEMatrix::Identity();
     QelSSEMatrix fProjection = QelSSEMatrix::Identity();
-    bool fSeesSpace = true;
+    bool fSeesSpace = false;
 };

@@ -56,16 +56,17 @@ QelTextureRequest RequestFor(const QelTextureWish& wish, const QelRenderState& s
     return request;
 }
 
-// Snaps outwards to whole pixels of an image of `size`, so that the part fits exactly.
+// Snaps outwards to whole pixels of an image of `size`, so that the part fits exactly. What reaches
+// beyond the image sees it again, and so needs all of it.
 void TakePart(float from, float to, float room, int32_t size, float* low, float* high) {
+    if (from < 0 || to > 1) return;
     const float pixels = float(std::max(size, 1));
     *low = std::floor(std::clamp(from - room, 0.0f, 1.0f) * pixels) / pixels;
     *high = std::ceil(std::clamp(to + room, 0.0f, 1.0f) * pixels) / pixels;
 }
 
-bool IsPartOfImage(const QelTextureChunk& chunk) {
-    return chunk.uMin < chunk.uMax && chunk.vMin < chunk.vMax && chunk.uMin < 1 && chunk.uMax > 0 &&
-           chunk.vMin < 1 && chunk.vMax > 0;
+bool HasExtent(const QelTextureChunk& chunk) {
+    return chunk.uMin < chunk.uMax && chunk.vMin < chunk.vMax;
 }
 
 } // namespace
@@ -143,8 +144,7 @@ void QelGLCachedTexture::FindPart(const QelImageSize& whole) {
         return;
     }
     const QelTextureChunk& chunk = *fWish.chunk;
-    QEL_ASSERT(IsPartOfImage(chunk), "The chunk lies outside its image");
-    if (!IsPartOfImage(chunk)) return;
+    if (!QEL_ASSERT(HasExtent(chunk), "The chunk of the image is empty")) return;
 
     // Smoothing reads beside the chunk.
     constexpr float kRoom = 0.01f, kMostPixels = 40;
@@ -174,10 +174,12 @@ void QelGLCachedTexture::AskForPart(QelTextureRequest* request, const QelImageSi
 }
 
 void QelGLCachedTexture::Replace(const QelHostImage& image) {
-    const bool repeats =
-        KindOf(fWish.slot) != Kind::kSurroundings && !fWish.chunk && fWish.stripCount == 1;
-    uint32_t texture =
-        QelUploadTexture(image, {.mipmapped = IsMipmapped(fWish), .repeats = repeats});
+    const bool repeats = KindOf(fWish.slot) != Kind::kSurroundings;
+    const QelTextureFinish finish = {
+        .mipmapped = IsMipmapped(fWish),
+        .repeatsAcross = repeats && fLoaded.uMin <= 0 && fLoaded.uMax >= 1,
+        .repeatsUpwards = repeats && fLoaded.vMin <= 0 && fLoaded.vMax >= 1};
+    uint32_t texture = QelUploadTexture(image, finish);
     std::swap(fTexture, texture);
     QelDeleteTexture(&texture);
     fWidth = image.width;

@@ -6,6 +6,7 @@
 #include <numeric>
 #include <vector>
 
+#include "gl/context/objects/QelGLUploadGuard.h"
 #include "gl/context/objects/QelGLUploads.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLExceptions.h"
@@ -14,37 +15,15 @@
 
 namespace {
 
-// Binds a texture and lets OpenGL read rows of the image's length.
-class UploadScope {
-public:
-    UploadScope(uint32_t texture, int rowPixels) {
-        glGetIntegerv(GL_TEXTURE_BINDING_2D, &fBefore);
-        glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
-        glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
-        glPixelStorei(GL_UNPACK_ROW_LENGTH, rowPixels);
-        glPixelStorei(GL_UNPACK_SKIP_ROWS, 0);
-        glPixelStorei(GL_UNPACK_SKIP_PIXELS, 0);
-        QelGLBindTexture(GL_TEXTURE_2D, texture);
-    }
-    ~UploadScope() {
-        glPopClientAttrib();
-        glBindTexture(GL_TEXTURE_2D, GLuint(fBefore));
-    }
-    UploadScope(const UploadScope&) = delete;
-    UploadScope& operator=(const UploadScope&) = delete;
-
-private:
-    GLint fBefore = 0;
-};
-
 void SetFinish(const QelTextureFinish& finish) {
     const GLint near = finish.smooth ? GL_LINEAR : GL_NEAREST;
-    const GLint wrap = finish.repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE;
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, near);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
                     finish.mipmapped ? GL_LINEAR_MIPMAP_LINEAR : near);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S,
+                    finish.repeatsAcross ? GL_REPEAT : GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T,
+                    finish.repeatsUpwards ? GL_REPEAT : GL_CLAMP_TO_EDGE);
 }
 
 } // namespace
@@ -52,7 +31,7 @@ void SetFinish(const QelTextureFinish& finish) {
 uint32_t QelUploadTexture(const QelHostImage& image, const QelTextureFinish& finish) {
     uint32_t texture = 0;
     glGenTextures(1, &texture);
-    const UploadScope scope(texture, image.rowPixels);
+    const QelGLUploadGuard upload(GL_TEXTURE_2D, texture, image.rowPixels);
     SetFinish(finish);
     try {
         QelGLTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, image.width, image.height, 0, GL_BGRA,
@@ -66,7 +45,7 @@ uint32_t QelUploadTexture(const QelHostImage& image, const QelTextureFinish& fin
 }
 
 void QelUpdateTexture(uint32_t texture, const QelHostImage& part) {
-    const UploadScope scope(texture, part.rowPixels);
+    const QelGLUploadGuard upload(GL_TEXTURE_2D, texture, part.rowPixels);
     glTexSubImage2D(GL_TEXTURE_2D, 0, part.x, part.y, part.width, part.height, GL_BGRA,
                     GL_UNSIGNED_BYTE, part.pixels);
     GLint filter = GL_LINEAR;
@@ -77,7 +56,7 @@ void QelUpdateTexture(uint32_t texture, const QelHostImage& part) {
 
 float QelMeasureMean(uint32_t texture) {
     constexpr int kEnough = 64; // pixels in a row
-    const UploadScope scope(texture, 0);
+    const QelGLUploadGuard binding(GL_TEXTURE_2D, texture);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glPixelStorei(GL_PACK_ROW_LENGTH, 0);
     GLint level = 0, width = 0, height = 0;

@@ -8,7 +8,9 @@ struct QelHostImage;
 struct QelTextureFinish {
     bool smooth = true;
     bool mipmapped = false;
-    bool repeats = true; // beyond the borders; otherwise the border goes on
+    // Beyond the borders; otherwise the border goes on.
+    bool repeatsAcross = true;
+    bool repeatsUpwards = true;
 };
 
 // A new texture. Throws ExceptionOGL when the card has no room.

@@ -84,7 +84,7 @@ QelSceneDepth QelSceneComputeNearFarPlanes(const QelScene& scene, const QelMatri
     depth.farPlane = depth.distance + reach;
     depth.nearPlane = depth.distance - reach;
     if (!view.orthographic) depth.nearPlane *= std::cos(QelDegToRad(view.fieldOfView) * 0.5f);
-    if (depth.farPlane < 0) depth.farPlane = 1024;
+    if (depth.farPlane <= 0) depth.farPlane = 1024;
     if (!view.orthographic && depth.nearPlane < NearestPlane(depth.farPlane))
         depth.nearPlane = NearestPlane(depth.farPlane);
     QEL_ASSERT(std::isfinite(depth.nearPlane) && std::isfinite(depth.farPlane),

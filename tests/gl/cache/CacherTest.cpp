@@ -164,6 +164,16 @@ TEST_F(Cacher, ShrinksImagesUntilTheyFit) {
     Refresh();
     EXPECT_NE(MapOf(0), nullptr);
     EXPECT_TRUE(fCacher->Shaders().ServesAllMaterials());
+
+    // It is enough that the scene shows fewer of them.
+    State().usableGPUMemoryForTextures_Kilobytes = 1;
+    fCacher->ReleaseMaterials();
+    Refresh();
+    EXPECT_EQ(MapOf(16), nullptr);
+    for (int i = 0; i < 9; ++i)
+        fDisplayList.materials.begin()[i]->maps[QelDiffuseMap].map[0] = 0;
+    Refresh();
+    EXPECT_NE(MapOf(16), nullptr);
 }
 
 TEST_F(Cacher, SharesABufferAmongTheUsesOfAMesh) {
@@ -260,6 +270,28 @@ TEST_F(Cacher, DrawsOnlyWhatATileShows) {
     const float4 corner = placement * float4(0.2f, 0.5f, 0, 1);
     EXPECT_NEAR(corner.x, 1 / 22.0f, 2e-3f);
     EXPECT_NEAR(corner.y, 1 / 12.0f, 2e-3f);
+
+    // What reaches beyond the image sees it again.
+    fDisplayList.materials.begin()[1]->maps[QelDiffuseMap].chunkURange[1] = 3;
+    Refresh();
+    GLint across = 0, upwards = 0;
+    glBindTexture(GL_TEXTURE_2D, MapOf(1)->GLID());
+    glGetTexParameteriv(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, &across);
+    glGetTexParameteriv(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, &upwards);
+    glBindTexture(GL_TEXTURE_2D, 0);
+    EXPECT_EQ(across, GL_REPEAT);
+    EXPECT_EQ(upwards, GL_CLAMP_TO_EDGE);
+    EXPECT_NEAR(MapOf(1)->Placement({}).columns[0].x, 1, 1e-6f);
+
+    // A line along the first mesh, and half of a pixel, lie in the tile.
+    Record().drawBuffer.tileRect.left = 52;
+    Refresh();
+    EXPECT_EQ(fCacher->MeshesInTile()->size(), 1u);
+    State().currentRenderSettings.render_edges = 1;
+    State().currentRenderSettings.lineWidth = 5;
+    Refresh();
+    EXPECT_EQ(fCacher->MeshesInTile()->size(), 2u);
+    State().currentRenderSettings.render_edges = 0;
 
     fAsked.clear(); // beside everything
     Record().drawBuffer.tileRect = {0, 60, 100, 80};

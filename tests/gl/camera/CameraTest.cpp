@@ -114,6 +114,16 @@ TEST_F(GLCamera, MeasuresOrthographicViewsByTheirHeight) {
     EXPECT_EQ(camera.ProjectPoint({0, 0, 0}).w, 1);
 }
 
+TEST_F(GLCamera, TellsThatItSeesNoSpace) {
+    EXPECT_TRUE(Make().SeesSpace());
+    fState->orthographic = 1;
+    for (const float height : {0.0f, NAN, INFINITY}) {
+        fState->orthographicScale = height;
+        EXPECT_FALSE(Make().SeesSpace());
+        EXPECT_FALSE(Make().BuildFrustum());
+    }
+}
+
 TEST_F(GLCamera, NoticesThatItMoved) {
     QelGLCamera camera = Make();
     QelCameraSetup setup(*fScene, *fState);
