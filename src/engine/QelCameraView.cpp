@@ -13,14 +13,6 @@
 
 namespace {
 
-bool ShowsVolume(const QelBoundRecord& bound) {
-    const QelRenderState& state = *bound.state;
-    return QelIsRenderingVolume(bound) ||
-           QelDrawsFacesIn(state.currentRenderSettings, k3DStyleVolumeFromSurface) ||
-           (state.clipPlane.enabled &&
-            QelDrawsFacesIn(state.contextRenderSettings, k3DStyleVolumeFromSurface));
-}
-
 void LogVolume(const QelBoundRecord& bound) {
     if (QelDrawsFacesIn(bound.state->currentRenderSettings, k3DStyleVolumeFromSurface)) {
         QelLogPrint("Volume From Surface rendering starting!...\n");
@@ -37,7 +29,7 @@ bool IsEyeOnPositiveSide(const QelGLCamera& camera, const float4& plane) {
 } // namespace
 
 QelPicturePlace QelCameraView::Draw(const QelGLView& view, QelDrawBuffer& into) {
-    if (ShowsVolume(fBound)) {
+    if (QelShowsVolume(fBound)) {
         if (!fFrame) {
             QelLogPrint("--- Volume Rendering NOT SUPPORTED!\n");
             QelLogPrint("!Volume rendering failed, returning empty buffer!\n");

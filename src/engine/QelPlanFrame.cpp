@@ -59,8 +59,10 @@ uint32_t PlanPostProcessing(const QelBoundRecord& bound, const QelGLReadiness& g
     if (state.clipPlane.enabled && state.clipPlane.drawPlane) flags |= kQelPostProcessDivideByAlpha;
     // Glass has its share of the picture, not its full colour.
     if (QelDrawsFacesIn(current, k3DStyleBoundingBox)) flags |= kQelPostProcessDivideByAlpha;
-    // The background would read as face 0.
-    if (QelShowsExactColors(current)) flags = (flags & ~kTransparentPicture) | onScreen;
+    // The background would read as face 0. A volume comes into the frame as the host gets it: with
+    // its full colour, and its opacity.
+    if (QelShowsExactColors(current) || QelShowsVolume(bound))
+        flags = (flags & ~kTransparentPicture) | onScreen;
     return flags;
 }
 

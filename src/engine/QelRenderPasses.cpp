@@ -126,3 +126,11 @@ bool QelNeedsRaytraceFallback(const QelRenderSettings& settings, bool floatPixel
     }
     return false;
 }
+
+bool QelShowsVolume(const QelBoundRecord& bound) {
+    const QelRenderState& state = *bound.state;
+    return QelIsRenderingVolume(bound) ||
+           QelDrawsFacesIn(state.currentRenderSettings, k3DStyleVolumeFromSurface) ||
+           (state.clipPlane.enabled &&
+            QelDrawsFacesIn(state.contextRenderSettings, k3DStyleVolumeFromSurface));
+}

@@ -4,6 +4,7 @@
 #include "engine/QelGLReadiness.h"
 #include "gl/frame/QelRenderMode.h"
 #include "records/QelRenderSettings.h"
+#include "scene/frame/QelBoundRecord.h"
 
 // The passes for OpenGL: faces that the ray tracer draws are left out. `floatPixels` tells of
 // the host's buffer, `mapSlot` is the map that the unlit-texture style shows.
@@ -28,3 +29,5 @@ inline bool QelShowsExactColors(const QelRenderSettings& settings) {
 inline bool QelDrawsSurfaces(const QelRenderSettings& settings) {
     return settings.render_faces || settings.render_edges || settings.render_points;
 }
+// Whether the frame shows volumes, in place of everything else.
+bool QelShowsVolume(const QelBoundRecord& bound);

@@ -146,5 +146,17 @@ TEST(GLVolume, ComesThroughTheEngine) {
     EXPECT_TRUE(isSeen(54, 38, true, false));
     EXPECT_TRUE(isSeen(42, 38, false, false));
     EXPECT_EQ(stage.At(1, 1).alpha, 0);
+
+    // The sheet of the plane has its colour, however thin it is.
+    QelClipPlaneSettings& cut = stage.RenderState().clipPlane;
+    cut.enabled = cut.drawPlane = 1;
+    cut.alignment = 2;
+    cut.planeColor = {0.2f, 0.4f, 0.6f};
+    cut.planeOpacity = 0.25f;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    const HostStage::Pixel sheet = stage.At(30, 18);
+    EXPECT_NEAR(sheet.red, 51, 4);
+    EXPECT_NEAR(sheet.blue, 153, 4);
+    EXPECT_NEAR(sheet.alpha, 64, 2);
     stage.engine.reset(); // it looks at the slices
 }

@@ -55,6 +55,42 @@ TEST(GLFrame, LooksLikeTheRayTracedPicture) {
         EXPECT_TRUE(Shows(drawn.At(x, y), traced.At(x, y), 8)) << x << ", " << y;
 }
 
+// The texts of a host that knows nothing of flat shading, as old ones don't.
+int16_t ServeOldShaderFile(const char* name, void* buffer, uint32_t size) {
+    const int16_t answer = ServeShaderFile(name, buffer, size);
+    if (answer != 0 || size == sizeof(QelDrawBuffer)) return answer;
+    std::string text = static_cast<const char*>(buffer);
+    const std::string switches = "uniform vec2 qel_force_flat_shading;";
+    if (const size_t place = text.find(switches); place != std::string::npos)
+        text.replace(place, switches.size(), "#define qel_force_flat_shading vec2(0.0, 0.0)\n");
+    if (text.size() >= size) return -1;
+    strcpy(static_cast<char*>(buffer), text.c_str());
+    return 0;
+}
+
+TEST(GLFrame, ShadesFlatWithProgramsThatCannot) {
+    GLStage known, old;
+    old.RenderState().shaderProviderFunction = ServeOldShaderFile;
+    for (GLStage* stage : {&known, &old}) {
+        stage->Settings().face_style = k3DStyleFlat;
+        EXPECT_EQ(stage->Render(), QEL_ERROR_NONE);
+    }
+    known.Save("flat.png");
+    old.Save("flat, old.png");
+    int different = 0;
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 96; ++x)
+            different += !Shows(old.At(x, y), known.At(x, y), 6);
+    EXPECT_LT(different, 30); // where faces meet
+
+    old.Settings().face_style = k3DStyleSmooth;
+    EXPECT_EQ(old.Render(), QEL_ERROR_NONE);
+    int smooth = 0;
+    for (int x = 30; x < 66; ++x)
+        smooth += !Shows(old.At(x, 32), known.At(x, 32), 2);
+    EXPECT_GT(smooth, 10);
+}
+
 TEST(GLFrame, PreviewsOneMeshInLightOfItsOwn) {
     GLStage stage;
     for (int i = 0; i < 2; ++i) {

@@ -13,6 +13,7 @@
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLExceptions.h"
 #include "gl/frame/QelMaterialBinder.h"
+#include "math/QelVector.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/skin/QelSkinTransformer.h"
 
@@ -184,8 +185,13 @@ void QelGLVertexBuffer::Unbind() const {
 void QelGLVertexBuffer::Draw(QelMaterialBinder& materials) const {
     if (!fAttributes[0].HasData()) return;
     Bind();
-    for (const MaterialRun& run : fRuns)
-        if (materials.Bind(run.material)) fTriangles.DrawTriangles(run.first, run.count);
+    for (const MaterialRun& run : fRuns) {
+        if (!materials.Bind(run.material)) continue;
+        if (materials.WantsFaceNormals())
+            DrawFlat(std::span(fIndices).subspan(3 * run.first, 3 * run.count));
+        else
+            fTriangles.DrawTriangles(run.first, run.count);
+    }
     Unbind();
 }
 
@@ -206,6 +212,33 @@ void QelGLVertexBuffer::DrawPrimitives(uint32_t primitive,
     QelGLErrorCheckpoint();
 }
 
-void QelGLVertexBuffer::DrawTriangles(std::span<const uint32_t> indices) const {
-    DrawPrimitives(GL_TRIANGLES, indices);
+void QelGLVertexBuffer::DrawTriangles(std::span<const uint32_t> indices,
+                                      const QelMaterialBinder& materials) const {
+    if (!materials.WantsFaceNormals()) return DrawPrimitives(GL_TRIANGLES, indices);
+    if (!fAttributes[0].HasData()) return;
+    Bind();
+    DrawFlat(indices);
+    Unbind();
+}
+
+void QelGLVertexBuffer::DrawFlat(std::span<const uint32_t> indices) const {
+    const auto* places = fSkin ? fSkin->GetSkinnedVertices() : nullptr;
+    if (!places) places = static_cast<const QelVector3*>(fSource.arrays[0]);
+    const auto* normals = fSkin ? fSkin->GetSkinnedNormals() : nullptr;
+    if (!normals && fAttributes[1].HasData())
+        normals = static_cast<const QelVector3*>(fSource.arrays[1]);
+    fAttributes[1].Unbind();
+    glBegin(GL_TRIANGLES);
+    for (size_t i = 0; i + 2 < indices.size(); i += 3) {
+        const uint32_t a = indices[i], b = indices[i + 1], c = indices[i + 2];
+        QelVector3 normal = Normalized(Cross(places[b] - places[a], places[c] - places[a]));
+        if (normals && Dot(normal, normals[a] + normals[b] + normals[c]) < 0) normal = -normal;
+        glNormal3fv(&normal.x);
+        for (const uint32_t corner : {a, b, c})
+            glArrayElement(GLint(corner));
+    }
+    glEnd();
+    fAttributes[1].Bind();
+    gQelGLDrawTotals.memoryTriangles += indices.size() / 3;
+    QelGLErrorCheckpoint();
 }

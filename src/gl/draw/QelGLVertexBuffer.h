@@ -40,7 +40,8 @@ public:
     void DrawAll() const;
     // Vertices of the mesh as GL_TRIANGLES, GL_LINES or GL_POINTS, by indices from memory.
     void DrawPrimitives(uint32_t primitive, std::span<const uint32_t> indices) const;
-    void DrawTriangles(std::span<const uint32_t> indices) const;
+    // What the binder has bound decides about the normals.
+    void DrawTriangles(std::span<const uint32_t> indices, const QelMaterialBinder& materials) const;
 
 private:
     // Triangles [first, first + count) of the index list have one material.
@@ -63,6 +64,7 @@ private:
     size_t Upload(bool withStreams);
     void Bind() const;
     void Unbind() const;
+    void DrawFlat(std::span<const uint32_t> indices) const; // after Bind()
 
     bool fStreamsValid = false;
     bool fFacesValid = false;

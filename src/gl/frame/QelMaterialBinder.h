@@ -13,4 +13,7 @@ public:
 
     // Makes a material of the display list current. False: leave its faces out.
     virtual bool Bind(int material) = 0;
+
+    // After Bind(): whether faces are to look flat, but the program can't see to that by itself.
+    virtual bool WantsFaceNormals() const { return false; }
 };

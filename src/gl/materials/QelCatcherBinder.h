@@ -11,6 +11,7 @@ public:
     QelCatcherBinder(const QelGLPass& pass, const QelRenderMode& mode,
                      const QelMirrorImage* mirror);
     bool Bind(int material) override;
+    bool WantsFaceNormals() const override { return false; } // they have no shading
 
 private:
     const QelGLPass& fPass;

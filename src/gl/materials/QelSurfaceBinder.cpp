@@ -138,6 +138,10 @@ bool QelSurfaceBinder::Bind(int material) {
     return true;
 }
 
+bool QelSurfaceBinder::WantsFaceNormals() const {
+    return fView.flatShading && !(fBound && fBound->CanShadeFlat());
+}
+
 void QelSurfaceBinder::Use(QelCgSurfaceShader* program, const QelGLCachedMaterial& cached) {
     const bool isOther = fBound != program;
     if (fBound && isOther) fBound->Unbind();

@@ -17,6 +17,7 @@ public:
     ~QelSurfaceBinder() override;
     void Begin(const QelDrawItem& item) override;
     bool Bind(int material) override;
+    bool WantsFaceNormals() const override;
 
 protected:
     // Draws with the program from now on; null: without any.

@@ -18,7 +18,7 @@ void DrawChosenFaces(const QelGLVertexBuffer& buffer, const QelFaceFilter& filte
     std::vector<uint32_t> corners; // of faces with the same material
     int material = -1;
     const auto drawRun = [&] {
-        if (!corners.empty() && materials.Bind(material)) buffer.DrawTriangles(corners);
+        if (!corners.empty() && materials.Bind(material)) buffer.DrawTriangles(corners, materials);
         corners.clear();
     };
     filter.ForEachFace(item, [&](int face) {

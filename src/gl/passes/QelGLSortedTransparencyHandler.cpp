@@ -1,6 +1,7 @@
 #include "gl/passes/QelGLSortedTransparencyHandler.h"
 
 #include <GL/glew.h>
+#include <tbb/parallel_for.h>
 
 #include <algorithm>
 #include <cmath>
@@ -118,7 +119,8 @@ void QelGLSortedTransparencyHandler::Collect(const std::vector<QelDrawItem>& ite
 
     fTree = QelPaneTree(faces, std::move(panes));
     fCells.resize(faces.size());
-    std::ranges::transform(faces, fCells.begin(), [&](const auto& f) { return fTree.CellOf(f); });
+    tbb::parallel_for(size_t(0), faces.size(),
+                      [&](size_t i) { fCells[i] = fTree.CellOf(faces[i]); });
     fCentres.resize(faces.size());
     std::ranges::transform(faces, fCentres.begin(), &QelSeeThroughFace::centre);
 }
@@ -232,6 +234,6 @@ void QelGLSortedTransparencyHandler::DrawRuns(const QelGLPass& pass, const QelRe
         }
         if (!whole || !materials->Bind(source.material)) continue;
         const QelGLVertexBuffer& buffer = source.isPart ? fParts[source.item]->Buffer() : *whole;
-        buffer.DrawTriangles({fCorners[first].data(), 3 * (next - first)});
+        buffer.DrawTriangles({fCorners[first].data(), 3 * (next - first)}, *materials);
     }
 }

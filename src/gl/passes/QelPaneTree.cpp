@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "gl/passes/QelPaneGeometry.h"
 #include "math/QelVector.h"
@@ -26,26 +27,35 @@ uint32_t QelPaneTree::Build(std::span<const Face> faces, std::vector<uint32_t> p
     fNodes.emplace_back();
     if (panes.empty()) return own;
 
-    // One of the largest, whose plane the fewest others reach over.
+    // The plane that the fewest others reach over, and of equal ones that which divides them best.
     constexpr size_t kCandidates = 32;
+    const size_t candidates = std::min(panes.size(), kCandidates);
     float4 plane = float4(0.0f);
-    auto fewest = std::ptrdiff_t(panes.size()) + 1;
-    for (size_t i = 0; i < std::min(panes.size(), kCandidates) && fewest > 0; ++i) {
-        const float4 candidate = QelPlaneOf(faces[panes[i]]);
-        const auto others = std::ranges::count_if(panes, [&](uint32_t pane) {
-            return QelReachesOver(faces[pane].corners, candidate, fTolerance);
-        });
-        if (others >= fewest) continue;
-        fewest = others;
+    uint32_t chosen = 0;
+    std::pair<std::ptrdiff_t, std::ptrdiff_t> best = {std::ptrdiff_t(panes.size()) + 1, 0};
+    for (size_t i = 0; i < candidates; ++i) {
+        const uint32_t place = panes[i * panes.size() / candidates];
+        const float4 candidate = QelPlaneOf(faces[place]);
+        std::ptrdiff_t others = 0, onSide[3] = {};
+        for (const uint32_t pane : panes) {
+            others += QelReachesOver(faces[pane].corners, candidate, fTolerance);
+            ++onSide[1 + SideOf(faces[pane], candidate)];
+        }
+        const std::pair split = {others, std::max(onSide[0], onSide[2])};
+        if (split >= best) continue;
+        best = split;
         plane = candidate;
+        chosen = place;
     }
     // Those are sorted by their centres, which serves better where it would be many.
     constexpr std::ptrdiff_t kMostOthers = 8; // one in so many
-    if (fewest * kMostOthers > std::ptrdiff_t(panes.size())) return own;
+    if (best.first * kMostOthers > std::ptrdiff_t(panes.size())) return own;
     std::vector<uint32_t> behind, before;
-    for (const uint32_t pane : panes)
-        if (const int side = SideOf(faces[pane], plane); side != 0)
-            (side < 0 ? behind : before).push_back(pane);
+    for (const uint32_t pane : panes) {
+        const int side = SideOf(faces[pane], plane);
+        // The plane of a thin face is so imprecise that the face may lie beside it.
+        if (side != 0 && pane != chosen) (side < 0 ? behind : before).push_back(pane);
+    }
     panes = {};
     const uint32_t first = Build(faces, std::move(behind));
     const uint32_t second = Build(faces, std::move(before));

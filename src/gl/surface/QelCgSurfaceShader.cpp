@@ -160,6 +160,10 @@ void QelCgSurfaceShader::SetView(const QelSurfaceView& view) {
     Set(Name::kForceFlatShading, view.flatShading ? 1.0f : 0.0f, view.orthographic ? 1.0f : 0.0f);
 }
 
+bool QelCgSurfaceShader::CanShadeFlat() const {
+    return fKey.lightCount < 1 || Get(Name::kForceFlatShading);
+}
+
 void QelCgSurfaceShader::SetMaterial(const QelMaterial& material, const QelMaterialLook& look) {
     const float opacity = 1 - material.transparency;
     const auto color = [&](const QelVector3& c) {

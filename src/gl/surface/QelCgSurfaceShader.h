@@ -36,6 +36,9 @@ public:
     void BindShadowMaps(std::span<const QelGLCachedLight> lights, const QelLightingLook& look);
     void SetSky(const QelSurfaceSky& sky);
     void SetBackdrop(const QelSurfaceBackdrop& backdrop);
+    // Whether flat shading reaches the program, or doesn't matter to it. Older ones expect the
+    // normals of faces instead.
+    bool CanShadeFlat() const;
     // Glass replaces what is in the frame: the program's colours are multiplied by their alpha
     // then.
     bool CanBendView() const;

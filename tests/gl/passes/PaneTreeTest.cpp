@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <random>
 
 #include "math/QelVector.h"
 
@@ -38,6 +39,26 @@ TEST(PaneTree, PutsThingsOnTheirSideOfALargeFace) {
     const auto [top, on, below] = placesFrom({0, -3, 20, 1});
     EXPECT_LT(on, top);
     EXPECT_LT(top, below);
+}
+
+// Their planes are so imprecise that they don't lie in them. They once were looked at without end.
+TEST(PaneTree, EndsWithThinFaces) {
+    std::mt19937 random(1);
+    const auto place = [&](float size) {
+        std::uniform_real_distribution<float> part(-size, size);
+        return QelVector3{part(random), part(random), part(random)};
+    };
+    for (int scene = 0; scene < 2000; ++scene) {
+        std::vector<QelSeeThroughFace> faces(3);
+        for (auto& [corners, centre] : faces) {
+            corners[0] = place(1);
+            corners[1] = place(1);
+            corners[2] = (corners[0] + corners[1]) * 0.5f + place(0.001f);
+            centre = (corners[0] + corners[1] + corners[2]) * (1.0f / 3);
+        }
+        const QelPaneTree tree(faces, QelFindPanes(faces));
+        EXPECT_LT(tree.CellOf(faces[0]), tree.FarthestFirst({0, 0, 5, 1}).size());
+    }
 }
 
 TEST(PaneTree, CutsOnlyPanesThatCross) {

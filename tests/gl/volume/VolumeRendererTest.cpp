@@ -122,12 +122,15 @@ TEST_F(VolumeStage, ShowsItsInsideWhereItIsCut) {
     cut.drawPlane = 0;
     cut.alignment = 2;
     cut.offsetPercent = -11;
-    for (const float side : {1.0f, -1.0f}) {
-        fStage.LookFrom({0, 0, 6 * side});
-        Draw();
-        EXPECT_TRUE(IsYellow(fStage.At(kCore)));
-        EXPECT_EQ(fStage.At(kBox).w, 0); // cut away
-    }
+    for (const bool isOrthographic : {true, false})
+        for (const float side : {1.0f, -1.0f}) {
+            fStage.State().orthographic = isOrthographic;
+            fStage.State().orthographicScale = 3;
+            fStage.LookFrom({0, 0, 6 * side});
+            Draw();
+            EXPECT_TRUE(IsYellow(fStage.At(kCore))) << isOrthographic << side;
+            EXPECT_EQ(fStage.At(kBox).w, 0); // cut away
+        }
     fStage.LookFrom({0, 0, 6});
     Draw();
     EXPECT_GT(fStage.At(kCore).x, 0.95f); // no haze before it
