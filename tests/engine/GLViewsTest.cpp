@@ -79,6 +79,60 @@ TEST(GLTransparency, ShowsTheFarThroughTheNearFromBothSides) {
     EXPECT_GT(back.blue, back.red) << "the blue ball is nearer from here";
 }
 
+// A ball of glass magnifies what is in its middle, but doesn't fill with it.
+TEST(GLTransparency, ShowsWhatIsInsideAGlass) {
+    for (const float transparency : {0.0f, 0.2f}) {
+        ViewsStage stage;
+        (*stage.displayList.materials.begin())->transparency = transparency;
+        (*stage.displayList.materials.begin())->ior = 1.5f;
+        QelMaterial& glass = stage.AddMaterial({1, 1, 1});
+        glass.transparency = 0.95f;
+        glass.ior = 1.5f;
+        stage.AddBall({0, 0, 0}, 2.2f, 1);
+        stage.Settings().render_shadows = 0; // of one glass on another: dark
+        stage.Measure();
+        stage.Look({0, 0, 9});
+        stage.Draw();
+        stage.Save("inside glass.png");
+        const auto isRed = [&](int column) {
+            const HostStage::Pixel pixel = stage.At(column, 32);
+            return pixel.red > pixel.green + 40;
+        };
+        EXPECT_TRUE(isRed(48)) << transparency;
+        EXPECT_TRUE(isRed(48 + 16)) << "13 pixels without the glass";
+        EXPECT_FALSE(isRed(48 + 26)) << transparency;
+        EXPECT_FALSE(isRed(48 - 26)) << transparency;
+    }
+}
+
+TEST(GLTransparency, HasNoSeamWhereATileCutsAGlass) {
+    for (const bool isUpright : {true, false}) {
+        ViewsStage stage(64, 64);
+        stage.AddMaterial({0.1f, 0.1f, 0.9f});
+        stage.AddBall({isUpright ? 2.0f : 0, isUpright ? 0 : 2.0f, -1}, 1, 1);
+        QelMaterial& glass = stage.AddMaterial({1, 1, 1});
+        glass.transparency = 0.95f;
+        glass.ior = 1.5f;
+        stage.AddBall({isUpright ? 0.3f : 0, isUpright ? 0 : 0.3f, 3}, 0.6f, 2);
+        stage.Measure();
+        stage.Look({0, 0, 9});
+        const auto draw = [&](const QelRect& tile) {
+            stage.record->drawBuffer.tileRect = tile;
+            return stage.Draw();
+        };
+        const auto before = draw(isUpright ? QelRect{0, 0, 64, 32} : QelRect{0, 0, 32, 64});
+        const int rowBytes = stage.record->drawBuffer.rowBytes;
+        const auto behind = draw(isUpright ? QelRect{0, 32, 64, 64} : QelRect{32, 0, 64, 64});
+        for (int i = 26; i < 39; i++)
+            for (int channel = 0; channel < 3; channel++) {
+                const int last = isUpright ? i * rowBytes + 4 * 31 : 31 * rowBytes + 4 * i;
+                const int next = isUpright ? i * rowBytes : 4 * i;
+                EXPECT_NEAR(before[size_t(last + channel)], behind[size_t(next + channel)], 32)
+                    << i << (isUpright ? " upright" : " level");
+            }
+    }
+}
+
 // A large pane, a small one near its rim on either side, and one that goes right through it. What
 // is nearest has the greatest share of a pixel.
 TEST(GLTransparency, KeepsSmallAndCrossingPanesInTheirPlaces) {

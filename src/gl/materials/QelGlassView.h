@@ -15,6 +15,7 @@ struct QelDLNode;
 struct QelDrawItem;
 struct QelGLCachedMaterial;
 struct QelMesh;
+struct QelSceneInput;
 
 class QelGlassView {
 public:
@@ -23,13 +24,24 @@ public:
     QelGlassView(const QelGlassView&) = delete;
     QelGlassView& operator=(const QelGlassView&) = delete;
 
+    // Whether bodies of the material bend the view. They are drawn whole, one after the other: each
+    // shows by itself what is behind it.
+    static bool IsGlass(const QelSceneInput& scene, const QelGLCachedMaterial& material);
+
     void Begin(const QelDrawItem& item, const QelSurfaceTransforms& transforms);
     // Tells the program what is behind the scene and the mesh. Sets the blending, too.
     void Show(const QelGLCachedMaterial& material, QelCgSurfaceShader& program);
 
 private:
-    bool IsGlass(const QelGLCachedMaterial& material) const;
-    float GetSize(); // of the mesh, in eye space
+    // Of the frame, in clip space; nothing at first.
+    struct Area {
+        float left = 2, right = -2, low = 2, high = -2;
+        Area operator+(const Area& other) const;
+    };
+
+    float GetSize();      // of the mesh, in eye space
+    Area GetArea() const; // that the mesh may cover
+    bool IsCutByTile() const;
     bool CopyFrame();
     bool PrepareCopy(int width, int height);
     void Blend(bool replaces);
@@ -42,6 +54,8 @@ private:
     std::unordered_map<const QelMesh*, float> fSizes; // of those of glass; 0: they bend nothing
     std::unordered_set<const QelDLNode*> fCopiedFor;  // all that is behind them was there
     std::unique_ptr<QelGLTexture2D> fColors, fDepths;
+    Area fChanged, fOwn; // since the frame was copied, by other meshes and by the current one
     std::optional<QelSurfaceBackdrop> fBackdrop;
     bool fReplaces = false;
+    unsigned char fWroteDepth = 0; // before that
 };

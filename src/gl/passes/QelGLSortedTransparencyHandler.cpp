@@ -5,12 +5,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <utility>
 
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/draw/QelTriangleRanges.h"
 #include "gl/frame/QelMeshToEye.h"
+#include "gl/materials/QelGlassBody.h"
+#include "gl/materials/QelGlassView.h"
 #include "gl/materials/QelMaterialBinders.h"
 #include "gl/passes/QelDrawScene.h"
 #include "gl/passes/QelFarthestFirst.h"
@@ -27,6 +30,15 @@ std::vector<bool> FindSeeThrough(const QelMaterialStore& materials) {
     for (int i = 0; i < materials.Count(); i++)
         isSeeThrough[size_t(i)] = materials.IsSeeThrough(i);
     return isSeeThrough;
+}
+
+std::vector<bool> FindGlass(const QelGLPass& pass) {
+    const QelMaterialStore& materials = pass.caches.Materials();
+    std::vector<bool> isGlass(size_t(materials.Count()));
+    for (int i = 0; i < materials.Count(); i++)
+        if (const QelGLCachedMaterial* material = materials.Get(i))
+            isGlass[size_t(i)] = QelGlassView::IsGlass(pass.scene, *material);
+    return isGlass;
 }
 
 QelVector3 NormalOf(const QelSeeThroughFace& face) {
@@ -81,8 +93,11 @@ void QelGLSortedTransparencyHandler::DrawSorted(const QelGLPass& pass, const Qel
     if (!pass.scene.displayList) return;
     const std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);
     std::vector<bool> isSeeThrough = FindSeeThrough(pass.caches.Materials());
-    const bool isNew = !fSceneToEye || isSeeThrough != fIsSeeThrough || !filter.DrawsWholeMeshes();
+    std::vector<bool> isGlass = FindGlass(pass);
+    const bool isNew = !fSceneToEye || isSeeThrough != fIsSeeThrough || isGlass != fIsGlass ||
+                       !filter.DrawsWholeMeshes();
     fIsSeeThrough.swap(isSeeThrough);
+    fIsGlass.swap(isGlass);
     if (isNew) Collect(items, filter);
     const QelSSEMatrix sceneToEye = SceneToEye(pass.view);
     if (isNew || !std::equal(sceneToEye.Data(), sceneToEye.Data() + 16, fSceneToEye->Data())) {
@@ -114,6 +129,13 @@ void QelGLSortedTransparencyHandler::Collect(const std::vector<QelDrawItem>& ite
     for (uint32_t i = 0; i < items.size(); i++)
         if (!QelOnlyCatchesShadows(items[i]) && !items[i].mesh->isVolume)
             CollectItem(i, items[i], filter, &faces);
+    fIsGlassBody.assign(items.size(), false);
+    for (size_t i = 0; i < fSources.size(); i++) {
+        const Source& source = fSources[i];
+        const bool isFirst = i == 0 || fSources[i - 1].item != source.item;
+        if (isFirst && fIsGlass[size_t(source.material)])
+            fIsGlassBody[source.item] = QelGetGlassBodySize(*items[source.item].mesh) > 0;
+    }
     std::vector<uint32_t> panes = QelFindPanes(faces);
     if (CutWhereCrossing(items, panes, &faces)) panes = QelFindPanes(faces);
 
@@ -199,6 +221,7 @@ void QelGLSortedTransparencyHandler::Sort(bool isOrthographic) {
         const float aside = sideways * (place.x * place.x + place.y * place.y);
         return std::copysign(std::sqrt(aside + place.z * place.z), -place.z);
     });
+    KeepGlassWhole(&depths);
     const float4 eye = isOrthographic ? float4(0, 0, 1, 0) : float4(0, 0, 0, 1);
     const QelSSEMatrix toScene = Inverse(toEye).value_or(QelSSEMatrix::Identity());
     const std::vector<uint32_t> order =
@@ -212,6 +235,14 @@ void QelGLSortedTransparencyHandler::Sort(bool isOrthographic) {
     arrange(fSources);
     arrange(fCentres);
     arrange(fCells);
+}
+
+void QelGLSortedTransparencyHandler::KeepGlassWhole(std::vector<float>* depths) const {
+    std::vector<float> nearest(fIsGlassBody.size(), std::numeric_limits<float>::max());
+    for (size_t i = 0; i < fSources.size(); i++)
+        nearest[fSources[i].item] = std::min(nearest[fSources[i].item], (*depths)[i]);
+    for (size_t i = 0; i < fSources.size(); i++)
+        if (fIsGlassBody[fSources[i].item]) (*depths)[i] = nearest[fSources[i].item];
 }
 
 void QelGLSortedTransparencyHandler::DrawRuns(const QelGLPass& pass, const QelRenderMode& mode,

@@ -48,6 +48,12 @@ std::string indexed(const char* name, int index) {
     return std::string(name).append("[").append(std::to_string(index)).append("]");
 }
 
+// A number that isn't one would blacken or hide all that it touches.
+float sound(float value) { return std::isfinite(value) ? value : 0; }
+QelVector3 sound(const QelVector3& color) {
+    return {sound(color.x), sound(color.y), sound(color.z)};
+}
+
 float4 withAlpha(const QelVector3& color, float alpha) {
     return {color.x, color.y, color.z, alpha};
 }
@@ -165,9 +171,9 @@ bool QelCgSurfaceShader::CanShadeFlat() const {
 }
 
 void QelCgSurfaceShader::SetMaterial(const QelMaterial& material, const QelMaterialLook& look) {
-    const float opacity = 1 - material.transparency;
+    const float opacity = 1 - sound(material.transparency);
     const auto color = [&](const QelVector3& c) {
-        const float4 own = withAlpha(c, opacity);
+        const float4 own = withAlpha(sound(c), opacity);
         return look.monochrome ? grey(own) : own;
     };
     // The sliders' defaults, 100, 100, 0 and 1400, change nothing.
@@ -184,11 +190,11 @@ void QelCgSurfaceShader::SetMaterial(const QelMaterial& material, const QelMater
     ownLight.w = look.noHighlights ? 2.0f : look.noOwnLight ? 0.0f : 1.0f;
     Set(Name::kOwnLight, ownLight);
     Set(Name::kSpecular, color(look.noHighlights ? QelVector3{0, 0, 0} : material.specular));
-    Set(Name::kShininess, QelShininessToSpecularExponent(material.shininess));
-    Set(Name::kReflectivity, material.reflection);
+    Set(Name::kShininess, QelShininessToSpecularExponent(sound(material.shininess)));
+    Set(Name::kReflectivity, sound(material.reflection));
     Set(Name::kOpacity, opacity);
-    Set(Name::kIor, material.ior);
-    Set(Name::kRoughness, QelRemapRoughnessStrength(material.roughness), 0.0f, 0.0f, 0.0f);
+    Set(Name::kIor, sound(material.ior));
+    Set(Name::kRoughness, QelRemapRoughnessStrength(sound(material.roughness)), 0.0f, 0.0f, 0.0f);
     if (look.lightingEffects)
         Set(Name::kLightingEffects, exposure, (sliders[1] + 100) / 200, (sliders[2] + 100) / 100,
             (sliders[3] + 100) / 200 * 0.13333334f);
@@ -353,7 +359,7 @@ void QelCgSurfaceShader::ClearMap(QelMapType slot) { fProgram->ClearTexture(fMap
 void QelCgSurfaceShader::SetBump(int width, int height, float strength) {
     Set(Name::kBumpTexel, 1 / static_cast<float>(std::max(width, 1)),
         1 / static_cast<float>(std::max(height, 1)), 0.0f, 0.0f);
-    Set(Name::kBumpStrength, strength);
+    Set(Name::kBumpStrength, sound(strength));
 }
 
 void QelCgSurfaceShader::SetPrintedBump(float halfRange, float mean, float lowest, float highest) {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 #include "gl/frame/QelFaceFilter.h"
 #include "gl/passes/QelDrawScene.h"
@@ -93,6 +94,25 @@ TEST_F(SurfaceBinder, SwitchesOffTheLightOfTheMaterials) {
     EXPECT_EQ(Middle(k3DStyleSmooth)[0], 255);
     State().currentRenderSettings.unlitMaterials = 1;
     EXPECT_EQ(Middle(k3DStyleSmooth)[0], 0);
+}
+
+TEST_F(SurfaceBinder, TakesWhatIsNoNumberForZero) {
+    QelMaterial& material = AddMaterial();
+    material.diffuse = {0.5f, 0.5f, 0.5f};
+    AddSquare(0);
+    AddLight(kQelLightInfinite);
+    float* const numbers[] = {&material.transparency, &material.shininess,  &material.roughness,
+                              &material.ior,          &material.specular.x, &material.emissive.y};
+    for (float* number : numbers) {
+        const float before = std::exchange(*number, 0.0f);
+        const Pixel expected = Middle(k3DStyleSmooth);
+        EXPECT_GT(expected[0], 20);
+        for (const float rubbish : {std::nanf(""), HUGE_VALF}) {
+            *number = rubbish;
+            EXPECT_EQ(Middle(k3DStyleSmooth), expected) << number - numbers[0] << " " << rubbish;
+        }
+        *number = before;
+    }
 }
 
 // What the host sees of a ball of 0.8 before two walls, the left one red and the right one blue.

@@ -43,7 +43,9 @@ TEST(HostShaders, EveryEntryLinks) {
         {nullptr, "surface_shader_vertex.glsl", "constant_color_fragment.glsl"},
     };
     for (const auto& [file, vertex, fragment] : kSurfaces)
-        for (const std::string& defines : {std::string(" "), LargestVariant()})
+        for (const std::string& defines :
+             {std::string(" "), LargestVariant(),
+              std::string("#define ENABLE_ADVANCED_REFRACTION_REFLECTION 1\n")})
             EXPECT_TRUE(QelCgShader::Load(ServeShaderFile, {file, vertex, fragment, defines}))
                 << fragment << "\n"
                 << defines;
