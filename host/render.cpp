@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <climits>
 #include <csignal>
 #include <cstdio>
 #include <optional>
@@ -36,13 +37,12 @@ bool HasActiveTiles(const QelTileStats& stats) {
 }
 
 // Until all tiles are done: before that there is grain in the picture.
-void RenderPasses(Editor& editor) {
+void RenderPasses(Editor& editor, int most) {
     QelRenderState& state = editor.Record().renderState;
     int& pass = state.progressivePass;
     do {
         editor.Ask(kSelectorRender);
-        ++pass;
-    } while (!isInterrupted && HasActiveTiles(state.zuzTileStats));
+    } while (++pass < most && !isInterrupted && HasActiveTiles(state.zuzTileStats));
     if (isTerminal || isInterrupted)
         std::fprintf(stderr, "\r%d passes%s\n", pass, isInterrupted ? ", interrupted" : "");
 }
@@ -57,7 +57,7 @@ public:
         fEditor.Ask(kSelectorPrepareRenderer);
     }
 
-    void Save(const Look& look, bool traced, const std::string& path) {
+    void Save(const Look& look, bool traced, const std::string& path, int mostPasses = INT_MAX) {
         RenderRecord& record = fEditor.Record();
         fLayer.FillRecord(&record, !traced);
         record.progressFunction = ShowProgress;
@@ -71,7 +71,7 @@ public:
         look.switchOn(record);
 
         fEditor.Ask(kSelectorPrepareScene);
-        traced ? RenderPasses(fEditor) : DrawSmoothPicture(fEditor);
+        traced ? RenderPasses(fEditor, mostPasses) : DrawSmoothPicture(fEditor);
         if (!fEditor.SavePicture(path)) throw std::runtime_error("Could not write " + path);
     }
 
@@ -82,15 +82,17 @@ private:
     Editor fEditor; // with the engine, which looks at the others
 };
 
-// One picture for each look, and the ray tracer's beside it where both draw it.
+// One picture for each look, and the ray tracer's beside it where both draw it. Somebody waits for
+// all of them, and the last passes change little.
 void SaveGallery(ModelView& view, const std::string& name) {
+    constexpr int kMostPasses = 48;
     for (const Look& look : Looks())
         for (const bool traced : {false, true}) {
             if (look.maker == (traced ? LookMaker::kOpenGL : LookMaker::kRayTracer)) continue;
             if (isInterrupted) return;
             const bool isSecond = traced && look.maker == LookMaker::kBoth;
             const std::string path = name + "-" + look.name + (isSecond ? "-traced.png" : ".png");
-            view.Save(look, traced, path);
+            view.Save(look, traced, path, kMostPasses);
             std::printf("%-40s %s\n", path.c_str(), isSecond ? "the same, ray traced" : look.shows);
             std::fflush(stdout);
         }

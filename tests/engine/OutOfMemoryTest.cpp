@@ -32,8 +32,9 @@ void* operator new(std::size_t size) {
     if (void* block = Allocate(size, __builtin_return_address(0))) return block;
     throw std::bad_alloc();
 }
-void operator delete(void* block) noexcept { std::free(block); }
-void operator delete(void* block, std::size_t) noexcept { std::free(block); }
+// Inlined, they would look to the compiler like free() for what came from new.
+[[gnu::noinline]] void operator delete(void* block) noexcept { std::free(block); }
+[[gnu::noinline]] void operator delete(void* block, std::size_t) noexcept { std::free(block); }
 
 namespace {
 
