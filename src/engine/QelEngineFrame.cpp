@@ -18,6 +18,7 @@
 #include "engine/QelPointProjection.h"
 #include "engine/QelReadBack.h"
 #include "engine/QelRenderPasses.h"
+#include "engine/QelSideBySide.h"
 #include "engine/QelTemporarily.h"
 #include "engine/QelViewComposer.h"
 #include "gl/errors/QelGLExceptions.h"
@@ -32,12 +33,27 @@
 
 namespace {
 
+QelRect GetRenderArea(const QelDrawBuffer& buffer) {
+    const QelRect& area = buffer.allTileRect;
+    const bool isNamed = area.right > area.left && area.bottom > area.top;
+    return isNamed && QelIsWithinReach(area) ? area : buffer.tileRect;
+}
+
 bool ShadesFaces(const QelRenderState& state) {
     const auto isShaded = [](const QelRenderSettings& settings) {
         return QelDrawsFacesIn(settings, k3DStyleSmooth) || QelDrawsFacesIn(settings, k3DStyleFlat);
     };
     return isShaded(state.currentRenderSettings) ||
            (state.clipPlane.enabled && isShaded(state.contextRenderSettings));
+}
+
+// In the set that the host takes single views from. It may be larger than what a picture of both
+// eyes shows of it.
+int CountViews(const QelRenderState& state) {
+    const uint32_t type = state.currentRenderSettings.stereoType;
+    const bool showsBothEyes = type == k3DStereoHorizontalInterlaced || QelIsSideBySide(type);
+    if (type == k3DStereoRedBlue || (showsBothEyes && state.viewCount == 2)) return 2;
+    return QelGetLenticularViewCount(state);
 }
 
 } // namespace
@@ -190,6 +206,7 @@ void QelEngine::RenderCall() {
         return;
     }
 
+    const QelTemporarily<QelRect> renderArea(buffer.allTileRect, GetRenderArea(buffer));
     const bool drawnStyle = QelRenderStateUsesMultiPassGraph(state);
     if (drawnStyle) state.clipPlane.drawPlane = 0; // it stays off for the host
     const QelTemporarily cut(state.clipPlane, fLastCut.Correct(state.clipPlane));
@@ -343,7 +360,7 @@ QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, QelGLFrame* frame
     }
 
     if (settings.stereoEnabled && !mixesViews) {
-        view.count = settings.stereoType == k3DStereoRedBlue ? 2 : QelGetLenticularViewCount(state);
+        view.count = CountViews(state);
         const int number = settings.stereoViewIndex;
         const bool exists = number >= 1 && number <= view.count;
         if (!QEL_ASSERT(exists, "The render state names a view that doesn't exist"))

@@ -59,7 +59,6 @@ void QelEngine::RenderInParts(const QelFramePlan& plan) {
             right = std::min(NextBorder(left, step), tile.right);
             QelDrawBuffer part = buffer;
             part.tileRect = {top, left, bottom, right};
-            if (part.allTileRect.right <= part.allTileRect.left) part.allTileRect = tile;
             part.rowBytes = (right - left) * pixelBytes;
             part.pixels = pixels.data();
             const QelTemporarily<QelDrawBuffer> onlyPart(buffer, part);

@@ -32,8 +32,7 @@ QelDrawBuffer FitToScreen(const QelDrawBuffer& buffer, const QelRect& screen) {
     fitted.sceneSize = {std::max(scaled(buffer.sceneSize.height, down), 1),
                         std::max(scaled(buffer.sceneSize.width, across), 1)};
     fitted.tileRect = fit(buffer.tileRect);
-    fitted.allTileRect =
-        WidthOf(buffer.allTileRect) > 0 ? fit(buffer.allTileRect) : fitted.tileRect;
+    fitted.allTileRect = fit(buffer.allTileRect);
     fitted.bitsPerPixel = 8;
     return fitted;
 }

@@ -1,6 +1,7 @@
 #include "engine/QelPlanFrame.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdlib>
 
@@ -180,6 +181,14 @@ void QelCheckDrawBuffer(const QelDrawBuffer& buffer) {
         QelLogPrint(check.logLine, static_cast<int>(check.size));
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);
     }
+    if (!QEL_ASSERT(QelIsWithinReach(buffer.tileRect), "The tile lies too far out"))
+        throw qel_exception(QEL_ERROR_RENDER_ABORTED);
+}
+
+bool QelIsWithinReach(const QelRect& rect) {
+    constexpr int kFarthest = 1 << 29;
+    return std::ranges::all_of(std::array{rect.top, rect.left, rect.bottom, rect.right},
+                               [](int side) { return side > -kFarthest && side < kFarthest; });
 }
 
 bool QelCanRender(const QelBoundRecord& bound, const QelGLReadiness& gl) {

@@ -16,6 +16,9 @@ bool QelFitsOffscreenBuffer(const QelFramePlan& plan, const QelDrawBuffer& buffe
 // size.
 void QelCheckDrawBuffer(const QelDrawBuffer& buffer);
 
+// Whether one can count on with the rectangle's numbers.
+bool QelIsWithinReach(const QelRect& rect);
+
 // False, and a line in the log, when the scene's boxes can't be right or an axis widget can't be
 // drawn. Boxes without extent along an axis get some.
 bool QelCanRender(const QelBoundRecord& bound, const QelGLReadiness& gl);

@@ -1,6 +1,7 @@
 #include "gl/QelGLRenderer.h"
 
 #include "gl/cache/QelGLCacher.h"
+#include "gl/frame/QelStrokeMargin.h"
 #include "gl/materials/QelMaterialBinders.h"
 #include "gl/passes/QelDrawBackground.h"
 #include "gl/passes/QelDrawCatchers.h"
@@ -33,8 +34,15 @@ void QelGLRenderer::DrawVolumes(const QelGLPass& pass) {
 
 void QelGLRenderer::DrawSide(const QelGLPass& pass, const QelRenderPasses& side) {
     if (side.faces) DrawFaces(pass, *side.faces);
-    for (const auto& mode : {side.lines, side.points})
-        if (mode) QelDrawScene(pass, *mode, FilterFor(pass), *QelMakeMaterialBinder(pass, *mode));
+    for (const auto& mode : {side.lines, side.points}) {
+        if (!mode) continue;
+        const QelStrokeMargin margin(*pass.view.camera,
+                                     mode->size * pass.view.camera->GetScaleFactor());
+        QelGLView view = pass.view;
+        view.camera = &margin.Camera();
+        const QelGLPass wider = {pass.scene, view, pass.target, pass.caches};
+        QelDrawScene(wider, *mode, FilterFor(wider), *QelMakeMaterialBinder(wider, *mode));
+    }
 }
 
 void QelGLRenderer::DrawFaces(const QelGLPass& pass, const QelRenderMode& mode) {

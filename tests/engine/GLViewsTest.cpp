@@ -284,6 +284,18 @@ TEST(GLStereo, GivesEachEyeItsColours) {
     EXPECT_GT(apart, 50);
 }
 
+TEST(GLStereo, GivesEachEyeItsRows) {
+    ViewsStage stage;
+    stage.AddNearBall();
+    stage.RenderState().viewCount = 2; // though a lens sheet would have four
+    const auto right = stage.DrawView(k3DStereoHorizontalInterlaced, 1);
+    const auto left = stage.DrawView(k3DStereoHorizontalInterlaced, 2);
+    const auto both = stage.DrawView(k3DStereoHorizontalInterlaced, 0);
+    for (size_t i = 0; i < both.size(); i++)
+        ASSERT_EQ(both[i], (i / (96 * 4) % 2 ? right : left)[i]) << i;
+    EXPECT_FALSE(left == right);
+}
+
 // Left and right half are the middles of the eyes' views.
 TEST(GLStereo, PutsViewsSideBySide) {
     const struct {
@@ -367,6 +379,63 @@ TEST(GLViews, AreTheSameWholeAndInTiles) {
                                           whole[y * 96 * 4 + i]) > 24;
         }
         EXPECT_LE(different, 40);
+    }
+}
+
+// Wide lines and dots reach over the border of a tile.
+TEST(GLViews, GoOnFromTileToTile) {
+    const struct {
+        const char* name;
+        void (*prepare)(ViewsStage&);
+    } pictures[] = {
+        {"dots", [](ViewsStage& stage) { stage.Settings().render_points = 1; }},
+        {"lines", [](ViewsStage& stage) { stage.Settings().render_edges = 1; }},
+        {"section",
+         [](ViewsStage& stage) {
+             stage.RenderState().clipPlane.enabled = 1;
+             stage.RenderState().clipPlane.drawIntersection = 1;
+             stage.RenderState().clipPlane.tiltA = 40;
+         }},
+    };
+    for (const auto& picture : pictures) {
+        SCOPED_TRACE(picture.name);
+        ViewsStage stage;
+        stage.Settings().render_faces = 0;
+        stage.Settings().pointSize = stage.Settings().lineWidth = 9;
+        stage.Settings().creaseAngle = 40;
+        picture.prepare(stage);
+        const std::vector<uint8_t> whole = stage.Draw();
+        EXPECT_FALSE(stage.IsEmpty());
+        int different = 0;
+        for (int left = 0; left < 96; left += 12) {
+            stage.record->drawBuffer.tileRect = {0, left, 64, left + 12};
+            const std::vector<uint8_t> part = stage.Draw();
+            for (int y = 0; y < 64; y++)
+                for (int i = 0; i < 12 * 4; i++)
+                    different +=
+                        std::abs(part[y * 12 * 4 + i] - whole[(y * 96 + left) * 4 + i]) > 9;
+        }
+        EXPECT_LE(different, 8);
+    }
+}
+
+TEST(GLViews, KnowTheRenderAreaWithoutBeingTold) {
+    for (const uint64_t style : {k3DStyleRayTraced, k3DStyleCartoon}) {
+        SCOPED_TRACE(style);
+        ViewsStage stage(600, 40); // several tiles of a drawn style
+        QelMaterial& ground = stage.AddMaterial({0, 0, 0});
+        ground.isGroundPlaneMaterial = 1;
+        stage.AddMap(&ground, QelMapType(1), 64, 8, [](float u, float) {
+            return QelVector4{u, 1 - u, 0, 1};
+        });
+        stage.RenderState().appData = stage.state->appData;
+        stage.RenderState().backgroundImageCount = 1;
+        stage.Settings().face_style = style;
+        const std::vector<uint8_t> told = stage.Draw();
+        stage.Settings().face_style = style;
+        stage.record->drawBuffer.allTileRect = {};
+        EXPECT_TRUE(stage.Draw() == told);
+        EXPECT_EQ(stage.record->drawBuffer.allTileRect.right, 0);
     }
 }
 

@@ -10,6 +10,7 @@
 #include "gl/frame/QelGLTarget.h"
 #include "gl/frame/QelGLView.h"
 #include "gl/frame/QelSceneInput.h"
+#include "gl/frame/QelStrokeMargin.h"
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
 #include "scene/section/QelSectionOutline.h"
@@ -102,8 +103,12 @@ void QelDrawCut(const QelSceneInput& scene, const QelGLView& view, const QelGLTa
     SetUpState(target, state.currentRenderSettings.face_style == k3DStyleDepth ||
                            state.contextRenderSettings.face_style == k3DStyleDepth);
     if (cut.drawPlane) DrawSheet(*sheet, state);
-    if (cut.drawIntersection && scene.displayList)
-        DrawLines(outline.Get(*scene.displayList, *plane), *view.camera, cut.intersectionColor,
-                  state.currentRenderSettings.lineWidth * view.camera->GetScaleFactor());
+    if (cut.drawIntersection && scene.displayList) {
+        const float width = state.currentRenderSettings.lineWidth * view.camera->GetScaleFactor();
+        const QelStrokeMargin margin(*view.camera, width);
+        margin.Camera().LoadProjection();
+        DrawLines(outline.Get(*scene.displayList, *plane), margin.Camera(), cut.intersectionColor,
+                  width);
+    }
     QelGLAssertNoError();
 }
