@@ -24,15 +24,15 @@ void* Allocate(std::size_t size, const void* caller) {
 
 } // namespace
 
-// These replace the standard library's in this test program.
-void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
+// These replace the standard library's in this test program. Inlined, they would look to the
+// compiler like malloc() beside delete.
+[[gnu::noinline]] void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
     return Allocate(size, __builtin_return_address(0));
 }
-void* operator new(std::size_t size) {
+[[gnu::noinline]] void* operator new(std::size_t size) {
     if (void* block = Allocate(size, __builtin_return_address(0))) return block;
     throw std::bad_alloc();
 }
-// Inlined, they would look to the compiler like free() for what came from new.
 [[gnu::noinline]] void operator delete(void* block) noexcept { std::free(block); }
 [[gnu::noinline]] void operator delete(void* block, std::size_t) noexcept { std::free(block); }
 
