@@ -36,7 +36,7 @@ public:
     void Fill(uint32_t color);
 
     // Calls write(values, pixel) for each pixel whose centre the polygon covers. Corners that
-    // aren't finite make it draw nothing, and so do more than kMaxVertices.
+    // aren't finite or are absurdly far away make it draw nothing; so do more than kMaxVertices.
     template <int kValues, typename Write>
     void Draw(std::span<const QelRasterVertex<kValues>> corners, Write&& write) const;
 
@@ -71,6 +71,9 @@ private:
     template <int kValues, typename Write>
     void DrawSpan(int row, const Edge<kValues>& left, const Edge<kValues>& right,
                   Write& write) const;
+
+    // The slope of an edge from farther away can overflow, and then has no column. NaN fails too.
+    static bool IsWithinReach(float position) { return std::fabs(position) <= 1e12f; }
 
     static int Row(double y) { return int(std::clamp(std::floor(y + 0.5), -1e9, 1e9)); }
 
@@ -149,7 +152,7 @@ void QelSimpleRasterizer::Draw(std::span<const QelRasterVertex<kValues>> corners
     int top = 0;
     double lowestX = HUGE_VAL, highestX = -HUGE_VAL;
     for (int i = 0; i < int(corners.size()); ++i) {
-        if (!std::isfinite(corners[i].u) || !std::isfinite(corners[i].v)) return;
+        if (!IsWithinReach(corners[i].u) || !IsWithinReach(corners[i].v)) return;
         scaled[i] = {fWidth * corners[i].u - 0.5, fHeight * (1.0 - corners[i].v),
                      corners[i].values};
         lowestX = std::min(lowestX, scaled[i].x);

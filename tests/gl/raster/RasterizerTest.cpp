@@ -95,6 +95,8 @@ TEST(Rasterizer, SurvivesWhatIsNoPolygon) {
     canvas.Draw({At(0, 0), At(1, nan), At(1, 1)});
     canvas.Draw({At(0, 0), At(1, 1)});
     canvas.Draw(std::vector<Vertex>(9, At(0.5f, 0.5f)));
+    // Its slopes overflow.
+    canvas.Draw({At(3e38f, 0.9f), At(-3e38f, 0.1f), At(0.5f, 0)});
     EXPECT_EQ(canvas.Sum(), 0u);
     canvas.Draw({At(-huge, -huge), At(huge, -huge), At(0.5f, huge)});
     EXPECT_EQ(canvas.Sum(), 256u);
