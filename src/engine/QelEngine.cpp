@@ -132,7 +132,7 @@ void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
 
 template <class Step>
 bool QelEngine::UseGL(Step step) {
-    const struct Done { // lack of memory goes on to the caller
+    const struct Done { // also after what isn't caught here
         QelGLResources& gl;
         ~Done() { gl.Restore(); }
     } done{fGL};

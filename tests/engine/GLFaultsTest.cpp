@@ -12,7 +12,6 @@
 #include "host/ShaderFiles.h"
 #include "records/engine/QelMarkerFiles.h"
 #include "scene/material/QelTextureKeys.h"
-#include "scene/settings/QelSettingsBlocks.h"
 #include "tests/base/LogCapture.h"
 #include "tests/engine/EngineStage.h"
 
