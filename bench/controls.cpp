@@ -6,8 +6,8 @@
 #include <deque>
 #include <stdexcept>
 
-#include "host/ControlsView.h"
-#include "host/ModelLayer.h"
+#include "host/controls/ControlsView.h"
+#include "host/models/ModelLayer.h"
 #include "math/matrix/QelMatrix.h"
 #include "records/QelPluginSelector.h"
 

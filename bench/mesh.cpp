@@ -9,12 +9,12 @@
 #include <vector>
 
 #include "Seconds.h"
+#include "editing/mesh/QelMeshStreams.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshEdges.h"
-#include "scene/mesh/QelMeshStreams.h"
 #include "scene/skin/QelSkinTransformer.h"
 
 namespace {

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "Seconds.h"
-#include "gl/passes/QelFarthestFirst.h"
+#include "gl/passes/transparency/QelFarthestFirst.h"
 
 namespace {
 

@@ -10,9 +10,9 @@
 #include <numeric>
 #include <vector>
 
+#include "editing/mesh/QelMeshVertexWelder.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/mesh/QelMeshArrays.h"
-#include "scene/mesh/QelMeshVertexWelder.h"
 
 namespace {
 

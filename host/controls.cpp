@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <stdexcept>
 
-#include "host/ControlsPicture.h"
+#include "host/controls/ControlsPicture.h"
 
 namespace {
 

@@ -10,9 +10,9 @@
 #include "gl/QelGLResources.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/draw/QelGLDrawTotals.h"
-#include "host/ModelLayer.h"
-#include "host/PngFile.h"
-#include "host/ShaderFiles.h"
+#include "host/editor/ShaderFiles.h"
+#include "host/images/PngFile.h"
+#include "host/models/ModelLayer.h"
 #include "scene/frame/QelBoundRecord.h"
 
 namespace {

@@ -7,10 +7,10 @@
 #include <string_view>
 #include <vector>
 
-#include "host/BentModel.h"
-#include "host/Editor.h"
-#include "host/ModelReport.h"
-#include "host/ObjModel.h"
+#include "host/editor/Editor.h"
+#include "host/models/BentModel.h"
+#include "host/models/ModelReport.h"
+#include "host/models/ObjModel.h"
 
 namespace {
 

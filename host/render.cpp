@@ -12,12 +12,12 @@
 #include <string>
 #include <vector>
 
-#include "host/Editor.h"
 #include "host/Looks.h"
-#include "host/ModelLayer.h"
-#include "host/PrintedModel.h"
-#include "host/ScannedModel.h"
-#include "host/SmoothPicture.h"
+#include "host/editor/Editor.h"
+#include "host/editor/SmoothPicture.h"
+#include "host/models/ModelLayer.h"
+#include "host/models/PrintedModel.h"
+#include "host/models/ScannedModel.h"
 #include "records/QelPluginSelector.h"
 
 namespace {

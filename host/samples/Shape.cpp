@@ -5,10 +5,10 @@
 #include <numbers>
 #include <stdexcept>
 
-#include "host/ObjModel.h"
+#include "host/models/ObjModel.h"
 #include "math/QelVector.h"
 #include "math/shapes/QelBoundingBox.h"
-#include "scene/operations/QelSceneBounds.h"
+#include "scene/contents/QelSceneBounds.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 
 #include "grids/QelGrid3DGeom.h"
 #include "grids/surface/DualMarchingCubes.h"
-#include "host/PngFile.h"
+#include "host/images/PngFile.h"
 #include "host/samples/ShapeDistance.h"
 #include "host/samples/Studio.h"
 #include "math/QelVector.h"

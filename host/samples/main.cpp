@@ -5,7 +5,7 @@
 #include <stdexcept>
 #include <string>
 
-#include "host/PngFile.h"
+#include "host/images/PngFile.h"
 #include "host/samples/SampleScenes.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <stdexcept>
 #include <string>
 
-#include "host/PngFile.h"
+#include "host/images/PngFile.h"
 #include "host/samples/Studio.h"
 #include "zyn/ray/HitAttributes.h"
 #include "zyn/ray/Ray.h"

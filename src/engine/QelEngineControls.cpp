@@ -1,7 +1,7 @@
 // The steps of a frame in which the controls and the scene take turns.
-#include "engine/QelCameraView.h"
+#include "base/QelTemporarily.h"
 #include "engine/QelEngine.h"
-#include "engine/QelTemporarily.h"
+#include "engine/views/QelCameraView.h"
 #include "records/RenderRecord.h"
 
 QelPicturePlace QelEngine::DrawSingleView(QelCameraView& cameraView, QelGLFrame* frame,

@@ -3,9 +3,9 @@
 #include <cstring>
 
 #include "base/QelMemory.h"
+#include "base/QelTemporarily.h"
 #include "engine/QelEngine.h"
-#include "engine/QelFrameTarget.h"
-#include "engine/QelTemporarily.h"
+#include "engine/pixels/QelFrameTarget.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelPostProcessing.h"
 

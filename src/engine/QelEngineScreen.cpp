@@ -5,11 +5,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/QelTemporarily.h"
 #include "engine/QelEngine.h"
-#include "engine/QelMainCamera.h"
-#include "engine/QelPlanFrame.h"
-#include "engine/QelShowPicture.h"
-#include "engine/QelTemporarily.h"
+#include "engine/pixels/QelShowPicture.h"
+#include "engine/plan/QelMainCamera.h"
+#include "engine/plan/QelPlanFrame.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelPostProcessing.h"
 

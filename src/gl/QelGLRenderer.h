@@ -8,10 +8,10 @@
 
 #include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelRenderMode.h"
-#include "gl/passes/QelGLPlanarReflectionRenderer.h"
 #include "gl/passes/QelGLDepthOfField.h"
-#include "gl/passes/QelGLShadows.h"
-#include "gl/passes/QelGLSortedTransparencyHandler.h"
+#include "gl/passes/QelGLPlanarReflectionRenderer.h"
+#include "gl/passes/shadows/QelGLShadows.h"
+#include "gl/passes/transparency/QelGLSortedTransparencyHandler.h"
 #include "gl/texturespace/QelAcceleratedUVRenderer.h"
 #include "gl/volume/QelGLVolumeRenderer.h"
 #include "scene/section/QelSectionOutline.h"
@@ -31,7 +31,7 @@ public:
     // The view as a lens sees it. `drawScene` draws it with the calls above.
     void DrawThroughLens(const QelGLPass& pass, const QelGLDepthOfField::DrawScene& drawScene);
 
-    void SceneChanged(); // its meshes, their places or its lights
+    void SceneChanged();                            // its meshes, their places or its lights
     void CutChanged() { fCutOutline.Invalidate(); } // or the meshes, without a new timestamp
     void VolumeChanged();
     void UpdateTexture(const QelTextureKey& key, const QelSceneInput& scene); // of a volume

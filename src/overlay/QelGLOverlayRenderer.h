@@ -7,9 +7,9 @@
 #include "overlay/controls/QelCanvasControls.h"
 #include "overlay/controls/QelPNGResourceManager.h"
 #include "overlay/styles/QelControlStyles.h"
-#include "overlay/widgets/QelAxisWidget.h"
-#include "overlay/widgets/QelDimensionLabels.h"
-#include "overlay/widgets/QelGroundGrid.h"
+#include "overlay/widgets/axis/QelAxisWidget.h"
+#include "overlay/widgets/ground/QelGroundGrid.h"
+#include "overlay/widgets/meshes/QelDimensionLabels.h"
 
 class QelControlFrame;
 

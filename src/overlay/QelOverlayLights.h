@@ -6,7 +6,7 @@
 
 #include "overlay/controls/QelControlFrame.h"
 #include "overlay/styles/QelControlStyles.h"
-#include "overlay/widgets/QelAxisWidget.h"
+#include "overlay/widgets/axis/QelAxisWidget.h"
 
 class QelLightOutlineWidget;
 struct QelDisplayList;

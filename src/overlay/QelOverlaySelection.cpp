@@ -7,8 +7,8 @@
 
 #include "gl/context/QelGLGuards.h"
 #include "math/QelVector.h"
-#include "overlay/widgets/QelDrevaneControlWidget.h"
-#include "overlay/widgets/QelMeshCageWidget.h"
+#include "overlay/widgets/meshes/QelDrevaneControlWidget.h"
+#include "overlay/widgets/meshes/QelMeshCageWidget.h"
 #include "records/QelDisplayList.h"
 #include "records/QelMesh.h"
 #include "records/controls/QelPathOverlay.h"

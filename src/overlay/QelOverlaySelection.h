@@ -3,7 +3,7 @@
 
 #include "overlay/controls/QelControlFrame.h"
 #include "overlay/styles/QelControlStyles.h"
-#include "overlay/widgets/QelAxisWidget.h"
+#include "overlay/widgets/axis/QelAxisWidget.h"
 
 // Returns where the handles of the last one lie.
 std::optional<QelAxisReport> QelDrawSelection(const QelControlFrame& frame,

@@ -4,8 +4,8 @@
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "base/QelText.h"
-#include "engine/QelCross.h"
 #include "engine/QelGLEngine.h"
+#include "engine/pixels/QelCross.h"
 #include "records/QelTextureKey.h"
 #include "records/RenderRecord.h"
 

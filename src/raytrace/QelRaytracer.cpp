@@ -4,9 +4,9 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
-#include "raytrace/QelTracedObjects.h"
-#include "raytrace/QelTracedPicture.h"
-#include "raytrace/QelTracedScene.h"
+#include "raytrace/look/QelTracedObjects.h"
+#include "raytrace/picture/QelTracedPicture.h"
+#include "raytrace/scene/QelTracedScene.h"
 #include "records/QelDisplayList.h"
 #include "records/QelMaterial.h"
 #include "records/QelRenderState.h"

@@ -7,7 +7,7 @@
 #include "zyn/cameras/IPerspectiveCamera.h"
 #include "zyn/cameras/ISphericalEnvCamera.h"
 #include "zyn/context/IContext.h"
-#include "zyn/core/ITexture2D.h"
+#include "zyn/core/parameters/ITexture2D.h"
 #include "zyn/film/IFilm.h"
 #include "zyn/framebuffer/IFramebuffer.h"
 #include "zyn/geometry/IGeometryLoader.h"

@@ -1,4 +1,4 @@
-#include "engine/QelCross.h"
+#include "engine/pixels/QelCross.h"
 
 #include <gtest/gtest.h>
 

@@ -7,7 +7,7 @@
 #include "gl/context/QelGLSupports.h"
 #include "gl/context/objects/QelGLFramebuffer.h"
 #include "gl/context/objects/QelGLTexture.h"
-#include "host/ShaderFiles.h"
+#include "host/editor/ShaderFiles.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {

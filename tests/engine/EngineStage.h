@@ -7,12 +7,12 @@
 
 #include "base/QelMemory.h"
 #include "engine/QelEngine.h"
-#include "host/ShaderFiles.h"
+#include "host/editor/ShaderFiles.h"
 #include "math/matrix/QelMatrix.h"
 #include "records/RenderRecord.h"
+#include "scene/contents/QelSceneBounds.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
-#include "scene/operations/QelSceneBounds.h"
 #include "scene/settings/QelSettingsBlocks.h"
 #include "tests/raytrace/HostStage.h"
 

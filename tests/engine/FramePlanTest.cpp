@@ -1,8 +1,8 @@
-#include "engine/QelPlanFrame.h"
+#include "engine/plan/QelPlanFrame.h"
 
 #include <limits>
 
-#include "engine/QelRenderPasses.h"
+#include "engine/plan/QelRenderPasses.h"
 #include "records/engine/QelPostProcessing.h"
 #include "scene/frame/QelGroundPlaneFrame.h"
 #include "tests/engine/EngineStage.h"

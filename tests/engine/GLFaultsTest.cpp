@@ -9,7 +9,7 @@
 #include "gl/context/QelGLOffscreenContext.h"
 #include "gl/context/QelGLSupports.h"
 #include "gl/passes/QelGLDepthOfField.h"
-#include "host/ShaderFiles.h"
+#include "host/editor/ShaderFiles.h"
 #include "records/engine/QelMarkerFiles.h"
 #include "scene/material/QelTextureKeys.h"
 #include "tests/base/LogCapture.h"

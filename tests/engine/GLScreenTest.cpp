@@ -6,7 +6,7 @@
 #include "gl/context/QelGLSupports.h"
 #include "gl/context/objects/QelGLFramebuffer.h"
 #include "gl/context/objects/QelGLTexture.h"
-#include "host/PngFile.h"
+#include "host/images/PngFile.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // What surrounds the things of an interactive picture: their shadows, the ground and the
 // background.
+#include "editing/operations/QelGroundPlaneMesh.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
-#include "scene/operations/QelGroundPlaneMesh.h"
 #include "scene/settings/QelSettingsBlocks.h"
 #include "tests/engine/EngineStage.h"
 

@@ -2,7 +2,7 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "host/ShaderFiles.h"
+#include "host/editor/ShaderFiles.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "engine/QelPointProjection.h"
+#include "engine/passes/QelPointProjection.h"
 
 #include <cmath>
 

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "engine/QelPostProcess.h"
+#include "engine/pixels/QelPostProcess.h"
 #include "records/engine/QelPostProcessing.h"
 
 namespace {

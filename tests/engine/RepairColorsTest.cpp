@@ -1,5 +1,5 @@
 // The view that tells how faces were repaired, in both renderers.
-#include "host/OverlayImages.h"
+#include "host/controls/OverlayImages.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
 #include "scene/settings/QelSettingsBlocks.h"

@@ -4,13 +4,13 @@
 #include <cmath>
 #include <span>
 
+#include "editing/mesh/QelMeshCopy.h"
+#include "editing/mesh/QelMeshNormals.h"
 #include "math/QelVector.h"
 #include "records/QelUVPaintOptions.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
 #include "scene/lists/QelRecordList.h"
-#include "scene/mesh/QelMeshCopy.h"
-#include "scene/mesh/QelMeshNormals.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <cmath>
 #include <vector>
 
-#include "host/PngFile.h"
+#include "host/images/PngFile.h"
 #include "math/matrix/QelSSEMatrix.h"
 #include "tests/gl/SurfacelessContext.h"
 

@@ -1,4 +1,4 @@
-#include "host/ControlsView.h"
+#include "host/controls/ControlsView.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -9,8 +9,8 @@
 #include <filesystem>
 #include <fstream>
 
-#include "host/ModelLayer.h"
-#include "host/OverlayImages.h"
+#include "host/controls/OverlayImages.h"
+#include "host/models/ModelLayer.h"
 #include "records/QelPluginSelector.h"
 #include "records/QelRenderStyle.h"
 #include "records/controls/QelOnCanvasControlID.h"

@@ -1,4 +1,4 @@
-#include "host/Editor.h"
+#include "host/editor/Editor.h"
 
 #include <gtest/gtest.h>
 #include <png.h>

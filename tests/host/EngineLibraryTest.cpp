@@ -1,4 +1,4 @@
-#include "host/EngineLibrary.h"
+#include "host/editor/EngineLibrary.h"
 
 #include <dlfcn.h>
 #include <gtest/gtest.h>
@@ -9,7 +9,7 @@
 #include <cstring>
 #include <string>
 
-#include "host/Editor.h"
+#include "host/editor/Editor.h"
 #include "records/QelPluginSelector.h"
 
 namespace {

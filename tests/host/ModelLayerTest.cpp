@@ -1,4 +1,4 @@
-#include "host/ModelLayer.h"
+#include "host/models/ModelLayer.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -6,8 +6,8 @@
 #include <filesystem>
 #include <fstream>
 
-#include "host/Editor.h"
-#include "host/PngFile.h"
+#include "host/editor/Editor.h"
+#include "host/images/PngFile.h"
 #include "records/QelPluginSelector.h"
 #include "records/QelTextureKey.h"
 

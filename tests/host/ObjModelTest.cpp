@@ -1,4 +1,4 @@
-#include "host/ObjModel.h"
+#include "host/models/ObjModel.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -12,9 +12,9 @@
 #include <sstream>
 #include <stdexcept>
 
-#include "host/BentModel.h"
-#include "host/BodySpans.h"
-#include "host/ModelReport.h"
+#include "host/models/BentModel.h"
+#include "host/models/BodySpans.h"
+#include "host/models/ModelReport.h"
 
 namespace {
 

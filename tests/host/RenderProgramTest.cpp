@@ -7,7 +7,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "host/ImageFile.h"
+#include "host/images/ImageFile.h"
 
 namespace {
 

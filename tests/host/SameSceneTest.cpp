@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "host/PngFile.h"
+#include "host/images/PngFile.h"
 #include "host/samples/Studio.h"
 #include "scene/material/QelMaterials.h"
 #include "tests/raytrace/HostStage.h"

@@ -1,6 +1,6 @@
-#include "overlay/widgets/QelAxisWidget.h"
+#include "overlay/widgets/axis/QelAxisWidget.h"
 
-#include "host/WidgetModels.h"
+#include "host/controls/WidgetModels.h"
 #include "tests/overlay/ControlStage.h"
 
 namespace {

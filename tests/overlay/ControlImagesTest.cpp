@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "base/QelMemory.h"
-#include "host/OverlayImages.h"
+#include "host/controls/OverlayImages.h"
 #include "overlay/controls/QelControlShapes.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "host/OverlayImages.h"
-#include "host/PngFile.h"
+#include "host/controls/OverlayImages.h"
+#include "host/images/PngFile.h"
 #include "math/matrix/QelMatrix.h"
 #include "overlay/controls/QelMakeProjectionState.h"
 

@@ -1,4 +1,4 @@
-#include "overlay/widgets/QelDrevaneControlWidget.h"
+#include "overlay/widgets/meshes/QelDrevaneControlWidget.h"
 
 #include "tests/overlay/ControlStage.h"
 

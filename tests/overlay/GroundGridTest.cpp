@@ -1,4 +1,4 @@
-#include "overlay/widgets/QelGroundGrid.h"
+#include "overlay/widgets/ground/QelGroundGrid.h"
 
 #include "gl/camera/QelGLGroundPlaneSlice.h"
 #include "records/print/QelPrintSettings.h"

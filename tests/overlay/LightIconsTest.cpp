@@ -1,4 +1,4 @@
-#include "overlay/widgets/QelLightIcons.h"
+#include "overlay/widgets/lights/QelLightIcons.h"
 
 #include "tests/overlay/ControlStage.h"
 

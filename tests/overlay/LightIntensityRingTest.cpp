@@ -1,4 +1,4 @@
-#include "overlay/widgets/QelLightIntensityRingWidget.h"
+#include "overlay/widgets/lights/QelLightIntensityRingWidget.h"
 
 #include "tests/overlay/ControlStage.h"
 

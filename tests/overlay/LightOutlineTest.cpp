@@ -1,4 +1,4 @@
-#include "overlay/widgets/QelLightOutlineWidget.h"
+#include "overlay/widgets/lights/QelLightOutlineWidget.h"
 
 #include "tests/overlay/ControlStage.h"
 

@@ -1,4 +1,4 @@
-#include "overlay/widgets/QelMeshCageWidget.h"
+#include "overlay/widgets/meshes/QelMeshCageWidget.h"
 
 #include "tests/overlay/ControlStage.h"
 

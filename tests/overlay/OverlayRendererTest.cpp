@@ -6,8 +6,8 @@
 
 #include "gl/context/QelGLExtraBuffer.h"
 #include "gl/frame/QelMaterialBinder.h"
-#include "host/OverlayImages.h"
-#include "host/WidgetModels.h"
+#include "host/controls/OverlayImages.h"
+#include "host/controls/WidgetModels.h"
 #include "overlay/QelItemBuffer.h"
 #include "records/QelDisplayList.h"
 #include "records/QelMaterial.h"

@@ -1,4 +1,4 @@
-#include "overlay/widgets/QelPointLightWidget.h"
+#include "overlay/widgets/lights/QelPointLightWidget.h"
 
 #include "tests/overlay/ControlStage.h"
 

@@ -1,4 +1,4 @@
-#include "overlay/widgets/QelSpotLightWidget.h"
+#include "overlay/widgets/lights/QelSpotLightWidget.h"
 
 #include "tests/overlay/ControlStage.h"
 

@@ -5,15 +5,15 @@
 #include <cstring>
 
 #include "base/QelMemory.h"
-#include "host/PngFile.h"
+#include "editing/contents/QelSceneLifecycle.h"
+#include "editing/mesh/QelMeshPreparation.h"
+#include "host/images/PngFile.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
-#include "scene/contents/QelSceneLifecycle.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/material/QelMaterials.h"
 #include "scene/mesh/QelMeshArrays.h"
-#include "scene/mesh/QelMeshPreparation.h"
 #include "scene/settings/QelRenderStates.h"
 #include "scene/settings/QelSettingsBlocks.h"
 

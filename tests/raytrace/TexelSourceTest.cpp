@@ -1,5 +1,5 @@
 // Blocks of the host's textures on their way to the ray tracer.
-#include "raytrace/QelTexelSource.h"
+#include "raytrace/look/QelTexelSource.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "scene/operations/QelSceneBounds.h"
+#include "scene/contents/QelSceneBounds.h"
 #include "tests/raytrace/HostStage.h"
 #include "tests/raytrace/PrintedModel.h"
 

@@ -6,13 +6,13 @@
 
 #include "HostMemory.h"
 #include "PolygonMesh.h"
+#include "editing/animation/QelAnimationNodes.h"
+#include "editing/contents/QelSceneLifecycle.h"
+#include "editing/operations/QelSceneMaterials.h"
 #include "math/matrix/QelMatrix.h"
-#include "scene/animation/QelAnimationNodes.h"
-#include "scene/contents/QelSceneLifecycle.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
-#include "scene/operations/QelSceneMaterials.h"
 
 class HostScene {
 public:

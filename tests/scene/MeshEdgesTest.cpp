@@ -5,7 +5,7 @@
 #include <span>
 
 #include "PolygonMesh.h"
-#include "scene/mesh/QelMeshWalks.h"
+#include "editing/mesh/QelMeshWalks.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "PolygonMesh.h"
-#include "scene/mesh/QelMeshNormals.h"
+#include "editing/mesh/QelMeshNormals.h"
 
 namespace {
 

@@ -7,11 +7,11 @@
 #include <vector>
 
 #include "HostMemory.h"
+#include "editing/mesh/QelMeshPreparation.h"
 #include "records/engine/QelErrorCode.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
-#include "scene/mesh/QelMeshPreparation.h"
 
 // What the call throws, or QEL_ERROR_NONE.
 template <class Call>

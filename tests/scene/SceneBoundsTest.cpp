@@ -5,7 +5,7 @@
 
 #include "HostScene.h"
 #include "math/shapes/QelBoundingBox.h"
-#include "scene/operations/QelSceneBounds.h"
+#include "scene/contents/QelSceneBounds.h"
 #include "tests/base/LogCapture.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include <memory>
 
 #include "../gl/context/GLTest.h"
-#include "host/ShaderFiles.h"
+#include "host/editor/ShaderFiles.h"
 
 namespace {
 

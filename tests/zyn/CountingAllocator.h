@@ -4,7 +4,7 @@
 #include <map>
 #include <mutex>
 
-#include "zyn/core/Memory.h"
+#include "zyn/core/memory/Memory.h"
 
 // Installs itself for its lifetime and counts the blocks that are out. `offset` moves each block
 // away from a multiple of 16; after `mnRefuseAfter` more blocks there is no memory.

@@ -1,4 +1,5 @@
-// Textures for tests of environments and materials, painted by a function of the texture coordinate.
+// Textures for tests of environments and materials, painted by a function of the texture
+// coordinate.
 #pragma once
 
 #include <cmath>
@@ -6,7 +7,7 @@
 #include <vector>
 
 #include "zyn/context/IContext.h"
-#include "zyn/core/Memory.h"
+#include "zyn/core/memory/Memory.h"
 #include "zyn/math/Vector.h"
 #include "zyn/textures/Texture2D.h"
 

@@ -17,7 +17,7 @@
 #include "math/views/QelViewMatrices.h"
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
-#include "scene/operations/QelSceneBounds.h"
+#include "scene/contents/QelSceneBounds.h"
 #include "scene/settings/QelObjectPlacements.h"
 
 namespace {

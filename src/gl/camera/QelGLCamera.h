@@ -16,7 +16,7 @@
 #include "records/QelBoundingBox9.h"
 #include "records/QelDrawBuffer.h"
 #include "records/QelObjectPlacement.h"
-#include "scene/operations/QelSceneBounds.h"
+#include "scene/contents/QelSceneBounds.h"
 
 struct QelRenderSettings;
 struct QelRenderState;

@@ -9,7 +9,7 @@
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/frame/QelShownHalf.h"
 #include "gl/materials/QelMaterialBinders.h"
-#include "gl/passes/QelDrawScene.h"
+#include "gl/passes/view/QelDrawScene.h"
 #include "math/QelVector.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "math/shapes/QelPlane.h"

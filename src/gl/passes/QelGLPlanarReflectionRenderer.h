@@ -8,7 +8,7 @@
 #include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelMirrorImage.h"
 #include "gl/frame/QelRenderMode.h"
-#include "gl/passes/QelGLSortedTransparencyHandler.h"
+#include "gl/passes/transparency/QelGLSortedTransparencyHandler.h"
 
 class QelGLPlanarReflectionRenderer {
 public:

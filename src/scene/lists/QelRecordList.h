@@ -53,10 +53,8 @@ Record* QelFindRecordByName(Record* const* list, const char* name) {
     return nullptr;
 }
 
-// Releases a record with everything it owns. The folders of meshes and animation nodes implement
-// theirs.
+// Releases a record with everything it owns. Meshes implement theirs in their own folder.
 void QelReleaseRecord(QelMesh* mesh);
-void QelReleaseRecord(QelAnimation* node);
 void QelReleaseRecord(QelLight* light);
 void QelReleaseRecord(QelCamera* camera);
 

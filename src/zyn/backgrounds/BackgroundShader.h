@@ -1,8 +1,8 @@
 #pragma once
 
 #include "zyn/backgrounds/IBackgroundShader.h"
-#include "zyn/core/Asset.h"
-#include "zyn/core/ParameterCollection.h"
+#include "zyn/core/objects/Asset.h"
+#include "zyn/core/parameters/ParameterCollection.h"
 #include "zyn/ray/ShadedColor.h"
 
 namespace ZYN {

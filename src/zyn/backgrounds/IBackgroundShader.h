@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zyn/core/IParameterCollection.h"
+#include "zyn/core/parameters/IParameterCollection.h"
 
 namespace ZYN {
 

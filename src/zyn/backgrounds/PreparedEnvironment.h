@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "zyn/core/Ref.h"
+#include "zyn/core/objects/Ref.h"
 #include "zyn/samplers/environment/SphericalHarmonics9.h"
 #include "zyn/samplers/environment/TiledEnvTexture2DSampler.h"
 

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "zyn/cameras/ICamera.h"
-#include "zyn/core/Asset.h"
-#include "zyn/core/ParameterCollection.h"
-#include "zyn/core/TimeStampedObject.h"
+#include "zyn/core/objects/Asset.h"
+#include "zyn/core/objects/TimeStampedObject.h"
+#include "zyn/core/parameters/ParameterCollection.h"
 #include "zyn/framebuffer/ChannelWriteMode.h"
 #include "zyn/math/BBox.h"
 #include "zyn/samplers/ProceduralIrisSampler.h"

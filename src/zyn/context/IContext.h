@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "zyn/core/IAllocator.h"
-#include "zyn/core/Ref.h"
+#include "zyn/core/memory/IAllocator.h"
+#include "zyn/core/objects/Ref.h"
 
 namespace ZYN {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zyn/core/AssetFactory.h"
+#include "zyn/core/objects/AssetFactory.h"
 
 namespace ZYN {
 

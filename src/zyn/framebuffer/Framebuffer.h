@@ -2,8 +2,8 @@
 
 #include <span>
 
-#include "zyn/core/Memory.h"
-#include "zyn/core/TimeStampedObject.h"
+#include "zyn/core/memory/Memory.h"
+#include "zyn/core/objects/TimeStampedObject.h"
 #include "zyn/framebuffer/IFramebuffer.h"
 #include "zyn/framebuffer/TileStats.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "zyn/core/DataType.h"
-#include "zyn/core/RefCountedObject.h"
+#include "zyn/core/objects/RefCountedObject.h"
+#include "zyn/core/parameters/DataType.h"
 
 namespace ZYN {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "zyn/core/Asset.h"
-#include "zyn/core/TimeStampedObject.h"
+#include "zyn/core/objects/Asset.h"
+#include "zyn/core/objects/TimeStampedObject.h"
 #include "zyn/geometry/IGeometryLoader.h"
 
 namespace ZYN {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "zyn/core/DataType.h"
-#include "zyn/core/VertexAttribute.h"
+#include "zyn/core/parameters/DataType.h"
+#include "zyn/core/parameters/VertexAttribute.h"
 #include "zyn/geometry/IGeometry.h"
 
 namespace ZYN {

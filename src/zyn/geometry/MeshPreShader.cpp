@@ -2,8 +2,8 @@
 
 #include <bit>
 
-#include "zyn/core/Memory.h"
 #include "zyn/core/Trace.h"
+#include "zyn/core/memory/Memory.h"
 #include "zyn/geometry/TriangleMesh.h"
 #include "zyn/geometry/VertexRecords.h"
 #include "zyn/ray/HitAttributes.h"

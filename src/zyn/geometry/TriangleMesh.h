@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zyn/core/StreamDesc.h"
+#include "zyn/core/parameters/StreamDesc.h"
 #include "zyn/geometry/Geometry.h"
 #include "zyn/geometry/ITriangleMesh.h"
 

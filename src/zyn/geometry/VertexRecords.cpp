@@ -10,7 +10,7 @@
 #include <cstring>
 #include <type_traits>
 
-#include "zyn/core/Memory.h"
+#include "zyn/core/memory/Memory.h"
 #include "zyn/geometry/TriangleMesh.h"
 
 namespace ZYN {

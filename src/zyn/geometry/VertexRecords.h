@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "zyn/core/VertexAttribute.h"
+#include "zyn/core/parameters/VertexAttribute.h"
 #include "zyn/math/Matrix4.h"
 
 namespace ZYN {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "zyn/core/AssetType.h"
-#include "zyn/core/RefCountedObject.h"
+#include "zyn/core/objects/AssetType.h"
+#include "zyn/core/objects/RefCountedObject.h"
 #include "zyn/math/Vector.h"
 
 namespace ZYN {

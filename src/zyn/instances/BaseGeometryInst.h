@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "zyn/core/Memory.h"
-#include "zyn/core/TimeStampedObject.h"
+#include "zyn/core/memory/Memory.h"
+#include "zyn/core/objects/TimeStampedObject.h"
 #include "zyn/instances/IBaseGeometryInst.h"
 #include "zyn/instances/RenderTree.h"
 #include "zyn/transformers/Transformer.h"

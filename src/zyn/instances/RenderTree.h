@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "zyn/core/Memory.h"
-#include "zyn/core/Ref.h"
+#include "zyn/core/memory/Memory.h"
+#include "zyn/core/objects/Ref.h"
 #include "zyn/instances/TransformedTriMesh.h"
 
 namespace ZYN {

@@ -3,8 +3,8 @@
 #include <map>
 #include <memory>
 
-#include "zyn/core/GrowableArray.h"
-#include "zyn/core/Memory.h"
+#include "zyn/core/memory/GrowableArray.h"
+#include "zyn/core/memory/Memory.h"
 #include "zyn/geometry/Triangle.h"
 #include "zyn/geometry/TriangleMesh.h"
 #include "zyn/geometry/VertexRecords.h"

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "zyn/core/IParameterCollection.h"
+#include "zyn/core/parameters/IParameterCollection.h"
 
 namespace ZYN {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zyn/core/Ref.h"
+#include "zyn/core/objects/Ref.h"
 #include "zyn/lighting/ILight.h"
 
 namespace ZYN {

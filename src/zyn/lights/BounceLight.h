@@ -1,7 +1,7 @@
 #pragma once
 
 #include "zyn/backgrounds/BackgroundShader.h"
-#include "zyn/core/Ref.h"
+#include "zyn/core/objects/Ref.h"
 #include "zyn/lighting/Light.h"
 #include "zyn/lights/IBounceLight.h"
 

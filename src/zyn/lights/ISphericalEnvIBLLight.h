@@ -1,7 +1,7 @@
 #pragma once
 
 #include "zyn/backgrounds/IBackgroundShader.h"
-#include "zyn/core/Ref.h"
+#include "zyn/core/objects/Ref.h"
 #include "zyn/lighting/ILight.h"
 
 namespace ZYN {

@@ -3,7 +3,7 @@
 #include <sstream>
 #include <string>
 
-#include "zyn/core/Ref.h"
+#include "zyn/core/objects/Ref.h"
 #include "zyn/log/ILogPrinter.h"
 
 namespace ZYN {

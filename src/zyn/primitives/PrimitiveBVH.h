@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "zyn/core/GrowableArray.h"
+#include "zyn/core/memory/GrowableArray.h"
 #include "zyn/math/Vector.h"
 #include "zyn/ray/Primitive.h"
 

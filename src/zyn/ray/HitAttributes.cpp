@@ -1,7 +1,7 @@
 #include "zyn/ray/HitAttributes.h"
 
-#include "zyn/core/StreamDesc.h"
-#include "zyn/core/VertexAttribute.h"
+#include "zyn/core/parameters/StreamDesc.h"
+#include "zyn/core/parameters/VertexAttribute.h"
 #include "zyn/ray/FaceFlag.h"
 #include "zyn/ray/TransformedGeometry.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "zyn/core/Asset.h"
-#include "zyn/core/ParameterCollection.h"
+#include "zyn/core/objects/Asset.h"
+#include "zyn/core/parameters/ParameterCollection.h"
 #include "zyn/ray/IShader.h"
 #include "zyn/ray/ShadedColor.h"
 

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "zyn/core/Ref.h"
-#include "zyn/core/RefCountedObject.h"
+#include "zyn/core/objects/Ref.h"
+#include "zyn/core/objects/RefCountedObject.h"
 #include "zyn/math/BBox.h"
 
 namespace ZYN {

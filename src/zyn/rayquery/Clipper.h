@@ -1,8 +1,8 @@
 #pragma once
 
-#include "zyn/core/Asset.h"
-#include "zyn/core/ParameterCollection.h"
-#include "zyn/core/TimeStampedObject.h"
+#include "zyn/core/objects/Asset.h"
+#include "zyn/core/objects/TimeStampedObject.h"
+#include "zyn/core/parameters/ParameterCollection.h"
 #include "zyn/math/Vector.h"
 #include "zyn/rayquery/IClipper.h"
 

@@ -4,7 +4,7 @@
 #include <bit>
 #include <cmath>
 
-#include "zyn/core/Array1D.h"
+#include "zyn/core/memory/Array1D.h"
 #include "zyn/geometry/Triangle.h"
 
 namespace ZYN {

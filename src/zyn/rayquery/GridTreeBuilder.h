@@ -3,7 +3,7 @@
 // its longest side. Each occupied cell becomes a leaf.
 #pragma once
 
-#include "zyn/core/Array1D.h"
+#include "zyn/core/memory/Array1D.h"
 #include "zyn/rayquery/TriTreeNode.h"
 
 namespace ZYN {

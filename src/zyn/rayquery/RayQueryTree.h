@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "zyn/core/Memory.h"
-#include "zyn/core/Ref.h"
+#include "zyn/core/memory/Memory.h"
+#include "zyn/core/objects/Ref.h"
 #include "zyn/geometry/TriangleBlock.h"
 #include "zyn/math/BBox.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zyn/core/Ref.h"
+#include "zyn/core/objects/Ref.h"
 #include "zyn/film/IFilm.h"
 #include "zyn/framebuffer/IFramebuffer.h"
 #include "zyn/math/IRect2D.h"

@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "zyn/core/Memory.h"
-#include "zyn/core/RefCountedObject.h"
+#include "zyn/core/memory/Memory.h"
+#include "zyn/core/objects/RefCountedObject.h"
 #include "zyn/math/Vector.h"
 #include "zyn/samplers/ImportanceSampler1D.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <new>
 
-#include "zyn/core/GrowableArray.h"
 #include "zyn/core/Trace.h"
+#include "zyn/core/memory/GrowableArray.h"
 #include "zyn/primitives/RoundedCone.h"
 #include "zyn/primitives/RoundedCylinder.h"
 #include "zyn/primitives/Sphere.h"

@@ -3,8 +3,8 @@
 #include <map>
 #include <memory>
 
-#include "zyn/core/ChunkAllocator.h"
-#include "zyn/core/Memory.h"
+#include "zyn/core/memory/ChunkAllocator.h"
+#include "zyn/core/memory/Memory.h"
 #include "zyn/lighting/LightCollection.h"
 #include "zyn/primitives/PrimitiveSet.h"
 #include "zyn/ray/PreShader.h"

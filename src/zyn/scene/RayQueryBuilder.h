@@ -5,8 +5,8 @@
 #include <mutex>
 #include <span>
 
-#include "zyn/core/Array1D.h"
-#include "zyn/core/ChunkAllocator.h"
+#include "zyn/core/memory/Array1D.h"
+#include "zyn/core/memory/ChunkAllocator.h"
 #include "zyn/instances/RenderTree.h"
 #include "zyn/rayquery/BuildNode.h"
 #include "zyn/scene/SplitSearch.h"

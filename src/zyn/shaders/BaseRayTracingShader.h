@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zyn/core/VertexAttribute.h"
+#include "zyn/core/parameters/VertexAttribute.h"
 #include "zyn/ray/Shader.h"
 
 namespace ZYN {

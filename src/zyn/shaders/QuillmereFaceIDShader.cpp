@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "zyn/core/VertexAttribute.h"
+#include "zyn/core/parameters/VertexAttribute.h"
 #include "zyn/ray/HitAttributes.h"
 
 namespace ZYN {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zyn/core/Memory.h"
+#include "zyn/core/memory/Memory.h"
 #include "zyn/textures/Texture2D.h"
 #include "zyn/textures/TextureTile2D.h"
 

@@ -2,8 +2,8 @@
 
 #include <memory>
 
-#include "zyn/core/ITexture2D.h"
-#include "zyn/core/Texture.h"
+#include "zyn/core/parameters/ITexture2D.h"
+#include "zyn/core/parameters/Texture.h"
 #include "zyn/math/Vector.h"
 
 namespace ZYN {

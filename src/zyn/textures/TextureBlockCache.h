@@ -3,7 +3,7 @@
 #include <mutex>
 #include <new>
 
-#include "zyn/core/GrowableArray.h"
+#include "zyn/core/memory/GrowableArray.h"
 #include "zyn/textures/TextureTile2D.h"
 
 namespace ZYN {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zyn/core/RefCountedObject.h"
+#include "zyn/core/objects/RefCountedObject.h"
 #include "zyn/textures/TextureBlockCache.h"
 #include "zyn/textures/TextureTiles.h"
 

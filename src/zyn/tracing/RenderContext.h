@@ -4,7 +4,7 @@
 #include <atomic>
 #include <span>
 
-#include "zyn/core/Memory.h"
+#include "zyn/core/memory/Memory.h"
 #include "zyn/math/IRect2D.h"
 #include "zyn/ray/Ray.h"
 #include "zyn/samplers/MersenneTwister.h"

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "host/ShaderFiles.h"
+#include "host/editor/ShaderFiles.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/material/QelMaterials.h"
 #include "scene/settings/QelRenderStates.h"

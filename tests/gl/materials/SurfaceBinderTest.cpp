@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "gl/frame/QelFaceFilter.h"
-#include "gl/passes/QelDrawScene.h"
+#include "gl/passes/view/QelDrawScene.h"
 #include "math/QelVector.h"
 #include "records/print/QelPrintMaterial.h"
 #include "scene/lights/QelLights.h"

@@ -1,4 +1,4 @@
-#include "gl/passes/QelDrawCut.h"
+#include "gl/passes/view/QelDrawCut.h"
 
 #include "scene/section/QelSectionOutline.h"
 #include "scene/settings/QelCrossSection.h"

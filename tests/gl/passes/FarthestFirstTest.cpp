@@ -1,4 +1,4 @@
-#include "gl/passes/QelFarthestFirst.h"
+#include "gl/passes/transparency/QelFarthestFirst.h"
 
 #include <gtest/gtest.h>
 

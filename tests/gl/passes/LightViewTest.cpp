@@ -1,4 +1,4 @@
-#include "gl/passes/QelLightView.h"
+#include "gl/passes/shadows/QelLightView.h"
 
 #include <gtest/gtest.h>
 

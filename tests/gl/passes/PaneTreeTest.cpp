@@ -1,4 +1,4 @@
-#include "gl/passes/QelPaneTree.h"
+#include "gl/passes/transparency/QelPaneTree.h"
 
 #include <gtest/gtest.h>
 

@@ -6,7 +6,7 @@
 #include "base/QelPaths.h"
 #include "gl/errors/QelGLNoObject.h"
 #include "gl/shaders/QelShaderText.h"
-#include "host/ShaderFiles.h"
+#include "host/editor/ShaderFiles.h"
 #include "records/engine/QelMarkerFiles.h"
 #include "tests/base/LogCapture.h"
 #include "tests/gl/Canvas.h"

@@ -5,7 +5,7 @@
 
 #include "gl/shaders/QelCgShader.h"
 #include "gl/surface/QelShaderKey.h"
-#include "host/ShaderFiles.h"
+#include "host/editor/ShaderFiles.h"
 #include "tests/gl/Canvas.h"
 
 namespace {

@@ -1,5 +1,5 @@
 #include "gl/shaders/QelCgShader.h"
-#include "host/ShaderFiles.h"
+#include "host/editor/ShaderFiles.h"
 #include "tests/gl/Canvas.h"
 
 namespace {

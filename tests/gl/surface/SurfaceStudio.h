@@ -3,7 +3,7 @@
 
 #include "base/QelMemory.h"
 #include "gl/surface/QelCgSurfaceShader.h"
-#include "host/ShaderFiles.h"
+#include "host/editor/ShaderFiles.h"
 #include "scene/lights/QelLights.h"
 #include "scene/material/QelMaterials.h"
 #include "tests/gl/Canvas.h"

@@ -1,6 +1,6 @@
 #include "gl/volume/QelGLVolumeRenderer.h"
 
-#include "host/ShaderFiles.h"
+#include "host/editor/ShaderFiles.h"
 #include "math/QelVector.h"
 #include "tests/gl/ViewStage.h"
 #include "tests/gl/volume/FormulaVolume.h"

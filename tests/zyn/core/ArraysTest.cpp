@@ -5,11 +5,11 @@
 
 #include "../CountingAllocator.h"
 #include "../TraceRecorder.h"
-#include "zyn/core/Array1D.h"
-#include "zyn/core/Array2D.h"
-#include "zyn/core/ChunkAllocator.h"
-#include "zyn/core/GrowableArray.h"
-#include "zyn/core/Ref.h"
+#include "zyn/core/memory/Array1D.h"
+#include "zyn/core/memory/Array2D.h"
+#include "zyn/core/memory/ChunkAllocator.h"
+#include "zyn/core/memory/GrowableArray.h"
+#include "zyn/core/objects/Ref.h"
 #include "zyn/math/Vector.h"
 
 namespace {

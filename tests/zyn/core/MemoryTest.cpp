@@ -1,4 +1,4 @@
-#include "zyn/core/Memory.h"
+#include "zyn/core/memory/Memory.h"
 
 #include <gtest/gtest.h>
 

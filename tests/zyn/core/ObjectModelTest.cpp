@@ -3,9 +3,9 @@
 #include <sstream>
 
 #include "../CountingAllocator.h"
-#include "zyn/core/AssetFactory.h"
-#include "zyn/core/ChangeStamp.h"
-#include "zyn/core/IParameterCollection.h"
+#include "zyn/core/objects/AssetFactory.h"
+#include "zyn/core/objects/ChangeStamp.h"
+#include "zyn/core/parameters/IParameterCollection.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "../TraceRecorder.h"
-#include "zyn/core/ITexture2D.h"
-#include "zyn/core/Texture.h"
+#include "zyn/core/parameters/ITexture2D.h"
+#include "zyn/core/parameters/Texture.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 
 #include "../CountingAllocator.h"
 #include "../ExpectNear.h"
-#include "host/PngFile.h"
+#include "host/images/PngFile.h"
 #include "zyn/context/ObjectFactory.h"
 #include "zyn/film/FilmBoxFilter1x1Inc.h"
 

@@ -7,8 +7,8 @@
 
 #include "../CountingAllocator.h"
 #include "../TraceRecorder.h"
-#include "zyn/core/Ref.h"
 #include "zyn/core/Time.h"
+#include "zyn/core/objects/Ref.h"
 
 namespace {
 

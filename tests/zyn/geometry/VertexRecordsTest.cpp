@@ -6,7 +6,7 @@
 
 #include "../CountingAllocator.h"
 #include "../ExpectNear.h"
-#include "zyn/core/Ref.h"
+#include "zyn/core/objects/Ref.h"
 #include "zyn/geometry/TriangleMesh.h"
 
 namespace {

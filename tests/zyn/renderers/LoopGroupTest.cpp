@@ -9,7 +9,7 @@
 #include <functional>
 #include <stdexcept>
 
-#include "zyn/core/Ref.h"
+#include "zyn/core/objects/Ref.h"
 #include "zyn/renderers/pool/IProgressCallback.h"
 #include "zyn/renderers/pool/OnAbortFunction.h"
 

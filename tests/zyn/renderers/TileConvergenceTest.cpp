@@ -4,7 +4,7 @@
 
 #include <limits>
 
-#include "zyn/core/Ref.h"
+#include "zyn/core/objects/Ref.h"
 #include "zyn/framebuffer/Framebuffer.h"
 
 namespace {

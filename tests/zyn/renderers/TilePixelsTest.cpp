@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "../ExpectNear.h"
-#include "zyn/core/Ref.h"
+#include "zyn/core/objects/Ref.h"
 #include "zyn/framebuffer/Framebuffer.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "../TraceRecorder.h"
-#include "zyn/core/Ref.h"
+#include "zyn/core/objects/Ref.h"
 #include "zyn/samplers/ProceduralIrisSampler.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "zyn/core/Ref.h"
+#include "zyn/core/objects/Ref.h"
 #include "zyn/ray/Ray.h"
 #include "zyn/ray/RayPacket4.h"
 

@@ -4,7 +4,7 @@
 
 #include "../CountingAllocator.h"
 #include "../SceneParts.h"
-#include "host/PngFile.h"
+#include "host/images/PngFile.h"
 #include "zyn/context/IContext.h"
 #include "zyn/ray/HitAttributes.h"
 #include "zyn/rayquery/TreeWalk.h"

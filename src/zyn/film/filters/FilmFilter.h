@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zyn/core/Memory.h"
+#include "zyn/core/memory/Memory.h"
 #include "zyn/film/filters/ViewColumns.h"
 #include "zyn/math/IRect2D.h"
 #include "zyn/ray/RayPacket4.h"

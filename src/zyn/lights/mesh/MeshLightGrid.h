@@ -4,7 +4,7 @@
 #include <memory>
 #include <mutex>
 
-#include "zyn/core/Array1D.h"
+#include "zyn/core/memory/Array1D.h"
 #include "zyn/lights/mesh/MeshLightTree.h"
 #include "zyn/math/BBox.h"
 

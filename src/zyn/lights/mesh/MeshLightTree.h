@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zyn/core/GrowableArray.h"
+#include "zyn/core/memory/GrowableArray.h"
 #include "zyn/math/BBox.h"
 
 namespace ZYN {

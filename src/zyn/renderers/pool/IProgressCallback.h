@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zyn/core/RefCountedObject.h"
+#include "zyn/core/objects/RefCountedObject.h"
 
 namespace ZYN {
 

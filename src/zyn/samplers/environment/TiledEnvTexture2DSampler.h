@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zyn/core/Array1D.h"
+#include "zyn/core/memory/Array1D.h"
 #include "zyn/samplers/environment/EnvTexture2DSampler.h"
 #include "zyn/samplers/environment/GridSums.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "zyn/core/Ref.h"
-#include "zyn/core/Texture.h"
-#include "zyn/core/VertexAttribute.h"
+#include "zyn/core/objects/Ref.h"
+#include "zyn/core/parameters/Texture.h"
+#include "zyn/core/parameters/VertexAttribute.h"
 #include "zyn/lighting/PhongBRDF.h"
 #include "zyn/ray/Shader.h"
 #include "zyn/shaders/opengl/FixedFunctionShading.h"

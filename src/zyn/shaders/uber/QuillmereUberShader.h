@@ -1,7 +1,7 @@
 #pragma once
 
 #include "zyn/backgrounds/BackgroundShader.h"
-#include "zyn/core/VertexAttribute.h"
+#include "zyn/core/parameters/VertexAttribute.h"
 #include "zyn/shaders/BaseRayTracingShader.h"
 #include "zyn/shaders/uber/ShadingFrame.h"
 #include "zyn/shaders/uber/TextureMap.h"

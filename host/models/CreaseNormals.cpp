@@ -1,0 +1,58 @@
+#include "host/models/CreaseNormals.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "math/QelSSEVector.h"
+#include "math/QelScalar.h"
+#include "scene/lists/QelSceneMemory.h"
+
+namespace {
+
+// As long as the face is large, so that large faces count more.
+float4 AreaNormal(const QelMesh& mesh, const QelMeshFace& face) {
+    const auto corner = [&](int i) {
+        const QelVector3& p = mesh.vertex[face.points[i]];
+        return float4(p.x, p.y, p.z, 0);
+    };
+    float4 normal(0.0f);
+    for (int i = 2; i < face.numPoints; i++)
+        normal += Cross(corner(i - 1) - corner(0), corner(i) - corner(0));
+    return normal;
+}
+
+} // namespace
+
+void AddCreaseNormals(QelMesh* mesh, float degrees) {
+    if (mesh->normals) return;
+    std::vector<float4> faceNormals;
+    std::vector<std::vector<int>> facesAt(mesh->vertices);
+    for (int i = 0; i < mesh->faces; i++) {
+        const QelMeshFace& face = mesh->face[i];
+        faceNormals.push_back(AreaNormal(*mesh, face));
+        for (int corner = 0; corner < face.numPoints; corner++)
+            facesAt[face.points[corner]].push_back(i);
+    }
+
+    const float smallestCosine = std::cos(QelDegToRad(degrees));
+    std::vector<QelVector3> normals;
+    for (int i = 0; i < mesh->faces; i++) {
+        QelMeshFace& face = mesh->face[i];
+        const float4 own = Normalized(faceNormals[i], 0);
+        face.normals = QelAllocateArray<uint32_t>(face.numPoints);
+        for (int corner = 0; corner < face.numPoints; corner++) {
+            float4 sum(0.0f);
+            for (int neighbour : facesAt[face.points[corner]]) {
+                const float4& other = faceNormals[neighbour];
+                if (Dot3(own, Normalized(other, 0)) >= smallestCosine) sum += other;
+            }
+            const float4 normal = Normalized(sum, 0);
+            face.normals[corner] = static_cast<uint32_t>(normals.size());
+            normals.push_back({normal.x, normal.y, normal.z});
+        }
+    }
+    mesh->normal = QelAllocateArray<QelVector3>(normals.size());
+    std::copy(normals.begin(), normals.end(), mesh->normal);
+    mesh->normals = static_cast<int32_t>(normals.size());
+}

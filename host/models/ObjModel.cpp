@@ -1,0 +1,224 @@
+#include "host/models/ObjModel.h"
+
+#include <tiny_obj_loader.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <span>
+#include <stdexcept>
+#include <unordered_map>
+#include <vector>
+
+#include "editing/contents/QelSceneLifecycle.h"
+#include "editing/operations/QelSceneMaterials.h"
+#include "editing/operations/QelScenePreparation.h"
+#include "editing/uv/QelUVParameterization.h"
+#include "records/engine/QelErrorCode.h"
+#include "scene/contents/QelSceneQueries.h"
+#include "scene/lists/QelRecordList.h"
+#include "scene/lists/QelSceneMemory.h"
+#include "scene/mesh/QelMeshArrays.h"
+
+namespace {
+
+// The file numbers its positions, normals and texture coordinates throughout. This takes over those
+// that one mesh uses and numbers them anew.
+template <class Vector>
+class Stream {
+public:
+    explicit Stream(const std::vector<float>& values) : fValues(values) {}
+
+    bool Has(int index) const {
+        return index >= 0 && (size_t(index) + 1) * kFloats <= fValues.size();
+    }
+
+    // A missing one becomes zero.
+    uint32_t Take(int index) {
+        const auto [entry, isNew] = fNumbers.try_emplace(index, uint32_t(fElements.size()));
+        if (isNew) {
+            Vector element = {};
+            if (Has(index)) memcpy(&element, &fValues[size_t(index) * kFloats], sizeof element);
+            fElements.push_back(element);
+        }
+        return entry->second;
+    }
+
+    const std::vector<Vector>& Elements() const { return fElements; }
+
+private:
+    static constexpr size_t kFloats = sizeof(Vector) / sizeof(float);
+    const std::vector<float>& fValues;
+    std::unordered_map<int, uint32_t> fNumbers;
+    std::vector<Vector> fElements;
+};
+
+class MeshBuilder {
+public:
+    explicit MeshBuilder(const tinyobj::attrib_t& file)
+        : fPositions(file.vertices), fNormals(file.normals), fTexCoords(file.texcoords) {}
+
+    void AddFace(std::span<const tinyobj::index_t> corners, int material) {
+        const auto has = [&](const auto& corner) { return fPositions.Has(corner.vertex_index); };
+        if (corners.size() < 3 || !std::ranges::all_of(corners, has)) return;
+        fFaces.push_back({corners, material});
+        for (const tinyobj::index_t& corner : corners) {
+            fAllHaveNormals &= fNormals.Has(corner.normal_index);
+            fSomeHaveTexCoords |= fTexCoords.Has(corner.texcoord_index);
+        }
+    }
+
+    bool IsEmpty() const { return fFaces.empty(); }
+
+    QelMesh* Build(const std::string& name) {
+        QelMesh* mesh = QelCreateMesh(name.c_str(), 0, int(fFaces.size()), 0, 0, 0, 0);
+        if (!mesh) throw std::bad_alloc();
+        for (size_t i = 0; i < fFaces.size(); i++) {
+            const auto& [corners, material] = fFaces[i];
+            QelMeshFace& face = mesh->face[i];
+            face.numPoints = int32_t(corners.size());
+            face.flags = kQelFaceShown;
+            face.materialID = material;
+            using Index = tinyobj::index_t;
+            face.points = TakeCorners(corners, &Index::vertex_index, &fPositions);
+            if (fAllHaveNormals)
+                face.normals = TakeCorners(corners, &Index::normal_index, &fNormals);
+            if (fSomeHaveTexCoords)
+                face.textures = TakeCorners(corners, &Index::texcoord_index, &fTexCoords);
+        }
+        HandOver(fPositions, &mesh->vertex, &mesh->vertices);
+        HandOver(fNormals, &mesh->normal, &mesh->normals);
+        HandOver(fTexCoords, &mesh->texture, &mesh->textures);
+        return mesh;
+    }
+
+private:
+    struct Face {
+        std::span<const tinyobj::index_t> corners;
+        int material;
+    };
+
+    template <class Vector>
+    static uint32_t* TakeCorners(std::span<const tinyobj::index_t> corners,
+                                 int tinyobj::index_t::*index, Stream<Vector>* stream) {
+        auto* indices = QelAllocateArray<uint32_t>(corners.size());
+        std::ranges::transform(corners, indices,
+                               [&](const auto& corner) { return stream->Take(corner.*index); });
+        return indices;
+    }
+
+    template <class Vector>
+    static void HandOver(const Stream<Vector>& stream, Vector** array, int32_t* count) {
+        if (stream.Elements().empty()) return;
+        *array = QelAllocateArray<Vector>(stream.Elements().size());
+        std::ranges::copy(stream.Elements(), *array);
+        *count = int32_t(stream.Elements().size());
+    }
+
+    Stream<QelVector3> fPositions;
+    Stream<QelVector3> fNormals;
+    Stream<QelVector2> fTexCoords;
+    std::vector<Face> fFaces;
+    bool fAllHaveNormals = true;
+    bool fSomeHaveTexCoords = false;
+};
+
+tinyobj::ObjReader ReadFile(const std::string& path) {
+    tinyobj::ObjReader reader;
+    tinyobj::ObjReaderConfig config;
+    config.vertex_color = false;
+    config.triangulate = false;
+    const auto countsAreWhole = [](const tinyobj::shape_t& shape) {
+        const auto& counts = shape.mesh.num_face_vertices;
+        return std::accumulate(counts.begin(), counts.end(), size_t(0)) ==
+               shape.mesh.indices.size();
+    };
+    bool isGood = reader.ParseFromFile(path, config);
+    if (isGood && !std::ranges::all_of(reader.GetShapes(), countsAreWhole)) {
+        // The reader counts the corners of a polygon in one byte. More than that it must cut up.
+        config.triangulate = true;
+        reader = {};
+        isGood = reader.ParseFromFile(path, config);
+    }
+    if (!isGood) throw std::runtime_error(path + ": " + reader.Error());
+    return reader;
+}
+
+// Which of the file's maps goes where.
+constexpr struct {
+    QelMapType slot;
+    std::string tinyobj::material_t::*name;
+} kMaps[] = {{QelDiffuseMap, &tinyobj::material_t::diffuse_texname},
+             {QelSpecularColorMap, &tinyobj::material_t::specular_texname},
+             {QelOpacityMap, &tinyobj::material_t::alpha_texname},
+             {QelBumpMap, &tinyobj::material_t::bump_texname},
+             {QelNormalMap, &tinyobj::material_t::normal_texname},
+             {QelSelfIlluminationMap, &tinyobj::material_t::emissive_texname}};
+
+// The file's illumination models that mirror the scene.
+bool IsMirror(int model) { return model == 3 || (model >= 5 && model <= 7); }
+
+void AddMaterial(const tinyobj::material_t& from, QelScene* scene) {
+    QelMaterial* material = QelSceneAddMaterial(scene, from.name.c_str());
+    if (!material) throw std::bad_alloc();
+    const auto colour = [](const tinyobj::real_t(&c)[3]) { return QelVector3{c[0], c[1], c[2]}; };
+    material->diffuse = colour(from.diffuse);
+    material->specular = colour(from.specular);
+    material->emissive = colour(from.emission);
+    // The file has the exponent of the highlight, the engine a slider.
+    material->shininess =
+        std::clamp((std::log2(std::max(from.shininess, 1.0f)) - 1) / 8, 0.0f, 1.0f);
+    material->transparency = 1 - from.dissolve;
+    material->ior = std::clamp(from.ior, 1.0f, 3.0f);
+    if (IsMirror(from.illum))
+        material->reflection = (from.specular[0] + from.specular[1] + from.specular[2]) / 3;
+    for (const auto& [slot, name] : kMaps)
+        (from.*name).copy(material->maps[slot].map, sizeof material->maps[slot].map - 1);
+}
+
+QelMesh* BuildMesh(const tinyobj::attrib_t& file, const tinyobj::shape_t& shape,
+                   std::span<const int> materials) {
+    MeshBuilder builder(file);
+    std::span<const tinyobj::index_t> corners = shape.mesh.indices;
+    for (size_t i = 0; i < shape.mesh.num_face_vertices.size(); i++) {
+        const size_t count = shape.mesh.num_face_vertices[i];
+        const int material = shape.mesh.material_ids[i];
+        const bool isKnown = material >= 0 && size_t(material) < materials.size();
+        builder.AddFace(corners.first(count), isKnown ? materials[material] : 0);
+        corners = corners.subspan(count);
+    }
+    return builder.IsEmpty() ? nullptr : builder.Build(shape.name);
+}
+
+} // namespace
+
+void SceneDeleter::operator()(QelScene* scene) const { QelKillScene(scene); }
+
+ScenePtr LoadObjModel(const std::string& path) {
+    const tinyobj::ObjReader reader = ReadFile(path);
+    ScenePtr scene(QelCreateSceneOrThrow());
+    std::vector<int> materials; // the scene's, for each of the file
+    for (const tinyobj::material_t& material : reader.GetMaterials()) {
+        AddMaterial(material, scene.get());
+        materials.push_back(QelSceneFindMaterialIndexByName(scene.get(), material.name.c_str()));
+    }
+    for (const tinyobj::shape_t& shape : reader.GetShapes()) {
+        if (QelMesh* mesh = BuildMesh(reader.GetAttrib(), shape, materials))
+            QelAppendRecord(&scene->meshList, mesh);
+    }
+    if (!scene->meshList) throw std::runtime_error(path + " has no faces");
+    return scene;
+}
+
+void PrepareModel(QelScene* scene, bool unroll) {
+    constexpr float kChartAngle = 0.7f;
+    try {
+        QelPrepareScene(scene, {.merge = false});
+        if (!unroll) return;
+        QelUnrollMeshes(scene, kChartAngle, false, nullptr);
+        QelSceneCompleteTextureSpace(scene);
+    } catch (const qel_exception& exception) {
+        throw std::runtime_error("The engine can't prepare the model: error " +
+                                 std::to_string(exception.code));
+    }
+}

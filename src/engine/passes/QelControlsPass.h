@@ -1,0 +1,48 @@
+// The controls over the picture, and the renderer that they share. The caches must be up to date
+// with the scene, and the view of each frame must be cleared.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "engine/pixels/QelFrameTarget.h"
+#include "overlay/QelGLOverlayRenderer.h"
+
+class QelGLContextManager;
+struct QelBoundRecord;
+struct QelGLFrame;
+struct RenderRecord;
+
+class QelControlsPass {
+public:
+    // A call that draws nothing else: over the host's picture or into its item buffer.
+    void Draw(const QelBoundRecord& bound, const QelGLCamera& camera, const QelGLFrame& frame,
+              QelGLContextManager& context);
+
+    // A view of the 3D printer's room: the plate, the scene on it, and the other controls.
+    void DrawPrintVolume(const QelBoundRecord& bound, const QelGLCamera& camera,
+                         const QelGLFrame& frame, const std::function<void()>& drawScene);
+
+    // The ground over a picture that was drawn straight to the screen.
+    void DrawGroundPlane(const QelBoundRecord& bound, const QelGLCamera& camera,
+                         const QelGLFrame& frame);
+
+    // The texture that the host paints, as `drawFaces` draws it. The numbers of the faces go into
+    // the item buffer, a picture gets the cross-hair.
+    void DrawTextureSpace(const QelBoundRecord& bound, const QelGLCamera& camera,
+                          const QelGLFrame& frame, QelGLContextManager& context,
+                          const std::function<void()>& drawFaces);
+
+    // The host's axis widget alone. There may be no scene.
+    void DrawAxisWidget(const QelBoundRecord& bound);
+
+    // Frees what is on the graphics card. The context must be current.
+    void ReleaseGPU();
+    // Before the engine goes: the record must not keep the list of controls. It may be null.
+    void Withdraw(RenderRecord* record);
+
+private:
+    QelGLOverlayRenderer& Renderer(const QelBoundRecord& bound);
+
+    std::unique_ptr<QelGLOverlayRenderer> fRenderer;
+};

@@ -1,0 +1,109 @@
+#include "engine/passes/QelEffectPass.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/QelMemory.h"
+#include "base/QelTemporarily.h"
+#include "gl/cache/QelGLCacher.h"
+#include "gl/errors/QelGLNoObject.h"
+#include "multipass/QelMasterRenderer.h"
+#include "records/RenderRecord.h"
+#include "records/engine/QelErrorCode.h"
+#include "records/engine/QelPostProcessing.h"
+
+namespace {
+
+// Leaves a border in which programs look for outlines.
+constexpr int kTileSide = QEL_MULTI_PASS_BUFFER_SIZE - 24;
+
+// How large the whole picture may be to fit into one tile.
+float FitIntoTile(const QelRect& picture) {
+    return float(kTileSide) /
+           float(std::max(picture.right - picture.left, picture.bottom - picture.top));
+}
+
+int Scaled(int value, float scale) { return int(std::lround(float(value) * scale)); }
+
+// A long narrow picture keeps a pixel of its narrow side, and an empty one stays empty.
+QelRect Scaled(const QelRect& rect, float scale) {
+    if (rect.right <= rect.left || rect.bottom <= rect.top) return rect;
+    const int top = Scaled(rect.top, scale), left = Scaled(rect.left, scale);
+    return {top, left, std::max(Scaled(rect.bottom, scale), top + 1),
+            std::max(Scaled(rect.right, scale), left + 1)};
+}
+
+QelDrawBuffer Scaled(const QelDrawBuffer& buffer, float scale) {
+    QelDrawBuffer small = buffer;
+    small.tileRect = Scaled(buffer.tileRect, scale);
+    small.allTileRect = Scaled(buffer.allTileRect, scale);
+    small.sceneSize = {std::max(Scaled(buffer.sceneSize.height, scale), 1),
+                       std::max(Scaled(buffer.sceneSize.width, scale), 1)};
+    return small;
+}
+
+} // namespace
+
+QelEffectPass::QelEffectPass() = default;
+QelEffectPass::~QelEffectPass() = default;
+
+const char* QelEffectPass::GetGraphFile(uint64_t faceStyle) {
+    if (faceStyle == k3DStyleCartoon) return "ctl_toon.xml";
+    return faceStyle == k3DStyleSketched ? "ctl_render.xml" : nullptr;
+}
+
+void QelEffectPass::Release() {
+    fRenderer.reset();
+    fFile.clear();
+}
+
+void QelEffectPass::Draw(const QelBoundRecord& bound, const QelGLFrame& frame,
+                         const QelGLView& view, uint32_t postProcessing,
+                         const DrawScene& drawScene) {
+    QelRenderState& state = *bound.state;
+    const char* file = GetGraphFile(state.currentRenderSettings.face_style);
+    if (fFile != file) {
+        Release();
+        std::optional<QelMultiPassGraph> graph =
+            QelMultiPassGraph::Load(state.shaderProviderFunction, file);
+        if (!graph) throw qel_exception(QEL_ERROR_BAD_DATA);
+        fRenderer =
+            std::make_unique<QelMasterRenderer>(state.shaderProviderFunction, *std::move(graph));
+        fFile = file;
+    }
+
+    const bool isQuick = state.renderQuality == kRenderQualityLow;
+    const QelDrawBuffer& whole = bound.record->drawBuffer;
+    const float scale = isQuick ? FitIntoTile(whole.tileRect) : 1;
+    const QelDrawBuffer buffer = isQuick ? Scaled(whole, scale) : whole;
+    QelRenderSettings settings = state.currentRenderSettings;
+    settings.lineWidth *= scale; // it will be enlarged with the picture
+    const QelTemporarily background(state.backgroundRect, Scaled(state.backgroundRect, scale));
+    QelGLCamera camera = *view.camera;
+    if (isQuick) camera.SetViewParameters(buffer);
+
+    QelEffectFrame effect;
+    effect.camera = &camera;
+    effect.buffer = &buffer;
+    effect.settings = &settings;
+    effect.postProcessing = whole.pixels ? postProcessing : 0; // the screen isn't read back
+    effect.getPenTexture = [&] {
+        // Scenes without a ground are hatched, too.
+        const uint32_t ofGround = frame.caches.SketchPattern(frame.scene);
+        return ofGround != kQelGLNoObject
+                   ? ofGround
+                   : frame.caches.MadeTextures().SketchPen(state.shaderProviderFunction);
+    };
+    effect.drawScene = [&](const QelGLCamera& nodeCamera, const QelRenderSettings& settings) {
+        QelGLView nodeView = view;
+        nodeView.camera = &nodeCamera;
+        nodeView.insideEffectGraph = true;
+        drawScene(nodeView, settings);
+    };
+
+    const QelRect& tile = buffer.tileRect;
+    for (int top = tile.top; top < tile.bottom; top += kTileSide)
+        for (int left = tile.left; left < tile.right; left += kTileSide)
+            fRenderer->Render(effect, {top, left, std::min(top + kTileSide, tile.bottom),
+                                       std::min(left + kTileSide, tile.right)});
+}

@@ -1,0 +1,37 @@
+// Draws the cartoon and sketch styles: runs the graph that the host has for the style, tile by
+// tile.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "engine/passes/QelGLFrame.h"
+#include "records/QelRenderSettings.h"
+#include "scene/frame/QelBoundRecord.h"
+
+class QelMasterRenderer;
+
+// A context must be current for all of this, the destructor included.
+class QelEffectPass {
+public:
+    QelEffectPass();
+    ~QelEffectPass();
+
+    // Null for a style that no graph draws.
+    static const char* GetGraphFile(uint64_t faceStyle);
+
+    // Draws the scene by the ordinary means, through the view and with the settings that a node of
+    // the graph gives.
+    using DrawScene = std::function<void(const QelGLView& view, const QelRenderSettings& settings)>;
+
+    // Into the framebuffer that is bound. Throws when the host's file doesn't describe a graph.
+    void Draw(const QelBoundRecord& bound, const QelGLFrame& frame, const QelGLView& view,
+              uint32_t postProcessing, const DrawScene& drawScene);
+
+    void Release();
+
+private:
+    std::string fFile; // whose graph the renderer runs
+    std::unique_ptr<QelMasterRenderer> fRenderer;
+};

@@ -1,0 +1,108 @@
+#include "engine/passes/QelOverlayScenes.h"
+
+#include <GL/glew.h>
+
+#include "base/QelTemporarily.h"
+#include "engine/passes/QelGLFrame.h"
+#include "engine/plan/QelRenderPasses.h"
+#include "gl/cache/QelGLCacher.h"
+#include "gl/camera/QelGLCamera.h"
+#include "gl/context/QelGLGuards.h"
+#include "gl/frame/QelDrawItem.h"
+#include "gl/frame/QelFaceFilter.h"
+#include "gl/frame/QelMeshToEye.h"
+#include "gl/meshes/QelDrawMeshBox.h"
+#include "gl/meshes/QelDrawMeshFaces.h"
+#include "gl/passes/view/QelDrawBackground.h"
+#include "records/QelDisplayList.h"
+#include "records/QelMesh.h"
+#include "scene/frame/QelBoundRecord.h"
+#include "scene/settings/QelCrossSection.h"
+
+namespace {
+
+QelGLView ViewThrough(const QelGLCamera& camera) {
+    QelGLView view;
+    view.camera = &camera;
+    return view;
+}
+
+// Calls `draw` for each mesh that is to be seen, with its matrix loaded.
+template <typename Draw>
+void ForEachMesh(const QelGLPass& pass, const Draw& draw) {
+    const QelFaceFilter everything;
+    const QelGLMatrixGuard matrices;
+    pass.view.camera->LoadProjection();
+    for (const QelDrawItem& item : QelWalkScene(pass.scene.displayList->rootNode)) {
+        if (item.geometryIndex < 0 || !everything.Wants(item)) continue;
+        glLoadMatrixf(QelMeshToEye(pass.view, item).Data());
+        draw(item);
+    }
+}
+
+void DrawBoxDepth(const QelGLPass& pass) {
+    const QelGLAttributeGuard attributes(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT);
+    glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    glEnable(GL_DEPTH_TEST);
+    glDepthMask(GL_TRUE);
+    ForEachMesh(pass,
+                [](const QelDrawItem& item) { QelDrawBoxSides(item.mesh->untransformedBBox); });
+}
+
+// Only what the picture shows as a body hides the controls behind it.
+void DrawDepth(const QelGLFrame& frame, const QelGLCamera& camera) {
+    const QelRenderState& state = *frame.scene.state;
+    const QelRenderSettings &current = state.currentRenderSettings,
+                            &context = state.contextRenderSettings;
+    const std::optional<float4> section = QelGetCrossSectionPlane(state);
+    const bool before = current.render_faces, beyond = section && context.render_faces;
+    if (!before && !beyond) return;
+
+    QelGLView view = ViewThrough(camera);
+    if (section && before != beyond) {
+        const float4 plane = QelTransformPlane(*section, camera.GetCameraTransform());
+        view.cut = before ? plane : -plane;
+    }
+    const bool asBoxes = QelDrawsFacesIn(current, k3DStyleBoundingBox) ||
+                         (beyond && context.face_style == k3DStyleBoundingBox);
+    if (asBoxes || QelIsVolumeScene(frame.scene.scene)) return DrawBoxDepth(frame.PassFor(view));
+    QelRenderPasses side;
+    side.faces.emplace();
+    side.faces->shading = k3DStyleDepthNoColor;
+    side.faces->lit = false;
+    frame.renderer.DrawSide(frame.PassFor(view), side);
+}
+
+// As if the light were the background, which it may not be.
+void DrawSurroundings(const QelGLFrame& frame, const QelGLCamera& camera, float opacity) {
+    constexpr int32_t kAllAround = 1;
+    QelRenderState& state = *frame.scene.state;
+    const QelTemporarily<uint8_t> fromLight(state.backgroundFromIBL, 1);
+    const QelTemporarily<int32_t> allAround(state.backgroundMode, kAllAround);
+    const QelGLView view = ViewThrough(camera);
+    QelDrawBackground(frame.PassFor(view), opacity);
+}
+
+void DrawMeshes(const QelGLFrame& frame, const QelGLCamera& camera, QelMaterialBinder& look,
+                const QelDLNode* only) {
+    const QelGLView view = ViewThrough(camera);
+    const QelGLPass pass = frame.PassFor(view);
+    ForEachMesh(pass, [&](const QelDrawItem& item) {
+        if (!item.mesh->isVolume && (!only || item.node == only))
+            QelDrawMeshFaces(pass, QelFaceFilter(), item, look);
+    });
+}
+
+} // namespace
+
+QelOverlayScenery QelMakeOverlayScenery(const QelGLFrame& frame, const QelGLCamera& camera) {
+    const QelImageBasedLight* light = frame.caches.Surroundings().Light();
+    QelOverlayScenery scenery;
+    scenery.drawDepth = [&] { DrawDepth(frame, camera); };
+    scenery.drawSurroundings = [&](float opacity) { DrawSurroundings(frame, camera, opacity); };
+    scenery.drawMeshes = [&](QelMaterialBinder& look, const QelDLNode* only) {
+        DrawMeshes(frame, camera, look, only);
+    };
+    if (light && light->image) scenery.environmentTexture = light->image->GLID();
+    return scenery;
+}

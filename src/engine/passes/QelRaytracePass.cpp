@@ -1,0 +1,208 @@
+#include "engine/passes/QelRaytracePass.h"
+
+#include <cmath>
+#include <cstring>
+#include <vector>
+
+#include "base/QelAssert.h"
+#include "base/QelDumps.h"
+#include "base/QelLog.h"
+#include "base/QelMemory.h"
+#include "engine/pixels/QelFrameTarget.h"
+#include "engine/plan/QelRenderPasses.h"
+#include "gl/camera/QelGLCamera.h"
+#include "math/matrix/QelMatrix.h"
+#include "records/QelDisplayList.h"
+#include "records/QelScene.h"
+#include "records/RenderRecord.h"
+#include "scene/print/QelPrintNoise.h"
+#include "scene/settings/QelCrossSection.h"
+
+namespace {
+
+constexpr uint64_t kTracedStyles = k3DStyleFlat | k3DStyleSmooth | k3DStyleRayTraced |
+                                   k3DStyleUnlitTexture | k3DStyleFaceIDs | k3DProjectScreenCoords |
+                                   k3DStyleGeometryPreview;
+
+// Where the eye of a view stands beside the main camera, and at which distance both agree. Without
+// perspective they agree nowhere, which a distance of 0 says.
+struct EyeOffset {
+    float sideways;
+    float convergence;
+};
+
+QelMatrix ToMatrix(const QelSSEMatrix& matrix) { return matrix; }
+
+// How much the view is skewed: the eye's offset over the distance at which the views agree.
+float GetSkew(const QelGLCamera& camera) {
+    const QelSSEMatrix& projection = camera.GetProjectionMatrix();
+    return camera.IsOrthographic() || projection[0] == 0 ? 0 : -projection[8] / projection[0];
+}
+
+EyeOffset GetEyeOffset(const QelGLCamera& camera, const QelRenderSettings& settings) {
+    const QelGLCamera leftEye = camera.MakeOffsetViewCamera(-1, settings);
+    const float sideways = (camera.GetModelViewMatrix() * leftEye.GetEyePosition()).x;
+    const float skew = GetSkew(leftEye);
+    return {sideways, skew == 0 ? 0 : sideways / skew};
+}
+
+std::vector<QelRaytraceStrip> MakeStrips(const QelGLCamera& camera,
+                                         const QelRenderSettings& settings,
+                                         const QelLenticularSettings& lens) {
+    std::vector<QelRaytraceStrip> strips;
+    for (int view = 0; view < lens.viewCount; view++) {
+        const float fromLeft =
+            lens.viewCount > 1 ? 2.0f * view / static_cast<float>(lens.viewCount - 1) - 1 : 0;
+        const float position = lens.reversed ? -fromLeft : fromLeft;
+        const QelGLCamera eye = camera.MakeOffsetViewCamera(position, settings);
+        strips.push_back(
+            {ToMatrix(eye.GetModelViewMatrix()), position, lens.mirrorsEvenViews && view % 2 == 0});
+    }
+    return strips;
+}
+
+const QelMaterial* FindPreviewMaterial(const QelDisplayList& displayList) {
+    for (const QelMaterial* material : displayList.materials) {
+        if (!material) continue;
+        for (const char* name : {"sphere", "sphere_recache"})
+            if (!std::strncmp(material->name, name, sizeof material->name)) return material;
+    }
+    return nullptr;
+}
+
+bool CanBeTraced(const QelRenderSettings& settings) {
+    return QelDrawsSurfaces(settings) && settings.projection == QEL_PROJECT_SCREEN &&
+           (settings.face_style & kTracedStyles);
+}
+
+QelRaytraceRequest MakeRequest(const QelBoundRecord& bound, const QelGLView& view,
+                               const QelRenderSettings& settings, QelDrawBuffer& target) {
+    QelRaytraceRequest request{
+        .scene = *bound.scene,
+        .displayList = *bound.displayList,
+        .settings = settings,
+        .target = target,
+        .renderState = *bound.state,
+        .cameraToWorld = ToMatrix(view.camera->GetCameraTransform()),
+    };
+    request.progress = bound.record->progressFunction;
+    if (bound.state->printPreview)
+        request.volumeNoise = QelFindPrintNoise(bound.record->printSettings);
+    request.printSettings = &bound.record->printSettings;
+    request.ambientColor = bound.ambientColor;
+    request.repairColors = bound.repairColors;
+    return request;
+}
+
+} // namespace
+
+QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePlan& plan,
+                                  const QelGLView& view, const QelRenderSettings& settings,
+                                  QelDrawBuffer& target) {
+    if (!QEL_ASSERT(CanBeTraced(settings), "The ray tracer can't draw this style")) {
+        QelFillEmpty(target);
+        return QelTraceEnd::kDone;
+    }
+    if (!bound.scene || !bound.displayList) QelThrowMemoryError();
+
+    const QelGLCamera& camera = *view.camera;
+    QelRaytraceRequest request = MakeRequest(bound, view, settings, target);
+    request.groundPlane = bound.groundPlane;
+    request.inBetween = fInBetween;
+    request.defaultLights =
+        bound.state->printPreview ? fDefaultLights.ForPrintPreview() : fDefaultLights.ForScene();
+    if (view.cut) {
+        const float4 plane = QelTransformPlane(*view.cut, camera.GetModelViewMatrix());
+        request.clipPlane = QelVector4{plane.x, plane.y, plane.z, plane.w};
+    }
+
+    std::vector<QelRaytraceStrip> strips;
+    const QelRenderSettings& current = bound.state->currentRenderSettings;
+    if (view.count > 1) { // one of several views, through a camera of its own
+        request.views.eyeOffset = GetSkew(camera);
+        request.views.convergence = 1;
+    } else if (current.stereoEnabled) {
+        const EyeOffset eye = GetEyeOffset(camera, current);
+        const bool sideBySide = plan.lens && plan.lens->sideBySide;
+        if (sideBySide) strips = MakeStrips(camera, current, *plan.lens);
+        request.views = {.allAtOnce = !sideBySide,
+                         .anaglyph = current.stereoType == k3DStereoRedBlue,
+                         .count = plan.lens ? plan.lens->viewCount : 2,
+                         .eyeOffset = sideBySide ? eye.sideways : std::fabs(eye.sideways),
+                         .convergence = eye.convergence,
+                         .sideBySide = strips};
+    }
+
+    if (!fTracer) fTracer = std::make_unique<QelRayTracer>();
+    return Trace(*fTracer, request, bound);
+}
+
+QelTraceEnd QelRaytracePass::DrawMaterialPreview(const QelBoundRecord& bound,
+                                                 const QelGLView& view) {
+    QelLogPrint("Rendering material preview #%d... **************************************\n",
+                fPreviews++);
+    const QelMaterial* material =
+        bound.displayList ? FindPreviewMaterial(*bound.displayList) : nullptr;
+    if (!bound.scene || !material) {
+        QelLogPrint(
+            "!!!!ERROR: material to preview is not found in material list, material "
+            "preview bailing!!!\n");
+        return QelTraceEnd::kDone;
+    }
+    if (!fPreviewTracer) fPreviewTracer = std::make_unique<QelMaterialPreviewRayTracer>();
+    const bool recached = fPreviewTracer->SetPreviewMaterial(*material);
+    QelLogPrint(recached ? "Material Preview Caching: Material will be recached!\n"
+                         : "No Material Preview Caching: Material stays (no or minor material "
+                           "changes).\n");
+
+    QelRenderSettings& settings = bound.state->currentRenderSettings;
+    settings.face_style = k3DStyleRayTraced;
+    QelRaytraceRequest request = MakeRequest(bound, view, settings, bound.record->drawBuffer);
+    request.defaultLights = fDefaultLights.ForScene();
+    const QelTraceEnd end = Trace(*fPreviewTracer, request, bound);
+    QelLogPrint("Material preview done **************************************\n");
+    return end;
+}
+
+QelTraceEnd QelRaytracePass::Trace(QelRayTracer& tracer, const QelRaytraceRequest& request,
+                                   const QelBoundRecord& bound) {
+    QelLogPrint("RAYTRACE!\n");
+    QelPackRows(request.target);
+    QelLogDrawBuffer("With drawbuffer: ", request.target);
+    QelLogBoundingBox("Initial BBOX", bound.state->initialBoundingBox);
+    QelLogBoundingBox("Scene BBOX", request.scene.globalBoundingBox);
+
+    QelRaytraceResult result;
+    {
+        const QelTopDownRows topDown(request.target);
+        result = tracer.DoRaytrace(request);
+    }
+    if (result.status == QelRaytraceResult::Failed) throw qel_exception(result.error);
+    if (result.status == QelRaytraceResult::Cancelled) {
+        QelLogPrint(
+            "!!! RAYTRACE_CANCELED! Raytrace Rendering returned FALSE, as if 'Cancel' "
+            "button has been pressed.\n");
+        bound.record->progressFunction = nullptr;
+        return QelTraceEnd::kCancelled;
+    }
+    QelLogPrint("RAYTRACER done!\n");
+    QelLogDrawBuffer("Result drawbuffer: ", request.target);
+    return QelTraceEnd::kDone;
+}
+
+void QelRaytracePass::UpdateTexture(const QelBoundRecord& bound, const QelTextureKey& key) {
+    if (!fTracer) fTracer = std::make_unique<QelRayTracer>();
+    QelLogPrint(" == Updating texture for the Raytracer... ==\n");
+    if (bound.displayList)
+        fTracer->UpdateTexture(key, bound.state->paintBuffer.tileRect, *bound.state,
+                               *bound.displayList);
+}
+
+void QelRaytracePass::ReleaseTextures() {
+    if (fTracer) fTracer->ReleaseTextures();
+}
+
+void QelRaytracePass::Release() {
+    fTracer.reset();
+    if (fPreviewTracer) fPreviewTracer->ForceFullReload();
+}

@@ -1,0 +1,22 @@
+// Frames of the texture that the host is painting, in place of its view: the scene unrolled over
+// the texture, or a stroke carried back into it.
+#pragma once
+
+#include "engine/passes/QelGLFrame.h"
+#include "engine/passes/QelSidePass.h"
+#include "gl/texturespace/QelSoftwareUVRenderer.h"
+
+class QelTextureSpacePass {
+public:
+    // `frame` is null without OpenGL. The camera is the one of the host's view.
+    QelPicturePlace Draw(const QelBoundRecord& bound, const QelSceneInput& scene,
+                         const QelGLFrame* frame, const QelGLReadiness& gl,
+                         const QelGLCamera& camera);
+
+    void UpdateTexture(const QelTextureKey& key) { fSoftware.ForgetImage(key.fQuillmereID); }
+
+private:
+    QelPicturePlace DrawWithoutGL(const QelBoundRecord& bound, const QelSceneInput& scene);
+
+    QelSoftwareUVRenderer fSoftware;
+};

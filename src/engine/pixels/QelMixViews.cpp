@@ -1,0 +1,100 @@
+#include "engine/pixels/QelMixViews.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+constexpr int kChannels = 4, kColours = 3, kAlpha = 3, kOpaque = 255;
+constexpr int kAlioscopyViews = 8;
+
+int WidthOf(const QelDrawBuffer& buffer) { return buffer.tileRect.right - buffer.tileRect.left; }
+
+// Calls `take` with the bytes of each row in both, and its number in the render area: tiles of one
+// image have to fit together.
+template <class Take>
+void ForEachRow(QelDrawBuffer& picture, const QelDrawBuffer& view, Take take) {
+    const QelRect& tile = picture.tileRect;
+    for (int row = 0; row < tile.bottom - tile.top; row++)
+        take(picture.pixels + ptrdiff_t(row) * picture.rowBytes,
+             view.pixels + ptrdiff_t(row) * view.rowBytes,
+             tile.top - picture.allTileRect.top + row);
+}
+
+// `colour` counts from red.
+int GetAlioscopyView(int x, int y, int colour) {
+    const int slant = (3 * (x % kAlioscopyViews) - y % kAlioscopyViews + colour) % kAlioscopyViews;
+    return kAlioscopyViews - 1 - (slant + kAlioscopyViews) % kAlioscopyViews;
+}
+
+} // namespace
+
+void QelTakeAnaglyphColours(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftEye) {
+    const uint16_t* places = view.channelPositions;
+    const int alpha = places[kAlpha];
+    ForEachRow(picture, view, [&](uint8_t* to, const uint8_t* from, int) {
+        for (int x = 0; x < WidthOf(picture); x++, to += kChannels, from += kChannels) {
+            // As wide as the wider of both, with each colour as strong as its own eye sees it.
+            const int before = to[alpha], now = std::max<int>(before, from[alpha]);
+            for (int colour = 0; colour < kColours && now; colour++) {
+                const bool isOwn = (colour == 0) == isLeftEye;
+                const uint8_t* source = isOwn ? from : to;
+                const int share = isOwn ? from[alpha] : before;
+                to[places[colour]] = uint8_t(source[places[colour]] * share / now);
+            }
+            to[alpha] = uint8_t(now);
+        }
+    });
+}
+
+void QelTakeRows(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftEye) {
+    ForEachRow(picture, view, [&](uint8_t* to, const uint8_t* from, int y) {
+        if ((y % 2 == 0) == isLeftEye) std::copy_n(from, kChannels * WidthOf(picture), to);
+    });
+}
+
+void QelTakeAlioscopyColours(QelDrawBuffer& picture, const QelDrawBuffer& view, int number) {
+    const uint16_t* places = view.channelPositions;
+    const QelRect& tile = picture.tileRect;
+    ForEachRow(picture, view, [&](uint8_t* to, const uint8_t* from, int y) {
+        for (int x = tile.left; x < tile.right; x++, to += kChannels, from += kChannels) {
+            for (int colour = 0; colour < kColours; colour++)
+                if (GetAlioscopyView(x, y, colour) == number)
+                    to[places[colour]] =
+                        uint8_t(from[places[colour]] * from[places[kAlpha]] / kOpaque);
+            to[places[kAlpha]] = kOpaque; // the screen has no use for transparency
+        }
+    });
+}
+
+void QelTakeLensColumns(QelDrawBuffer& picture, const QelDrawBuffer& view, int number, int count) {
+    const int alpha = view.channelPositions[kAlpha];
+    const int width = WidthOf(picture), padding = picture.tileRect.left - view.tileRect.left;
+    const auto takeMean = [&](uint8_t* to, const uint8_t* from) {
+        int sums[kChannels] = {}, opacity = 0;
+        for (int i = 0; i < count; i++, from += kChannels) {
+            for (int channel = 0; channel < kChannels; channel++)
+                sums[channel] += from[channel] * from[alpha];
+            opacity += from[alpha];
+        }
+        for (int channel = 0; channel < kChannels; channel++)
+            to[channel] = uint8_t(opacity ? (sums[channel] + opacity / 2) / opacity : 0);
+        to[alpha] = uint8_t((opacity + count / 2) / count);
+    };
+    ForEachRow(picture, view, [&](uint8_t* to, const uint8_t* from, int) {
+        for (int lens = 0; lens + count <= WidthOf(view); lens += count)
+            if (const int x = lens + number - padding; x >= 0 && x < width)
+                takeMean(to + kChannels * x, from + kChannels * lens);
+    });
+}
+
+void QelTakeStrip(QelDrawBuffer& picture, const QelDrawBuffer& view, int firstColumn,
+                  bool mirrored) {
+    const int width = std::min(WidthOf(view), WidthOf(picture) - firstColumn);
+    ForEachRow(picture, view, [&](uint8_t* to, const uint8_t* from, int) {
+        to += kChannels * firstColumn;
+        for (int x = 0; x < width; x++)
+            std::memcpy(to + kChannels * x, from + kChannels * (mirrored ? width - 1 - x : x),
+                        kChannels);
+    });
+}

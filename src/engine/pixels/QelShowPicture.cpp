@@ -1,0 +1,33 @@
+#include "engine/pixels/QelShowPicture.h"
+
+#include <GL/glew.h>
+
+#include "gl/context/QelGLGuards.h"
+#include "gl/errors/QelGLDiagnostics.h"
+#include "gl/frame/QelGLTarget.h"
+#include "records/QelDrawBuffer.h"
+
+void QelShowPicture(const QelDrawBuffer& picture, const QelGLTarget& target) {
+    const QelGLAttributeGuard attributes(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT |
+                                         GL_CURRENT_BIT | GL_PIXEL_MODE_BIT);
+    QelGLZeroState();
+    target.ApplyBlending();
+    glDisable(GL_DEPTH_TEST);
+    glDepthMask(GL_FALSE);
+    glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    for (const GLenum offset : {GL_UNPACK_ROW_LENGTH, GL_UNPACK_SKIP_ROWS, GL_UNPACK_SKIP_PIXELS})
+        glPixelStorei(offset, 0);
+
+    GLint viewport[4];
+    glGetIntegerv(GL_VIEWPORT, viewport);
+    glWindowPos2i(viewport[0], viewport[1]);
+    const QelRect& tile = picture.tileRect;
+    glPixelZoom(float(viewport[2]) / float(tile.right - tile.left),
+                float(viewport[3]) / float(tile.bottom - tile.top));
+    const GLenum format = picture.channelPositions[0] == 0 ? GL_RGBA : GL_BGRA;
+    glDrawPixels(tile.right - tile.left, tile.bottom - tile.top, format, GL_UNSIGNED_BYTE,
+                 picture.pixels);
+    glPopClientAttrib();
+    QelGLErrorCheckpoint();
+}

@@ -1,0 +1,213 @@
+#include "engine/plan/QelPlanFrame.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+
+#include "base/QelAssert.h"
+#include "base/QelDumps.h"
+#include "base/QelLog.h"
+#include "base/QelMemory.h"
+#include "engine/plan/QelRenderPasses.h"
+#include "engine/plan/QelSideBySide.h"
+#include "gl/context/QelGLContextManager.h"
+#include "math/shapes/QelBoundingBox.h"
+#include "records/QelScene.h"
+#include "records/RenderRecord.h"
+#include "records/engine/QelErrorCode.h"
+#include "records/engine/QelPostProcessing.h"
+#include "scene/settings/QelRenderStyles.h"
+
+namespace {
+
+constexpr uint32_t kTransparentPicture = kQelPostProcessInvertAlpha | kQelPostProcessDivideByAlpha;
+
+bool DrawsLitFaces(const QelRenderSettings& settings) {
+    if (!settings.render_faces) return false;
+    return settings.face_style == k3DStyleFlat || settings.face_style == k3DStyleSmooth ||
+           (settings.face_style == k3DStyleUnlitTexture && settings.unlitOverride);
+}
+
+uint32_t PlanPostProcessing(const QelBoundRecord& bound, const QelGLReadiness& gl,
+                            bool overlayToScreen) {
+    const RenderRecord& record = *bound.record;
+    const QelRenderState& state = *bound.state;
+    const QelRenderSettings& current = state.currentRenderSettings;
+    const uint32_t onScreen = record.drawBuffer.pixels ? 0u : kQelPostProcessInvertAlpha;
+    if (current.projection != QEL_PROJECT_SCREEN) return kQelPostProcessHasGL | onScreen;
+    if (record.overlayState.printVolumeView) return kQelPostProcessHasGL;
+
+    uint32_t flags = onScreen;
+    if (current.renderVolume || QelIsVolumeScene(bound.scene)) flags |= kQelPostProcessHasGL;
+    const QelNeededRenderers needed = QelRenderStateCheckRaytraceMix(state);
+    if (needed.Both()) flags |= kTransparentPicture;
+    if (needed.raytrace) flags |= kQelPostProcessHasRaytracing;
+    if (needed.gl) flags |= kQelPostProcessHasGL;
+    if (record.drawBuffer.bitsPerPixel == 32) flags |= kTransparentPicture;
+    if (gl.sceneIsTransparent &&
+        (DrawsLitFaces(current) || DrawsLitFaces(state.contextRenderSettings))) {
+        if (record.drawBuffer.pixels)
+            QelLogPrint(
+                "TRANSPARENCY: Transparency has been detected. Alpha inversion is required.\n");
+        flags |= kTransparentPicture;
+    }
+    if (std::fabs(state.focalBlur) > 1e-7f && !overlayToScreen) flags |= kTransparentPicture;
+    // Smooth lines have soft rims.
+    if (current.render_edges ||
+        (state.clipPlane.enabled && state.contextRenderSettings.render_edges))
+        flags |= kTransparentPicture;
+    if (state.clipPlane.enabled && state.clipPlane.drawPlane) flags |= kQelPostProcessDivideByAlpha;
+    // Glass has its share of the picture, not its full colour.
+    if (QelDrawsFacesIn(current, k3DStyleBoundingBox)) flags |= kQelPostProcessDivideByAlpha;
+    // The background would read as face 0. A volume comes into the frame as the host gets it: with
+    // its full colour, and its opacity.
+    if (QelShowsExactColors(current) || QelShowsVolume(bound))
+        flags = (flags & ~kTransparentPicture) | onScreen;
+    return flags;
+}
+
+std::optional<QelLenticularSettings> PlanLens(const QelRenderState& state,
+                                              const QelDrawBuffer& buffer) {
+    const QelRenderSettings& settings = state.currentRenderSettings;
+    const uint32_t type = settings.stereoType;
+    const bool alioscopy = type == k3DStereoAlioscopy;
+    const bool namesFaces =
+        settings.face_style == k3DStyleFaceIDs ||
+        (settings.face_style == k3DStyleUnlitTexture && !settings.unlitOverride);
+    if (!settings.stereoEnabled || namesFaces || settings.projection != QEL_PROJECT_SCREEN)
+        return std::nullopt;
+    if (!alioscopy && type != k3DStereoVerticalInterlaced && !QelIsSideBySide(type))
+        return std::nullopt;
+    if (!buffer.pixels && !alioscopy) return std::nullopt;
+
+    QelLenticularSettings lens;
+    // Each view needs a column of the picture, and all tiles must show the same views.
+    lens.viewCount =
+        std::min(QelGetLenticularViewCount(state), std::max(buffer.sceneSize.width, 2));
+    if (settings.stereoViewIndex < 1 && !alioscopy) {
+        const int left = std::abs(buffer.tileRect.left % lens.viewCount);
+        const int right = std::abs(buffer.tileRect.right % lens.viewCount);
+        if (left) lens.leftPadding = buffer.tileRect.left > 0 ? left : lens.viewCount - left;
+        if (right) lens.rightPadding = buffer.tileRect.right > 0 ? lens.viewCount - right : right;
+        QelLogPrint("\n-- Lenticular rendering mode ON!..\n");
+    }
+    lens.alioscopy = alioscopy;
+    lens.sideBySide = QelIsSideBySide(type);
+    if (lens.sideBySide) lens.viewCount = 2;
+    lens.reversed = type == k3DStereoSideBySideCrossEyed;
+    lens.mirrorsEvenViews = type == k3DStereoSideBySideMirrorSplit;
+    return lens;
+}
+
+bool CanRenderAxisWidget(const QelBoundRecord& bound, const QelGLReadiness& gl) {
+    const char* reason = nullptr;
+    if (!gl.usable)
+        reason = "GL is reported as NOT SUPPORTED";
+    else if (!(bound.record->overlayState.currentWidgetRenderSettings.axisWidgetVisibilityFlags &
+               1))
+        reason = "axisWidgetVisibilityFlags say it's INVISIBLE";
+    else if (bound.state->currentRenderSettings.render_faces &&
+             bound.state->currentRenderSettings.face_style == k3DStyleRayTraced)
+        reason = "facestyle say it's RAYTRACED (?\?\?\?\?\?)";
+    if (reason) QelLogPrint("ERROR: we are asked to render axis widget, but %s.\n", reason);
+    return !reason;
+}
+
+bool InflateIfFlat(QelBoundingBox9* box, int flatAxes, const char* name) {
+    if (CountFlatAxes(*box) < flatAxes) return true;
+    if (const auto grown = WithoutFlatAxes(*box)) {
+        *box = *grown;
+        return true;
+    }
+    QelLogPrint("ERROR: %s is busted!..\n", name);
+    return false;
+}
+
+} // namespace
+
+QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl) {
+    QelLogPrint("Analyzing render settings... \n");
+    const RenderRecord& record = *bound.record;
+    const QelRenderState& state = *bound.state;
+    const bool widgetOnly = record.overlayState.currentWidgetRenderSettings.drawAxisWidgetOnly;
+    if (!QEL_ASSERT(widgetOnly || bound.scene, "There is no scene")) QelThrowMemoryError();
+
+    QelFramePlan plan;
+    plan.lens = PlanLens(state, record.drawBuffer);
+    if (state.useRaytracer || state.skipGL || !gl.usable) return plan;
+    const bool onScreen = state.currentRenderSettings.projection == QEL_PROJECT_SCREEN;
+    if (!widgetOnly && onScreen && !bound.scene->meshList) QelThrowMemoryError();
+
+    plan.overlayToScreen = !record.drawBuffer.pixels && record.overlayState.onScreenOverlay;
+    if (!widgetOnly) plan.postProcessing = PlanPostProcessing(bound, gl, plan.overlayToScreen);
+    const bool onlyTraced = (plan.postProcessing & kQelPostProcessHasRaytracing) &&
+                            !(plan.postProcessing & kQelPostProcessHasGL);
+    // A stroke goes into the texture without OpenGL, whose caches would ask the host for images
+    // while its paint buffer holds the stroke.
+    const bool paints = state.currentRenderSettings.projection == QEL_PROJECT_REVERSE_TEXTURE;
+    const bool toScreen = !record.drawBuffer.pixels; // only OpenGL can draw on the screen
+    plan.needsGL = (!onlyTraced || toScreen) && !paints;
+    return plan;
+}
+
+bool QelFitsOffscreenBuffer(const QelFramePlan& plan, const QelDrawBuffer& buffer) {
+    if (!plan.needsGL || !buffer.pixels) return true;
+    const QelRect& tile = buffer.tileRect;
+    const int padding = plan.lens ? plan.lens->leftPadding + plan.lens->rightPadding : 0;
+    return tile.right - tile.left <= kQelOffscreenBufferSize - padding &&
+           tile.bottom - tile.top <= kQelOffscreenBufferSize;
+}
+
+void QelCheckDrawBuffer(const QelDrawBuffer& buffer) {
+    QelLogDrawBuffer("", buffer);
+    constexpr int64_t kWidest = INT32_MAX / (4 * sizeof(float)); // rows are counted in 32 bits
+    const struct {
+        int64_t size;
+        const char* logLine;
+        const char* message;
+    } checks[] = {
+        {int64_t{buffer.tileRect.right} - buffer.tileRect.left,
+         "ERROR: Buffer Width %d is INVALID!\n", "The draw buffer's width is invalid"},
+        {int64_t{buffer.tileRect.bottom} - buffer.tileRect.top,
+         "ERROR: Buffer Height %d is INVALID!\n", "The draw buffer's height is invalid"},
+        {buffer.sceneSize.width, "ERROR: Scene Size Width %d is INVALID!\n",
+         "The image's width is invalid"},
+        {buffer.sceneSize.height, "ERROR: Scene Size Height %d is INVALID!\n",
+         "The image's height is invalid"},
+    };
+    for (const auto& check : checks) {
+        if (QEL_ASSERT(check.size >= 1 && check.size <= kWidest, check.message)) continue;
+        QelLogPrint(check.logLine, static_cast<int>(check.size));
+        throw qel_exception(QEL_ERROR_RENDER_ABORTED);
+    }
+    if (!QEL_ASSERT(QelIsWithinReach(buffer.tileRect), "The tile lies too far out"))
+        throw qel_exception(QEL_ERROR_RENDER_ABORTED);
+}
+
+bool QelIsWithinReach(const QelRect& rect) {
+    constexpr int kFarthest = 1 << 29;
+    return std::ranges::all_of(std::array{rect.top, rect.left, rect.bottom, rect.right},
+                               [](int side) { return side > -kFarthest && side < kFarthest; });
+}
+
+bool QelCanRender(const QelBoundRecord& bound, const QelGLReadiness& gl) {
+    if (bound.record->overlayState.currentWidgetRenderSettings.drawAxisWidgetOnly &&
+        !CanRenderAxisWidget(bound, gl))
+        return false;
+    const QelMesh* first = bound.scene ? bound.scene->meshList : nullptr;
+    const bool nothingButGround = first && !first->next && first->meshKind == kQelMeshGroundPlane;
+    if (!first || nothingButGround) return true;
+    return InflateIfFlat(&bound.scene->globalBoundingBox, 2, "fScene->globalBoundingBox") &&
+           InflateIfFlat(&bound.state->initialBoundingBox, 2,
+                         "fRenderRecordPtr->initialBoundingBox");
+}
+
+int QelGetLenticularViewCount(const QelRenderState& state) {
+    constexpr int kAlioscopyViews = 8;
+    constexpr float kFewest = 2, kMost = 1024; // as many as there are backgrounds
+    const QelRenderSettings& settings = state.currentRenderSettings;
+    if (settings.stereoType == k3DStereoAlioscopy) return kAlioscopyViews;
+    const float views = state.resolution / settings.linesPerInch;
+    return static_cast<int>(std::isfinite(views) ? std::clamp(views, kFewest, kMost) : kFewest);
+}

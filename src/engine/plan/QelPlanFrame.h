@@ -1,0 +1,27 @@
+// Decides how a frame will be made, or refuses it, before anything is drawn.
+#pragma once
+
+#include "engine/plan/QelGLReadiness.h"
+#include "records/QelDrawBuffer.h"
+#include "scene/frame/QelBoundRecord.h"
+#include "scene/frame/QelFramePlan.h"
+
+// Throws QEL_ERROR_MEMORY when the frame lacks its scene.
+QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl);
+
+// Whether OpenGL can draw the buffer's tile at once, with the extra columns of a lens sheet.
+bool QelFitsOffscreenBuffer(const QelFramePlan& plan, const QelDrawBuffer& buffer);
+
+// Throws QEL_ERROR_RENDER_ABORTED when the buffer or the image has no usable
+// size.
+void QelCheckDrawBuffer(const QelDrawBuffer& buffer);
+
+// Whether one can count on with the rectangle's numbers.
+bool QelIsWithinReach(const QelRect& rect);
+
+// False, and a line in the log, when the scene's boxes can't be right or an axis widget can't be
+// drawn. Boxes without extent along an axis get some.
+bool QelCanRender(const QelBoundRecord& bound, const QelGLReadiness& gl);
+
+// How many views a multi-view picture has: at least 2.
+int QelGetLenticularViewCount(const QelRenderState& state);

@@ -1,0 +1,33 @@
+// What a block of render settings asks to be drawn, one pass for each kind of primitive.
+#pragma once
+
+#include "engine/plan/QelGLReadiness.h"
+#include "gl/frame/QelRenderMode.h"
+#include "records/QelRenderSettings.h"
+#include "scene/frame/QelBoundRecord.h"
+
+// The passes for OpenGL: faces that the ray tracer draws are left out. `floatPixels` tells of
+// the host's buffer, `mapSlot` is the map that the unlit-texture style shows.
+QelRenderPasses QelCollectRenderPasses(const QelRenderSettings& settings, int32_t mapSlot,
+                                       bool floatPixels, int renderQuality,
+                                       const QelGLReadiness& gl);
+
+// Whether the ray tracer has to stand in for OpenGL. The reason goes to the log.
+bool QelNeedsRaytraceFallback(const QelRenderSettings& settings, bool floatPixels,
+                              int renderQuality, const QelGLReadiness& gl);
+
+// Whether the block draws its faces in that style.
+inline bool QelDrawsFacesIn(const QelRenderSettings& settings, uint64_t style) {
+    return settings.render_faces && settings.face_style == style;
+}
+// Whether the pixels are to be read as numbers: ids, or texels as they are.
+inline bool QelShowsExactColors(const QelRenderSettings& settings) {
+    return QelDrawsFacesIn(settings, k3DStyleFaceIDs) ||
+           (QelDrawsFacesIn(settings, k3DStyleUnlitTexture) && !settings.unlitOverride);
+}
+// Whether there is anything to draw but a volume.
+inline bool QelDrawsSurfaces(const QelRenderSettings& settings) {
+    return settings.render_faces || settings.render_edges || settings.render_points;
+}
+// Whether the frame shows volumes, in place of everything else.
+bool QelShowsVolume(const QelBoundRecord& bound);

@@ -1,0 +1,42 @@
+#include "engine/plan/QelSideBySide.h"
+
+#include "scene/settings/QelRenderTiles.h"
+
+QelGLCamera QelMakeEyeCamera(const QelGLCamera& camera, int index, int count,
+                             const QelRenderSettings& settings) {
+    const float fromRight = static_cast<float>(index) / static_cast<float>(count - 1);
+    return camera.MakeOffsetViewCamera(1 - 2 * fromRight, settings);
+}
+
+bool QelIsSideBySide(uint32_t stereoType) {
+    return stereoType == k3DStereoSideBySideParallel ||
+           stereoType == k3DStereoSideBySideCrossEyed ||
+           stereoType == k3DStereoSideBySideMirrorSplit;
+}
+
+std::vector<QelSideView> QelMakeSideViews(const QelGLCamera& camera,
+                                          const QelRenderSettings& settings) {
+    constexpr int kCount = 2;
+    const QelRect picture = camera.GetViewRect();
+    const QelTileBand first = QelComputeTileBand(0, kCount, picture, settings);
+    const int width = first.end - first.start;
+    std::vector<QelSideView> views;
+    if (width < 1) return views;
+    QelGLCamera::Strip strip = {
+        .width = width,
+        .gap = QelComputeTileBand(1, kCount, picture, settings).start - first.end,
+        .left = first.start,
+        .mirrored = false,
+        .layerScale = float(width) / float(picture.right - picture.left)};
+    for (int place = 0; place < kCount; place++) {
+        const bool crossed = settings.stereoType == k3DStereoSideBySideCrossEyed;
+        const int index = crossed ? place : kCount - 1 - place;
+        QelGLCamera eye = QelMakeEyeCamera(camera, index, kCount, settings);
+        strip.mirrored = settings.stereoType == k3DStereoSideBySideMirrorSplit && place % 2 == 0;
+        const auto columns = eye.RestrictTileToViewStrip(place, strip);
+        if (!columns || columns->viewEnd <= columns->viewBegin) continue;
+        views.push_back({eye, index, columns->tileBegin, columns->viewEnd - columns->viewBegin,
+                         strip.mirrored});
+    }
+    return views;
+}

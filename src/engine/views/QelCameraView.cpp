@@ -1,0 +1,164 @@
+#include "engine/views/QelCameraView.h"
+
+#include "base/QelLog.h"
+#include "base/QelMemory.h"
+#include "base/QelTemporarily.h"
+#include "engine/pixels/QelFrameTarget.h"
+#include "engine/plan/QelRenderPasses.h"
+#include "gl/camera/QelGLCamera.h"
+#include "records/RenderRecord.h"
+#include "records/engine/QelPostProcessing.h"
+#include "scene/settings/QelCrossSection.h"
+#include "scene/settings/QelSettingsBlocks.h"
+
+namespace {
+
+void LogVolume(const QelBoundRecord& bound) {
+    if (QelDrawsFacesIn(bound.state->currentRenderSettings, k3DStyleVolumeFromSurface)) {
+        QelLogPrint("Volume From Surface rendering starting!...\n");
+    } else if (bound.state->currentRenderSettings.renderVolume && !QelIsVolumeScene(bound.scene)) {
+        QelLogPrint("ERROR:\nVolume Render Settings - 1\nMesh as volume flag - 0\n");
+        QelLogPrint("\t\t==> Volume rendering impossible, bailing!\n");
+    }
+}
+
+bool IsEyeOnPositiveSide(const QelGLCamera& camera, const float4& plane) {
+    return camera.IsOrthographic() ? plane.z > 0 : plane.w > 0;
+}
+
+} // namespace
+
+QelPicturePlace QelCameraView::Draw(const QelGLView& view, QelDrawBuffer& into) {
+    if (QelShowsVolume(fBound)) {
+        if (!fFrame) {
+            QelLogPrint("--- Volume Rendering NOT SUPPORTED!\n");
+            QelLogPrint("!Volume rendering failed, returning empty buffer!\n");
+            return QelPicturePlace::kNowhere;
+        }
+        LogVolume(fBound);
+        fFrame->renderer.DrawVolumes(fFrame->PassFor(view));
+        return QelPicturePlace::kFramebuffer;
+    }
+    const QelRect tile = view.camera->GetTileRect();
+    if (tile.left >= tile.right || tile.top >= tile.bottom) {
+        QelLogPrint("RenderCameraView(): No pixels will be produced by rendering [%d %d][%d %d]\n",
+                    tile.left, tile.right, tile.bottom, tile.top);
+        return QelPicturePlace::kNowhere;
+    }
+
+    if (fFrame && QelEffectPass::GetGraphFile(fBound.state->currentRenderSettings.face_style)) {
+        DrawEffect(view);
+        return QelPicturePlace::kFramebuffer;
+    }
+    if (fFrame && !LiesOverPicture()) fFrame->renderer.DrawBackground(fFrame->PassFor(view));
+    // The ray tracer blurs by itself.
+    if (fPlan.postProcessing & kQelPostProcessHasRaytracing) return DrawSides(view, into);
+    return DrawThroughLens(view, [&](const QelGLView& seen) { return DrawSides(seen, into); });
+}
+
+bool QelCameraView::LiesOverPicture() const {
+    return fPlan.overlayToScreen ||
+           fBound.state->currentRenderSettings.face_style == k3DStyleRaytraceOverlay;
+}
+
+QelPicturePlace QelCameraView::DrawSides(const QelGLView& view, QelDrawBuffer& into) {
+    const std::vector<Side> sides = GetSides(*view.camera);
+    const bool inFrame = DrawsInFrame(sides, into);
+    QelPicturePlace place = QelPicturePlace::kNowhere;
+    for (const Side& side : sides) {
+        QelGLView sideView = view;
+        sideView.cut = side.cut;
+        if (inFrame && &side != &sides.front()) {
+            fFrame->renderer.DrawCut(fFrame->PassFor(sideView));
+            if (place == QelPicturePlace::kNowhere) place = QelPicturePlace::kFramebuffer;
+        }
+        const QelPicturePlace drawn = inFrame ? DrawInFrame(sideView, side, into)
+                                      : place != QelPicturePlace::kMemory
+                                          ? fSidePass.Draw(sideView, *side.settings, into)
+                                          : DrawOver(sideView, *side.settings, into);
+        if (drawn != QelPicturePlace::kNowhere) place = drawn; // else the other side stays
+        if (place == QelPicturePlace::kUnfinished) break;
+    }
+    return place;
+}
+
+void QelCameraView::DrawEffect(const QelGLView& view) {
+    try {
+        fEffects.Draw(fBound, *fFrame, view, fPlan.postProcessing,
+                      [this](const QelGLView& nodeView, const QelRenderSettings& settings) {
+                          DrawForNode(nodeView, settings);
+                      });
+    } catch (const qel_exception& exception) {
+        QelLogPrint("ERROR!!!!: Multi-pass rendering threw %d, badness....\n", exception.code);
+        throw;
+    }
+    // The controls over the picture have to know how far away the scene is.
+    QelRenderSettings depth = fBound.state->currentRenderSettings;
+    depth.face_style = k3DStyleDepthNoColor;
+    depth.render_edges = depth.render_points = 0;
+    DrawForNode(view, depth);
+}
+
+void QelCameraView::DrawForNode(const QelGLView& view, const QelRenderSettings& settings) {
+    QelGLFrame frame = *fFrame;
+    const QelRect tile = view.camera->GetTileRect();
+    frame.target.width = tile.right - tile.left;
+    frame.target.height = tile.bottom - tile.top;
+    // On the screen the finished picture is laid over what is there, by how much it covers.
+    if (!fBound.record->drawBuffer.pixels) frame.target.keepsTransmittance = false;
+    const std::vector<Side> sides = GetSides(*view.camera);
+    // The passes read the settings from the record. A node without settings of its own inherits the
+    // drawn style, which would run the graph again.
+    const QelTemporarily shown(fBound.state->currentRenderSettings, settings);
+    QelRenderSettings& current = fBound.state->currentRenderSettings;
+    if (QelEffectPass::GetGraphFile(current.face_style)) current.face_style = k3DStyleSmooth;
+    if (current.face_style == k3DStyleSmooth) frame.renderer.DrawBackground(frame.PassFor(view));
+    for (const Side& side : sides) {
+        QelGLView sideView = view;
+        sideView.cut = side.cut;
+        QelRenderSettings look = current;
+        look.render_faces = current.render_faces && side.settings->render_faces;
+        if (current.unlitOverride) look.face_style = k3DStyleUnlitTexture;
+        const QelRenderPasses passes = QelCollectRenderPasses(look, look.passParameter, false,
+                                                              fBound.state->renderQuality, fGL);
+        frame.renderer.DrawSide(frame.PassFor(sideView), passes);
+    }
+}
+
+std::vector<QelCameraView::Side> QelCameraView::GetSides(const QelGLCamera& camera) const {
+    const QelRenderState& state = *fBound.state;
+    const QelRenderSettings& current = state.currentRenderSettings;
+    const QelRenderSettings& context = state.contextRenderSettings;
+    const std::optional<float4> worldPlane = QelGetCrossSectionPlane(state);
+    if (!worldPlane) return {{&current, std::nullopt}};
+
+    // Two sides with the same look are one picture, unless something is to be seen between them.
+    const bool showsCut = state.clipPlane.drawPlane || state.clipPlane.drawIntersection;
+    const bool currentTraced = QelDrawsFacesIn(current, k3DStyleRayTraced);
+    const bool contextTraced = QelDrawsFacesIn(context, k3DStyleRayTraced);
+    if ((currentTraced && contextTraced) || (!showsCut && QelRenderSettingsEqual(current, context)))
+        return {{&current, std::nullopt}};
+
+    const float4 plane = QelTransformPlane(*worldPlane, camera.GetCameraTransform());
+    Side positive{&current, plane}, negative{&context, -plane};
+    // The host asks the ray tracer for its part only, and OpenGL for the rest.
+    if (state.useRaytracer) return {currentTraced ? positive : negative};
+    const bool seesPositive = IsEyeOnPositiveSide(camera, plane);
+    (seesPositive ? negative : positive).isFar = true;
+    if (seesPositive) return {negative, positive};
+    return {positive, negative};
+}
+
+QelPicturePlace QelCameraView::DrawOver(const QelGLView& view, const QelRenderSettings& settings,
+                                        QelDrawBuffer& picture) {
+    if (!picture.pixels) return fSidePass.Draw(view, settings, picture);
+    const QelRect& tile = picture.tileRect;
+    QelDrawBuffer layer = picture;
+    std::vector<uint8_t> pixels(size_t(std::abs(picture.rowBytes)) * (tile.bottom - tile.top));
+    layer.pixels = pixels.data();
+    layer.rowBytes = std::abs(picture.rowBytes);
+    const QelPicturePlace place = fSidePass.Draw(view, settings, layer);
+    if (place == QelPicturePlace::kNowhere) return QelPicturePlace::kMemory;
+    QelLayOver(picture, layer);
+    return place;
+}

@@ -1,0 +1,67 @@
+// Draws the scene through one camera: the whole of it, or what lies beyond the cross-section and
+// then what lies before it.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "engine/passes/QelEffectPass.h"
+#include "engine/passes/QelSidePass.h"
+
+// Made for one frame.
+class QelCameraView {
+public:
+    // `frame` is null without OpenGL.
+    QelCameraView(const QelBoundRecord& bound, const QelFramePlan& plan, const QelGLReadiness& gl,
+                  QelGLFrame* frame, QelRaytracePass& raytracePass, QelEffectPass& effects)
+        : fBound(bound),
+          fPlan(plan),
+          fGL(gl),
+          fFrame(frame),
+          fSidePass(bound, plan, gl, frame, raytracePass),
+          fEffects(effects) {}
+
+    QelPicturePlace Draw(const QelGLView& view, QelDrawBuffer& into);
+
+private:
+    // What one block of settings shows.
+    struct Side {
+        const QelRenderSettings* settings;
+        std::optional<float4> cut; // in eye space
+        bool isFar = false;        // beyond the cut
+    };
+    // The farthest first.
+    std::vector<Side> GetSides(const QelGLCamera& camera) const;
+
+    // Whether the host has a picture below this one that a background would hide.
+    bool LiesOverPicture() const;
+
+    QelPicturePlace DrawSides(const QelGLView& view, QelDrawBuffer& into);
+
+    // Calls `draw` with a view that sees enough for the blur before and behind the focus.
+    using DrawView = std::function<QelPicturePlace(const QelGLView&)>;
+    QelPicturePlace DrawThroughLens(const QelGLView& view, const DrawView& draw);
+    bool HasLens(const QelGLCamera& camera) const;
+
+    // Whether OpenGL draws one side of the cut, and the ray tracer, which has a lens of its own,
+    // the other.
+    bool IsMixed() const;
+
+    // The sides come together where OpenGL draws, or in memory when it draws none of them.
+    bool DrawsInFrame(const std::vector<Side>& sides, const QelDrawBuffer& into) const;
+    QelPicturePlace DrawInFrame(QelGLView view, const Side& side, const QelDrawBuffer& tile);
+    QelPicturePlace DrawOver(const QelGLView& view, const QelRenderSettings& settings,
+                             QelDrawBuffer& picture);
+
+    // For a drawn style: the graph as a whole, and the scene for one of its nodes.
+    void DrawEffect(const QelGLView& view);
+    void DrawForNode(const QelGLView& view, const QelRenderSettings& settings);
+
+    const QelBoundRecord& fBound;
+    const QelFramePlan& fPlan;
+    const QelGLReadiness& fGL;
+    QelGLFrame* const fFrame;
+    QelSidePass fSidePass;
+    QelEffectPass& fEffects;
+};

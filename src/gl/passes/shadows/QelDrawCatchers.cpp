@@ -1,0 +1,100 @@
+#include "gl/passes/shadows/QelDrawCatchers.h"
+
+#include <GL/glew.h>
+
+#include <algorithm>
+
+#include "gl/cache/QelGLCacher.h"
+#include "gl/camera/QelGLCamera.h"
+#include "gl/draw/QelTriangleRanges.h"
+#include "gl/errors/QelGLDiagnostics.h"
+#include "gl/frame/QelDrawItem.h"
+#include "gl/frame/QelFaceFilter.h"
+#include "gl/materials/QelCatcherBinder.h"
+#include "gl/meshes/QelDrawMeshFaces.h"
+#include "gl/passes/view/QelDrawScene.h"
+#include "records/QelDisplayList.h"
+#include "records/QelRenderState.h"
+#include "records/QelScene.h"
+#include "scene/displaylist/QelDLMaterials.h"
+#include "scene/displaylist/QelDLNodes.h"
+#include "scene/settings/QelCrossSection.h"
+
+namespace {
+
+constexpr uint64_t kStylesWithoutShadows = k3DStyleBoundingBox | k3DStyleUnlitTexture |
+                                           k3DStyleDepth | k3DStyleNormals | k3DStylePaintMask |
+                                           k3DStyleRaytraceOverlay | k3DStyleDepthNoColor;
+
+// Of a cut scene, whether this is the side that the current settings show.
+bool IsCurrentSide(const QelGLPass& pass) {
+    const auto plane = QelGetCrossSectionPlane(*pass.scene.state);
+    if (!plane || !pass.view.cut) return true;
+    return Dot3(QelTransformPlane(*plane, pass.view.camera->GetCameraTransform()),
+                *pass.view.cut) >= 0;
+}
+
+bool HasShadows(const QelGLPass& pass) {
+    return std::ranges::any_of(pass.caches.Lights().Lights(), [](const QelGLCachedLight& light) {
+        return light.shadowMap.atlas != kQelGLNoObject;
+    });
+}
+
+// The ground has no vertex buffer, so it is drawn triangle by triangle.
+void DrawGround(const QelDrawItem& ground, QelMaterialBinder& materials) {
+    const QelMesh& mesh = *ground.mesh;
+    if (!mesh.face || !mesh.vertex || mesh.faces < 1) return;
+    materials.Begin(ground);
+    if (!materials.Bind(mesh.face[0].materialID)) return;
+    const QelTriangleRanges ranges(mesh);
+    glBegin(GL_TRIANGLES);
+    glNormal3f(0, 0, 0); // as flat as it is
+    for (int face = 0; face < mesh.faces; ++face)
+        for (const auto& triangle : ranges.TrianglesOf(face)) {
+            if (std::ranges::max(triangle) >= uint32_t(mesh.vertices)) continue;
+            for (const uint32_t corner : triangle) {
+                if (mesh.texture && corner < uint32_t(mesh.textures))
+                    glTexCoord2fv(&mesh.texture[corner].x);
+                glVertex3fv(&mesh.vertex[corner].x);
+            }
+        }
+    glEnd();
+}
+
+} // namespace
+
+bool QelShowsCatchers(const QelGLPass& pass, const QelRenderMode& mode) {
+    const QelRenderState& state = *pass.scene.state;
+    if (mode.exactColors || !state.currentRenderSettings.render_faces ||
+        state.lightingEffectsMode || pass.scene.withoutShadows || pass.scene.scene->tiledRender ||
+        (mode.shading & kStylesWithoutShadows) || !IsCurrentSide(pass))
+        return false;
+    const QelMaterial* ground = QelDLGetGroundPlaneMaterial(pass.scene.displayList);
+    return (state.currentRenderSettings.render_shadows && HasShadows(pass)) ||
+           (ground && ground->reflection > 0);
+}
+
+void QelDrawCatchers(const QelGLPass& pass, const QelRenderMode& mode,
+                     const QelMirrorImage* mirror) {
+    // The ground gets the same depth offset as other faces, or it would cover them.
+    const QelScenePassState state(pass, mode);
+
+    QelGLView whole = pass.view;
+    whole.cut.reset();
+    const QelGLPass uncut = {pass.scene, whole, pass.target, pass.caches};
+    QelFaceFilter filter;
+    filter.nodeFlags = QEL_DL_CATCHES_SHADOWS;
+    const std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);
+    {
+        QelCatcherBinder things(uncut, mode, nullptr);
+        for (const QelDrawItem& item : items)
+            if (item.geometryIndex >= 0 && filter.Wants(item))
+                QelDrawMeshFaces(uncut, filter, item, things);
+    }
+    // Shadows are blurred with the ground that they lie on.
+    glDepthMask(pass.target.depthIsRead);
+    QelCatcherBinder grounds(uncut, mode, mirror);
+    for (const QelDrawItem& item : items)
+        if (item.mesh == pass.scene.groundPlane) DrawGround(item, grounds);
+    QelGLErrorCheckpoint();
+}

@@ -1,0 +1,252 @@
+#include "gl/passes/shadows/QelGLShadows.h"
+
+#include <GL/glew.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/QelLog.h"
+#include "gl/cache/QelGLCacher.h"
+#include "gl/camera/QelGLCamera.h"
+#include "gl/context/QelGLGuards.h"
+#include "gl/errors/QelGLDiagnostics.h"
+#include "gl/errors/QelGLExceptions.h"
+#include "gl/frame/QelDrawItem.h"
+#include "gl/frame/QelFaceFilter.h"
+#include "gl/frame/QelShownHalf.h"
+#include "gl/materials/QelCasterBinder.h"
+#include "gl/meshes/QelDrawMeshFaces.h"
+#include "gl/passes/shadows/QelLightView.h"
+#include "math/QelScalar.h"
+#include "records/QelDisplayList.h"
+#include "records/QelRenderState.h"
+#include "scene/displaylist/QelDLNodes.h"
+#include "scene/settings/QelRenderStyles.h"
+
+namespace {
+
+constexpr uint64_t kShadedStyles = k3DStyleSmooth | k3DStyleFlat | k3DStyleCartoon |
+                                   k3DStyleSketched | k3DDiffuseLightingOnly |
+                                   k3DStyleGeometryPreview;
+
+bool ShowsShadows(const QelSceneInput& scene) {
+    const QelRenderState& state = *scene.state;
+    const QelRenderSettings& current = state.currentRenderSettings;
+    const auto isShaded = [](const QelRenderSettings& settings) {
+        return settings.render_faces && (settings.face_style & kShadedStyles);
+    };
+    return current.render_shadows && !scene.withoutShadows && !state.lightingEffectsMode &&
+           !QelRenderStatePreviewsMesh(state) &&
+           (isShaded(current) ||
+            (state.clipPlane.enabled && isShaded(state.contextRenderSettings)));
+}
+
+// Everything besides the meshes that affects the maps.
+std::vector<float> CollectInputs(const QelGLPass& pass) {
+    std::vector<float> inputs = {float(pass.scene.state->shadowQuality)};
+    const auto add = [&](const float4& v) { inputs.insert(inputs.end(), {v.x, v.y, v.z, v.w}); };
+    const QelGLCamera& camera = *pass.view.camera;
+    for (const QelSSEMatrix& matrix : {camera.GetMVPMatrix(), camera.GetObjectTransform()})
+        std::ranges::for_each(matrix.columns, add);
+    add(QelGetShownHalf(*pass.scene.state).value_or(float4(0.0f)));
+    for (const QelGLCachedLight& light : pass.caches.Lights().Lights()) {
+        add(light.position);
+        add(light.target);
+        add({float(light.light.type), light.light.softness, light.light.falloff,
+             float(QelLightCastsShadows(light.light))});
+    }
+    return inputs;
+}
+
+std::vector<QelDrawItem> FindCasters(const QelGLPass& pass) {
+    std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);
+    std::erase_if(items, [](const QelDrawItem& item) {
+        constexpr uint32_t kCasting = QEL_DL_CASTS_SHADOWS | QEL_DL_CATCHER_CASTS_SHADOWS;
+        return item.geometryIndex < 0 || item.mesh->isVolume ||
+               !(QelDLGetNodeRenderFlags(item.node) & kCasting);
+    });
+    return items;
+}
+
+void DrawCasters(const QelGLPass& pass, const std::vector<QelDrawItem>& items, QelCasters casters,
+                 const QelLightView& view) {
+    QelCasterBinder binder(pass, casters, view.worldToLight, view.projection);
+    for (const QelDrawItem& item : items)
+        QelDrawMeshFaces(pass, QelFaceFilter(), item, binder);
+}
+
+// Over the depths of the solid things, which hide what is behind them. Colours are multiplied, and
+// the nearest place wins.
+void DrawTints(const QelGLPass& pass, const std::vector<QelDrawItem>& items,
+               const QelLightView& view) {
+    glDrawBuffer(GL_COLOR_ATTACHMENT0);
+    glDepthMask(GL_FALSE);
+    glEnable(GL_BLEND);
+    glBlendEquationSeparate(GL_FUNC_ADD, GL_MIN);
+    glBlendFunc(GL_ZERO, GL_SRC_COLOR);
+    DrawCasters(pass, items, QelCasters::kSeeThrough, view);
+    glBlendEquation(GL_FUNC_ADD);
+    glDisable(GL_BLEND);
+    glDepthMask(GL_TRUE);
+    glDrawBuffer(GL_NONE);
+}
+
+// Squares in rows, each with a free row and column of texels at its end.
+struct Tile {
+    int x, y, size;
+};
+Tile PlaceOf(int map, int perRow, int atlasSize) {
+    const int size = atlasSize / perRow;
+    return {map % perRow * size, map / perRow * size, size - 1};
+}
+
+QelGLLightShadowMap::Face FaceFor(const QelLightView& view, const Tile& tile, int atlasSize) {
+    const float texel = 1 / float(atlasSize);
+    const float size = float(tile.size) * texel;
+    const float left = float(tile.x) * texel, bottom = float(tile.y) * texel;
+    QelGLLightShadowMap::Face face;
+    face.worldToMap = view.projection * view.worldToLight;
+    face.mapToWorld = InverseInDouble(face.worldToMap).value_or(QelSSEMatrix::Identity());
+    face.mapToAtlas =
+        QelSSEMatrix::Translation(left, bottom, 0) * QelSSEMatrix::Scaling(size, size, 1);
+    face.bounds = {left + texel / 2, bottom + texel / 2, left + size - texel / 2,
+                   bottom + size - texel / 2};
+    return face;
+}
+
+// How fast a shadow's edge widens on the map with the distance from what throws it. The ray tracer
+// makes the sun as large.
+float PenumbraOf(const QelLight& light, const QelLightView& view) {
+    constexpr float kDegreesPerSoftness = 1.8f; // from the middle of the sun to its edge
+    if (view.width <= 0) return 0;
+    return std::tan(QelDegToRad(std::min(light.softness * kDegreesPerSoftness, 80.0f))) * 2 /
+           view.width;
+}
+
+} // namespace
+
+void QelGLShadows::Update(const QelGLPass& pass) {
+    const QelRenderState& state = *pass.scene.state;
+    if (state.skipShadowMaps || fIsBroken || !pass.scene.displayList) return;
+    QelLightStore& lights = pass.caches.Lights();
+    std::vector<Maps> maps;
+    int count = 0;
+    for (size_t i = 0; i < lights.Lights().size() && ShowsShadows(pass.scene); ++i) {
+        constexpr int kMostMaps = 62;
+        const QelLight& light = lights.Lights()[i].light;
+        const int needed = light.type == kQelLightPoint ? 6 : 1;
+        if (!QelLightCastsShadows(light) || count + needed > kMostMaps) continue;
+        maps.push_back({i, count, needed});
+        count += needed;
+    }
+
+    // The opacity of transparent materials may have changed.
+    std::vector<float> inputs = CollectInputs(pass);
+    if (!maps.empty() && inputs == fInputs && !pass.caches.Materials().AnySeeThrough()) return;
+    lights.ForgetShadowMaps();
+    Invalidate();
+    if (maps.empty() || !PrepareAtlas(state.shadowQuality)) return;
+    Draw(pass, maps);
+    fInputs = std::move(inputs);
+}
+
+bool QelGLShadows::PrepareTints() {
+    if (!fTints) {
+        fTints = std::make_unique<QelGLTexture2D>(GL_RGBA16, fAtlas->width(), fAtlas->height());
+        glFramebufferTexture2DEXT(GL_FRAMEBUFFER_EXT, GL_COLOR_ATTACHMENT0_EXT, GL_TEXTURE_2D,
+                                  fTints->objectID(), 0);
+    }
+    glDrawBuffer(GL_COLOR_ATTACHMENT0);
+    if (!QelGLIsFramebufferComplete()) return false;
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    glClearColor(1, 1, 1, 1);
+    glClear(GL_COLOR_BUFFER_BIT);
+    glDrawBuffer(GL_NONE);
+    return true;
+}
+
+bool QelGLShadows::PrepareAtlas(int quality) {
+    constexpr int kSmallest = 256, kBest = 5;
+    const int size = kSmallest << (std::clamp(quality, 1, kBest) - 1);
+    if (fAtlas && fAtlas->width() == size) return true;
+    Release();
+    const QelGLFramebufferGuard framebuffer;
+    try {
+        fAtlas = std::make_unique<QelGLTexture2D>(GL_DEPTH_COMPONENT24, size, size);
+        fFramebuffer = std::make_unique<QelGLFramebuffer>();
+        fFramebuffer->bind();
+        glFramebufferTexture2DEXT(GL_FRAMEBUFFER_EXT, GL_DEPTH_ATTACHMENT_EXT, GL_TEXTURE_2D,
+                                  fAtlas->objectID(), 0);
+        glDrawBuffer(GL_NONE);
+        glReadBuffer(GL_NONE);
+        QelGLRequire(QelGLIsFramebufferComplete(), "statusOkay(&eStatus)");
+        return true;
+    } catch (const InternalException&) {
+        QelLogPrint("!!!!!!ERROR: Shadow support is busted, GL shadows will be disabled!\n");
+        Release();
+        fIsBroken = true;
+        return false;
+    }
+}
+
+void QelGLShadows::Draw(const QelGLPass& pass, const std::vector<Maps>& maps) {
+    const QelGLCamera& camera = *pass.view.camera;
+    const auto bounds =
+        QelComputeShadowBounds(camera, QelCameraSetup(*pass.scene.scene, *pass.scene.state),
+                               pass.scene.displayList, pass.scene.groundPlane);
+    if (!bounds || !bounds->casters.IsValid() || !bounds->receivers.IsValid()) return;
+
+    const QelGLFramebufferGuard framebuffer;
+    const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT | GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT |
+                                         GL_POLYGON_BIT | GL_COLOR_BUFFER_BIT);
+    const int size = fAtlas->width(), mapCount = maps.back().first + maps.back().count;
+    const int perRow = int(std::ceil(std::sqrt(float(mapCount))));
+    fFramebuffer->bind();
+    glDrawBuffer(GL_NONE);
+    glDepthMask(GL_TRUE);
+    glClearDepth(1);
+    glClear(GL_DEPTH_BUFFER_BIT);
+    glEnable(GL_DEPTH_TEST);
+    glDepthFunc(GL_LESS);
+    glDisable(GL_BLEND);
+
+    const std::vector<QelDrawItem> casters = FindCasters(pass);
+    const bool anySeeThrough =
+        pass.caches.Materials().AnySeeThrough() ||
+        std::ranges::any_of(casters, [](const auto& item) { return item.shadowOpacity < 1; });
+    const bool hasTints = anySeeThrough && PrepareTints();
+
+    QelLightStore& lights = pass.caches.Lights();
+    for (const Maps& own : maps) {
+        const QelGLCachedLight& light = lights.Lights()[own.light];
+        QelGLLightShadowMap record;
+        for (int face = 0; face < own.count; ++face) {
+            const auto view = QelLookFromLight(light, face, *bounds);
+            if (!view) continue;
+            const Tile tile = PlaceOf(own.first + face, perRow, size);
+            glViewport(tile.x, tile.y, tile.size, tile.size);
+            glDepthRange(view->bias, 1);
+            DrawCasters(pass, casters, QelCasters::kSolid, *view);
+            if (hasTints) DrawTints(pass, casters, *view);
+            record.faces[size_t(face)] = FaceFor(*view, tile, size);
+            record.atlas = fAtlas->objectID();
+            if (hasTints) record.tintAtlas = fTints->objectID();
+            record.nearDistance = view->nearDistance;
+            record.farDistance = view->farDistance;
+            record.filterRadius[0] = record.filterRadius[1] = PenumbraOf(light.light, *view);
+        }
+        record.tileFraction = 1 / float(perRow);
+        record.width = record.height = uint32_t(size);
+        record.quality = uint32_t(pass.scene.state->shadowQuality);
+        record.mapCount = uint32_t(mapCount);
+        lights.SetShadowMap(own.light, record);
+    }
+    QelGLErrorCheckpoint();
+}
+
+void QelGLShadows::Release() {
+    fFramebuffer.reset();
+    fAtlas.reset();
+    fTints.reset();
+    Invalidate();
+}

@@ -1,0 +1,41 @@
+#include "gl/passes/view/QelClearView.h"
+
+#include <GL/glew.h>
+
+#include "base/QelAssert.h"
+#include "gl/context/QelGLContextManager.h"
+#include "gl/errors/QelGLDiagnostics.h"
+#include "gl/frame/QelGLTarget.h"
+#include "gl/texturespace/QelUVMap.h"
+#include "records/RenderRecord.h"
+
+void QelClearView(const RenderRecord& record, const QelGLTarget& target) {
+    const QelRenderState& state = record.renderState;
+    const bool onScreen = !record.drawBuffer.pixels;
+    if (onScreen) {
+        glViewport(state.viewRect.left, state.viewRect.top, target.width, target.height);
+    } else {
+        QEL_ASSERT(
+            target.width <= kQelOffscreenBufferSize && target.height <= kQelOffscreenBufferSize,
+            "The tile is larger than the offscreen buffer and will be incomplete");
+        glViewport(0, 0, target.width, target.height);
+    }
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    glDepthMask(GL_TRUE);
+    glDepthRange(0, 1);
+    // Texture space is laid over what the host has drawn there, and the controls over the picture.
+    // In a view of the printer's room the depth of that picture is still there.
+    const QelOverlayState& overlay = record.overlayState;
+    if (onScreen && state.currentRenderSettings.projection == QEL_PROJECT_UV) return;
+    if (overlay.overlayPass && overlay.printVolumeView) return;
+    glClearDepth(1);
+    if (state.currentRenderSettings.projection == QEL_PROJECT_UV && QelMakesNormalMap(state))
+        glClearColor(0.49803921f, 0.49803921f, 1, 1); // flat
+    else if (record.overlayState.printVolumeView)
+        glClearColor(0.7f, 0.7f, 0.7f, 0);
+    else
+        glClearColor(0, 0, 0, target.keepsTransmittance ? 1 : 0);
+    const bool keepsColors = overlay.overlayPass || (onScreen && !state.clearColorWithDepth);
+    glClear(keepsColors ? GL_DEPTH_BUFFER_BIT : GL_DEPTH_BUFFER_BIT | GL_COLOR_BUFFER_BIT);
+    QelGLErrorCheckpoint();
+}

@@ -1,0 +1,81 @@
+#include "gl/passes/view/QelDrawScene.h"
+
+#include <GL/glew.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "gl/camera/QelGLCamera.h"
+#include "gl/context/QelGLGuards.h"
+#include "gl/context/QelGLSupports.h"
+#include "gl/errors/QelGLDiagnostics.h"
+#include "gl/frame/QelDrawItem.h"
+#include "gl/frame/QelMeshToEye.h"
+#include "gl/meshes/QelDrawMesh.h"
+#include "scene/displaylist/QelDLNodes.h"
+
+namespace {
+
+// Faces make room for the lines or dots over them.
+void SetPolygonOffset(const QelRenderMode& mode, float size) {
+    constexpr float kUnitsPerPixel = 4;
+    if (!mode.pushedBack || mode.primitive != QelPrimitive::kTriangles) return;
+    glEnable(GL_POLYGON_OFFSET_FILL);
+    glPolygonOffset(std::max(size, 1.0f), kUnitsPerPixel * size);
+}
+
+// Where the depth is read, lines need it and have hard borders.
+bool DrawsSmoothLines(const QelRenderMode& mode, const QelGLPass& pass) {
+    return mode.primitive == QelPrimitive::kLines && mode.smoothLines && !pass.target.depthIsRead;
+}
+
+// `size` is that of lines and points, in pixels.
+void SetSizes(const QelRenderMode& mode, const QelGLPass& pass, float size) {
+    const auto clampTo = [&](const float(&range)[2]) {
+        return std::clamp(size, range[0], std::max(range[0], range[1]));
+    };
+    const QelGLSupports& supports = *pass.target.supports;
+    glLineWidth(clampTo(supports.fAliasedLineWidthRange));
+    glPointSize(clampTo(supports.fAliasedPointSizeRange));
+    for (const auto& [smoothing, isOn] : {std::pair{GL_LINE_SMOOTH, DrawsSmoothLines(mode, pass)},
+                                          std::pair{GL_POINT_SMOOTH, mode.smoothPoints}})
+        isOn ? glEnable(smoothing) : glDisable(smoothing);
+}
+
+} // namespace
+
+bool QelOnlyCatchesShadows(const QelDrawItem& item) {
+    return item.mesh->meshKind == kQelMeshGroundPlane ||
+           (QelDLGetNodeRenderFlags(item.node) & QEL_DL_CATCHES_SHADOWS);
+}
+
+QelScenePassState::QelScenePassState(const QelGLPass& pass, const QelRenderMode& mode)
+    : fAttributes(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT | GL_POLYGON_BIT |
+                  GL_LINE_BIT | GL_POINT_BIT | GL_CURRENT_BIT) {
+    pass.view.camera->LoadProjection();
+    glEnable(GL_DEPTH_TEST);
+    glDepthFunc(GL_LEQUAL);
+    if (mode.exactColors)
+        glDisable(GL_BLEND);
+    else
+        pass.target.ApplyBlending();
+    const float size = mode.size * pass.view.camera->GetScaleFactor();
+    SetPolygonOffset(mode, size);
+    SetSizes(mode, pass, size);
+    // With depth, the soft end of a line would leave a gap in the line that it touches.
+    if (DrawsSmoothLines(mode, pass)) glDepthMask(GL_FALSE);
+}
+
+void QelDrawScene(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
+                  QelMaterialBinder& materials) {
+    const QelDisplayList* displayList = pass.scene.displayList;
+    if (!displayList || !displayList->rootNode) return;
+
+    const QelScenePassState state(pass, mode);
+    for (const QelDrawItem& item : QelWalkScene(displayList->rootNode)) {
+        if (QelOnlyCatchesShadows(item) || !filter.Wants(item)) continue;
+        glLoadMatrixf(QelMeshToEye(pass.view, item).Data());
+        QelDrawMesh(pass, mode, filter, item, materials);
+        QelGLErrorCheckpoint();
+    }
+}

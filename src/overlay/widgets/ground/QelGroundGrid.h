@@ -1,0 +1,30 @@
+// The ground under the scene as an endless grid, one unit of the document wide, with coloured axes.
+// For a 3D print it shows the printer's plate in its place, and the build volume above it.
+#pragma once
+
+#include "gl/errors/QelGLNoObject.h"
+#include "overlay/controls/QelControlFrame.h"
+#include "overlay/styles/QelControlStyles.h"
+#include "overlay/widgets/ground/QelGround.h"
+
+struct QelGLGroundPlaneSlice;
+
+class QelGroundGrid {
+public:
+    QelGroundGrid() = default;
+    ~QelGroundGrid() { Release(); }
+    QelGroundGrid(const QelGroundGrid&) = delete;
+    QelGroundGrid& operator=(const QelGroundGrid&) = delete;
+
+    // `slice` is what the camera sees of the ground. `testsDepth`: the scene's depth is there, and
+    // hides what lies behind. The camera's matrices must be loaded.
+    void Draw(const QelControlFrame& frame, const QelGround& ground,
+              const QelGLGroundPlaneSlice& slice, const GroundPlaneWidgetColorScheme& colors,
+              bool testsDepth);
+    void Release();
+
+private:
+    bool Prepare();
+
+    uint32_t fProgram = kQelGLNoObject;
+};

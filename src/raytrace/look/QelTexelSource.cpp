@@ -1,0 +1,124 @@
+#include "raytrace/look/QelTexelSource.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <vector>
+
+#include "records/QelDrawBuffer.h"
+
+namespace {
+
+int32_t ToPixels(float fraction, int32_t size) {
+    return int32_t(std::lround(double(fraction) * size));
+}
+
+// A block in which the pixels of `part` stand in their places, and those at its edge beyond them.
+std::vector<uint8_t> Complete(const QelRect& wanted, const QelRect& part, const uint8_t* pixels,
+                              int32_t rowBytes, size_t pixelBytes) {
+    std::vector<uint8_t> block;
+    block.reserve(pixelBytes * (wanted.right - wanted.left) * (wanted.bottom - wanted.top));
+    for (int32_t y = wanted.top; y < wanted.bottom; ++y) {
+        const int32_t row = std::clamp(y, part.top, part.bottom - 1) - part.top;
+        for (int32_t x = wanted.left; x < wanted.right; ++x) {
+            const int32_t column = std::clamp(x, part.left, part.right - 1) - part.left;
+            const uint8_t* pixel = pixels + ptrdiff_t(row) * rowBytes + column * pixelBytes;
+            block.insert(block.end(), pixel, pixel + pixelBytes);
+        }
+    }
+    return block;
+}
+
+} // namespace
+
+QelTexelSource::QelTexelSource(std::shared_ptr<const QelTextureHost> host, const QelTextureKey& key,
+                               const QelTexelFormat& format,
+                               const QelInterpolatedTextureKey* between)
+    : fHost(std::move(host)),
+      fKey(key),
+      fFormat(format),
+      fArea{0, 0, format.documentHeight, format.documentWidth} {
+    if (!key.isSubRect) return;
+    fArea.left = ToPixels(key.uRange[0], format.documentWidth);
+    fArea.top = ToPixels(key.vRange[0], format.documentHeight);
+    fArea.right = fArea.left + ToPixels(key.uRange[1] - key.uRange[0], format.documentWidth);
+    fArea.bottom = fArea.top + ToPixels(key.vRange[1] - key.vRange[0], format.documentHeight);
+    if (!between) return;
+    fBetween = *between;
+    fArea = {0, 0, Height(), Width()};
+    fFormat.documentHeight = fArea.bottom;
+    fFormat.documentWidth = fArea.right;
+}
+
+bool QelTexelSource::GetPixels(QelDrawBuffer* buffer) const {
+    const bool delivered =
+        fBetween ? fHost->inBetween && fHost->inBetween->GetPixels(*fBetween, buffer)
+                 : fHost->getPixels && fHost->getPixels(&fKey, buffer, fHost->appData) == 0;
+    return delivered && buffer->pixels;
+}
+
+const uint8_t* QelTexelSource::Fetch(const QelRect& wanted, QelRect* part,
+                                     int32_t* rowBytes) const {
+    const QelRect asked = {std::max(wanted.top, 0), std::max(wanted.left, 0),
+                           std::min(wanted.bottom, fFormat.documentHeight),
+                           std::min(wanted.right, fFormat.documentWidth)};
+    const int32_t width = asked.right - asked.left;
+    if (width < 1 || asked.bottom <= asked.top) return nullptr;
+
+    QelDrawBuffer buffer = {};
+    buffer.sceneSize = {fFormat.documentHeight, fFormat.documentWidth};
+    buffer.tileRect = asked;
+    buffer.bitsPerPixel = fFormat.bitsPerChannel;
+    buffer.rowBytes = width * fFormat.BytesPerPixel();
+    buffer.rawData = fHost->wantsRawData;
+    for (uint16_t channel = 0; channel < 4; ++channel)
+        buffer.channelPositions[channel] = channel;
+    if (!GetPixels(&buffer)) return nullptr;
+
+    // The host may deliver less than it was asked for.
+    const QelRect& given = buffer.tileRect;
+    const bool fits = given.top >= asked.top && given.left >= asked.left &&
+                      given.bottom <= asked.bottom && given.right <= asked.right &&
+                      given.top < given.bottom && given.left < given.right;
+    const int64_t bytes = int64_t(given.right - given.left) * fFormat.BytesPerPixel();
+    if (!fits || std::abs(int64_t(buffer.rowBytes)) < bytes) return nullptr;
+    *part = given;
+    *rowBytes = buffer.rowBytes;
+    // With rows from the bottom up, the lowest address is the last row's.
+    return buffer.rowBytes > 0
+               ? buffer.pixels
+               : buffer.pixels - ptrdiff_t(given.bottom - given.top - 1) * buffer.rowBytes;
+}
+
+bool QelTexelSource::loadRegion(const ZYN::TextureRequest& request,
+                                ZYN::ITexture2D::ICallbackHandler* handler, bool onlyAsks) {
+    if (onlyAsks) return false;
+
+    // The ray tracer counts rows from the bottom.
+    QelRect wanted;
+    wanted.bottom = fArea.bottom - request.mnY;
+    wanted.top = wanted.bottom - request.mnHeight;
+    wanted.left = fArea.left + request.mnX;
+    wanted.right = wanted.left + request.mnWidth;
+
+    const int32_t pixelBytes = fFormat.BytesPerPixel();
+    QelRect part;
+    int32_t rowBytes = 0;
+    const uint8_t* pixels = Fetch(wanted, &part, &rowBytes);
+    if (!pixels) {
+        const std::vector<uint8_t> black(size_t(pixelBytes) * request.mnWidth);
+        handler->setPixels(pixelBytes, 0, black.data());
+        return false;
+    }
+    if (!memcmp(&part, &wanted, sizeof part)) {
+        const uint8_t* lowestRow = pixels + ptrdiff_t(request.mnHeight - 1) * rowBytes;
+        handler->setPixels(pixelBytes, -rowBytes, lowestRow);
+        return false;
+    }
+    const std::vector<uint8_t> block = Complete(wanted, part, pixels, rowBytes, pixelBytes);
+    const int32_t blockRow = pixelBytes * request.mnWidth;
+    handler->setPixels(pixelBytes, -blockRow,
+                       block.data() + size_t(request.mnHeight - 1) * blockRow);
+    return false;
+}

@@ -1,0 +1,44 @@
+// Delivers blocks of one host texture to the ray tracer, on its render threads.
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "raytrace/look/QelTracedTextures.h"
+
+// What the host tells of a texture, and in which form its pixels are asked for.
+struct QelTexelFormat {
+    int32_t documentWidth = 0;
+    int32_t documentHeight = 0;
+    int32_t channels = 4;
+    int32_t bitsPerChannel = 32;
+
+    int32_t BytesPerPixel() const { return channels * bitsPerChannel / 8; }
+};
+
+class QelTexelSource final : public ZYN::ITexture2D::ICallback {
+public:
+    // `between` makes it a picture between several, as large as the first of them, which is `key`.
+    QelTexelSource(std::shared_ptr<const QelTextureHost> host, const QelTextureKey& key,
+                   const QelTexelFormat& format,
+                   const QelInterpolatedTextureKey* between = nullptr);
+
+    // Of the key's part of the document.
+    int32_t Width() const { return fArea.right - fArea.left; }
+    int32_t Height() const { return fArea.bottom - fArea.top; }
+
+    bool loadRegion(const ZYN::TextureRequest& request, ZYN::ITexture2D::ICallbackHandler* handler,
+                    bool onlyAsks) override;
+
+private:
+    // The rectangle's pixels as the host delivers them, top row first; null when it can't. `part`
+    // is what they cover of it.
+    bool GetPixels(QelDrawBuffer* buffer) const;
+    const uint8_t* Fetch(const QelRect& wanted, QelRect* part, int32_t* rowBytes) const;
+
+    const std::shared_ptr<const QelTextureHost> fHost;
+    const QelTextureKey fKey;
+    std::optional<QelInterpolatedTextureKey> fBetween;
+    QelTexelFormat fFormat;
+    QelRect fArea; // in pixels of the document
+};

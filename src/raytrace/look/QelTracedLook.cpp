@@ -1,0 +1,138 @@
+#include "raytrace/look/QelTracedLook.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string_view>
+
+#include "raytrace/QelRaytraceRequest.h"
+#include "records/QelDisplayList.h"
+#include "records/QelDrawBuffer.h"
+#include "records/QelMaterial.h"
+#include "records/QelMesh.h"
+#include "records/QelRenderState.h"
+#include "records/QelScene.h"
+#include "records/print/QelPrintSettings.h"
+#include "scene/displaylist/QelDLMaterials.h"
+
+namespace {
+
+constexpr float kHalfDegree = 0.017453292f / 2;
+
+// The formats of print jobs that consist of tool paths.
+bool HasToolPaths(const QelPrintSettings& print) {
+    const std::string_view format(
+        print.PreferredFileFormat,
+        strnlen(print.PreferredFileFormat, sizeof print.PreferredFileFormat));
+    return std::ranges::any_of(
+        std::initializer_list<std::string_view>{"gcode", "x3g", "s3g", "makerbot"},
+        [=](std::string_view name) { return format.starts_with(name); });
+}
+
+// Bit 0 stands for the model, the others for the tools. Those with a mostly clear material are left
+// out.
+uint32_t FindVisibleTools(const QelRaytraceRequest& request) {
+    const QelMesh* model = request.scene.meshList;
+    const int32_t* tools = request.printSettings->toolMaterialIndices;
+    const int32_t materials[] = {
+        model && model->faces > 0 && model->face ? model->face[0].materialID : 0, tools[0],
+        tools[1], tools[2]};
+    uint32_t visible = 0;
+    for (int kind = 0; kind < 4; ++kind) {
+        const QelMaterial* material = QelDLGetMaterial(&request.displayList, materials[kind]);
+        if (material && material->transparency < 0.5f) visible |= 1u << kind;
+    }
+    return visible;
+}
+
+bool IsAboutPrinting(const QelRaytraceRequest& request) {
+    const QelPrintSettings* print = request.printSettings;
+    return request.renderState.printPreview || request.renderState.geometryPreview[0] ||
+           (print && (print->toolCount > 1 || print->Multitone));
+}
+
+QelTracedLineStyle DescribeLines(const QelRaytraceRequest& request, uint64_t style, float size,
+                                 bool worldUnits) {
+    QelTracedLineStyle lines;
+    lines.on = true;
+    lines.style = style;
+    lines.size.value = size;
+    lines.inPixels = !worldUnits;
+    lines.view.emplace(request);
+    return lines;
+}
+
+} // namespace
+
+QelTracedLook QelDescribeLook(const QelRaytraceRequest& request) {
+    const QelRenderState& state = request.renderState;
+    QelTracedLook look;
+    look.faceIDs = request.settings.face_style == k3DStyleFaceIDs;
+    look.printPreview = state.printPreview != nullptr;
+    look.previewMaterials = state.geometryPreview[0] != 0;
+    if (!IsAboutPrinting(request)) return look;
+    look.repairs = state.meshRepairView;
+    look.toolPaths = !look.repairs && state.showToolPath && request.printSettings &&
+                     HasToolPaths(*request.printSettings);
+    return look;
+}
+
+QelTracedContents QelDescribeContents(const QelRaytraceRequest& request,
+                                      const QelTracedContents& before) {
+    const QelRenderSettings& settings = request.settings;
+    const QelTracedLook look = QelDescribeLook(request);
+    QelTracedContents contents;
+    contents.faces = settings.render_faces;
+    contents.hides = !contents.faces && ((settings.render_edges && settings.edgeFlag) ||
+                                         (settings.render_points && settings.pointFlag));
+    contents.faceIDs = look.faceIDs || (before.faceIDs && !look.repairs);
+    contents.toolPaths = look.toolPaths;
+    if (contents.toolPaths) contents.visibleTools = FindVisibleTools(request);
+    contents.materials = QelDLGetMaterialCount(request.displayList);
+    return contents;
+}
+
+QelTracedLineStyle QelDescribeEdges(const QelRaytraceRequest& request) {
+    const QelRenderSettings& settings = request.settings;
+    if (!settings.render_edges) return {};
+    QelTracedLineStyle edges =
+        DescribeLines(request, settings.edge_style, settings.lineWidth, settings.edgeWorldUnits);
+    edges.creaseAngle.value = settings.creaseAngle;
+    return edges;
+}
+
+QelTracedLineStyle QelDescribePoints(const QelRaytraceRequest& request) {
+    const QelRenderSettings& settings = request.settings;
+    if (!settings.render_points) return {};
+    return DescribeLines(request, settings.point_style, settings.pointSize,
+                         settings.pointWorldUnits);
+}
+
+float QelTracedSceneSize(const QelRaytraceRequest& request) {
+    const QelBoundingBox9& box = request.renderState.initialBoundingBox;
+    return std::hypot(box.xMax - box.xMin, box.yMax - box.yMin, box.zMax - box.zMin);
+}
+
+QelTracedPixelSize::QelTracedPixelSize(const QelRaytraceRequest& request) {
+    const QelRenderState& state = request.renderState;
+    const float* m = request.cameraToWorld.m;
+    fBack = float4(m[8], m[9], m[10], 0);
+    fEye = state.orthographic ? fBack : float4(m[12], m[13], m[14], 1);
+    const float height = state.orthographic ? state.orthographicScale
+                                            : 2 * std::tan(state.fieldOfView * kHalfDegree);
+    fSize = height / float(std::max(request.target.sceneSize.height, 1));
+}
+
+float QelTracedPixelSize::DepthOf(const float4& point) const {
+    return fEye.w == 0 ? 1 : Dot3(fBack, fEye - point);
+}
+
+float4 QelTracedPixelSize::TowardsEye(const float4& point) const {
+    const float4 way = fEye - point * fEye.w;
+    const float length = std::sqrt(Dot3(way, way));
+    return length > 0 ? way * (1 / length) : float4(0.0f);
+}
+
+bool QelTracedPixelSize::operator==(const QelTracedPixelSize& other) const {
+    return !memcmp(&fEye, &other.fEye, sizeof fEye) &&
+           !memcmp(&fBack, &other.fBack, sizeof fBack) && fSize == other.fSize;
+}

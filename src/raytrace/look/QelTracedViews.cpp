@@ -1,0 +1,174 @@
+#include "raytrace/look/QelTracedViews.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/QelAssert.h"
+#include "base/QelLog.h"
+#include "math/matrix/QelMatrix.h"
+#include "raytrace/QelRaytraceRequest.h"
+#include "raytrace/look/QelTracedLook.h"
+#include "raytrace/look/QelTracedObjects.h"
+#include "records/QelDrawBuffer.h"
+#include "records/QelRenderState.h"
+#include "scene/settings/QelRenderTiles.h"
+
+namespace {
+
+constexpr float kFar = 1000;
+constexpr float kHalfDegree = 0.017453292f / 2;
+
+struct Window {
+    float left, right, bottom, top;
+};
+
+// How far the window stands from the eye. The host's scenes have no unit, and nothing in front of
+// the window is seen: a tiny scene has it closer.
+float NearDistance(const QelRaytraceRequest& request) {
+    constexpr float kNear = 0.001f;
+    const float size = QelTracedSceneSize(request);
+    return size > 0 ? kNear * std::min(size, 1.0f) : kNear;
+}
+
+// What the whole image shows at the near distance.
+Window WholeWindow(const QelTracedView& view, const QelRaytraceRequest& request) {
+    const float near = NearDistance(request);
+    const QelRenderState& state = request.renderState;
+    const QelImageSize& size = request.target.sceneSize;
+    const float height = state.orthographic ? state.orthographicScale
+                                            : 2 * std::tan(state.fieldOfView * kHalfDegree) * near;
+    const float aspect = float(size.width) / size.height * view.widthShare;
+    const float halfWidth = height * aspect * state.pixelAspectRatio / 2;
+
+    // An eye beside the middle looks at the same plane as the others.
+    const bool skewed = !view.mixedViews && view.convergence > 0;
+    const float skew = skewed ? view.eyeOffset * near / view.convergence : 0;
+    Window window = {-halfWidth - skew, halfWidth - skew, -height / 2, height / 2};
+    if (view.mirrored) std::swap(window.left, window.right);
+    return window;
+}
+
+// The canvas's part of it. Rows of the image run downwards.
+Window CanvasWindow(const Window& whole, const QelDrawBuffer& target) {
+    const QelRect& canvas = target.allTileRect;
+    const auto across = [&](int32_t column) {
+        return std::lerp(whole.left, whole.right, float(column) / target.sceneSize.width);
+    };
+    const auto up = [&](int32_t row) {
+        return std::lerp(whole.top, whole.bottom, float(row) / target.sceneSize.height);
+    };
+    return {across(canvas.left), across(canvas.right), up(canvas.bottom), up(canvas.top)};
+}
+
+template <class Camera>
+ZYN::Ref<Camera> CameraOf(ZYN::IContext& context, ZYN::IScene* scene, const char* className) {
+    ZYN::Ref<Camera> camera(scene->getCamera());
+    if (camera) return camera;
+    camera = QelMade(ZYN::Ref<Camera>(context.createCamera(className)));
+    scene->setCamera(camera);
+    return camera;
+}
+
+void SetUpPerspective(const Window& window, const QelTracedView& view,
+                      const QelRaytraceRequest& request, ZYN::IPerspectiveCamera* camera) {
+    // The image's first row is at the top, the ray tracer's at the bottom: the window stands on its
+    // head.
+    camera->set(window.left, window.right, window.top, window.bottom, NearDistance(request), kFar,
+                0, 0);
+    const QelRenderState& state = request.renderState;
+    camera->setParameter("Focal Blur", state.focalBlur);
+    const bool mixes = view.mixedViews > 0;
+    const float parallax = mixes ? 2 * view.eyeOffset : 0;
+    if (parallax != 0)
+        camera->setParameter("Focus Distance", view.convergence);
+    else if (state.focalBlur != 0)
+        camera->setParameter("Focus Distance", state.focusDepth);
+    camera->setParameter("Parallax", parallax);
+    camera->setParameter("Render anaglyph stereo", mixes && request.views.anaglyph);
+    camera->setParameter("Anaglyph stereo scheme", 0);
+    camera->setParameter("Horizontal Views", mixes ? view.mixedViews : 1);
+    camera->setParameter("Current Horizontal View", view.number);
+}
+
+// Nothing when the tile doesn't meet the strip of view `index`.
+std::optional<QelTracedView> PlanStrip(const QelRaytraceRequest& request, int index) {
+    const QelRaytraceStrip& strip = request.views.sideBySide[index];
+    const QelRect& canvas = request.target.allTileRect;
+    const QelRect& tile = request.target.tileRect;
+    const int count = int(request.views.sideBySide.size());
+
+    const QelTileBand band =
+        QelRenderStateGetTileBand(index, count, request.renderState, request.target);
+    const int32_t left = std::max(band.start, canvas.left);
+    const int32_t right = std::min(band.end, canvas.right);
+    QelTracedView view;
+    view.place = ZYN::IRect2D::fromEdges(left, canvas.top, right, canvas.bottom);
+    view.wanted = view.place->intersect(
+        ZYN::IRect2D::fromEdges(tile.left, tile.top, tile.right, tile.bottom));
+    if (view.wanted.isEmpty()) return {};
+    view.place = view.place->movedBy(-canvas.left, -canvas.top);
+    view.wanted = view.wanted.movedBy(-canvas.left, -canvas.top);
+
+    const float width = float(canvas.right - canvas.left);
+    const float gap = request.renderState.currentRenderSettings.sideBySideGap;
+    const auto cameraToWorld = AffineInverse(strip.worldToEye);
+    if (!cameraToWorld) return {};
+    view.cameraToWorld = *cameraToWorld;
+    view.eyeOffset = strip.position * std::abs(request.views.eyeOffset);
+    view.convergence = request.views.convergence;
+    view.mirrored = strip.mirrored;
+    view.number = index;
+    view.widthShare = (width - gap) / width / count;
+    return view;
+}
+
+} // namespace
+
+int QelCountTracedViews(const QelRaytraceRequest& request) {
+    const QelRaytraceViews& views = request.views;
+    if (!views.sideBySide.empty()) return int(views.sideBySide.size());
+    if (!views.allAtOnce) return 1;
+    if (views.count > 1 && views.eyeOffset > 0) return views.count;
+    return views.anaglyph ? 2 : 1;
+}
+
+std::vector<QelTracedView> QelPlanTracedViews(const QelRaytraceRequest& request) {
+    std::vector<QelTracedView> views;
+    if (request.views.sideBySide.empty()) {
+        QelTracedView view;
+        view.cameraToWorld = request.cameraToWorld;
+        view.eyeOffset = request.views.eyeOffset;
+        view.convergence = request.views.convergence;
+        if (request.views.allAtOnce) view.mixedViews = QelCountTracedViews(request);
+        views.push_back(view);
+        return views;
+    }
+    for (size_t i = 0; i < request.views.sideBySide.size(); ++i) {
+        if (const auto view = PlanStrip(request, int(i))) views.push_back(*view);
+    }
+    return views;
+}
+
+QelTracedCamera::QelTracedCamera(const ZYN::Ref<ZYN::IContext>& context)
+    : fContext(context),
+      fPlace(QelMade(
+          ZYN::Ref<ZYN::IConstTransformer>(context->createTransformer("ConstTransformer")))) {}
+
+void QelTracedCamera::Aim(const QelTracedView& view, const QelRaytraceRequest& request,
+                          ZYN::IScene* scene) const {
+    const QelImageSize& size = request.target.sceneSize;
+    if (size.width < 1 || size.height < 1) return;
+    QelLogPrint("\tZYN: Setting camera up...\n");
+    const Window window = CanvasWindow(WholeWindow(view, request), request.target);
+    if (request.renderState.orthographic) {
+        CameraOf<ZYN::IOrthographicCamera>(*fContext, scene, "OrthographicCamera")
+            ->set(window.left, window.right, window.top, window.bottom, NearDistance(request),
+                  kFar);
+    } else {
+        const auto camera =
+            CameraOf<ZYN::IPerspectiveCamera>(*fContext, scene, "PerspectiveCamera");
+        SetUpPerspective(window, view, request, camera.get());
+    }
+    fPlace->setMatrix(view.cameraToWorld.m, false);
+    scene->getCamera()->setTransformer(fPlace);
+}

@@ -1,0 +1,36 @@
+// Renders the scene into planes of its own and brings the pixels to the host.
+#pragma once
+
+#include <vector>
+
+#include "raytrace/QelRaytraceRequest.h"
+#include "raytrace/look/QelTracedViews.h"
+#include "raytrace/picture/QelTileReport.h"
+#include "zyn/zyn.h"
+
+class QelTracedPicture {
+public:
+    // Throws qel_exception without memory.
+    explicit QelTracedPicture(const ZYN::Ref<ZYN::IContext>& context);
+
+    // The tile of the request, or one pass of it. Passes of final quality add up in a plane that is
+    // kept for the whole canvas.
+    QelRaytraceResult Render(const QelRaytraceRequest& request, ZYN::IScene* scene);
+
+private:
+    // What kind of pixels a render makes.
+    enum class Kind { Draft, Fine, Final, FaceIDs };
+    static Kind KindOf(const QelRaytraceRequest& request);
+
+    ZYN::Ref<ZYN::IFramebuffer> PreparePlane(const QelRaytraceRequest& request, Kind kind);
+    void SetUpRenderer(const QelRaytraceRequest& request, Kind kind);
+    QelRaytraceResult Trace(const QelRaytraceRequest& request, Kind kind, ZYN::IScene* scene);
+
+    const QelTracedCamera fCamera;
+    const ZYN::Ref<ZYN::IRenderer> fRenderer;
+    const ZYN::Ref<ZYN::IFilm> fPlainFilm;         // one sample for each pixel
+    const ZYN::Ref<ZYN::IFilm> fAddingFilm;        // blends the passes; multiplies colours by alpha
+    const ZYN::Ref<ZYN::IFramebuffer> fFinalPlane; // the canvas
+    const ZYN::Ref<ZYN::IFramebuffer> fPlane;      // the tile of any other render
+    QelTileReport fTileReport;
+};

@@ -1,0 +1,153 @@
+#include "raytrace/scene/QelTracedMesh.h"
+
+#include <algorithm>
+#include <span>
+
+#include "base/QelAssert.h"
+#include "base/QelLog.h"
+#include "raytrace/look/QelTracedMaterials.h"
+#include "raytrace/look/QelTracedObjects.h"
+#include "records/QelDisplayList.h"
+#include "records/QelMesh.h"
+#include "scene/displaylist/QelDLNodes.h"
+#include "scene/mesh/QelMeshTriangulation.h"
+
+namespace {
+
+constexpr uint32_t kNotRepaired = kQelRepairTypes - 1;
+
+QelDLShadowSettings ShadowSettingsOf(const QelTracedMeshUse& use) {
+    if (use.node && use.node->overrides && use.node->overrides->shadowSettings)
+        return *use.node->overrides->shadowSettings;
+    const QelMesh& mesh = *use.mesh;
+    return {mesh.receiveShadows, mesh.castShadows, mesh.shadowCatcher, 0, mesh.opacity};
+}
+
+// The flags that all faces of the mesh share; nothing when no ray needs to meet it.
+std::optional<uint32_t> CommonFlags(const QelTracedMeshUse& use) {
+    if (use.node && QelDLGetNodeRenderFlags(use.node) == QEL_DL_HIDDEN) return {};
+    const QelDLShadowSettings settings = ShadowSettingsOf(use);
+    uint32_t flags = 0;
+    if (settings.castShadows) flags |= ZYN::FACE_CASTS_SHADOWS;
+    if (settings.receiveShadows) flags |= ZYN::FACE_RECEIVES_SHADOWS;
+    if (settings.shadowCatcher) { // the mesh itself is invisible
+        if (!flags) return {};
+        flags |= settings.receiveShadows ? ZYN::FACE_SHADOW_CATCHER : ZYN::FACE_HIDDEN;
+        if (settings.receiveShadows && use.node) flags |= ZYN::FACE_CATCHER_OPAQUE;
+    }
+    if (use.onlyBlocks) flags |= ZYN::FACE_NOT_RENDERED;
+    return flags;
+}
+
+// The ray tracer reads `vertices` elements of each array, and the vertices that triangles name.
+// Without texture coordinates a mesh has no tangents either, and is seen without its maps.
+bool AreArraysWhole(const QelMesh& mesh) {
+    if (mesh.faces < 1 || mesh.vertices < 1 || mesh.triangles < 1) return false;
+    if (!mesh.face || !mesh.vertex || !mesh.triangle || !mesh.normal) return false;
+    const auto reaches = [&](const void* array, int32_t count) {
+        return !array || count >= mesh.vertices;
+    };
+    if (!reaches(mesh.normal, mesh.normals) || !reaches(mesh.texture, mesh.textures) ||
+        !reaches(mesh.tangent, mesh.tangents) || !reaches(mesh.binormal, mesh.binormals))
+        return false;
+    const std::span corners(mesh.triangle, 3 * size_t(mesh.triangles));
+    return *std::ranges::max_element(corners) < uint32_t(mesh.vertices);
+}
+
+// What was repaired there, as the first usable colour of its corners tells. Nothing when it makes
+// no sense.
+std::optional<uint32_t> RepairTypeOf(const QelMesh& mesh, const QelMeshFace& face) {
+    for (int32_t corner = 0; face.points && corner < face.numPoints; ++corner) {
+        const uint32_t vertex = face.points[corner];
+        if (vertex >= uint32_t(mesh.attributes)) continue;
+        const float level = mesh.attribute[vertex].x * kQelRepairTypes;
+        if (!(level > -1)) continue;
+        QEL_ASSERT(level < kQelRepairTypes, "The face's repair type is too large");
+        return level < kQelRepairTypes ? std::optional(uint32_t(level)) : std::nullopt;
+    }
+    QEL_ASSERT(false, "The face's repair type is negative");
+    return {};
+}
+
+} // namespace
+
+std::unique_ptr<QelTracedMesh> QelTracedMesh::Make(const QelTracedMeshUse& use,
+                                                   const QelTracedMaterials& materials,
+                                                   ZYN::IContext& context) {
+    QelLogPrint("\tZYN: \tAdding Mesh '%s' to ZYN structures...\n", use.mesh->name);
+    const std::optional<uint32_t> flags = CommonFlags(use);
+    if (!flags) {
+        QelLogPrint("\tZYN: Mesh is invisible, adding invisible proxy mesh...\n");
+        return nullptr;
+    }
+    if (AreArraysWhole(*use.mesh)) {
+        std::unique_ptr<QelTracedMesh> made(new QelTracedMesh(use));
+        if (made->DescribeTriangles(*flags, materials)) {
+            made->fGeometry =
+                QelMade(ZYN::Ref<ZYN::ITriangleMesh>(context.createGeometry("TriangleMesh")));
+            made->SetStreams();
+            made->UpdateShadowOpacity();
+            return made;
+        }
+    }
+    QelLogPrint("\tZYN: WARNING: Mesh data is bad, adding invisible proxy!...\n");
+    return nullptr;
+}
+
+QelTracedMesh::QelTracedMesh(const QelTracedMeshUse& use)
+    : fMesh(*use.mesh), fUse(use), fPose(use.mesh, use.node, kQelSkinVertexStreams) {}
+
+bool QelTracedMesh::DescribeTriangles(uint32_t flags, const QelTracedMaterials& materials) {
+    const size_t triangles = size_t(fMesh.triangles);
+    fShaders.reserve(triangles);
+    fFlags.reserve(triangles);
+    fValues.reserve(triangles);
+
+    const bool hasColours = fMesh.attributes > 0 && fMesh.attribute;
+    bool hasValues = true;
+    for (int32_t i = 0; i < fMesh.faces; ++i) {
+        const QelMeshFace& face = fMesh.face[i];
+        const size_t count = size_t(std::max(QelMeshFaceTriangleCount(face), 0));
+        if (count > triangles - fFlags.size()) return false;
+
+        const bool shown = QelDLIsMeshFaceVisible(fMesh, i, fUse.node);
+        fFlags.insert(fFlags.end(), count, shown ? flags : flags | ZYN::FACE_HIDDEN);
+        ZYN::IShader* shader =
+            fUse.node ? materials.ShaderOf(face.materialID) : materials.GroundPlaneShader();
+        fShaders.insert(fShaders.end(), count, shader);
+        if (!hasValues) continue;
+        const std::optional<uint32_t> value = fUse.showsFaceIDs ? fUse.firstFace + uint32_t(i)
+                                              : hasColours      ? RepairTypeOf(fMesh, face)
+                                                                : kNotRepaired;
+        hasValues = value.has_value();
+        fValues.insert(fValues.end(), count, value.value_or(0));
+    }
+    if (!hasValues) fValues.clear();
+    return fFlags.size() == triangles;
+}
+
+void QelTracedMesh::SetStreams() {
+    const auto setVertices = [&](ZYN::VERTEX_ATTRIBUTE attribute, const QelVector3* bent,
+                                 const QelVector3* own) {
+        const QelVector3* data = bent ? bent : own;
+        if (data) fGeometry->setVertexStream(attribute, 3, ZYN::FLOAT, data);
+    };
+    const bool bends = fPose.IsValid() && fPose.HasSkinnedStreams();
+    fGeometry->setCounts(fMesh.vertices, fMesh.triangles);
+    setVertices(ZYN::VERTEX_POSITION, bends ? fPose.GetSkinnedVertices() : nullptr, fMesh.vertex);
+    setVertices(ZYN::VERTEX_NORMAL, bends ? fPose.GetSkinnedNormals() : nullptr, fMesh.normal);
+    setVertices(ZYN::VERTEX_TANGENT, bends ? fPose.GetSkinnedTangents() : nullptr, fMesh.tangent);
+    setVertices(ZYN::VERTEX_BINORMAL, bends ? fPose.GetSkinnedBinormals() : nullptr,
+                fMesh.binormal);
+    if (fMesh.texture)
+        fGeometry->setVertexStream(ZYN::VERTEX_TEXCOORD0, 2, ZYN::FLOAT, fMesh.texture);
+
+    fGeometry->setFaceStream(ZYN::FACE_INDICES, 3, ZYN::UINT, fMesh.triangle);
+    fGeometry->setFaceStream(ZYN::FACE_SHADER, 1, ZYN::POINTER, fShaders.data());
+    fGeometry->setFaceStream(ZYN::FACE_FLAGS, 1, ZYN::UINT, fFlags.data());
+    if (!fValues.empty()) fGeometry->setFaceStream(ZYN::FACE_ID, 1, ZYN::UINT, fValues.data());
+}
+
+void QelTracedMesh::UpdateShadowOpacity() {
+    fGeometry->setUserScalar(ShadowSettingsOf(fUse).opacity);
+}

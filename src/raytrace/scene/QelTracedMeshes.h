@@ -1,0 +1,47 @@
+// The meshes of the display list in the ray tracer's scene.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "raytrace/scene/QelTracedMesh.h"
+
+struct QelRaytraceRequest;
+struct QelTracedContents;
+
+class QelTracedMeshes {
+public:
+    // Whether the request has other meshes than those that were loaded, or others of their arrays,
+    // places or poses. Reads no mesh that the host may have deleted since.
+    bool HasChanged(const QelRaytraceRequest& request) const;
+
+    // The meshes as a group for the scene's root; null when neither faces nor what they hide are
+    // wanted. Throws qel_exception without memory.
+    ZYN::Ref<ZYN::IGeometryGroupInst> Load(const QelRaytraceRequest& request,
+                                           const QelTracedContents& contents,
+                                           const QelTracedMaterials& materials,
+                                           const ZYN::Ref<ZYN::ILightCollection>& lights,
+                                           ZYN::IContext& context);
+
+    void UpdateShadowOpacity();
+
+    // Only when no scene shows the group any more.
+    void Clear();
+
+private:
+    // What tells two states of a mesh's use apart.
+    struct Stamp {
+        const QelDLNode* node;
+        const QelMesh* mesh;
+        double timestamp;
+        QelMatrix matrix;
+        const void* arrays[5];
+        int32_t counts[3];
+
+        bool operator==(const Stamp& other) const;
+    };
+    static std::vector<Stamp> StampsOf(const QelRaytraceRequest& request);
+
+    std::vector<Stamp> fStamps;
+    std::vector<std::unique_ptr<QelTracedMesh>> fMeshes;
+};

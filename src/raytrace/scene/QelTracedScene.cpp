@@ -1,0 +1,154 @@
+#include "raytrace/scene/QelTracedScene.h"
+
+#include <algorithm>
+
+#include "base/QelLog.h"
+#include "raytrace/QelRaytraceRequest.h"
+#include "raytrace/look/QelTracedObjects.h"
+#include "raytrace/scene/QelTracedLights.h"
+#include "records/QelDisplayList.h"
+#include "records/QelLight.h"
+#include "records/QelMaterial.h"
+#include "records/QelRenderState.h"
+#include "scene/material/QelTextureKeys.h"
+
+namespace {
+
+// Rays start this far from the surface that they leave, measured by the scene's size.
+constexpr float kEpsilon = 1e-6f;
+
+constexpr uint32_t kCullBackFaces = 1;
+constexpr uint32_t kFastQuality = 2; // QelRenderSettings::qualityFactor
+
+bool ShedsLight(const QelTextureKey& key, const QelDisplayList& displayList) {
+    for (const QelMaterial* material : displayList.materials) {
+        for (const int slot :
+             {QelSphereEnvironmentMap, QelSelfIlluminationMap, QelImageBasedLightingMap}) {
+            const auto used = QelMaterialGetTextureKey(material, slot);
+            if (used && QelTextureKeyEquals(*used, key)) return true;
+        }
+    }
+    return false;
+}
+
+} // namespace
+
+QelTracedScene::QelTracedScene(const ZYN::Ref<ZYN::IContext>& context, bool isPreview)
+    : fContext(context),
+      fIsPreview(isPreview),
+      fLights(QelMade(context->createLightCollection())),
+      fTextures(context, isPreview) {}
+
+QelTracedScene::~QelTracedScene() { Clear(); }
+
+void QelTracedScene::Build(const QelRaytraceRequest& request) {
+    QelLogPrint("\tZYN: Loading Scene into RT context...\n");
+    Clear();
+    fScene = QelMade(fContext->createScene());
+    fSurroundings.Create(fIsPreview, *fContext, fScene.get());
+    fMaterials.Create(request, *fContext);
+    LoadGeometry(request);
+}
+
+bool QelTracedScene::HasGeometryChanged(const QelRaytraceRequest& request) const {
+    return fContents.toolPaths ? fToolPaths.HasChanged(request) : fMeshes.HasChanged(request);
+}
+
+void QelTracedScene::LoadGeometry(const QelRaytraceRequest& request) {
+    fScene->setRoot(nullptr);
+    if (fContents.toolPaths) {
+        fToolPaths.Load(request, fContents.visibleTools, &fMaterials, fLights, *fContext,
+                        fScene.get());
+        return;
+    }
+    fScene->setRoot(fMeshes.Load(request, fContents, fMaterials, fLights, *fContext));
+    fWireframe.Load(request, fMaterials, fLights, *fContext, fScene.get());
+}
+
+void QelTracedScene::UpdateClipping(const QelRaytraceRequest& request) {
+    const bool cuts = request.clipPlane && !fIsPreview;
+    if (cuts) {
+        const auto plane = QelMade(fContext->createClipper("ClippingPlane"));
+        plane->setParameter("Plane Equation", &request.clipPlane->x, 4);
+        fScene->setClipper(plane);
+    }
+    fScene->setClipping(cuts);
+}
+
+// How surfaces see each other and their surroundings.
+void QelTracedScene::UpdateIndirectLight(const QelRaytraceRequest& request) {
+    const QelRenderSettings& settings = request.settings;
+    fMaterials.SetAll("TrueReflections", settings.trueReflections != 0);
+    fMaterials.SetAll("TrueRefractions", settings.trueRefractions != 0);
+
+    // Surroundings that throw no shadows stand for all the light that comes back from surfaces.
+    const std::optional<QelLight> light = QelFindTracedSurroundingsLight(request);
+    const bool isFinal = request.renderState.renderQuality == kRenderQualityFinal;
+    fMaterials.SetAll("Diffuse Inter-reflection",
+                      isFinal && settings.progressiveInterreflection && !fIsPreview &&
+                          settings.qualityFactor != kFastQuality && (!light || light->isOn));
+}
+
+void QelTracedScene::FollowHost(const QelRaytraceRequest& request) {
+    fTextures.SetHost(request.renderState, request.inBetween);
+}
+
+void QelTracedScene::Update(const QelRaytraceRequest& request) {
+    FollowHost(request);
+    fLook = QelDescribeLook(request);
+    const QelTracedContents contents = QelDescribeContents(request, fContents);
+    const bool rebuild = !fScene || fMustRebuild || contents != fContents;
+    fContents = contents;
+    if (rebuild) {
+        Build(request);
+    } else if (HasGeometryChanged(request)) {
+        QelLogPrint("\tZYN: Meshes have changed, rebuilding meshes...\n");
+        LoadGeometry(request);
+    } else if (!contents.toolPaths && fWireframe.HasChanged(request)) {
+        fWireframe.Load(request, fMaterials, fLights, *fContext, fScene.get());
+    }
+    const float size = QelTracedSceneSize(request);
+    fScene->setRayEpsilon(size > 0 ? size * kEpsilon : kEpsilon);
+    if (request.settings.passFlag)
+        fScene->enableCulling(kCullBackFaces);
+    else
+        fScene->disableCulling(kCullBackFaces);
+    UpdateClipping(request);
+    fMaterials.Update(request, fLook, &fTextures);
+    fSurroundings.Update(request, fLook, fMaterials, &fTextures);
+    UpdateIndirectLight(request);
+    fMeshes.UpdateShadowOpacity();
+    fWireframe.UpdateColours(request, fLook.printPreview);
+    QelLoadTracedLights(request, fLook.printPreview, *fContext, *fScene, fLights.get());
+}
+
+void QelTracedScene::UpdateTexture(const QelTextureKey& key, const QelRect& changed,
+                                   const QelRenderState& renderState,
+                                   const QelDisplayList& displayList) {
+    fTextures.SetHost(renderState, nullptr); // the next render tells who makes pictures in between
+    if (key.fQuillmereID < 0) {
+        QelTextureKey hidden = key;
+        hidden.fQuillmereID = ~key.fQuillmereID;
+        fTextures.Hide(hidden);
+        return;
+    }
+    fTextures.Show(key);
+    // Data derived from an image that emits light is only dropped together with the texture.
+    if (ShedsLight(key, displayList) || !fTextures.ForgetPixels(key, changed)) fTextures.Drop(key);
+}
+
+void QelTracedScene::ReleaseTextures() {
+    fTextures.Clear();
+    fContext->flushTextureCache();
+}
+
+void QelTracedScene::Clear() {
+    // The scene goes first: its meshes read data that the others own.
+    fScene = nullptr;
+    fMeshes.Clear();
+    fWireframe.Clear();
+    fToolPaths.Clear();
+    fMaterials.Clear();
+    ReleaseTextures();
+    fMustRebuild = false;
+}

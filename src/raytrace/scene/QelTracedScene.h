@@ -1,0 +1,61 @@
+// The ray tracer's copy of the host's scene. It is kept from one render to the next; what changed
+// is built anew.
+#pragma once
+
+#include "raytrace/look/QelTracedLook.h"
+#include "raytrace/look/QelTracedMaterials.h"
+#include "raytrace/look/QelTracedTextures.h"
+#include "raytrace/scene/QelTracedMeshes.h"
+#include "raytrace/scene/QelTracedSurroundings.h"
+#include "raytrace/scene/QelTracedToolPaths.h"
+#include "raytrace/scene/QelTracedWireframe.h"
+#include "zyn/zyn.h"
+
+struct QelDisplayList;
+struct QelRaytraceRequest;
+
+class QelTracedScene {
+public:
+    // Throws qel_exception without memory.
+    QelTracedScene(const ZYN::Ref<ZYN::IContext>& context, bool isPreview);
+    ~QelTracedScene();
+
+    // Brings the scene up to date. Throws qel_exception without memory.
+    void Update(const QelRaytraceRequest& request);
+
+    // For a later pass of the same picture: only changes where the textures get their pixels.
+    void FollowHost(const QelRaytraceRequest& request);
+
+    // Null before the first update, and after Clear().
+    ZYN::IScene* Get() const { return fScene.get(); }
+
+    // See QelRayTracer.
+    void UpdateTexture(const QelTextureKey& key, const QelRect& changed,
+                       const QelRenderState& renderState, const QelDisplayList& displayList);
+    void ReleaseTextures();
+    void ForceFullReload() { fMustRebuild = true; }
+
+    // Drops everything; the next update builds the scene anew.
+    void Clear();
+
+private:
+    void Build(const QelRaytraceRequest& request);
+    bool HasGeometryChanged(const QelRaytraceRequest& request) const;
+    void LoadGeometry(const QelRaytraceRequest& request);
+    void UpdateClipping(const QelRaytraceRequest& request);
+    void UpdateIndirectLight(const QelRaytraceRequest& request);
+
+    const ZYN::Ref<ZYN::IContext> fContext;
+    const bool fIsPreview;
+    const ZYN::Ref<ZYN::ILightCollection> fLights;
+    QelTracedTextures fTextures;
+    QelTracedMaterials fMaterials;
+    QelTracedMeshes fMeshes;
+    QelTracedWireframe fWireframe;
+    QelTracedToolPaths fToolPaths;
+    QelTracedSurroundings fSurroundings;
+    QelTracedContents fContents;
+    QelTracedLook fLook; // of the last update
+    bool fMustRebuild = false;
+    ZYN::Ref<ZYN::IScene> fScene;
+};

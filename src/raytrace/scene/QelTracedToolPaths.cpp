@@ -1,0 +1,182 @@
+#include "raytrace/scene/QelTracedToolPaths.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "base/QelAssert.h"
+#include "math/matrix/QelSSEMatrix.h"
+#include "math/views/QelScenePlacement.h"
+#include "raytrace/QelRaytraceRequest.h"
+#include "raytrace/look/QelTracedMaterials.h"
+#include "raytrace/look/QelTracedObjects.h"
+#include "records/QelMesh.h"
+#include "records/QelRenderState.h"
+#include "records/QelScene.h"
+#include "scene/print/QelPrinterCode.h"
+
+namespace {
+
+constexpr float kSmallestUnit = 1e-12f; // mm
+
+using Colour = std::array<float, 3>;
+
+std::vector<Colour> FindToolColours(const QelPrintSettings& print) {
+    if (print.Multitone) return {{0, 0, 0}, {1, 1, 1}};
+    if (print.toolCount <= 1) return {{0.7f, 0.7f, 0.7f}};
+    std::vector<Colour> colours;
+    for (int32_t tool = 0; tool < std::min(print.toolCount, kQelPrintColors); ++tool) {
+        const uint8_t* colour = print.toolColors[tool];
+        colours.push_back({colour[0] / 255.0f, colour[1] / 255.0f, colour[2] / 255.0f});
+    }
+    return colours;
+}
+
+// The printer stands under the scene. Lengths keep their proportions.
+QelSSEMatrix FindPrinter(const QelRaytraceRequest& request) {
+    const auto print = std::make_unique<QelPrintSettings>(*request.printSettings);
+    print->printQuality = 0;
+    print->qualityMotion[0].ExtrusionWidth = print->qualityMesh[0].LayerThickness = 1;
+    const auto volume = QelComputeBuildVolume(request.renderState, request.scene, *print);
+    return volume ? volume->fromPrinter : QelSSEMatrix::Identity();
+}
+
+// Adds the threads of a printer code as chains of tubes.
+class ThreadDrawer : public QelPrinterCodeTraverser {
+public:
+    // `toTubes` leads from the printer's space to the collection's.
+    ThreadDrawer(const QelSSEMatrix& toTubes, const std::array<int32_t, 3>& kindMaterials,
+                 uint32_t visibleKinds, const QelTracedMaterials& materials,
+                 ZYN::IPrimitiveCollection* collection)
+        : fToTubes(toTubes),
+          fKindMaterials(kindMaterials),
+          fVisibleKinds(visibleKinds),
+          fFirstTool(int32_t(materials.Shaders().size())),
+          fTools(int32_t(materials.Tools().size())),
+          fCollection(*collection) {}
+
+    void SetRadius(float radius) { fRadius = radius; }
+
+    using QelPrinterCodeTraverser::Visit;
+    bool Visit(const QelPrinterCodeMoveSequenceCommandFDM& move) override {
+        if (move.fMoveType == kQelPrinterTravelMove) return true;
+        const bool isModel = move.fExtrusionKind < 1 || move.fExtrusionKind > 3;
+        const int kind = isModel ? 0 : move.fExtrusionKind;
+        if (!(fVisibleKinds & (1u << kind))) return true;
+        if (isModel) {
+            const bool exists = move.fToolID >= 0 && move.fToolID < fTools;
+            QEL_ASSERT(exists, "The tool path uses a tool that doesn't exist");
+            if (!exists) return false;
+        }
+        fCollection.setCurrentShaderID(isModel ? fFirstTool + move.fToolID
+                                               : fKindMaterials[kind - 1]);
+        fCollection.setCylinderPathClosed(false);
+        for (const QelVector3& point : move.fPoints)
+            AddPoint(point);
+        fCollection.addCylinderPath();
+        return true;
+    }
+
+private:
+    void AddPoint(const QelVector3& place) {
+        const float4 position = fToTubes * float4(place.x, place.y, place.z, 1);
+        ZYN::PathPoint point;
+        std::copy_n(&position.x, 3, point.mPosition);
+        point.mfRadius = fRadius;
+        if (!fCollection.addCylinderPathPoint(point)) QelThrowMemoryError();
+    }
+
+    const QelSSEMatrix fToTubes;
+    const std::array<int32_t, 3> fKindMaterials;
+    const uint32_t fVisibleKinds;
+    const int32_t fFirstTool;
+    const int32_t fTools;
+    ZYN::IPrimitiveCollection& fCollection;
+    float fRadius = 0;
+};
+
+} // namespace
+
+std::vector<QelTracedToolPaths::Print> QelTracedToolPaths::FindPrints(
+    const QelRaytraceRequest& request) {
+    const double unit = request.renderState.documentScale.scale;
+    const bool hasUnit = float(unit) >= kSmallestUnit;
+    QEL_ASSERT(hasUnit, "The document has no usable unit");
+    if (!hasUnit) return {};
+
+    std::vector<Print> prints;
+    for (const QelMesh* mesh = request.scene.meshList; mesh; mesh = mesh->next) {
+        const auto* code = static_cast<const QelPrinterCode*>(mesh->printerCode);
+        if (!code) continue;
+        const QelPrintSettings& made = code->fSettings;
+        const bool hasQuality = made.printQuality >= 0 && made.printQuality < kQelPrintQualities;
+        QEL_ASSERT(hasQuality, "Unknown print quality");
+        if (!hasQuality) continue;
+        const auto width = uint32_t(made.qualityMotion[made.printQuality].ExtrusionWidth);
+        const auto height = uint32_t(made.qualityMesh[made.printQuality].LayerThickness);
+        QEL_ASSERT(width && height, "The print has threads without thickness");
+        if (!width || !height) continue;
+        prints.push_back({code, code->fCommands.data(), code->fCommands.size(),
+                          float(width / 1000.0 / unit), float(height / 1000.0 / unit)});
+    }
+    return prints;
+}
+
+QelTracedToolPaths::Job QelTracedToolPaths::Describe(const QelRaytraceRequest& request) {
+    Job job;
+    job.prints = FindPrints(request);
+    job.toolColours = FindToolColours(*request.printSettings);
+    std::copy_n(request.printSettings->toolMaterialIndices, 3, job.kindMaterials.begin());
+    const QelSSEMatrix toScene = FindPrinter(request);
+    for (int i = 0; i < 16; ++i)
+        job.toScene[i] = toScene.columns[i / 4][i % 4];
+    job.upAxis = request.scene.upAxis == kQelYUp ? 1 : 2;
+    return job;
+}
+
+bool QelTracedToolPaths::HasChanged(const QelRaytraceRequest& request) const {
+    return Describe(request) != fJob;
+}
+
+void QelTracedToolPaths::Load(const QelRaytraceRequest& request, uint32_t visibleKinds,
+                              QelTracedMaterials* materials,
+                              const ZYN::Ref<ZYN::ILightCollection>& lights, ZYN::IContext& context,
+                              ZYN::IScene* scene) {
+    fJob = Describe(request);
+    // An empty collection, since the scene would keep the old one if it got none.
+    scene->setPrimitiveCollection(QelMade(context.createPrimitiveCollection()));
+    std::vector<QelVector3> colours;
+    for (const Colour& colour : fJob.toolColours)
+        colours.push_back({colour[0], colour[1], colour[2]});
+    materials->CreateTools(colours, context);
+    if (fJob.prints.empty()) return;
+
+    const auto collection = QelMade(context.createPrimitiveCollection());
+    collection->beginPrimitives();
+    int32_t id = 0;
+    for (const ZYN::Ref<ZYN::IShader>& shader : materials->Shaders())
+        collection->registerShader(id++, shader);
+    for (const ZYN::Ref<ZYN::IShader>& shader : materials->Tools())
+        collection->registerShader(id++, shader);
+
+    // Tubes are round in the collection's space, which is squashed to the height of a layer. All
+    // prints share one space, so the last one's proportions hold; places are stretched beforehand.
+    const Print& last = fJob.prints.back();
+    collection->setTubeRadii(last.threadWidth, last.layerHeight, fJob.upAxis);
+    QelSSEMatrix toTubes;
+    for (int i = 0; i < 16; ++i)
+        toTubes.columns[i / 4][i % 4] =
+            fJob.toScene[i] * (i % 4 == fJob.upAxis ? last.threadWidth / last.layerHeight : 1);
+    if (fJob.upAxis == 1) { // the printer's z points up, and its y to the back
+        const float4 z = toTubes.columns[1];
+        toTubes.columns[1] = -toTubes.columns[2];
+        toTubes.columns[2] = z;
+    }
+    ThreadDrawer drawer(toTubes, fJob.kindMaterials, visibleKinds, *materials, collection.get());
+    for (const Print& print : fJob.prints) {
+        drawer.SetRadius(print.threadWidth);
+        print.code->Traverse(drawer);
+    }
+    collection->endPrimitives();
+    collection->setLightCollection(lights);
+    scene->setPrimitiveCollection(collection);
+}

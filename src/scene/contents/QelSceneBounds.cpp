@@ -1,0 +1,93 @@
+#include "scene/contents/QelSceneBounds.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "base/QelAssert.h"
+#include "math/QelScalar.h"
+#include "math/QelVector.h"
+#include "math/matrix/QelMatrix.h"
+#include "math/shapes/QelBoundingBox.h"
+#include "scene/lists/QelRecordList.h"
+#include "scene/mesh/QelMeshArrays.h"
+#include "scene/mesh/QelMeshBounds.h"
+
+namespace {
+
+bool IsFinite(const QelVector3& v) {
+    return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z);
+}
+
+// The distance to the farthest corner of the ground, which extends far beyond the box.
+float DistanceToGroundCorners(const QelVector3& centre, const QelBoundingBox9& box,
+                              uint32_t upAxis) {
+    constexpr float kReach = 6;
+    const auto farther = [](float from, float minimum, float maximum) {
+        const float margin = kReach * (maximum - minimum);
+        return std::max(std::fabs(minimum - margin - from), std::fabs(maximum + margin - from));
+    };
+    const float x = farther(centre.x, box.xMin, box.xMax);
+    if (upAxis == kQelZUp)
+        return Length(QelVector3{x, farther(centre.y, box.yMin, box.yMax), box.zMin - centre.z});
+    return Length(QelVector3{x, box.yMin - centre.y, farther(centre.z, box.zMin, box.zMax)});
+}
+
+// The host's pivot moves the mesh before its object matrix does. None if there is no pivot.
+std::optional<QelMatrix> PivotMatrix(const QelScene& scene, const QelMesh& mesh) {
+    QelAnimation* node = QelFindRecordByName(&scene.animationList, mesh.name);
+    if (!node || !node->hasPivot) return std::nullopt;
+    if (node->pivot == QelVector3{0, 0, 0}) {
+        node->hasPivot = 0;
+        return std::nullopt;
+    }
+    const QelSSEMatrix pivot = Translation(-node->pivot);
+    return mesh.hasObjectMatrix ? QelSSEMatrix(mesh.objectMatrix) * pivot : pivot;
+}
+
+// A nearer plane would leave the depth buffer too little precision.
+float NearestPlane(float farPlane) { return farPlane / 16000; }
+
+} // namespace
+
+bool QelSceneComputeBoundingBox(QelScene* scene) {
+    QelBoundingBox9 box = kQelEmptyBox;
+    for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
+        const auto pivot = PivotMatrix(*scene, *mesh);
+        QelMeshComputeBoundingBox(mesh, pivot ? &*pivot : nullptr);
+        if (mesh->meshKind == kQelMeshGroundPlane || QelMeshGetPositions(*mesh).empty()) continue;
+        box = Union(box, mesh->bbox);
+    }
+    scene->globalBoundingBox = box;
+    return CountFlatAxes(box) < 2;
+}
+
+QelSceneDepth QelSceneComputeNearFarPlanes(const QelScene& scene, const QelMatrix& matrix,
+                                           const QelVector3& extent, const QelViewpoint& view,
+                                           const QelBoundingBox9* ground) {
+    const QelPositionRecord& camera = view.camera;
+    const QelVector3 centre = QelMeshListComputeCenter(scene.meshList, matrix);
+    QEL_ASSERT(IsFinite({camera.x, camera.y, camera.z}) &&
+                   IsFinite({camera.xAngle, camera.yAngle, camera.zAngle}),
+               "The camera's position isn't finite");
+    QEL_ASSERT(IsFinite(centre), "The scene's centre isn't finite");
+
+    QelSceneDepth depth;
+    depth.distance = Length(centre - QelVector3{camera.x, camera.y, camera.z});
+    QEL_ASSERT(std::isfinite(depth.distance), "The distance to the scene's centre isn't finite");
+    depth.radius = Length(extent) * 0.5f;
+    if (ground)
+        depth.radius =
+            std::max(depth.radius, DistanceToGroundCorners(centre, *ground, scene.upAxis));
+
+    const float reach = depth.radius * (ground ? 3.2f : 1.6f);
+    depth.farPlane = depth.distance + reach;
+    depth.nearPlane = depth.distance - reach;
+    if (!view.orthographic) depth.nearPlane *= std::cos(QelDegToRad(view.fieldOfView) * 0.5f);
+    if (depth.farPlane <= 0) depth.farPlane = 1024;
+    if (!view.orthographic && depth.nearPlane < NearestPlane(depth.farPlane))
+        depth.nearPlane = NearestPlane(depth.farPlane);
+    QEL_ASSERT(std::isfinite(depth.nearPlane) && std::isfinite(depth.farPlane),
+               "The near or far plane isn't finite");
+    return depth;
+}

@@ -1,0 +1,102 @@
+#include <gtest/gtest.h>
+
+#include "editing/animation/QelAnimationFrames.h"
+#include "editing/operations/QelSceneTransforms.h"
+#include "scene/camera/QelCameras.h"
+#include "scene/lights/QelLights.h"
+#include "tests/scene/HostScene.h"
+
+namespace {
+
+void ExpectPoint(const QelVector3& point, float x, float y, float z) {
+    EXPECT_NEAR(point.x, x, 1e-5f);
+    EXPECT_NEAR(point.y, y, 1e-5f);
+    EXPECT_NEAR(point.z, z, 1e-5f);
+}
+
+QelVector3 Place(const QelMesh& mesh, int vertex) {
+    const QelVector3 place = mesh.vertex[vertex];
+    return mesh.hasObjectMatrix ? TransformPoint(mesh.objectMatrix, place) : place;
+}
+
+TEST(SceneTransform, MovesVerticesWithoutAnimation) {
+    HostScene scene;
+    QelMesh* mesh = scene.AddBox("box", 0, 1);
+    mesh->hasObjectMatrix = 1;
+    mesh->objectMatrix = Scaling({2, 2, 2});
+    const QelMatrix matrix = mesh->objectMatrix;
+    QelMesh* ground = scene.AddBox("ground", 0, 1);
+    ground->meshKind = kQelMeshGroundPlane;
+    QelCamera* camera = QelCreateCamera();
+    camera->position = {1, 2, 3};
+    QelAppendRecord(&scene->cameraList, camera);
+
+    QelSceneTransform(scene.Get(), QelSSEMatrix::Translation(10, 0, 0));
+    EXPECT_FALSE(memcmp(&matrix, &mesh->objectMatrix, sizeof(matrix)));
+    ExpectPoint(mesh->vertex[7], 6, 1, 1);
+    ExpectPoint(Place(*mesh, 7), 12, 2, 2);
+    ExpectPoint(ground->vertex[0], 0, 0, 0);
+    ExpectPoint(camera->position, 11, 2, 3);
+
+    mesh->objectMatrix = {}; // can't be undone: the mesh stays where it is
+    QelSceneTransform(scene.Get(), QelSSEMatrix::Translation(10, 0, 0));
+    ExpectPoint(mesh->vertex[7], 6, 1, 1);
+}
+
+TEST(SceneTransform, MovesMatricesAndKeysWithAnimation) {
+    HostScene scene;
+    QelMesh* mesh = scene.AddBox("box", 0, 1);
+    QelMesh* child = scene.AddBox("child", 0, 1);
+    QelAnimation* node = scene.AddNode("joint", 1);
+    QelAnimationSetTrack(kQelPositionTrack, node, QelCreateAnimationTrack(0, 2));
+    node->tracks[0]->keys[1].value = {0, 5, 0};
+    node->restMatrix = kQelIdentity;
+    scene.AddNode("child", 2, 1);
+    QelAnimation* skeleton = scene.AddNode("skeleton", 3);
+    skeleton->isSkeletonRoot = skeleton->hasPlacement = 1;
+    skeleton->restMatrix = skeleton->placement = kQelIdentity;
+
+    QelSceneTransform(scene.Get(), QelSSEMatrix::Translation(10, 0, 0));
+    ExpectPoint(mesh->vertex[0], 0, 0, 0);
+    ExpectPoint(Place(*mesh, 0), 10, 0, 0);
+    ExpectPoint(Place(*child, 0), 0, 0, 0); // moves with its parent
+    ExpectPoint(node->tracks[0]->keys[0].value, 10, 0, 0);
+    ExpectPoint(node->tracks[0]->keys[1].value, 10, 5, 0);
+    EXPECT_TRUE(node->hasPlacement);
+    EXPECT_EQ(skeleton->placement[12], 10);
+}
+
+TEST(SceneTransform, FitsEverythingAlike) {
+    HostScene scene;
+    QelMesh* mesh = scene.AddBox("box", 2, 6);
+    QelMesh* ground = scene.AddBox("ground", 2, 6);
+    ground->meshKind = kQelMeshGroundPlane;
+    QelLight* light = QelAddSpotLight(&scene->lightList, 6, 6, 6, 1, 1, 1, false);
+    light->target = {2, 2, 2};
+    light->attenuationOuter = 8;
+    light->attenuationInner = INFINITY;
+    QelCamera* camera = QelCreateCamera();
+    camera->position = {2, 2, 4};
+    camera->hostScale = 1;
+    QelAppendRecord(&scene->cameraList, camera);
+
+    const QelBoundingBox9 box = {2, 6, 4, 2, 6, 4, 2, 6, 4};
+    EXPECT_FLOAT_EQ(QelSceneFitToSize(4, scene.Get(), 3, &box), 1.5f);
+    for (const QelMesh* moved : {mesh, ground}) {
+        ExpectPoint(moved->vertex[0], 0, 0, -3);
+        ExpectPoint(moved->vertex[7], 6, 6, 3);
+    }
+    ExpectPoint(light->position, 6, 6, 3);
+    ExpectPoint(light->target, 0, 0, -3);
+    EXPECT_EQ(light->attenuationOuter, 12);
+    EXPECT_EQ(light->attenuationInner, 0);
+    ExpectPoint(camera->position, 0, 0, 0);
+    EXPECT_EQ(camera->hostScale, 1.5f);
+
+    // Without a box the scene's own counts, and the factor doesn't.
+    scene->globalBoundingBox = box;
+    EXPECT_FLOAT_EQ(QelSceneFitToSize(4, scene.Get(), 3, nullptr), 0.5f);
+    EXPECT_EQ(QelSceneFitToSize(4, nullptr, 3, nullptr), 1);
+}
+
+} // namespace
