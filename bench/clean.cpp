@@ -23,18 +23,18 @@ namespace {
 
 constexpr int kWidth = 960, kHeight = 640;
 constexpr int kConverged = 512; // passes
-constexpr Colour kWhite = {0.7f, 0.7f, 0.7f, 1};
+constexpr Color kWhite = {0.7f, 0.7f, 0.7f, 1};
 
 // Rooms differ in their light, and in whether their walls throw it back.
 void AddRoom(Studio& studio, bool bounces) {
     constexpr float kSide = 4;
-    const auto paint = [&](const Colour& colour) {
-        const auto material = studio.MakeMaterial(colour);
+    const auto paint = [&](const Color& color) {
+        const auto material = studio.MakeMaterial(color);
         material->setParameter("Diffuse Inter-reflection", bounces);
         return material;
     };
-    const auto wall = [&](const Colour& colour, const Surface& surface) {
-        studio.Place(MakeSurface(surface, 1, 1), paint(colour));
+    const auto wall = [&](const Color& color, const Surface& surface) {
+        studio.Place(MakeSurface(surface, 1, 1), paint(color));
     };
     const auto at = [](float t) { return kSide * (t - 0.5f); };
     wall(kWhite, [&](float u, float v) { return QelVector3{at(u), 0, -at(v)}; });

@@ -17,11 +17,11 @@ float Cross(const QelVector3& a, const QelVector3& b, float x, float y) {
 TrianglePicture::TrianglePicture(int width, int height)
     : fWidth(width),
       fHeight(height),
-      fColours(size_t(width) * height, {0.12f, 0.12f, 0.14f}),
+      fColors(size_t(width) * height, {0.12f, 0.12f, 0.14f}),
       fDepths(size_t(width) * height, -INFINITY) {}
 
 void TrianglePicture::Draw(const QelVector3& a, const QelVector3& b, const QelVector3& c,
-                           const QelVector3& colour) {
+                           const QelVector3& color) {
     const float area = Cross(a, b, c.x, c.y);
     if (area == 0 || !std::isfinite(area)) return;
     const auto [left, right] = std::minmax({a.x, b.x, c.x});
@@ -37,11 +37,11 @@ void TrianglePicture::Draw(const QelVector3& a, const QelVector3& b, const QelVe
             const size_t index = size_t(y) * fWidth + x;
             if (depth <= fDepths[index]) continue;
             fDepths[index] = depth;
-            fColours[index] = colour;
+            fColors[index] = color;
         }
     }
 }
 
 bool TrianglePicture::Save(const std::string& path) const {
-    return WritePng(path, fWidth, fHeight, 3, &fColours[0].x);
+    return WritePng(path, fWidth, fHeight, 3, &fColors[0].x);
 }

@@ -12,13 +12,13 @@ public:
 
     // x runs to the right and y down, in pixels; a larger z is nearer. Colours go from 0 to 1.
     void Draw(const QelVector3& a, const QelVector3& b, const QelVector3& c,
-              const QelVector3& colour);
+              const QelVector3& color);
 
     bool Save(const std::string& path) const; // as PNG
 
 private:
     const int fWidth;
     const int fHeight;
-    std::vector<QelVector3> fColours;
+    std::vector<QelVector3> fColors;
     std::vector<float> fDepths;
 };

@@ -161,10 +161,10 @@ bool IsMirror(int model) { return model == 3 || (model >= 5 && model <= 7); }
 void AddMaterial(const tinyobj::material_t& from, QelScene* scene) {
     QelMaterial* material = QelSceneAddMaterial(scene, from.name.c_str());
     if (!material) throw std::bad_alloc();
-    const auto colour = [](const tinyobj::real_t(&c)[3]) { return QelVector3{c[0], c[1], c[2]}; };
-    material->diffuse = colour(from.diffuse);
-    material->specular = colour(from.specular);
-    material->emissive = colour(from.emission);
+    const auto color = [](const tinyobj::real_t(&c)[3]) { return QelVector3{c[0], c[1], c[2]}; };
+    material->diffuse = color(from.diffuse);
+    material->specular = color(from.specular);
+    material->emissive = color(from.emission);
     // The file has the exponent of the highlight, the engine a slider.
     material->shininess =
         std::clamp((std::log2(std::max(from.shininess, 1.0f)) - 1) / 8, 0.0f, 1.0f);

@@ -9,29 +9,29 @@
 namespace {
 
 constexpr float kPi = std::numbers::pi_v<float>;
-constexpr Colour kWhite = {0.85f, 0.85f, 0.83f, 1};
+constexpr Color kWhite = {0.85f, 0.85f, 0.83f, 1};
 constexpr float kEndless = 4000; // a floor whose edges nobody sees
 
 bool IsOnDarkField(float u, float v, int fields) { return (int(u * fields) + int(v * fields)) % 2; }
 
-Colour Mix(const Colour& a, const Colour& b, float t) {
-    Colour mixed;
+Color Mix(const Color& a, const Color& b, float t) {
+    Color mixed;
     for (int i = 0; i < 4; i++)
         mixed[i] = a[i] + (b[i] - a[i]) * t;
     return mixed;
 }
 
 // A clear afternoon: the sky above, a low sun, sand below.
-Colour PaintSky(float u, float v) {
-    constexpr Colour kZenith = {0.16f, 0.3f, 0.62f, 1}, kHorizon = {0.85f, 0.87f, 0.9f, 1};
-    constexpr Colour kGround = {0.33f, 0.28f, 0.22f, 1}, kSun = {260, 225, 175, 1};
+Color PaintSky(float u, float v) {
+    constexpr Color kZenith = {0.16f, 0.3f, 0.62f, 1}, kHorizon = {0.85f, 0.87f, 0.9f, 1};
+    constexpr Color kGround = {0.33f, 0.28f, 0.22f, 1}, kSun = {260, 225, 175, 1};
     constexpr float kSunU = 0.88f, kSunV = 0.3f, kSunSize = 0.025f;
     const float height = 1 - 2 * v; // 1 above, 0 at the horizon
-    Colour colour = height > 0 ? Mix(kHorizon, kZenith, std::sqrt(height))
-                               : Mix(kHorizon, kGround, std::min(1.0f, -height * 12));
+    Color color = height > 0 ? Mix(kHorizon, kZenith, std::sqrt(height))
+                             : Mix(kHorizon, kGround, std::min(1.0f, -height * 12));
     const float across = (u - kSunU) * 2 * std::sin(kPi * kSunV);
     const float distance = std::hypot(across, v - kSunV);
-    return Mix(colour, kSun, std::clamp(2 - 2 * distance / kSunSize, 0.0f, 1.0f));
+    return Mix(color, kSun, std::clamp(2 - 2 * distance / kSunSize, 0.0f, 1.0f));
 }
 
 // One strong lamp, and a bright room around the scene that leaves no corner black.
@@ -55,14 +55,14 @@ void BuildKnot(Studio* studio) {
 }
 
 void BuildSoftShadows(Studio* studio) {
-    constexpr Colour kColours[] = {{0.8f, 0.25f, 0.2f, 1},
-                                   {0.9f, 0.7f, 0.25f, 1},
-                                   {0.3f, 0.6f, 0.35f, 1},
-                                   {0.25f, 0.45f, 0.75f, 1},
-                                   {0.55f, 0.35f, 0.65f, 1}};
+    constexpr Color kColors[] = {{0.8f, 0.25f, 0.2f, 1},
+                                 {0.9f, 0.7f, 0.25f, 1},
+                                 {0.3f, 0.6f, 0.35f, 1},
+                                 {0.25f, 0.45f, 0.75f, 1},
+                                 {0.55f, 0.35f, 0.65f, 1}};
     for (int i = 0; i < 5; i++) {
         const float x = 1.5f * (i - 2), height = 0.8f + 0.45f * i;
-        studio->Place(MakeBox({0.6f, height, 0.6f}), studio->MakeMaterial(kColours[i]), {x, 0, 0},
+        studio->Place(MakeBox({0.6f, height, 0.6f}), studio->MakeMaterial(kColors[i]), {x, 0, 0},
                       15.0f * i);
         studio->Place(MakeBall(0.35f), studio->MakeMaterial(kWhite), {x, 0.35f, 1.5f});
     }
@@ -90,8 +90,8 @@ void BuildGlassBall(Studio* studio) {
 
     const auto checker = studio->MakeMaterial(kWhite);
     checker->setParameter("DiffuseTexture", studio->Paint(4096, 4096, [](float u, float v) {
-        return IsOnDarkField(u, v, 128) ? Colour{0.07f, 0.08f, 0.1f, 1}
-                                        : Colour{0.9f, 0.88f, 0.84f, 1};
+        return IsOnDarkField(u, v, 128) ? Color{0.07f, 0.08f, 0.1f, 1}
+                                        : Color{0.9f, 0.88f, 0.84f, 1};
     }));
     studio->Place(MakeFloor(128), checker);
     LightAsInAStudio(studio);
@@ -119,8 +119,8 @@ void BuildUnderTheSky(Studio* studio) {
 
 void BuildGlowingRoom(Studio* studio) {
     constexpr float kWidth = 5, kHeight = 4, kDepth = 6;
-    const auto makeWall = [&](const Colour& colour) {
-        const auto wall = studio->MakeMaterial(colour);
+    const auto makeWall = [&](const Color& color) {
+        const auto wall = studio->MakeMaterial(color);
         wall->setParameter("Diffuse Inter-reflection", true);
         return wall;
     };

@@ -33,12 +33,12 @@ public:
 
     bool loadRegion(const ZYN::TextureRequest& request, ZYN::ITexture2D::ICallbackHandler* handler,
                     bool) override {
-        std::vector<Colour> texels;
+        std::vector<Color> texels;
         for (int y = request.mnY; y < request.mnY + request.mnHeight; y++) {
             for (int x = request.mnX; x < request.mnX + request.mnWidth; x++)
                 texels.push_back(fPainting((x + 0.5f) / fWidth, (y + 0.5f) / fHeight));
         }
-        handler->setPixels(sizeof(Colour), request.mnWidth * int(sizeof(Colour)), texels.data());
+        handler->setPixels(sizeof(Color), request.mnWidth * int(sizeof(Color)), texels.data());
         return true;
     }
 
@@ -88,7 +88,7 @@ void Studio::SetReflectedSurroundings(const Material& material, const Ref<ZYN::I
     material->setParameter("EnvironmentTexture", image);
 }
 
-Studio::Material Studio::MakeMaterial(const Colour& diffuse) {
+Studio::Material Studio::MakeMaterial(const Color& diffuse) {
     Material material = Make(fContext->createShader("QuillmereUberShader"), "material");
     material->setParameter("Diffuse", diffuse.data(), 4);
     material->setParameter("Specular", 0.0f, 0.0f, 0.0f, 1.0f);
@@ -148,10 +148,10 @@ void Studio::PlaceShadowCatcher(Shape shape, const Material& material) {
                 material);
 }
 
-void Studio::AddLamp(const QelVector3& position, float radius, const Colour& colour) {
+void Studio::AddLamp(const QelVector3& position, float radius, const Color& color) {
     const Ref<ZYN::IPointLight> lamp(Make(fContext->createLight("PointLight"), "lamp"));
     lamp->setPosition(position.x, position.y, position.z);
-    lamp->setColor(colour[0], colour[1], colour[2]);
+    lamp->setColor(color[0], color[1], color[2]);
     lamp->setRadius(radius);
     lamp->setCastsShadows(true);
     lamp->setTransparentShadows(true);
@@ -178,10 +178,10 @@ void Studio::AddSurroundings(const Ref<ZYN::ITexture2D>& image, bool isSeen) {
 
 void Studio::AddGlowingSurfaces() { fLights->addLight(fScene->getMeshLight()); }
 
-void Studio::SetBackground(const Colour& colour) {
+void Studio::SetBackground(const Color& color) {
     const auto background =
         Make(fContext->createBackgroundShader("ConstantColorBackground"), "background");
-    background->setParameter("Background Color", colour.data(), 4);
+    background->setParameter("Background Color", color.data(), 4);
     fScene->setBackground0(background);
     fScene->setBackground1(background);
     fScene->setBackground2(background);

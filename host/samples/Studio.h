@@ -12,10 +12,10 @@
 #include "host/samples/Shape.h"
 #include "zyn/zyn.h"
 
-using Colour = std::array<float, 4>;
+using Color = std::array<float, 4>;
 
 // Gives the colour at u and v from 0 to 1; v runs down the image.
-using Painting = std::function<Colour(float u, float v)>;
+using Painting = std::function<Color(float u, float v)>;
 
 // Everything throws std::runtime_error when the library can't make what is asked for.
 class Studio {
@@ -23,7 +23,7 @@ public:
     Studio();
 
     using Material = ZYN::Ref<ZYN::IShader>;
-    Material MakeMaterial(const Colour& diffuse);
+    Material MakeMaterial(const Color& diffuse);
     void SetReflectedSurroundings(const Material& material, const ZYN::Ref<ZYN::ITexture2D>& image);
     ZYN::Ref<ZYN::ITexture2D> Paint(int width, int height, Painting painting);
 
@@ -41,11 +41,11 @@ public:
     void PlaceShadowCatcher(Shape shape, const Material& material);
 
     // `radius` makes the shadows soft.
-    void AddLamp(const QelVector3& position, float radius, const Colour& colour);
+    void AddLamp(const QelVector3& position, float radius, const Color& color);
     // Light from everywhere: an image of the whole surroundings, `isSeen` behind the scene too.
     void AddSurroundings(const ZYN::Ref<ZYN::ITexture2D>& image, bool isSeen);
     void AddGlowingSurfaces(); // what "Emissive" materials give
-    void SetBackground(const Colour& colour);
+    void SetBackground(const Color& color);
 
     void LookFrom(const QelVector3& eye, const QelVector3& at, float fieldOfView);
 

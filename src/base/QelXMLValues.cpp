@@ -51,7 +51,7 @@ bool ReadReals(const TiXmlElement* child, const char* const attributes[3], QelVe
 }
 
 constexpr const char* kAxes[3] = {"X", "Y", "Z"};
-constexpr const char* kColours[3] = {"R", "G", "B"};
+constexpr const char* kColors[3] = {"R", "G", "B"};
 
 TiXmlElement* AppendChild(TiXmlElement* parent, const char* name) {
     return parent->InsertEndChild(TiXmlElement(name))->ToElement();
@@ -111,7 +111,7 @@ bool QelXMLReadVector3d(const TiXmlNode* parent, const char* name, double out[3]
 }
 
 bool QelXMLReadColor3f(const TiXmlNode* parent, const char* name, QelVector3* out) {
-    return ReadReals(FindChild(parent, name), kColours, out);
+    return ReadReals(FindChild(parent, name), kColors, out);
 }
 
 bool QelXMLElementReadPoint(QelVector4* out, const char* name, const TiXmlElement* element) {
@@ -123,17 +123,17 @@ bool QelXMLElementReadPoint(QelVector4* out, const char* name, const TiXmlElemen
 
 bool QelXMLElementReadColor(QelVector4* out, const char* name, const TiXmlElement* element) {
     const TiXmlElement* child = FindChild(element, name);
-    QelVector4 colour;
+    QelVector4 color;
     for (int i = 0; i < 3; ++i) {
         int value;
-        if (!ReadInteger(child, kColours[i], &value) || value < 0 || value > 255) return false;
-        colour[i] = value / 255.0f;
+        if (!ReadInteger(child, kColors[i], &value) || value < 0 || value > 255) return false;
+        color[i] = value / 255.0f;
     }
     int alpha = 255;
     ReadInteger(child, "A", &alpha);
     if (alpha < -255 || alpha > 255) return false;
-    colour.w = alpha / 255.0f;
-    *out = colour;
+    color.w = alpha / 255.0f;
+    *out = color;
     return true;
 }
 

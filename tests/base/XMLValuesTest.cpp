@@ -66,12 +66,12 @@ TEST_F(XMLValues, ReadNumbersTextsAndFlags) {
     ExpectEqual(point, {5, 5, 5, 1});
 }
 
-TEST_F(XMLValues, ReadColoursWholeOrNotAtAll) {
+TEST_F(XMLValues, ReadColorsWholeOrNotAtAll) {
     const QelVector4 fallback = {0.1f, 0.2f, 0.3f, 0.4f};
     const struct {
         const char* attributes;
         bool succeeds;
-        QelVector4 colour;
+        QelVector4 color;
     } cases[] = {
         {"R='255' G='0' B='0'", true, {1, 0, 0, 1}},
         {"R='0' G='51' B='0' A='-255'", true, {0, 0.2f, 0, -1}},
@@ -82,9 +82,9 @@ TEST_F(XMLValues, ReadColoursWholeOrNotAtAll) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.attributes);
         const TiXmlElement* root = Parse((std::string("<c ") + c.attributes + "/>").c_str());
-        QelVector4 colour;
-        EXPECT_EQ(QelXMLReadColorDefault(&colour, fallback, "c", root), c.succeeds);
-        ExpectEqual(colour, c.colour);
+        QelVector4 color;
+        EXPECT_EQ(QelXMLReadColorDefault(&color, fallback, "c", root), c.succeeds);
+        ExpectEqual(color, c.color);
     }
 }
 

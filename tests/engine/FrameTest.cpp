@@ -196,7 +196,7 @@ TEST(Frame, DrawsOneViewOfSeveral) {
 }
 
 // Each row or colour is that of the view that it belongs to.
-TEST(Frame, MixesViewsByRowsAndByColours) {
+TEST(Frame, MixesViewsByRowsAndByColors) {
     const auto render = [](uint32_t type, int view) {
         EngineStage stage;
         stage.AddMaterial({1, 1, 1});
@@ -219,11 +219,11 @@ TEST(Frame, MixesViewsByRowsAndByColours) {
     for (size_t i = 0; i < rows.size(); i++)
         ASSERT_EQ(rows[i], (i / (96 * 4) % 2 ? right : left)[i]) << i;
 
-    const auto colours = render(k3DStereoAlioscopy, 0);
+    const auto colors = render(k3DStereoAlioscopy, 0);
     const size_t middle = 4 * (96 * 32 + 48); // all of the first pixels colours from views 7, 6, 5
-    for (int colour = 0; colour < 3; colour++) {
-        const auto view = render(k3DStereoAlioscopy, 8 - colour);
-        EXPECT_EQ(colours[middle + 2 - colour], view[middle + 2 - colour]);
+    for (int color = 0; color < 3; color++) {
+        const auto view = render(k3DStereoAlioscopy, 8 - color);
+        EXPECT_EQ(colors[middle + 2 - color], view[middle + 2 - color]);
     }
 }
 

@@ -298,7 +298,7 @@ TEST(GLFrame, NamesEachFace) {
     EXPECT_EQ(stage.At(1, 1).alpha, 0);
 }
 
-TEST(GLFrame, ShowsScannedPointsInTheirColours) {
+TEST(GLFrame, ShowsScannedPointsInTheirColors) {
     GLStage stage;
     QelMesh* mesh = stage.scene->meshList;
     mesh->hidden = 1; // but for its vertices

@@ -265,7 +265,7 @@ TEST(GLDepthOfField, IsSoftOutsideTheFocusAtAnySize) {
     EXPECT_NEAR(soft[1], 2 * soft[0], 4);
 }
 
-TEST(GLStereo, GivesEachEyeItsColours) {
+TEST(GLStereo, GivesEachEyeItsColors) {
     ViewsStage stage;
     stage.AddNearBall();
     const auto right = stage.DrawView(k3DStereoRedBlue, 1);

@@ -16,8 +16,8 @@ constexpr int kWidth = 96, kHeight = 64, kPasses = 32;
 class SceneTwice {
 public:
     // A material for the surfaces that follow.
-    QelMaterial& Use(const QelVector3& colour) {
-        fMaterial = &fStage.AddMaterial(colour);
+    QelMaterial& Use(const QelVector3& color) {
+        fMaterial = &fStage.AddMaterial(color);
         fMaterial->specular = {0, 0, 0};
         ++fMaterials;
         return *fMaterial;
@@ -101,8 +101,8 @@ public:
 private:
     static Painting ForStudio(const HostStage::Painting& painting) {
         return [painting](float u, float v) {
-            const QelVector4 colour = painting(u, v);
-            return Colour{colour.x, colour.y, colour.z, colour.w};
+            const QelVector4 color = painting(u, v);
+            return Color{color.x, color.y, color.z, color.w};
         };
     }
 

@@ -47,10 +47,10 @@ HostStage::~HostStage() {
     QelKillScene(scene);
 }
 
-QelMaterial& HostStage::AddMaterial(const QelVector3& colour) {
+QelMaterial& HostStage::AddMaterial(const QelVector3& color) {
     QelMaterial& material = fMaterials.emplace_back();
     QelInitMaterial(&material);
-    material.diffuse = colour;
+    material.diffuse = color;
     fMaterialPointers.push_back(&material);
     QelMaterial** first = fMaterialPointers.data();
     displayList.materials = {first, first + fMaterialPointers.size(),
@@ -211,10 +211,10 @@ int16_t HostStage::GetTexture(const QelTextureKey* key, QelDrawBuffer* buffer, v
     host.fAnswer.clear();
     const auto addRow = [&](int y) {
         for (int x = area.left; x < area.right; ++x) {
-            const QelVector4 colour = image.painting((x + 0.5f) / width, (y + 0.5f) / height);
+            const QelVector4 color = image.painting((x + 0.5f) / width, (y + 0.5f) / height);
             float* pixel = &*host.fAnswer.insert(host.fAnswer.end(), 4, 0);
             for (int channel = 0; channel < 4; ++channel)
-                pixel[buffer->channelPositions[channel]] = colour[channel];
+                pixel[buffer->channelPositions[channel]] = color[channel];
         }
     };
     if (buffer->rowBytes < 0)

@@ -26,7 +26,7 @@ public:
     HostStage(int width, int height);
     ~HostStage();
 
-    QelMaterial& AddMaterial(const QelVector3& colour);
+    QelMaterial& AddMaterial(const QelVector3& color);
 
     // Gives the colour for u and v from 0 to 1, v counted from the top row.
     using Painting = std::function<QelVector4(float u, float v)>;

@@ -60,7 +60,7 @@ TEST_F(Picture, RefusesRowsThatAreTooShort) {
     EXPECT_EQ(stage.Render(&tracer).status, QelRaytraceResult::Failed);
 }
 
-TEST_F(Picture, KeepsItsColourWhereItIsHalfClear) {
+TEST_F(Picture, KeepsItsColorWhereItIsHalfClear) {
     stage.displayList.materials.begin()[0]->emissive = {0.6f, 0.6f, 0.6f};
     stage.Render(&tracer);
     const HostStage::Pixel solid = stage.At(32, 24);

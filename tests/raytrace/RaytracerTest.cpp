@@ -210,8 +210,8 @@ TEST_F(Raytracer, CutsTheSceneAtAPlane) {
 TEST_F(Raytracer, TakesChangedTexturesFromTheHost) {
     QelMaterial& material = *stage.displayList.materials.begin()[0];
     material.diffuse = {1, 1, 1};
-    QelVector4 colour = {0.8f, 0, 0, 1};
-    stage.AddMap(&material, QelDiffuseMap, 32, 32, [&](float, float) { return colour; });
+    QelVector4 color = {0.8f, 0, 0, 1};
+    stage.AddMap(&material, QelDiffuseMap, 32, 32, [&](float, float) { return color; });
     stage.Render(&tracer);
     EXPECT_TRUE(IsRed(stage.At(120, 60)));
 
@@ -223,7 +223,7 @@ TEST_F(Raytracer, TakesChangedTexturesFromTheHost) {
         stage.Render(&tracer);
         return stage.At(120, 60);
     };
-    colour = {0, 0.8f, 0, 1};
+    color = {0, 0.8f, 0, 1};
     EXPECT_GT(update().green, 100);
 
     key.fQuillmereID = ~key.fQuillmereID; // hidden

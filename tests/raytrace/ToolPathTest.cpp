@@ -68,12 +68,12 @@ TEST_F(ToolPaths, StandInTheMeshesPlace) {
 }
 
 // One broad thread in front of the camera, and in which colour it shows: "-" for not at all.
-TEST_F(ToolPaths, HaveTheColourOfTheirToolOrKind) {
+TEST_F(ToolPaths, HaveTheColorOfTheirToolOrKind) {
     using Thread = QelPrinterCodeMoveSequenceCommandFDM;
     const struct {
         const char* name;
         void (*change)(QelPrintSettings&, Thread&, PrintedModel&, HostStage&);
-        const char* colour;
+        const char* color;
     } cases[] = {
         {"one tool", [](auto&, auto&, auto&, auto&) {}, "grey"},
         {"travel", [](auto&, auto& t, auto&, auto&) { t.fMoveType = kQelPrinterTravelMove; }, "-"},
@@ -125,11 +125,11 @@ TEST_F(ToolPaths, HaveTheColourOfTheirToolOrKind) {
         tracer.ForceFullReload(); // the thread itself has changed
         EXPECT_EQ(Render().status, QelRaytraceResult::Done);
         const HostStage::Pixel pixel = stage.At(120, 90);
-        const char* colour = !pixel.alpha                   ? "-"
-                             : pixel.blue > 2 * pixel.green ? "blue"
-                             : pixel.red == pixel.green     ? "grey"
-                                                            : "?";
-        EXPECT_STREQ(colour, look.colour);
+        const char* color = !pixel.alpha                   ? "-"
+                            : pixel.blue > 2 * pixel.green ? "blue"
+                            : pixel.red == pixel.green     ? "grey"
+                                                           : "?";
+        EXPECT_STREQ(color, look.color);
 
         thread = whole;
         job = job0;

@@ -3,6 +3,7 @@
 #include <new>
 
 #include "base/QelAssert.h"
+#include "editing/animation/QelAnimationNodes.h"
 #include "scene/lists/QelExtensionBlocks.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int kChannels = 4, kColours = 3, kAlpha = 3, kOpaque = 255;
+constexpr int kChannels = 4, kColors = 3, kAlpha = 3, kOpaque = 255;
 constexpr int kAlioscopyViews = 8;
 
 int WidthOf(const QelDrawBuffer& buffer) { return buffer.tileRect.right - buffer.tileRect.left; }
@@ -22,25 +22,25 @@ void ForEachRow(QelDrawBuffer& picture, const QelDrawBuffer& view, Take take) {
 }
 
 // `colour` counts from red.
-int GetAlioscopyView(int x, int y, int colour) {
-    const int slant = (3 * (x % kAlioscopyViews) - y % kAlioscopyViews + colour) % kAlioscopyViews;
+int GetAlioscopyView(int x, int y, int color) {
+    const int slant = (3 * (x % kAlioscopyViews) - y % kAlioscopyViews + color) % kAlioscopyViews;
     return kAlioscopyViews - 1 - (slant + kAlioscopyViews) % kAlioscopyViews;
 }
 
 } // namespace
 
-void QelTakeAnaglyphColours(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftEye) {
+void QelTakeAnaglyphColors(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftEye) {
     const uint16_t* places = view.channelPositions;
     const int alpha = places[kAlpha];
     ForEachRow(picture, view, [&](uint8_t* to, const uint8_t* from, int) {
         for (int x = 0; x < WidthOf(picture); x++, to += kChannels, from += kChannels) {
             // As wide as the wider of both, with each colour as strong as its own eye sees it.
             const int before = to[alpha], now = std::max<int>(before, from[alpha]);
-            for (int colour = 0; colour < kColours && now; colour++) {
-                const bool isOwn = (colour == 0) == isLeftEye;
+            for (int color = 0; color < kColors && now; color++) {
+                const bool isOwn = (color == 0) == isLeftEye;
                 const uint8_t* source = isOwn ? from : to;
                 const int share = isOwn ? from[alpha] : before;
-                to[places[colour]] = uint8_t(source[places[colour]] * share / now);
+                to[places[color]] = uint8_t(source[places[color]] * share / now);
             }
             to[alpha] = uint8_t(now);
         }
@@ -53,15 +53,15 @@ void QelTakeRows(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftE
     });
 }
 
-void QelTakeAlioscopyColours(QelDrawBuffer& picture, const QelDrawBuffer& view, int number) {
+void QelTakeAlioscopyColors(QelDrawBuffer& picture, const QelDrawBuffer& view, int number) {
     const uint16_t* places = view.channelPositions;
     const QelRect& tile = picture.tileRect;
     ForEachRow(picture, view, [&](uint8_t* to, const uint8_t* from, int y) {
         for (int x = tile.left; x < tile.right; x++, to += kChannels, from += kChannels) {
-            for (int colour = 0; colour < kColours; colour++)
-                if (GetAlioscopyView(x, y, colour) == number)
-                    to[places[colour]] =
-                        uint8_t(from[places[colour]] * from[places[kAlpha]] / kOpaque);
+            for (int color = 0; color < kColors; color++)
+                if (GetAlioscopyView(x, y, color) == number)
+                    to[places[color]] =
+                        uint8_t(from[places[color]] * from[places[kAlpha]] / kOpaque);
             to[places[kAlpha]] = kOpaque; // the screen has no use for transparency
         }
     });

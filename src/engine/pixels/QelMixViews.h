@@ -5,13 +5,13 @@
 #include "records/QelDrawBuffer.h"
 
 // For red and cyan glasses: red is the left eye's.
-void QelTakeAnaglyphColours(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftEye);
+void QelTakeAnaglyphColors(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftEye);
 
 // Even rows are the left eye's, counted from the top of the render area.
 void QelTakeRows(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftEye);
 
 // An Alioscopy screen sends neighbouring colours in eight directions.
-void QelTakeAlioscopyColours(QelDrawBuffer& picture, const QelDrawBuffer& view, int number);
+void QelTakeAlioscopyColors(QelDrawBuffer& picture, const QelDrawBuffer& view, int number);
 
 // Below each lens of a sheet lies one column of each view. The view's tile begins at a lens and may
 // be wider than the picture's; a column is the mean of all that the view shows in a lens's width.

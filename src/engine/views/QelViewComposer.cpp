@@ -31,13 +31,13 @@ void TakeView(QelDrawBuffer& picture, const QelDrawBuffer& view, uint32_t stereo
     const bool isLeftEye = index == 1;
     switch (stereoType) {
         case k3DStereoAlioscopy:
-            return QelTakeAlioscopyColours(picture, view, index);
+            return QelTakeAlioscopyColors(picture, view, index);
         case k3DStereoVerticalInterlaced:
             return QelTakeLensColumns(picture, view, index, count);
         case k3DStereoHorizontalInterlaced:
             return QelTakeRows(picture, view, isLeftEye);
         default:
-            return QelTakeAnaglyphColours(picture, view, isLeftEye);
+            return QelTakeAnaglyphColors(picture, view, isLeftEye);
     }
 }
 

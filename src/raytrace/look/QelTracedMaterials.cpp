@@ -66,8 +66,8 @@ public:
         : fRequest(request), fLook(look), fTextures(*textures) {
         if (look.repairs)
             std::copy_n(request.repairColors.begin(),
-                        std::min(request.repairColors.size(), fRepairColours.size()),
-                        fRepairColours.begin());
+                        std::min(request.repairColors.size(), fRepairColors.size()),
+                        fRepairColors.begin());
 
         const QelVolumeNoiseDisplay& noise = request.volumeNoise;
         if (look.printPreview && !look.toolPaths)
@@ -78,21 +78,21 @@ public:
     }
 
     void Write(const QelMaterial& material, bool isGroundPlane, ZYN::IShader* shader) const {
-        WriteColours(material, shader);
+        WriteColors(material, shader);
         WriteMaps(material, isGroundPlane, shader);
         WriteUnlitTexture(material, shader);
         shader->setParameter("RenderFaceIDs", fLook.faceIDs);
         shader->setParameter("FlatShading", fLook.printPreview);
         shader->setParameter("IncludeFaceRepairType", fLook.repairs);
-        shader->setParameter("RepairTypeColorLUT", &fRepairColours[0].x, 4 * kQelRepairTypes);
+        shader->setParameter("RepairTypeColorLUT", &fRepairColors[0].x, 4 * kQelRepairTypes);
         shader->setParameter("VolumeNoiseParameters", fNoise.data(), 4);
         shader->setParameter("WorldToNormalizedUnitBBOXMatrix", fToUnitBox.m, 16);
     }
 
 private:
-    void WriteColours(const QelMaterial& material, ZYN::IShader* shader) const {
-        const auto set = [shader](const char* name, const QelVector3& colour) {
-            shader->setParameter(name, colour.x, colour.y, colour.z);
+    void WriteColors(const QelMaterial& material, ZYN::IShader* shader) const {
+        const auto set = [shader](const char* name, const QelVector3& color) {
+            shader->setParameter(name, color.x, color.y, color.z);
         };
         const QelVector3& light = fRequest.ambientColor;
         const float reflection = material.reflection, transparency = material.transparency;
@@ -148,7 +148,7 @@ private:
     const QelRaytraceRequest& fRequest;
     const QelTracedLook& fLook;
     QelTracedTextures& fTextures;
-    std::array<QelVector4, kQelRepairTypes> fRepairColours = {};
+    std::array<QelVector4, kQelRepairTypes> fRepairColors = {};
     std::array<float, 4> fNoise = {}; // as the shader takes the fields of QelVolumeNoiseDisplay
     QelMatrix fToUnitBox;
 };
@@ -163,11 +163,11 @@ void QelTracedMaterials::Create(const QelRaytraceRequest& request, ZYN::IContext
     fGroundPlane = QelMade(context.createShader(kShaderClass));
 }
 
-void QelTracedMaterials::CreateTools(const std::vector<QelVector3>& colours,
+void QelTracedMaterials::CreateTools(const std::vector<QelVector3>& colors,
                                      ZYN::IContext& context) {
     fTools.clear();
-    fToolColours = colours;
-    for (size_t i = 0; i < colours.size(); ++i)
+    fToolColors = colors;
+    for (size_t i = 0; i < colors.size(); ++i)
         fTools.push_back(QelMade(context.createShader(kShaderClass)));
 }
 
@@ -188,7 +188,7 @@ void QelTracedMaterials::Update(const QelRaytraceRequest& request, const QelTrac
     for (size_t i = 0; i < fTools.size(); ++i) {
         QelMaterial plastic;
         QelInitMaterial(&plastic);
-        plastic.diffuse = fToolColours[i];
+        plastic.diffuse = fToolColors[i];
         writer.Write(plastic, false, fTools[i].get());
     }
     const QelMesh* plane = request.groundPlane;

@@ -24,7 +24,7 @@ public:
     // Replaces the shaders of a printer's tools, which have nothing but a colour; their numbers
     // come after those of the materials. They want an Update(). Throws qel_exception without
     // memory.
-    void CreateTools(const std::vector<QelVector3>& colours, ZYN::IContext& context);
+    void CreateTools(const std::vector<QelVector3>& colors, ZYN::IContext& context);
     std::span<const ZYN::Ref<ZYN::IShader>> Tools() const { return fTools; }
 
     // Gives the shaders the colours, sizes and maps that the materials have now.
@@ -56,6 +56,6 @@ public:
 private:
     std::vector<ZYN::Ref<ZYN::IShader>> fShaders;
     std::vector<ZYN::Ref<ZYN::IShader>> fTools;
-    std::vector<QelVector3> fToolColours;
+    std::vector<QelVector3> fToolColors;
     ZYN::Ref<ZYN::IShader> fGroundPlane;
 };

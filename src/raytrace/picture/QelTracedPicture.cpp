@@ -164,11 +164,11 @@ QelRaytraceResult QelTracedPicture::Render(const QelRaytraceRequest& request, ZY
     if (result.status == QelRaytraceResult::Failed) return result;
 
     const ZYN::IRect2D tile = TileOf(request);
-    const QelTracedColours colours = kind == Kind::FaceIDs ? QelTracedColours::FaceIDs
-                                     : kind == Kind::Draft ? QelTracedColours::Straight
-                                                           : QelTracedColours::Premultiplied;
+    const QelTracedColors colors = kind == Kind::FaceIDs ? QelTracedColors::FaceIDs
+                                   : kind == Kind::Draft ? QelTracedColors::Straight
+                                                         : QelTracedColors::Premultiplied;
     const bool isFinal = kind == Kind::Final;
-    QelCopyTracedPixels(*plane, isFinal ? tile.mnX : 0, isFinal ? tile.mnY : 0, colours,
+    QelCopyTracedPixels(*plane, isFinal ? tile.mnX : 0, isFinal ? tile.mnY : 0, colors,
                         request.target);
     if (isFinal && result.status == QelRaytraceResult::Done)
         fTileReport.Write(plane.get(), request);

@@ -15,21 +15,21 @@ constexpr int32_t kBytesOfBytes = 4;
 constexpr uint16_t kRedFirst[4] = {0, 1, 2, 3};
 constexpr uint16_t kBlueFirst[4] = {2, 1, 0, 3};
 
-float4 Straight(const float4& colour) {
-    const float alpha = colour.w;
-    return alpha > 0 ? colour / float4(alpha, alpha, alpha, 1) : colour;
+float4 Straight(const float4& color) {
+    const float alpha = color.w;
+    return alpha > 0 ? color / float4(alpha, alpha, alpha, 1) : color;
 }
 
-void StoreBytes(const float4& colour, const uint16_t positions[4], uint8_t* pixel) {
-    const float4 scaled = Min(Max(colour, float4(0.0f)), float4(1.0f)) * 255 + float4(0.5f);
+void StoreBytes(const float4& color, const uint16_t positions[4], uint8_t* pixel) {
+    const float4 scaled = Min(Max(color, float4(0.0f)), float4(1.0f)) * 255 + float4(0.5f);
     for (int channel = 0; channel < 4; ++channel)
         pixel[positions[channel]] = uint8_t(scaled[channel]);
 }
 
-void StoreFloats(const float4& colour, const uint16_t positions[4], uint8_t* pixel) {
+void StoreFloats(const float4& color, const uint16_t positions[4], uint8_t* pixel) {
     float channels[4];
     for (int channel = 0; channel < 4; ++channel)
-        channels[positions[channel]] = colour[channel];
+        channels[positions[channel]] = color[channel];
     memcpy(pixel, channels, sizeof channels);
 }
 
@@ -47,7 +47,7 @@ bool QelSettleTracedFormat(QelDrawBuffer* target, bool faceIDs, bool redFirst) {
 }
 
 void QelCopyTracedPixels(const ZYN::IFramebuffer& plane, int32_t x, int32_t y,
-                         QelTracedColours colours, const QelDrawBuffer& target) {
+                         QelTracedColors colors, const QelDrawBuffer& target) {
     const QelRect& tile = target.tileRect;
     const int32_t width = tile.right - tile.left, height = tile.bottom - tile.top;
     if (!target.pixels || width < 1 || height < 1) return;
@@ -67,14 +67,14 @@ void QelCopyTracedPixels(const ZYN::IFramebuffer& plane, int32_t x, int32_t y,
                              (int64_t(x) + first) * kBytesOfFloats;
         pixel += int64_t(first) * pixelBytes;
         for (int32_t column = first; column < end; ++column, source += kBytesOfFloats) {
-            if (colours == QelTracedColours::FaceIDs) {
+            if (colors == QelTracedColors::FaceIDs) {
                 memcpy(pixel, source, kBytesOfBytes);
                 pixel += pixelBytes;
                 continue;
             }
-            float4 colour = *reinterpret_cast<const float4*>(source);
-            if (colours == QelTracedColours::Premultiplied) colour = Straight(colour);
-            (floats ? StoreFloats : StoreBytes)(colour, target.channelPositions, pixel);
+            float4 color = *reinterpret_cast<const float4*>(source);
+            if (colors == QelTracedColors::Premultiplied) color = Straight(color);
+            (floats ? StoreFloats : StoreBytes)(color, target.channelPositions, pixel);
             pixel += pixelBytes;
         }
     };

@@ -6,7 +6,7 @@
 
 struct QelDrawBuffer;
 
-enum class QelTracedColours {
+enum class QelTracedColors {
     Straight,
     Premultiplied, // by alpha; the host gets them straight
     FaceIDs,       // the red channel's bits are a pixel of the host's
@@ -20,4 +20,4 @@ bool QelSettleTracedFormat(QelDrawBuffer* target, bool faceIDs, bool redFirst);
 // `x` and `y` are where the plane, of red, green, blue and alpha as floats, holds the tile's first
 // pixel. What the plane doesn't hold of the tile becomes empty.
 void QelCopyTracedPixels(const ZYN::IFramebuffer& plane, int32_t x, int32_t y,
-                         QelTracedColours colours, const QelDrawBuffer& target);
+                         QelTracedColors colors, const QelDrawBuffer& target);

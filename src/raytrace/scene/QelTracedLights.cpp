@@ -65,7 +65,7 @@ private:
     }
 
     template <class Light>
-    static void Colour(Light* made, const QelLight& light) {
+    static void Color(Light* made, const QelLight& light) {
         made->setColor(light.intensity * light.color.x, light.intensity * light.color.y,
                        light.intensity * light.color.z);
         made->setTransparentShadows(true);
@@ -74,7 +74,7 @@ private:
     // Spot and point lights have a place in the scene.
     template <class Light>
     void Place(Light* made, const QelLight& light) const {
-        Colour(made, light);
+        Color(made, light);
         made->setPosition(light.position.x, light.position.y, light.position.z);
         made->setRadius(fIsDraft ? 0 : light.softness * kRadiusPerSoftness * fSceneSize);
         if (light.attenuationOn)
@@ -97,7 +97,7 @@ private:
         QelLogPrint("\tZYN: Adding infinite light!\n");
         const auto made = Create<ZYN::IDirectionalLight>("DirectionalLight", light);
         Aim(made.get(), light);
-        Colour(made.get(), light);
+        Color(made.get(), light);
         made->setRadius(fIsDraft ? 0 : light.softness * kInfiniteRadiusPerSoftness);
         return made;
     }

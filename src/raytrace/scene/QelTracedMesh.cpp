@@ -103,7 +103,7 @@ bool QelTracedMesh::DescribeTriangles(uint32_t flags, const QelTracedMaterials& 
     fFlags.reserve(triangles);
     fValues.reserve(triangles);
 
-    const bool hasColours = fMesh.attributes > 0 && fMesh.attribute;
+    const bool hasColors = fMesh.attributes > 0 && fMesh.attribute;
     bool hasValues = true;
     for (int32_t i = 0; i < fMesh.faces; ++i) {
         const QelMeshFace& face = fMesh.face[i];
@@ -117,7 +117,7 @@ bool QelTracedMesh::DescribeTriangles(uint32_t flags, const QelTracedMaterials& 
         fShaders.insert(fShaders.end(), count, shader);
         if (!hasValues) continue;
         const std::optional<uint32_t> value = fUse.showsFaceIDs ? fUse.firstFace + uint32_t(i)
-                                              : hasColours      ? RepairTypeOf(fMesh, face)
+                                              : hasColors       ? RepairTypeOf(fMesh, face)
                                                                 : kNotRepaired;
         hasValues = value.has_value();
         fValues.insert(fValues.end(), count, value.value_or(0));

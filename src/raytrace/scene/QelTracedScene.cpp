@@ -118,7 +118,7 @@ void QelTracedScene::Update(const QelRaytraceRequest& request) {
     fSurroundings.Update(request, fLook, fMaterials, &fTextures);
     UpdateIndirectLight(request);
     fMeshes.UpdateShadowOpacity();
-    fWireframe.UpdateColours(request, fLook.printPreview);
+    fWireframe.UpdateColors(request, fLook.printPreview);
     QelLoadTracedLights(request, fLook.printPreview, *fContext, *fScene, fLights.get());
 }
 

@@ -36,10 +36,10 @@ QelSSEMatrix PlacementOf(const std::optional<QelLight>& light) {
 }
 
 // The image, or `colour` without one.
-void Show(const ZYN::Ref<ZYN::ITexture2D>& image, const float colour[4], float brightness,
+void Show(const ZYN::Ref<ZYN::ITexture2D>& image, const float color[4], float brightness,
           ZYN::IBackgroundShader* background) {
     background->setParameter("Brightness", brightness);
-    background->setParameter("Background Color", colour, 4);
+    background->setParameter("Background Color", color, 4);
     background->setParameter("Environment Map", image);
     background->setParameter("Use Constant Color", !image);
 }
@@ -81,18 +81,18 @@ void QelTracedSurroundings::Update(const QelRaytraceRequest& request, const QelT
 
     const bool isOn = light && light->specularOn;
     const float brightness = isOn ? light->intensity : 0;
-    const float colour[4] = {light ? light->color.x : 0, light ? light->color.y : 0,
-                             light ? light->color.z : 0, 1};
+    const float color[4] = {light ? light->color.x : 0, light ? light->color.y : 0,
+                            light ? light->color.z : 0, 1};
     ZYN::Ref<ZYN::ITexture2D> image;
     if (const auto key = QelDLGetGroundPlaneIBLTextureKey(&request.displayList))
         image = ImageOf(*key, textures);
     const ZYN::Ref<ZYN::ITexture2D> shining = isOn ? image : nullptr;
 
-    Show(shining, isOn ? colour : kClear, brightness, fLighting.get());
+    Show(shining, isOn ? color : kClear, brightness, fLighting.get());
     if (request.renderState.iblOff && !look.printPreview)
         Show(nullptr, kGrey, 1, fReflected.get());
     else
-        Show(shining, isOn ? colour : light ? kBlack : kClear, brightness, fReflected.get());
+        Show(shining, isOn ? color : light ? kBlack : kClear, brightness, fReflected.get());
     UpdateSeen(request, look, shining, textures);
 }
 

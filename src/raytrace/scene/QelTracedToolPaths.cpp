@@ -18,17 +18,17 @@ namespace {
 
 constexpr float kSmallestUnit = 1e-12f; // mm
 
-using Colour = std::array<float, 3>;
+using Color = std::array<float, 3>;
 
-std::vector<Colour> FindToolColours(const QelPrintSettings& print) {
+std::vector<Color> FindToolColors(const QelPrintSettings& print) {
     if (print.Multitone) return {{0, 0, 0}, {1, 1, 1}};
     if (print.toolCount <= 1) return {{0.7f, 0.7f, 0.7f}};
-    std::vector<Colour> colours;
+    std::vector<Color> colors;
     for (int32_t tool = 0; tool < std::min(print.toolCount, kQelPrintColors); ++tool) {
-        const uint8_t* colour = print.toolColors[tool];
-        colours.push_back({colour[0] / 255.0f, colour[1] / 255.0f, colour[2] / 255.0f});
+        const uint8_t* color = print.toolColors[tool];
+        colors.push_back({color[0] / 255.0f, color[1] / 255.0f, color[2] / 255.0f});
     }
-    return colours;
+    return colors;
 }
 
 // The printer stands under the scene. Lengths keep their proportions.
@@ -124,7 +124,7 @@ std::vector<QelTracedToolPaths::Print> QelTracedToolPaths::FindPrints(
 QelTracedToolPaths::Job QelTracedToolPaths::Describe(const QelRaytraceRequest& request) {
     Job job;
     job.prints = FindPrints(request);
-    job.toolColours = FindToolColours(*request.printSettings);
+    job.toolColors = FindToolColors(*request.printSettings);
     std::copy_n(request.printSettings->toolMaterialIndices, 3, job.kindMaterials.begin());
     const QelSSEMatrix toScene = FindPrinter(request);
     for (int i = 0; i < 16; ++i)
@@ -144,10 +144,10 @@ void QelTracedToolPaths::Load(const QelRaytraceRequest& request, uint32_t visibl
     fJob = Describe(request);
     // An empty collection, since the scene would keep the old one if it got none.
     scene->setPrimitiveCollection(QelMade(context.createPrimitiveCollection()));
-    std::vector<QelVector3> colours;
-    for (const Colour& colour : fJob.toolColours)
-        colours.push_back({colour[0], colour[1], colour[2]});
-    materials->CreateTools(colours, context);
+    std::vector<QelVector3> colors;
+    for (const Color& color : fJob.toolColors)
+        colors.push_back({color[0], color[1], color[2]});
+    materials->CreateTools(colors, context);
     if (fJob.prints.empty()) return;
 
     const auto collection = QelMade(context.createPrimitiveCollection());

@@ -40,7 +40,7 @@ private:
     // All that the tubes are made from.
     struct Job {
         std::vector<Print> prints;
-        std::vector<std::array<float, 3>> toolColours;
+        std::vector<std::array<float, 3>> toolColors;
         std::array<int32_t, 3> kindMaterials = {};
         std::array<float, 16> toScene = {}; // from the printer's millimetres, column by column
         int upAxis = 1;

@@ -92,10 +92,10 @@ private:
     const QelTracedLineStyle& fStyle;
 };
 
-ZYN::PathPoint PointAt(const QelVector3& position, const float colour[4]) {
+ZYN::PathPoint PointAt(const QelVector3& position, const float color[4]) {
     ZYN::PathPoint point;
     std::copy_n(&position.x, 3, point.mPosition);
-    std::copy_n(colour, 4, point.mColor);
+    std::copy_n(color, 4, point.mColor);
     return point;
 }
 
@@ -259,10 +259,10 @@ void QelTracedWireframe::Load(const QelRaytraceRequest& request,
     scene->setPrimitiveCollection(collection);
 }
 
-void QelTracedWireframe::UpdateColours(const QelRaytraceRequest& request, bool printPreview) const {
+void QelTracedWireframe::UpdateColors(const QelRaytraceRequest& request, bool printPreview) const {
     const QelRenderSettings& settings = request.settings;
-    const auto set = [](const QelVector3& colour, ZYN::IShader* shader) {
-        shader->setParameter("ConstantColor", colour.x, colour.y, colour.z, 1.0f);
+    const auto set = [](const QelVector3& color, ZYN::IShader* shader) {
+        shader->setParameter("ConstantColor", color.x, color.y, color.z, 1.0f);
     };
     constexpr QelVector3 kPrintPreviewEdges = {0.8f, 0.8f, 0.8f};
     if (fEdgeShader) set(printPreview ? kPrintPreviewEdges : settings.edgeColor, fEdgeShader.get());

@@ -18,7 +18,7 @@ public:
               ZYN::IScene* scene);
 
     // Gives those that have a colour of their own the present one.
-    void UpdateColours(const QelRaytraceRequest& request, bool printPreview) const;
+    void UpdateColors(const QelRaytraceRequest& request, bool printPreview) const;
 
     void Clear();
 

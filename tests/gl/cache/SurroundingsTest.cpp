@@ -54,7 +54,7 @@ TEST_F(Surroundings, ThrowShadowsFromTheirBrightestSide) {
     EXPECT_EQ(fCacher->Lights().Tally().infinite, 0);
 }
 
-TEST_F(Surroundings, ShineInTheirColourWithoutAnImage) {
+TEST_F(Surroundings, ShineInTheirColorWithoutAnImage) {
     QelLight& light = AddLight(kQelLightImageBased);
     light.color = {0.5f, 0, 0};
     Refresh();

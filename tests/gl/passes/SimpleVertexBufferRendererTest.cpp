@@ -42,7 +42,7 @@ protected:
     QelSimpleVertexBufferRenderer fRenderer;
 };
 
-TEST_F(SimpleVertexBufferRenderer, DrawsWhatIsVisibleInTheCurrentColour) {
+TEST_F(SimpleVertexBufferRenderer, DrawsWhatIsVisibleInTheCurrentColor) {
     AddSquareAt(-0.5f, 0.5f);
     AddSquareAt(0.5f, 0.5f).mesh->isVolume = 1;
     QelDLNode& hidden = AddSquareAt(-0.5f, -0.5f);

@@ -160,7 +160,7 @@ TEST(UVFragments, AgreeOnTheFlatNormal) {
               0xFF7F7FFEu);
 }
 
-TEST(UVFragments, LayTheMapOverTheBaseColour) {
+TEST(UVFragments, LayTheMapOverTheBaseColor) {
     uint32_t pixels[4] = {0xFF102030, 0xFF102030, 0x00102030, 0x00102030};
     QelDrawBuffer image{};
     image.pixels = reinterpret_cast<uint8_t*>(pixels);

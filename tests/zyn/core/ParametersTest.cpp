@@ -26,7 +26,7 @@ public:
 class Gadget : public ZYN::ParameterCollection {
 public:
     explicit Gadget() {
-        addFloatParameter("Colour", mColour, 4, ZYN::HINT_COLOR_RGBA);
+        addFloatParameter("Colour", mColor, 4, ZYN::HINT_COLOR_RGBA);
         addBoolParameter("On", &mbOn);
         addIntParameter("Count", mCounts, 2);
         addCharParameter("Name", mName, 8, ZYN::HINT_STRING);
@@ -35,7 +35,7 @@ public:
     }
     void parameterChanged(int index) override { mHeard.push_back(index); }
 
-    float mColour[4] = {1, 2, 3, 4};
+    float mColor[4] = {1, 2, 3, 4};
     bool mbOn = false;
     int mCounts[2] = {1, 2};
     char mName[8] = "gadget.";
@@ -50,8 +50,8 @@ TEST(Parameters, WritesReachTheOwnersMembers) {
     Gadget gadget;
     const uint32_t stamp = gadget.getParameterStamp();
     EXPECT_TRUE(gadget.setParameter("Colour", 5.0f, 6.0f, 7.0f));
-    EXPECT_FLOAT_EQ(gadget.mColour[2], 7);
-    EXPECT_FLOAT_EQ(gadget.mColour[3], 4);
+    EXPECT_FLOAT_EQ(gadget.mColor[2], 7);
+    EXPECT_FLOAT_EQ(gadget.mColor[3], 4);
     EXPECT_TRUE(gadget.setParameter(1, true));
     EXPECT_TRUE(gadget.setParameter("Time", 0.5));
     EXPECT_TRUE(gadget.mbOn && gadget.mTime == 0.5);
@@ -73,7 +73,7 @@ TEST(Parameters, TextEndsWithinItsMember) {
     EXPECT_STREQ(gadget.mName, "far too");
     EXPECT_TRUE(gadget.setParameter("Name", "ab", 2));
     EXPECT_STREQ(gadget.mName, "ab");
-    gadget.mColour[0] = 0;
+    gadget.mColor[0] = 0;
     char read[8];
     EXPECT_TRUE(gadget.getParameter("Name", read));
     EXPECT_STREQ(read, "ab");
@@ -111,7 +111,7 @@ TEST(Parameters, WrongNamesIndicesAndTypesChangeNothing) {
     EXPECT_NE(trace.text().find(", [ mParamList[nIndex]->mType == ZYN::BOOL ]\n"),
               std::string::npos);
     EXPECT_TRUE(gadget.mHeard.empty());
-    EXPECT_TRUE(gadget.mColour[0] == 1 && gadget.mColour[3] == 4 && gadget.mCounts[0] == 1);
+    EXPECT_TRUE(gadget.mColor[0] == 1 && gadget.mColor[3] == 4 && gadget.mCounts[0] == 1);
     EXPECT_EQ(read, 1);
 }
 

@@ -108,7 +108,7 @@ TEST_F(SphereMap, PicturesArePinnedToTheScreen) {
     EXPECT_TRUE(mpBackground->shadeDirection(ray).isTransparent());
 }
 
-TEST_F(SphereMap, ColoursOfTheParameters) {
+TEST_F(SphereMap, ColorsOfTheParameters) {
     show(mMaps.make(256, 128, [](float, float v) { return float4(0.2f, 0.4f, 0.6f, v > 0.5f); }));
     set("Background Color", 1.0f, 0.0f, 0.0f, 1.0f);
     set("Brightness", 2.0f);

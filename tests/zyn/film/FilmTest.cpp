@@ -135,7 +135,7 @@ TEST(Film, PassesSpreadTheirSamplesEvenly) {
     }
 }
 
-TEST(Film, KeepsColoursAtTransparentEdges) {
+TEST(Film, KeepsColorsAtTransparentEdges) {
     for (const char* name : {"FilmBoxFilter2x2", "FilmBoxFilter2Nx2N", "FilmMitchellFilter8x",
                              "FilmMitchellFilterNxM"}) {
         const Image image = Render(CreateFilm(name).get(), 8, 4, [](float x, float, int) {
@@ -240,7 +240,7 @@ TEST(IncrementalFilter, AStoppedTileDoesNotShowTheOneBefore) {
     EXPECT_EQ(tile.pixel(1, 1, 0).w, 0);
 }
 
-TEST(IncrementalFilter, DispersionSplitsTheColours) {
+TEST(IncrementalFilter, DispersionSplitsTheColors) {
     OneTile tile;
     for (ShadedColor& result : tile.mPacket.mResults)
         result.mbDispersive = true;
@@ -274,7 +274,7 @@ TEST(IncrementalFilter, BlendingAddsAndZoomSpreads) {
 }
 
 // Face IDs travel as the bits of a float, which may be those of no number.
-TEST(Film, PlainFilmLeavesTheBitsOfAColourAlone) {
+TEST(Film, PlainFilmLeavesTheBitsOfAColorAlone) {
     constexpr uint32_t kFaceID = 0xFF8ABCDE; // a signalling NaN
     const Image image = Render(CreateFilm("FilmBoxFilter1x1").get(), 3, 3, [=](float, float, int) {
         return ShadedColor(std::bit_cast<float>(kFaceID), 0, 0, 1, 1, 1);

@@ -83,7 +83,7 @@ TEST(Framebuffer, LaysItselfOverTheCallersPixels) {
         EXPECT_FALSE(buffer.setSizeAndFormat(2, 2, LAYOUT_RGBA, UCHAR, memory, tooShort));
 }
 
-TEST(Framebuffer, MultipliesColoursByAlphaAndBack) {
+TEST(Framebuffer, MultipliesColorsByAlphaAndBack) {
     using Bytes = std::array<uint8_t, 4>;
     const struct {
         Bytes mPixel, mMultiplied, mDivided;
@@ -118,7 +118,7 @@ TEST(Framebuffer, MultipliesColoursByAlphaAndBack) {
 }
 
 // A progressive render multiplies before each pass and divides after it.
-TEST(Framebuffer, ColoursOfGlassDoNotDarkenFromPassToPass) {
+TEST(Framebuffer, ColorsOfGlassDoNotDarkenFromPassToPass) {
     for (int alpha = 1; alpha < 256; ++alpha) {
         alignas(16) uint8_t pixel[4] = {204, 152, 102, static_cast<uint8_t>(alpha)};
         Framebuffer buffer;

@@ -99,7 +99,7 @@ TEST_F(ShadowCatcher, CanHideWhatLiesBehind) {
 }
 
 // A mirror of half strength shows half of what stands before it and half of what lies behind.
-TEST_F(ShadowCatcher, MirrorsWhatStandsOnItInItsFullColour) {
+TEST_F(ShadowCatcher, MirrorsWhatStandsOnItInItsFullColor) {
     mpMaterial->setParameter("TrueReflections", true);
     mpMaterial->setParameter("Specular", 1.0f, 1.0f, 1.0f, 1.0f);
     mpMaterial->setParameter("Reflection", 0.5f, 0.5f, 0.5f, 0.0f);
