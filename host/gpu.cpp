@@ -76,7 +76,7 @@ void DrawFrame(RenderRecord* record, QelGLResources* gl) {
     glViewport(0, 0, kWidth, kHeight);
     glClearColor(1, 1, 1, 1);
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-    QelRenderPasses passes;
+    QelSideLook passes;
     passes.faces.emplace();
     gl->Renderer().DrawSide({scene, view, target, gl->Caches()}, passes);
     glFinish();

@@ -6,7 +6,7 @@
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "base/QelPaths.h"
-#include "engine/plan/QelRenderPasses.h"
+#include "engine/plan/QelSideLook.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelMarkerFiles.h"
 

@@ -12,7 +12,7 @@
 
 namespace {
 
-QelFaceFilter FilterFor(const QelGLPass& pass) {
+QelFaceFilter FilterFor(const QelPassInput& pass) {
     QelFaceFilter filter(pass.scene, pass.target);
     filter.meshesInTile = pass.caches.MeshesInTile();
     return filter;
@@ -20,19 +20,19 @@ QelFaceFilter FilterFor(const QelGLPass& pass) {
 
 } // namespace
 
-void QelGLRenderer::DrawShadowMaps(const QelGLPass& pass) { fShadows.Update(pass); }
+void QelGLRenderer::DrawShadowMaps(const QelPassInput& pass) { fShadows.Update(pass); }
 
-void QelGLRenderer::DrawBackground(const QelGLPass& pass) { QelDrawBackground(pass, 1); }
+void QelGLRenderer::DrawBackground(const QelPassInput& pass) { QelDrawBackground(pass, 1); }
 
-void QelGLRenderer::DrawCut(const QelGLPass& pass) {
+void QelGLRenderer::DrawCut(const QelPassInput& pass) {
     QelDrawCut(pass.scene, pass.view, pass.target, fCutOutline);
 }
 
-void QelGLRenderer::DrawVolumes(const QelGLPass& pass) {
+void QelGLRenderer::DrawVolumes(const QelPassInput& pass) {
     fVolume.Draw(pass.scene, pass.view, pass.target);
 }
 
-void QelGLRenderer::DrawSide(const QelGLPass& pass, const QelRenderPasses& side) {
+void QelGLRenderer::DrawSide(const QelPassInput& pass, const QelSideLook& side) {
     if (side.faces) DrawFaces(pass, *side.faces);
     for (const auto& mode : {side.lines, side.points}) {
         if (!mode) continue;
@@ -40,12 +40,12 @@ void QelGLRenderer::DrawSide(const QelGLPass& pass, const QelRenderPasses& side)
                                      mode->size * pass.view.camera->GetScaleFactor());
         QelGLView view = pass.view;
         view.camera = &margin.Camera();
-        const QelGLPass wider = {pass.scene, view, pass.target, pass.caches};
+        const QelPassInput wider = {pass.scene, view, pass.target, pass.caches};
         QelDrawScene(wider, *mode, FilterFor(wider), *QelMakeMaterialBinder(wider, *mode));
     }
 }
 
-void QelGLRenderer::DrawFaces(const QelGLPass& pass, const QelRenderMode& mode) {
+void QelGLRenderer::DrawFaces(const QelPassInput& pass, const QelRenderMode& mode) {
     const QelFaceFilter filter = FilterFor(pass);
     const QelMaterialShare share = QelGLSortedTransparencyHandler::ShareBefore(pass, mode);
     QelDrawScene(pass, mode, filter, *QelMakeMaterialBinder(pass, mode, share));
@@ -53,18 +53,18 @@ void QelGLRenderer::DrawFaces(const QelGLPass& pass, const QelRenderMode& mode) 
     fTransparency.Draw(pass, mode, filter);
 }
 
-void QelGLRenderer::DrawCatchers(const QelGLPass& pass, const QelRenderMode& mode) {
+void QelGLRenderer::DrawCatchers(const QelPassInput& pass, const QelRenderMode& mode) {
     if (!QelShowsCatchers(pass, mode)) return;
     const std::optional<QelMirrorImage> mirror = fMirror.Draw(pass, mode);
     QelDrawCatchers(pass, mode, mirror ? &*mirror : nullptr);
 }
 
-void QelGLRenderer::DrawThroughLens(const QelGLPass& pass,
+void QelGLRenderer::DrawThroughLens(const QelPassInput& pass,
                                     const QelGLDepthOfField::DrawScene& drawScene) {
     fDepthOfField.Draw(pass, drawScene);
 }
 
-void QelGLRenderer::DrawTextureSpace(const QelGLPass& pass, const QelRenderPasses& side) {
+void QelGLRenderer::DrawTextureSpace(const QelPassInput& pass, const QelSideLook& side) {
     const uint64_t style = pass.scene.state->currentRenderSettings.face_style;
     if (style == k3DStyleFaceIDs || style == k3DStyleUnlitTexture) return fTextureSpace.Draw(pass);
     QelDrawUnrolled(pass, side);

@@ -6,7 +6,7 @@
 //     DrawSide(pass, far); DrawCut(pass); DrawSide(pass, near);
 #pragma once
 
-#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelPassInput.h"
 #include "gl/frame/QelRenderMode.h"
 #include "gl/passes/QelGLDepthOfField.h"
 #include "gl/passes/QelGLPlanarReflectionRenderer.h"
@@ -18,18 +18,18 @@
 
 class QelGLRenderer {
 public:
-    void DrawShadowMaps(const QelGLPass& pass);
-    void DrawBackground(const QelGLPass& pass);
-    void DrawCut(const QelGLPass& pass);
-    void DrawVolumes(const QelGLPass& pass); // both sides of a cut, in place of everything else
+    void DrawShadowMaps(const QelPassInput& pass);
+    void DrawBackground(const QelPassInput& pass);
+    void DrawCut(const QelPassInput& pass);
+    void DrawVolumes(const QelPassInput& pass); // both sides of a cut, in place of everything else
 
     // The scene, or what a cut leaves of it, in all the primitives that `side` names.
-    void DrawSide(const QelGLPass& pass, const QelRenderPasses& side);
+    void DrawSide(const QelPassInput& pass, const QelSideLook& side);
 
     // In place of all that: the faces where they lie in the texture that the host is painting.
-    void DrawTextureSpace(const QelGLPass& pass, const QelRenderPasses& side);
+    void DrawTextureSpace(const QelPassInput& pass, const QelSideLook& side);
     // The view as a lens sees it. `drawScene` draws it with the calls above.
-    void DrawThroughLens(const QelGLPass& pass, const QelGLDepthOfField::DrawScene& drawScene);
+    void DrawThroughLens(const QelPassInput& pass, const QelGLDepthOfField::DrawScene& drawScene);
 
     void SceneChanged();                            // its meshes, their places or its lights
     void CutChanged() { fCutOutline.Invalidate(); } // or the meshes, without a new timestamp
@@ -39,8 +39,8 @@ public:
     void Release();
 
 private:
-    void DrawFaces(const QelGLPass& pass, const QelRenderMode& mode);
-    void DrawCatchers(const QelGLPass& pass, const QelRenderMode& mode);
+    void DrawFaces(const QelPassInput& pass, const QelRenderMode& mode);
+    void DrawCatchers(const QelPassInput& pass, const QelRenderMode& mode);
 
     QelGLShadows fShadows;
     QelGLPlanarReflectionRenderer fMirror;

@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "engine/plan/QelRenderPasses.h"
+#include "engine/plan/QelSideLook.h"
 #include "records/engine/QelPostProcessing.h"
 #include "scene/frame/QelGroundPlaneFrame.h"
 #include "tests/engine/EngineStage.h"
@@ -112,7 +112,7 @@ TEST(FramePlan, TellsWhatHappensToThePixels) {
 
 // Letters for the passes in the order they are drawn: faces, depth only, lines, points, volume. A
 // small letter is unlit.
-std::string Describe(const QelRenderPasses& passes) {
+std::string Describe(const QelSideLook& passes) {
     std::string text;
     const auto add = [&](const std::optional<QelRenderMode>& pass, char letter) {
         if (pass) text += pass->lit ? letter : char(std::tolower(letter));
@@ -149,8 +149,8 @@ TEST(RenderPasses, FollowTheSettings) {
         settings.renderVolume = block.volume;
         settings.edge_style = settings.point_style = k3DStyleConstant;
         settings.edgeFlag = settings.pointFlag = block.hidesBehind;
-        const QelRenderPasses passes =
-            QelCollectRenderPasses(settings, 0, false, kRenderQualityFinal, kFullGL);
+        const QelSideLook passes =
+            QelCollectSideLook(settings, 0, false, kRenderQualityFinal, kFullGL);
         EXPECT_EQ(Describe(passes), block.passes);
         if (passes.faces) {
             EXPECT_EQ(passes.faces->pushedBack, block.lines || block.points);

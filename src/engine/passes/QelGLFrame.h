@@ -2,7 +2,7 @@
 #pragma once
 
 #include "gl/QelGLRenderer.h"
-#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelPassInput.h"
 
 struct QelGLFrame {
     QelSceneInput scene;
@@ -11,5 +11,5 @@ struct QelGLFrame {
     QelGLRenderer& renderer;
 
     // The view must outlive the result.
-    QelGLPass PassFor(const QelGLView& view) const { return {scene, view, target, caches}; }
+    QelPassInput PassFor(const QelGLView& view) const { return {scene, view, target, caches}; }
 };

@@ -4,7 +4,7 @@
 
 #include "base/QelTemporarily.h"
 #include "engine/passes/QelGLFrame.h"
-#include "engine/plan/QelRenderPasses.h"
+#include "engine/plan/QelSideLook.h"
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/context/QelGLGuards.h"
@@ -29,7 +29,7 @@ QelGLView ViewThrough(const QelGLCamera& camera) {
 
 // Calls `draw` for each mesh that is to be seen, with its matrix loaded.
 template <typename Draw>
-void ForEachMesh(const QelGLPass& pass, const Draw& draw) {
+void ForEachMesh(const QelPassInput& pass, const Draw& draw) {
     const QelFaceFilter everything;
     const QelGLMatrixGuard matrices;
     pass.view.camera->LoadProjection();
@@ -40,7 +40,7 @@ void ForEachMesh(const QelGLPass& pass, const Draw& draw) {
     }
 }
 
-void DrawBoxDepth(const QelGLPass& pass) {
+void DrawBoxDepth(const QelPassInput& pass) {
     const QelGLAttributeGuard attributes(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT);
     glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
     glEnable(GL_DEPTH_TEST);
@@ -66,7 +66,7 @@ void DrawDepth(const QelGLFrame& frame, const QelGLCamera& camera) {
     const bool asBoxes = QelDrawsFacesIn(current, k3DStyleBoundingBox) ||
                          (beyond && context.face_style == k3DStyleBoundingBox);
     if (asBoxes || QelIsVolumeScene(frame.scene.scene)) return DrawBoxDepth(frame.PassFor(view));
-    QelRenderPasses side;
+    QelSideLook side;
     side.faces.emplace();
     side.faces->shading = k3DStyleDepthNoColor;
     side.faces->lit = false;
@@ -86,7 +86,7 @@ void DrawSurroundings(const QelGLFrame& frame, const QelGLCamera& camera, float 
 void DrawMeshes(const QelGLFrame& frame, const QelGLCamera& camera, QelMaterialBinder& look,
                 const QelDLNode* only) {
     const QelGLView view = ViewThrough(camera);
-    const QelGLPass pass = frame.PassFor(view);
+    const QelPassInput pass = frame.PassFor(view);
     ForEachMesh(pass, [&](const QelDrawItem& item) {
         if (!item.mesh->isVolume && (!only || item.node == only))
             QelDrawMeshFaces(pass, QelFaceFilter(), item, look);

@@ -9,7 +9,7 @@
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "engine/pixels/QelFrameTarget.h"
-#include "engine/plan/QelRenderPasses.h"
+#include "engine/plan/QelSideLook.h"
 #include "gl/camera/QelGLCamera.h"
 #include "math/matrix/QelMatrix.h"
 #include "records/QelDisplayList.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/QelLog.h"
-#include "engine/plan/QelRenderPasses.h"
+#include "engine/plan/QelSideLook.h"
 #include "gl/camera/QelGLCamera.h"
 #include "records/RenderRecord.h"
 #include "scene/settings/QelSettingsBlocks.h"
@@ -62,9 +62,8 @@ QelPicturePlace QelSidePass::Draw(const QelGLView& view, const QelRenderSettings
         QelLogPrint("OpenGL can't be used, and the ray tracer doesn't draw this style.\n");
         return QelPicturePlace::kNowhere;
     }
-    QelRenderPasses passes =
-        QelCollectRenderPasses(settings, state.currentRenderSettings.passParameter,
-                               into.bitsPerPixel == 32, state.renderQuality, fGL);
+    QelSideLook passes = QelCollectSideLook(settings, state.currentRenderSettings.passParameter,
+                                            into.bitsPerPixel == 32, state.renderQuality, fGL);
     const float wireframe = fBound.record->overlayState.wireframeOpacity;
     if (passes.lines && passes.lines->shading == k3DStyleUnlitLines && wireframe > 0)
         passes.lines->opacity = std::min(wireframe, 1.0f);

@@ -4,7 +4,7 @@
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "engine/pixels/QelFrameTarget.h"
-#include "engine/plan/QelRenderPasses.h"
+#include "engine/plan/QelSideLook.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/texturespace/QelReverseProjection.h"
 #include "records/RenderRecord.h"
@@ -57,7 +57,7 @@ QelPicturePlace QelTextureSpacePass::Draw(const QelBoundRecord& bound, const Qel
     view.camera = &camera;
     frame->renderer.DrawTextureSpace(
         frame->PassFor(view),
-        QelCollectRenderPasses(settings, state.textureType, false, state.renderQuality, gl));
+        QelCollectSideLook(settings, state.textureType, false, state.renderQuality, gl));
     return QelPicturePlace::kFramebuffer;
 }
 

@@ -2,7 +2,7 @@
 
 #include "base/QelFormat.h"
 #include "base/QelLog.h"
-#include "engine/plan/QelRenderPasses.h"
+#include "engine/plan/QelSideLook.h"
 #include "gl/draw/QelGLDrawTotals.h"
 #include "records/RenderRecord.h"
 #include "scene/frame/QelBoundRecord.h"

@@ -4,7 +4,7 @@
 #include "base/QelMemory.h"
 #include "base/QelTemporarily.h"
 #include "engine/pixels/QelFrameTarget.h"
-#include "engine/plan/QelRenderPasses.h"
+#include "engine/plan/QelSideLook.h"
 #include "gl/camera/QelGLCamera.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelPostProcessing.h"
@@ -119,8 +119,8 @@ void QelCameraView::DrawForNode(const QelGLView& view, const QelRenderSettings& 
         QelRenderSettings look = current;
         look.render_faces = current.render_faces && side.settings->render_faces;
         if (current.unlitOverride) look.face_style = k3DStyleUnlitTexture;
-        const QelRenderPasses passes = QelCollectRenderPasses(look, look.passParameter, false,
-                                                              fBound.state->renderQuality, fGL);
+        const QelSideLook passes =
+            QelCollectSideLook(look, look.passParameter, false, fBound.state->renderQuality, fGL);
         frame.renderer.DrawSide(frame.PassFor(sideView), passes);
     }
 }

@@ -8,7 +8,7 @@
 #include "base/QelLog.h"
 #include "base/QelTemporarily.h"
 #include "engine/pixels/QelShowPicture.h"
-#include "engine/plan/QelRenderPasses.h"
+#include "engine/plan/QelSideLook.h"
 #include "gl/camera/QelGLCamera.h"
 #include "records/engine/QelPostProcessing.h"
 #include "scene/settings/QelRenderStyles.h"

@@ -27,7 +27,7 @@ struct QelRenderMode {
 };
 
 // What one side of a view shows: a mode for each kind of primitive that is drawn.
-struct QelRenderPasses {
+struct QelSideLook {
     std::optional<QelRenderMode> volume;
     std::optional<QelRenderMode> faces; // in k3DStyleDepthNoColor when they only hide what's behind
     std::optional<QelRenderMode> lines;

@@ -7,7 +7,7 @@
 #include "gl/materials/QelFaceCulling.h"
 #include "scene/settings/QelCrossSection.h"
 
-QelCasterBinder::QelCasterBinder(const QelGLPass& pass, QelCasters casters,
+QelCasterBinder::QelCasterBinder(const QelPassInput& pass, QelCasters casters,
                                  const QelSSEMatrix& worldToLight, const QelSSEMatrix& projection)
     : fPass(pass),
       fCasters(casters),

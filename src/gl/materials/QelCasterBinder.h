@@ -1,22 +1,22 @@
 // Things as a light sees them: how far away the solid ones are, or what the others let pass.
 #pragma once
 
-#include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelMaterialBinder.h"
+#include "gl/frame/QelPassInput.h"
 #include "gl/surface/QelCgSurfaceShader.h"
 
 enum class QelCasters { kSolid, kSeeThrough };
 
 class QelCasterBinder : public QelMaterialBinder {
 public:
-    QelCasterBinder(const QelGLPass& pass, QelCasters casters, const QelSSEMatrix& worldToLight,
+    QelCasterBinder(const QelPassInput& pass, QelCasters casters, const QelSSEMatrix& worldToLight,
                     const QelSSEMatrix& projection);
     ~QelCasterBinder() override;
     void Begin(const QelDrawItem& item) override;
     bool Bind(int material) override;
 
 private:
-    const QelGLPass& fPass;
+    const QelPassInput& fPass;
     const QelCasters fCasters;
     const QelSSEMatrix fObjectToLight;
     QelSurfaceTransforms fTransforms; // of the mesh

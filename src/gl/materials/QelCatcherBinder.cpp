@@ -3,7 +3,7 @@
 #include "gl/frame/QelMirrorImage.h"
 #include "gl/materials/QelFaceCulling.h"
 
-QelCatcherBinder::QelCatcherBinder(const QelGLPass& pass, const QelRenderMode& mode,
+QelCatcherBinder::QelCatcherBinder(const QelPassInput& pass, const QelRenderMode& mode,
                                    const QelMirrorImage* mirror)
     : QelSurfaceBinder(pass, mode, QelMaterialShare::kAll), fPass(pass), fMirror(mirror) {}
 

@@ -8,12 +8,12 @@ struct QelMirrorImage;
 class QelCatcherBinder : public QelSurfaceBinder {
 public:
     // `mirror` may be null.
-    QelCatcherBinder(const QelGLPass& pass, const QelRenderMode& mode,
+    QelCatcherBinder(const QelPassInput& pass, const QelRenderMode& mode,
                      const QelMirrorImage* mirror);
     bool Bind(int material) override;
     bool WantsFaceNormals() const override { return false; } // they have no shading
 
 private:
-    const QelGLPass& fPass;
+    const QelPassInput& fPass;
     const QelMirrorImage* const fMirror;
 };

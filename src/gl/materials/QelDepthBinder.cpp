@@ -4,7 +4,7 @@
 
 #include "gl/cache/QelGLCacher.h"
 
-QelDepthBinder::QelDepthBinder(const QelGLPass& pass, const QelRenderMode& mode)
+QelDepthBinder::QelDepthBinder(const QelPassInput& pass, const QelRenderMode& mode)
     : QelProgramBinder(pass, mode, pass.caches.Shaders().Depth()) {
     const GLboolean colored = mode.shading == k3DStyleDepth;
     glColorMask(colored, colored, colored, colored);

@@ -5,6 +5,6 @@
 
 class QelDepthBinder : public QelProgramBinder {
 public:
-    QelDepthBinder(const QelGLPass& pass, const QelRenderMode& mode);
+    QelDepthBinder(const QelPassInput& pass, const QelRenderMode& mode);
     ~QelDepthBinder() override;
 };

@@ -42,7 +42,7 @@ std::vector<const QelGLCachedLight*> FindStrongest(std::span<const QelGLCachedLi
 }
 
 // Lights stand in the world.
-void SetLights(const QelGLPass& pass) {
+void SetLights(const QelPassInput& pass) {
     glPushMatrix();
     glLoadMatrixf(pass.view.camera->GetModelViewMatrix().Data());
     int count = 0;
@@ -57,7 +57,7 @@ void SetLights(const QelGLPass& pass) {
 
 } // namespace
 
-void QelBindFixedMaterial(const QelGLPass& pass, const QelFixedMaterial& material) {
+void QelBindFixedMaterial(const QelPassInput& pass, const QelFixedMaterial& material) {
     SetLights(pass);
     const auto set = [&](GLenum what, const QelVector3& color) {
         const float values[] = {color.x, color.y, color.z, material.opacity};
@@ -70,7 +70,7 @@ void QelBindFixedMaterial(const QelGLPass& pass, const QelFixedMaterial& materia
     glMaterialf(GL_FRONT_AND_BACK, GL_SHININESS, material.shininess);
 }
 
-void QelBindFixedMaterial(const QelGLPass& pass, const QelGLCachedMaterial& cached) {
+void QelBindFixedMaterial(const QelPassInput& pass, const QelGLCachedMaterial& cached) {
     constexpr float kSharpest = 128;
     const QelMaterial& material = *cached.material;
     const QelTextureStore::Ref& texture = cached.maps[QelDiffuseMap];

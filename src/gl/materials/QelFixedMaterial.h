@@ -2,7 +2,7 @@
 // in the light of the scene's strongest lights.
 #pragma once
 
-#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelPassInput.h"
 
 struct QelGLCachedMaterial;
 
@@ -14,6 +14,6 @@ struct QelFixedMaterial {
     float shininess = 128; // OpenGL's exponent
 };
 
-void QelBindFixedMaterial(const QelGLPass& pass, const QelFixedMaterial& material);
-void QelBindFixedMaterial(const QelGLPass& pass, const QelGLCachedMaterial& material);
+void QelBindFixedMaterial(const QelPassInput& pass, const QelFixedMaterial& material);
+void QelBindFixedMaterial(const QelPassInput& pass, const QelGLCachedMaterial& material);
 void QelUnbindFixedMaterial();

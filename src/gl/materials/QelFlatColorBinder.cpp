@@ -6,7 +6,7 @@
 
 namespace {
 
-float4 ColorOf(const QelGLPass& pass, const QelRenderMode& mode) {
+float4 ColorOf(const QelPassInput& pass, const QelRenderMode& mode) {
     // Cuts the ray-traced image behind it out of the frame.
     if (mode.shading == k3DStyleRaytraceOverlay)
         return {0, 0, 0, pass.target.keepsTransmittance ? 1.0f : 0.0f};
@@ -15,7 +15,7 @@ float4 ColorOf(const QelGLPass& pass, const QelRenderMode& mode) {
 
 } // namespace
 
-QelFlatColorBinder::QelFlatColorBinder(const QelGLPass& pass, const QelRenderMode& mode)
+QelFlatColorBinder::QelFlatColorBinder(const QelPassInput& pass, const QelRenderMode& mode)
     : QelProgramBinder(pass, mode, pass.caches.Shaders().ConstantColor()) {
     if (!fProgram) return;
     fProgram->Set(fProgram->Find(QelCgStage::kFragment, "constantColor"), ColorOf(pass, mode));

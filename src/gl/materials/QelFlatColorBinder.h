@@ -5,5 +5,5 @@
 
 class QelFlatColorBinder : public QelProgramBinder {
 public:
-    QelFlatColorBinder(const QelGLPass& pass, const QelRenderMode& mode);
+    QelFlatColorBinder(const QelPassInput& pass, const QelRenderMode& mode);
 };

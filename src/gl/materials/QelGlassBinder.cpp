@@ -7,7 +7,7 @@
 #include "gl/materials/QelFaceCulling.h"
 #include "gl/materials/QelFixedMaterial.h"
 
-QelGlassBinder::QelGlassBinder(const QelGLPass& pass, const QelRenderMode& mode)
+QelGlassBinder::QelGlassBinder(const QelPassInput& pass, const QelRenderMode& mode)
     : fPass(pass), fColor(mode.color), fCut(pass.view) {
     glDepthMask(GL_FALSE);
 }

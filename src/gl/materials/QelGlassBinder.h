@@ -2,19 +2,19 @@
 #pragma once
 
 #include "gl/frame/QelGLCut.h"
-#include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelMaterialBinder.h"
+#include "gl/frame/QelPassInput.h"
 #include "gl/frame/QelRenderMode.h"
 
 class QelGlassBinder : public QelMaterialBinder {
 public:
-    QelGlassBinder(const QelGLPass& pass, const QelRenderMode& mode);
+    QelGlassBinder(const QelPassInput& pass, const QelRenderMode& mode);
     ~QelGlassBinder() override;
     void Begin(const QelDrawItem& item) override;
     bool Bind(int material) override;
 
 private:
-    const QelGLPass& fPass;
+    const QelPassInput& fPass;
     const QelVector3 fColor;
     const QelGLCut fCut;
 };

@@ -34,7 +34,7 @@ QelSSEMatrix FrameToPicture(const QelRenderState& state, const QelGLCamera& came
            QelSSEMatrix::Scaling(across / width, -down / height, 1);
 }
 
-QelSurfaceBackdrop BackdropOf(const QelGLPass& pass) {
+QelSurfaceBackdrop BackdropOf(const QelPassInput& pass) {
     const QelRenderState& state = *pass.scene.state;
     const QelGLCamera& camera = *pass.view.camera;
     const QelSurroundings& surroundings = pass.caches.Surroundings();

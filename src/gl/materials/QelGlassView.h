@@ -8,7 +8,7 @@
 #include <unordered_set>
 
 #include "gl/context/objects/QelGLTexture.h"
-#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelPassInput.h"
 #include "gl/surface/QelCgSurfaceShader.h"
 
 struct QelDLNode;
@@ -19,7 +19,7 @@ struct QelSceneInput;
 
 class QelGlassView {
 public:
-    explicit QelGlassView(const QelGLPass& pass) : fPass(pass) {}
+    explicit QelGlassView(const QelPassInput& pass) : fPass(pass) {}
     ~QelGlassView() { Blend(false); }
     QelGlassView(const QelGlassView&) = delete;
     QelGlassView& operator=(const QelGlassView&) = delete;
@@ -46,7 +46,7 @@ private:
     bool PrepareCopy(int width, int height);
     void Blend(bool replaces);
 
-    const QelGLPass& fPass;
+    const QelPassInput& fPass;
     const QelDLNode* fNode = nullptr;
     const QelMesh* fMesh = nullptr;
     QelSurfaceTransforms fTransforms;

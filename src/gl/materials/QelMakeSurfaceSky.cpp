@@ -20,7 +20,7 @@ void AddLight(const QelImageBasedLight& light, const QelGLCamera& camera, QelSur
 
 } // namespace
 
-QelSurfaceSky QelMakeSurfaceSky(const QelGLPass& pass, const QelGLCachedMaterial& material) {
+QelSurfaceSky QelMakeSurfaceSky(const QelPassInput& pass, const QelGLCachedMaterial& material) {
     const QelGLCamera& camera = *pass.view.camera;
     const QelImageBasedLight* light = pass.caches.Surroundings().Light();
     QelSurfaceSky sky;

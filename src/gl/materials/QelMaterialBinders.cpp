@@ -6,7 +6,7 @@
 #include "gl/materials/QelNormalsBinder.h"
 #include "gl/materials/QelSurfaceBinder.h"
 
-std::unique_ptr<QelMaterialBinder> QelMakeMaterialBinder(const QelGLPass& pass,
+std::unique_ptr<QelMaterialBinder> QelMakeMaterialBinder(const QelPassInput& pass,
                                                          const QelRenderMode& mode,
                                                          QelMaterialShare share) {
     switch (mode.shading) {

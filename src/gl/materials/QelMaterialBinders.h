@@ -3,8 +3,8 @@
 
 #include <memory>
 
-#include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelMaterialBinder.h"
+#include "gl/frame/QelPassInput.h"
 #include "gl/frame/QelRenderMode.h"
 
 // See-through materials may have to wait until all others are drawn.
@@ -12,5 +12,5 @@ enum class QelMaterialShare { kAll, kSolid, kSeeThrough };
 
 // The pass must outlive the binder.
 std::unique_ptr<QelMaterialBinder> QelMakeMaterialBinder(
-    const QelGLPass& pass, const QelRenderMode& mode,
+    const QelPassInput& pass, const QelRenderMode& mode,
     QelMaterialShare share = QelMaterialShare::kAll);

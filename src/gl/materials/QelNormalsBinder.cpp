@@ -2,7 +2,7 @@
 
 #include "gl/cache/QelGLCacher.h"
 
-QelNormalsBinder::QelNormalsBinder(const QelGLPass& pass, const QelRenderMode& mode)
+QelNormalsBinder::QelNormalsBinder(const QelPassInput& pass, const QelRenderMode& mode)
     : QelProgramBinder(pass, mode, pass.caches.Shaders().UVMode()) {
     if (!fProgram) return;
     fBumps = fProgram->Find(QelCgStage::kFragment, "bump_gradient_texture");

@@ -5,7 +5,7 @@
 
 class QelNormalsBinder : public QelProgramBinder {
 public:
-    QelNormalsBinder(const QelGLPass& pass, const QelRenderMode& mode);
+    QelNormalsBinder(const QelPassInput& pass, const QelRenderMode& mode);
     bool Bind(int material) override;
 
     // For triangles that lie where the texture has them, in place of Begin().

@@ -4,7 +4,7 @@
 #include "gl/frame/QelMeshToEye.h"
 #include "gl/materials/QelFaceCulling.h"
 
-QelProgramBinder::QelProgramBinder(const QelGLPass& pass, const QelRenderMode& mode,
+QelProgramBinder::QelProgramBinder(const QelPassInput& pass, const QelRenderMode& mode,
                                    QelCgShader* program)
     : fPass(pass), fMode(mode), fProgram(program) {
     if (!program) return;

@@ -1,8 +1,8 @@
 // A look that one program gives to all materials alike.
 #pragma once
 
-#include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelMaterialBinder.h"
+#include "gl/frame/QelPassInput.h"
 #include "gl/frame/QelRenderMode.h"
 #include "gl/shaders/QelCgShader.h"
 
@@ -16,9 +16,9 @@ protected:
     void Place(const QelSSEMatrix& toEye, const QelSSEMatrix& toClip);
 
     // Nothing is drawn without a program.
-    QelProgramBinder(const QelGLPass& pass, const QelRenderMode& mode, QelCgShader* program);
+    QelProgramBinder(const QelPassInput& pass, const QelRenderMode& mode, QelCgShader* program);
 
-    const QelGLPass& fPass;
+    const QelPassInput& fPass;
     const QelRenderMode fMode;
     QelCgShader* const fProgram;
 

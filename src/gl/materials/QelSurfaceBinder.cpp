@@ -23,7 +23,7 @@
 
 namespace {
 
-QelSurfaceVariant VariantOf(const QelGLPass& pass, const QelRenderMode& mode) {
+QelSurfaceVariant VariantOf(const QelPassInput& pass, const QelRenderMode& mode) {
     switch (mode.shading) {
         case k3DStyleUnlitTexture:
             return QelSurfaceVariant::kUnlitTexture;
@@ -67,7 +67,7 @@ QelMapType ShownMapOf(const QelRenderMode& mode) {
 
 bool PreviewsPrint(const QelSceneInput& scene) { return scene.state->printPreview && scene.print; }
 
-QelSurfaceView ViewOf(const QelGLPass& pass, const QelRenderMode& mode) {
+QelSurfaceView ViewOf(const QelPassInput& pass, const QelRenderMode& mode) {
     const QelGLCamera& camera = *pass.view.camera;
     const QelBoundingBox9& box = pass.scene.scene->globalBoundingBox;
     QelSurfaceView view;
@@ -84,11 +84,11 @@ QelSurfaceView ViewOf(const QelGLPass& pass, const QelRenderMode& mode) {
 
 } // namespace
 
-bool QelHasSurfacePrograms(const QelGLPass& pass) {
+bool QelHasSurfacePrograms(const QelPassInput& pass) {
     return pass.caches.Shaders().ServesAllMaterials(VariantOf(pass, {}));
 }
 
-QelSurfaceBinder::QelSurfaceBinder(const QelGLPass& pass, const QelRenderMode& mode,
+QelSurfaceBinder::QelSurfaceBinder(const QelPassInput& pass, const QelRenderMode& mode,
                                    QelMaterialShare share)
     : fPass(pass),
       fMode(mode),

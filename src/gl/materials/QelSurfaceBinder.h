@@ -9,11 +9,11 @@
 
 // Whether each material has its program. Fixed-function OpenGL, which takes over otherwise, knows
 // few lights and no shadows.
-bool QelHasSurfacePrograms(const QelGLPass& pass);
+bool QelHasSurfacePrograms(const QelPassInput& pass);
 
 class QelSurfaceBinder : public QelMaterialBinder {
 public:
-    QelSurfaceBinder(const QelGLPass& pass, const QelRenderMode& mode, QelMaterialShare share);
+    QelSurfaceBinder(const QelPassInput& pass, const QelRenderMode& mode, QelMaterialShare share);
     ~QelSurfaceBinder() override;
     void Begin(const QelDrawItem& item) override;
     bool Bind(int material) override;
@@ -35,7 +35,7 @@ private:
     void SetPaintSizes(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached);
     void SetMaps(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached);
 
-    const QelGLPass& fPass;
+    const QelPassInput& fPass;
     const QelRenderMode fMode;
     const QelMaterialShare fShare;
     const QelSurfaceVariant fVariant;

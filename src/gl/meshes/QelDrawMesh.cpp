@@ -18,7 +18,7 @@ bool DrawsEdges(const QelRenderMode& mode) {
 
 } // namespace
 
-void QelDrawMesh(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
+void QelDrawMesh(const QelPassInput& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
                  const QelDrawItem& item, QelMaterialBinder& materials) {
     if (item.mesh->isVolume) return;
     if (mode.shading == k3DStyleBoundingBox) return QelDrawMeshBox(pass, mode, item, materials);

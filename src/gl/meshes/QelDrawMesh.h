@@ -2,11 +2,11 @@
 #pragma once
 
 #include "gl/frame/QelFaceFilter.h"
-#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelPassInput.h"
 #include "gl/frame/QelRenderMode.h"
 
 class QelMaterialBinder;
 
 // OpenGL's model-view matrix must place the mesh.
-void QelDrawMesh(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
+void QelDrawMesh(const QelPassInput& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
                  const QelDrawItem& item, QelMaterialBinder& materials);

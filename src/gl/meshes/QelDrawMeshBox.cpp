@@ -34,7 +34,7 @@ void DrawCutOutline(const QelBoundingBox9& box, float4 plane) {
 
 } // namespace
 
-void QelDrawMeshBox(const QelGLPass& pass, const QelRenderMode& mode, const QelDrawItem& item,
+void QelDrawMeshBox(const QelPassInput& pass, const QelRenderMode& mode, const QelDrawItem& item,
                     QelMaterialBinder& materials) {
     materials.Begin(item);
     if (!materials.Bind(0)) return;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelPassInput.h"
 #include "gl/frame/QelRenderMode.h"
 #include "records/QelBoundingBox9.h"
 
@@ -8,7 +8,7 @@ class QelMaterialBinder;
 struct QelDrawItem;
 
 // The box around a mesh: its corners, its twelve lines and where it is cut, or its sides.
-void QelDrawMeshBox(const QelGLPass& pass, const QelRenderMode& mode, const QelDrawItem& item,
+void QelDrawMeshBox(const QelPassInput& pass, const QelRenderMode& mode, const QelDrawItem& item,
                     QelMaterialBinder& materials);
 
 // With whatever program and colour are current.

@@ -17,7 +17,7 @@
 
 namespace {
 
-QelEdgeView MakeEdgeView(const QelGLPass& pass, const QelRenderMode& mode,
+QelEdgeView MakeEdgeView(const QelPassInput& pass, const QelRenderMode& mode,
                          const QelDrawItem& item) {
     const QelSSEMatrix fromEye =
         Inverse(QelMeshToEye(pass.view, item)).value_or(QelSSEMatrix::Identity());
@@ -60,8 +60,9 @@ void DrawLikeFaces(const QelDrawItem& item, const QelEdgeView& view,
 
 } // namespace
 
-void QelDrawMeshEdges(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
-                      const QelDrawItem& item, QelMaterialBinder& materials) {
+void QelDrawMeshEdges(const QelPassInput& pass, const QelRenderMode& mode,
+                      const QelFaceFilter& filter, const QelDrawItem& item,
+                      QelMaterialBinder& materials) {
     QelEdgeList* known = pass.caches.Geometry().Edges(item);
     const QelGLVertexBuffer* buffer = pass.caches.Geometry().Get(item);
     if (!known || !buffer) return;

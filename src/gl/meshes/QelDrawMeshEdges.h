@@ -1,12 +1,13 @@
 #pragma once
 
 #include "gl/frame/QelFaceFilter.h"
-#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelPassInput.h"
 #include "gl/frame/QelRenderMode.h"
 
 class QelMaterialBinder;
 
 // The edges that are sharper than the crease angle, the borders, and what is the outline of the
 // mesh from here.
-void QelDrawMeshEdges(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
-                      const QelDrawItem& item, QelMaterialBinder& materials);
+void QelDrawMeshEdges(const QelPassInput& pass, const QelRenderMode& mode,
+                      const QelFaceFilter& filter, const QelDrawItem& item,
+                      QelMaterialBinder& materials);

@@ -61,7 +61,7 @@ ColoredTriangles CollectTriangles(const QelFaceFilter& filter, const QelDrawItem
 
 } // namespace
 
-void QelDrawMeshFaceIDs(const QelGLPass& pass, const QelFaceFilter& filter,
+void QelDrawMeshFaceIDs(const QelPassInput& pass, const QelFaceFilter& filter,
                         const QelDrawItem& item) {
     const QelGLAttributeGuard attributes(GL_ENABLE_BIT | GL_TRANSFORM_BIT | GL_CURRENT_BIT);
     const QelGLCut cut(pass.view);

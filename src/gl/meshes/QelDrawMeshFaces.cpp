@@ -34,8 +34,8 @@ void DrawChosenFaces(const QelGLVertexBuffer& buffer, const QelFaceFilter& filte
 
 } // namespace
 
-void QelDrawMeshFaces(const QelGLPass& pass, const QelFaceFilter& filter, const QelDrawItem& item,
-                      QelMaterialBinder& materials) {
+void QelDrawMeshFaces(const QelPassInput& pass, const QelFaceFilter& filter,
+                      const QelDrawItem& item, QelMaterialBinder& materials) {
     const QelGLVertexBuffer* buffer = pass.caches.Geometry().Get(item);
     if (!buffer) return;
     materials.Begin(item);

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "gl/frame/QelFaceFilter.h"
-#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelPassInput.h"
 
 class QelMaterialBinder;
 
 // The faces that the filter lets through, each in its material.
-void QelDrawMeshFaces(const QelGLPass& pass, const QelFaceFilter& filter, const QelDrawItem& item,
-                      QelMaterialBinder& materials);
+void QelDrawMeshFaces(const QelPassInput& pass, const QelFaceFilter& filter,
+                      const QelDrawItem& item, QelMaterialBinder& materials);

@@ -7,7 +7,7 @@
 #include "gl/frame/QelMaterialBinder.h"
 #include "gl/meshes/QelPrimitiveRuns.h"
 
-void QelDrawMeshOutlines(const QelGLPass& pass, const QelFaceFilter& filter,
+void QelDrawMeshOutlines(const QelPassInput& pass, const QelFaceFilter& filter,
                          const QelDrawItem& item, QelMaterialBinder& materials) {
     const QelGLVertexBuffer* buffer = pass.caches.Geometry().Get(item);
     if (!buffer) return;

@@ -48,7 +48,7 @@ bool HasOwnColors(const QelMesh& mesh, const QelRenderMode& mode) {
 }
 
 // A scanned body has no faces, and so no materials.
-void DrawColoredPoints(const QelGLPass& pass, const QelMesh& mesh) {
+void DrawColoredPoints(const QelPassInput& pass, const QelMesh& mesh) {
     const QelGLAttributeGuard attributes(GL_ENABLE_BIT | GL_TRANSFORM_BIT | GL_CURRENT_BIT);
     const QelGLCut cut(pass.view);
     glUseProgram(0);
@@ -67,7 +67,7 @@ void DrawColoredPoints(const QelGLPass& pass, const QelMesh& mesh) {
 
 } // namespace
 
-void QelDrawMeshPoints(const QelGLPass& pass, const QelRenderMode& mode,
+void QelDrawMeshPoints(const QelPassInput& pass, const QelRenderMode& mode,
                        const QelFaceFilter& filter, const QelDrawItem& item,
                        QelMaterialBinder& materials) {
     const QelGLVertexBuffer* buffer = pass.caches.Geometry().Get(item);

@@ -120,7 +120,7 @@ QelGLCamera WithMargin(const QelGLCamera& camera, int margin) {
     return wider;
 }
 
-void SetUniforms(uint32_t program, const QelGLPass& pass, int margin, const Blur& blur) {
+void SetUniforms(uint32_t program, const QelPassInput& pass, int margin, const Blur& blur) {
     const auto at = [&](const char* name) { return glGetUniformLocation(program, name); };
     GLint viewport[4];
     glGetIntegerv(GL_VIEWPORT, viewport);
@@ -174,7 +174,7 @@ bool QelGLDepthOfField::PreparePicture(int width, int height) {
     return fPicture != nullptr;
 }
 
-void QelGLDepthOfField::Draw(const QelGLPass& pass, const DrawScene& drawScene) {
+void QelGLDepthOfField::Draw(const QelPassInput& pass, const DrawScene& drawScene) {
     const Blur blur(*pass.view.camera, *pass.scene.state);
     if (!fProgram) fProgram = QelGLSLCreateProgram(kVertexText, kFragmentText);
     if (fProgram == kQelGLNoObject || blur.largest < 0.5f) return drawScene(pass.view, pass.target);
@@ -200,7 +200,7 @@ void QelGLDepthOfField::Draw(const QelGLPass& pass, const DrawScene& drawScene) 
     LayOverFrame(pass, margin);
 }
 
-void QelGLDepthOfField::LayOverFrame(const QelGLPass& pass, int margin) {
+void QelGLDepthOfField::LayOverFrame(const QelPassInput& pass, int margin) {
     const QelGLAttributeGuard attributes(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT |
                                          GL_POLYGON_BIT | GL_TEXTURE_BIT);
     QelGLZeroState();

@@ -6,7 +6,7 @@
 
 #include "gl/context/objects/QelGLFramebuffer.h"
 #include "gl/context/objects/QelGLTexture.h"
-#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelPassInput.h"
 
 class QelGLDepthOfField {
 public:
@@ -17,7 +17,7 @@ public:
 
     // Has the scene drawn into a picture of its own, and lays that over the frame, blurred. Without
     // room for it the scene stays sharp. The camera must have perspective.
-    void Draw(const QelGLPass& pass, const DrawScene& drawScene);
+    void Draw(const QelPassInput& pass, const DrawScene& drawScene);
     void Release();
 
 private:
@@ -29,7 +29,7 @@ private:
     };
 
     bool PreparePicture(int width, int height);
-    void LayOverFrame(const QelGLPass& pass, int margin);
+    void LayOverFrame(const QelPassInput& pass, int margin);
 
     std::unique_ptr<Picture> fPicture;
     uint32_t fProgram = 0; // 0: not made yet

@@ -28,7 +28,7 @@ bool DoesGroundMirror(const QelSceneInput& scene) {
 }
 
 // The view into the mirror. Nothing for an eye that lies in the ground.
-std::optional<QelGLView> LookIntoGround(const QelGLPass& pass) {
+std::optional<QelGLView> LookIntoGround(const QelPassInput& pass) {
     constexpr float kInPlane = 1e-8f;
     const QelGLCamera& camera = *pass.view.camera;
     const QelGroundPlane ground = QelGetGroundPlane(*pass.scene.state, *pass.scene.scene, false);
@@ -52,7 +52,7 @@ std::optional<QelGLView> LookIntoGround(const QelGLPass& pass) {
 
 } // namespace
 
-std::optional<QelMirrorImage> QelGLPlanarReflectionRenderer::Draw(const QelGLPass& pass,
+std::optional<QelMirrorImage> QelGLPlanarReflectionRenderer::Draw(const QelPassInput& pass,
                                                                   const QelRenderMode& mode) {
     if (!DoesGroundMirror(pass.scene)) return std::nullopt;
     const std::optional<QelGLView> view = LookIntoGround(pass);
@@ -73,7 +73,7 @@ std::optional<QelMirrorImage> QelGLPlanarReflectionRenderer::Draw(const QelGLPas
         glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
         QelGLTarget target = pass.target;
         target.keepsTransmittance = false;
-        const QelGLPass mirrored = {pass.scene, *view, target, pass.caches};
+        const QelPassInput mirrored = {pass.scene, *view, target, pass.caches};
         QelRenderMode faces = mode;
         faces.pushedBack = false;
         const QelFaceFilter filter(pass.scene, target);

@@ -5,15 +5,15 @@
 #include <optional>
 
 #include "gl/context/QelGLExtraBuffer.h"
-#include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelMirrorImage.h"
+#include "gl/frame/QelPassInput.h"
 #include "gl/frame/QelRenderMode.h"
 #include "gl/passes/transparency/QelGLSortedTransparencyHandler.h"
 
 class QelGLPlanarReflectionRenderer {
 public:
     // Nothing when the ground doesn't mirror. The image is valid until the next call.
-    std::optional<QelMirrorImage> Draw(const QelGLPass& pass, const QelRenderMode& mode);
+    std::optional<QelMirrorImage> Draw(const QelPassInput& pass, const QelRenderMode& mode);
     void SceneChanged() { fTransparency.RequestSort(); }
     void Release();
 

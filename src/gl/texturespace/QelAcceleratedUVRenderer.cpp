@@ -4,7 +4,7 @@
 
 #include "gl/cache/QelGLCacher.h"
 #include "gl/errors/QelGLDiagnostics.h"
-#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelPassInput.h"
 #include "gl/raster/QelTextureBorders.h"
 #include "gl/textures/QelHostImage.h"
 #include "gl/textures/QelTextureUpload.h"
@@ -12,7 +12,7 @@
 #include "gl/texturespace/QelUnitSquare.h"
 #include "records/QelRenderState.h"
 
-void QelAcceleratedUVRenderer::Draw(const QelGLPass& pass) {
+void QelAcceleratedUVRenderer::Draw(const QelPassInput& pass) {
     if (fTriangles.Refresh(pass.scene)) fTriangles.Upload();
     const QelUnitSquare square(pass);
     if (!fTriangles.Faces().IsEmpty()) return fTriangles.Faces().Render();
@@ -29,7 +29,7 @@ void QelAcceleratedUVRenderer::Draw(const QelGLPass& pass) {
     QelGLErrorCheckpoint();
 }
 
-QelTexturedLook QelAcceleratedUVRenderer::MakeLook(const QelGLPass& pass,
+QelTexturedLook QelAcceleratedUVRenderer::MakeLook(const QelPassInput& pass,
                                                    const QelGLCachedMaterial& material) {
     const QelUVMap map = QelDescribeUVMap(*pass.scene.state, *material.material);
     const auto find = [&](std::optional<QelMapType> slot) {

@@ -7,7 +7,7 @@
 #include "gl/texturespace/QelUVTriangles.h"
 
 struct QelGLCachedMaterial;
-struct QelGLPass;
+struct QelPassInput;
 
 // A context must be current for all of this, the destructor included.
 class QelAcceleratedUVRenderer {
@@ -18,11 +18,11 @@ public:
     QelAcceleratedUVRenderer& operator=(const QelAcceleratedUVRenderer&) = delete;
 
     // The numbers of the faces, or with k3DStyleUnlitTexture the painted map at new coordinates.
-    void Draw(const QelGLPass& pass);
+    void Draw(const QelPassInput& pass);
     void Release();
 
 private:
-    QelTexturedLook MakeLook(const QelGLPass& pass, const QelGLCachedMaterial& material);
+    QelTexturedLook MakeLook(const QelPassInput& pass, const QelGLCachedMaterial& material);
     uint32_t NoImage();
 
     QelUVTriangles fTriangles;

@@ -10,7 +10,7 @@
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelFaceFilter.h"
-#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelPassInput.h"
 #include "gl/frame/QelRenderMode.h"
 #include "gl/materials/QelNormalsBinder.h"
 #include "gl/texturespace/QelUVFaces.h"
@@ -63,7 +63,7 @@ void AddFace(const QelSceneInput& scene, const QelMesh& mesh, const QelMeshFace&
     }
 }
 
-Triangles Collect(const QelGLPass& pass) {
+Triangles Collect(const QelPassInput& pass) {
     Triangles triangles;
     if (!pass.scene.displayList || !pass.scene.displayList->rootNode) return triangles;
     const QelFaceFilter filter(pass.scene, pass.target);
@@ -102,7 +102,7 @@ public:
 };
 
 // Which way the surfaces look, with the bumps of their materials.
-void DrawNormals(const QelGLPass& pass, const QelRenderMode& mode, const QelSSEMatrix& toClip,
+void DrawNormals(const QelPassInput& pass, const QelRenderMode& mode, const QelSSEMatrix& toClip,
                  const Triangles& triangles) {
     QelNormalsBinder materials(pass, mode);
     materials.BeginUnrolled(toClip);
@@ -114,7 +114,7 @@ void DrawNormals(const QelGLPass& pass, const QelRenderMode& mode, const QelSSEM
     }
 }
 
-void Draw(const QelGLPass& pass, const QelRenderMode& mode, const QelSSEMatrix& toClip,
+void Draw(const QelPassInput& pass, const QelRenderMode& mode, const QelSSEMatrix& toClip,
           const Triangles& triangles) {
     const bool isLines = mode.primitive == QelPrimitive::kLines;
     const bool isPoints = mode.primitive == QelPrimitive::kPoints;
@@ -136,7 +136,7 @@ void Draw(const QelGLPass& pass, const QelRenderMode& mode, const QelSSEMatrix& 
 
 } // namespace
 
-void QelDrawUnrolled(const QelGLPass& pass, const QelRenderPasses& side) {
+void QelDrawUnrolled(const QelPassInput& pass, const QelSideLook& side) {
     const QelUnitSquare square(pass);
     const Triangles triangles = Collect(pass);
     if (triangles.corners.empty()) return;

@@ -2,7 +2,7 @@
 // the colours of their normals.
 #pragma once
 
-struct QelGLPass;
-struct QelRenderPasses;
+struct QelPassInput;
+struct QelSideLook;
 
-void QelDrawUnrolled(const QelGLPass& pass, const QelRenderPasses& side);
+void QelDrawUnrolled(const QelPassInput& pass, const QelSideLook& side);

@@ -3,7 +3,7 @@
 #include <GL/glew.h>
 
 #include "gl/camera/QelGLCamera.h"
-#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelPassInput.h"
 #include "math/matrix/QelMatrix.h"
 #include "records/QelRenderState.h"
 
@@ -30,7 +30,7 @@ Placement PlaceTile(const QelGLCamera& camera) {
 
 } // namespace
 
-QelUnitSquare::QelUnitSquare(const QelGLPass& pass)
+QelUnitSquare::QelUnitSquare(const QelPassInput& pass)
     : fAttributes(GL_ENABLE_BIT | GL_POLYGON_BIT | GL_TRANSFORM_BIT | GL_CURRENT_BIT |
                   GL_COLOR_BUFFER_BIT | GL_TEXTURE_BIT | GL_LINE_BIT | GL_POINT_BIT) {
     const QelMatrix* toPixels = pass.scene.state->paintModelviewMatrix;

@@ -4,13 +4,13 @@
 #include "gl/context/QelGLGuards.h"
 #include "math/matrix/QelSSEMatrix.h"
 
-struct QelGLPass;
+struct QelPassInput;
 
 // While it lives, OpenGL draws the tile of the unit square that the pass is about, and every pixel
 // gets one colour as it is: without depth, light or blending.
 class QelUnitSquare {
 public:
-    explicit QelUnitSquare(const QelGLPass& pass);
+    explicit QelUnitSquare(const QelPassInput& pass);
 
     const QelSSEMatrix& ToClip() const { return fToClip; }
 

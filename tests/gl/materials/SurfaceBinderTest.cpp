@@ -56,7 +56,7 @@ protected:
         QelRenderMode mode;
         mode.shading = style;
         mode.mapSlot = shown;
-        const QelGLPass pass = {fInput, view, target, *fCacher};
+        const QelPassInput pass = {fInput, view, target, *fCacher};
         glViewport(0, 0, kSize, kSize);
         glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
         QelSurfaceBinder binder(pass, mode, QelMaterialShare::kAll);

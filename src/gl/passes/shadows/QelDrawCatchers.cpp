@@ -27,14 +27,14 @@ constexpr uint64_t kStylesWithoutShadows = k3DStyleBoundingBox | k3DStyleUnlitTe
                                            k3DStyleRaytraceOverlay | k3DStyleDepthNoColor;
 
 // Of a cut scene, whether this is the side that the current settings show.
-bool IsCurrentSide(const QelGLPass& pass) {
+bool IsCurrentSide(const QelPassInput& pass) {
     const auto plane = QelGetCrossSectionPlane(*pass.scene.state);
     if (!plane || !pass.view.cut) return true;
     return Dot3(QelTransformPlane(*plane, pass.view.camera->GetCameraTransform()),
                 *pass.view.cut) >= 0;
 }
 
-bool HasShadows(const QelGLPass& pass) {
+bool HasShadows(const QelPassInput& pass) {
     return std::ranges::any_of(pass.caches.Lights().Lights(), [](const QelGLCachedLight& light) {
         return light.shadowMap.atlas != kQelGLNoObject;
     });
@@ -63,7 +63,7 @@ void DrawGround(const QelDrawItem& ground, QelMaterialBinder& materials) {
 
 } // namespace
 
-bool QelShowsCatchers(const QelGLPass& pass, const QelRenderMode& mode) {
+bool QelShowsCatchers(const QelPassInput& pass, const QelRenderMode& mode) {
     const QelRenderState& state = *pass.scene.state;
     if (mode.exactColors || !state.currentRenderSettings.render_faces ||
         state.lightingEffectsMode || pass.scene.withoutShadows || pass.scene.scene->tiledRender ||
@@ -74,14 +74,14 @@ bool QelShowsCatchers(const QelGLPass& pass, const QelRenderMode& mode) {
            (ground && ground->reflection > 0);
 }
 
-void QelDrawCatchers(const QelGLPass& pass, const QelRenderMode& mode,
+void QelDrawCatchers(const QelPassInput& pass, const QelRenderMode& mode,
                      const QelMirrorImage* mirror) {
     // The ground gets the same depth offset as other faces, or it would cover them.
     const QelScenePassState state(pass, mode);
 
     QelGLView whole = pass.view;
     whole.cut.reset();
-    const QelGLPass uncut = {pass.scene, whole, pass.target, pass.caches};
+    const QelPassInput uncut = {pass.scene, whole, pass.target, pass.caches};
     QelFaceFilter filter;
     filter.nodeFlags = QEL_DL_CATCHES_SHADOWS;
     const std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);

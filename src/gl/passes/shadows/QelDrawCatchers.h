@@ -1,14 +1,14 @@
 // The ground, and all else that is seen only by the shadows and mirror images on it.
 #pragma once
 
-#include "gl/frame/QelGLPass.h"
 #include "gl/frame/QelMirrorImage.h"
+#include "gl/frame/QelPassInput.h"
 #include "gl/frame/QelRenderMode.h"
 
 // Whether any of it is to be drawn with the faces of this side of the scene. A cut doesn't reach
 // the ground, so it belongs to one side alone.
-bool QelShowsCatchers(const QelGLPass& pass, const QelRenderMode& mode);
+bool QelShowsCatchers(const QelPassInput& pass, const QelRenderMode& mode);
 
 // `mirror` may be null.
-void QelDrawCatchers(const QelGLPass& pass, const QelRenderMode& mode,
+void QelDrawCatchers(const QelPassInput& pass, const QelRenderMode& mode,
                      const QelMirrorImage* mirror);

@@ -42,7 +42,7 @@ bool ShowsShadows(const QelSceneInput& scene) {
 }
 
 // Everything besides the meshes that affects the maps.
-std::vector<float> CollectInputs(const QelGLPass& pass) {
+std::vector<float> CollectInputs(const QelPassInput& pass) {
     std::vector<float> inputs = {float(pass.scene.state->shadowQuality)};
     const auto add = [&](const float4& v) { inputs.insert(inputs.end(), {v.x, v.y, v.z, v.w}); };
     const QelGLCamera& camera = *pass.view.camera;
@@ -58,7 +58,7 @@ std::vector<float> CollectInputs(const QelGLPass& pass) {
     return inputs;
 }
 
-std::vector<QelDrawItem> FindCasters(const QelGLPass& pass) {
+std::vector<QelDrawItem> FindCasters(const QelPassInput& pass) {
     std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);
     std::erase_if(items, [](const QelDrawItem& item) {
         constexpr uint32_t kCasting = QEL_DL_CASTS_SHADOWS | QEL_DL_CATCHER_CASTS_SHADOWS;
@@ -68,8 +68,8 @@ std::vector<QelDrawItem> FindCasters(const QelGLPass& pass) {
     return items;
 }
 
-void DrawCasters(const QelGLPass& pass, const std::vector<QelDrawItem>& items, QelCasters casters,
-                 const QelLightView& view) {
+void DrawCasters(const QelPassInput& pass, const std::vector<QelDrawItem>& items,
+                 QelCasters casters, const QelLightView& view) {
     QelCasterBinder binder(pass, casters, view.worldToLight, view.projection);
     for (const QelDrawItem& item : items)
         QelDrawMeshFaces(pass, QelFaceFilter(), item, binder);
@@ -77,7 +77,7 @@ void DrawCasters(const QelGLPass& pass, const std::vector<QelDrawItem>& items, Q
 
 // Over the depths of the solid things, which hide what is behind them. Colours are multiplied, and
 // the nearest place wins.
-void DrawTints(const QelGLPass& pass, const std::vector<QelDrawItem>& items,
+void DrawTints(const QelPassInput& pass, const std::vector<QelDrawItem>& items,
                const QelLightView& view) {
     glDrawBuffer(GL_COLOR_ATTACHMENT0);
     glDepthMask(GL_FALSE);
@@ -125,7 +125,7 @@ float PenumbraOf(const QelLight& light, const QelLightView& view) {
 
 } // namespace
 
-void QelGLShadows::Update(const QelGLPass& pass) {
+void QelGLShadows::Update(const QelPassInput& pass) {
     const QelRenderState& state = *pass.scene.state;
     if (state.skipShadowMaps || fIsBroken || !pass.scene.displayList) return;
     QelLightStore& lights = pass.caches.Lights();
@@ -189,7 +189,7 @@ bool QelGLShadows::PrepareAtlas(int quality) {
     }
 }
 
-void QelGLShadows::Draw(const QelGLPass& pass, const std::vector<Maps>& maps) {
+void QelGLShadows::Draw(const QelPassInput& pass, const std::vector<Maps>& maps) {
     const QelGLCamera& camera = *pass.view.camera;
     const auto bounds =
         QelComputeShadowBounds(camera, QelCameraSetup(*pass.scene.scene, *pass.scene.state),

@@ -6,12 +6,12 @@
 
 #include "gl/context/objects/QelGLFramebuffer.h"
 #include "gl/context/objects/QelGLTexture.h"
-#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelPassInput.h"
 
 class QelGLShadows {
 public:
     // Draws the maps anew when they are out of date, and tells the lights where theirs lie.
-    void Update(const QelGLPass& pass);
+    void Update(const QelPassInput& pass);
 
     void Invalidate() { fInputs.clear(); } // the scene or its lights have changed
     void Release();
@@ -24,7 +24,7 @@ private:
     };
     bool PrepareAtlas(int quality);
     bool PrepareTints();
-    void Draw(const QelGLPass& pass, const std::vector<Maps>& maps);
+    void Draw(const QelPassInput& pass, const std::vector<Maps>& maps);
 
     std::unique_ptr<QelGLTexture2D> fAtlas;
     std::unique_ptr<QelGLTexture2D> fTints; // for see-through things; null until there are some

@@ -32,7 +32,7 @@ std::vector<bool> FindSeeThrough(const QelMaterialStore& materials) {
     return isSeeThrough;
 }
 
-std::vector<bool> FindGlass(const QelGLPass& pass) {
+std::vector<bool> FindGlass(const QelPassInput& pass) {
     const QelMaterialStore& materials = pass.caches.Materials();
     std::vector<bool> isGlass(size_t(materials.Count()));
     for (int i = 0; i < materials.Count(); i++)
@@ -65,22 +65,23 @@ QelSSEMatrix SceneToEye(const QelGLView& view) {
 
 } // namespace
 
-QelMaterialShare QelGLSortedTransparencyHandler::ShareBefore(const QelGLPass& pass,
+QelMaterialShare QelGLSortedTransparencyHandler::ShareBefore(const QelPassInput& pass,
                                                              const QelRenderMode& mode) {
     return ComesLast(pass, mode) ? QelMaterialShare::kSolid : QelMaterialShare::kAll;
 }
 
-bool QelGLSortedTransparencyHandler::ComesLast(const QelGLPass& pass, const QelRenderMode& mode) {
+bool QelGLSortedTransparencyHandler::ComesLast(const QelPassInput& pass,
+                                               const QelRenderMode& mode) {
     return (IsSorted(pass, mode) || mode.lit) && pass.caches.Materials().AnySeeThrough();
 }
 
-bool QelGLSortedTransparencyHandler::IsSorted(const QelGLPass& pass, const QelRenderMode& mode) {
+bool QelGLSortedTransparencyHandler::IsSorted(const QelPassInput& pass, const QelRenderMode& mode) {
     const bool isLit = mode.shading == k3DStyleFlat || mode.shading == k3DStyleSmooth;
     return isLit && mode.primitive == QelPrimitive::kTriangles && !pass.target.interactive &&
            pass.scene.state->faceListCount < 0;
 }
 
-void QelGLSortedTransparencyHandler::Draw(const QelGLPass& pass, const QelRenderMode& mode,
+void QelGLSortedTransparencyHandler::Draw(const QelPassInput& pass, const QelRenderMode& mode,
                                           const QelFaceFilter& filter) {
     if (!ComesLast(pass, mode)) return;
     if (IsSorted(pass, mode)) return DrawSorted(pass, mode, filter);
@@ -88,7 +89,7 @@ void QelGLSortedTransparencyHandler::Draw(const QelGLPass& pass, const QelRender
                  *QelMakeMaterialBinder(pass, mode, QelMaterialShare::kSeeThrough));
 }
 
-void QelGLSortedTransparencyHandler::DrawSorted(const QelGLPass& pass, const QelRenderMode& mode,
+void QelGLSortedTransparencyHandler::DrawSorted(const QelPassInput& pass, const QelRenderMode& mode,
                                                 const QelFaceFilter& filter) {
     if (!pass.scene.displayList) return;
     const std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);
@@ -245,7 +246,7 @@ void QelGLSortedTransparencyHandler::KeepGlassWhole(std::vector<float>* depths) 
         if (fIsGlassBody[fSources[i].item]) (*depths)[i] = nearest[fSources[i].item];
 }
 
-void QelGLSortedTransparencyHandler::DrawRuns(const QelGLPass& pass, const QelRenderMode& mode,
+void QelGLSortedTransparencyHandler::DrawRuns(const QelPassInput& pass, const QelRenderMode& mode,
                                               const QelFaceFilter& filter,
                                               const std::vector<QelDrawItem>& items) const {
     const auto materials = QelMakeMaterialBinder(pass, mode, QelMaterialShare::kSeeThrough);

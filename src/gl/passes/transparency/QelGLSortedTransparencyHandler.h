@@ -10,7 +10,7 @@
 
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelFaceFilter.h"
-#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelPassInput.h"
 #include "gl/frame/QelRenderMode.h"
 #include "gl/materials/QelMaterialBinders.h"
 #include "gl/passes/transparency/QelMeshParts.h"
@@ -20,10 +20,10 @@
 class QelGLSortedTransparencyHandler {
 public:
     // What a pass draws of its faces before it calls Draw().
-    static QelMaterialShare ShareBefore(const QelGLPass& pass, const QelRenderMode& mode);
+    static QelMaterialShare ShareBefore(const QelPassInput& pass, const QelRenderMode& mode);
     // Draws the rest: the see-through faces, when all that one sees through them is there. In
     // interactive frames they keep the order of the scene.
-    void Draw(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter);
+    void Draw(const QelPassInput& pass, const QelRenderMode& mode, const QelFaceFilter& filter);
 
     // The scene has changed, or the place of something in it: the next frame collects its faces
     // anew.
@@ -39,9 +39,11 @@ private:
         bool operator==(const Source&) const = default;
     };
 
-    static bool ComesLast(const QelGLPass& pass, const QelRenderMode& mode); // what is see-through
-    static bool IsSorted(const QelGLPass& pass, const QelRenderMode& mode);
-    void DrawSorted(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter);
+    static bool ComesLast(const QelPassInput& pass,
+                          const QelRenderMode& mode); // what is see-through
+    static bool IsSorted(const QelPassInput& pass, const QelRenderMode& mode);
+    void DrawSorted(const QelPassInput& pass, const QelRenderMode& mode,
+                    const QelFaceFilter& filter);
     void Collect(const std::vector<QelDrawItem>& items, const QelFaceFilter& filter);
     void CollectItem(uint32_t index, const QelDrawItem& item, const QelFaceFilter& filter,
                      std::vector<QelSeeThroughFace>* faces);
@@ -51,7 +53,7 @@ private:
     void Sort(bool isOrthographic);
     // What is within a glass is drawn before it.
     void KeepGlassWhole(std::vector<float>* depths) const;
-    void DrawRuns(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
+    void DrawRuns(const QelPassInput& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
                   const std::vector<QelDrawItem>& items) const;
 
     std::vector<bool> fIsSeeThrough; // by material

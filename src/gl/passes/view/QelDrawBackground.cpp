@@ -57,7 +57,7 @@ void SetBlending(const QelGLTarget& target, float opacity) {
         glDisable(GL_BLEND);
 }
 
-void SetProgram(const QelGLPass& pass, uint32_t image, float alpha, QelCgShader* program) {
+void SetProgram(const QelPassInput& pass, uint32_t image, float alpha, QelCgShader* program) {
     const QelGLCamera& camera = *pass.view.camera;
     const QelImageBasedLight* light = pass.caches.Surroundings().Light();
     const auto set = [&](QelCgStage stage, const char* name, const auto&... values) {
@@ -79,7 +79,7 @@ void SetProgram(const QelGLPass& pass, uint32_t image, float alpha, QelCgShader*
 
 } // namespace
 
-void QelDrawBackground(const QelGLPass& pass, float opacity) {
+void QelDrawBackground(const QelPassInput& pass, float opacity) {
     const QelRenderState& state = *pass.scene.state;
     if (!HasBackground(state)) return;
     const auto image =

@@ -1,6 +1,6 @@
 // What is seen behind the scene: a picture, or its surroundings.
 #pragma once
 
-#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelPassInput.h"
 
-void QelDrawBackground(const QelGLPass& pass, float opacity);
+void QelDrawBackground(const QelPassInput& pass, float opacity);

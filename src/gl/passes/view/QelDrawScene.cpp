@@ -25,12 +25,12 @@ void SetPolygonOffset(const QelRenderMode& mode, float size) {
 }
 
 // Where the depth is read, lines need it and have hard borders.
-bool DrawsSmoothLines(const QelRenderMode& mode, const QelGLPass& pass) {
+bool DrawsSmoothLines(const QelRenderMode& mode, const QelPassInput& pass) {
     return mode.primitive == QelPrimitive::kLines && mode.smoothLines && !pass.target.depthIsRead;
 }
 
 // `size` is that of lines and points, in pixels.
-void SetSizes(const QelRenderMode& mode, const QelGLPass& pass, float size) {
+void SetSizes(const QelRenderMode& mode, const QelPassInput& pass, float size) {
     const auto clampTo = [&](const float(&range)[2]) {
         return std::clamp(size, range[0], std::max(range[0], range[1]));
     };
@@ -49,7 +49,7 @@ bool QelOnlyCatchesShadows(const QelDrawItem& item) {
            (QelDLGetNodeRenderFlags(item.node) & QEL_DL_CATCHES_SHADOWS);
 }
 
-QelScenePassState::QelScenePassState(const QelGLPass& pass, const QelRenderMode& mode)
+QelScenePassState::QelScenePassState(const QelPassInput& pass, const QelRenderMode& mode)
     : fAttributes(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT | GL_POLYGON_BIT |
                   GL_LINE_BIT | GL_POINT_BIT | GL_CURRENT_BIT) {
     pass.view.camera->LoadProjection();
@@ -66,7 +66,7 @@ QelScenePassState::QelScenePassState(const QelGLPass& pass, const QelRenderMode&
     if (DrawsSmoothLines(mode, pass)) glDepthMask(GL_FALSE);
 }
 
-void QelDrawScene(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
+void QelDrawScene(const QelPassInput& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
                   QelMaterialBinder& materials) {
     const QelDisplayList* displayList = pass.scene.displayList;
     if (!displayList || !displayList->rootNode) return;

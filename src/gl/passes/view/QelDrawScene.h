@@ -3,7 +3,7 @@
 
 #include "gl/context/QelGLGuards.h"
 #include "gl/frame/QelFaceFilter.h"
-#include "gl/frame/QelGLPass.h"
+#include "gl/frame/QelPassInput.h"
 #include "gl/frame/QelRenderMode.h"
 
 class QelMaterialBinder;
@@ -16,7 +16,7 @@ bool QelOnlyCatchesShadows(const QelDrawItem& item);
 // All of it is put back at its end.
 class QelScenePassState {
 public:
-    QelScenePassState(const QelGLPass& pass, const QelRenderMode& mode);
+    QelScenePassState(const QelPassInput& pass, const QelRenderMode& mode);
 
 private:
     const QelGLAttributeGuard fAttributes;
@@ -24,5 +24,5 @@ private:
 };
 
 // Draws what the filter lets through, in the order of the display list.
-void QelDrawScene(const QelGLPass& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
+void QelDrawScene(const QelPassInput& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
                   QelMaterialBinder& materials);

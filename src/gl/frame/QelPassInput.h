@@ -7,7 +7,7 @@
 
 class QelGLCacher;
 
-struct QelGLPass {
+struct QelPassInput {
     const QelSceneInput& scene;
     const QelGLView& view;
     const QelGLTarget& target;

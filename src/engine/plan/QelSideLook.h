@@ -8,9 +8,8 @@
 
 // The passes for OpenGL: faces that the ray tracer draws are left out. `floatPixels` tells of
 // the host's buffer, `mapSlot` is the map that the unlit-texture style shows.
-QelRenderPasses QelCollectRenderPasses(const QelRenderSettings& settings, int32_t mapSlot,
-                                       bool floatPixels, int renderQuality,
-                                       const QelGLReadiness& gl);
+QelSideLook QelCollectSideLook(const QelRenderSettings& settings, int32_t mapSlot, bool floatPixels,
+                               int renderQuality, const QelGLReadiness& gl);
 
 // Whether the ray tracer has to stand in for OpenGL. The reason goes to the log.
 bool QelNeedsRaytraceFallback(const QelRenderSettings& settings, bool floatPixels,

@@ -1,4 +1,4 @@
-#include "engine/plan/QelRenderPasses.h"
+#include "engine/plan/QelSideLook.h"
 
 #include <algorithm>
 
@@ -48,10 +48,9 @@ bool NeedsDepthOnlyPass(const QelRenderSettings& settings) {
 
 } // namespace
 
-QelRenderPasses QelCollectRenderPasses(const QelRenderSettings& settings, int32_t mapSlot,
-                                       bool floatPixels, int renderQuality,
-                                       const QelGLReadiness& gl) {
-    QelRenderPasses passes;
+QelSideLook QelCollectSideLook(const QelRenderSettings& settings, int32_t mapSlot, bool floatPixels,
+                               int renderQuality, const QelGLReadiness& gl) {
+    QelSideLook passes;
     if (settings.renderVolume)
         passes.volume = MakeMode(settings, QelPrimitive::kVolume, settings.volume_style, 0);
     // The ray tracer draws lines and points itself, together with the faces.
