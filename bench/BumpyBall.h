@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "../tests/zyn/SceneParts.h"
+#include "tests/zyn/SceneParts.h"
 
 // A ball with bumps of all sizes, about as many triangles as asked for.
 inline ZYN::Ref<OwnedMesh> MakeBall(int triangles) {

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "../tests/zyn/SceneParts.h"
+#include "tests/zyn/SceneParts.h"
 #include "zyn/ray/RayPacket4.h"
 
 // The yardstick: Embree's tree over one mesh, or over the geometry of a derived class. It answers

@@ -6,7 +6,7 @@
 #include <cmath>
 #include <random>
 
-#include "../tests/zyn/SceneParts.h"
+#include "tests/zyn/SceneParts.h"
 
 // A tube that is tied, inside the unit ball.
 inline ZYN::Ref<OwnedMesh> MakeTube(int triangles) {

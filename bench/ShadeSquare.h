@@ -2,7 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include "../tests/zyn/shading/ShadingParts.h"
+#include "tests/zyn/shading/ShadingParts.h"
 
 // Shades an image of the square from above, on one thread, and counts the samples.
 inline void ShadeSquare(benchmark::State& state, LitSquare* square) {

@@ -10,9 +10,9 @@
 #include <stdexcept>
 #include <vector>
 
-#include "../tests/raytrace/HostStage.h"
 #include "Seconds.h"
 #include "records/QelMesh.h"
+#include "tests/raytrace/HostStage.h"
 #include "zyn/zyn.h"
 
 namespace {

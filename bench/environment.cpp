@@ -5,8 +5,8 @@
 // The client delivers the texels from a finished image, so its part is a copy.
 #include <benchmark/benchmark.h>
 
-#include "../tests/zyn/environment/PaintedMap.h"
-#include "../tests/zyn/textures/TestImage.h"
+#include "tests/zyn/PaintedMap.h"
+#include "tests/zyn/textures/TestImage.h"
 #include "zyn/backgrounds/SphereMapBackground.h"
 
 namespace {

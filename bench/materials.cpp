@@ -4,8 +4,8 @@
 // Then how long a thousand materials take to set up; the goal is a second.
 #include <benchmark/benchmark.h>
 
-#include "../tests/zyn/environment/PaintedMap.h"
 #include "ShadeSquare.h"
+#include "tests/zyn/PaintedMap.h"
 #include "zyn/backgrounds/SphereMapBackground.h"
 #include "zyn/lights/SphericalEnvIBLLight.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"

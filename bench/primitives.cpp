@@ -7,9 +7,9 @@
 #include <memory>
 #include <random>
 
-#include "../tests/zyn/primitives/Toolpath.h"
 #include "EmbreeScene.h"
 #include "Seconds.h"
+#include "tests/zyn/primitives/Toolpath.h"
 #include "zyn/ray/Ray.h"
 #include "zyn/scene/PrimitiveCollection.h"
 

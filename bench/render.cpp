@@ -4,9 +4,9 @@
 
 #include <stdexcept>
 
-#include "../tests/zyn/renderers/RenderParts.h"
 #include "BumpyBall.h"
 #include "Seconds.h"
+#include "tests/zyn/renderers/RenderParts.h"
 #include "zyn/lighting/LightCollection.h"
 #include "zyn/lights/DirectionalLight.h"
 

@@ -5,7 +5,7 @@
 
 #include <memory>
 
-#include "../tests/zyn/textures/TestImage.h"
+#include "tests/zyn/textures/TestImage.h"
 
 namespace {
 
