@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 
 #include "records/QelTypes.h"
 
@@ -11,9 +12,16 @@ struct QelMatrix3x3 {
 
     float& operator[](int element) { return m[element]; }
     const float& operator[](int element) const { return m[element]; }
+
+    static constexpr QelMatrix3x3 Filled(float s) { return {{s, s, s, s, s, s, s, s, s}}; }
+    static constexpr QelMatrix3x3 Scaling(float s) { return {{s, 0, 0, 0, s, 0, 0, 0, s}}; }
+    void SetColumn(int column, const QelVector3& v);
 };
 
 QelVector3 operator*(const QelMatrix3x3& m, const QelVector3& v);
+// Many vectors at once. `results` is as long as `vectors`, and may be the same memory.
+void Transform(const QelMatrix3x3& m, std::span<const QelVector3> vectors,
+               std::span<QelVector3> results);
 
 float Determinant(const QelMatrix3x3& m);
 

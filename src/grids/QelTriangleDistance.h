@@ -19,7 +19,12 @@ template <typename Vector>
 QelTriangleClosestPointResult<Vector> QelClosestPointOnTriangle(const Vector& p, const Vector& a,
                                                                 const Vector& b, const Vector& c);
 
+inline float QelPointTriangleDistanceSquared(const QelVector3& p, const QelVector3& a,
+                                             const QelVector3& b, const QelVector3& c) {
+    const QelVector3 away = QelClosestPointOnTriangle(p, a, b, c).point - p;
+    return Dot(away, away);
+}
 inline float QelPointTriangleDistance(const QelVector3& p, const QelVector3& a, const QelVector3& b,
                                       const QelVector3& c) {
-    return Length(QelClosestPointOnTriangle(p, a, b, c).point - p);
+    return std::sqrt(QelPointTriangleDistanceSquared(p, a, b, c));
 }

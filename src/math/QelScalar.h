@@ -22,6 +22,9 @@ inline float QelSign(float x) { return x >= 0 ? 1.0f : -1.0f; }
 // The same sign, but at least 0.001 away from zero: for divisors.
 inline float QelAwayFromZero(float x) { return std::fabs(x) < 0.001f ? QelSign(x) * 0.001f : x; }
 
+// At least 0.001: for scales, which mustn't flatten or mirror an object.
+inline float QelClampMinimum(float x) { return x < 0.001f ? 0.001f : x; }
+
 // The fractional part, always positive. 1 stays 1.
 float QelWrapToUnitInterval(float x);
 

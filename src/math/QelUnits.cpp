@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "base/QelAssert.h"
+#include "math/QelVectorDouble.h"
 
 namespace {
 
@@ -48,6 +49,12 @@ double QelUnitConversionFactor(int32_t target, int32_t source, const double* pix
     const bool withPixels = target == kQelUnitPixels || source == kQelUnitPixels;
     const double density = withPixels ? PixelDensity(pixelsPerMillimetre) : 1;
     return MillimetresOf(source, density) / MillimetresOf(target, density);
+}
+
+float4 QelConvertUnits(int32_t target, const float4& values, int32_t source,
+                       const double* pixelsPerMillimetre) {
+    const double factor = QelUnitConversionFactor(target, source, pixelsPerMillimetre);
+    return static_cast<float4>(factor * QelDouble4(values));
 }
 
 std::span<const QelPrintUnitItem> QelGetPrintUnitList() { return kPrintUnits; }

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <span>
 
+#include "math/float4.h"
+
 enum QelPrintUnit : int32_t {
     kQelUnitPixels,
     kQelUnitInches,
@@ -32,6 +34,10 @@ inline double QelConvertUnits(int32_t target, double value, int32_t source,
                               const double* pixelsPerMillimetre = nullptr) {
     return value * QelUnitConversionFactor(target, source, pixelsPerMillimetre);
 }
+
+// Four lengths at once.
+float4 QelConvertUnits(int32_t target, const float4& values, int32_t source,
+                       const double* pixelsPerMillimetre = nullptr);
 
 std::span<const QelPrintUnitItem> QelGetPrintUnitList();
 

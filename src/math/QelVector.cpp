@@ -1,15 +1,14 @@
 #include "math/QelVector.h"
 
+#include <algorithm>
 #include <bit>
 #include <cstdint>
 
 #include "math/QelScalar.h"
 
-bool NearlyEqual(const QelVector3& a, const QelVector3& b, double tolerance) {
-    for (int axis = 0; axis < 3; ++axis) {
-        if (!(std::fabs(double{a[axis]} - b[axis]) <= tolerance)) return false;
-    }
-    return true;
+bool NearlyEqual(std::span<const float> a, std::span<const float> b, double tolerance) {
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                      [tolerance](double x, double y) { return std::fabs(x - y) <= tolerance; });
 }
 
 QelVector3 Lerp(const QelVector3& a, const QelVector3& b, float t) {

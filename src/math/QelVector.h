@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cmath>
+#include <span>
 #include <utility>
 
 #include "math/float4.h"
@@ -41,8 +42,12 @@ inline bool operator==(const QelVector3& a, const QelVector3& b) {
     return a.x == b.x && a.y == b.y && a.z == b.z;
 }
 
-// True if no component differs by more than the tolerance. NaN differs from everything.
-bool NearlyEqual(const QelVector3& a, const QelVector3& b, double tolerance = 0.0001);
+// True if both have the same length and no value differs by more than the tolerance. NaN differs
+// from everything.
+bool NearlyEqual(std::span<const float> a, std::span<const float> b, double tolerance);
+inline bool NearlyEqual(const QelVector3& a, const QelVector3& b, double tolerance = 0.0001) {
+    return NearlyEqual(std::span(&a.x, 3), std::span(&b.x, 3), tolerance);
+}
 
 // (1 - t) a + t b
 QelVector3 Lerp(const QelVector3& a, const QelVector3& b, float t);

@@ -50,6 +50,14 @@ TEST(Matrix3x3, TheInverseUndoesIt) {
     EXPECT_NEAR(v.y, -7, 1e-4f);
     EXPECT_NEAR(v.z, 2, 1e-4f);
 
+    QelMatrix3x3 built = QelMatrix3x3::Scaling(2);
+    built.SetColumn(2, {5, 6, 1});
+    QelVector3 points[] = {{1, 1, 1}, {0, -1, 1}};
+    Transform(built, points, points);
+    EXPECT_EQ(points[0].x, 7);
+    EXPECT_EQ(points[1].y, 4);
+    EXPECT_EQ(Determinant(QelMatrix3x3::Filled(3)), 0);
+
     EXPECT_FALSE(Inverse(QelMatrix3x3{{5e-7f, 0, 0, 0, 1, 0, 0, 0, 1}}));
 }
 

@@ -25,6 +25,8 @@ TEST(TriangleDistance, FindsTheNearestPoint) {
     for (const auto& test : cases) {
         const auto result = QelClosestPointOnTriangle(test.p, kA, kB, kC);
         const float distance = QelPointTriangleDistance(test.p, kA, kB, kC);
+        EXPECT_NEAR(QelPointTriangleDistanceSquared(test.p, kA, kB, kC), distance * distance,
+                    1e-4f);
         EXPECT_NEAR(result.point.x, test.nearest.x, 1e-5f) << test.where;
         EXPECT_NEAR(result.point.y, test.nearest.y, 1e-5f) << test.where;
         EXPECT_NEAR(4 * result.s, test.nearest.x, 1e-5f) << test.where;

@@ -162,7 +162,10 @@ TEST(Plane, IsMetByRaysAndSegments) {
     const float4 a[2] = {Point(0, 0, 0), Point(2, 2, 0)}, b[2] = {Point(2, 0, 0), Point(0, 2, 0)};
     const float4 meeting[2] = {Point(2, 2, 0), Point(5, 2, 0)};
     const float4 parallel[2] = {Point(1, 0, 0), Point(3, 2, 0)};
-    EXPECT_TRUE(Near(IntersectSegments2D(a, b).value(), Point(1, 1, 0)));
-    EXPECT_TRUE(Near(IntersectSegments2D(a, meeting).value(), Point(2, 2, 0)));
+    const QelCrossing crossing = IntersectSegments2D(a, b).value();
+    EXPECT_TRUE(Near(crossing.point, Point(1, 1, 0)));
+    EXPECT_TRUE(Near(crossing.toEndsOfB[0], Direction(1, -1, 0)));
+    EXPECT_TRUE(Near(crossing.toEndsOfB[1], Direction(-1, 1, 0)));
+    EXPECT_TRUE(Near(IntersectSegments2D(a, meeting)->point, Point(2, 2, 0)));
     EXPECT_FALSE(IntersectSegments2D(a, parallel));
 }

@@ -1,4 +1,5 @@
 #include "math/matrix/QelMatrix.h"
+#include "math/matrix/QelMatrixDouble.h"
 
 #include <limits>
 #include <numbers>
@@ -74,6 +75,26 @@ TEST(Matrix, InvertsWhatFloatsCanHold) {
             EXPECT_TRUE(Near(*inverse * m, kIdentity, 1e-5f)) << s;
         }
     }
+}
+
+// The inverse by hand: the transposed cofactors divided by the determinant.
+TEST(MatrixDouble, MinorsMakeTheInverse) {
+    Samples samples;
+    QelSSEMatrix m;
+    for (int i = 0; i < 16; ++i)
+        m[i] = samples.Next(-2, 2);
+    const QelMatrixDouble wide = m;
+    QelMatrixDouble adjugate;
+    double determinant = 0;
+    for (int row = 0; row < 4; ++row) {
+        for (int column = 0; column < 4; ++column) {
+            const double cofactor = ((row + column) % 2 ? -1 : 1) * Minor(wide, row, column);
+            adjugate[4 * row + column] = cofactor;
+            if (row == 0) determinant += wide[4 * column] * cofactor;
+        }
+    }
+    EXPECT_TRUE(Near(static_cast<QelSSEMatrix>(adjugate / determinant), Inverse(m).value(), 1e-4f));
+    EXPECT_TRUE(Near((0.5f * m).columns[3], 0.5f * m.columns[3], 0)) << "w is scaled, too";
 }
 
 TEST(Matrix, HasNoInverseWhenItFlattensSpaceOrIsNoMatrix) {

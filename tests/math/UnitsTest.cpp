@@ -9,6 +9,9 @@
 TEST(Units, ConvertBetweenLengths) {
     EXPECT_DOUBLE_EQ(QelConvertUnits(kQelUnitMillimetres, 1, kQelUnitInches), 25.4);
     EXPECT_DOUBLE_EQ(QelConvertUnits(kQelUnitInches, 72, kQelUnitPoints), 72 * 0.352778 / 25.4);
+    const float4 four = QelConvertUnits(kQelUnitMillimetres, float4(1, 2, 0, -1), kQelUnitInches);
+    EXPECT_EQ(four.y, 50.8f);
+    EXPECT_EQ(four.w, -25.4f);
 }
 
 TEST(Units, PixelsUseTheDensityOfTheCallAndElseTheFirstOne) {

@@ -2,6 +2,7 @@
 
 #include "MatrixChecks.h"
 #include "math/QelScalar.h"
+#include "math/shapes/QelPlane.h"
 
 TEST(Vector, NormalisationsDifferAtTheEdges) {
     struct Case {
@@ -69,4 +70,23 @@ TEST(Float4, MasksTheLanesWithinALimit) {
     const float4 limit(2.0f), values(1, 2, 3, NAN);
     EXPECT_EQ(_mm_movemask_ps(AtMost(limit, values)), 0b0011);
     EXPECT_EQ(_mm_movemask_ps(LessThan(limit, values)), 0b0001);
+}
+
+TEST(Vector, ComparesWithinATolerance) {
+    const float six[] = {1, 2, 3, 4, 5, 6}, moved[] = {4.00005f, 5, 6}, nan[] = {NAN, 5, 6};
+    const std::span<const float> last = std::span(six).subspan(3);
+    EXPECT_TRUE(NearlyEqual(six, six, 1e-12));
+    EXPECT_TRUE(NearlyEqual(last, moved, 0.0001));
+    EXPECT_FALSE(NearlyEqual(last, moved, 1e-12));
+    EXPECT_FALSE(NearlyEqual(last, nan, 1));
+    EXPECT_FALSE(NearlyEqual(six, last, 100)) << "of another length";
+}
+
+TEST(VectorDouble, PlanesKeepWhatSinglePrecisionLoses) {
+    const double far = 1e7, step = 1e-3; // floats are a whole unit apart there
+    const QelDouble3 a(far, 0, 0), b(far, 1, 0), c(far + step, 0, 1);
+    const QelDouble4 plane = PlaneThrough(a, b, c).value();
+    EXPECT_NEAR(plane.z / plane.x, -step, 1e-9);
+    EXPECT_NEAR(plane.x * far + plane.w, 0, 1e-6);
+    EXPECT_FALSE(PlaneThrough(a, b, a + 2 * (b - a)));
 }

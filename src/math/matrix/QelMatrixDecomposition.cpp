@@ -166,13 +166,12 @@ std::optional<QelTransformParts> PartsZYX(const QelSSEMatrix& m) {
 }
 
 QelAppliedScale ApplyScaleFactors(const QelVector3& scale, const QelVector3& factors) {
-    constexpr float kSmallest = 0.001f;
     QelAppliedScale applied = {scale, factors};
     for (int axis = 0; axis < 3; ++axis) {
         float& factor = applied.factors[axis];
-        factor = std::max(factor, kSmallest);
+        factor = QelClampMinimum(factor);
         if (!(std::fabs(factor - 1) > 1e-9f)) continue;
-        applied.scale[axis] = std::max(factor * scale[axis], kSmallest);
+        applied.scale[axis] = QelClampMinimum(factor * scale[axis]);
         if (scale[axis] != 0) factor = applied.scale[axis] / scale[axis];
     }
     return applied;

@@ -6,6 +6,7 @@
 #include "math/QelScalar.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
+#include "math/matrix/QelMatrixDouble.h"
 
 namespace {
 
@@ -24,7 +25,7 @@ std::optional<QelSSEMatrix> Projection(const QelViewVolume& volume, bool ortho) 
     const double l = volume.left, r = volume.right, b = volume.bottom, t = volume.top;
     const double n = volume.near, f = volume.far;
     const double width = r - l, height = t - b, depth = f - n;
-    double m[16] = {};
+    QelMatrixDouble m = {};
     m[10] = (ortho ? -2 : -(f + n)) / depth;
     if (ortho) {
         m[0] = 2 / width;
@@ -41,9 +42,7 @@ std::optional<QelSSEMatrix> Projection(const QelViewVolume& volume, bool ortho) 
         m[11] = -1;
         m[14] = -2 * f * n / depth;
     }
-    QelSSEMatrix result;
-    for (int i = 0; i < 16; ++i)
-        result[i] = static_cast<float>(m[i]);
+    const auto result = static_cast<QelSSEMatrix>(m);
     if (!QEL_ASSERT(IsFinite(result), "The projection matrix isn't finite")) return std::nullopt;
     return result;
 }

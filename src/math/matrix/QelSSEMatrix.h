@@ -55,6 +55,11 @@ inline QelSSEMatrix operator*(const QelSSEMatrix& a, const QelSSEMatrix& b) {
     return {{a * b.columns[0], a * b.columns[1], a * b.columns[2], a * b.columns[3]}};
 }
 
+// Each of the sixteen elements times s, the last one too.
+inline QelSSEMatrix operator*(float s, const QelSSEMatrix& m) {
+    return {{s * m.columns[0], s * m.columns[1], s * m.columns[2], s * m.columns[3]}};
+}
+
 inline QelSSEMatrix Transposed(const QelSSEMatrix& m) {
     __m128 c0 = m.columns[0], c1 = m.columns[1], c2 = m.columns[2], c3 = m.columns[3];
     _MM_TRANSPOSE4_PS(c0, c1, c2, c3);

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <optional>
 
+#include "math/QelVectorDouble.h"
 #include "math/float4.h"
 
 inline float4 NormalOf(const float4& plane) { return float4(plane.x, plane.y, plane.z, 0); }
@@ -17,6 +18,8 @@ inline float DistanceFrom(const float4& plane, const float4& point) { return Dot
 
 // The corners run counter-clockwise seen from the side of the normal. None for collinear points.
 std::optional<float4> PlaneThrough(const float4& p0, const float4& p1, const float4& p2);
+std::optional<QelDouble4> PlaneThrough(const QelDouble3& p0, const QelDouble3& p1,
+                                       const QelDouble3& p2);
 
 // A zero normal gives the zero plane.
 float4 PlaneAt(const float4& point, const float4& normal);
@@ -38,5 +41,9 @@ inline std::optional<float> IntersectRayWithPlane(const float4& origin, const fl
 std::optional<float4> IntersectSegmentWithPlane(const float4& start, const float4& end,
                                                 const float4& plane);
 
-// On x and y only, with z = 0.
-std::optional<float4> IntersectSegments2D(const float4 a[2], const float4 b[2]);
+// Where two segments cross, on x and y only, with z = 0.
+struct QelCrossing {
+    float4 point;
+    float4 toEndsOfB[2]; // from the point
+};
+std::optional<QelCrossing> IntersectSegments2D(const float4 a[2], const float4 b[2]);

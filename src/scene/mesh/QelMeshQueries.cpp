@@ -141,7 +141,7 @@ float QelMeshComputeSurfaceArea(const QelMesh& mesh) {
 float QelMeshComputeSignedVolume(const QelMesh& mesh) {
     double volume = 0;
     ForEachFace(mesh, true, [&](const QelDouble3& p0, const QelDouble3& p1, const QelDouble3& p2) {
-        volume += Dot(p0, Cross(p1, p2)) / 6;
+        volume += Determinant(p0, p1, p2) / 6;
     });
     return float(volume);
 }
