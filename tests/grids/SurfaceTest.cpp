@@ -6,6 +6,7 @@
 
 #include "RandomGrid.h"
 #include "grids/surface/CubeCases.h"
+#include "grids/surface/DualCubes.h"
 
 namespace {
 
@@ -22,18 +23,17 @@ GRZ::IndexedSurface SurfaceOf(QelGrid3DGeom* grid, SurfaceEdge edge = SurfaceEdg
     return surface;
 }
 
-// Edges that aren't passed once in each direction.
+// Edges that aren't passed exactly once in each direction.
 int OpenEdges(const GRZ::IndexedSurface& surface) {
     std::map<std::pair<uint32_t, uint32_t>, int> edges;
     for (size_t i = 0; i < surface.triangles.size(); i += 3)
-        for (size_t k = 0; k < 3; ++k) {
-            const uint32_t a = surface.triangles[i + k], b = surface.triangles[i + (k + 1) % 3];
-            ++edges[{a, b}];
-            --edges[{b, a}];
-        }
+        for (size_t k = 0; k < 3; ++k)
+            ++edges[{surface.triangles[i + k], surface.triangles[i + (k + 1) % 3]}];
     int open = 0;
-    for (const auto& [edge, balance] : edges)
-        open += balance != 0;
+    for (const auto& [edge, passes] : edges) {
+        const auto back = edges.find({edge.second, edge.first});
+        open += passes != 1 || back == edges.end();
+    }
     return open;
 }
 
@@ -54,7 +54,7 @@ TEST(CubeCases, JoinWhatLiesBelow) {
     const std::map<int, std::vector<int>> rows = {
         {1, {0, 8, 3}},
         {3, {1, 9, 8, 1, 8, 3}},
-        {5, {0, 8, 3, 0, 3, 2, 0, 2, 10, 0, 10, 1}},
+        {5, {8, 3, 2, 8, 2, 10, 8, 10, 1, 8, 1, 0}},
         {20, {1, 2, 10, 4, 7, 8}},
         {26, {0, 3, 8, 1, 9, 4, 1, 4, 7, 1, 7, 11, 1, 11, 2}},
         {165, {0, 9, 1, 2, 11, 3, 4, 8, 7, 5, 6, 10}},
@@ -69,6 +69,18 @@ TEST(CubeCases, JoinWhatLiesBelow) {
     }
     EXPECT_EQ(cases.crossedEdges[1], 0x109);
     EXPECT_EQ(cases.crossedEdges[2], 0x203);
+}
+
+// The printed table of the method begins each polygon at its smallest edge. These rows don't.
+TEST(CubeCases, BeginFansWhereNoLineLiesInAFace) {
+    const std::set<int> turned = {5,  10, 18, 21, 22, 33, 36,  41,  42,  44,
+                                  52, 67, 69, 72, 80, 97, 104, 138, 146, 160};
+    const GRZ::CubeCases& cases = GRZ::CubeCases::Get();
+    for (int row = 1; row < 255; ++row) {
+        const auto& edges = cases.triangles[size_t(row)];
+        const int8_t* end = std::find(edges.begin(), edges.end(), -1);
+        EXPECT_EQ(*std::min_element(edges.begin(), end) != edges[0], turned.contains(row)) << row;
+    }
 }
 
 TEST(DualMarchingCubes, CloseABallOverCellsOfAllSizes) {
@@ -90,6 +102,34 @@ TEST(DualMarchingCubes, CloseWhereTheOutsideIsInfinite) {
     EXPECT_GT(Volume(surface), 4);
 }
 
+TEST(DualCubes, ComeByKind) {
+    RandomGrid grid(5, 120);
+    int faces = 0;
+    for (uint32_t cell = 0; cell < grid.GetRootGrid().totalCount; ++cell) {
+        const GRZ::TreeNodeId leaf = grid.GetRootGrid().firstId + cell;
+        const auto neighbours = GRZ::FindUpperNeighbours(grid, leaf);
+        if (!grid.IsLeaf(leaf) || !neighbours) continue;
+        const GRZ::LeafDualCubes all = GRZ::CollectLeafDualCubes(grid, leaf);
+        EXPECT_TRUE(all.kinds & GRZ::kVertexCube);
+        EXPECT_EQ(all.cubes[size_t(all.count) - 1], GRZ::MakeVertexDualCube(grid, *neighbours));
+        EXPECT_EQ(GRZ::CollectLeafDualCubes(grid, leaf, 0).count, 0);
+        EXPECT_EQ(bool(all.kinds & GRZ::kEdgeCubeY),
+                  GRZ::MakeEdgeDualCube(grid, *neighbours, 1).has_value());
+
+        const auto face = GRZ::MakeFaceDualCube(grid, *neighbours, 0);
+        const auto only = GRZ::CollectLeafDualCubes(grid, leaf, GRZ::kFaceCubeX);
+        ASSERT_EQ(only.count, int(face.has_value()));
+        if (!face) continue;
+        ++faces;
+        const GRZ::TreeNodeId beyond = grid.ChildOf((*neighbours)[1]);
+        const GRZ::DualCube expected = {leaf, beyond,     leaf, beyond + 2,
+                                        leaf, beyond + 4, leaf, beyond + 6};
+        EXPECT_EQ(*face, expected);
+        EXPECT_EQ(only.cubes[0], expected);
+    }
+    EXPECT_GT(faces, 0);
+}
+
 TEST(DualMarchingCubes, SurroundASingleLeafAndAppend) {
     QelGrid3DGeom grid;
     ASSERT_TRUE(grid.SetupFromFrame());
@@ -99,6 +139,10 @@ TEST(DualMarchingCubes, SurroundASingleLeafAndAppend) {
     GRZ::IndexedSurface surface = SurfaceOf(&grid);
     EXPECT_EQ(surface.vertices.size(), 6u);
     EXPECT_EQ(surface.triangles.size(), 24u);
+    const std::vector<float> padded = surface.CopyVertices(4);
+    ASSERT_EQ(padded.size(), 24u);
+    EXPECT_EQ(padded[5], surface.vertices[1].y);
+    EXPECT_EQ(padded[7], 0);
     GRZ::DualMarchingCubes(&grid, grid.GetValues(), SurfaceEdge::kOpen, {5, 5, 5}, {1, 1, 1})
         .Extract(0, &surface);
     EXPECT_EQ(surface.triangles.size(), 48u);

@@ -1,6 +1,7 @@
 #include "grids/surface/CubeCases.h"
 
 #include <algorithm>
+#include <limits>
 #include <utility>
 #include <vector>
 
@@ -41,6 +42,35 @@ std::array<int8_t, 12> FollowFaces(int below) {
     return next;
 }
 
+// Whether both edges bound one face of the cube.
+bool ShareFace(int8_t a, int8_t b) {
+    const auto bounds = [](const uint8_t(&face)[4], int8_t edge) {
+        return std::all_of(kEdgeCorners[edge], kEdgeCorners[edge] + 2, [&face](uint8_t corner) {
+            return std::find(face, face + 4, corner) != face + 4;
+        });
+    };
+    return std::any_of(kFaces, kFaces + 6,
+                       [&](const auto& face) { return bounds(face, a) && bounds(face, b); });
+}
+
+// Turns a polygon so that no line of the fan from its first edge runs within a face of the cube:
+// the neighbouring cube may have the same line, and four triangles would meet there. Starts at the
+// smallest such edge, or at the smallest of all where there is none.
+void TurnToBestFan(std::vector<int8_t>& polygon) {
+    std::vector<int8_t> best = polygon;
+    int8_t smallest = std::numeric_limits<int8_t>::max();
+    for (size_t turn = 0; turn < polygon.size(); ++turn) {
+        const bool isInside = std::none_of(polygon.begin() + 2, polygon.end() - 1,
+                                           [&](int8_t e) { return ShareFace(polygon[0], e); });
+        if (isInside && polygon[0] < smallest) {
+            smallest = polygon[0];
+            best = polygon;
+        }
+        std::rotate(polygon.begin(), polygon.begin() + 1, polygon.end());
+    }
+    polygon = best;
+}
+
 } // namespace
 
 const std::array<CubeEdge, 12> CubeCases::kEdges = {{{0, 1},
@@ -78,6 +108,7 @@ CubeCases::CubeCases() {
                 polygon.push_back(edge);
                 edge = std::exchange(next[size_t(edge)], int8_t(-1));
             }
+            if (!polygon.empty()) TurnToBestFan(polygon);
             for (size_t i = 2; i < polygon.size(); ++i)
                 for (const int8_t edge : {polygon[0], polygon[i - 1], polygon[i]})
                     *out++ = edge;

@@ -9,11 +9,11 @@ namespace {
 
 constexpr uint32_t kUpper[3] = {1, 3, 5}; // directions of FaceNeighbour()
 
-// The leaf and its neighbours on the upper sides, of its size or larger. kNoNode at the end of the
-// grid, and for neighbours more than a level larger.
-class UpperNeighbours {
+// Finds the neighbours one after the other: those across edges through those across faces, and the
+// one at the corner through them.
+class NeighbourSearch {
 public:
-    UpperNeighbours(const TreeArray3D& grid, TreeNodeId leaf)
+    NeighbourSearch(const TreeArray3D& grid, TreeNodeId leaf)
         : fGrid(grid), fLeaf(leaf), fLevel(grid.LevelOf(leaf)) {
         fNodes.fill(kNoNode);
         fNodes[0] = leaf;
@@ -31,7 +31,7 @@ public:
     }
 
     bool IsComplete() const { return fComplete; }
-    TreeNodeId operator[](uint32_t corner) const { return fNodes[corner]; }
+    const UpperNeighbours& Nodes() const { return fNodes; }
 
 private:
     bool IsUsable(TreeNodeId node) const {
@@ -66,33 +66,70 @@ private:
     const TreeArray3D& fGrid;
     const TreeNodeId fLeaf;
     const uint32_t fLevel;
-    std::array<TreeNodeId, 8> fNodes;
+    UpperNeighbours fNodes;
     bool fComplete = false;
 };
 
+// The cube around the point at the middle of the leaf on the axes in `along`, and at its upper end
+// on the others. Each corner is the child that touches the point. Returns whether there is one.
+inline bool MakeCube(const TreeArray3D& grid, const UpperNeighbours& neighbours, uint32_t along,
+                     DualCube* cube) {
+    bool finer = along == 0;
+    for (uint32_t corner = 0; corner < 8; ++corner) {
+        const TreeNodeId node = neighbours[corner & ~along];
+        const bool split = !grid.IsLeaf(node);
+        finer |= split;
+        (*cube)[corner] =
+            split ? grid.ChildOf(node, (~corner & ~along & 7) | (corner & along)) : node;
+    }
+    return finer;
+}
+
+std::optional<DualCube> MakeCube(const TreeArray3D& grid, const UpperNeighbours& neighbours,
+                                 uint32_t along) {
+    DualCube cube;
+    if (!MakeCube(grid, neighbours, along, &cube)) return std::nullopt;
+    return cube;
+}
+
 } // namespace
 
-LeafDualCubes CollectLeafDualCubes(const TreeArray3D& grid, TreeNodeId leaf) {
+std::optional<UpperNeighbours> FindUpperNeighbours(const TreeArray3D& grid, TreeNodeId leaf) {
+    const NeighbourSearch search(grid, leaf);
+    if (!search.IsComplete()) return std::nullopt;
+    return search.Nodes();
+}
+
+std::optional<DualCube> MakeFaceDualCube(const TreeArray3D& grid, const UpperNeighbours& neighbours,
+                                         int across) {
+    return MakeCube(grid, neighbours, 7u & ~(1u << across));
+}
+
+std::optional<DualCube> MakeEdgeDualCube(const TreeArray3D& grid, const UpperNeighbours& neighbours,
+                                         int along) {
+    return MakeCube(grid, neighbours, 1u << along);
+}
+
+DualCube MakeVertexDualCube(const TreeArray3D& grid, const UpperNeighbours& neighbours) {
+    DualCube cube;
+    MakeCube(grid, neighbours, 0, &cube);
+    return cube;
+}
+
+LeafDualCubes CollectLeafDualCubes(const TreeArray3D& grid, TreeNodeId leaf, uint8_t kinds) {
     LeafDualCubes owned;
-    const UpperNeighbours neighbours(grid, leaf);
+    if (!kinds) return owned;
+    const NeighbourSearch neighbours(grid, leaf);
     if (!neighbours.IsComplete()) return owned;
 
-    // The cube around the point at the middle of the leaf on the axes in `along`, and at its upper
-    // end on the others. Each corner is the child that touches the point.
-    const auto addCube = [&](uint32_t along) {
-        DualCube& cube = owned.cubes[size_t(owned.count)];
-        bool finer = along == 0;
-        for (uint32_t corner = 0; corner < 8; ++corner) {
-            const TreeNodeId node = neighbours[corner & ~along];
-            const bool split = !grid.IsLeaf(node);
-            finer |= split;
-            cube[corner] =
-                split ? grid.ChildOf(node, (~corner & ~along & 7) | (corner & along)) : node;
-        }
-        owned.count += finer;
-    };
-    for (const uint32_t along : {6u, 5u, 3u, 1u, 2u, 4u, 0u})
-        addCube(along);
+    constexpr uint32_t kAlong[7] = {6, 5, 3, 1, 2, 4, 0}; // by the bits of the kinds
+    for (uint32_t kind = 0; kind < 7; ++kind) {
+        if (!(kinds >> kind & 1)) continue;
+        if (!MakeCube(grid, neighbours.Nodes(), kAlong[kind], &owned.cubes[size_t(owned.count)]))
+            continue;
+        ++owned.count;
+        owned.kinds |= uint8_t(1 << kind);
+    }
     return owned;
 }
 

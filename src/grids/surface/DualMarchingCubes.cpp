@@ -10,6 +10,16 @@
 
 namespace GRZ {
 
+std::vector<float> IndexedSurface::CopyVertices(int stride) const {
+    std::vector<float> copy(vertices.size() * size_t(std::max(stride, 3)));
+    auto out = copy.begin();
+    for (const QelVector3& vertex : vertices) {
+        std::copy_n(&vertex.x, 3, out);
+        out += std::max(stride, 3);
+    }
+    return copy;
+}
+
 DualMarchingCubes::DualMarchingCubes(QelGrid3D* grid, float* values, SurfaceEdge edge,
                                      const QelVector3& origin, const QelVector3& scale)
     : fGrid(grid), fValues(values), fOrigin(origin), fScale(scale) {

@@ -14,6 +14,9 @@ namespace GRZ {
 struct IndexedSurface {
     std::vector<QelVector3> vertices;
     std::vector<uint32_t> triangles; // three indices each
+
+    // The vertices as plain numbers, `stride` for each; those beyond x, y and z are 0.
+    std::vector<float> CopyVertices(int stride) const;
 };
 
 // What happens at the edge of the grid's interior.
