@@ -208,6 +208,14 @@ QelGLCamera QelGLCamera::MakeOffsetViewCamera(float viewFactor, const QelRenderS
     return camera;
 }
 
+QelGLCamera QelGLCamera::MakeRotatedCopy(float radians, float offset) const {
+    QelGLCamera camera = *this;
+    camera.fCameraTransform =
+        fCameraTransform * QelSSEMatrix::Translation(offset, 0, 0) * RotationY(radians);
+    camera.UpdateMatrices();
+    return camera;
+}
+
 float QelGLCamera::GetDepthAtFraction(float fraction) const {
     return fSceneRange.nearPlane + fraction * (fSceneRange.farPlane - fSceneRange.nearPlane);
 }
@@ -270,6 +278,10 @@ QelSSEMatrix QelGLCamera::GetProjectionMatrix(QelViewPart part) const {
 QelSSEMatrix QelGLCamera::ToEye(QelCameraSpace space) const {
     if (space == QelCameraSpace::kEye) return QelSSEMatrix::Identity();
     return space == QelCameraSpace::kWorld ? fView : fView * fObjectTransform;
+}
+
+QelSSEMatrix QelGLCamera::GetInverseRotation() const {
+    return InverseOf(WithoutTranslation(fView));
 }
 
 QelSSEMatrix QelGLCamera::GetReflectionTextureMatrix(const QelSSEMatrix& orientation) const {

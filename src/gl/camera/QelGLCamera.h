@@ -103,6 +103,9 @@ public:
     QelGLCamera MakeOffsetViewCamera(float viewFactor, const QelRenderSettings& settings,
                                      float aspectFactor = 1) const;
 
+    // A camera that stands `offset` further along its own x axis, turned about its y axis there.
+    QelGLCamera MakeRotatedCopy(float radians, float offset) const;
+
     // False when the numbers that it was made from give no picture.
     bool SeesSpace() const { return fSeesSpace; }
 
@@ -123,6 +126,7 @@ public:
     const QelSSEMatrix& GetProjectionMatrix() const { return fProjection; } // of the whole view
     QelSSEMatrix GetProjectionMatrix(QelViewPart part) const;
     QelSSEMatrix GetMVPMatrix() const { return fProjection * fView; }
+    QelSSEMatrix GetInverseRotation() const; // turns the eye's directions into the world's
 
     // Looks up an environment that is turned by `orientation`, or that stands upright in the scene.
     QelSSEMatrix GetReflectionTextureMatrix(const QelSSEMatrix& orientation) const;

@@ -18,3 +18,14 @@ QelGLGroundPlaneSlice QelGLComputeGroundPlaneSlice(const QelGLCamera& camera,
                                                    QelViewPart part = QelViewPart::kTile);
 
 void QelGLDrawGroundPlaneSlice(const QelGLGroundPlaneSlice& slice);
+
+// What a mirror in the plane shows within the slice: a camera at the mirrored eye that looks
+// straight at the plane and sees just the slice.
+struct QelGLSliceReflection {
+    QelSSEMatrix projection, modelView;
+    std::vector<QelVector2> corners; // of the slice in that picture, from 0 to 1
+};
+
+// None for an eye that the plane can't mirror, and for a slice without an extent.
+std::optional<QelGLSliceReflection> QelGLComputeReflectionSliceProjection(
+    const QelGLCamera& camera, const float4& plane, const QelGLGroundPlaneSlice& slice);

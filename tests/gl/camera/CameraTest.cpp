@@ -10,6 +10,9 @@
 #include "gl/camera/QelGLGroundPlaneSlice.h"
 #include "gl/camera/QelGLMatrices.h"
 #include "gl/camera/QelShadowBounds.h"
+#include "math/QelVector.h"
+#include "math/shapes/QelPlane.h"
+#include "math/views/QelViewMatrices.h"
 #include "records/QelDisplayList.h"
 #include "records/QelMesh.h"
 #include "records/QelRenderState.h"
@@ -203,6 +206,36 @@ TEST_F(GLCamera, SeesTheGroundAsFarAsItLooks) {
         EXPECT_TRUE(pixel.x > -1 && pixel.x < 401 && pixel.y > -2 && pixel.y < 201);
     }
     EXPECT_TRUE(QelGLComputeGroundPlaneSlice(camera, float4(0, 50, 0, 1), up).corners.empty());
+}
+
+// A point above the ground and its mirror image below it lie on one line through the mirrored eye.
+TEST_F(GLCamera, SeesTheSliceFromTheMirroredEye) {
+    fState->currentCameraPosition.position = {0, 2, 10, 0, 0, 0};
+    const float4 point(0, -1, 0, 1), up(0, 1, 0, 0);
+    const QelGLCamera camera = Make();
+    const QelGLGroundPlaneSlice slice = QelGLComputeGroundPlaneSlice(camera, point, up);
+    const float4 plane = PlaneAt(point, up);
+    const auto mirror = QelGLComputeReflectionSliceProjection(camera, plane, slice);
+    ASSERT_TRUE(mirror);
+    ASSERT_EQ(mirror->corners.size(), slice.corners.size());
+    for (size_t i = 0; i < slice.corners.size(); ++i) {
+        const float4 clip = mirror->projection * (mirror->modelView * slice.corners[i]);
+        EXPECT_NEAR((clip.x / clip.w + 1) / 2, mirror->corners[i].x, 1e-3f);
+        EXPECT_NEAR((clip.y / clip.w + 1) / 2, mirror->corners[i].y, 1e-3f);
+    }
+    const float4 eye = Reflection(plane) * camera.GetEyePosition();
+    EXPECT_NEAR(Length(ToVector3(TransformPoint(mirror->modelView, eye))), 0, 1e-3f);
+    EXPECT_FALSE(QelGLComputeReflectionSliceProjection(camera, plane, {}));
+}
+
+TEST_F(GLCamera, MakesATurnedCopy) {
+    fState->currentCameraPosition.position = {1, 2, 10, 0, 30, 0};
+    const QelGLCamera camera = Make();
+    const QelGLCamera turned = camera.MakeRotatedCopy(float(M_PI) / 2, 3);
+    const float4 right = camera.GetInverseRotation() * float4(1, 0, 0, 0);
+    const float4 moved = turned.GetEyePosition() - camera.GetEyePosition();
+    EXPECT_NEAR(Dot3(moved, right), 3, 1e-4f);
+    EXPECT_NEAR(Dot3(turned.GetViewDirection(), right), -1, 1e-4f) << "a quarter turn to the left";
 }
 
 TEST_F(GLCamera, MeasuresTheReceiversThatItSees) {
