@@ -67,6 +67,11 @@ void QelThrowMemoryError(std::source_location where) {
     throw qel_exception(QEL_ERROR_MEMORY);
 }
 
+void QelRefuse(const char* reason, std::source_location where) {
+    QelLogPrint("%s\n", reason);
+    QelThrowMemoryError(where);
+}
+
 void QelSetMemoryError(QelErrorCode* error, std::source_location where) {
     *error = QEL_ERROR_MEMORY;
     LogMemoryError(where);

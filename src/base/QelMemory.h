@@ -54,7 +54,12 @@ using QelMemoryPtr = std::unique_ptr<T, QelMemoryDeleter>;
 // Logs the caller's place and throws qel_exception with QEL_ERROR_MEMORY.
 [[noreturn]] void QelThrowMemoryError(std::source_location where = std::source_location::current());
 
-// The same for a step that reports through `error`.
+// For what the engine can't do for another reason, which the log is told as one plain sentence. The
+// host knows one code for both.
+[[noreturn]] void QelRefuse(const char* reason,
+                            std::source_location where = std::source_location::current());
+
+// QelThrowMemoryError() for a step that reports through `error`.
 void QelSetMemoryError(QelErrorCode* error,
                        std::source_location where = std::source_location::current());
 

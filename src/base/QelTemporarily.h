@@ -1,4 +1,4 @@
-// Gives a value for as long as it lives, and puts the old one back.
+// Sets a variable, and restores it at the end of the scope.
 #pragma once
 
 template <class T>

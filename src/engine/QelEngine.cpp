@@ -64,20 +64,23 @@ bool QelEngine::Init(QelErrorCode* error) {
         QelSetMemoryError(error);
         return false;
     }
-    fSkippedGL = fBound.state->useRaytracer && !fBound.state->skipGL;
-    if (fSkippedGL) fBound.state->skipGL = 1;
-    if (!fBound.state->skipGL) StartGL();
+    QelRenderState& state = *fBound.state;
+    if (state.useRaytracer && !state.skipGL) {
+        fGLStatus = GLStatus::kPutOff;
+        state.skipGL = 1;
+    }
+    if (!state.skipGL) StartGL();
     QelLogPrint("+++ End of Engine Initialization.\n");
     return true;
 }
 
 void QelEngine::StartGL() {
-    if (fSkippedGL) fBound.state->skipGL = 0;
-    fSkippedGL = false;
+    if (fGLStatus == GLStatus::kPutOff) fBound.state->skipGL = 0;
+    fGLStatus = GLStatus::kNotStarted;
 
     RenderRecord* record = fBound.record;
     fGL.Start(*record);
-    const QelGLReadiness gl = AskGL();
+    const QelGLReadiness gl = AskGL(fBound);
     record->glUsable = gl.usable;
     record->shadersUsable = record->shadersCompiled = gl.shaders;
     // A card that lacks nothing but programs offers more than none.
@@ -86,17 +89,18 @@ void QelEngine::StartGL() {
                                             : QelRenderModeSet::kWithoutGL);
     QelLogPrint(gl.usable ? "+++ GPU hardware reported as USABLE!\n"
                           : "!!! WARNING: GPU hardware reported as UNUSABLE!\n");
-    fGLStarted = true; // only now: if memory ran out above, the next frame tries again
-    if (fOpen) Open(); // it was released since
+    fGLStatus = GLStatus::kStarted; // only now: after a lack of memory the next frame tries again
+    if (fOpen) Open();              // it was released since
 }
 
 void QelEngine::StartGLWhenWanted() {
     const QelRenderState& state = *fBound.state;
-    if (fFailed) return;
-    if (!state.useRaytracer && !fGLStarted && (fSkippedGL || !state.skipGL)) StartGL();
+    const bool isWanted =
+        fGLStatus == GLStatus::kPutOff || (fGLStatus == GLStatus::kNotStarted && !state.skipGL);
+    if (isWanted && !state.useRaytracer) StartGL();
 }
 
-QelGLReadiness QelEngine::AskGL() const {
+QelGLReadiness QelEngine::AskGL(const QelBoundRecord& bound) const {
     QelGLReadiness gl;
     const QelGLSupports& supports = fGL.Context().ContextSupports();
     gl.minimal = supports.fMinimalGLMode;
@@ -104,7 +108,7 @@ QelGLReadiness QelEngine::AskGL() const {
     gl.usable = true;
     gl.shaders = gl.shadersCompiled = supports.fProgrammableShading;
     // One sees through the ground, too, wherever it shows nothing.
-    gl.sceneIsTransparent = fBound.groundPlane || fGL.Caches().Materials().AnySeeThrough();
+    gl.sceneIsTransparent = bound.groundPlane || fGL.Caches().Materials().AnySeeThrough();
     return gl;
 }
 
@@ -120,7 +124,7 @@ void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
                 fTextureUpdates);
     StartGLWhenWanted(); // or an image that is switched off after a release would come back
     // An image that didn't arrive is asked for again with the next frame.
-    const bool updated = UseGL([&] { fGL.UpdateTexture(key, DescribeScene()); });
+    const bool updated = UseGL([&] { fGL.UpdateTexture(key, DescribeScene(fBound)); });
     if (!QEL_ASSERT(updated, "A changed texture can't be brought to the graphics card"))
         UseGL([&] { fGL.Caches().ReleaseMaterials(); });
     fRaytracePass.UpdateTexture(fBound, key);
@@ -168,7 +172,8 @@ void QelEngine::ReleaseGPUResources() {
             "------- Releasing GPU Resources "
             "----------------------------------------------------------------------\n");
         if (fOpen && fOpen->place == QelPicturePlace::kFramebuffer)
-            UseGL([this] { ReadBack(); }); // the host still expects it at the end of the render
+            UseGL(
+                [this] { ReadBack(fBound); }); // the host still expects it at the end of the render
         ReleaseRenderers();
         QelLogPrint(
             "------- GPU Resources Released OK "
@@ -177,7 +182,7 @@ void QelEngine::ReleaseGPUResources() {
 }
 
 void QelEngine::ReleaseRenderers() {
-    if (fGL.IsUsable()) fGLStarted = false;
+    if (fGL.IsUsable() && fGLStatus == GLStatus::kStarted) fGLStatus = GLStatus::kNotStarted;
     ReleaseEffects();
     if (fOpen) fOpen->place = QelPicturePlace::kNowhere;
     fGL.Release();
@@ -186,7 +191,7 @@ void QelEngine::ReleaseRenderers() {
 
 void QelEngine::GiveUp(QelErrorCode* error) {
     QelLogPrint("ERROR! THREW?..\n");
-    fFailed = true;
+    fGLStatus = GLStatus::kFailed;
     *error = QEL_ERROR_RENDER_ABORTED;
     try {
         ReleaseRenderers(); // there won't be another picture

@@ -1,5 +1,6 @@
-// The engine behind the plug-in's entry: it owns what lasts from call to call and sets the order of
-// the steps. Each step gets what it needs as arguments; none of them knows the engine.
+// The engine behind the plug-in's entry. It owns everything that is kept between calls, and calls
+// the steps of a frame in order. Each step gets what it needs as arguments; none of them knows the
+// engine.
 #pragma once
 
 #include "engine/QelGLEngine.h"
@@ -55,10 +56,10 @@ private:
     void ReleaseRenderers();
     void GiveUp(QelErrorCode* error); // after an error of OpenGL
     void StartGLWhenWanted();
-    QelGLReadiness AskGL() const;
+    QelGLReadiness AskGL(const QelBoundRecord& bound) const;
     void Open();
     void Close();
-    void ReadBack();
+    void ReadBack(const QelBoundRecord& bound);
     // Turns what a step throws into the host's error. The log gets the step's name.
     template <class Step>
     void Guard(const char* name, QelErrorCode* error, Step step);
@@ -66,31 +67,42 @@ private:
     // The steps of Render(). They throw when the frame can't be made.
     void RenderCall();
     bool IsSwitchedOff() const;
-    void RenderFrame();
-    void RenderInParts(const QelFramePlan& plan);
-    QelSceneInput DescribeScene();
-    QelGLFrame BeginGLFrame(const QelFramePlan& plan);
-    QelPicturePlace DrawViews(const QelFramePlan& plan, QelGLFrame* frame,
-                              const QelGLCamera& camera);
+    // What the frame is to find in place of the host's values.
+    void CorrectForFrame(RenderRecord& record);
+    // All that follows works on the frame's own record.
+    void RenderFrame(const QelBoundRecord& bound);
+    void RenderInParts(const QelBoundRecord& bound, const QelFramePlan& plan);
+    QelSceneInput DescribeScene(const QelBoundRecord& bound);
+    QelGLFrame BeginGLFrame(const QelBoundRecord& bound, const QelFramePlan& plan);
+    QelPicturePlace DrawViews(const QelBoundRecord& bound, const QelFramePlan& plan,
+                              QelGLFrame* frame, const QelGLCamera& camera);
+    // The one of a stereo set that the host asks for.
+    QelPicturePlace DrawNamedView(const QelBoundRecord& bound, QelCameraView& cameraView,
+                                  const QelGLCamera& camera);
     // One view; of a 3D printer's room, with all that stands there.
-    QelPicturePlace DrawSingleView(QelCameraView& cameraView, QelGLFrame* frame,
-                                   const QelGLView& view);
-    QelPicturePlace DrawTextureSpace(QelGLFrame* frame, const QelGLCamera& camera);
-    QelPicturePlace ShowViewsOnScreen(const QelGLTarget& target);
-    QelPicturePlace DrawViewsInMemory(QelDrawBuffer* tile);
+    QelPicturePlace DrawSingleView(const QelBoundRecord& bound, QelCameraView& cameraView,
+                                   QelGLFrame* frame, const QelGLView& view);
+    QelPicturePlace DrawTextureSpace(const QelBoundRecord& bound, QelGLFrame* frame,
+                                     const QelGLCamera& camera);
+    QelPicturePlace ShowViewsOnScreen(const QelBoundRecord& bound, const QelGLTarget& target);
+    QelPicturePlace DrawViewsInMemory(const QelBoundRecord& bound, QelDrawBuffer* tile);
 
-    QelBoundRecord fBound;
+    QelBoundRecord fBound; // the host's record
     QelRenderModeList fRenderModes;
     QelDefaultLights fDefaultLights;
     QelLastCrossSection fLastCut;
     std::vector<const QelLight*> fPreviewLights; // in place of the scene's
     uint32_t fGPUTextureBudget = 0;              // bytes
     int fTextureUpdates = 0;                     // for the log
-    bool fFailed = false;                        // OpenGL did: there are no pictures from then on
 
     // OpenGL starts with the first frame that wants it, and anew after a release.
-    bool fGLStarted = false;
-    bool fSkippedGL = false; // the engine set the record's skipGL itself
+    enum class GLStatus {
+        kNotStarted,
+        kPutOff,  // the host only wants the ray tracer; the engine set the record's skipGL itself
+        kStarted, // or found to be unusable
+        kFailed,  // there are no pictures from then on
+    };
+    GLStatus fGLStatus = GLStatus::kNotStarted;
     QelGLResources fGL;
     QelEffectPass fEffects;
     QelControlsPass fControls;

@@ -4,34 +4,33 @@
 #include "engine/views/QelCameraView.h"
 #include "records/RenderRecord.h"
 
-QelPicturePlace QelEngine::DrawSingleView(QelCameraView& cameraView, QelGLFrame* frame,
-                                          const QelGLView& view) {
-    QelRenderState& state = *fBound.state;
-    QelDrawBuffer& buffer = fBound.record->drawBuffer;
-    const QelOverlayState& overlay = fBound.record->overlayState;
+QelPicturePlace QelEngine::DrawSingleView(const QelBoundRecord& bound, QelCameraView& cameraView,
+                                          QelGLFrame* frame, const QelGLView& view) {
+    QelDrawBuffer& buffer = bound.record->drawBuffer;
+    const QelOverlayState& overlay = bound.record->overlayState;
     if (!overlay.printVolumeView || !frame) return cameraView.Draw(view, buffer);
 
+    QelRenderState& state = *bound.state;
     // The printer's room is the background.
-    const QelTemporarily noPicture(state.backgroundImageCount,
-                                   decltype(state.backgroundImageCount){});
+    const QelTemporarily<int32_t> noPicture(state.backgroundImageCount, 0);
     const QelTemporarily<uint8_t> noSky(state.backgroundFromIBL, 0);
     uint64_t& style = state.currentRenderSettings.face_style;
-    const uint64_t shown = overlay.printVolumeDepthOnly ? uint64_t{k3DStyleDepthNoColor} : style;
-    style = k3DStyleSmooth; // as the host finds it afterwards
-    const QelTemporarily<uint64_t> styleOfView(style, shown);
+    if (overlay.printVolumeDepthOnly) style = k3DStyleDepthNoColor;
     QelPicturePlace place = QelPicturePlace::kNowhere;
-    fControls.DrawPrintVolume(fBound, *view.camera, *frame,
+    fControls.DrawPrintVolume(bound, *view.camera, *frame,
                               [&] { place = cameraView.Draw(view, buffer); });
+    style = k3DStyleSmooth; // as the host finds it afterwards
     return place;
 }
 
-QelPicturePlace QelEngine::DrawTextureSpace(QelGLFrame* frame, const QelGLCamera& camera) {
+QelPicturePlace QelEngine::DrawTextureSpace(const QelBoundRecord& bound, QelGLFrame* frame,
+                                            const QelGLCamera& camera) {
     QelPicturePlace place = QelPicturePlace::kNowhere;
     const auto draw = [&] {
-        place = fTextureSpacePass.Draw(fBound, DescribeScene(), frame, AskGL(), camera);
+        place = fTextureSpacePass.Draw(bound, DescribeScene(bound), frame, AskGL(bound), camera);
     };
     if (frame)
-        fControls.DrawTextureSpace(fBound, camera, *frame, fGL.Context(), draw);
+        fControls.DrawTextureSpace(bound, camera, *frame, fGL.Context(), draw);
     else
         draw();
     return place;

@@ -9,13 +9,13 @@
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "base/QelPaths.h"
-#include "base/QelTemporarily.h"
 #include "engine/QelEngine.h"
 #include "engine/passes/QelPointProjection.h"
 #include "engine/pixels/QelCross.h"
 #include "engine/pixels/QelFrameTarget.h"
 #include "engine/pixels/QelReadBack.h"
 #include "engine/plan/QelFrameLog.h"
+#include "engine/plan/QelFrameRecord.h"
 #include "engine/plan/QelMainCamera.h"
 #include "engine/plan/QelPlanFrame.h"
 #include "engine/plan/QelSideBySide.h"
@@ -25,6 +25,7 @@
 #include "gl/materials/QelSurfaceBinder.h"
 #include "gl/passes/view/QelClearView.h"
 #include "math/QelScalar.h"
+#include "math/shapes/QelRectangle.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelMarkerFiles.h"
 #include "records/engine/QelPostProcessing.h"
@@ -85,24 +86,27 @@ void QelEngine::Guard(const char* name, QelErrorCode* error, Step step) {
 
 void QelEngine::DoBeginRender(QelErrorCode* error) {
     Guard("Begin Render", error, [this] {
-        if (!fBound.state) QelThrowMemoryError();
+        if (!fBound.state) QelRefuse("There is no render record");
         StartGLWhenWanted();
-        if (!fFailed) return Open();
+        if (fGLStatus != GLStatus::kFailed) return Open();
         QelLogPrint(
             "!!!!!!!!!!!!! ERROR: An Exception was thrown previously, filling the buffer with X "
             "pattern and bailing!\n");
         constexpr uint32_t kOpaqueRed = 0xFF0000FF;
         QelDrawCross(fBound.record->drawBuffer, kOpaqueRed);
-        QelThrowMemoryError();
+        QelRefuse("There are no pictures after a failure of OpenGL");
     });
 }
 
 void QelEngine::DoEndRender(QelErrorCode* error, bool readBack) {
+    const struct Closing { // also after what Guard() doesn't know
+        QelEngine& engine;
+        ~Closing() { engine.Close(); }
+    } closing{*this};
     Guard("Readback", error, [&, this] {
-        if (readBack && !fFailed) ReadBack();
+        if (readBack && fGLStatus != GLStatus::kFailed) ReadBack(fBound);
     });
     if (*error) QelFillEmpty(fBound.record->drawBuffer);
-    Close();
 }
 
 void QelEngine::Open() {
@@ -122,20 +126,20 @@ void QelEngine::Close() {
     fOpen.reset();
 }
 
-void QelEngine::ReadBack() {
+void QelEngine::ReadBack(const QelBoundRecord& bound) {
     if (!fOpen) return;
-    QelDrawBuffer& buffer = fBound.record->drawBuffer;
+    QelDrawBuffer& buffer = bound.record->drawBuffer;
     if (fOpen->place == QelPicturePlace::kMemory)
         QelLogPrint(" >> NO READBACK, PASS RAYTRACED (%d rowbytes) << \n", buffer.rowBytes);
     if (fOpen->place != QelPicturePlace::kFramebuffer || !fGL.Activate()) return;
-    if (QelDrawsFacesIn(fBound.state->currentRenderSettings, k3DStyleDepth))
+    if (QelDrawsFacesIn(bound.state->currentRenderSettings, k3DStyleDepth))
         QelReadBackDepth(buffer);
     else
         QelReadBackColors(buffer, fOpen->postProcessing);
     if (buffer.rowBytes > 0 &&
-        QelDrawsFacesIn(fBound.state->currentRenderSettings, k3DStyleUnlitTexture) &&
+        QelDrawsFacesIn(bound.state->currentRenderSettings, k3DStyleUnlitTexture) &&
         QelMagicFileExists(kMarkerDumpGL))
-        QelDumpBufferToPNG(&buffer, "GL", fBound.state);
+        QelDumpBufferToPNG(&buffer, "GL", bound.state);
 }
 
 // Opens a render for one call unless the host has opened one, and closes it on every way out. In
@@ -151,8 +155,8 @@ public:
     RenderScope(const RenderScope&) = delete;
     RenderScope& operator=(const RenderScope&) = delete;
 
-    void Finish() {
-        if (fIsOwn) fEngine.ReadBack();
+    void Finish(const QelBoundRecord& bound) {
+        if (fIsOwn) fEngine.ReadBack(bound);
     }
 
 private:
@@ -174,27 +178,27 @@ void QelEngine::Render(QelErrorCode* error) {
 
 void QelEngine::RenderCall() {
     constexpr float kFlattestPixel = 0.0001f;
-    QelRenderState& state = *fBound.state;
-    QelRenderSettings& settings = state.currentRenderSettings;
-    QelDrawBuffer& buffer = fBound.record->drawBuffer;
     if (fOpen) { // a refused frame must not show the one before it
         fOpen->place = QelPicturePlace::kNowhere;
         fOpen->postProcessing = 0;
     }
-    fBound = QelReadSceneForFrame(fBound);
-    fBound.repairColors = {};
-    if (state.meshRepairView) fBound.repairColors = fRepairColors.Get(state.shaderProviderFunction);
-
-    if (settings.face_style == k3DProjectScreenCoords && settings.projection != QEL_PROJECT_UV) {
+    QelRenderState& state = *fBound.state;
+    const QelRenderSettings& settings = state.currentRenderSettings;
+    const bool asksForPlaces =
+        settings.face_style == k3DProjectScreenCoords && settings.projection != QEL_PROJECT_UV;
+    // The host finds it set afterwards.
+    if (asksForPlaces || QelDrawsFacesIn(settings, k3DRenderMaterialPreview))
         state.useRaytracer = 1;
-        QelProjectPoints(fBound, QelMakeMainCamera(fBound));
-        return;
-    }
-    if (QelDrawsFacesIn(settings, k3DRenderMaterialPreview)) state.useRaytracer = 1;
+
+    QelBoundRecord bound = QelReadSceneForFrame(fBound);
+    if (state.meshRepairView) bound.repairColors = fRepairColors.Get(state.shaderProviderFunction);
+    if (asksForPlaces) return QelProjectPoints(bound, QelMakeMainCamera(bound));
+
     const bool canBeDrawn = !state.useRaytracer || QelRenderStateIsRaytraced(state) ||
                             settings.projection == QEL_PROJECT_UV;
     if (!QEL_ASSERT(canBeDrawn, "The ray tracer doesn't know this style"))
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);
+    QelDrawBuffer& buffer = fBound.record->drawBuffer;
     QelCheckDrawBuffer(buffer);
     if (!(std::fabs(state.pixelAspectRatio) >= kFlattestPixel)) {
         QelLogPrint("ERROR: Bad Pixel Aspect Ratio!!!!\n");
@@ -206,22 +210,29 @@ void QelEngine::RenderCall() {
         return;
     }
 
-    const QelTemporarily<QelRect> renderArea(buffer.allTileRect, GetRenderArea(buffer));
-    const bool drawnStyle = QelRenderStateUsesMultiPassGraph(state);
-    if (drawnStyle) state.clipPlane.drawPlane = 0; // it stays off for the host
-    const QelTemporarily cut(state.clipPlane, fLastCut.Correct(state.clipPlane));
-    const QelTemporarily<uint8_t> stereo(settings.stereoEnabled,
-                                         drawnStyle ? 0 : settings.stereoEnabled);
     StartGLWhenWanted();
-    const QelTemporarily<uint8_t> skipGL(state.skipGL, state.useRaytracer ? 1 : state.skipGL);
     try {
+        QelFrameRecord frame(bound);
+        CorrectForFrame(*frame.Bound().record);
         RenderScope scope(*this);
-        RenderFrame();
-        scope.Finish();
+        RenderFrame(frame.Bound());
+        scope.Finish(frame.Bound());
+        frame.AnswerPicture();
     } catch (...) {
         QelFillEmpty(buffer);
         throw;
     }
+}
+
+void QelEngine::CorrectForFrame(RenderRecord& record) {
+    QelRenderState& state = record.renderState;
+    record.drawBuffer.allTileRect = GetRenderArea(record.drawBuffer);
+    if (state.useRaytracer) state.skipGL = 1;
+    if (QelRenderStateUsesMultiPassGraph(state)) {
+        state.currentRenderSettings.stereoEnabled = 0;
+        state.clipPlane.drawPlane = 0; // it stays off for the host
+    }
+    state.clipPlane = fLastCut.Correct(state.clipPlane);
 }
 
 bool QelEngine::IsSwitchedOff() const {
@@ -233,14 +244,12 @@ bool QelEngine::IsSwitchedOff() const {
            QelMagicFileExists(kMarkerDisableGeometryPreview);
 }
 
-void QelEngine::RenderFrame() {
-    QelRenderState& state = *fBound.state;
-    if (fFailed) {
-        QelLogPrint("ERROR: Engine threw an exception earlier, rendering will be canceled!\n");
-        QelThrowMemoryError();
-    }
-    QelFramePlan plan = QelPlanFrame(fBound, AskGL());
-    if (!QelCanRender(fBound, AskGL())) QelThrowMemoryError();
+void QelEngine::RenderFrame(const QelBoundRecord& bound) {
+    QelRenderState& state = *bound.state;
+    if (fGLStatus == GLStatus::kFailed)
+        QelRefuse("ERROR: Engine threw an exception earlier, rendering will be canceled!");
+    QelFramePlan plan = QelPlanFrame(bound, AskGL(bound));
+    if (!QelCanRender(bound, AskGL(bound))) QelRefuse("The host's scene can't be drawn");
     for (int axis = 0; axis < 3; axis++) {
         float& scale = state.objectPlacement.scales[axis];
         scale = QelAwayFromZero(scale);
@@ -250,65 +259,65 @@ void QelEngine::RenderFrame() {
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);
     }
 
-    const QelOverlayState& overlay = fBound.record->overlayState;
-    if (!overlay.overlayPass && !QelFitsOffscreenBuffer(plan, fBound.record->drawBuffer))
-        return RenderInParts(plan);
+    const QelOverlayState& overlay = bound.record->overlayState;
+    if (!overlay.overlayPass && !QelFitsOffscreenBuffer(plan, bound.record->drawBuffer))
+        return RenderInParts(bound, plan);
     if (overlay.currentWidgetRenderSettings.drawAxisWidgetOnly) {
         if (!fOpen->hasContext) return;
-        fControls.DrawAxisWidget(fBound);
+        fControls.DrawAxisWidget(bound);
         fOpen->place = QelPicturePlace::kFramebuffer;
         return;
     }
     QelLogPrint("Setting up MAIN CAMERA\n");
-    const QelGLCamera camera = QelMakeMainCamera(fBound);
+    const QelGLCamera camera = QelMakeMainCamera(bound);
     if (state.currentRenderSettings.face_style == k3DRenderMaterialPreview) {
         QelGLView view;
         view.camera = &camera;
-        fRaytracePass.DrawMaterialPreview(fBound, view);
+        fRaytracePass.DrawMaterialPreview(bound, view);
         return;
     }
     if (overlay.overlayPass) {
-        if (fOpen->hasContext) fControls.Draw(fBound, camera, BeginGLFrame(plan), fGL.Context());
+        if (fOpen->hasContext)
+            fControls.Draw(bound, camera, BeginGLFrame(bound, plan), fGL.Context());
         return;
     }
     std::optional<QelGLFrame> frame;
     if (plan.needsGL && fOpen->hasContext) {
         if (state.appData) {
             QelLogPrint("DoInitialResourceCaching() call..\n");
-            fGL.Update(DescribeScene(), fBound.record->drawBuffer);
+            fGL.Update(DescribeScene(bound), bound.record->drawBuffer);
         }
-        plan = QelPlanFrame(fBound, AskGL()); // only now is known what is see-through
-        frame.emplace(BeginGLFrame(plan));
+        plan = QelPlanFrame(bound, AskGL(bound)); // only now is known what is see-through
+        frame.emplace(BeginGLFrame(bound, plan));
     }
     fOpen->postProcessing = plan.postProcessing;
     QelGLFrame* const openFrame = frame ? &*frame : nullptr;
     const bool onScreen = state.currentRenderSettings.projection == QEL_PROJECT_SCREEN;
     QelLogPrint("MAIN RENDERING \n");
-    fOpen->place =
-        onScreen ? DrawViews(plan, openFrame, camera) : DrawTextureSpace(openFrame, camera);
+    fOpen->place = onScreen ? DrawViews(bound, plan, openFrame, camera)
+                            : DrawTextureSpace(bound, openFrame, camera);
     QelLogPrint("MAIN RENDERING FINISHED\n");
-    if (onScreen && frame && plan.overlayToScreen)
-        fControls.DrawGroundPlane(fBound, camera, *frame);
-    if (fOpen->place == QelPicturePlace::kNowhere) QelFillEmpty(fBound.record->drawBuffer);
+    if (onScreen && frame && plan.overlayToScreen) fControls.DrawGroundPlane(bound, camera, *frame);
+    if (fOpen->place == QelPicturePlace::kNowhere) QelFillEmpty(bound.record->drawBuffer);
 }
 
-QelSceneInput QelEngine::DescribeScene() {
+QelSceneInput QelEngine::DescribeScene(const QelBoundRecord& bound) {
     QelSceneInput scene;
-    scene.scene = fBound.scene;
-    scene.displayList = fBound.displayList;
-    scene.state = fBound.state;
-    scene.print = &fBound.record->printSettings;
-    scene.printVolumeView = fBound.record->overlayState.printVolumeView;
-    scene.ambientColor = fBound.ambientColor;
-    scene.groundPlane = fBound.groundPlane;
-    scene.repairColors = fBound.repairColors;
+    scene.scene = bound.scene;
+    scene.displayList = bound.displayList;
+    scene.state = bound.state;
+    scene.print = &bound.record->printSettings;
+    scene.printVolumeView = bound.record->overlayState.printVolumeView;
+    scene.ambientColor = bound.ambientColor;
+    scene.groundPlane = bound.groundPlane;
+    scene.repairColors = bound.repairColors;
     scene.inBetween = &fInterpolator;
 
     fPreviewLights.clear();
     const QelLight* light = nullptr;
-    if (fBound.state->printPreview)
+    if (bound.state->printPreview)
         light = fDefaultLights.ForPrintPreview();
-    else if (QelRenderStatePreviewsMesh(*fBound.state))
+    else if (QelRenderStatePreviewsMesh(*bound.state))
         light = fDefaultLights.ForScene();
     for (; light; light = light->next)
         fPreviewLights.push_back(light);
@@ -316,14 +325,14 @@ QelSceneInput QelEngine::DescribeScene() {
     return scene;
 }
 
-QelGLFrame QelEngine::BeginGLFrame(const QelFramePlan& plan) {
+QelGLFrame QelEngine::BeginGLFrame(const QelBoundRecord& bound, const QelFramePlan& plan) {
     constexpr uint32_t kMostFaces = 12'000'000;
-    const QelRenderState& state = *fBound.state;
-    const QelDrawBuffer& buffer = fBound.record->drawBuffer;
+    const QelRenderState& state = *bound.state;
+    const QelDrawBuffer& buffer = bound.record->drawBuffer;
     const QelRect& area = buffer.pixels ? buffer.tileRect : state.viewRect;
     QelGLTarget target;
-    target.width = area.right - area.left;
-    target.height = area.bottom - area.top;
+    target.width = WidthOf(area);
+    target.height = HeightOf(area);
     target.supports = &fGL.Context().ContextSupports();
     target.keepsTransmittance = plan.postProcessing & kQelPostProcessInvertAlpha;
     target.interactive = !buffer.pixels || state.renderQuality == kRenderQualityLow;
@@ -331,46 +340,59 @@ QelGLFrame QelEngine::BeginGLFrame(const QelFramePlan& plan) {
     const bool mayThinOut = buffer.pixels && state.renderQuality != kRenderQualityHigh;
     target.faceBudget = mayThinOut ? kMostFaces : 0;
     QelLogPrint("Setting up and clearing viewport...\n");
-    QelClearView(*fBound.record, target);
-    QelGLFrame frame = {DescribeScene(), target, fGL.Caches(), fGL.Renderer()};
+    QelClearView(*bound.record, target);
+    QelGLFrame frame = {DescribeScene(bound), target, fGL.Caches(), fGL.Renderer()};
     frame.scene.withoutShadows = plan.overlayToScreen;
     return frame;
 }
 
-QelPicturePlace QelEngine::DrawViews(const QelFramePlan& plan, QelGLFrame* frame,
-                                     const QelGLCamera& camera) {
-    QelRenderState& state = *fBound.state;
+QelPicturePlace QelEngine::DrawViews(const QelBoundRecord& bound, const QelFramePlan& plan,
+                                     QelGLFrame* frame, const QelGLCamera& camera) {
+    QelRenderState& state = *bound.state;
     const QelRenderSettings& settings = state.currentRenderSettings;
-    QelDrawBuffer& buffer = fBound.record->drawBuffer;
+    QelDrawBuffer& buffer = bound.record->drawBuffer;
     const bool mixesViews = settings.stereoEnabled && settings.stereoViewIndex < 1;
     if (mixesViews && !buffer.pixels)
-        return frame ? ShowViewsOnScreen(frame->target) : QelPicturePlace::kNowhere;
-    QelGLReadiness gl = AskGL();
-    QelCameraView cameraView(fBound, plan, gl, frame, fRaytracePass, fEffects);
+        return frame ? ShowViewsOnScreen(bound, frame->target) : QelPicturePlace::kNowhere;
+    QelGLReadiness gl = AskGL(bound);
+    QelCameraView cameraView(bound, plan, gl, frame, fRaytracePass, fEffects);
     QelGLView view;
     view.camera = &camera;
     if (frame) {
         frame->renderer.DrawShadowMaps(frame->PassFor(view));
         if (ShadesFaces(state)) gl.shadersCompiled = QelHasSurfacePrograms(frame->PassFor(view));
-        fBound.record->shadersCompiled = gl.shadersCompiled;
+        bound.record->shadersCompiled = gl.shadersCompiled;
         if (!gl.shadersCompiled)
             QelLogPrint(
                 "--- WARNING: Cg shaders were earlier detected to be usable, but "
                 "compilation/loading failed! (Instruction Limit exceeded?)\n");
     }
 
-    if (settings.stereoEnabled && !mixesViews) {
-        view.count = CountViews(state);
-        const int number = settings.stereoViewIndex;
-        const bool exists = number >= 1 && number <= view.count;
-        if (!QEL_ASSERT(exists, "The render state names a view that doesn't exist"))
-            return QelPicturePlace::kNowhere;
-        view.index = number - 1;
-        const QelGLCamera eye = QelMakeEyeCamera(camera, view.index, view.count, settings);
-        view.camera = &eye;
-        return cameraView.Draw(view, buffer);
+    QelPicturePlace place;
+    if (settings.stereoEnabled && !mixesViews)
+        place = DrawNamedView(bound, cameraView, camera);
+    else if (QelViewComposer::IsNeededFor(settings, frame && gl.shaders))
+        place = QelViewComposer(bound, plan, frame, cameraView).Draw(camera, buffer);
+    else
+        place = DrawSingleView(bound, cameraView, frame, view);
+    if (cameraView.IsFinishedEarly()) { // the host needn't call for further passes
+        state.renderQuality = kRenderQualityLow;
+        state.progressivePass = 0;
     }
-    if (QelViewComposer::IsNeededFor(settings, frame && gl.shaders))
-        return QelViewComposer(fBound, plan, frame, cameraView).Draw(camera, buffer);
-    return DrawSingleView(cameraView, frame, view);
+    return place;
+}
+
+QelPicturePlace QelEngine::DrawNamedView(const QelBoundRecord& bound, QelCameraView& cameraView,
+                                         const QelGLCamera& camera) {
+    const QelRenderSettings& settings = bound.state->currentRenderSettings;
+    QelGLView view;
+    view.count = CountViews(*bound.state);
+    const int number = settings.stereoViewIndex;
+    const bool exists = number >= 1 && number <= view.count;
+    if (!QEL_ASSERT(exists, "The render state names a view that doesn't exist"))
+        return QelPicturePlace::kNowhere;
+    view.index = number - 1;
+    const QelGLCamera eye = QelMakeEyeCamera(camera, view.index, view.count, settings);
+    view.camera = &eye;
+    return cameraView.Draw(view, bound.record->drawBuffer);
 }

@@ -10,13 +10,11 @@
 #include "engine/pixels/QelShowPicture.h"
 #include "engine/plan/QelMainCamera.h"
 #include "engine/plan/QelPlanFrame.h"
+#include "math/shapes/QelRectangle.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelPostProcessing.h"
 
 namespace {
-
-int WidthOf(const QelRect& rect) { return rect.right - rect.left; }
-int HeightOf(const QelRect& rect) { return rect.bottom - rect.top; }
 
 // The picture in the pixels of the screen, which may show it at another size.
 QelDrawBuffer FitToScreen(const QelDrawBuffer& buffer, const QelRect& screen) {
@@ -39,13 +37,14 @@ QelDrawBuffer FitToScreen(const QelDrawBuffer& buffer, const QelRect& screen) {
 
 } // namespace
 
-QelPicturePlace QelEngine::ShowViewsOnScreen(const QelGLTarget& target) {
+QelPicturePlace QelEngine::ShowViewsOnScreen(const QelBoundRecord& bound,
+                                             const QelGLTarget& target) {
     // The offscreen buffer has to hold the margins of a tile, too. The ray tracer has no such
     // limit, and goes on from pass to pass with the same tile.
     constexpr int kLargestTile = 1024;
     const bool drawsWithGL = fOpen->postProcessing & kQelPostProcessHasGL;
-    const QelRect screen = fBound.state->viewRect;
-    const QelDrawBuffer whole = FitToScreen(fBound.record->drawBuffer, screen);
+    const QelRect screen = bound.state->viewRect;
+    const QelDrawBuffer whole = FitToScreen(bound.record->drawBuffer, screen);
     const int width = WidthOf(screen), height = HeightOf(screen);
     const int step = drawsWithGL ? kLargestTile : std::max(width, height);
     std::vector<uint8_t> pixels;
@@ -58,7 +57,7 @@ QelPicturePlace QelEngine::ShowViewsOnScreen(const QelGLTarget& target) {
             tile.rowBytes = 4 * WidthOf(tile.tileRect);
             pixels.assign(size_t(tile.rowBytes) * size_t(HeightOf(tile.tileRect)), 0);
             tile.pixels = pixels.data();
-            const QelPicturePlace place = DrawViewsInMemory(&tile);
+            const QelPicturePlace place = DrawViewsInMemory(bound, &tile);
             if (place != QelPicturePlace::kMemory) return place;
             glViewport(screen.left + left, screen.top + top, WidthOf(tile.tileRect),
                        HeightOf(tile.tileRect));
@@ -67,17 +66,17 @@ QelPicturePlace QelEngine::ShowViewsOnScreen(const QelGLTarget& target) {
     return QelPicturePlace::kFramebuffer;
 }
 
-QelPicturePlace QelEngine::DrawViewsInMemory(QelDrawBuffer* tile) {
+QelPicturePlace QelEngine::DrawViewsInMemory(const QelBoundRecord& bound, QelDrawBuffer* tile) {
     const QelGLFramebufferGuard screen;
     fGL.Context().BindOffscreenBuffers();
-    QelDrawBuffer& buffer = fBound.record->drawBuffer;
+    QelDrawBuffer& buffer = bound.record->drawBuffer;
     const QelTemporarily<QelDrawBuffer> offscreen(buffer, *tile);
-    QelFramePlan plan = QelPlanFrame(fBound, AskGL());
-    plan.overlayToScreen = fBound.record->overlayState.onScreenOverlay;
+    QelFramePlan plan = QelPlanFrame(bound, AskGL(bound));
+    plan.overlayToScreen = bound.record->overlayState.onScreenOverlay;
     std::optional<QelGLFrame> frame;
-    if (plan.needsGL) frame.emplace(BeginGLFrame(plan));
+    if (plan.needsGL) frame.emplace(BeginGLFrame(bound, plan));
     const QelPicturePlace place =
-        DrawViews(plan, frame ? &*frame : nullptr, QelMakeMainCamera(fBound));
+        DrawViews(bound, plan, frame ? &*frame : nullptr, QelMakeMainCamera(bound));
     *tile = buffer;
     return place;
 }

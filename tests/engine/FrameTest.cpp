@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <limits>
 
 #include "tests/base/LogCapture.h"
@@ -70,6 +71,54 @@ TEST(Frame, EndsWithoutErrorWhenTheHostCancels) {
     stage.record->progressFunction = [](uint32_t, uint32_t) -> uint8_t { return 0; };
     EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
     EXPECT_EQ(stage.record->progressFunction, nullptr);
+}
+
+// A frame needs many values to be others for a while. The host finds nothing but answers.
+TEST(Frame, LeavesTheHostsRecordAsItWas) {
+    const struct {
+        const char* name;
+        void (*choose)(EngineStage&);
+    } looks[] = {
+        {"ray traced", [](EngineStage&) {}},
+        {"drawn", [](EngineStage& stage) { stage.DrawWithGL(); }},
+        {"in red and blue",
+         [](EngineStage& stage) {
+             stage.DrawWithGL();
+             stage.Settings().stereoEnabled = 1;
+             stage.Settings().stereoType = k3DStereoRedBlue;
+         }},
+        {"as a cartoon",
+         [](EngineStage& stage) {
+             stage.DrawWithGL();
+             stage.Settings().face_style = k3DStyleCartoon;
+             stage.Settings().stereoEnabled = 1;
+         }},
+        {"cut, with one side ray traced",
+         [](EngineStage& stage) {
+             stage.DrawWithGL();
+             QelRenderState& state = stage.RenderState();
+             state.renderQuality = kRenderQualityFinal;
+             state.clipPlane.enabled = 1;
+             state.contextRenderSettings = state.currentRenderSettings;
+             state.contextRenderSettings.face_style = k3DStyleRayTraced;
+         }},
+    };
+    for (const auto& look : looks) {
+        SCOPED_TRACE(look.name);
+        EngineStage stage;
+        look.choose(stage);
+        stage.RenderState().backgroundRect = {0, 0, 640, 960};
+        stage.Render(); // starts the engine, which has more to say
+        const auto before = std::make_unique<RenderRecord>(*stage.record);
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+
+        const auto after = std::make_unique<RenderRecord>(*stage.record);
+        for (int channel = 0; channel < 4; channel++)
+            after->drawBuffer.channelPositions[channel] =
+                before->drawBuffer.channelPositions[channel];
+        after->renderState.zuzTileStats = before->renderState.zuzTileStats;
+        EXPECT_EQ(std::memcmp(after.get(), before.get(), sizeof(RenderRecord)), 0);
+    }
 }
 
 TEST(Frame, IsRayTracedQuicklyWhenThereIsNoOpenGL) {

@@ -14,6 +14,7 @@
 #include "gl/context/QelGLGuards.h"
 #include "gl/texturespace/QelUnitSquare.h"
 #include "math/shapes/QelBoundingBox.h"
+#include "math/shapes/QelRectangle.h"
 #include "overlay/QelItemBuffer.h"
 #include "overlay/QelOverlayPass.h"
 #include "overlay/widgets/ground/QelGround.h"
@@ -24,7 +25,7 @@
 namespace {
 
 void SetViewport(const QelRect& rect) {
-    glViewport(rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top);
+    glViewport(rect.left, rect.top, WidthOf(rect), HeightOf(rect));
 }
 
 // The host turns its canvas, and with it the view.
@@ -56,13 +57,13 @@ QelOverlayInput InputFor(const QelBoundRecord& bound, const QelGLCamera& camera,
 QelRect ClearForAxisWidget(const RenderRecord& record) {
     const QelRect& tile = record.drawBuffer.tileRect;
     const bool onScreen = !record.drawBuffer.pixels;
-    const QelRect place = onScreen ? record.renderState.viewRect
-                                   : QelRect{0, 0, tile.bottom - tile.top, tile.right - tile.left};
+    const QelRect place =
+        onScreen ? record.renderState.viewRect : QelRect{0, 0, HeightOf(tile), WidthOf(tile)};
     SetViewport(place);
     const QelGLAttributeGuard attributes(GL_SCISSOR_BIT | GL_COLOR_BUFFER_BIT |
                                          GL_DEPTH_BUFFER_BIT);
     glEnable(GL_SCISSOR_TEST);
-    glScissor(place.left, place.top, place.right - place.left, place.bottom - place.top);
+    glScissor(place.left, place.top, WidthOf(place), HeightOf(place));
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     glDepthMask(GL_TRUE);
     glClearColor(0, 0, 0, 0);

@@ -1,5 +1,5 @@
-// The controls over the picture, and the renderer that they share. The caches must be up to date
-// with the scene, and the view of each frame must be cleared.
+// Draws the controls over the picture. Before each call, update the caches with the scene and clear
+// the frame's view.
 #pragma once
 
 #include <functional>

@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "base/QelMemory.h"
-#include "base/QelTemporarily.h"
 #include "gl/cache/QelGLCacher.h"
 #include "gl/errors/QelGLNoObject.h"
+#include "math/shapes/QelRectangle.h"
 #include "multipass/QelMasterRenderer.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelErrorCode.h"
@@ -19,8 +19,7 @@ constexpr int kTileSide = QEL_MULTI_PASS_BUFFER_SIZE - 24;
 
 // How large the whole picture may be to fit into one tile.
 float FitIntoTile(const QelRect& picture) {
-    return float(kTileSide) /
-           float(std::max(picture.right - picture.left, picture.bottom - picture.top));
+    return float(kTileSide) / float(std::max(WidthOf(picture), HeightOf(picture)));
 }
 
 int Scaled(int value, float scale) { return int(std::lround(float(value) * scale)); }
@@ -60,7 +59,7 @@ void QelEffectPass::Release() {
 void QelEffectPass::Draw(const QelBoundRecord& bound, const QelGLFrame& frame,
                          const QelGLView& view, uint32_t postProcessing,
                          const DrawScene& drawScene) {
-    QelRenderState& state = *bound.state;
+    const QelRenderState& state = *bound.state;
     const char* file = GetGraphFile(state.currentRenderSettings.face_style);
     if (fFile != file) {
         Release();
@@ -78,7 +77,6 @@ void QelEffectPass::Draw(const QelBoundRecord& bound, const QelGLFrame& frame,
     const QelDrawBuffer buffer = isQuick ? Scaled(whole, scale) : whole;
     QelRenderSettings settings = state.currentRenderSettings;
     settings.lineWidth *= scale; // it will be enlarged with the picture
-    const QelTemporarily background(state.backgroundRect, Scaled(state.backgroundRect, scale));
     QelGLCamera camera = *view.camera;
     if (isQuick) camera.SetViewParameters(buffer);
 
@@ -98,7 +96,10 @@ void QelEffectPass::Draw(const QelBoundRecord& bound, const QelGLFrame& frame,
         QelGLView nodeView = view;
         nodeView.camera = &nodeCamera;
         nodeView.insideEffectGraph = true;
-        drawScene(nodeView, settings);
+        QelRenderState nodeState = state;
+        nodeState.currentRenderSettings = settings;
+        nodeState.backgroundRect = Scaled(state.backgroundRect, scale);
+        drawScene(nodeView, nodeState);
     };
 
     const QelRect& tile = buffer.tileRect;

@@ -7,7 +7,7 @@
 #include <string>
 
 #include "engine/passes/QelGLFrame.h"
-#include "records/QelRenderSettings.h"
+#include "records/QelRenderState.h"
 #include "scene/frame/QelBoundRecord.h"
 
 class QelMasterRenderer;
@@ -22,8 +22,8 @@ public:
     static const char* GetGraphFile(uint64_t faceStyle);
 
     // Draws the scene by the ordinary means, through the view and with the settings that a node of
-    // the graph gives.
-    using DrawScene = std::function<void(const QelGLView& view, const QelRenderSettings& settings)>;
+    // the graph gives. The state is the caller's own.
+    using DrawScene = std::function<void(const QelGLView& view, QelRenderState& state)>;
 
     // Into the framebuffer that is bound. Throws when the host's file doesn't describe a graph.
     void Draw(const QelBoundRecord& bound, const QelGLFrame& frame, const QelGLView& view,

@@ -1,4 +1,4 @@
-// One frame as OpenGL draws it: what the passes are called with, but for the view.
+// What all passes of one OpenGL frame share. PassFor() adds the view.
 #pragma once
 
 #include "gl/QelGLRenderer.h"

@@ -2,7 +2,6 @@
 
 #include <GL/glew.h>
 
-#include "base/QelTemporarily.h"
 #include "engine/passes/QelGLFrame.h"
 #include "engine/plan/QelSideLook.h"
 #include "gl/cache/QelGLCacher.h"
@@ -76,11 +75,13 @@ void DrawDepth(const QelGLFrame& frame, const QelGLCamera& camera) {
 // As if the light were the background, which it may not be.
 void DrawSurroundings(const QelGLFrame& frame, const QelGLCamera& camera, float opacity) {
     constexpr int32_t kAllAround = 1;
-    QelRenderState& state = *frame.scene.state;
-    const QelTemporarily<uint8_t> fromLight(state.backgroundFromIBL, 1);
-    const QelTemporarily<int32_t> allAround(state.backgroundMode, kAllAround);
+    QelRenderState state = *frame.scene.state;
+    state.backgroundFromIBL = 1;
+    state.backgroundMode = kAllAround;
+    QelGLFrame surroundings = frame;
+    surroundings.scene.state = &state;
     const QelGLView view = ViewThrough(camera);
-    QelDrawBackground(frame.PassFor(view), opacity);
+    QelDrawBackground(surroundings.PassFor(view), opacity);
 }
 
 void DrawMeshes(const QelGLFrame& frame, const QelGLCamera& camera, QelMaterialBinder& look,

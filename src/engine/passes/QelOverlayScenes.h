@@ -1,4 +1,4 @@
-// What the controls need to know of the scene, drawn with the scene's own renderer.
+// Draws what the controls need of the scene, such as its depth, with the scene's own renderer.
 #pragma once
 
 #include "overlay/QelOverlayInput.h"

@@ -1,5 +1,5 @@
-// Answers the host where things lie, in place of a picture: what a point of the screen hits, and
-// where lights and outlines are on the screen. Questions and answers stand in the render state.
+// Calls that want positions instead of a picture: what a point of the screen hits, and where lights
+// and outlines are on the screen. The render state holds the questions and receives the answers.
 #pragma once
 
 #include "scene/frame/QelBoundRecord.h"

@@ -103,7 +103,7 @@ QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePla
         QelFillEmpty(target);
         return QelTraceEnd::kDone;
     }
-    if (!bound.scene || !bound.displayList) QelThrowMemoryError();
+    if (!bound.scene || !bound.displayList) QelRefuse("There is no scene to ray trace");
 
     const QelGLCamera& camera = *view.camera;
     QelRaytraceRequest request = MakeRequest(bound, view, settings, target);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/QelLog.h"
+#include "base/QelTemporarily.h"
 #include "engine/plan/QelSideLook.h"
 #include "gl/camera/QelGLCamera.h"
 #include "records/RenderRecord.h"
@@ -33,9 +34,12 @@ QelRenderSettings MakeFallbackSettings(const QelRenderSettings& settings) {
 } // namespace
 
 bool QelSidePass::UsesGL(const QelRenderSettings& settings, const QelDrawBuffer& into) const {
-    const int quality = fBound.state->renderQuality;
-    return fFrame && !AsksForRaytracer(settings, quality) &&
-           !QelNeedsRaytraceFallback(settings, into.bitsPerPixel == 32, quality, fGL);
+    return fFrame && !AsksForRaytracer(settings, Quality()) &&
+           !QelNeedsRaytraceFallback(settings, into.bitsPerPixel == 32, Quality(), fGL);
+}
+
+int QelSidePass::Quality() const {
+    return fIsFinishedEarly ? int{kRenderQualityLow} : fBound.state->renderQuality;
 }
 
 QelPicturePlace QelSidePass::Draw(const QelGLView& view, const QelRenderSettings& settings,
@@ -44,31 +48,37 @@ QelPicturePlace QelSidePass::Draw(const QelGLView& view, const QelRenderSettings
     state.focusDepth = view.camera->GetDepthAtFraction(state.focusFraction);
     if (!QelDrawsSurfaces(settings)) return QelPicturePlace::kNowhere;
 
-    if (AsksForRaytracer(settings, state.renderQuality)) {
+    if (AsksForRaytracer(settings, Quality())) {
         QelLogPrint("Engaging raytrace, as requested by the user...\n");
         return Trace(view, settings, into);
     }
-    if (QelNeedsRaytraceFallback(settings, into.bitsPerPixel == 32, state.renderQuality, fGL)) {
-        QelLogPrint("Raytracer fallback (faceStyle '%s') (reason should be stated above)\n",
-                    QelGetRenderStyleName(settings.face_style).c_str());
-        state.progressivePass = 0;
-        state.renderQuality = kRenderQualityLow;
-        const QelRenderSettings fallback = MakeFallbackSettings(settings);
-        QelLogPrint("(FaceStyle passed to raytracer is '%s')\n",
-                    QelGetRenderStyleName(fallback.face_style).c_str());
-        return Trace(view, fallback, into);
-    }
+    if (QelNeedsRaytraceFallback(settings, into.bitsPerPixel == 32, Quality(), fGL))
+        return StandInForGL(view, settings, into);
     if (!fFrame) {
         QelLogPrint("OpenGL can't be used, and the ray tracer doesn't draw this style.\n");
         return QelPicturePlace::kNowhere;
     }
     QelSideLook passes = QelCollectSideLook(settings, state.currentRenderSettings.passParameter,
-                                            into.bitsPerPixel == 32, state.renderQuality, fGL);
+                                            into.bitsPerPixel == 32, Quality(), fGL);
     const float wireframe = fBound.record->overlayState.wireframeOpacity;
     if (passes.lines && passes.lines->shading == k3DStyleUnlitLines && wireframe > 0)
         passes.lines->opacity = std::min(wireframe, 1.0f);
     fFrame->renderer.DrawSide(fFrame->PassFor(view), passes);
     return QelPicturePlace::kFramebuffer;
+}
+
+QelPicturePlace QelSidePass::StandInForGL(const QelGLView& view, const QelRenderSettings& settings,
+                                          QelDrawBuffer& into) {
+    QelLogPrint("Raytracer fallback (faceStyle '%s') (reason should be stated above)\n",
+                QelGetRenderStyleName(settings.face_style).c_str());
+    const QelRenderSettings fallback = MakeFallbackSettings(settings);
+    QelLogPrint("(FaceStyle passed to raytracer is '%s')\n",
+                QelGetRenderStyleName(fallback.face_style).c_str());
+    fIsFinishedEarly = true;
+    QelRenderState& state = *fBound.state;
+    const QelTemporarily<int16_t> quick(state.renderQuality, kRenderQualityLow);
+    const QelTemporarily<int32_t> onlyPass(state.progressivePass, 0);
+    return Trace(view, fallback, into);
 }
 
 QelPicturePlace QelSidePass::Trace(const QelGLView& view, const QelRenderSettings& settings,

@@ -1,4 +1,4 @@
-// Draws one block of render settings through one camera, and picks who does it.
+// Draws one block of render settings through one camera, with OpenGL or with the ray tracer.
 #pragma once
 
 #include "engine/passes/QelGLFrame.h"
@@ -21,15 +21,20 @@ public:
                 const QelGLFrame* frame, QelRaytracePass& raytracePass)
         : fBound(bound), fPlan(plan), fGL(gl), fFrame(frame), fRaytracePass(raytracePass) {}
 
-    // When the ray tracer stands in for OpenGL, the record is at interactive quality afterwards, so
-    // that the host doesn't wait for further passes.
     QelPicturePlace Draw(const QelGLView& view, const QelRenderSettings& settings,
                          QelDrawBuffer& into);
 
     // Whether Draw() leaves the side in the framebuffer.
     bool UsesGL(const QelRenderSettings& settings, const QelDrawBuffer& into) const;
 
+    // Whether the ray tracer has stood in for OpenGL. It does so quickly and at once: from then on
+    // the frame is at interactive quality, and further passes would add nothing.
+    bool IsFinishedEarly() const { return fIsFinishedEarly; }
+
 private:
+    int Quality() const; // QelRenderQuality
+    QelPicturePlace StandInForGL(const QelGLView& view, const QelRenderSettings& settings,
+                                 QelDrawBuffer& into);
     QelPicturePlace Trace(const QelGLView& view, const QelRenderSettings& settings,
                           QelDrawBuffer& into);
 
@@ -38,4 +43,5 @@ private:
     const QelGLReadiness& fGL;
     const QelGLFrame* const fFrame;
     QelRaytracePass& fRaytracePass;
+    bool fIsFinishedEarly = false;
 };

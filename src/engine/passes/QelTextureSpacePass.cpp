@@ -7,6 +7,7 @@
 #include "engine/plan/QelSideLook.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/texturespace/QelReverseProjection.h"
+#include "math/shapes/QelRectangle.h"
 #include "records/RenderRecord.h"
 
 namespace {
@@ -15,7 +16,7 @@ namespace {
 // channel as they are drawn, which may be fewer than the host has room for.
 template <class Draw>
 void DrawInMemory(QelDrawBuffer& buffer, int bits, Draw draw) {
-    const int rowBytes = (buffer.tileRect.right - buffer.tileRect.left) * (bits / 8) * 4;
+    const int rowBytes = WidthOf(buffer.tileRect) * (bits / 8) * 4;
     buffer.rowBytes = buffer.rowBytes < 0 ? -rowBytes : rowBytes;
     const QelTopDownRows upright(buffer);
     QelDrawBuffer drawn = buffer;

@@ -1,5 +1,5 @@
-// Frames of the texture that the host is painting, in place of its view: the scene unrolled over
-// the texture, or a stroke carried back into it.
+// Frames that show the texture being painted instead of the view: either the scene unrolled over
+// the texture, or a stroke projected back into it.
 #pragma once
 
 #include "engine/passes/QelGLFrame.h"

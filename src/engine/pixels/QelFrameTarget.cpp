@@ -1,4 +1,5 @@
 #include "engine/pixels/QelFrameTarget.h"
+#include "math/shapes/QelRectangle.h"
 
 #include <algorithm>
 #include <array>
@@ -8,9 +9,6 @@
 namespace {
 
 constexpr int kChannels = 4;
-
-int WidthOf(const QelDrawBuffer& buffer) { return buffer.tileRect.right - buffer.tileRect.left; }
-int HeightOf(const QelDrawBuffer& buffer) { return buffer.tileRect.bottom - buffer.tileRect.top; }
 
 uint8_t* RowOf(const QelDrawBuffer& buffer, int row) {
     return buffer.pixels + int64_t{buffer.rowBytes} * row;
@@ -63,18 +61,19 @@ bool QelHoldsFloats(const QelDrawBuffer& buffer) {
 
 void QelPackRows(QelDrawBuffer& buffer) {
     if (QelHoldsFloats(buffer)) return;
-    const int dense = WidthOf(buffer) * kChannels;
+    const int dense = WidthOf(buffer.tileRect) * kChannels;
     buffer.rowBytes = buffer.rowBytes < 0 ? -dense : dense;
 }
 
 void QelFillEmpty(QelDrawBuffer& buffer) {
-    if (!buffer.pixels || WidthOf(buffer) < 1) return;
+    if (!buffer.pixels || WidthOf(buffer.tileRect) < 1) return;
     const auto clear = [&buffer](int64_t bytes) {
-        for (int row = 0; row < HeightOf(buffer); row++)
+        for (int row = 0; row < HeightOf(buffer.tileRect); row++)
             std::memset(RowOf(buffer, row), 0, size_t(bytes));
     };
     // A host that keeps to its own layout is to find nothing either.
-    const int64_t deepPixels = int64_t{WidthOf(buffer)} * kChannels * buffer.bitsPerPixel / 8;
+    const int64_t deepPixels =
+        int64_t{WidthOf(buffer.tileRect)} * kChannels * buffer.bitsPerPixel / 8;
     clear(std::clamp<int64_t>(deepPixels, 0, std::abs(int64_t{buffer.rowBytes})));
     QelPackRows(buffer);
     clear(std::abs(buffer.rowBytes));
@@ -83,13 +82,13 @@ void QelFillEmpty(QelDrawBuffer& buffer) {
 QelTopDownRows::QelTopDownRows(QelDrawBuffer& buffer)
     : fBuffer(buffer), fBottomUp(buffer.pixels && buffer.rowBytes < 0) {
     if (!fBottomUp) return;
-    buffer.pixels = RowOf(buffer, HeightOf(buffer) - 1);
+    buffer.pixels = RowOf(buffer, HeightOf(buffer.tileRect) - 1);
     buffer.rowBytes = -buffer.rowBytes;
 }
 
 QelTopDownRows::~QelTopDownRows() {
     if (!fBottomUp) return;
-    const int last = HeightOf(fBuffer) - 1;
+    const int last = HeightOf(fBuffer.tileRect) - 1;
     for (int row = 0; row < last - row; row++)
         std::swap_ranges(RowOf(fBuffer, row), RowOf(fBuffer, row) + fBuffer.rowBytes,
                          RowOf(fBuffer, last - row));
@@ -102,6 +101,6 @@ void QelLayOver(QelDrawBuffer& far, const QelDrawBuffer& near) {
     for (int channel = 0; channel < kChannels; channel++)
         map[far.channelPositions[channel]] = near.channelPositions[channel];
     const auto layRow = QelHoldsFloats(far) ? LayRowOver<float> : LayRowOver<uint8_t>;
-    for (int row = 0; row < HeightOf(far); row++)
-        layRow(RowOf(far, row), RowOf(near, row), WidthOf(far), map);
+    for (int row = 0; row < HeightOf(far.tileRect); row++)
+        layRow(RowOf(far, row), RowOf(near, row), WidthOf(far.tileRect), map);
 }

@@ -1,4 +1,4 @@
-// The memory in which the host wants its picture.
+// Works on the host's pixel buffer: its layout, and how layers are put together in it.
 #pragma once
 
 #include "records/QelDrawBuffer.h"

@@ -1,4 +1,5 @@
 #include "engine/pixels/QelMixViews.h"
+#include "math/shapes/QelRectangle.h"
 
 #include <algorithm>
 #include <cstring>
@@ -8,14 +9,12 @@ namespace {
 constexpr int kChannels = 4, kColors = 3, kAlpha = 3, kOpaque = 255;
 constexpr int kAlioscopyViews = 8;
 
-int WidthOf(const QelDrawBuffer& buffer) { return buffer.tileRect.right - buffer.tileRect.left; }
-
 // Calls `take` with the bytes of each row in both, and its number in the render area: tiles of one
 // image have to fit together.
 template <class Take>
 void ForEachRow(QelDrawBuffer& picture, const QelDrawBuffer& view, Take take) {
     const QelRect& tile = picture.tileRect;
-    for (int row = 0; row < tile.bottom - tile.top; row++)
+    for (int row = 0; row < HeightOf(tile); row++)
         take(picture.pixels + ptrdiff_t(row) * picture.rowBytes,
              view.pixels + ptrdiff_t(row) * view.rowBytes,
              tile.top - picture.allTileRect.top + row);
@@ -33,7 +32,7 @@ void QelTakeAnaglyphColors(QelDrawBuffer& picture, const QelDrawBuffer& view, bo
     const uint16_t* places = view.channelPositions;
     const int alpha = places[kAlpha];
     ForEachRow(picture, view, [&](uint8_t* to, const uint8_t* from, int) {
-        for (int x = 0; x < WidthOf(picture); x++, to += kChannels, from += kChannels) {
+        for (int x = 0; x < WidthOf(picture.tileRect); x++, to += kChannels, from += kChannels) {
             // As wide as the wider of both, with each colour as strong as its own eye sees it.
             const int before = to[alpha], now = std::max<int>(before, from[alpha]);
             for (int color = 0; color < kColors && now; color++) {
@@ -49,7 +48,7 @@ void QelTakeAnaglyphColors(QelDrawBuffer& picture, const QelDrawBuffer& view, bo
 
 void QelTakeRows(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftEye) {
     ForEachRow(picture, view, [&](uint8_t* to, const uint8_t* from, int y) {
-        if ((y % 2 == 0) == isLeftEye) std::copy_n(from, kChannels * WidthOf(picture), to);
+        if ((y % 2 == 0) == isLeftEye) std::copy_n(from, kChannels * WidthOf(picture.tileRect), to);
     });
 }
 
@@ -69,7 +68,8 @@ void QelTakeAlioscopyColors(QelDrawBuffer& picture, const QelDrawBuffer& view, i
 
 void QelTakeLensColumns(QelDrawBuffer& picture, const QelDrawBuffer& view, int number, int count) {
     const int alpha = view.channelPositions[kAlpha];
-    const int width = WidthOf(picture), padding = picture.tileRect.left - view.tileRect.left;
+    const int width = WidthOf(picture.tileRect);
+    const int padding = picture.tileRect.left - view.tileRect.left;
     const auto takeMean = [&](uint8_t* to, const uint8_t* from) {
         int sums[kChannels] = {}, opacity = 0;
         for (int i = 0; i < count; i++, from += kChannels) {
@@ -82,7 +82,7 @@ void QelTakeLensColumns(QelDrawBuffer& picture, const QelDrawBuffer& view, int n
         to[alpha] = uint8_t((opacity + count / 2) / count);
     };
     ForEachRow(picture, view, [&](uint8_t* to, const uint8_t* from, int) {
-        for (int lens = 0; lens + count <= WidthOf(view); lens += count)
+        for (int lens = 0; lens + count <= WidthOf(view.tileRect); lens += count)
             if (const int x = lens + number - padding; x >= 0 && x < width)
                 takeMean(to + kChannels * x, from + kChannels * lens);
     });
@@ -90,7 +90,7 @@ void QelTakeLensColumns(QelDrawBuffer& picture, const QelDrawBuffer& view, int n
 
 void QelTakeStrip(QelDrawBuffer& picture, const QelDrawBuffer& view, int firstColumn,
                   bool mirrored) {
-    const int width = std::min(WidthOf(view), WidthOf(picture) - firstColumn);
+    const int width = std::min(WidthOf(view.tileRect), WidthOf(picture.tileRect) - firstColumn);
     ForEachRow(picture, view, [&](uint8_t* to, const uint8_t* from, int) {
         to += kChannels * firstColumn;
         for (int x = 0; x < width; x++)

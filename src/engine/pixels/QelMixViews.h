@@ -1,5 +1,6 @@
-// Takes what a picture of several views shows of one of them. Picture and view hold bytes, in the
-// same order of channels, and begin with the same row; views are numbered from the rightmost.
+// Copies one view into a picture that mixes several. Each function takes the pixels that its kind
+// of picture shows of the view. Picture and view hold bytes in the same order of channels, and
+// begin with the same row; views are numbered from the rightmost.
 #pragma once
 
 #include "records/QelDrawBuffer.h"

@@ -1,5 +1,5 @@
-// What OpenGL leaves in the pixels isn't what the host expects of them: its alpha may tell how much
-// of the background shows, and its colours are multiplied by the opacity.
+// Turns the pixels that OpenGL leaves into those that the host expects. OpenGL's alpha may tell how
+// much of the background shows, and its colours are multiplied by the opacity.
 #pragma once
 
 #include <cstdint>

@@ -10,17 +10,15 @@
 #include "engine/pixels/QelFrameTarget.h"
 #include "engine/pixels/QelPostProcess.h"
 #include "gl/errors/QelGLExceptions.h"
+#include "math/shapes/QelRectangle.h"
 #include "records/QelDrawBuffer.h"
 
 namespace {
 
 constexpr int kChannels = 4;
 
-int WidthOf(const QelDrawBuffer& buffer) { return buffer.tileRect.right - buffer.tileRect.left; }
-int HeightOf(const QelDrawBuffer& buffer) { return buffer.tileRect.bottom - buffer.tileRect.top; }
-
 void SetRowBytes(QelDrawBuffer& buffer, int channelBytes) {
-    const int dense = WidthOf(buffer) * kChannels * channelBytes;
+    const int dense = WidthOf(buffer.tileRect) * kChannels * channelBytes;
     buffer.rowBytes = buffer.rowBytes < 0 ? -dense : dense;
     constexpr uint16_t kBlueGreenRedAlpha[] = {2, 1, 0, 3};
     for (int channel = 0; channel < kChannels; channel++)
@@ -51,7 +49,7 @@ void QelReadBackColors(QelDrawBuffer& buffer, uint32_t postProcessing) {
     SetRowBytes(buffer, 1);
     const QelTopDownRows upright(buffer);
     const DensePixels dense;
-    const int width = WidthOf(buffer), height = HeightOf(buffer);
+    const int width = WidthOf(buffer.tileRect), height = HeightOf(buffer.tileRect);
     QelLogPrint("<< GL-READBACK 0 0 %d %d (%d rowbytes) ", width, height, buffer.rowBytes);
     glReadPixels(0, 0, width, height, GL_BGRA, GL_UNSIGNED_BYTE, buffer.pixels);
     QelGLThrowOnError();
@@ -63,7 +61,7 @@ void QelReadBackDepth(QelDrawBuffer& buffer) {
     if (!buffer.pixels) return;
     const bool asFloats = buffer.bitsPerPixel == 32;
     SetRowBytes(buffer, asFloats ? sizeof(float) : 1);
-    const int width = WidthOf(buffer), height = HeightOf(buffer);
+    const int width = WidthOf(buffer.tileRect), height = HeightOf(buffer.tileRect);
     std::vector<float> depths(size_t(width) * size_t(height));
     const DensePixels dense;
     QelLogPrint("<< GL-DEPTH-READBACK 0 0 %d %d (%d rowbytes) ", width, height, buffer.rowBytes);

@@ -1,4 +1,4 @@
-// Brings the picture that OpenGL has drawn to the host's memory.
+// Copies the picture that OpenGL has drawn into the host's memory.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// The colours that tell how faces were repaired. The host serves them with the look of the
+// The colours that show how faces were repaired. They stand in the host's file with the look of the
 // controls.
 #pragma once
 

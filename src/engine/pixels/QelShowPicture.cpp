@@ -5,6 +5,7 @@
 #include "gl/context/QelGLGuards.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/frame/QelGLTarget.h"
+#include "math/shapes/QelRectangle.h"
 #include "records/QelDrawBuffer.h"
 
 void QelShowPicture(const QelDrawBuffer& picture, const QelGLTarget& target) {
@@ -23,11 +24,10 @@ void QelShowPicture(const QelDrawBuffer& picture, const QelGLTarget& target) {
     glGetIntegerv(GL_VIEWPORT, viewport);
     glWindowPos2i(viewport[0], viewport[1]);
     const QelRect& tile = picture.tileRect;
-    glPixelZoom(float(viewport[2]) / float(tile.right - tile.left),
-                float(viewport[3]) / float(tile.bottom - tile.top));
+    glPixelZoom(float(viewport[2]) / float(WidthOf(tile)),
+                float(viewport[3]) / float(HeightOf(tile)));
     const GLenum format = picture.channelPositions[0] == 0 ? GL_RGBA : GL_BGRA;
-    glDrawPixels(tile.right - tile.left, tile.bottom - tile.top, format, GL_UNSIGNED_BYTE,
-                 picture.pixels);
+    glDrawPixels(WidthOf(tile), HeightOf(tile), format, GL_UNSIGNED_BYTE, picture.pixels);
     glPopClientAttrib();
     QelGLErrorCheckpoint();
 }

@@ -1,5 +1,5 @@
-// What the log tells about a frame: its kind, which then stands before every line, and how much
-// went to the graphics card.
+// Logs the start and end of a frame. In between, every line begins with the kind of the frame; at
+// the end comes how much data went to the graphics card.
 #pragma once
 
 struct QelBoundRecord;

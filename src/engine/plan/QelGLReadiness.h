@@ -1,4 +1,4 @@
-// What a frame's plan has to know of OpenGL.
+// What OpenGL can do for a frame, as far as the plan depends on it.
 #pragma once
 
 struct QelGLReadiness {

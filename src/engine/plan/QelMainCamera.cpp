@@ -36,7 +36,7 @@ float GetScaleFactor(const QelBoundRecord& bound) {
 } // namespace
 
 QelGLCamera QelMakeMainCamera(const QelBoundRecord& bound) {
-    if (!bound.scene) QelThrowMemoryError();
+    if (!bound.scene) QelRefuse("There is no scene");
     QelReportBadInput(bound);
     const QelRenderState& state = *bound.state;
     QelCameraSetup setup(*bound.scene, state);
@@ -49,6 +49,6 @@ QelGLCamera QelMakeMainCamera(const QelBoundRecord& bound) {
     camera.SetScaleFactor(GetScaleFactor(bound));
     camera.SetViewParameters(bound.record->drawBuffer);
     camera.SetFromRenderState(setup);
-    if (!camera.SeesSpace()) QelThrowMemoryError();
+    if (!camera.SeesSpace()) QelRefuse("The camera's view has no extent");
     return camera;
 }

@@ -13,6 +13,7 @@
 #include "engine/plan/QelSideLook.h"
 #include "gl/context/QelGLContextManager.h"
 #include "math/shapes/QelBoundingBox.h"
+#include "math/shapes/QelRectangle.h"
 #include "records/QelScene.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelErrorCode.h"
@@ -21,12 +22,26 @@
 
 namespace {
 
-constexpr uint32_t kTransparentPicture = kQelPostProcessInvertAlpha | kQelPostProcessDivideByAlpha;
-
 bool DrawsLitFaces(const QelRenderSettings& settings) {
     if (!settings.render_faces) return false;
     return settings.face_style == k3DStyleFlat || settings.face_style == k3DStyleSmooth ||
            (settings.face_style == k3DStyleUnlitTexture && settings.unlitOverride);
+}
+
+bool ShowsTransparency(const QelRenderState& state, const QelGLReadiness& gl) {
+    return gl.sceneIsTransparent && (DrawsLitFaces(state.currentRenderSettings) ||
+                                     DrawsLitFaces(state.contextRenderSettings));
+}
+
+// Whether the picture has pixels that let some of the background through.
+bool HasSoftPixels(const QelRenderState& state, const QelDrawBuffer& buffer,
+                   const QelGLReadiness& gl, bool overlayToScreen) {
+    const bool isBlurred = std::fabs(state.focalBlur) > 1e-7f && !overlayToScreen;
+    // Smooth lines have soft rims.
+    const bool hasLines = state.currentRenderSettings.render_edges ||
+                          (state.clipPlane.enabled && state.contextRenderSettings.render_edges);
+    return QelRenderStateCheckRaytraceMix(state).Both() || buffer.bitsPerPixel == 32 ||
+           ShowsTransparency(state, gl) || isBlurred || hasLines;
 }
 
 uint32_t PlanPostProcessing(const QelBoundRecord& bound, const QelGLReadiness& gl,
@@ -34,37 +49,27 @@ uint32_t PlanPostProcessing(const QelBoundRecord& bound, const QelGLReadiness& g
     const RenderRecord& record = *bound.record;
     const QelRenderState& state = *bound.state;
     const QelRenderSettings& current = state.currentRenderSettings;
-    const uint32_t onScreen = record.drawBuffer.pixels ? 0u : kQelPostProcessInvertAlpha;
-    if (current.projection != QEL_PROJECT_SCREEN) return kQelPostProcessHasGL | onScreen;
+    const bool onScreen = !record.drawBuffer.pixels;
+    const auto flag = [](uint32_t bit, bool isSet) { return isSet ? bit : 0; };
+    if (current.projection != QEL_PROJECT_SCREEN)
+        return kQelPostProcessHasGL | flag(kQelPostProcessInvertAlpha, onScreen);
     if (record.overlayState.printVolumeView) return kQelPostProcessHasGL;
 
-    uint32_t flags = onScreen;
-    if (current.renderVolume || QelIsVolumeScene(bound.scene)) flags |= kQelPostProcessHasGL;
+    if (!onScreen && ShowsTransparency(state, gl))
+        QelLogPrint("TRANSPARENCY: Transparency has been detected. Alpha inversion is required.\n");
     const QelNeededRenderers needed = QelRenderStateCheckRaytraceMix(state);
-    if (needed.Both()) flags |= kTransparentPicture;
-    if (needed.raytrace) flags |= kQelPostProcessHasRaytracing;
-    if (needed.gl) flags |= kQelPostProcessHasGL;
-    if (record.drawBuffer.bitsPerPixel == 32) flags |= kTransparentPicture;
-    if (gl.sceneIsTransparent &&
-        (DrawsLitFaces(current) || DrawsLitFaces(state.contextRenderSettings))) {
-        if (record.drawBuffer.pixels)
-            QelLogPrint(
-                "TRANSPARENCY: Transparency has been detected. Alpha inversion is required.\n");
-        flags |= kTransparentPicture;
-    }
-    if (std::fabs(state.focalBlur) > 1e-7f && !overlayToScreen) flags |= kTransparentPicture;
-    // Smooth lines have soft rims.
-    if (current.render_edges ||
-        (state.clipPlane.enabled && state.contextRenderSettings.render_edges))
-        flags |= kTransparentPicture;
-    if (state.clipPlane.enabled && state.clipPlane.drawPlane) flags |= kQelPostProcessDivideByAlpha;
-    // Glass has its share of the picture, not its full colour.
-    if (QelDrawsFacesIn(current, k3DStyleBoundingBox)) flags |= kQelPostProcessDivideByAlpha;
-    // The background would read as face 0. A volume comes into the frame as the host gets it: with
-    // its full colour, and its opacity.
-    if (QelShowsExactColors(current) || QelShowsVolume(bound))
-        flags = (flags & ~kTransparentPicture) | onScreen;
-    return flags;
+    const bool drawsVolume = current.renderVolume || QelIsVolumeScene(bound.scene);
+    // Inverted, the background would read as face 0. A volume comes into the frame as the host gets
+    // it: with its full colour, and its opacity.
+    const bool isExact = QelShowsExactColors(current) || QelShowsVolume(bound);
+    const bool isSoft = !isExact && HasSoftPixels(state, record.drawBuffer, gl, overlayToScreen);
+    // The plane and glass boxes have their share of the picture, not their full colour.
+    const bool hasGlass = !isExact && ((state.clipPlane.enabled && state.clipPlane.drawPlane) ||
+                                       QelDrawsFacesIn(current, k3DStyleBoundingBox));
+    return flag(kQelPostProcessInvertAlpha, onScreen || isSoft) |
+           flag(kQelPostProcessDivideByAlpha, isSoft || hasGlass) |
+           flag(kQelPostProcessHasRaytracing, needed.raytrace) |
+           flag(kQelPostProcessHasGL, needed.gl || drawsVolume);
 }
 
 std::optional<QelLenticularSettings> PlanLens(const QelRenderState& state,
@@ -131,13 +136,13 @@ QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl)
     const RenderRecord& record = *bound.record;
     const QelRenderState& state = *bound.state;
     const bool widgetOnly = record.overlayState.currentWidgetRenderSettings.drawAxisWidgetOnly;
-    if (!QEL_ASSERT(widgetOnly || bound.scene, "There is no scene")) QelThrowMemoryError();
+    if (!widgetOnly && !bound.scene) QelRefuse("There is no scene");
 
     QelFramePlan plan;
     plan.lens = PlanLens(state, record.drawBuffer);
     if (state.useRaytracer || state.skipGL || !gl.usable) return plan;
     const bool onScreen = state.currentRenderSettings.projection == QEL_PROJECT_SCREEN;
-    if (!widgetOnly && onScreen && !bound.scene->meshList) QelThrowMemoryError();
+    if (!widgetOnly && onScreen && !bound.scene->meshList) QelRefuse("The scene has no meshes");
 
     plan.overlayToScreen = !record.drawBuffer.pixels && record.overlayState.onScreenOverlay;
     if (!widgetOnly) plan.postProcessing = PlanPostProcessing(bound, gl, plan.overlayToScreen);
@@ -155,8 +160,8 @@ bool QelFitsOffscreenBuffer(const QelFramePlan& plan, const QelDrawBuffer& buffe
     if (!plan.needsGL || !buffer.pixels) return true;
     const QelRect& tile = buffer.tileRect;
     const int padding = plan.lens ? plan.lens->leftPadding + plan.lens->rightPadding : 0;
-    return tile.right - tile.left <= kQelOffscreenBufferSize - padding &&
-           tile.bottom - tile.top <= kQelOffscreenBufferSize;
+    return WidthOf(tile) <= kQelOffscreenBufferSize - padding &&
+           HeightOf(tile) <= kQelOffscreenBufferSize;
 }
 
 void QelCheckDrawBuffer(const QelDrawBuffer& buffer) {

@@ -1,5 +1,6 @@
 #include "engine/plan/QelSideBySide.h"
 
+#include "math/shapes/QelRectangle.h"
 #include "scene/settings/QelRenderTiles.h"
 
 QelGLCamera QelMakeEyeCamera(const QelGLCamera& camera, int index, int count,
@@ -27,7 +28,7 @@ std::vector<QelSideView> QelMakeSideViews(const QelGLCamera& camera,
         .gap = QelComputeTileBand(1, kCount, picture, settings).start - first.end,
         .left = first.start,
         .mirrored = false,
-        .layerScale = float(width) / float(picture.right - picture.left)};
+        .layerScale = float(width) / float(WidthOf(picture))};
     for (int place = 0; place < kCount; place++) {
         const bool crossed = settings.stereoType == k3DStereoSideBySideCrossEyed;
         const int index = crossed ? place : kCount - 1 - place;

@@ -1,5 +1,5 @@
-// The cameras of several views, and where the two views of a stereo pair lie that stand side by
-// side in one picture.
+// The cameras of several views, and the layout of stereo pairs that stand side by side in one
+// picture.
 #pragma once
 
 #include <vector>

@@ -5,6 +5,7 @@
 #include "gl/frame/QelRenderMode.h"
 #include "records/QelRenderSettings.h"
 #include "scene/frame/QelBoundRecord.h"
+#include "scene/settings/QelRenderStyles.h"
 
 // The passes for OpenGL: faces that the ray tracer draws are left out. `floatPixels` tells of
 // the host's buffer, `mapSlot` is the map that the unlit-texture style shows.
@@ -15,18 +16,5 @@ QelSideLook QelCollectSideLook(const QelRenderSettings& settings, int32_t mapSlo
 bool QelNeedsRaytraceFallback(const QelRenderSettings& settings, bool floatPixels,
                               int renderQuality, const QelGLReadiness& gl);
 
-// Whether the block draws its faces in that style.
-inline bool QelDrawsFacesIn(const QelRenderSettings& settings, uint64_t style) {
-    return settings.render_faces && settings.face_style == style;
-}
-// Whether the pixels are to be read as numbers: ids, or texels as they are.
-inline bool QelShowsExactColors(const QelRenderSettings& settings) {
-    return QelDrawsFacesIn(settings, k3DStyleFaceIDs) ||
-           (QelDrawsFacesIn(settings, k3DStyleUnlitTexture) && !settings.unlitOverride);
-}
-// Whether there is anything to draw but a volume.
-inline bool QelDrawsSurfaces(const QelRenderSettings& settings) {
-    return settings.render_faces || settings.render_edges || settings.render_points;
-}
 // Whether the frame shows volumes, in place of everything else.
 bool QelShowsVolume(const QelBoundRecord& bound);

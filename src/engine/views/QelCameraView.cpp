@@ -2,10 +2,10 @@
 
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
-#include "base/QelTemporarily.h"
 #include "engine/pixels/QelFrameTarget.h"
 #include "engine/plan/QelSideLook.h"
 #include "gl/camera/QelGLCamera.h"
+#include "math/shapes/QelRectangle.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelPostProcessing.h"
 #include "scene/settings/QelCrossSection.h"
@@ -85,42 +85,42 @@ QelPicturePlace QelCameraView::DrawSides(const QelGLView& view, QelDrawBuffer& i
 void QelCameraView::DrawEffect(const QelGLView& view) {
     try {
         fEffects.Draw(fBound, *fFrame, view, fPlan.postProcessing,
-                      [this](const QelGLView& nodeView, const QelRenderSettings& settings) {
-                          DrawForNode(nodeView, settings);
+                      [this](const QelGLView& nodeView, QelRenderState& state) {
+                          DrawForNode(nodeView, state);
                       });
     } catch (const qel_exception& exception) {
         QelLogPrint("ERROR!!!!: Multi-pass rendering threw %d, badness....\n", exception.code);
         throw;
     }
     // The controls over the picture have to know how far away the scene is.
-    QelRenderSettings depth = fBound.state->currentRenderSettings;
-    depth.face_style = k3DStyleDepthNoColor;
-    depth.render_edges = depth.render_points = 0;
+    QelRenderState depth = *fBound.state;
+    depth.currentRenderSettings.face_style = k3DStyleDepthNoColor;
+    depth.currentRenderSettings.render_edges = depth.currentRenderSettings.render_points = 0;
     DrawForNode(view, depth);
 }
 
-void QelCameraView::DrawForNode(const QelGLView& view, const QelRenderSettings& settings) {
+void QelCameraView::DrawForNode(const QelGLView& view, QelRenderState& state) {
     QelGLFrame frame = *fFrame;
+    frame.scene.state = &state;
     const QelRect tile = view.camera->GetTileRect();
-    frame.target.width = tile.right - tile.left;
-    frame.target.height = tile.bottom - tile.top;
+    frame.target.width = WidthOf(tile);
+    frame.target.height = HeightOf(tile);
     // On the screen the finished picture is laid over what is there, by how much it covers.
     if (!fBound.record->drawBuffer.pixels) frame.target.keepsTransmittance = false;
     const std::vector<Side> sides = GetSides(*view.camera);
-    // The passes read the settings from the record. A node without settings of its own inherits the
-    // drawn style, which would run the graph again.
-    const QelTemporarily shown(fBound.state->currentRenderSettings, settings);
-    QelRenderSettings& current = fBound.state->currentRenderSettings;
+    // A node without settings of its own inherits the drawn style, which would run the graph again.
+    QelRenderSettings& current = state.currentRenderSettings;
     if (QelEffectPass::GetGraphFile(current.face_style)) current.face_style = k3DStyleSmooth;
     if (current.face_style == k3DStyleSmooth) frame.renderer.DrawBackground(frame.PassFor(view));
     for (const Side& side : sides) {
         QelGLView sideView = view;
         sideView.cut = side.cut;
         QelRenderSettings look = current;
-        look.render_faces = current.render_faces && side.settings->render_faces;
+        const bool isBeyondCut = side.settings == &fBound.state->contextRenderSettings;
+        if (isBeyondCut && !side.settings->render_faces) look.render_faces = 0;
         if (current.unlitOverride) look.face_style = k3DStyleUnlitTexture;
         const QelSideLook passes =
-            QelCollectSideLook(look, look.passParameter, false, fBound.state->renderQuality, fGL);
+            QelCollectSideLook(look, look.passParameter, false, state.renderQuality, fGL);
         frame.renderer.DrawSide(frame.PassFor(sideView), passes);
     }
 }
@@ -154,7 +154,7 @@ QelPicturePlace QelCameraView::DrawOver(const QelGLView& view, const QelRenderSe
     if (!picture.pixels) return fSidePass.Draw(view, settings, picture);
     const QelRect& tile = picture.tileRect;
     QelDrawBuffer layer = picture;
-    std::vector<uint8_t> pixels(size_t(std::abs(picture.rowBytes)) * (tile.bottom - tile.top));
+    std::vector<uint8_t> pixels(size_t(std::abs(picture.rowBytes)) * HeightOf(tile));
     layer.pixels = pixels.data();
     layer.rowBytes = std::abs(picture.rowBytes);
     const QelPicturePlace place = fSidePass.Draw(view, settings, layer);

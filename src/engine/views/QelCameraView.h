@@ -24,6 +24,9 @@ public:
 
     QelPicturePlace Draw(const QelGLView& view, QelDrawBuffer& into);
 
+    // Whether further passes would add nothing to what was drawn, though the host wants some.
+    bool IsFinishedEarly() const { return fSidePass.IsFinishedEarly(); }
+
 private:
     // What one block of settings shows.
     struct Side {
@@ -56,7 +59,8 @@ private:
 
     // For a drawn style: the graph as a whole, and the scene for one of its nodes.
     void DrawEffect(const QelGLView& view);
-    void DrawForNode(const QelGLView& view, const QelRenderSettings& settings);
+    // `state` is the frame's, with the settings that the node wants.
+    void DrawForNode(const QelGLView& view, QelRenderState& state);
 
     const QelBoundRecord& fBound;
     const QelFramePlan& fPlan;

@@ -10,6 +10,7 @@
 #include "engine/pixels/QelShowPicture.h"
 #include "engine/plan/QelSideLook.h"
 #include "gl/camera/QelGLCamera.h"
+#include "math/shapes/QelRectangle.h"
 #include "records/engine/QelPostProcessing.h"
 #include "scene/settings/QelRenderStyles.h"
 
@@ -69,9 +70,8 @@ QelPicturePlace QelCameraView::DrawInFrame(QelGLView view, const Side& side,
                                    decltype(state.backgroundImageCount){});
     const QelTemporarily noSky(state.backgroundFromIBL, decltype(state.backgroundFromIBL){});
     layer.bitsPerPixel = 8;
-    layer.rowBytes = 4 * (tile.tileRect.right - tile.tileRect.left);
-    std::vector<uint8_t> pixels(size_t(layer.rowBytes) *
-                                size_t(tile.tileRect.bottom - tile.tileRect.top));
+    layer.rowBytes = 4 * WidthOf(tile.tileRect);
+    std::vector<uint8_t> pixels(size_t(layer.rowBytes) * size_t(HeightOf(tile.tileRect)));
     layer.pixels = pixels.data();
     if (fSidePass.Draw(view, settings, layer) == QelPicturePlace::kNowhere)
         return QelPicturePlace::kNowhere;

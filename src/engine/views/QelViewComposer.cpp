@@ -12,6 +12,7 @@
 #include "engine/plan/QelSideBySide.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/passes/view/QelClearView.h"
+#include "math/shapes/QelRectangle.h"
 #include "records/RenderRecord.h"
 #include "scene/settings/QelRenderStyles.h"
 #include "scene/settings/QelRenderTiles.h"
@@ -55,10 +56,8 @@ QelPicturePlace QelViewComposer::Draw(const QelGLCamera& camera, QelDrawBuffer& 
         QelLogPrint("More than 8 BPP requested for lenticular, bailing!\n");
         return QelPicturePlace::kNowhere;
     }
-    if (fFrame && into.bitsPerPixel > 8 && into.bitsPerPixel != 32) {
-        QelLogPrint("More than 8 BPP requested for stereo & GL, bailing!\n");
-        QelThrowMemoryError();
-    }
+    if (fFrame && into.bitsPerPixel > 8 && into.bitsPerPixel != 32)
+        QelRefuse("More than 8 BPP requested for stereo & GL, bailing!");
     into.bitsPerPixel = 8;
     QelFillEmpty(into);
     const bool sideBySide = fPlan.lens && fPlan.lens->sideBySide;
@@ -72,7 +71,7 @@ QelPicturePlace QelViewComposer::Draw(const QelGLCamera& camera, QelDrawBuffer& 
 }
 
 bool QelViewComposer::IsRefined() const {
-    return fBound.state->renderQuality == kRenderQualityFinal &&
+    return !fCameraView.IsFinishedEarly() && fBound.state->renderQuality == kRenderQualityFinal &&
            QelRenderStateIsRaytraced(*fBound.state);
 }
 
@@ -89,8 +88,7 @@ QelPicturePlace QelViewComposer::DrawMixed(const QelGLCamera& camera, QelDrawBuf
             QelLogPrint(
                 "Lenticular padding (Camera %d/%d): %d to the left, %d  (to the right, old width "
                 "%d, new padded width %d, columnTilingOffset %d\n",
-                index + 1, count, left, right, into.tileRect.right - into.tileRect.left,
-                tile.right - tile.left, left % count);
+                index + 1, count, left, right, WidthOf(into.tileRect), WidthOf(tile), left % count);
         QelGLCamera eye = QelMakeEyeCamera(camera, index, count, settings);
         eye.SetTileRect(tile);
         const Layer layer = DrawLayer(eye, index, count);
@@ -118,8 +116,8 @@ QelViewComposer::Layer QelViewComposer::DrawLayer(const QelGLCamera& eye, int in
     buffer.tileRect = eye.GetTileRect();
     buffer.allTileRect = eye.GetViewRect();
     buffer.sceneSize = eye.GetBase3DLayerSize();
-    const int width = buffer.tileRect.right - buffer.tileRect.left;
-    const int height = buffer.tileRect.bottom - buffer.tileRect.top;
+    const int width = WidthOf(buffer.tileRect);
+    const int height = HeightOf(buffer.tileRect);
     buffer.rowBytes = 4 * width;
     fPixels.assign(size_t(buffer.rowBytes) * size_t(height), 0);
     buffer.pixels = fPixels.data();

@@ -1,5 +1,5 @@
-// Draws the views of a picture one by one and mixes them in memory. A picture that only the ray
-// tracer draws goes without where its own camera knows the mixture.
+// Draws the views of a picture one by one and mixes them in memory. Purely ray-traced pictures
+// don't need it when the ray tracer's own camera can mix the views.
 #pragma once
 
 #include <vector>

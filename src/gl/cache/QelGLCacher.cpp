@@ -1,6 +1,7 @@
 #include "gl/cache/QelGLCacher.h"
 
 #include <algorithm>
+#include <string>
 #include <utility>
 
 #include "base/QelAssert.h"
@@ -83,8 +84,8 @@ void QelGLCacher::FitImagesToCard(const QelSceneInput& scene, QelGLContextManage
         uint64_t bytes = 0;
         for (const QelTextureWish& image : images)
             bytes += QelAskTextureBytes(image, *scene.state, context->ContextSupports());
-        QelLogPrint("TEXTURE BUDGET: Total GPU texture memory required: %llu bytes\n",
-                    static_cast<unsigned long long>(bytes));
+        QelLogPrint("TEXTURE BUDGET: Total GPU texture memory required: %s bytes\n",
+                    std::to_string(bytes).c_str());
         if (bytes / 1024 < budget) break;
         if (i == kTries - 1) {
             QelLogPrint(

@@ -1,5 +1,6 @@
-// What a pass leaves out: all but the host's list of faces, all but every n-th face of a huge
-// scene, other materials, meshes outside the tile or beside the one that is previewed.
+// Decides which faces a pass draws. It can leave out faces that aren't in the host's list, all but
+// every n-th face of a huge scene, other materials, and meshes that are outside the tile or aren't
+// previewed.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// Into what a pass draws.
+// What a pass draws into.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// From where a pass sees the scene. Made anew for each view.
+// The point of view of a pass: camera, cut and mirror. Made anew for each view.
 #pragma once
 
 #include <optional>

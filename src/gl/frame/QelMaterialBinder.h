@@ -1,4 +1,4 @@
-// What decides the look of the faces that a pass draws: materials, or one colour, or ids.
+// Decides the look of the faces that a pass draws: materials, one colour, or ids.
 #pragma once
 
 struct QelDrawItem;

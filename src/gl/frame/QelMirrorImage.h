@@ -1,4 +1,4 @@
-// What the ground mirrors, on its way from the pass that draws it to the one that shows it.
+// The mirror image on the ground. One pass draws it, a later one shows it.
 #pragma once
 
 #include "gl/context/QelGLExtraBuffer.h"

@@ -1,4 +1,4 @@
-// What every pass over the scene is called with, beside its own mode.
+// The arguments that all passes over the scene have in common.
 #pragma once
 
 #include "gl/frame/QelGLTarget.h"

@@ -1,4 +1,4 @@
-// Where the picture in the background lies.
+// The position of the background picture.
 #pragma once
 
 class QelGLCamera;

@@ -1,4 +1,4 @@
-// In which style one pass draws.
+// The style in which one pass draws.
 #pragma once
 
 #include <cstdint>

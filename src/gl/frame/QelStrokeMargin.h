@@ -1,5 +1,5 @@
-// Lines and dots are wide: those beside a picture reach into it, and tiles only fit together when
-// both show their part.
+// Lines and dots have a width, so those just outside a tile reach into it. With this margin they
+// are drawn in both tiles, which then fit together.
 #pragma once
 
 #include "gl/camera/QelGLCamera.h"

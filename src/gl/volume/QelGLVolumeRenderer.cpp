@@ -20,11 +20,12 @@
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/section/QelSectionSheet.h"
 #include "scene/settings/QelCrossSection.h"
+#include "scene/settings/QelRenderStyles.h"
 
 namespace {
 
 bool IsSurface(const QelRenderSettings& settings) {
-    return settings.render_faces && settings.face_style == k3DStyleVolumeFromSurface;
+    return QelDrawsFacesIn(settings, k3DStyleVolumeFromSurface);
 }
 
 bool ShowsVolume(const QelRenderSettings& settings) {

@@ -1,4 +1,5 @@
-// A volume is seen through slices that face the viewer, each as thick as the way to the next.
+// A volume is seen through slices that face the viewer, each as thick as the distance to the
+// next.
 #pragma once
 
 #include "gl/volume/QelVolumeSize.h"

@@ -6,6 +6,9 @@
 
 #include "records/QelTypes.h"
 
+inline int32_t WidthOf(const QelRect& rect) { return rect.right - rect.left; }
+inline int32_t HeightOf(const QelRect& rect) { return rect.bottom - rect.top; }
+
 // The overlap; none if the rectangles neither overlap nor touch.
 inline std::optional<QelRect> Intersection(const QelRect& a, const QelRect& b) {
     const QelRect part = {std::max(a.top, b.top), std::max(a.left, b.left),

@@ -22,8 +22,8 @@ public:
     void Create(const QelRaytraceRequest& request, ZYN::IContext& context);
 
     // Replaces the shaders of a printer's tools, which have nothing but a colour; their numbers
-    // come after those of the materials. They want an Update(). Throws qel_exception without
-    // memory.
+    // come after those of the materials. Call Update() before using them. Throws qel_exception
+    // without memory.
     void CreateTools(const std::vector<QelVector3>& colors, ZYN::IContext& context);
     std::span<const ZYN::Ref<ZYN::IShader>> Tools() const { return fTools; }
 

@@ -8,6 +8,20 @@
 
 #include "records/QelRenderState.h"
 
+// Whether the block draws its faces in that style.
+inline bool QelDrawsFacesIn(const QelRenderSettings& settings, uint64_t style) {
+    return settings.render_faces && settings.face_style == style;
+}
+// Whether the pixels are to be read as numbers: ids, or texels as they are.
+inline bool QelShowsExactColors(const QelRenderSettings& settings) {
+    return QelDrawsFacesIn(settings, k3DStyleFaceIDs) ||
+           (QelDrawsFacesIn(settings, k3DStyleUnlitTexture) && !settings.unlitOverride);
+}
+// Whether there is anything to draw but a volume.
+inline bool QelDrawsSurfaces(const QelRenderSettings& settings) {
+    return settings.render_faces || settings.render_edges || settings.render_points;
+}
+
 // For each side, whether it draws anything and uses `style` for its faces.
 struct QelSideAnswers {
     bool near, far;

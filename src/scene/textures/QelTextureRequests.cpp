@@ -64,14 +64,13 @@ int32_t RowBytes(const QelDrawBuffer& buffer, int64_t pixels, int32_t channels) 
     return int32_t(buffer.bitsPerPixel / 8 * pixels * channels);
 }
 
-int32_t CountChannels(QelDrawBuffer* buffer, bool keepTwoChannels) {
-    if (buffer->bitsPerPixel < 8) {
-        buffer->bitsPerPixel = 8;
-        return 1;
-    }
-    const int64_t bytesPerChannel = buffer->bitsPerPixel / 8;
+constexpr int32_t kFewestBits = 8; // an image with fewer comes as one channel of 8
+
+int32_t CountChannels(const QelDrawBuffer& buffer, bool keepTwoChannels) {
+    if (buffer.bitsPerPixel < kFewestBits) return 1;
+    const int64_t bytesPerChannel = buffer.bitsPerPixel / 8;
     const int64_t channels =
-        std::abs(int64_t(buffer->rowBytes)) / (bytesPerChannel * buffer->sceneSize.width);
+        std::abs(int64_t(buffer.rowBytes)) / (bytesPerChannel * buffer.sceneSize.width);
     return channels == 2 && !keepTwoChannels ? 1 : int32_t(channels);
 }
 
@@ -86,60 +85,83 @@ QelImageSize AtMipLevel(const QelImageSize& size, int level) {
     return {std::max(Halve(size.height, level), 1), std::max(Halve(size.width, level), 1)};
 }
 
-// The pixels of the level affected by painted ones from `begin` to `end`.
-void ApplyMipLevel(int32_t* begin, int32_t* end, int32_t sizeOfLevel, int level) {
-    *begin = std::min(Halve(*begin, level), sizeOfLevel - 1);
-    *end = std::min(Halve(*end - 1, level) + 1, sizeOfLevel);
+struct PixelRange {
+    int32_t begin, end;
+};
+
+// The pixels of the level affected by painted ones.
+PixelRange AtMipLevel(const PixelRange& painted, int32_t sizeOfLevel, int level) {
+    return {std::min(Halve(painted.begin, level), sizeOfLevel - 1),
+            std::min(Halve(painted.end - 1, level) + 1, sizeOfLevel)};
 }
 
-void ApplyMipLevel(QelTextureResponse* response, int level) {
-    if (level <= 0) return;
-    QelDrawBuffer& buffer = response->textureBuffer;
-    buffer.sceneSize = AtMipLevel(buffer.sceneSize, level);
-    if (IsWholeImage(buffer.tileRect)) return;
-    const QelImageSize whole = AtMipLevel(response->wholeSize, level);
-    ApplyMipLevel(&buffer.tileRect.top, &buffer.tileRect.bottom, whole.height, level);
-    ApplyMipLevel(&buffer.tileRect.left, &buffer.tileRect.right, whole.width, level);
+QelRect AtMipLevel(const QelRect& painted, const QelImageSize& sizeOfLevel, int level) {
+    const PixelRange rows =
+        AtMipLevel(PixelRange{painted.top, painted.bottom}, sizeOfLevel.height, level);
+    const PixelRange columns =
+        AtMipLevel(PixelRange{painted.left, painted.right}, sizeOfLevel.width, level);
+    return {rows.begin, columns.begin, rows.end, columns.end};
 }
 
-void SetChannelPositions(uint16_t positions[4], int32_t* channelCount,
-                         const QelTextureRequest& request) {
-    using Order = uint16_t[4];
-    static constexpr Order kBlueFirst = {2, 1, 0, 3}, kRedFirst = {0, 1, 2, 3},
+struct ChannelOrder {
+    uint16_t positions[4];
+};
+
+// The places that aren't used keep those of `before`.
+ChannelOrder OrderChannels(const QelTextureRequest& request, int32_t channelCount,
+                           const ChannelOrder& before) {
+    constexpr ChannelOrder kBlueFirst = {2, 1, 0, 3}, kRedFirst = {0, 1, 2, 3},
                            kAlphaFirst = {3, 0, 1, 2};
-    if (request.expandToFourChannels) *channelCount = 4;
-    switch (*channelCount) {
+    ChannelOrder order = before;
+    switch (channelCount) {
         case 1:
-            positions[0] = 0;
-            return;
+            order.positions[0] = 0;
+            return order;
         case 2:
-            positions[0] = request.alphaFirst ? 1 : 0;
-            positions[1] = request.alphaFirst ? 0 : 1;
-            return;
-        case 4: {
-            const Order& withoutAlphaFirst = request.fExactBitDepth == 32 ? kRedFirst : kBlueFirst;
-            std::copy_n(request.alphaFirst ? kAlphaFirst : withoutAlphaFirst, 4, positions);
-            return;
-        }
+            order.positions[0] = request.alphaFirst ? 1 : 0;
+            order.positions[1] = request.alphaFirst ? 0 : 1;
+            return order;
+        case 4:
+            if (request.alphaFirst) return kAlphaFirst;
+            return request.fExactBitDepth == 32 ? kRedFirst : kBlueFirst;
         default:
             QelLogPrint(
                 "!!!!!!!!!!!!!!!!! BAD NUMBER OF CHANNELS IN THE IMAGE - %d "
                 "!!!!!!!!!!!!!!!!!!\n",
-                *channelCount);
+                channelCount);
+            return order;
     }
 }
 
-// Completes the description of the pixels that the host should deliver.
-void DescribePixels(const QelTextureRequest& request, void* ownBuffer,
-                    QelTextureResponse* response) {
-    QelDrawBuffer& buffer = response->textureBuffer;
-    if (request.expandToFourChannels) response->channelCount = 4;
-    ApplyMipLevel(response, request.mipLevel);
-    if (!request.keepChannelPositions)
-        SetChannelPositions(buffer.channelPositions, &response->channelCount, request);
+// The part of the image that the host should deliver; empty for all of it.
+QelRect ChooseTile(const QelTextureRequest& request, const QelTextureResponse& available) {
+    const QelRect& painted = available.textureBuffer.tileRect;
     if (request.forceFullUpdate) {
         QelLogPrint("--- Forcing full texture update!\n");
-        buffer.tileRect = {};
+        return {};
+    }
+    if (request.mipLevel <= 0 || IsWholeImage(painted)) return painted;
+    return AtMipLevel(painted, AtMipLevel(available.wholeSize, request.mipLevel), request.mipLevel);
+}
+
+bool IsRawData(const QelTextureRequest& request) {
+    return request.rawDataFlag || request.mapSlot == QelBumpMap ||
+           request.mapSlot == QelOpacityMap || request.mapSlot == QelNormalMap;
+}
+
+// The pixels that the host should deliver, of those that it has.
+QelTextureResponse DescribePixels(const QelTextureRequest& request,
+                                  const QelTextureResponse& available, void* ownBuffer) {
+    QelTextureResponse wanted = available;
+    QelDrawBuffer& buffer = wanted.textureBuffer;
+    if (request.expandToFourChannels) wanted.channelCount = 4;
+    if (request.mipLevel > 0) buffer.sceneSize = AtMipLevel(buffer.sceneSize, request.mipLevel);
+    buffer.tileRect = ChooseTile(request, available);
+    if (!request.keepChannelPositions) {
+        ChannelOrder order;
+        std::ranges::copy(buffer.channelPositions, order.positions);
+        order = OrderChannels(request, wanted.channelCount, order);
+        std::ranges::copy(order.positions, buffer.channelPositions);
     }
     if (request.fExactBitDepth > 0) {
         QEL_ASSERT(request.fExactBitDepth == 8 || request.fExactBitDepth == 32,
@@ -150,41 +172,44 @@ void DescribePixels(const QelTextureRequest& request, void* ownBuffer,
     const int64_t rowWidth =
         tile.right || tile.bottom ? int64_t(tile.right) - tile.left : buffer.sceneSize.width;
     buffer.rowBytes =
-        RowBytes(buffer, request.topDownRows ? rowWidth : -rowWidth, response->channelCount);
-    buffer.rawData = request.rawDataFlag || request.mapSlot == QelBumpMap ||
-                     request.mapSlot == QelOpacityMap || request.mapSlot == QelNormalMap;
+        RowBytes(buffer, request.topDownRows ? rowWidth : -rowWidth, wanted.channelCount);
+    buffer.rawData = IsRawData(request);
     buffer.engineBuffer = ownBuffer != nullptr;
     if (ownBuffer) buffer.pixels = static_cast<uint8_t*>(ownBuffer);
+    return wanted;
 }
 
-bool CallHost(const QelRenderState& renderState, const QelTextureKey& key, QelDrawBuffer* buffer,
-              void* appData) {
-    if (const int error = renderState.getTextureFunction(&key, buffer, appData)) {
+// The host's answer to a description of pixels; none if it can't deliver them.
+std::optional<QelDrawBuffer> CallHost(const QelRenderState& renderState, const QelTextureKey& key,
+                                      QelDrawBuffer buffer, void* appData) {
+    if (const int error = renderState.getTextureFunction(&key, &buffer, appData)) {
         QelLogPrint("ERROR: Error %d returned from texture request callback!\n", error);
-        return false;
+        return std::nullopt;
     }
-    return QEL_ASSERT(buffer->pixels, "The host delivered no pixels");
+    if (!QEL_ASSERT(buffer.pixels, "The host delivered no pixels")) return std::nullopt;
+    return buffer;
 }
 
-void AskForStrip(QelDrawBuffer* buffer, const QelTextureRequest& request,
-                 const QelTextureResponse& response) {
-    if (!IsWholeImage(buffer->tileRect)) return;
-    const QelImageSize whole = AtMipLevel(response.wholeSize, request.mipLevel);
+QelDrawBuffer DescribeStrip(const QelTextureRequest& request, const QelTextureResponse& wanted) {
+    QelDrawBuffer strip = wanted.textureBuffer;
+    if (!IsWholeImage(strip.tileRect)) return strip;
+    const QelImageSize whole = AtMipLevel(wanted.wholeSize, request.mipLevel);
     const int32_t strips = StripCount(request.horizontalSubRects);
-    const auto edge = [&](int64_t strip) {
-        return int32_t(QelRound(float(whole.width * strip) / float(strips)));
+    const auto edge = [&](int64_t number) {
+        return int32_t(QelRound(float(whole.width * number) / float(strips)));
     };
-    buffer->tileRect = {0, edge(request.subRectIndex), whole.height,
-                        edge(int64_t(request.subRectIndex) + 1)};
-    const int64_t width = int64_t(buffer->tileRect.right) - buffer->tileRect.left;
-    buffer->rowBytes = RowBytes(*buffer, -width, response.channelCount);
-    const float scale = float(buffer->sceneSize.width) / float(response.stripSize.width);
-    buffer->sceneSize.width = int32_t(QelRound(float(response.wholeSize.width) * scale));
+    strip.tileRect = {0, edge(request.subRectIndex), whole.height,
+                      edge(int64_t(request.subRectIndex) + 1)};
+    const int64_t width = int64_t(strip.tileRect.right) - strip.tileRect.left;
+    strip.rowBytes = RowBytes(strip, -width, wanted.channelCount);
+    const float scale = float(strip.sceneSize.width) / float(wanted.stripSize.width);
+    strip.sceneSize.width = int32_t(QelRound(float(wanted.wholeSize.width) * scale));
+    return strip;
 }
 
-void AskForRectangle(QelDrawBuffer* buffer, const QelTextureRequest& request,
-                     const QelTextureResponse& response) {
-    const QelImageSize whole = AtMipLevel(response.wholeSize, request.mipLevel);
+QelDrawBuffer DescribeRectangle(const QelTextureRequest& request,
+                                const QelTextureResponse& wanted) {
+    const QelImageSize whole = AtMipLevel(wanted.wholeSize, request.mipLevel);
     float v[] = {request.vRange[0], request.vRange[1]};
     if (request.flippedV && v[1] < v[0]) std::swap(v[0], v[1]);
     const auto [top, bottom] = PixelsBetween(whole.height, v);
@@ -192,37 +217,34 @@ void AskForRectangle(QelDrawBuffer* buffer, const QelTextureRequest& request,
     QEL_ASSERT(bottom > top, "The requested part of the texture has no height");
     QEL_ASSERT(right > left, "The requested part of the texture has no width");
 
-    buffer->tileRect = {top, left, bottom, right};
+    QelDrawBuffer rectangle = wanted.textureBuffer;
+    rectangle.tileRect = {top, left, bottom, right};
     const int64_t width = right - left;
-    buffer->rowBytes = RowBytes(*buffer, request.flippedV ? width : -width, response.channelCount);
-    buffer->sceneSize = whole;
+    rectangle.rowBytes =
+        RowBytes(rectangle, request.flippedV ? width : -width, wanted.channelCount);
+    rectangle.sceneSize = whole;
+    return rectangle;
 }
 
-bool RequestPixels(const QelTextureRequest& request, QelTextureResponse* response) {
-    QelDrawBuffer& buffer = response->textureBuffer;
-    void* appData = request.renderState->appData;
-    if (!IsStripRequest(request) && !request.isSubRect)
-        return CallHost(*request.renderState, request.key, &buffer, appData);
-
+// What the host is asked for: all that is wanted, or the part of it that the request names.
+QelDrawBuffer DescribePart(const QelTextureRequest& request, const QelTextureResponse& wanted) {
+    if (!IsStripRequest(request) && !request.isSubRect) return wanted.textureBuffer;
     QelLogPrint("Adjusting Draw Buffer For SubRect Requests. U range : [%f %f], V range: [%f %f]\n",
                 request.uRange[0], request.uRange[1], request.vRange[0], request.vRange[1]);
-    QelDrawBuffer requestBuffer = buffer;
-    if (IsStripRequest(request)) {
-        AskForStrip(&requestBuffer, request, *response);
-    } else {
-        AskForRectangle(&requestBuffer, request, *response);
-    }
-    QelLogRect("requestBuffer.tileRect", requestBuffer.tileRect);
-    QelLogPrint("requestBuffer.sceneSize: %d x %d \n ", requestBuffer.sceneSize.width,
-                requestBuffer.sceneSize.height);
-    const bool isDelivered = CallHost(*request.renderState, request.key, &requestBuffer, appData);
-    buffer = requestBuffer;
-    return isDelivered;
+    const QelDrawBuffer part = IsStripRequest(request) ? DescribeStrip(request, wanted)
+                                                       : DescribeRectangle(request, wanted);
+    QelLogRect("requestBuffer.tileRect", part.tileRect);
+    QelLogPrint("requestBuffer.sceneSize: %d x %d \n ", part.sceneSize.width,
+                part.sceneSize.height);
+    return part;
 }
 
 // Turns a part of a texture into an image of its own with packed rows.
-void DescribeDelivered(const QelTextureRequest& request, QelTextureResponse* response) {
-    QelDrawBuffer& buffer = response->textureBuffer;
+QelTextureResponse DescribeDelivered(const QelTextureRequest& request,
+                                     const QelTextureResponse& wanted,
+                                     const QelDrawBuffer& delivered) {
+    QelTextureResponse response = wanted;
+    QelDrawBuffer& buffer = response.textureBuffer = delivered;
     QelRect& tile = buffer.tileRect;
     if (!IsWholeImage(tile) && (IsStripRequest(request) || request.isSubRect)) {
         if (!IsStripRequest(request)) {
@@ -233,12 +255,13 @@ void DescribeDelivered(const QelTextureRequest& request, QelTextureResponse* res
         tile.left = 0;
         // The host may deliver fewer channels than requested.
         const int32_t oneChannel = std::max(RowBytes(buffer, buffer.sceneSize.width, 1), 1);
-        response->channelCount =
-            std::min(response->channelCount, std::abs(buffer.rowBytes) / oneChannel);
-        buffer.rowBytes = RowBytes(buffer, buffer.sceneSize.width, response->channelCount);
+        response.channelCount =
+            std::min(wanted.channelCount, std::abs(buffer.rowBytes) / oneChannel);
+        buffer.rowBytes = RowBytes(buffer, buffer.sceneSize.width, response.channelCount);
     }
     if (!tile.right) tile.right = buffer.sceneSize.width;
     if (!tile.bottom) tile.bottom = buffer.sceneSize.height;
+    return response;
 }
 
 } // namespace
@@ -283,7 +306,8 @@ std::optional<QelTextureSize> QelCallGetTextureSize(const QelTextureRequest& req
     renderState->getTextureSizeFunction(&request.key, &buffer, renderState->appData);
     buffer.tileRect = renderState->paintBuffer.tileRect;
     if (buffer.sceneSize.width < 1) return std::nullopt;
-    response.channelCount = CountChannels(&buffer, request.keepTwoChannels);
+    response.channelCount = CountChannels(buffer, request.keepTwoChannels);
+    buffer.bitsPerPixel = std::max(buffer.bitsPerPixel, kFewestBits);
     response.wholeSize = buffer.sceneSize;
 
     QelImageSize size = buffer.sceneSize;
@@ -311,20 +335,20 @@ std::optional<QelTextureResponse> QelCallGetTexture(const QelTextureRequest& req
                                                     const uint16_t* channelPositions) {
     auto size = QelCallGetTextureSize(request);
     if (!size) return std::nullopt;
-    QelTextureResponse& response = size->response;
     if (request.keepChannelPositions && channelPositions)
-        std::copy_n(channelPositions, 4, response.textureBuffer.channelPositions);
+        std::copy_n(channelPositions, 4, size->response.textureBuffer.channelPositions);
 
-    DescribePixels(request, buffer, &response);
-    if (!RequestPixels(request, &response)) return std::nullopt;
-    const QelRect& tile = response.textureBuffer.tileRect;
+    const QelTextureResponse wanted = DescribePixels(request, size->response, buffer);
+    const auto delivered = CallHost(*request.renderState, request.key,
+                                    DescribePart(request, wanted), request.renderState->appData);
+    if (!delivered) return std::nullopt;
+    const QelRect& tile = delivered->tileRect;
     if (!QEL_ASSERT(IsWholeImage(tile) || (tile.right > tile.left && tile.bottom > tile.top),
                     "The host's texture has an invalid size")) {
         QelLogRect("TextureBuffer.tileRect", tile);
         return std::nullopt;
     }
-    DescribeDelivered(request, &response);
-    return response;
+    return DescribeDelivered(request, wanted, *delivered);
 }
 
 uint64_t QelGetTextureSizeForKey(const QelTextureKey& key, const QelRenderState* renderState,
@@ -355,6 +379,5 @@ std::optional<QelDrawBuffer> QelFetchTexturePixels(const QelTextureKey& key,
         buffer.channelPositions[i] = i;
     buffer.engineBuffer = 0;
     buffer.rowBytes = -buffer.rowBytes;
-    if (!CallHost(*renderState, key, &buffer, appData)) return std::nullopt;
-    return buffer;
+    return CallHost(*renderState, key, buffer, appData);
 }

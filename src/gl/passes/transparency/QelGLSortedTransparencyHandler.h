@@ -47,7 +47,7 @@ private:
     void Collect(const std::vector<QelDrawItem>& items, const QelFaceFilter& filter);
     void CollectItem(uint32_t index, const QelDrawItem& item, const QelFaceFilter& filter,
                      std::vector<QelSeeThroughFace>* faces);
-    // False: none do.
+    // Returns false when no panes cross.
     bool CutWhereCrossing(const std::vector<QelDrawItem>& items, std::span<const uint32_t> panes,
                           std::vector<QelSeeThroughFace>* faces);
     void Sort(bool isOrthographic);

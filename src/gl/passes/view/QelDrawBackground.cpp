@@ -11,6 +11,7 @@
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/frame/QelPictureArea.h"
 #include "records/QelRenderState.h"
+#include "scene/settings/QelRenderStyles.h"
 
 namespace {
 
@@ -18,9 +19,7 @@ namespace {
 bool HasBackground(const QelRenderState& state) {
     const QelRenderSettings& settings = state.currentRenderSettings;
     if (state.printPreview || settings.projection == QEL_PROJECT_REVERSE_TEXTURE) return false;
-    if (!settings.render_faces) return true;
-    if (settings.face_style == k3DStyleUnlitTexture) return settings.unlitOverride;
-    return settings.face_style != k3DStyleFaceIDs;
+    return !QelShowsExactColors(settings);
 }
 
 // Draws on the far plane what the tile shows of the picture.
