@@ -39,7 +39,7 @@ QelEngine::QelEngine() {
 QelEngine::~QelEngine() {
     QelLogPrint(">>>>>>>>>>> Engine destructor!.. <<<<<<<<<<<<<<\n");
     fControls.Withdraw(fBound.record);
-    ReleaseEffects();
+    ReleasePasses();
     QelLogPrint(">>>>>>> Destructor finished! <<<<<<<<<<<\n");
 }
 
@@ -149,9 +149,9 @@ bool QelEngine::UseGL(Step step) {
     }
 }
 
-void QelEngine::ReleaseEffects() {
+void QelEngine::ReleasePasses() {
     UseGL([this] {
-        fEffects.Release();
+        fDrawnStyles.Release();
         fControls.ReleaseGPU();
         fInterpolator.ReleaseGPU();
     });
@@ -183,7 +183,7 @@ void QelEngine::ReleaseGPUResources() {
 
 void QelEngine::ReleaseRenderers() {
     if (fGL.IsUsable() && fGLStatus == GLStatus::kStarted) fGLStatus = GLStatus::kNotStarted;
-    ReleaseEffects();
+    ReleasePasses();
     if (fOpen) fOpen->place = QelPicturePlace::kNowhere;
     fGL.Release();
     fRaytracePass.Release();

@@ -5,7 +5,7 @@
 
 #include "engine/QelGLEngine.h"
 #include "engine/passes/QelControlsPass.h"
-#include "engine/passes/QelEffectPass.h"
+#include "engine/passes/QelDrawnStylePass.h"
 #include "engine/passes/QelRaytracePass.h"
 #include "engine/passes/QelSidePass.h"
 #include "engine/passes/QelTextureSpacePass.h"
@@ -48,7 +48,7 @@ private:
     class RenderScope;
 
     void StartGL();
-    void ReleaseEffects(); // what they have on the card
+    void ReleasePasses(); // what they have on the card
     // Runs a step between two frames with the engine's context, if there is one. Returns whether it
     // went well. The host has its own context back in any case.
     template <class Step>
@@ -104,7 +104,7 @@ private:
     };
     GLStatus fGLStatus = GLStatus::kNotStarted;
     QelGLResources fGL;
-    QelEffectPass fEffects;
+    QelDrawnStylePass fDrawnStyles;
     QelControlsPass fControls;
     QelRepairColors fRepairColors;
 

@@ -355,7 +355,7 @@ QelPicturePlace QelEngine::DrawViews(const QelBoundRecord& bound, const QelFrame
     if (mixesViews && !buffer.pixels)
         return frame ? ShowViewsOnScreen(bound, frame->target) : QelPicturePlace::kNowhere;
     QelGLReadiness gl = AskGL(bound);
-    QelCameraView cameraView(bound, plan, gl, frame, fRaytracePass, fEffects);
+    QelCameraView cameraView(bound, plan, gl, frame, fRaytracePass, fDrawnStyles);
     QelGLView view;
     view.camera = &camera;
     if (frame) {

@@ -1,7 +1,7 @@
 #include "multipass/QelEightViews.h"
 
 #include "gl/shaders/QelCgShader.h"
-#include "multipass/QelEffectTile.h"
+#include "multipass/QelMultiPassTile.h"
 
 namespace {
 
@@ -35,7 +35,7 @@ void main() {
 QelEightViews::QelEightViews() = default;
 QelEightViews::~QelEightViews() = default;
 
-bool QelEightViews::Bind(uint32_t views, const QelEffectTile& tile, bool keepsTransmittance) {
+bool QelEightViews::Bind(uint32_t views, const QelMultiPassTile& tile, bool keepsTransmittance) {
     if (!fProgram) fProgram = QelCgShader::FromGLSL(kVertex, kFragment);
     if (!fProgram) return false;
     fProgram->SetTexture(fProgram->Find(QelCgStage::kFragment, "views"), views);

@@ -5,7 +5,7 @@
 #include <memory>
 
 class QelCgShader;
-struct QelEffectTile;
+struct QelMultiPassTile;
 
 class QelEightViews {
 public:
@@ -14,7 +14,7 @@ public:
 
     // Binds a program that draws the tile from `views`, a texture with the pictures of the tile one
     // below the other. False when there is no such program.
-    bool Bind(uint32_t views, const QelEffectTile& tile, bool keepsTransmittance);
+    bool Bind(uint32_t views, const QelMultiPassTile& tile, bool keepsTransmittance);
     void Unbind();
 
 private:

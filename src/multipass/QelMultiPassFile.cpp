@@ -113,8 +113,10 @@ QelMultiPassImageInput ReadImageInput(const TiXmlElement& element) {
 }
 
 QelMultiPassKernel ReadKernel(const TiXmlElement& element) {
+    const char* const name = element.Attribute("name");
+    if (!name) throw Error(Error::kMissingAttribute, &element, "name");
     QelMultiPassKernel kernel;
-    kernel.name = ReadRequired(element, "name");
+    kernel.name = std::string(name).substr(0, kLongestValue);
     QelXMLLogPrint("Found Kernel %s\n", kernel.name.c_str());
     const TiXmlElement* shader = element.FirstChildElement("shader");
     if (!shader) throw Error(Error::kMissingElement, &element, "shader");
@@ -215,6 +217,7 @@ QelWorkNode ReadNode(const TiXmlElement& element, const QelMultiPassGraph& graph
             throw Error(Error::kBadValue, &element, "kernel", *name);
         }
         node.kernel = int(kernel - graph.kernels.begin());
+        QelXMLLogPrint("Attached to kernel %s\n", kernel->name.c_str());
     } else if (!QelStringEqualNoCase(node.name, kRootName)) {
         QelXMLLogPrint("ERROR: Kernel not specified for custom work node %s!\n", node.name.c_str());
         throw Error(Error::kMissingAttribute, &element, "kernel");
@@ -308,6 +311,7 @@ std::optional<QelMultiPassGraph> QelMultiPassGraph::Load(QelShaderProviderCallba
     if (!text || !QelXMLParse(text->c_str(), &document)) return std::nullopt;
     try {
         QelMultiPassGraph graph = ReadGraph(document);
+        graph.Log();
         QelXMLLogPrint("SUCCESS: Initialization from XML complete!\n");
         return graph;
     } catch (const Error& error) {

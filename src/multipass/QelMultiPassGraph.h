@@ -79,6 +79,9 @@ public:
     static std::optional<QelMultiPassGraph> Load(QelShaderProviderCallback provider,
                                                  const char* fileName);
 
+    // Lists the nodes with what they receive and give, on the XML log.
+    void Log() const;
+
     std::vector<QelMultiPassKernel> kernels;
     std::vector<QelWorkNode> nodes;
     std::vector<QelMultiPassConnection> connections;

@@ -23,12 +23,7 @@ bool AreSame(std::span<const QelTextureKey> a, std::span<const QelTextureKey> b)
         [](const QelTextureKey& x, const QelTextureKey& y) { return QelTextureKeyEquals(x, y); });
 }
 
-QelMotionImage View(const QelViewPicture& picture) {
-    return {picture.width, picture.height, picture.bitsPerChannel, picture.pixels.data(),
-            picture.RowBytes()};
-}
-
-// With the bottom row first, as the host's images are.
+// With the bottom row first, as the host's images are. kQelGLNoObject when the card has no room.
 uint32_t MakeTexture(const QelViewPicture& picture) {
     std::vector<uint8_t> pixels;
     pixels.reserve(picture.pixels.size());
@@ -36,6 +31,7 @@ uint32_t MakeTexture(const QelViewPicture& picture) {
         row -= ptrdiff_t(picture.RowBytes());
         pixels.insert(pixels.end(), row, row + ptrdiff_t(picture.RowBytes()));
     }
+    QelGLErrorCheckpoint();
     glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
     GLuint texture = kQelGLNoObject;
@@ -48,8 +44,10 @@ uint32_t MakeTexture(const QelViewPicture& picture) {
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, picture.width, picture.height, 0, GL_BGRA,
                  GL_UNSIGNED_BYTE, pixels.data());
     glBindTexture(GL_TEXTURE_2D, 0);
-    QelGLErrorCheckpoint();
-    return texture;
+    if (glGetError() == GL_NO_ERROR) return texture;
+    QelLogPrint("ERROR!!!!!! initializing GL_RGBA8 textures \n");
+    glDeleteTextures(1, &texture);
+    return kQelGLNoObject;
 }
 
 } // namespace
@@ -69,7 +67,8 @@ void QelImageInterpolator::SetHost(const QelRenderState* state) {
 
 QelImageInterpolator::Sequence* QelImageInterpolator::Load(std::span<const QelTextureKey> sources,
                                                            int level, int bits) {
-    if (!fState || sources.size() < 2 || level < 0 || level >= kLevels) return nullptr;
+    if (!fState || sources.size() < 2) return nullptr;
+    if (!QEL_ASSERT(level >= 0 && level < kLevels, "Bad LOD level!")) return nullptr;
     if (bits != 8 && bits != 32) return nullptr;
     const auto known = fSequences.find({level, bits});
     if (known != fSequences.end() && AreSame(known->second.keys, sources)) return &known->second;
@@ -93,13 +92,8 @@ QelSharedPicture QelImageInterpolator::Make(Sequence& sequence, float position) 
         return pictures[nearest];
 
     const size_t left = size_t(place);
-    std::unique_ptr<QelMotionFlow>& flow = sequence.flows[left];
-    if (!flow)
-        flow = std::make_unique<QelMotionFlow>(View(*pictures[left]), View(*pictures[left + 1]));
-    const auto picture = std::make_shared<QelViewPicture>(
-        pictures[left]->width, pictures[left]->height, pictures[left]->bitsPerChannel);
-    flow->Interpolate(place - float(left), picture->pixels.data(), picture->RowBytes());
-    return picture;
+    const QelMotionClip views = {pictures[left], pictures[left + 1]};
+    return sequence.solvers.try_emplace(left, views).first->second.Interpolate(place - float(left));
 }
 
 QelImageInterpolator::Between* QelImageInterpolator::Find(std::span<const QelTextureKey> sources,
@@ -107,7 +101,7 @@ QelImageInterpolator::Between* QelImageInterpolator::Find(std::span<const QelTex
     try {
         return FindOrMake(sources, position, level, bits);
     } catch (...) { // also what the host's functions throw
-        QelAssertFailed(QEL_SOURCE_POSITION, "[ false ]", "The host's pictures can't be loaded");
+        QelAssertFailed(QEL_SOURCE_POSITION, "[ false ]", "Texture loading threw!");
         return nullptr;
     }
 }
@@ -120,6 +114,7 @@ QelImageInterpolator::Between* QelImageInterpolator::FindOrMake(
     for (Between& between : sequence->made)
         if (std::fabs(between.position - position) < kSamePosition) return &between;
     QelSharedPicture picture = Make(*sequence, position);
+    QelLogPrint("Interpolation cache size: %d images!\n", int(sequence->made.size()) + 1);
     return &sequence->made.emplace_back(position, std::move(picture), kQelGLNoObject);
 }
 
@@ -129,7 +124,13 @@ std::optional<QelGLInBetweenImage> QelImageInterpolator::GetImage(
     DeleteStaleTextures();
     Between* const between = Find(sources, position, level, 8);
     if (!between) return std::nullopt;
-    if (between->texture == kQelGLNoObject) between->texture = MakeTexture(*between->picture);
+    if (between->texture == kQelGLNoObject) {
+        between->texture = MakeTexture(*between->picture);
+        if (between->texture == kQelGLNoObject) return std::nullopt;
+        QelLogPrint(
+            "Image interpolated, pushed to GPU and interpolation results cache! Size is %d %d\n",
+            between->picture->width, between->picture->height);
+    }
     return QelGLInBetweenImage{between->texture, between->picture->width, between->picture->height};
 }
 
@@ -177,6 +178,8 @@ bool QelImageInterpolator::GetPixels(const QelInterpolatedTextureKey& key, QelDr
 }
 
 void QelImageInterpolator::SourceImagesChanged() {
+    if (!fSequences.empty())
+        QelLogPrint("INTERPOLATOR: Smashing everything, deleting all the allocated memory\n");
     for (const auto& [size, sequence] : fSequences)
         for (const Between& between : sequence.made)
             if (between.texture != kQelGLNoObject) fStaleTextures.push_back(between.texture);

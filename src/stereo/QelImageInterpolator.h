@@ -8,8 +8,8 @@
 #include <map>
 
 #include "gl/cache/QelGLInBetweenImages.h"
-#include "platform/motion/QelMotionFlow.h"
 #include "stereo/QelInBetweenPixels.h"
+#include "stereo/QelMotionSolver.h"
 #include "stereo/QelViewBlend.h"
 #include "stereo/QelViewPictures.h"
 
@@ -44,7 +44,7 @@ private:
     struct Sequence {
         std::vector<QelTextureKey> keys;
         std::vector<QelSharedPicture> pictures;
-        std::map<size_t, std::unique_ptr<QelMotionFlow>> flows; // by the left picture
+        std::map<size_t, QelMotionSolver> solvers; // by the left picture
         std::vector<Between> made;
     };
     using SizeAndDepth = std::pair<int, int>; // level, bits

@@ -17,7 +17,9 @@ std::unique_ptr<QelViewBlend> QelViewBlend::Make(QelShaderProviderCallback provi
     try {
         return std::unique_ptr<QelViewBlend>(new QelViewBlend(std::move(program), width, height));
     } catch (const ExceptionOGL& error) {
-        QelLogPrint("ERROR!!!!!!: No target for blended views: %s\n", error.message);
+        QelLogPrint(
+            "ERROR!!!!!!: Buffer initialization or buffer clearing threw! Bailing out... (%s)\n",
+            error.message);
         return nullptr;
     }
 }

@@ -5,11 +5,37 @@
 #include <cstring>
 
 #include "base/QelAssert.h"
+#include "base/QelLog.h"
 #include "scene/textures/QelTextureRequests.h"
 
 namespace {
 
 constexpr int64_t kLargestSide = 1 << 16;
+
+// The host holds small pictures for the engine. For a large one it gets room to fill, which is kept
+// from view to view.
+class LargePictures {
+public:
+    // Null for a small picture.
+    uint8_t* RoomFor(const QelTextureRequest& request) {
+        constexpr uint64_t kLargestOfHost = 4 << 20, kSpare = 1024; // bytes
+        const std::optional<QelTextureSize> size = QelCallGetTextureSize(request);
+        if (!size || size->bytes <= kLargestOfHost) return nullptr;
+        // The part that is asked for is cut from the whole, however large that is.
+        const QelImageSize& whole = size->response.wholeSize;
+        const uint64_t pixelBytes = uint64_t(request.fExactBitDepth) / 8 * 4;
+        const uint64_t needed =
+            std::max(size->bytes, uint64_t(whole.width) * uint64_t(whole.height) * pixelBytes) +
+            kSpare;
+        if (fSize < needed) fRoom = std::make_unique_for_overwrite<uint8_t[]>(needed);
+        fSize = std::max(fSize, needed);
+        return fRoom.get();
+    }
+
+private:
+    std::unique_ptr<uint8_t[]> fRoom;
+    uint64_t fSize = 0;
+};
 
 // The host's pixels are valid until the next request only.
 QelSharedPicture Copy(const QelDrawBuffer& host, int bitsPerChannel, int wantedWidth) {
@@ -46,15 +72,20 @@ QelViewPicture::QelViewPicture(int width, int height, int bitsPerChannel)
 std::optional<std::vector<QelSharedPicture>> QelLoadViewPictures(
     const std::vector<QelTextureKey>& keys, const QelRenderState& state, int bitsPerChannel,
     int level) {
+    QelLogPrint("INTERPOLATOR: Cache check, found %d source images. \n", int(keys.size()));
+    if (bitsPerChannel == 32) QelLogPrint("Raytracer requesting 32-bit pixels...\n");
     std::vector<QelSharedPicture> pictures;
+    LargePictures large;
     for (const QelTextureKey& key : keys) {
-        const std::optional<QelDrawBuffer> host =
-            QelGetTextureForKey(key, &state, bitsPerChannel, level);
+        const QelTextureRequest request =
+            QelBuildTextureRequest(key, &state, bitsPerChannel, level);
+        const auto response = QelCallGetTexture(request, large.RoomFor(request));
+        if (!QEL_ASSERT(response, "Failed to load texture from Quillmere.")) return std::nullopt;
         const int width = pictures.empty() ? 0 : pictures.front()->width;
-        QelSharedPicture picture = host ? Copy(*host, bitsPerChannel, width) : nullptr;
+        QelSharedPicture picture = Copy(response->textureBuffer, bitsPerChannel, width);
         const bool fits =
             picture && (pictures.empty() || picture->height == pictures.front()->height);
-        QEL_ASSERT(fits, "The host's picture is missing or has another height than the first");
+        QEL_ASSERT(fits, "The host's picture has another format or height than the first");
         if (!fits) return std::nullopt;
         pictures.push_back(std::move(picture));
     }

@@ -114,6 +114,22 @@ TEST(DrawnStyles, ShowTheSceneToNodesWithoutSettings) {
     EXPECT_EQ(stage.RenderState().clipPlane.drawPlane, 0);
 }
 
+// Each tile in its place, also when there are several.
+TEST(DrawnStyles, MayShowTheSceneAsItIs) {
+    constexpr int kWidth = 600, kHeight = 300;
+    DrawnStage drawn(k3DStyleCartoon, kWidth, kHeight), plain(k3DStyleSmooth, kWidth, kHeight);
+    drawn.RenderState().shaderProviderFunction = ServePlainGraph;
+    for (DrawnStage* const stage : {&drawn, &plain}) {
+        stage->Settings().render_edges = 0;
+        ASSERT_EQ(stage->Render(), QEL_ERROR_NONE);
+    }
+    drawn.Save("scene-as-it-is.png");
+    int different = 0;
+    for (int i = 0; i < kWidth * kHeight * 4; ++i)
+        different += std::abs(drawn.pixels[i] - plain.pixels[i]) > 16;
+    EXPECT_LT(different, kWidth * kHeight * 4 / 1000);
+}
+
 TEST(DrawnStyles, FailWhileTheirFileIsMissing) {
     DrawnStage stage(k3DStyleSketched);
     stage.RenderState().shaderProviderFunction = [](const char* name, void* buffer, uint32_t size) {

@@ -11,11 +11,11 @@
 
 class ReportedMessages {
 public:
-    ReportedMessages() : fBefore(QelLogPrint) {
+    explicit ReportedMessages(QelLogFunction* log = &QelLogPrint) : fLog(log), fBefore(*log) {
         Lines().clear();
-        QelLogPrint = Collect;
+        *fLog = Collect;
     }
-    ~ReportedMessages() { QelLogPrint = fBefore; }
+    ~ReportedMessages() { *fLog = fBefore; }
     ReportedMessages(const ReportedMessages&) = delete;
 
     // How many messages contain the text. An empty text counts them all.
@@ -39,5 +39,6 @@ private:
         Lines().push_back(text);
     }
 
-    QelLogFunction fBefore;
+    QelLogFunction* const fLog;
+    const QelLogFunction fBefore;
 };

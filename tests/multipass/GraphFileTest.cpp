@@ -1,3 +1,4 @@
+#include "../math/ReportedMessages.h"
 #include "HostFiles.h"
 #include "multipass/QelMultiPassGraph.h"
 
@@ -61,6 +62,9 @@ TEST(GraphFile, IsRefusedWhenItIsWrong) {
         {"<node name='n' kernel='k'/>" + kRoot, false},
         {Kernel("type='standard'"), false}, // no root
         {kRoot + Kernel(custom), true},
+        {kRoot + "<kernel name='" + std::string(300, 'x') + "'><shader type='image'/></kernel>" +
+             "<node name='n' kernel='" + std::string(255, 'x') + "'/>",
+         true},                                   // the name is cut
         {kRoot + Kernel("type='custom'"), false}, // both halves alike
         {kRoot + Kernel(custom + "api='basic'"), false},
         {kRoot + Kernel(custom + "vertexShaderName='" + std::string(255, 'x') + "'"), true},
@@ -80,6 +84,18 @@ TEST(GraphFile, IsRefusedWhenItIsWrong) {
     EXPECT_FALSE(Load("<grapf/>"));
     EXPECT_FALSE(Load("<graph>"));
     EXPECT_FALSE(QelMultiPassGraph::Load(HostFiles::Load, "other.xml"));
+}
+
+// Writers of styles look there for what is connected.
+TEST(GraphFile, ListsItsNodesInTheLog) {
+    const ReportedMessages log(&QelXMLLogPrint);
+    Load("<graph>" + kRoot + Kernel("type='standard'") +
+         "<node name='scene' kernel='k'/><connect fromNode='scene' toNode='quillmerePixels' "
+         "fromOutput='result' toInput='x'/></graph>");
+    for (const char* const line :
+         {"Node QUILLMEREPIXELS:", "\tInput -  scene:result -> QUILLMEREPIXELS:x",
+          "\tInputs total: 1", "Node scene:", "\tOutput - QUILLMEREPIXELS:x", "\tOutputs total: 1"})
+        EXPECT_EQ(log.Count(line), 1) << line;
 }
 
 // Without a zero at its end, as the host may leave it.

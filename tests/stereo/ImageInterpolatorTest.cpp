@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "../gl/context/GLTest.h"
+#include "../math/ReportedMessages.h"
 #include "host/editor/ShaderFiles.h"
 
 namespace {
@@ -124,6 +125,36 @@ TEST_F(ViewsOfHost, MustHaveOneHeight) {
     EXPECT_EQ(ErrorAt(0.5f), HUGE_VAL);
 }
 
+// Two views of 1100 x 1000 pixels: the host fills memory of the engine's.
+TEST_F(ViewsOfHost, NeedNoMemoryOfTheHostWhenLarge) {
+    static constexpr int kLargeWidth = 1100, kLargeHeight = 1000;
+    fState->getTextureSizeFunction = [](const QelTextureKey*, QelDrawBuffer* buffer, void*) {
+        buffer->sceneSize = {kLargeHeight, 2 * kLargeWidth};
+        buffer->bitsPerPixel = 8;
+        buffer->rowBytes = 2 * kLargeWidth * 4;
+        return int16_t(0);
+    };
+    fState->getTextureFunction = [](const QelTextureKey*, QelDrawBuffer* buffer, void*) {
+        if (!buffer->engineBuffer) return int16_t(-1);
+        const QelRect& tile = buffer->tileRect;
+        const size_t bytes = size_t(tile.right - tile.left) * size_t(tile.bottom - tile.top) * 4;
+        std::memset(buffer->pixels, tile.left ? 200 : 100, bytes);
+        return int16_t(0);
+    };
+    fKey.sources.resize(2);
+    fKey.sources[0].uRange[1] = fKey.sources[1].uRange[0] = 0.5f;
+    fKey.sources[1].uRange[1] = 1;
+    for (const float position : {0.0f, 1.0f}) {
+        QelDrawBuffer buffer = {};
+        buffer.sceneSize = {kLargeHeight, kLargeWidth};
+        buffer.tileRect = {kLargeHeight - 8, kLargeWidth - 8, kLargeHeight, kLargeWidth};
+        buffer.bitsPerPixel = 8;
+        fKey.position = position;
+        ASSERT_TRUE(fInterpolator.GetPixels(fKey, &buffer));
+        EXPECT_EQ(buffer.pixels[0], position ? 200 : 100);
+    }
+}
+
 // The red of a texture's texels, in the first row of memory and the last.
 std::pair<int, int> FirstAndLast(uint32_t texture, int column) {
     std::vector<uint8_t> pixels(kWidth * kHeight * 4);
@@ -147,6 +178,17 @@ TEST_F(ViewsOfHost, AreTexturesOnTheCard) {
     ASSERT_TRUE(blend);
     EXPECT_NEAR(FirstAndLast(blend->texture, 10).second,
                 0.75f * Spots(10, 0) + 0.25f * Spots(10 + kShift, 0), 1.5f);
+    fInterpolator.ReleaseGPU();
+    fState->getTextureSizeFunction = [](const QelTextureKey*, QelDrawBuffer* buffer, void*) {
+        buffer->sceneSize = {4, 3 * 40000}; // wider than any card's textures
+        buffer->bitsPerPixel = 8;
+        buffer->rowBytes = 3 * 40000 * 4;
+        return int16_t(0);
+    };
+    const ReportedMessages log;
+    EXPECT_FALSE(fInterpolator.GetImage(fKey.sources, 1, 0));
+    EXPECT_EQ(log.Count("ERROR!!!!!! initializing GL_RGBA8 textures"), 1);
+    fState->getTextureSizeFunction = GetSize;
     fInterpolator.ReleaseGPU();
     fState->shaderProviderFunction = [](const char*, void*, uint32_t) { return int16_t(-1); };
     EXPECT_FALSE(fInterpolator.GetBlend(fKey.sources, 0.25f, 0)) << "there is no program";

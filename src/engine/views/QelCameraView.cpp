@@ -46,8 +46,8 @@ QelPicturePlace QelCameraView::Draw(const QelGLView& view, QelDrawBuffer& into) 
         return QelPicturePlace::kNowhere;
     }
 
-    if (fFrame && QelEffectPass::GetGraphFile(fBound.state->currentRenderSettings.face_style)) {
-        DrawEffect(view);
+    if (fFrame && QelDrawnStylePass::GetGraphFile(fBound.state->currentRenderSettings.face_style)) {
+        DrawStyle(view);
         return QelPicturePlace::kFramebuffer;
     }
     if (fFrame && !LiesOverPicture()) fFrame->renderer.DrawBackground(fFrame->PassFor(view));
@@ -82,12 +82,12 @@ QelPicturePlace QelCameraView::DrawSides(const QelGLView& view, QelDrawBuffer& i
     return place;
 }
 
-void QelCameraView::DrawEffect(const QelGLView& view) {
+void QelCameraView::DrawStyle(const QelGLView& view) {
     try {
-        fEffects.Draw(fBound, *fFrame, view, fPlan.postProcessing,
-                      [this](const QelGLView& nodeView, QelRenderState& state) {
-                          DrawForNode(nodeView, state);
-                      });
+        fDrawnStyles.Draw(fBound, *fFrame, view, fPlan.postProcessing,
+                          [this](const QelGLView& nodeView, QelRenderState& state) {
+                              DrawForNode(nodeView, state);
+                          });
     } catch (const qel_exception& exception) {
         QelLogPrint("ERROR!!!!: Multi-pass rendering threw %d, badness....\n", exception.code);
         throw;
@@ -110,7 +110,7 @@ void QelCameraView::DrawForNode(const QelGLView& view, QelRenderState& state) {
     const std::vector<Side> sides = GetSides(*view.camera);
     // A node without settings of its own inherits the drawn style, which would run the graph again.
     QelRenderSettings& current = state.currentRenderSettings;
-    if (QelEffectPass::GetGraphFile(current.face_style)) current.face_style = k3DStyleSmooth;
+    if (QelDrawnStylePass::GetGraphFile(current.face_style)) current.face_style = k3DStyleSmooth;
     if (current.face_style == k3DStyleSmooth) frame.renderer.DrawBackground(frame.PassFor(view));
     for (const Side& side : sides) {
         QelGLView sideView = view;

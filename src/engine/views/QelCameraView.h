@@ -6,7 +6,7 @@
 #include <optional>
 #include <vector>
 
-#include "engine/passes/QelEffectPass.h"
+#include "engine/passes/QelDrawnStylePass.h"
 #include "engine/passes/QelSidePass.h"
 
 // Made for one frame.
@@ -14,13 +14,13 @@ class QelCameraView {
 public:
     // `frame` is null without OpenGL.
     QelCameraView(const QelBoundRecord& bound, const QelFramePlan& plan, const QelGLReadiness& gl,
-                  QelGLFrame* frame, QelRaytracePass& raytracePass, QelEffectPass& effects)
+                  QelGLFrame* frame, QelRaytracePass& raytracePass, QelDrawnStylePass& drawnStyles)
         : fBound(bound),
           fPlan(plan),
           fGL(gl),
           fFrame(frame),
           fSidePass(bound, plan, gl, frame, raytracePass),
-          fEffects(effects) {}
+          fDrawnStyles(drawnStyles) {}
 
     QelPicturePlace Draw(const QelGLView& view, QelDrawBuffer& into);
 
@@ -58,7 +58,7 @@ private:
                              QelDrawBuffer& picture);
 
     // For a drawn style: the graph as a whole, and the scene for one of its nodes.
-    void DrawEffect(const QelGLView& view);
+    void DrawStyle(const QelGLView& view);
     // `state` is the frame's, with the settings that the node wants.
     void DrawForNode(const QelGLView& view, QelRenderState& state);
 
@@ -67,5 +67,5 @@ private:
     const QelGLReadiness& fGL;
     QelGLFrame* const fFrame;
     QelSidePass fSidePass;
-    QelEffectPass& fEffects;
+    QelDrawnStylePass& fDrawnStyles;
 };

@@ -23,5 +23,4 @@ struct QelGLView {
     int index = 0; // of several views; 0 is the rightmost camera
     int count = 1;
     const QelLenticularSettings* lens = nullptr; // null without a lens sheet
-    bool insideEffectGraph = false;              // a node of a drawn style asks for the scene
 };

@@ -89,8 +89,15 @@ std::unique_ptr<QelCgShader> QelCgShader::Load(QelShaderProviderCallback provide
 
 std::unique_ptr<QelCgShader> QelCgShader::FromCg(const std::string& text, const char* vertexEntry,
                                                  const char* fragmentEntry) {
-    const QelCgTranslation vertex = translate(text, QelCgStage::kVertex, vertexEntry);
-    const QelCgTranslation fragment = translate(text, QelCgStage::kFragment, fragmentEntry);
+    return FromCg(text, vertexEntry, text, fragmentEntry);
+}
+
+std::unique_ptr<QelCgShader> QelCgShader::FromCg(const std::string& vertexText,
+                                                 const char* vertexEntry,
+                                                 const std::string& fragmentText,
+                                                 const char* fragmentEntry) {
+    const QelCgTranslation vertex = translate(vertexText, QelCgStage::kVertex, vertexEntry);
+    const QelCgTranslation fragment = translate(fragmentText, QelCgStage::kFragment, fragmentEntry);
     if (!vertex || !fragment) return nullptr;
     const uint32_t program = QelGLSLCreateProgram(vertex.glsl.c_str(), fragment.glsl.c_str());
     if (program == kQelGLNoObject) return nullptr;

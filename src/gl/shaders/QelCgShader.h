@@ -36,6 +36,10 @@ public:
     // The same for texts that are built into the engine.
     static std::unique_ptr<QelCgShader> FromCg(const std::string& text, const char* vertexEntry,
                                                const char* fragmentEntry);
+    static std::unique_ptr<QelCgShader> FromCg(const std::string& vertexText,
+                                               const char* vertexEntry,
+                                               const std::string& fragmentText,
+                                               const char* fragmentEntry);
     static std::unique_ptr<QelCgShader> FromGLSL(const std::string& vertex,
                                                  const std::string& fragment);
     virtual ~QelCgShader();

@@ -18,8 +18,14 @@ struct QelMotionSettings {
     // How much the first three channels tell about the motion. The host's pictures store blue
     // first.
     float channelWeights[3] = {0.2989f, 0.5866f, 0.1144f};
-    int pyramidLevels = 4; // each finds motions twice as far
-    int window = 21;       // pixels that move alike; larger is smoother
+    int smoothingIterations = 5; // more make the motion of neighbours more alike
+    int pyramidLevels = 4;       // each finds motions twice as far
+    int window = 21;             // pixels that move alike; larger is smoother
+};
+
+// Where the foreground is: white in the first channel, and black where the rest is.
+struct QelMotionMasks {
+    QelMotionImage left, right;
 };
 
 class QelMotionFlow {
@@ -28,6 +34,10 @@ public:
     // 12 pixels is too small for an estimate and is cross-faded.
     QelMotionFlow(const QelMotionImage& left, const QelMotionImage& right,
                   const QelMotionSettings& settings = {});
+    // Estimates the foreground and the rest apart, so that neither drags the other along. The masks
+    // have the size and format of the pictures.
+    QelMotionFlow(const QelMotionImage& left, const QelMotionImage& right,
+                  const QelMotionMasks& masks, const QelMotionSettings& settings = {});
     ~QelMotionFlow();
 
     // Time 0 is the left picture and 1 the right one. `pixels` has room for a picture of this size.

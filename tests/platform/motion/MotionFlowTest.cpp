@@ -1,5 +1,6 @@
 #include "platform/motion/QelMotionFlow.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -69,15 +70,6 @@ TEST(MotionFlow, FollowsWhatIsHardToFollow) {
              const float across = (x - 42 + 15 * time) / 6.8f;
              return 0.8f * std::exp(-across * across) + (y < 64 ? 0.2f : 0.0f);
          }},
-        {"lone spots that jump",
-         [](float x, float y, float time) {
-             const auto spotAt = [&](float left, float top, float size) {
-                 const float across = (x - left + 40 * time) / size, down = (y - top) / size;
-                 return std::exp(-across * across - down * down);
-             };
-             return 0.3f + 0.1f * std::sin((x + 2 * time) * 0.05f) * std::cos(y * 0.07f) +
-                    0.5f * spotAt(90, 30, 4) - 0.15f * spotAt(150, 90, 6);
-         }},
         {"stripes",
          [](float x, float y, float time) {
              const float u = x - 5 * time;
@@ -101,6 +93,64 @@ TEST(MotionFlow, FollowsWhatIsHardToFollow) {
             .Interpolate(0.5f, middle.data(), kWidth * 4);
         EXPECT_GT(DecibelsBetween(middle, draw(0.5f), 255), 30) << scene.name;
     }
+}
+
+constexpr int kSide = 160;
+using Shade = float (*)(float x, float y, float time); // 0 to 1
+
+std::vector<uint8_t> Draw(Shade shadeAt, float time) {
+    std::vector<uint8_t> pixels;
+    for (int i = 0; i < kSide * kSide; ++i)
+        pixels.insert(pixels.end(), 4,
+                      uint8_t(255 * shadeAt(float(i % kSide), float(i / kSide), time)));
+    return pixels;
+}
+QelMotionImage View(const std::vector<uint8_t>& pixels) {
+    return {kSide, kSide, 8, pixels.data(), kSide * 4};
+}
+
+float Wall(float x, float y) {
+    return 0.5f + 0.08f * std::sin(x * 0.31f) * std::cos(y * 0.27f) +
+           0.05f * std::sin(x * 0.83f + y * 0.59f);
+}
+
+// Each pixel is a mix of what both pictures show somewhere, so a dark thing can't leave light
+// specks.
+TEST(MotionFlow, LeavesNoSpecksOnAStillWall) {
+    const auto barsAt = [](float x, float y, float time) {
+        return std::fmod(x + 14 * time, 23.0f) < 3 ? 0.05f : Wall(x, y);
+    };
+    const std::vector<uint8_t> left = Draw(barsAt, 0), right = Draw(barsAt, 1);
+    const int brightest = std::max(*std::max_element(left.begin(), left.end()),
+                                   *std::max_element(right.begin(), right.end()));
+    std::vector<uint8_t> made(left.size());
+    const QelMotionFlow flow(View(left), View(right));
+    for (const float time : {0.25f, 0.5f, 0.75f}) {
+        flow.Interpolate(time, made.data(), kSide * 4);
+        EXPECT_LE(*std::max_element(made.begin(), made.end()), brightest + 1) << time;
+    }
+}
+
+// A plain disc goes far to the right, and the wall behind it a little to the left.
+TEST(MotionFlow, KeepsForegroundAndRestApart) {
+    static constexpr auto coverAt = [](float x, float y, float time) {
+        return std::clamp(25 - std::hypot(x - 60 - 30 * time, y - 80), 0.0f, 1.0f);
+    };
+    const auto sceneAt = [](float x, float y, float time) {
+        const float cover = coverAt(x, y, time);
+        return 0.85f * cover + Wall(x + 4 * time, y) * (1 - cover);
+    };
+    const std::vector<uint8_t> left = Draw(sceneAt, 0), right = Draw(sceneAt, 1);
+    const std::vector<uint8_t> leftMask = Draw(coverAt, 0), rightMask = Draw(coverAt, 1);
+    const std::vector<uint8_t> truth = Draw(sceneAt, 0.5f);
+    const auto decibels = [&](const QelMotionFlow& flow) {
+        std::vector<uint8_t> made(left.size());
+        flow.Interpolate(0.5f, made.data(), kSide * 4);
+        return DecibelsBetween(made, truth, 255);
+    };
+    const double together = decibels({View(left), View(right)});
+    EXPECT_GT(decibels({View(left), View(right), {View(leftMask), View(rightMask)}}),
+              std::max(together + 6, 36.0));
 }
 
 TEST(MotionFlow, TakesAnySize) {

@@ -8,9 +8,9 @@
 #include "records/QelTypes.h"
 #include "records/engine/QelPostProcessing.h"
 
-struct QelEffectTile {
+struct QelMultiPassTile {
     // In pixels of the whole picture. At most QEL_MULTI_PASS_BUFFER_SIZE on each side.
-    explicit QelEffectTile(const QelRect& tile);
+    explicit QelMultiPassTile(const QelRect& tile);
 
     // From the square, with (0, 0) in its first row, to fractions of the render area.
     QelSSEMatrix ToDocument(const QelRect& renderArea) const;

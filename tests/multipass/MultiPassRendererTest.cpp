@@ -1,8 +1,9 @@
-#include "multipass/QelMasterRenderer.h"
+#include "multipass/QelMultiPassRenderer.h"
 
 #include <GL/glew.h>
 
 #include "../gl/context/GLTest.h"
+#include "../math/ReportedMessages.h"
 #include "HostFiles.h"
 #include "gl/errors/QelGLNoObject.h"
 
@@ -26,7 +27,7 @@ std::string Connect(const std::string& from, const std::string& to, const std::s
 }
 
 // A picture of 60 x 40 that is drawn in tiles of 25 x 40.
-class MasterRenderer : public GLTest {
+class MultiPassRenderer : public GLTest {
 protected:
     static constexpr int kWidth = 60, kHeight = 40, kTile = 25;
 
@@ -36,14 +37,14 @@ protected:
         HostFiles::Serve(programs);
         auto loaded = QelMultiPassGraph::Load(HostFiles::Load, "graph.xml");
         ASSERT_TRUE(loaded);
-        QelMasterRenderer renderer(HostFiles::Load, *std::move(loaded));
+        QelMultiPassRenderer renderer(HostFiles::Load, *std::move(loaded));
 
         uint8_t pixel = 0;
         fBuffer.pixels = &pixel;
         fBuffer.sceneSize = {kHeight, kWidth};
         fBuffer.tileRect = fBuffer.allTileRect = {0, 0, kHeight, kWidth};
         fCamera.SetViewParameters(fBuffer);
-        QelEffectFrame frame;
+        QelMultiPassFrame frame;
         frame.camera = &fCamera;
         frame.buffer = &fBuffer;
         frame.settings = &fSettings;
@@ -95,7 +96,7 @@ const std::string kScene =
     "<kernel name='draw'><shader type='standard'/></kernel>"
     "<node name='scene' kernel='draw'/>";
 
-TEST_F(MasterRenderer, HandsPicturesFromNodeToNodeWithoutSeams) {
+TEST_F(MultiPassRenderer, HandsPicturesFromNodeToNodeWithoutSeams) {
     Draw(kScene + Custom("add", Input("a", "ta") + Input("b", "tb", 1)) +
              Custom("blue", Input("a", "tc")) + Connect("scene", "add", "a") +
              Connect("scene", "blue", "a") + Connect("blue", "add", "b") +
@@ -116,7 +117,7 @@ TEST_F(MasterRenderer, HandsPicturesFromNodeToNodeWithoutSeams) {
         }
 }
 
-TEST_F(MasterRenderer, TellsProgramsWhereTheyAre) {
+TEST_F(MultiPassRenderer, TellsProgramsWhereTheyAre) {
     fSettings.lineWidth = 0.5f;
     fSettings.edgeColor = {0, 1, 0};
     fSettings.render_edges = 1;
@@ -135,7 +136,7 @@ TEST_F(MasterRenderer, TellsProgramsWhereTheyAre) {
 }
 
 // Neighbouring colours come from neighbouring views, and each row begins with the one before.
-TEST_F(MasterRenderer, MixesEightViews) {
+TEST_F(MultiPassRenderer, MixesEightViews) {
     std::string views = "<kernel name='mix'><shader type='alioscopy'/>";
     std::string nodes = "<node name='mix' kernel='mix'/>" + Connect("mix", "quillmerePixels", "x");
     std::map<std::string, std::string> programs;
@@ -156,7 +157,53 @@ TEST_F(MasterRenderer, MixesEightViews) {
     }
 }
 
-TEST_F(MasterRenderer, EndsOnCirclesAndMissingPrograms) {
+// One that is connected straight to the result shows the scene once, not once in each tile.
+TEST_F(MultiPassRenderer, ShowsTheSceneItself) {
+    Draw(kScene + Connect("scene", "quillmerePixels", "x"), {});
+    for (int y = 0; y < kHeight; ++y)
+        for (int x = 0; x < kWidth; ++x) {
+            ASSERT_EQ(At(x, y).r, x) << x << ", " << y;
+            ASSERT_EQ(At(x, y).g, y);
+        }
+}
+
+// Both files call their entry "main", and declare a struct of their own by the same name.
+TEST_F(MultiPassRenderer, KeepsTheFilesOfACgProgramApart) {
+    Draw(
+        "<kernel name='k'><shader type='custom' api='cg' vertexFileName='v.cg' "
+        "fragmentFileName='f.cg'/></kernel><node name='n' kernel='k'/>" +
+            Connect("n", "quillmerePixels", "x"),
+        {{"v.cg",
+          "struct Data { float4 place : POSITION; }; Data main(float4 place : POSITION) { Data d; "
+          "d.place = place; return d; }"},
+         {"f.cg",
+          "struct Data { float4 color : COLOR; }; Data main() { Data d; d.color = float4(0, 1, 0, "
+          "1); return d; }"}});
+    EXPECT_EQ(At(30, 20).g, 255);
+}
+
+TEST_F(MultiPassRenderer, TellsWhichPictureAProgramDoesNotRead) {
+    const ReportedMessages log(&QelXMLLogPrint);
+    Draw(kScene + Custom("plain", Input("i", "unknown")) + Connect("scene", "plain", "i") +
+             Connect("plain", "quillmerePixels", "x"),
+         {{"plain", "void main() { gl_FragColor = vec4(1.0); }"}});
+    EXPECT_EQ(log.Count("ERROR! Cannot find a shader parameter unknown!"), 3) << "in each tile";
+    EXPECT_EQ(At(10, 10).a, 255);
+}
+
+TEST_F(MultiPassRenderer, ChecksWhatItDrawsInto) {
+    const QelGLTexture2D colors(GL_RGBA8, 16, 16);
+    const QelGLFramebuffer framebuffer;
+    framebuffer.bind();
+    framebuffer.attachTexture2D(colors);
+    EXPECT_TRUE(QelHasChannelBits(8));
+    EXPECT_FALSE(QelHasChannelBits(16));
+    framebuffer.unbind();
+    for (const auto precision : {QelMultiPassPrecision::kFloat16, QelMultiPassPrecision::kFloat32})
+        EXPECT_NO_THROW(QelMultiPassCanvas({"depth", precision, 2}));
+}
+
+TEST_F(MultiPassRenderer, EndsOnCirclesAndMissingPrograms) {
     Draw(Custom("a", Input("i", "ta")) + Custom("b", Input("i", "tb")) + Connect("a", "b", "i") +
              Connect("b", "a", "i") + Connect("b", "quillmerePixels", "x"),
          {{"a", "void main() { gl_FragColor = vec4(1.0); }"}});

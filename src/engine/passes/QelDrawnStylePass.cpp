@@ -1,4 +1,4 @@
-#include "engine/passes/QelEffectPass.h"
+#include "engine/passes/QelDrawnStylePass.h"
 
 #include <algorithm>
 #include <cmath>
@@ -7,7 +7,7 @@
 #include "gl/cache/QelGLCacher.h"
 #include "gl/errors/QelGLNoObject.h"
 #include "math/shapes/QelRectangle.h"
-#include "multipass/QelMasterRenderer.h"
+#include "multipass/QelMultiPassRenderer.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelErrorCode.h"
 #include "records/engine/QelPostProcessing.h"
@@ -43,22 +43,22 @@ QelDrawBuffer Scaled(const QelDrawBuffer& buffer, float scale) {
 
 } // namespace
 
-QelEffectPass::QelEffectPass() = default;
-QelEffectPass::~QelEffectPass() = default;
+QelDrawnStylePass::QelDrawnStylePass() = default;
+QelDrawnStylePass::~QelDrawnStylePass() = default;
 
-const char* QelEffectPass::GetGraphFile(uint64_t faceStyle) {
+const char* QelDrawnStylePass::GetGraphFile(uint64_t faceStyle) {
     if (faceStyle == k3DStyleCartoon) return "ctl_toon.xml";
     return faceStyle == k3DStyleSketched ? "ctl_render.xml" : nullptr;
 }
 
-void QelEffectPass::Release() {
+void QelDrawnStylePass::Release() {
     fRenderer.reset();
     fFile.clear();
 }
 
-void QelEffectPass::Draw(const QelBoundRecord& bound, const QelGLFrame& frame,
-                         const QelGLView& view, uint32_t postProcessing,
-                         const DrawScene& drawScene) {
+void QelDrawnStylePass::Draw(const QelBoundRecord& bound, const QelGLFrame& frame,
+                             const QelGLView& view, uint32_t postProcessing,
+                             const DrawScene& drawScene) {
     const QelRenderState& state = *bound.state;
     const char* file = GetGraphFile(state.currentRenderSettings.face_style);
     if (fFile != file) {
@@ -67,7 +67,7 @@ void QelEffectPass::Draw(const QelBoundRecord& bound, const QelGLFrame& frame,
             QelMultiPassGraph::Load(state.shaderProviderFunction, file);
         if (!graph) throw qel_exception(QEL_ERROR_BAD_DATA);
         fRenderer =
-            std::make_unique<QelMasterRenderer>(state.shaderProviderFunction, *std::move(graph));
+            std::make_unique<QelMultiPassRenderer>(state.shaderProviderFunction, *std::move(graph));
         fFile = file;
     }
 
@@ -80,22 +80,21 @@ void QelEffectPass::Draw(const QelBoundRecord& bound, const QelGLFrame& frame,
     QelGLCamera camera = *view.camera;
     if (isQuick) camera.SetViewParameters(buffer);
 
-    QelEffectFrame effect;
-    effect.camera = &camera;
-    effect.buffer = &buffer;
-    effect.settings = &settings;
-    effect.postProcessing = whole.pixels ? postProcessing : 0; // the screen isn't read back
-    effect.getPenTexture = [&] {
+    QelMultiPassFrame graphFrame;
+    graphFrame.camera = &camera;
+    graphFrame.buffer = &buffer;
+    graphFrame.settings = &settings;
+    graphFrame.postProcessing = whole.pixels ? postProcessing : 0; // the screen isn't read back
+    graphFrame.getPenTexture = [&] {
         // Scenes without a ground are hatched, too.
         const uint32_t ofGround = frame.caches.SketchPattern(frame.scene);
         return ofGround != kQelGLNoObject
                    ? ofGround
                    : frame.caches.MadeTextures().SketchPen(state.shaderProviderFunction);
     };
-    effect.drawScene = [&](const QelGLCamera& nodeCamera, const QelRenderSettings& settings) {
+    graphFrame.drawScene = [&](const QelGLCamera& nodeCamera, const QelRenderSettings& settings) {
         QelGLView nodeView = view;
         nodeView.camera = &nodeCamera;
-        nodeView.insideEffectGraph = true;
         QelRenderState nodeState = state;
         nodeState.currentRenderSettings = settings;
         nodeState.backgroundRect = Scaled(state.backgroundRect, scale);
@@ -105,6 +104,6 @@ void QelEffectPass::Draw(const QelBoundRecord& bound, const QelGLFrame& frame,
     const QelRect& tile = buffer.tileRect;
     for (int top = tile.top; top < tile.bottom; top += kTileSide)
         for (int left = tile.left; left < tile.right; left += kTileSide)
-            fRenderer->Render(effect, {top, left, std::min(top + kTileSide, tile.bottom),
-                                       std::min(left + kTileSide, tile.right)});
+            fRenderer->Render(graphFrame, {top, left, std::min(top + kTileSide, tile.bottom),
+                                           std::min(left + kTileSide, tile.right)});
 }

@@ -1,8 +1,8 @@
-#include "multipass/QelEffectTile.h"
+#include "multipass/QelMultiPassTile.h"
 
 #include "base/QelAssert.h"
 
-QelEffectTile::QelEffectTile(const QelRect& tile) : tile(tile) {
+QelMultiPassTile::QelMultiPassTile(const QelRect& tile) : tile(tile) {
     const int wide = QEL_MULTI_PASS_BUFFER_SIZE - (tile.right - tile.left);
     const int high = QEL_MULTI_PASS_BUFFER_SIZE - (tile.bottom - tile.top);
     QEL_ASSERT(wide >= 0 && high >= 0, "The tile is larger than its buffer");
@@ -12,7 +12,7 @@ QelEffectTile::QelEffectTile(const QelRect& tile) : tile(tile) {
     square.bottom = square.top + QEL_MULTI_PASS_BUFFER_SIZE;
 }
 
-QelSSEMatrix QelEffectTile::ToDocument(const QelRect& area) const {
+QelSSEMatrix QelMultiPassTile::ToDocument(const QelRect& area) const {
     const float width = float(area.right - area.left), height = float(area.bottom - area.top);
     if (!(width > 0 && height > 0)) return QelSSEMatrix::Identity();
     return {

@@ -10,13 +10,13 @@
 #include "records/QelRenderState.h"
 #include "scene/frame/QelBoundRecord.h"
 
-class QelMasterRenderer;
+class QelMultiPassRenderer;
 
 // A context must be current for all of this, the destructor included.
-class QelEffectPass {
+class QelDrawnStylePass {
 public:
-    QelEffectPass();
-    ~QelEffectPass();
+    QelDrawnStylePass();
+    ~QelDrawnStylePass();
 
     // Null for a style that no graph draws.
     static const char* GetGraphFile(uint64_t faceStyle);
@@ -33,5 +33,5 @@ public:
 
 private:
     std::string fFile; // whose graph the renderer runs
-    std::unique_ptr<QelMasterRenderer> fRenderer;
+    std::unique_ptr<QelMultiPassRenderer> fRenderer;
 };

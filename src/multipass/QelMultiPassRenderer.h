@@ -8,15 +8,14 @@
 #include <map>
 
 #include "gl/camera/QelGLCamera.h"
-#include "gl/context/objects/QelGLFramebuffer.h"
-#include "gl/context/objects/QelGLTexture.h"
 #include "gl/shaders/QelCgShader.h"
-#include "multipass/QelEffectTile.h"
 #include "multipass/QelEightViews.h"
+#include "multipass/QelMultiPassCanvas.h"
 #include "multipass/QelMultiPassGraph.h"
+#include "multipass/QelMultiPassTile.h"
 
 // What the graph needs of the frame that it draws.
-struct QelEffectFrame {
+struct QelMultiPassFrame {
     const QelGLCamera* camera = nullptr;
     const QelDrawBuffer* buffer = nullptr; // its tile fills the viewport when Render() is called
     const QelRenderSettings* settings = nullptr;
@@ -28,32 +27,25 @@ struct QelEffectFrame {
 };
 
 // A context must be current for all of this, the destructor included.
-class QelMasterRenderer {
+class QelMultiPassRenderer {
 public:
-    QelMasterRenderer(QelShaderProviderCallback provider, QelMultiPassGraph graph)
+    QelMultiPassRenderer(QelShaderProviderCallback provider, QelMultiPassGraph graph)
         : fProvider(provider), fGraph(std::move(graph)) {}
 
     // Draws one tile into the framebuffer that is bound. Throws when a target can't be made, and
     // what drawing the scene throws.
-    void Render(const QelEffectFrame& frame, const QelRect& tile);
+    void Render(const QelMultiPassFrame& frame, const QelRect& tile);
 
 private:
-    struct Target {
-        QelGLTexture2D colors;
-        QelGLRenderbuffer depth;
-        QelGLFramebuffer framebuffer;
-
-        explicit Target(const QelMultiPassTarget& wanted);
-    };
     struct Run; // of the graph, for one tile
 
-    void ClearTargets(const QelEffectFrame& frame);
-    Target* FindTarget(const std::string& name);
+    void ClearCanvases(const QelMultiPassFrame& frame);
+    QelMultiPassCanvas* FindCanvas(const std::string& name);
     QelCgShader* GetProgram(size_t kernel);
 
     const QelShaderProviderCallback fProvider;
     const QelMultiPassGraph fGraph;
-    std::vector<std::unique_ptr<Target>> fTargets;            // in the order of the graph's
-    std::map<size_t, std::unique_ptr<QelCgShader>> fPrograms; // by kernel, made when first needed
+    std::vector<std::unique_ptr<QelMultiPassCanvas>> fCanvases; // by the graph's targets
+    std::map<size_t, std::unique_ptr<QelCgShader>> fPrograms;   // by kernel, made when first needed
     QelEightViews fEightViews;
 };

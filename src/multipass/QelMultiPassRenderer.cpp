@@ -1,8 +1,8 @@
-#include "multipass/QelMasterRenderer.h"
+#include "multipass/QelMultiPassRenderer.h"
 
 #include <GL/glew.h>
 
-#include <utility>
+#include <cmath>
 
 #include "base/QelLog.h"
 #include "base/QelText.h"
@@ -11,12 +11,10 @@
 #include "gl/errors/QelGLExceptions.h"
 #include "gl/errors/QelGLNoObject.h"
 #include "gl/shaders/QelShaderText.h"
-#include "multipass/QelEffectUniforms.h"
 #include "multipass/QelLogNodePicture.h"
+#include "multipass/QelMultiPassUniforms.h"
 
 namespace {
-
-constexpr GLenum kFormats[] = {GL_RGBA8, GL_RGBA16F_ARB, GL_RGBA32F_ARB}; // by precision
 
 // A part of a texture over a part of the viewport.
 struct Quad {
@@ -38,7 +36,7 @@ struct Quad {
 };
 
 // The tile's part of the square, where the tile lies in the buffer.
-Quad ResultQuad(const QelEffectTile& tile, const QelRect& buffer) {
+Quad ResultQuad(const QelMultiPassTile& tile, const QelRect& buffer) {
     const auto inSquare = [&](int at, int begin) {
         return float(at - begin) / QEL_MULTI_PASS_BUFFER_SIZE;
     };
@@ -57,6 +55,21 @@ Quad ResultQuad(const QelEffectTile& tile, const QelRect& buffer) {
     return quad;
 }
 
+// Narrows the viewport, in which the whole buffer lies, to one of its tiles.
+void ShowOnly(const QelRect& tile, const QelRect& buffer) {
+    GLint view[4];
+    glGetIntegerv(GL_VIEWPORT, view);
+    const auto [x, y, width, height] = view;
+    const auto inView = [](int at, int begin, int end, int size) {
+        return int(std::lround(double(at - begin) / (end - begin) * size));
+    };
+    const int left = inView(tile.left, buffer.left, buffer.right, width);
+    const int right = inView(tile.right, buffer.left, buffer.right, width);
+    const int top = inView(tile.top, buffer.top, buffer.bottom, height);
+    const int bottom = inView(tile.bottom, buffer.top, buffer.bottom, height);
+    glViewport(x + left, y + top, right - left, bottom - top);
+}
+
 template <typename Value>
 const Value* FindValue(const std::vector<QelMultiPassParameter>& parameters, const char* name) {
     for (const QelMultiPassParameter& parameter : parameters)
@@ -68,16 +81,16 @@ const Value* FindValue(const std::vector<QelMultiPassParameter>& parameters, con
 
 // The walk over the nodes. Each first has those run that it reads from, then runs its kernel once
 // for each of its outputs.
-struct QelMasterRenderer::Run {
-    QelMasterRenderer& renderer;
-    const QelEffectFrame& frame;
-    const QelEffectTile tile;
+struct QelMultiPassRenderer::Run {
+    QelMultiPassRenderer& renderer;
+    const QelMultiPassFrame& frame;
+    const QelMultiPassTile tile;
 
     enum class State { kWaiting, kRunning, kDone };
     std::vector<State> states;
     std::vector<uint32_t> results; // textures by connection
 
-    Run(QelMasterRenderer& renderer, const QelEffectFrame& frame, const QelRect& tile)
+    Run(QelMultiPassRenderer& renderer, const QelMultiPassFrame& frame, const QelRect& tile)
         : renderer(renderer),
           frame(frame),
           tile(tile),
@@ -87,64 +100,51 @@ struct QelMasterRenderer::Run {
     void RunNode(int index);
     void DrawOutput(const QelWorkNode& node, int connection);
     void RunKernel(const QelWorkNode& node, bool isResult);
-    void RunScene(const QelWorkNode& node);
+    void RunScene(const QelWorkNode& node, bool isResult);
     void RunProgram(const QelWorkNode& node, bool isResult);
     void MixEightViews(const QelWorkNode& node, bool isResult);
     void DrawQuad(bool isResult) const;
-    void DrawPen();
+    void DrawPen(bool isResult) const;
     uint32_t FindInput(const QelWorkNode& node, const std::string& name) const;
 };
 
-void QelMasterRenderer::Render(const QelEffectFrame& frame, const QelRect& tile) {
+void QelMultiPassRenderer::Render(const QelMultiPassFrame& frame, const QelRect& tile) {
     const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT | GL_COLOR_BUFFER_BIT |
                                          GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT);
     const QelGLFramebufferGuard framebuffer;
-    ClearTargets(frame);
+    QelXMLLogPrint("XMLMULTIPASS: Setting up for rendering a tile of  (LRTB) [%d %d] [%d %d]\n",
+                   tile.left, tile.right, tile.top, tile.bottom);
+    ClearCanvases(frame);
     Run run(*this, frame, tile);
     run.RunNode(fGraph.root);
+    QelXMLLogPrint("Evaluated Quillmere Pixels! Render Pass is Done!\n");
 }
 
-QelMasterRenderer::Target::Target(const QelMultiPassTarget& wanted)
-    : colors(kFormats[size_t(wanted.precision)], QEL_MULTI_PASS_BUFFER_SIZE,
-             wanted.slots * QEL_MULTI_PASS_BUFFER_SIZE),
-      depth(GL_DEPTH_COMPONENT24, colors.width(), colors.height()) {
-    // Outlines compare single pixels: nothing may be smoothed on the way.
-    QelGLZeroState();
-    glBindTexture(GL_TEXTURE_2D, colors.objectID());
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
-    glBindTexture(GL_TEXTURE_2D, 0);
-    framebuffer.bind();
-    framebuffer.attachTexture2D(colors);
-    framebuffer.attachRenderbuffer(depth);
-    if (!QelGLIsFramebufferComplete()) throw ExceptionOGL("Render target is not complete");
-}
-
-void QelMasterRenderer::ClearTargets(const QelEffectFrame& frame) {
+void QelMultiPassRenderer::ClearCanvases(const QelMultiPassFrame& frame) {
     const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT);
     const QelGLFramebufferGuard framebuffer;
-    while (fTargets.size() < fGraph.targets.size())
-        fTargets.push_back(std::make_unique<Target>(fGraph.targets[fTargets.size()]));
+    while (fCanvases.size() < fGraph.targets.size())
+        fCanvases.push_back(std::make_unique<QelMultiPassCanvas>(fGraph.targets[fCanvases.size()]));
     // Where the read-back inverts the alpha, 1 means that nothing was drawn.
     const bool inverted = frame.buffer->pixels && frame.postProcessing & kQelPostProcessInvertAlpha;
     glClearColor(0, 0, 0, inverted ? 1 : 0);
     glClearDepth(1);
     glDepthMask(GL_TRUE);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-    for (const std::unique_ptr<Target>& target : fTargets) {
-        target->framebuffer.bind();
-        glViewport(0, 0, target->colors.width(), target->colors.height());
+    for (const std::unique_ptr<QelMultiPassCanvas>& canvas : fCanvases) {
+        canvas->framebuffer.bind();
+        glViewport(0, 0, canvas->colors.width(), canvas->colors.height());
         glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
     }
 }
 
-QelMasterRenderer::Target* QelMasterRenderer::FindTarget(const std::string& name) {
-    for (size_t i = 0; i < fTargets.size(); ++i)
-        if (QelStringEqualNoCase(fGraph.targets[i].name, name)) return fTargets[i].get();
+QelMultiPassCanvas* QelMultiPassRenderer::FindCanvas(const std::string& name) {
+    for (size_t i = 0; i < fCanvases.size(); ++i)
+        if (QelStringEqualNoCase(fGraph.targets[i].name, name)) return fCanvases[i].get();
     return nullptr;
 }
 
-QelCgShader* QelMasterRenderer::GetProgram(size_t index) {
+QelCgShader* QelMultiPassRenderer::GetProgram(size_t index) {
     std::unique_ptr<QelCgShader>& program = fPrograms[index];
     if (program) return program.get();
     const QelMultiPassKernel& kernel = fGraph.kernels[index];
@@ -154,15 +154,14 @@ QelCgShader* QelMasterRenderer::GetProgram(size_t index) {
         if (vertex && fragment && kernel.language == QelShadingLanguage::kGLSL)
             program = QelCgShader::FromGLSL(*vertex, *fragment);
         else if (vertex && fragment)
-            program = QelCgShader::FromCg(
-                kernel.vertexFile == kernel.fragmentFile ? *vertex : *vertex + *fragment,
-                kernel.vertexEntry.c_str(), kernel.fragmentEntry.c_str());
+            program = QelCgShader::FromCg(*vertex, kernel.vertexEntry.c_str(), *fragment,
+                                          kernel.fragmentEntry.c_str());
     }
     if (!program) QelXMLLogPrint("!!!! ERROR: could not prep custom shader!\n");
     return program.get();
 }
 
-void QelMasterRenderer::Run::RunNode(int index) {
+void QelMultiPassRenderer::Run::RunNode(int index) {
     const QelMultiPassGraph& graph = renderer.fGraph;
     const QelWorkNode& node = graph.nodes[size_t(index)];
     State& state = states[size_t(index)];
@@ -182,7 +181,7 @@ void QelMasterRenderer::Run::RunNode(int index) {
     state = State::kDone;
 }
 
-void QelMasterRenderer::Run::DrawOutput(const QelWorkNode& node, int index) {
+void QelMultiPassRenderer::Run::DrawOutput(const QelWorkNode& node, int index) {
     const QelMultiPassGraph& graph = renderer.fGraph;
     const QelMultiPassConnection& connection = graph.connections[size_t(index)];
     if (!QelStringEqualNoCase(connection.output, "result")) {
@@ -199,8 +198,8 @@ void QelMasterRenderer::Run::DrawOutput(const QelWorkNode& node, int index) {
     }
     const QelMultiPassImageInput* input =
         graph.kernels[size_t(reader.kernel)].FindInput(connection.input);
-    Target* const target = input ? renderer.FindTarget(input->sampler) : nullptr;
-    if (!target) {
+    QelMultiPassCanvas* const canvas = input ? renderer.FindCanvas(input->sampler) : nullptr;
+    if (!canvas) {
         QelXMLLogPrint(
             "ERROR: Cannot find a connected kernel input (From Node '%s' to Node '%s', Input Field "
             "Name: %s)!\n",
@@ -209,28 +208,28 @@ void QelMasterRenderer::Run::DrawOutput(const QelWorkNode& node, int index) {
     }
     const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT);
     const QelGLFramebufferGuard framebuffer;
-    target->framebuffer.bind();
+    canvas->framebuffer.bind();
     constexpr int kSide = QEL_MULTI_PASS_BUFFER_SIZE;
     const int top = input->slot * kSide;
     glViewport(0, top, kSide, kSide);
     RunKernel(node, false);
     QelLogNodePicture(node.name, {top, 0, top + kSide, kSide});
-    results[size_t(index)] = target->colors.objectID();
+    results[size_t(index)] = canvas->colors.objectID();
 }
 
-void QelMasterRenderer::Run::RunKernel(const QelWorkNode& node, bool isResult) {
+void QelMultiPassRenderer::Run::RunKernel(const QelWorkNode& node, bool isResult) {
     const QelMultiPassKernel& kernel = renderer.fGraph.kernels[size_t(node.kernel)];
     QelXMLLogPrint("<<<<<<< EXECUTING KERNEL '%s' OF THE NODE '%s' >>>>>>>> \n",
                    kernel.name.c_str(), node.name.c_str());
     switch (kernel.type) {
         case QelMultiPassKernelType::kStandard:
-            RunScene(node);
+            RunScene(node, isResult);
             break;
         case QelMultiPassKernelType::kCustom:
             RunProgram(node, isResult);
             break;
         case QelMultiPassKernelType::kImage:
-            DrawPen();
+            DrawPen(isResult);
             break;
         case QelMultiPassKernelType::kAlioscopy:
             MixEightViews(node, isResult);
@@ -243,7 +242,7 @@ void QelMasterRenderer::Run::RunKernel(const QelWorkNode& node, bool isResult) {
     QelGLErrorCheckpoint();
 }
 
-void QelMasterRenderer::Run::RunScene(const QelWorkNode& node) {
+void QelMultiPassRenderer::Run::RunScene(const QelWorkNode& node, bool isResult) {
     using Settings = std::shared_ptr<const QelRenderSettings>;
     const float* offset = FindValue<float>(node.parameters, "normalized_horizontal_offset");
     const Settings* own = FindValue<Settings>(node.parameters, "quillmere_render_settings");
@@ -251,11 +250,15 @@ void QelMasterRenderer::Run::RunScene(const QelWorkNode& node) {
 
     QelGLCamera camera =
         offset ? frame.camera->MakeOffsetViewCamera(*offset, settings) : *frame.camera;
-    camera.SetTileRect(tile.square);
+    QelXMLLogPrint("\tRendering: RENDERING IMAGE WITH HORIZONTAL OFFSET %f\n",
+                   double(offset ? *offset : 0));
+    camera.SetTileRect(isResult ? tile.tile : tile.square);
+    const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT);
+    if (isResult) ShowOnly(tile.tile, frame.buffer->tileRect);
     frame.drawScene(camera, settings);
 }
 
-void QelMasterRenderer::Run::RunProgram(const QelWorkNode& node, bool isResult) {
+void QelMultiPassRenderer::Run::RunProgram(const QelWorkNode& node, bool isResult) {
     QelCgShader* program = renderer.GetProgram(size_t(node.kernel));
     if (!program) return;
     for (const QelMultiPassImageInput& input :
@@ -264,16 +267,18 @@ void QelMasterRenderer::Run::RunProgram(const QelWorkNode& node, bool isResult) 
         if (texture == kQelGLNoObject)
             QelXMLLogPrint("ERROR: Could not find a necessary parameter '%s' for this kernel!\n",
                            input.name.c_str());
+        else if (const auto sampler = program->Find(QelCgStage::kFragment, input.sampler))
+            program->SetTexture(sampler, texture);
         else
-            program->SetTexture(program->Find(QelCgStage::kFragment, input.sampler), texture);
+            QelXMLLogPrint("ERROR! Cannot find a shader parameter %s!\n", input.sampler.c_str());
     }
-    QelSetEffectUniforms(program, frame, tile);
+    QelSetMultiPassUniforms(program, frame, tile);
     program->Bind();
     DrawQuad(isResult);
     program->Unbind();
 }
 
-void QelMasterRenderer::Run::MixEightViews(const QelWorkNode& node, bool isResult) {
+void QelMultiPassRenderer::Run::MixEightViews(const QelWorkNode& node, bool isResult) {
     const uint32_t views = FindInput(node, "view1");
     if (views == kQelGLNoObject) {
         QelXMLLogPrint("ERROR: Could not find a necessary parameter 'view1' for this kernel!\n");
@@ -286,7 +291,7 @@ void QelMasterRenderer::Run::MixEightViews(const QelWorkNode& node, bool isResul
 }
 
 // Draws with the bound program, over the square or over the tile's place in the buffer.
-void QelMasterRenderer::Run::DrawQuad(bool isResult) const {
+void QelMultiPassRenderer::Run::DrawQuad(bool isResult) const {
     const QelGLAttributeGuard attributes(GL_ENABLE_BIT | GL_DEPTH_BUFFER_BIT);
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_BLEND);
@@ -299,7 +304,7 @@ void QelMasterRenderer::Run::DrawQuad(bool isResult) const {
     (isResult ? ResultQuad(tile, frame.buffer->tileRect) : Quad()).Draw();
 }
 
-void QelMasterRenderer::Run::DrawPen() {
+void QelMultiPassRenderer::Run::DrawPen(bool isResult) const {
     const uint32_t pen = frame.getPenTexture();
     const QelGLAttributeGuard attributes(GL_ENABLE_BIT | GL_CURRENT_BIT);
     const QelGLMatrixGuard matrices;
@@ -320,14 +325,16 @@ void QelMasterRenderer::Run::DrawPen() {
         glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_REPLACE);
     }
     // Images of the host begin with their bottom row.
-    Quad upright;
-    std::swap(upright.vTop, upright.vBottom);
+    Quad upright = isResult ? ResultQuad(tile, frame.buffer->tileRect) : Quad();
+    upright.vTop = 1 - upright.vTop;
+    upright.vBottom = 1 - upright.vBottom;
     upright.Draw();
     glBindTexture(GL_TEXTURE_2D, 0);
 }
 
 // The texture that the node was given under this name.
-uint32_t QelMasterRenderer::Run::FindInput(const QelWorkNode& node, const std::string& name) const {
+uint32_t QelMultiPassRenderer::Run::FindInput(const QelWorkNode& node,
+                                              const std::string& name) const {
     for (const int input : node.inputs)
         if (QelStringEqualNoCase(renderer.fGraph.connections[size_t(input)].input, name))
             return results[size_t(input)];

@@ -1,7 +1,7 @@
-#include "multipass/QelEffectUniforms.h"
+#include "multipass/QelMultiPassUniforms.h"
 
 #include "base/QelAssert.h"
-#include "multipass/QelMasterRenderer.h"
+#include "multipass/QelMultiPassRenderer.h"
 
 namespace {
 
@@ -22,8 +22,8 @@ float4 Dimensions(const QelDrawBuffer& buffer, uint32_t postProcessing) {
 
 } // namespace
 
-void QelSetEffectUniforms(QelCgShader* program, const QelEffectFrame& frame,
-                          const QelEffectTile& tile) {
+void QelSetMultiPassUniforms(QelCgShader* program, const QelMultiPassFrame& frame,
+                             const QelMultiPassTile& tile) {
     const auto set = [program](const char* name, const auto& makeValue) {
         for (const QelCgStage stage : {QelCgStage::kVertex, QelCgStage::kFragment})
             if (const QelShaderParameter parameter = program->Find(stage, name))
