@@ -1,13 +1,19 @@
 #include "gl/shaders/QelCgErrorReport.h"
 
+#include <GL/glew.h>
+
 #include <fstream>
 
 #include "base/QelLog.h"
 #include "base/QelPaths.h"
+#include "gl/errors/QelGLDiagnostics.h"
 #include "records/engine/QelMarkerFiles.h"
 
-void QelReportCgError(const std::string& text, const char* entry, const std::string& listing) {
+void QelReportCgError(const std::string& text, const char* entry, const std::string& listing,
+                      std::source_location where) {
     constexpr const char* kError = "The compile returned an error.";
+    QelLogPrint(">>> !!!!!! Cg ERROR handler fired at %s:%d !!!!!! <<< \n",
+                QelFindFileName(where.file_name()), static_cast<int>(where.line()));
     QelLogPrint(">>> Cg Reports: %s\n", kError);
     QelLogPrint(" Details: %s <eod>\n", listing.c_str());
     QelXMLLogPrint(">>> ERROR: Cg Reports: %s\n", kError);
@@ -24,5 +30,6 @@ void QelReportCgError(const std::string& text, const char* entry, const std::str
         << "-- CG Program Entry is: " << entry << "\n\r"
         << "-- CG Error is: " << kError << "\n\r"
         << "-- CG Details are: " << listing << "\n\r"
+        << "-- GL error is: " << QelGLErrorText(glGetError()) << "\n\r"
         << "*************************** END OF REPORT ***************************/ \n\r";
 }

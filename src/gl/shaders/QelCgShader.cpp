@@ -34,41 +34,16 @@ uint32_t textureTarget(GLenum uniformType) {
     }
 }
 
+int vectorSize(GLenum uniformType) {
+    constexpr GLenum kVectors[] = {GL_FLOAT, GL_FLOAT_VEC2, GL_FLOAT_VEC3, GL_FLOAT_VEC4};
+    const auto* found = std::ranges::find(kVectors, uniformType);
+    return found == std::end(kVectors) ? 4 : int(found - kVectors) + 1;
+}
+
 QelCgTranslation translate(const std::string& text, QelCgStage stage, const char* entry) {
     QelCgTranslation translation = QelTranslateCg(text, stage, entry);
     if (!translation) QelReportCgError(text, entry, translation.listing);
     return translation;
-}
-
-void setWholeNumbers(uint32_t program, int location, const std::vector<int>& values) {
-    constexpr decltype(&glProgramUniform1iv) kSetters[] = {
-        &glProgramUniform1iv, &glProgramUniform2iv, &glProgramUniform3iv, &glProgramUniform4iv};
-    (*kSetters[values.size() - 1])(program, location, 1, values.data());
-}
-
-void setDefaults(uint32_t program, const std::vector<QelCgDefault>& defaults) {
-    for (const auto& [uniform, values, isInteger] : defaults) {
-        const int location = glGetUniformLocation(program, uniform.c_str());
-        if (location < 0) continue;
-        if (isInteger) {
-            setWholeNumbers(program, location, {values.begin(), values.end()});
-            continue;
-        }
-        switch (values.size()) {
-            case 1:
-                glProgramUniform1fv(program, location, 1, values.data());
-                break;
-            case 2:
-                glProgramUniform2fv(program, location, 1, values.data());
-                break;
-            case 3:
-                glProgramUniform3fv(program, location, 1, values.data());
-                break;
-            default:
-                glProgramUniform4fv(program, location, 1, values.data());
-                break;
-        }
-    }
 }
 
 } // namespace
@@ -80,11 +55,18 @@ std::unique_ptr<QelCgShader> QelCgShader::Load(QelShaderProviderCallback provide
         const auto text = QelLoadShaderText(provider, source.cgFile);
         return text ? FromCg(defines + *text, source.vertex, source.fragment) : nullptr;
     }
-    const auto vertex = QelLoadShaderText(provider, source.vertex);
-    const auto fragment = QelLoadShaderText(provider, source.fragment);
-    const auto shared = QelLoadShaderText(provider, kSharedGLSL);
-    if (!vertex || !fragment || !shared) return nullptr;
-    return FromGLSL(defines + *vertex, defines.empty() ? *fragment : defines + *shared + *fragment);
+    const auto load = [&](const char* file, const char* half) {
+        auto text = QelLoadShaderText(provider, file);
+        if (!text) QelLogPrint("... GLSL %s shader code failed, bailing!..\n", half);
+        return text;
+    };
+    const auto vertex = load(source.vertex, "vertex");
+    const auto fragment = vertex ? load(source.fragment, "fragment") : std::nullopt;
+    const auto shared = fragment ? load(kSharedGLSL, "SHARED") : std::nullopt;
+    if (!shared) return nullptr;
+    if (!defines.empty()) return FromGLSL(defines + *vertex, defines + *shared + *fragment);
+    QelLogPrint("... No shader prefix, compiling 2 shaders without it...\n");
+    return FromGLSL(*vertex, *fragment);
 }
 
 std::unique_ptr<QelCgShader> QelCgShader::FromCg(const std::string& text, const char* vertexEntry,
@@ -101,9 +83,9 @@ std::unique_ptr<QelCgShader> QelCgShader::FromCg(const std::string& vertexText,
     if (!vertex || !fragment) return nullptr;
     const uint32_t program = QelGLSLCreateProgram(vertex.glsl.c_str(), fragment.glsl.c_str());
     if (program == kQelGLNoObject) return nullptr;
-    setDefaults(program, vertex.defaults);
-    setDefaults(program, fragment.defaults);
-    return std::unique_ptr<QelCgShader>(new QelCgShader(program, true));
+    std::unique_ptr<QelCgShader> shader(new QelCgShader(program, true));
+    shader->fInputs = vertex.inputs;
+    return shader;
 }
 
 std::unique_ptr<QelCgShader> QelCgShader::FromGLSL(const std::string& vertex,
@@ -145,28 +127,43 @@ void QelCgShader::AssignUnits() {
 }
 
 QelShaderParameter QelCgShader::Find(QelCgStage stage, const std::string& name) const {
-    const std::string uniform = fIsCg ? QelCgUniformName(stage, name) : name;
-    return {glGetUniformLocation(fProgram, uniform.c_str())};
+    if (!fIsCg) return FindUniform(name);
+    const QelShaderParameter parameter = FindUniform(QelCgUniformName(stage, name));
+    if (parameter || name.find('.') == std::string::npos) return parameter;
+    return FindUniform(QelCgMemberSamplerName(stage, name));
 }
 
-void QelCgShader::Set(QelShaderParameter parameter, float x) {
-    if (parameter) glProgramUniform1f(fProgram, parameter.location, x);
-}
-
-void QelCgShader::Set(QelShaderParameter parameter, float x, float y) {
-    if (parameter) glProgramUniform2f(fProgram, parameter.location, x, y);
-}
-
-void QelCgShader::Set(QelShaderParameter parameter, float x, float y, float z) {
-    if (parameter) glProgramUniform3f(fProgram, parameter.location, x, y, z);
+QelShaderParameter QelCgShader::FindUniform(const std::string& name) const {
+    const int location = glGetUniformLocation(fProgram, name.c_str());
+    if (location < 0) return {};
+    // OpenGL knows the type of an array by its first element alone.
+    const std::string first = name.ends_with("]") ? name.substr(0, name.rfind('[')) + "[0]" : name;
+    const char* const text = first.c_str();
+    GLuint index = GL_INVALID_INDEX;
+    glGetUniformIndices(fProgram, 1, &text, &index);
+    if (index == GL_INVALID_INDEX) return {location};
+    GLint type = 0;
+    glGetActiveUniformsiv(fProgram, 1, &index, GL_UNIFORM_TYPE, &type);
+    return {location, vectorSize(GLenum(type))};
 }
 
 void QelCgShader::Set(QelShaderParameter parameter, float x, float y, float z, float w) {
-    if (parameter) glProgramUniform4f(fProgram, parameter.location, x, y, z, w);
+    if (!parameter) return;
+    switch (parameter.size) {
+        case 1:
+            return glProgramUniform1f(fProgram, parameter.location, x);
+        case 2:
+            return glProgramUniform2f(fProgram, parameter.location, x, y);
+        case 3:
+            return glProgramUniform3f(fProgram, parameter.location, x, y, z);
+        default:
+            return glProgramUniform4f(fProgram, parameter.location, x, y, z, w);
+    }
 }
 
 void QelCgShader::Set(QelShaderParameter parameter, const QelSSEMatrix& m) {
-    if (parameter) glProgramUniformMatrix4fv(fProgram, parameter.location, 1, GL_FALSE, m.Data());
+    // A translated program has the rows as its columns.
+    if (parameter) glProgramUniformMatrix4fv(fProgram, parameter.location, 1, fIsCg, m.Data());
 }
 
 const QelCgShader::Sampler* QelCgShader::FindSampler(QelShaderParameter parameter) const {
@@ -179,7 +176,9 @@ bool QelCgShader::SetTexture(QelShaderParameter parameter, uint32_t texture) {
     const Sampler* sampler = FindSampler(parameter);
     if (!sampler || texture == kQelGLNoObject) return false;
     if (!QEL_ASSERT(glIsTexture(texture), "The name doesn't belong to a texture")) {
-        QelLogPrint("ERROR: Attempting to bind %d, but it's not a texture!\n",
+        QelLogPrint(fIsCg ? "ERROR: Attempting to bind %d, but it's not a texture!\n"
+                          : "ERROR: Texture ID %d passed to ActivateGLSLTexture is not a valid GL "
+                            "Texture ID!\n",
                     static_cast<int>(texture));
         return false;
     }
@@ -194,6 +193,16 @@ void QelCgShader::ClearTexture(QelShaderParameter parameter) {
     if (!sampler) return;
     glActiveTexture(GL_TEXTURE0 + sampler->unit);
     glBindTexture(sampler->target, 0);
+}
+
+bool QelCgShader::SetVertexArray(const std::string& input, const QelVertexArray& array) const {
+    const auto found = fInputs.find(QelCgInputName(input));
+    return found != fInputs.end() && QelSetVertexArray(found->second, array);
+}
+
+bool QelCgShader::DisableVertexArray(const std::string& input) const {
+    const auto found = fInputs.find(QelCgInputName(input));
+    return found != fInputs.end() && QelDisableVertexArray(found->second);
 }
 
 void QelCgShader::Bind() const { glUseProgram(fProgram); }

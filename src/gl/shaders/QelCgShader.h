@@ -2,10 +2,12 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
 
+#include "gl/shaders/QelVertexArray.h"
 #include "math/matrix/QelSSEMatrix.h"
 #include "platform/cg/QelCgTranslator.h"
 #include "records/QelHostFunctions.h"
@@ -23,6 +25,7 @@ struct QelShaderSource {
 // have been compiled without it.
 struct QelShaderParameter {
     int32_t location = -1;
+    int32_t size = 4; // of a vector: it takes the first of the values that it is given
     explicit operator bool() const { return location >= 0; }
 };
 
@@ -51,10 +54,7 @@ public:
     QelShaderParameter Find(QelCgStage stage, const std::string& name) const;
 
     // Values last until they are set anew, whether or not the program is bound.
-    void Set(QelShaderParameter parameter, float x);
-    void Set(QelShaderParameter parameter, float x, float y);
-    void Set(QelShaderParameter parameter, float x, float y, float z);
-    void Set(QelShaderParameter parameter, float x, float y, float z, float w);
+    void Set(QelShaderParameter parameter, float x, float y = 0, float z = 0, float w = 0);
     void Set(QelShaderParameter parameter, const QelVector3& v) { Set(parameter, v.x, v.y, v.z); }
     void Set(QelShaderParameter parameter, const float4& v) { Set(parameter, v.x, v.y, v.z, v.w); }
     void Set(QelShaderParameter parameter, const QelSSEMatrix& m);
@@ -63,6 +63,11 @@ public:
     // filter and wrap can be set next. False for a name that is no texture.
     bool SetTexture(QelShaderParameter sampler, uint32_t texture);
     void ClearTexture(QelShaderParameter sampler);
+
+    // Where the vertex half of a Cg program finds its input of this name, such as "place" or
+    // "mesh.place", until it is disabled. False if it has none.
+    bool SetVertexArray(const std::string& input, const QelVertexArray& array) const;
+    bool DisableVertexArray(const std::string& input) const;
 
     void Bind() const;
     // Also takes the program's textures off their units.
@@ -82,9 +87,11 @@ private:
     };
 
     void AssignUnits();
+    QelShaderParameter FindUniform(const std::string& name) const;
     const Sampler* FindSampler(QelShaderParameter parameter) const;
 
     const uint32_t fProgram;
     const bool fIsCg;
     std::vector<Sampler> fSamplers;
+    std::map<std::string, std::string> fInputs; // of Cg programs: OpenGL's names for them
 };

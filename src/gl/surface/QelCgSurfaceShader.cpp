@@ -95,7 +95,9 @@ std::unique_ptr<QelCgSurfaceShader> QelCgSurfaceShader::Generate(QelShaderProvid
                                                                  const QelShaderKey& key,
                                                                  bool useCg) {
     const QelShaderSource source = sourceFor(key, useCg);
-    QelLogPrint("Shader generation. Defines\n%s\n", source.defines.c_str());
+    static int gPrograms = 0; // only used on the host's calling thread, like all of OpenGL
+    QelLogPrint("Shader generation %d: \n", ++gPrograms);
+    QelLogPrint("Defines\n%s\n", source.defines.c_str());
     std::unique_ptr<QelCgShader> program = QelCgShader::Load(provider, source);
     if (!program) return nullptr;
     return std::make_unique<QelCgSurfaceShader>(std::move(program), key);
@@ -122,12 +124,14 @@ QelCgSurfaceShader::QelCgSurfaceShader(std::unique_ptr<QelCgShader> program,
 }
 
 QelCgSurfaceShader::LightParameters QelCgSurfaceShader::FindLight(const char* kind, int index,
-                                                                  int faceCount) const {
+                                                                  int faceCount) {
     const std::string light = indexed(kind, index) + ".";
     const auto find = [&](const char* name) { return fProgram->Find(kFragment, light + name); };
     LightParameters parameters = {
         find("position"),  find("diffuse"),     find("specular"),     find("direction"),
         find("angle_cos"), find("attenuation"), find("shadowFactor"), {}};
+    const QelShaderParameter shadowMap = find("shadowMap");
+    if (shadowMap) fLightShadowMaps.push_back(shadowMap);
     for (int face = 0; face < faceCount; ++face) {
         const auto findFace = [&](const char* name) {
             return find(faceCount > 1 ? indexed(name, face).c_str() : name);
@@ -273,15 +277,19 @@ void QelCgSurfaceShader::SetShadowAtlas(const QelGLLightShadowMap& map, bool hur
     QEL_ASSERT(hasSize, "The shadow map has no size");
     Set(Name::kShadowMapTexel, hasSize ? 1 / static_cast<float>(map.width) : 1,
         hasSize ? 1 / static_cast<float>(map.height) : 1);
-    const auto setAtlas = [&](Name name, uint32_t texture) {
-        if (!fProgram->SetTexture(Get(name), texture)) return false;
+    const auto setAtlas = [&](QelShaderParameter sampler, uint32_t texture) {
+        if (!fProgram->SetTexture(sampler, texture)) return false;
         // The program compares the depths itself.
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
         return true;
     };
-    if (!setAtlas(Name::kShadowTint, map.tintAtlas)) fProgram->ClearTexture(Get(Name::kShadowTint));
-    if (!setAtlas(Name::kShadowMap, map.atlas)) return;
+    const QelShaderParameter tint = Get(Name::kShadowTint);
+    if (!setAtlas(tint, map.tintAtlas)) fProgram->ClearTexture(tint);
+    bool isRead = setAtlas(Get(Name::kShadowMap), map.atlas);
+    for (const QelShaderParameter sampler : fLightShadowMaps)
+        isRead |= setAtlas(sampler, map.atlas);
+    if (!isRead) return;
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_NONE);
     glTexParameteri(GL_TEXTURE_2D, GL_DEPTH_TEXTURE_MODE, GL_INTENSITY);
 }

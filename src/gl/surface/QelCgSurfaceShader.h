@@ -70,7 +70,7 @@ private:
         QelShaderParameter sampler, placement, range;
     };
 
-    LightParameters FindLight(const char* kind, int index, int faceCount) const;
+    LightParameters FindLight(const char* kind, int index, int faceCount);
     void SetLight(const LightParameters& parameters, const QelGLCachedLight& light,
                   const QelLightingLook& look);
     void SetShadowAtlas(const QelGLLightShadowMap& map, bool hurries);
@@ -88,4 +88,5 @@ private:
     std::vector<QelShaderParameter> fParameters; // by Name
     std::array<MapParameters, kMax3DMapTypes> fMaps;
     std::vector<LightParameters> fInfiniteLights, fSpotLights, fPointLights;
+    std::vector<QelShaderParameter> fLightShadowMaps; // of programs that want one for each light
 };

@@ -3,16 +3,13 @@
 
 #include <string>
 #include <string_view>
-#include <vector>
 
-#include "platform/cg/QelCgText.h"
-
-enum class QelCgStage { kVertex, kFragment };
+#include "platform/cg/QelGLSLWriter.h"
 
 struct QelCgTranslation {
     std::string glsl;    // a whole shader with its version line; empty after a failure
     std::string listing; // what the compiler has to say, line by line
-    std::vector<QelCgDefault> defaults;
+    std::map<std::string, std::string> inputs; // what OpenGL calls them, such as "gl_Vertex"
 
     explicit operator bool() const { return !glsl.empty(); }
 };
@@ -25,3 +22,7 @@ QelCgTranslation QelTranslateCg(std::string_view text, QelCgStage stage, const s
 // The GLSL name of a parameter, such as "lights[2].position". Each stage has its own parameters,
 // even if the names are the same.
 std::string QelCgUniformName(QelCgStage stage, std::string_view parameter);
+// The name of an input, such as "mesh.place", among those of a translation.
+std::string QelCgInputName(std::string_view input);
+// The same as above for a sampler in a struct, such as "lights[2].shadowMap".
+std::string QelCgMemberSamplerName(QelCgStage stage, std::string_view parameter);

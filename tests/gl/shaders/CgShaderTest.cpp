@@ -102,46 +102,42 @@ TEST(CgShader, ReadsTexturesOfEveryKind) {
     EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
 }
 
-TEST(CgShader, MeansWhatCgMeans) {
-    const struct {
-        const char* body; // of the fragment's half
-        float red, green, blue;
-    } cases[] = {
-        {"float a = 0.2, b = 0.4;\n" // parameters, with or without the word
-         "#define C 0.6\n"
-         "#if 1\nuniform float c = C;\n#else\nuniform float c = 1.0;\n#endif\n"
-         "float4 main() : COLOR { return float4(a, b, c, 1); }",
-         0.2f, 0.4f, 0.6f},
-        {"float4 main(uniform float a = .4, uniform float2 b = float2(.1, .2)) : COLOR {\n"
-         "    return float4(a, b, 1); }",
-         0.4f, 0.1f, 0.2f},
-        {"uniform int count = 3; uniform bool isBright = true;\n"
-         "float4 main() : COLOR {\n"
-         "    float sum = 0; for (int i = 0; i < count; ++i) sum += 0.1;\n"
-         "    return float4(sum, isBright ? 0.5 : 0.1, !isBright, 1); }",
-         0.3f, 0.5f, 0},
-        {"uniform float4x4 turn;\n"
-         "float4 main() : COLOR { return float4(turn._m03_m13, turn._12_22.x, 1); }",
-         0.3f, 0.7f, 0.2f},
-        {"float4 main() : COLOR { return lit(0.4, 0.5, 2); }", 1, 0.4f, 0.25f},
-        {"struct Out { float4 color : COLOR; float depth : DEPTH; };\n"
-         "Out main() { Out o; o.color = float4(0.2, 0.3, 0.4, 1); o.depth = 0.1; return o; }",
-         0.2f, 0.3f, 0.4f},
-    };
+TEST(CgShader, ReadsItsInputsFromArrays) {
+    constexpr float kPlaces[][2] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
+    constexpr float kTints[][4] = {
+        {0.2f, 0.4f, 0.6f, 9}, {0.2f, 0.4f, 0.6f, 9}, {0.2f, 0.4f, 0.6f, 9}, {0.2f, 0.4f, 0.6f, 9}};
     Canvas canvas(16);
-    for (const auto& [body, red, green, blue] : cases) {
-        SCOPED_TRACE(body);
-        const auto shader = QelCgShader::FromCg(
-            std::string("float4 vertexMain(float4 place : POSITION) : POSITION { return place; }") +
-                body,
-            "vertexMain", "main");
-        ASSERT_TRUE(shader);
-        shader->Set(
-            shader->Find(kFragment, "turn"),
-            QelSSEMatrix{{{0, 0, 0, 0}, {0.2f, 0, 0, 0}, {0, 0, 0, 0}, {0.3f, 0.7f, 0, 1}}});
-        Draw(canvas, *shader);
-        ExpectColor(canvas.At(0.5f, 0.5f), red, green, blue);
-    }
+    const auto shader = QelCgShader::FromCg(
+        "struct Mesh { float2 place : POSITION; float3 input : TEXCOORD3; };\n"
+        "void vertexMain(Mesh mesh, out float4 place : POSITION, out float3 tint : COLOR) {\n"
+        "    place = float4(mesh.place, 0, 1); tint = mesh.input;\n"
+        "}\n"
+        "float4 fragmentMain(float3 tint : COLOR) : COLOR { return float4(tint, 1); }",
+        "vertexMain", "fragmentMain");
+    ASSERT_TRUE(shader);
+    GLuint buffer = 0;
+    glGenBuffers(1, &buffer);
+    glBindBuffer(GL_ARRAY_BUFFER, buffer);
+    glBufferData(GL_ARRAY_BUFFER, sizeof kTints, kTints, GL_STATIC_DRAW);
+    glBindBuffer(GL_ARRAY_BUFFER, 0);
+    EXPECT_TRUE(
+        shader->SetVertexArray("mesh.place", {.size = 2, .type = GL_FLOAT, .values = kPlaces}));
+    EXPECT_TRUE(shader->SetVertexArray(
+        "mesh.input", {.size = 3, .type = GL_FLOAT, .stride = 16, .buffer = buffer}));
+    EXPECT_FALSE(shader->SetVertexArray("mesh.normal", {.size = 3, .type = GL_FLOAT}));
+
+    canvas.Clear();
+    shader->Bind();
+    glDrawArrays(GL_QUADS, 0, 4);
+    shader->Unbind();
+    ExpectColor(canvas.At(0.5f, 0.5f), 0.2f, 0.4f, 0.6f);
+
+    EXPECT_TRUE(shader->DisableVertexArray("mesh.place"));
+    EXPECT_TRUE(shader->DisableVertexArray("mesh.input"));
+    EXPECT_FALSE(shader->DisableVertexArray("mesh.normal"));
+    EXPECT_FALSE(glIsEnabled(GL_VERTEX_ARRAY));
+    EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+    glDeleteBuffers(1, &buffer);
 }
 
 TEST(CgShader, LeavesAFailingTextInTheDocumentsFolder) {

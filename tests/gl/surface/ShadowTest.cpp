@@ -250,3 +250,54 @@ TEST(Shadows, AreAllThatACatcherShows) {
         EXPECT_EQ(FloorAt(canvas, eye, kShadowX + 2.5f, kShadowZ).w, 0);
     }
 }
+
+// A host's own program reads the map of each light by itself.
+TEST(Shadows, FallInProgramsThatReadTheMapsOfTheirLights) {
+    constexpr const char* kText = R"(
+        struct Lamp {
+            float3 diffuse;
+            float4 shadowFactor;
+            sampler2D shadowMap;
+            float4x4 worldToShadowMapMatrix;
+            float4x4 localShadowBufferToGlobalShadowBufferUVTransformationMatrix;
+        };
+        uniform Lamp spotLights[NUMBER_OF_ACTIVE_SPOT_LIGHTS];
+        uniform float4x4 modelViewProj, modelView, iEyeToWorldMatrix;
+
+        void vertMain(float4 place : POSITION, out float4 clip : POSITION,
+                      out float4 eyePlace : TEXCOORD0) {
+            clip = mul(modelViewProj, place);
+            eyePlace = mul(modelView, place);
+        }
+
+        float lightOf(Lamp lamp, float4 place) {
+            float4 onMap = mul(lamp.worldToShadowMapMatrix, place);
+            float3 p = onMap.xyz / onMap.w * 0.5 + 0.5;
+            float2 uv = mul(lamp.localShadowBufferToGlobalShadowBufferUVTransformationMatrix,
+                            float4(p.xy, 0, 1)).xy;
+            return lamp.shadowFactor.w > 0 && tex2D(lamp.shadowMap, uv).r < p.z ? 0 : 1;
+        }
+
+        float4 fragMain(float4 eyePlace : TEXCOORD0) : COLOR {
+            float3 color = 0;
+            float4 place = mul(iEyeToWorldMatrix, eyePlace);
+            for (int i = 0; i < NUMBER_OF_ACTIVE_SPOT_LIGHTS; i++)
+                color += spotLights[i].diffuse * lightOf(spotLights[i], place);
+            return float4(color, 1);
+        })";
+    Canvas canvas(kPicture);
+    const QelGLCachedLight lamp = MakeLamp(kQelLightSpot, 0, 1);
+    const QelShaderKey key = KeyFor(lamp);
+    auto program = QelCgShader::FromCg(QelShaderDefines(key) + kText, "vertMain", "fragMain");
+    ASSERT_TRUE(program);
+    QelCgSurfaceShader shader(std::move(program), key);
+    const View eye = LookFrom(kEye, 40);
+    shader.SetView(SurfaceView(eye));
+    shader.SetLights({&lamp, 1}, {});
+    canvas.Clear();
+    DrawFloor(shader, eye);
+    shader.Unbind();
+    EXPECT_NEAR(FloorAt(canvas, eye, kShadowX, kShadowZ).x, 0, 0.01f);
+    EXPECT_NEAR(FloorAt(canvas, eye, kShadowX + 2.5f, kShadowZ).y, 0.9f, 0.01f);
+    EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+}

@@ -1,0 +1,67 @@
+#include "platform/cg/QelCgTokens.h"
+
+#include <algorithm>
+#include <cctype>
+
+namespace {
+
+bool isDigit(char c) { return std::isdigit(static_cast<unsigned char>(c)); }
+bool isWordPart(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; }
+bool isSpace(char c) { return std::isspace(static_cast<unsigned char>(c)); }
+
+size_t endOfSpace(std::string_view text, size_t at) {
+    while (at < text.size() && (isSpace(text[at]) || text[at] == '#'))
+        at = text[at] == '#' ? std::min(text.find('\n', at), text.size()) : at + 1;
+    return at;
+}
+
+size_t endOfNumber(std::string_view text, size_t at) {
+    const bool isHexadecimal =
+        text[at] == '0' && at + 1 < text.size() && (text[at + 1] | 32) == 'x';
+    for (; at < text.size(); ++at) {
+        const bool isSign = text[at] == '+' || text[at] == '-';
+        const bool isExponent = isSign && !isHexadecimal && (text[at - 1] | 32) == 'e';
+        if (!isWordPart(text[at]) && text[at] != '.' && !isExponent) break;
+    }
+    return at;
+}
+
+size_t endOfToken(std::string_view text, size_t at) {
+    if (text[at] == '"') return std::min(text.find('"', at + 1), text.size() - 1) + 1;
+    const bool isFraction = text[at] == '.' && at + 1 < text.size() && isDigit(text[at + 1]);
+    if (isFraction || isDigit(text[at])) return endOfNumber(text, at);
+    if (!isWordPart(text[at])) return at + 1;
+    while (at < text.size() && isWordPart(text[at]))
+        ++at;
+    return at;
+}
+
+} // namespace
+
+bool QelCgToken::IsWord() const {
+    return !text.empty() && isWordPart(text[0]) && !isDigit(text[0]);
+}
+
+bool QelCgToken::IsNumber() const {
+    return !text.empty() && (isDigit(text[0]) || (text.size() > 1 && text[0] == '.'));
+}
+
+QelCgTokens QelReadCgTokens(std::string_view text) {
+    QelCgTokens tokens;
+    for (size_t at = 0; at < text.size();) {
+        const size_t start = endOfSpace(text, at);
+        if (start == text.size()) break;
+        const size_t end = endOfToken(text, start);
+        tokens.push_back({std::string(text.substr(at, start - at)),
+                          std::string(text.substr(start, end - start))});
+        at = end;
+    }
+    return tokens;
+}
+
+std::string QelWriteCgTokens(const QelCgTokens& tokens) {
+    std::string text;
+    for (const QelCgToken& token : tokens)
+        text.append(token.space).append(token.text);
+    return text;
+}

@@ -1,0 +1,105 @@
+#include "platform/cg/QelCgWords.h"
+
+#include <cctype>
+#include <set>
+
+#include "platform/cg/QelCgTokens.h"
+
+namespace {
+
+// Names in Cg, keywords in HLSL or GLSL.
+const std::set<std::string_view> kForeignKeywords = {
+    "active",     "attribute", "centroid", "common",  "filter", "flat",
+    "input",      "invariant", "layout",   "line",    "linear", "lowp",
+    "matrix",     "mediump",   "noise",    "output",  "patch",  "point",
+    "precise",    "precision", "resource", "sample",  "shared", "smooth",
+    "subroutine", "texture",   "triangle", "varying", "vector",
+};
+
+// Functions of Cg that the front end or GLSL 1.20 lacks, or has with another meaning. The library
+// of the translator has them with kOwn in front.
+const std::set<std::string_view> kLibrary = {"cosh",  "fmod",  "frexp", "isfinite",
+                                             "isinf", "isnan", "ldexp", "lit",
+                                             "modf",  "sinh",  "tanh",  "trunc"};
+constexpr const char* kOwn = "qel_";
+
+const std::set<std::string_view> kQualifiers = {
+    "const",  "extern",  "in",      "inline",   "inout",    "out",       "packed",      "shared",
+    "static", "uniform", "varying", "volatile", "unsigned", "row_major", "column_major"};
+
+const std::set<std::string_view> kEffectTypes = {
+    "texture", "texture1D", "texture2D", "texture3D", "textureCUBE", "textureRECT", "string"};
+
+// Types of less than full precision are floats, since OpenGL computes with those.
+std::string rewriteType(std::string_view word) {
+    for (const std::string_view type : {"half", "fixed"})
+        if (word.starts_with(type) &&
+            (word.size() == type.size() || std::isdigit(word[type.size()])))
+            return "float" + std::string(word.substr(type.size()));
+    return std::string(word);
+}
+
+std::string rewriteName(std::string_view name) {
+    return (kForeignKeywords.contains(name) ? kOwn : "") + std::string(name);
+}
+
+// "h3tex2D": a look-up with fewer results.
+bool isShortLookUp(std::string_view word) {
+    return word.size() > 5 && word.substr(2, 3) == "tex" && word[1] >= '1' && word[1] <= '4' &&
+           (word[0] == 'f' || word[0] == 'h' || word[0] == 'x');
+}
+
+} // namespace
+
+std::string QelRewriteCgWord(std::string_view word) {
+    if (isShortLookUp(word))
+        return "(float" + std::string(word.substr(1, 1)) + ")" + QelRewriteCgWord(word.substr(2));
+    if (word.starts_with("texRECT")) return "tex2D" + std::string(word.substr(7));
+    if (word == "samplerRECT") return "sampler2D";
+    return rewriteName(rewriteType(word));
+}
+
+std::string QelRewriteCgCall(std::string_view function, bool isOwn) {
+    if (!isOwn && kLibrary.contains(function)) return kOwn + std::string(function);
+    return QelRewriteCgWord(function);
+}
+
+// GLSL 1.20 gets no true or false from the front end. A number does the same.
+std::string QelRewriteCgStoredType(const std::string& type) {
+    return type.starts_with("bool") ? "float" + type.substr(4) : type;
+}
+
+bool QelIsCgQualifier(std::string_view word) { return kQualifiers.contains(word); }
+bool QelIsCgSampler(std::string_view type) { return type.starts_with("sampler"); }
+bool QelIsCgEffectType(std::string_view type) { return kEffectTypes.contains(type); }
+
+size_t QelGetCgElementLength(std::string_view word) {
+    const size_t length = word.starts_with("_m") ? 4 : 3;
+    if (word.size() <= length || word.size() % length != 0) return 0;
+    for (size_t i = 0; i < word.size(); i += length)
+        if (word[i] != '_' || !std::isdigit(word[i + length - 1]) ||
+            !std::isdigit(word[i + length - 2]))
+            return 0;
+    return length;
+}
+
+std::string QelRewriteCgPath(std::string_view path) {
+    std::string result;
+    for (const QelCgToken& token : QelReadCgTokens(path))
+        result += rewriteName(token.text);
+    return result;
+}
+
+std::string QelRewriteCgSamplerPath(std::string_view path) {
+    std::string name, indices;
+    bool isIndex = false;
+    for (const QelCgToken& token : QelReadCgTokens(path)) {
+        isIndex |= token == "[";
+        if (isIndex)
+            indices += token.text;
+        else
+            name += token == "." ? "_" : rewriteName(token.text);
+        isIndex &= !(token == "]");
+    }
+    return name + indices;
+}
