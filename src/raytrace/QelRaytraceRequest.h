@@ -31,6 +31,9 @@ struct QelRaytraceViews {
     bool allAtOnce = false; // the ray tracer's camera mixes the views
     bool anaglyph = false;  // red and blue
     int count = 1;          // of a lenticular picture
+    // The view's number from the left, when the caller puts `of` views together.
+    int number = 0;
+    int of = 1;
     float eyeOffset = 0;
     float convergence = 0;
     std::span<const QelRaytraceStrip> sideBySide = {};
@@ -47,6 +50,8 @@ struct QelRaytraceRequest {
     QelRenderState& renderState; // receives the tile statistics
     QelMatrix cameraToWorld;
     std::optional<QelVector4> clipPlane = {}; // in world space; its positive side stays
+    bool otherSideIsSeen = false; // in the same picture: it throws shadows and is mirrored
+    bool marksCut = false;        // by its plane and outline, where the host wants them
     QelRaytraceViews views = {};
     QelProgressFunction progress = nullptr;  // asked in final quality only
     const QelMesh* groundPlane = nullptr;    // the engine's own, when it is to be seen

@@ -224,6 +224,30 @@ TEST(Frame, MixesTheSidesOfACrossSectionInFloatsToo) {
     }
 }
 
+// Both sides are one picture, which no OpenGL touches.
+TEST(Frame, ShowsWhereARayTracedSceneIsCut) {
+    EngineStage stage;
+    stage.LookFrom({3, 0, 5.2f}, {0, 0, 0}, 30);
+    QelRenderState& state = stage.RenderState();
+    state.currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+    QelClipPlaneSettings& cut = state.clipPlane;
+    cut.enabled = cut.drawPlane = cut.drawIntersection = 1;
+    cut.planeColor = {0, 0, 1};
+    cut.planeOpacity = 0.5f;
+    cut.intersectionColor = {0, 1, 0};
+    state.contextRenderSettings = state.currentRenderSettings;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    stage.Save("traced-cut.png");
+    int sheet = 0, outline = 0;
+    for (int i = 0; i < 96 * 64; ++i) {
+        const auto pixel = stage.At(i % 96, i / 96);
+        sheet += pixel.blue > 100 && pixel.red < 60 && pixel.alpha > 100 && pixel.alpha < 150;
+        outline += pixel.green > 150 && pixel.red < 100;
+    }
+    EXPECT_GT(sheet, 50);
+    EXPECT_GT(outline, 10);
+}
+
 // View 1 is the right eye's: what is near stands farther to the left there.
 TEST(Frame, DrawsOneViewOfSeveral) {
     EngineStage stage;

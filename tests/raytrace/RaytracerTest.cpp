@@ -4,7 +4,9 @@
 
 #include <cmath>
 #include <cstring>
+#include <memory>
 
+#include "editing/operations/QelGroundPlaneMesh.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
@@ -115,14 +117,14 @@ TEST_F(Raytracer, ShowsHiddenFacesToNoRay) {
     EXPECT_FALSE(IsRed(stage.At(120, 70)));
     const int open = stage.At(80, 112).red;
 
-    // Hidden faces still throw shadows; a hidden mesh doesn't.
+    // It is the same whether the mesh is hidden or all its faces.
     hidden.kind = QelDLFaceVisibility;
     const std::vector<uint8_t> none(size_t(ball->mesh->faces) / 8 + 1);
     hidden.hiddenFaces = none.data();
     ball->timestamp++;
     stage.Render(&tracer);
     EXPECT_FALSE(IsRed(stage.At(120, 70)));
-    EXPECT_LT(stage.At(80, 112).red, open / 2);
+    EXPECT_NEAR(stage.At(80, 112).red, open, 8);
 }
 
 TEST_F(Raytracer, LeavesOutMeshesWhoseArraysDontFit) {
@@ -205,6 +207,55 @@ TEST_F(Raytracer, CutsTheSceneAtAPlane) {
     tracer.DoRaytrace(request);
     EXPECT_EQ(stage.At(120, 40).alpha, 0);
     EXPECT_TRUE(IsRed(stage.At(120, 95)));
+}
+
+namespace {
+
+class OnTheGround : public Raytracer {
+protected:
+    OnTheGround() { stage.AddMaterial({0, 0, 0}).isGroundPlaneMaterial = 1; }
+
+    QelRaytraceRequest Request() {
+        QelRaytraceRequest request = stage.Request();
+        request.groundPlane = ground.get();
+        return request;
+    }
+
+    // At height 0, below everything.
+    const std::unique_ptr<QelMesh, void (*)(QelMesh*)> ground{
+        QelCreateGroundPlaneMesh({-4, 4, 0, 0, 2, 1, -4, 4, 0}, kQelYUp, 2, 2, true),
+        QelReleaseRecord};
+};
+
+} // namespace
+
+TEST_F(OnTheGround, AModelsOwnFloorIsSeenInItsPlace) {
+    stage.displayList.materials.begin()[1]->emissive = {0, 0.5f, 0};
+    for (const float height : {2.5f, -2.5f}) {
+        stage.LookFrom({0, height, 7}, {0, 0.9f, 0}, 30);
+        ASSERT_EQ(tracer.DoRaytrace(Request()).status, kDone);
+        stage.Save(height > 0 ? "raytrace-floor.png" : "raytrace-floor-below.png");
+        int shown = 0;
+        for (int i = 0; i < 400; ++i) {
+            const HostStage::Pixel pixel = stage.At(100 + i % 40, 125 + i / 40);
+            shown += pixel.alpha == 255 && pixel.green > 100;
+        }
+        EXPECT_EQ(shown, 400) << height;
+    }
+}
+
+TEST_F(OnTheGround, ACutLeavesTheShadowWhole) {
+    stage.RemoveMesh(floor);
+    QelRaytraceRequest request = Request();
+    request.clipPlane = QelVector4{1, 0, 0, 0}; // the left half of the ball goes
+    ASSERT_EQ(tracer.DoRaytrace(request).status, kDone);
+    stage.Save("raytrace-cut-ground.png");
+    EXPECT_TRUE(IsRed(stage.At(140, 60)));
+    EXPECT_FALSE(IsRed(stage.At(100, 60)));
+    int shadow = 0; // left of the cut
+    for (int i = 0; i < 1500; ++i)
+        shadow += stage.At(60 + i % 50, 100 + i / 50).alpha > 128;
+    EXPECT_GT(shadow, 50);
 }
 
 TEST_F(Raytracer, TakesChangedTexturesFromTheHost) {

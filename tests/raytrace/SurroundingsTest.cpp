@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstring>
 
 #include "tests/raytrace/HostStage.h"
 
@@ -132,4 +133,26 @@ TEST(Surroundings, ShowTheDocumentsImageWhereItLies) {
     stage.state->backgroundImageCount = 2;
     stage.Render(&tracer);
     EXPECT_NEAR(stage.At(70, 5).red, 204, 3);
+}
+
+TEST(Surroundings, ShedAnotherLightOnceTheyAreRepainted) {
+    HostStage stage(64, 64);
+    stage.AddMaterial({1, 1, 1}).specular = {0, 0, 0};
+    QelVector4 color = {0.6f, 0, 0, 1};
+    const QelMaterial& plane =
+        stage.AddSurroundings(64, 32, [&color](float, float) { return color; });
+    stage.AddBall({0, 0, 0}, 1, 0);
+    stage.LookFrom({0, 0, 5}, {0, 0, 0}, 40);
+    QelRayTracer tracer;
+    stage.Render(&tracer, 4);
+    EXPECT_GT(stage.At(32, 32).red, 100);
+
+    color = {0, 0.6f, 0, 1};
+    QelTextureKey key = {};
+    key.fQuillmereID = plane.maps[QelImageBasedLightingMap].textureID;
+    strcpy(key.name, plane.maps[QelImageBasedLightingMap].textureName);
+    tracer.UpdateTexture(key, {0, 0, 32, 64}, *stage.state, stage.displayList);
+    stage.Render(&tracer, 4);
+    EXPECT_GT(stage.At(32, 32).green, 100);
+    EXPECT_LT(stage.At(32, 32).red, 20);
 }

@@ -100,3 +100,22 @@ TEST_F(Views, HaveTheImageBehindThemEach) {
     EXPECT_GT(stage.At(130, 5).red, 200);
     EXPECT_EQ(stage.At(120, 5).alpha, 0); // of the former picture nothing is left between them
 }
+
+// The caller renders each view by itself, and mixes them.
+TEST_F(Views, HaveTheirOwnImageWhenTheyComeOneByOne) {
+    QelMaterial& plane = stage.AddMaterial({0, 0, 0});
+    plane.isGroundPlaneMaterial = 1;
+    stage.AddMap(&plane, QelSphereEnvironmentMap, 160, 80, [](float u, float) {
+        return u < 0.5f ? QelVector4{1, 0, 0, 1} : QelVector4{0, 1, 0, 1};
+    });
+    stage.state->backgroundImageCount = 2;
+    stage.state->currentRenderSettings.viewSpreadPercent = 100;
+    for (const int number : {0, 1}) {
+        QelRaytraceRequest request = stage.Request();
+        request.views.number = number;
+        request.views.of = 2;
+        ASSERT_EQ(tracer.DoRaytrace(request).status, QelRaytraceResult::Done);
+        EXPECT_EQ(stage.At(120, 5).red > 200, number == 0);
+        EXPECT_EQ(stage.At(120, 5).green > 200, number == 1);
+    }
+}

@@ -11,6 +11,7 @@
 #include "engine/pixels/QelFrameTarget.h"
 #include "engine/plan/QelSideLook.h"
 #include "gl/camera/QelGLCamera.h"
+#include "gl/frame/QelShownHalf.h"
 #include "math/matrix/QelMatrix.h"
 #include "records/QelDisplayList.h"
 #include "records/QelScene.h"
@@ -111,14 +112,21 @@ QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePla
     request.inBetween = fInBetween;
     request.defaultLights =
         bound.state->printPreview ? fDefaultLights.ForPrintPreview() : fDefaultLights.ForScene();
+    request.marksCut = view.marksCut;
     if (view.cut) {
         const float4 plane = QelTransformPlane(*view.cut, camera.GetModelViewMatrix());
         request.clipPlane = QelVector4{plane.x, plane.y, plane.z, plane.w};
+        request.otherSideIsSeen = !QelGetShownHalf(*bound.state);
+        // The ground isn't cut, and belongs to the side with the current settings.
+        const auto whole = QelGetCrossSectionPlane(*bound.state);
+        if (whole && Dot3(*whole, plane) < 0) request.groundPlane = nullptr;
     }
 
     std::vector<QelRaytraceStrip> strips;
     const QelRenderSettings& current = bound.state->currentRenderSettings;
     if (view.count > 1) { // one of several views, through a camera of its own
+        request.views.number = view.count - 1 - view.index;
+        request.views.of = view.count;
         request.views.eyeOffset = GetSkew(camera);
         request.views.convergence = 1;
     } else if (current.stereoEnabled) {

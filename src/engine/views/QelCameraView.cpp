@@ -68,6 +68,8 @@ QelPicturePlace QelCameraView::DrawSides(const QelGLView& view, QelDrawBuffer& i
     for (const Side& side : sides) {
         QelGLView sideView = view;
         sideView.cut = side.cut;
+        // Of a picture that is all ray traced, or that is never joined with one of OpenGL.
+        sideView.marksCut = !side.cut || (!inFrame && !fBound.state->useRaytracer);
         if (inFrame && &side != &sides.front()) {
             fFrame->renderer.DrawCut(fFrame->PassFor(sideView));
             if (place == QelPicturePlace::kNowhere) place = QelPicturePlace::kFramebuffer;

@@ -18,7 +18,8 @@ struct QelGLMirror {
 struct QelGLView {
     const QelGLCamera* camera = nullptr;
     std::optional<float4>
-        cut; // the cross-section in eye space: what lies on its negative side goes
+        cut;               // the cross-section in eye space: what lies on its negative side goes
+    bool marksCut = false; // the ray tracer shows the plane and the outline, since OpenGL doesn't
     std::optional<QelGLMirror> mirror;
     int index = 0; // of several views; 0 is the rightmost camera
     int count = 1;

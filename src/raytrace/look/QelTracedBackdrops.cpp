@@ -59,6 +59,8 @@ std::vector<ZYN::Ref<ZYN::ITexture2D>> QelFindTracedBackdrops(const QelRaytraceR
             IsOneOfSeveral(state)
                 ? QelRenderStateGetStereoViewPosition(
                       state, state.viewCount - settings.stereoViewIndex, state.viewCount)
+            : request.views.of > 1
+                ? QelRenderStateGetStereoViewPosition(state, request.views.number, request.views.of)
                 : QelRenderStateGetStereoViewPosition(state, fromLeft, views);
         const auto nearest = size_t(std::lround(between.position * float(images - 1)));
         add(request.inBetween

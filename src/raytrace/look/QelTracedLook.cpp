@@ -13,6 +13,8 @@
 #include "records/QelScene.h"
 #include "records/print/QelPrintSettings.h"
 #include "scene/displaylist/QelDLMaterials.h"
+#include "scene/section/QelSectionSheet.h"
+#include "scene/settings/QelCrossSection.h"
 
 namespace {
 
@@ -89,6 +91,31 @@ QelTracedContents QelDescribeContents(const QelRaytraceRequest& request,
     if (contents.toolPaths) contents.visibleTools = FindVisibleTools(request);
     contents.materials = QelDLGetMaterialCount(request.displayList);
     return contents;
+}
+
+bool QelTracedCutMarks::operator==(const QelTracedCutMarks& other) const {
+    return sheet.has_value() == other.sheet.has_value() &&
+           (!sheet || !memcmp(&*sheet, &*other.sheet, sizeof *sheet)) && outline == other.outline &&
+           !memcmp(&plane, &other.plane, sizeof plane);
+}
+
+QelTracedCutMarks QelDescribeCutMarks(const QelRaytraceRequest& request) {
+    const QelRenderState& state = request.renderState;
+    const auto plane = QelGetCrossSectionPlane(state);
+    const bool shaded =
+        request.settings.render_faces && request.settings.face_style == k3DStyleRayTraced;
+    if (!request.marksCut || !plane || !shaded) return {};
+    QelTracedCutMarks marks;
+    if (state.clipPlane.drawPlane)
+        marks.sheet = QelGetSectionSheet(state, request.scene.globalBoundingBox);
+    if (state.clipPlane.drawIntersection) {
+        constexpr float kWidest = 32; // pixels
+        const float width = request.settings.lineWidth;
+        marks.outline = DescribeLines(request, k3DStyleConstant,
+                                      width > 0 && width <= kWidest ? width : 1, false);
+        marks.plane = {plane->x, plane->y, plane->z, plane->w};
+    }
+    return marks;
 }
 
 QelTracedLineStyle QelDescribeEdges(const QelRaytraceRequest& request) {

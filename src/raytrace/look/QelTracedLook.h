@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdint>
 #include <optional>
@@ -86,5 +87,15 @@ struct QelTracedLineStyle {
     bool operator==(const QelTracedLineStyle&) const = default;
 };
 
+// The marks of a cut that nobody but the ray tracer draws.
+struct QelTracedCutMarks {
+    std::optional<std::array<QelVector3, 4>> sheet; // the corners of its plane
+    QelTracedLineStyle outline;                     // where the plane meets the meshes
+    QelVector4 plane = {0, 0, 0, 0};                // of the outline
+
+    bool operator==(const QelTracedCutMarks& other) const;
+};
+
+QelTracedCutMarks QelDescribeCutMarks(const QelRaytraceRequest& request);
 QelTracedLineStyle QelDescribeEdges(const QelRaytraceRequest& request);
 QelTracedLineStyle QelDescribePoints(const QelRaytraceRequest& request);

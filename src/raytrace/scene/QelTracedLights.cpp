@@ -149,8 +149,11 @@ void QelLoadTracedLights(const QelRaytraceRequest& request, bool printPreview,
     QelLogPrint("\tZYN: Loading Lights...\n");
     lights->clearLights();
     // Without shadows a draft stands in for OpenGL, where glowing surfaces light nothing either.
-    if (!IsDraft(request) || request.settings.render_shadows)
-        lights->addLight(scene.getMeshLight());
+    if (!IsDraft(request) || request.settings.render_shadows) {
+        const ZYN::Ref<ZYN::IMeshLight> glow = scene.getMeshLight();
+        glow->setTransparentShadows(true);
+        lights->addLight(glow);
+    }
 
     const LightMaker maker(request, context, scene);
     const auto add = [&](const QelLight& light) {

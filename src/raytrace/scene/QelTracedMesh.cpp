@@ -35,6 +35,7 @@ std::optional<uint32_t> CommonFlags(const QelTracedMeshUse& use) {
         flags |= settings.receiveShadows ? ZYN::FACE_SHADOW_CATCHER : ZYN::FACE_HIDDEN;
         if (settings.receiveShadows && use.node) flags |= ZYN::FACE_CATCHER_OPAQUE;
     }
+    if (!use.node && !(flags & ZYN::FACE_HIDDEN)) flags |= ZYN::FACE_GROUND | ZYN::FACE_HIDDEN;
     if (use.onlyBlocks) flags |= ZYN::FACE_NOT_RENDERED;
     return flags;
 }
@@ -111,7 +112,7 @@ bool QelTracedMesh::DescribeTriangles(uint32_t flags, const QelTracedMaterials& 
         if (count > triangles - fFlags.size()) return false;
 
         const bool shown = QelDLIsMeshFaceVisible(fMesh, i, fUse.node);
-        fFlags.insert(fFlags.end(), count, shown ? flags : flags | ZYN::FACE_HIDDEN);
+        fFlags.insert(fFlags.end(), count, shown ? flags : uint32_t(ZYN::FACE_ABSENT));
         ZYN::IShader* shader =
             fUse.node ? materials.ShaderOf(face.materialID) : materials.GroundPlaneShader();
         fShaders.insert(fShaders.end(), count, shader);

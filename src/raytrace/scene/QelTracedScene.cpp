@@ -61,7 +61,9 @@ void QelTracedScene::LoadGeometry(const QelRaytraceRequest& request) {
                         fScene.get());
         return;
     }
-    fScene->setRoot(fMeshes.Load(request, fContents, fMaterials, fLights, *fContext));
+    const auto meshes = fMeshes.Load(request, fContents, fMaterials, fLights, *fContext);
+    fSheet.Load(QelDescribeCutMarks(request).sheet, *fContext, meshes.get());
+    fScene->setRoot(meshes);
     fWireframe.Load(request, fMaterials, fLights, *fContext, fScene.get());
 }
 
@@ -73,6 +75,7 @@ void QelTracedScene::UpdateClipping(const QelRaytraceRequest& request) {
         fScene->setClipper(plane);
     }
     fScene->setClipping(cuts);
+    fScene->setParameter("Clip Only Direct View", request.otherSideIsSeen);
 }
 
 // How surfaces see each other and their surroundings.
@@ -104,6 +107,8 @@ void QelTracedScene::Update(const QelRaytraceRequest& request) {
     } else if (HasGeometryChanged(request)) {
         QelLogPrint("\tZYN: Meshes have changed, rebuilding meshes...\n");
         LoadGeometry(request);
+    } else if (!contents.toolPaths && fWireframe.HasOtherCut(request)) {
+        LoadGeometry(request); // the sheet is one of the meshes
     } else if (!contents.toolPaths && fWireframe.HasChanged(request)) {
         fWireframe.Load(request, fMaterials, fLights, *fContext, fScene.get());
     }
@@ -119,6 +124,7 @@ void QelTracedScene::Update(const QelRaytraceRequest& request) {
     UpdateIndirectLight(request);
     fMeshes.UpdateShadowOpacity();
     fWireframe.UpdateColors(request, fLook.printPreview);
+    fSheet.UpdateColor(request);
     QelLoadTracedLights(request, fLook.printPreview, *fContext, *fScene, fLights.get());
 }
 
@@ -133,7 +139,7 @@ void QelTracedScene::UpdateTexture(const QelTextureKey& key, const QelRect& chan
         return;
     }
     fTextures.Show(key);
-    // Data derived from an image that emits light is only dropped together with the texture.
+    // An image that sheds light is made anew, with all that is derived from it.
     if (ShedsLight(key, displayList) || !fTextures.ForgetPixels(key, changed)) fTextures.Drop(key);
 }
 
@@ -146,6 +152,7 @@ void QelTracedScene::Clear() {
     // The scene goes first: its meshes read data that the others own.
     fScene = nullptr;
     fMeshes.Clear();
+    fSheet.Clear();
     fWireframe.Clear();
     fToolPaths.Clear();
     fMaterials.Clear();

@@ -6,6 +6,7 @@
 #include "raytrace/look/QelTracedMaterials.h"
 #include "raytrace/look/QelTracedTextures.h"
 #include "raytrace/scene/QelTracedMeshes.h"
+#include "raytrace/scene/QelTracedSheet.h"
 #include "raytrace/scene/QelTracedSurroundings.h"
 #include "raytrace/scene/QelTracedToolPaths.h"
 #include "raytrace/scene/QelTracedWireframe.h"
@@ -51,6 +52,7 @@ private:
     QelTracedTextures fTextures;
     QelTracedMaterials fMaterials;
     QelTracedMeshes fMeshes;
+    QelTracedSheet fSheet;
     QelTracedWireframe fWireframe;
     QelTracedToolPaths fToolPaths;
     QelTracedSurroundings fSurroundings;

@@ -13,12 +13,14 @@
 #include "records/QelDisplayList.h"
 #include "records/QelMesh.h"
 #include "records/QelRenderSettings.h"
+#include "records/QelRenderState.h"
 #include "records/QelScene.h"
 #include "scene/displaylist/QelDLEdges.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
 #include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshEdges.h"
+#include "scene/section/QelSectionOutline.h"
 #include "scene/skin/QelSkinTransformer.h"
 
 namespace {
@@ -28,6 +30,7 @@ constexpr char kShaderClass[] = "QuillmereUnshadedColorShader";
 // The materials' shaders are numbered like the materials; these start far above them.
 constexpr int32_t kEdgeShaderOffset = 4096;
 constexpr int32_t kPointShaderOffset = 4097;
+constexpr int32_t kOutlineShaderOffset = 4098;
 
 constexpr float kGrey[4] = {0.7f, 0.7f, 0.7f, 1};
 constexpr float kWhite[4] = {1, 1, 1, 1};
@@ -212,17 +215,23 @@ bool QelTracedWireframe::HasChanged(const QelRaytraceRequest& request) const {
     return QelDescribeEdges(request) != fEdges || QelDescribePoints(request) != fPoints;
 }
 
+bool QelTracedWireframe::HasOtherCut(const QelRaytraceRequest& request) const {
+    return QelDescribeCutMarks(request) != fCut;
+}
+
 void QelTracedWireframe::Load(const QelRaytraceRequest& request,
                               const QelTracedMaterials& materials,
                               const ZYN::Ref<ZYN::ILightCollection>& lights, ZYN::IContext& context,
                               ZYN::IScene* scene) {
     fEdges = QelDescribeEdges(request);
     fPoints = QelDescribePoints(request);
+    fCut = QelDescribeCutMarks(request);
     // An empty collection, since the scene would keep the old one if it got none.
     scene->setPrimitiveCollection(QelMade(context.createPrimitiveCollection()));
-    if (!fEdges.on && !fPoints.on) return;
+    if (!fEdges.on && !fPoints.on && !fCut.outline.on) return;
     if (!fEdgeShader) fEdgeShader = QelMade(context.createShader(kShaderClass));
     if (!fPointShader) fPointShader = QelMade(context.createShader(kShaderClass));
+    if (!fOutlineShader) fOutlineShader = QelMade(context.createShader(kShaderClass));
 
     const auto collection = QelMade(context.createPrimitiveCollection());
     collection->beginPrimitives();
@@ -232,6 +241,7 @@ void QelTracedWireframe::Load(const QelRaytraceRequest& request,
     const int32_t edgeShader = count + kEdgeShaderOffset, pointShader = count + kPointShaderOffset;
     collection->registerShader(edgeShader, fEdgeShader);
     collection->registerShader(pointShader, fPointShader);
+    collection->registerShader(count + kOutlineShaderOffset, fOutlineShader);
 
     Drawer edges(collection.get(), fEdges), points(collection.get(), fPoints);
     const bool boxEdges = fEdges.style == k3DStyleBoundingBox;
@@ -254,6 +264,14 @@ void QelTracedWireframe::Load(const QelRaytraceRequest& request,
         for (const ZYN::PathPoint& corner : CornersOf(request.scene.globalBoundingBox))
             points.AddBall(corner, 2);
     }
+    if (fCut.outline.on) {
+        collection->setCurrentShaderID(count + kOutlineShaderOffset);
+        Drawer outline(collection.get(), fCut.outline);
+        const float4 plane(fCut.plane.x, fCut.plane.y, fCut.plane.z, fCut.plane.w);
+        for (const QelSectionLine& line :
+             QelComputeSectionOutline(request.displayList.rootNode, plane))
+            outline.AddTube(PointAt(line.from, kWhite), PointAt(line.to, kWhite));
+    }
     collection->endPrimitives();
     collection->setLightCollection(lights);
     scene->setPrimitiveCollection(collection);
@@ -266,6 +284,7 @@ void QelTracedWireframe::UpdateColors(const QelRaytraceRequest& request, bool pr
     };
     constexpr QelVector3 kPrintPreviewEdges = {0.8f, 0.8f, 0.8f};
     if (fEdgeShader) set(printPreview ? kPrintPreviewEdges : settings.edgeColor, fEdgeShader.get());
+    if (fOutlineShader) set(request.renderState.clipPlane.intersectionColor, fOutlineShader.get());
     if (!fPointShader) return;
     set(settings.pointColor, fPointShader.get());
     fPointShader->setParameter("UseVertexColor", settings.point_style == k3DStyleFlat ||
@@ -273,6 +292,7 @@ void QelTracedWireframe::UpdateColors(const QelRaytraceRequest& request, bool pr
 }
 
 void QelTracedWireframe::Clear() {
-    fEdgeShader = fPointShader = nullptr;
+    fEdgeShader = fPointShader = fOutlineShader = nullptr;
     fEdges = fPoints = {};
+    fCut = {};
 }

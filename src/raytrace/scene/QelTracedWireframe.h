@@ -1,4 +1,4 @@
-// A model's edges as thin tubes and its vertices as small balls.
+// A model's edges and the outline of a cut as thin tubes, and its vertices as small balls.
 #pragma once
 
 #include "raytrace/look/QelTracedLook.h"
@@ -11,6 +11,8 @@ class QelTracedWireframe {
 public:
     // Whether the request asks for others than those that were loaded, on the same meshes.
     bool HasChanged(const QelRaytraceRequest& request) const;
+
+    bool HasOtherCut(const QelRaytraceRequest& request) const;
 
     // Replaces the scene's tubes and balls. Throws qel_exception without memory.
     void Load(const QelRaytraceRequest& request, const QelTracedMaterials& materials,
@@ -25,6 +27,8 @@ public:
 private:
     QelTracedLineStyle fEdges;
     QelTracedLineStyle fPoints;
+    QelTracedCutMarks fCut;
     ZYN::Ref<ZYN::IShader> fEdgeShader;
     ZYN::Ref<ZYN::IShader> fPointShader;
+    ZYN::Ref<ZYN::IShader> fOutlineShader;
 };

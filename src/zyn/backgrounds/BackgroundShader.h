@@ -31,6 +31,9 @@ public:
     virtual bool isConstant() const { return true; } // one colour in every direction
     virtual bool useConstantColor() const { return true; }
 
+    // Called before each render, to follow changes of what the client shows on it.
+    virtual void prepare() {}
+
     // The colour of a ray that left the scene.
     virtual ShadedColor shadeDirection(const Ray& ray) const = 0;
 

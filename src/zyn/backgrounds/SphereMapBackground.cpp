@@ -60,10 +60,15 @@ void SphereMapBackground::parameterChanged(int index) {
     // A singular transform keeps the last inverse, so that lookups stay finite.
     mInverseTransform = Inverse(mEnvironmentTransform).value_or(mInverseTransform);
 
-    if (mpEnvironmentMap != mpBoundMap) bindEnvironmentMap();
+    SphereMapBackground::prepare();
     if (mbDeriveHarmonics) return;
     mDiffuseLight.emplace();
     mDiffuseLight->setIrradianceMatrix(mHarmonics[0], mHarmonics[1], mHarmonics[2]);
+}
+
+void SphereMapBackground::prepare() {
+    const bool repainted = mpBoundMap && mpBoundMap->getChangeStamp() != mnBoundStamp;
+    if (mpEnvironmentMap != mpBoundMap || repainted) bindEnvironmentMap();
 }
 
 // The map only counts as bound if everything went well, so that the next change tries again.
@@ -72,6 +77,7 @@ void SphereMapBackground::bindEnvironmentMap() {
     mpPrepared = nullptr;
     if (mbDeriveHarmonics) mDiffuseLight.reset();
     if (!mpEnvironmentMap) return;
+    mnBoundStamp = mpEnvironmentMap->getChangeStamp();
     try {
         mpPrepared = PreparedEnvironment::get(mpEnvironmentMap);
         if (!mpPrepared) return;

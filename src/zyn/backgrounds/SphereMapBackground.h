@@ -27,6 +27,7 @@ public:
     bool supportsImportanceSampling() const override;
     bool isConstant() const override { return mbUseConstantColor || !mpEnvironmentMap; }
     bool useConstantColor() const override { return mbUseConstantColor; }
+    void prepare() override; // binds a map that was repainted as if it were new
 
     ShadedColor shadeDirection(const Ray& ray) const override;
     ShadedColor shadeReflection(const float4& direction, bool unscaled) const override;
@@ -65,6 +66,7 @@ private:
 
     Ref<Texture> mpEnvironmentMap;
     Ref<Texture> mpBoundMap;             // what mpPrepared was made from
+    uint32_t mnBoundStamp = 0;           // and when that was last changed
     Ref<PreparedEnvironment> mpPrepared; // null without a map, or when it can't be read
     Matrix4 mEnvironmentTransform = kDefaultTransform; // from the scene into the map
     Matrix4 mInverseTransform = kDefaultTransform;

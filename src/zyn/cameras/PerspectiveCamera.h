@@ -45,6 +45,7 @@ private:
     // Four directions from the corners of a region, moved apart by the width of the lens.
     void lensCorners(const float4& filmX, const float4& filmY, float width, float4 out[4]) const;
     float4 lensCentre() const { return mEye + mUnitRight * mfFixedShift; }
+    float4 eyeShift() const;
     bool isMirrored() const;
 
     ScreenWindow mWindow = {-0.5f, 0.5f, -0.5f, 0.5f}; // on the near plane

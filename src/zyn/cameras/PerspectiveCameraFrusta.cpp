@@ -12,13 +12,17 @@ bool PerspectiveCamera::isMirrored() const {
     return (mWindow.mfBottom > mWindow.mfTop) != mirrors;
 }
 
+// What the eye's place beside the middle takes from each direction.
+float4 PerspectiveCamera::eyeShift() const {
+    return mfFixedShift != 0 ? mUnitRight * (mfFixedShift / mfFocusRatio) : float4(0.0f);
+}
+
 void PerspectiveCamera::lensCorners(const float4& filmX, const float4& filmY, float width,
                                     float4 out[4]) const {
     const float4 outwards[] = {-mUnitRight - mUnitUp, mUnitRight - mUnitUp, mUnitRight + mUnitUp,
                                mUnitUp - mUnitRight};
-    const float4 shift = mUnitRight * (mfFixedShift / mfFocusRatio);
     for (int i = 0; i < 4; ++i)
-        out[i] = mPlaced.at(filmX[i], filmY[i]) - shift + outwards[i] * width;
+        out[i] = mPlaced.at(filmX[i], filmY[i]) - eyeShift() + outwards[i] * width;
 }
 
 void PerspectiveCamera::buildPacketFrustum(const float4& filmX, const float4& filmY,
@@ -26,8 +30,8 @@ void PerspectiveCamera::buildPacketFrustum(const float4& filmX, const float4& fi
     if (hasSharpFocus()) {
         float4 directions[3];
         for (int axis = 0; axis < 3; ++axis)
-            directions[axis] = mPlaced.component(axis, filmX, filmY);
-        out->build(mEye, directions, isMirrored(), 0);
+            directions[axis] = mPlaced.component(axis, filmX, filmY) - float4(eyeShift()[axis]);
+        out->build(lensCentre(), directions, isMirrored(), 0);
         return;
     }
     float4 corners[4], points[4], normals[4];
@@ -46,9 +50,9 @@ void PerspectiveCamera::buildFrustum(const float4& filmX, const float4& filmY, F
     if (hasSharpFocus()) {
         for (int i = 0; i < 4; ++i) {
             const int corner = mirrored ? (4 - i) % 4 : i;
-            corners[i] = mPlaced.at(filmX[corner], filmY[corner]);
+            corners[i] = mPlaced.at(filmX[corner], filmY[corner]) - eyeShift();
         }
-        out->build(mEye, corners);
+        out->build(lensCentre(), corners);
         return;
     }
     lensCorners(filmX, filmY, mfLensRadius / mfFocusRatio, corners);

@@ -11,7 +11,8 @@ public:
     virtual void setBlending(bool blending) = 0;
     virtual void setBlendIteration(int32_t pass) = 0;
 
-    // Renders a coarse preview. Factors outside 1 to the maximum are ignored.
+    // Kept for the client; the picture is the same with every factor. Those outside 1 to the
+    // maximum are ignored.
     virtual int32_t getMaxZoomFactor() const = 0;
     virtual void setZoomFactor(int32_t factor) = 0;
     virtual int32_t getZoomFactor() const = 0;

@@ -1,6 +1,7 @@
 #include "zyn/framebuffer/Framebuffer.h"
 
 #include <algorithm>
+#include <cstring>
 #include <memory>
 
 #include "zyn/core/Time.h"
@@ -15,7 +16,9 @@ Framebuffer::~Framebuffer() {
 
 void Framebuffer::freePixels() {
     if (mbOwnsPixels) AlignedFree(mpPixels);
+    if (mpRests) AlignedFree(mpRests);
     mpPixels = nullptr;
+    mpRests = nullptr;
     mbOwnsPixels = false;
     mnWidth = mnHeight = mnRowBytes = 0;
 }
@@ -41,11 +44,21 @@ bool Framebuffer::setSizeAndFormat(int32_t width, int32_t height, int32_t layout
                                   "[ (*((int*)&pPixels) % nAlignment)==0 ]");
         // Float pixels are accessed as whole vectors.
         if (type == FLOAT && (address | rowBytes) % alignof(float4) != 0) return false;
-        mpPixels = pixels;
-    } else {
+    }
+    if (type == UCHAR) {
+        const uint64_t channels = uint64_t(4) * width * height;
+        mpRests = static_cast<int8_t*>(AlignedAlloc(channels, alignof(float4)));
+        if (!mpRests) return false;
+        std::memset(mpRests, 0, channels);
+    }
+    mpPixels = pixels;
+    if (!pixels) {
         mpPixels = AlignedAlloc(static_cast<uint64_t>(rowBytes) * height, alignof(float4));
-        if (!mpPixels) return false;
-        mbOwnsPixels = true;
+        mbOwnsPixels = mpPixels != nullptr;
+        if (!mpPixels) {
+            freePixels();
+            return false;
+        }
     }
     mnWidth = width;
     mnHeight = height;

@@ -46,6 +46,13 @@ public:
                static_cast<int64_t>(x) * mnBytesPerPixel;
     }
 
+    // What byte pixels lose to rounding, in 1 / kRest of a step for each channel. Passes that are
+    // blended add it again: otherwise late ones, which change little, would only add errors.
+    static constexpr int kRest = 127;
+    int8_t* getRest(int32_t x, int32_t y) const {
+        return mpRests + 4 * (static_cast<int64_t>(y) * mnWidth + x);
+    }
+
     // Called while a frame is prepared: the frame's tiles, and the first column and row of the
     // region to render. Existing tiles keep their records. False without memory; there are no tiles
     // then.
@@ -93,6 +100,7 @@ private:
     int32_t mnBytesPerPixel = 0;
     void* mpPixels = nullptr;
     bool mbOwnsPixels = false;
+    int8_t* mpRests = nullptr; // of byte pixels only
 
     TileStats* mpTileStats = nullptr; // from the library allocator
     int32_t mnTileCount = 0;

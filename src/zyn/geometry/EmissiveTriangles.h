@@ -22,6 +22,10 @@ public:
 
     // False if there isn't enough memory for all triangles; then none gives light.
     virtual bool rebuildIfDirty() = 0;
+
+    // Called before each render that finds the triangles unchanged: their shaders may emit another
+    // light now. False without memory, as above.
+    virtual bool followEmission() { return true; }
     virtual void setSceneBounds(const BBox& bounds) = 0;
 
 protected:

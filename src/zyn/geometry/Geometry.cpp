@@ -16,7 +16,12 @@ uint32_t Geometry::touch() {
 
 void Geometry::ensureLoaded() {
     if (mbLoaded || !mpLoader) return;
-    mpLoader->load(Ref<IGeometry>(this));
+    try {
+        mpLoader->load(Ref<IGeometry>(this));
+    } catch (...) {
+        mbLoaded = false; // which the first stream set: the next scene asks again
+        throw;
+    }
     mbLoaded = true;
 }
 

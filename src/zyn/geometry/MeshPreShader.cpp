@@ -53,7 +53,9 @@ void MeshPreShader::preShade(uint32_t face, const float4& weights, const float4&
     out->mPosition.w = 1;
 
     const float4 edge = b[0] - a[0];
-    const float4 faceNormal = normalize(Cross(edge, c[0] - a[0]));
+    const float4 across = c[0] - a[0];
+    const float4 faceNormal =
+        normalize(mPlaced.isMirrored() ? Cross(across, edge) : Cross(edge, across));
     const int normal = slotOf(VERTEX_NORMAL);
     out->mNormal = normal < 0 ? faceNormal : normalize(interpolate(normal), FLT_MIN, faceNormal);
     out->mGeometricNormal = Dot4(faceNormal, out->mNormal) < 0 ? -faceNormal : faceNormal;

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "zyn/ray/TransformedGeometry.h"
+
 namespace ZYN {
 
 void TriangleBlock::set(int place, const Triangle& triangle) {
@@ -32,8 +34,10 @@ void TriangleBlock::set(int place, const Triangle& triangle) {
     mThirdV[place] = static_cast<float>(e1[u] * turn);
     mArea[place] = static_cast<float>(std::abs(along));
 
+    const bool mirrored = triangle.mpMesh && triangle.mpMesh->isMirrored();
     const uint64_t word = reinterpret_cast<uint64_t>(&triangle) << kAddressShift |
-                          (triangle.mFlags & 15) << kFlagShift | (along < 0) << kSignBit | k;
+                          (triangle.mFlags & 15) << kFlagShift |
+                          ((along < 0) != mirrored) << kSignBit | k;
     mnWords[0][place] = static_cast<uint32_t>(word);
     mnWords[1][place] = word >> 32;
 }

@@ -14,7 +14,8 @@
 
 namespace ZYN {
 
-// The side of a triangle that rays pass through. Vertices are counter-clockwise on the front side.
+// The side of a triangle that rays pass through. Vertices are counter-clockwise on the front side,
+// unless the mesh is mirrored.
 enum CULLING { CULL_NONE, CULL_BACK, CULL_FRONT };
 
 // The axes after the projection axis.
@@ -263,8 +264,8 @@ inline bool intersectPacket(const TriangleBlock& block, RayPacket4* packet) {
         anyHit |= hits.mnMask;
         // Whole registers: the next test would have to wait for what is written lane by lane.
         const auto replace = [&](float4* values, __m128 found) {
-            *values = _mm_or_ps(_mm_and_ps(hits.mInside, found),
-                                _mm_andnot_ps(hits.mInside, *values));
+            *values =
+                _mm_or_ps(_mm_and_ps(hits.mInside, found), _mm_andnot_ps(hits.mInside, *values));
         };
         const __m128 area = _mm_set1_ps(block.mArea[place]);
         replace(&packet->mClosestDistance, hits.mDistance);

@@ -72,8 +72,17 @@ void GeometryGroupInst::setLoader(const Ref<IGroupLoadCallback>& loader) {
 
 void GeometryGroupInst::ensureLoaded() {
     if (mbLoaded || !mpLoader) return;
+    const size_t before = mChildren.size();
     mbLoaded = true;
-    mpLoader->load(Ref<IGeometryGroupInst>(this));
+    try {
+        mpLoader->load(Ref<IGeometryGroupInst>(this));
+    } catch (...) {
+        // The next scene asks again, and would get twice what came before the failure.
+        while (mChildren.size() > before)
+            removeChild(mChildren.back());
+        mbLoaded = false;
+        throw;
+    }
 }
 
 void GeometryGroupInst::unload() {

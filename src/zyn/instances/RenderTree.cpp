@@ -2,6 +2,7 @@
 
 #include "zyn/core/Trace.h"
 #include "zyn/instances/BaseGeometryInst.h"
+#include "zyn/rayquery/GroundPlane.h"
 
 namespace ZYN {
 
@@ -119,6 +120,13 @@ void RenderTree::addToMeshLight(EmissiveTriangles* light) {
     if (mpLeafGeometry) mpLeafGeometry->addEmissiveTriangles(light);
     for (const Ref<RenderTree>& child : mChildren)
         child->addToMeshLight(light);
+}
+
+void RenderTree::collectGround(GroundPlane* ground) const {
+    if (mpLeafGeometry && mpLeafGeometry->isGround())
+        ground->add(mpLeafGeometry->getElements(), mpLeafGeometry->mnElementCount);
+    for (const Ref<RenderTree>& child : mChildren)
+        child->collectGround(ground);
 }
 
 void RenderTree::collectVolumes(std::vector<const TransformedGeometry*>* meshes) const {

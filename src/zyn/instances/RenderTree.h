@@ -9,6 +9,7 @@
 namespace ZYN {
 
 class BaseGeometryInst;
+class GroundPlane;
 
 // One place at which an instance stands in the scene. The scene's graph of instances unfolds into a
 // tree of these nodes, and each node of a mesh instance holds the mesh as it stands there.
@@ -74,6 +75,7 @@ public:
 
     // Adds the meshes below that hold a volume.
     void collectVolumes(std::vector<const TransformedGeometry*>* meshes) const;
+    void collectGround(GroundPlane* ground) const; // the faces with FACE_GROUND
 
 private:
     void setParent(RenderTree* parent); // null for none

@@ -13,7 +13,6 @@
 #include "zyn/geometry/MeshPreShader.h"
 #include "zyn/instances/GeometryInst.h"
 #include "zyn/log/ILog.h"
-#include "zyn/ray/FaceFlag.h"
 #include "zyn/rayquery/GridTreeBuilder.h"
 
 namespace ZYN {
@@ -88,7 +87,7 @@ void TransformedTriMesh::addElements() {
         Triangle triangle;
         for (int32_t i = run.mnBegin; i < run.mnEnd; ++i) {
             const uint32_t* face = mSource.getFace(i);
-            if (!mVertices.hasVerticesOf(face)) continue;
+            if (!mVertices.hasVerticesOf(face) || getFlags(i) & FACE_ABSENT) continue;
             for (int k = 0; k < 3; ++k)
                 triangle.mpVertices[k] = mVertices.getVertex(face[k]);
             if (canBeHit(triangle)) visit(i, triangle);
@@ -106,7 +105,6 @@ void TransformedTriMesh::addElements() {
         mBounds.extend(run.mBounds);
     }
 
-    const StreamDesc& flags = mSource.getFaceStream(FACE_FLAGS);
     tbb::parallel_for(size_t(0), runs.size(), [&](size_t i) {
         Triangle* element = mElements.begin() + runs[i].mnFirst;
         const IShader* last = nullptr;
@@ -118,8 +116,7 @@ void TransformedTriMesh::addElements() {
             triangle.mpPreShader = preShader;
             triangle.mpMesh = this;
             triangle.mIndex = face;
-            triangle.mFlags =
-                flags.isValid() ? *static_cast<const uint8_t*>(flags.at(face)) : kDefaultFaceFlags;
+            triangle.mFlags = getFlags(face);
             std::construct_at(element++, triangle);
         });
     });
@@ -135,6 +132,11 @@ void TransformedTriMesh::clear() {
 IShader* TransformedTriMesh::getShader(int32_t face) const {
     const StreamDesc& shaders = mSource.getFaceStream(FACE_SHADER);
     return shaders.isValid() ? *static_cast<IShader* const*>(shaders.at(face)) : mOwner.getShader();
+}
+
+uint32_t TransformedTriMesh::getFlags(int32_t face) const {
+    const StreamDesc& flags = mSource.getFaceStream(FACE_FLAGS);
+    return flags.isValid() ? *static_cast<const uint8_t*>(flags.at(face)) : kDefaultFaceFlags;
 }
 
 std::unique_ptr<PreShader> TransformedTriMesh::createPreShader(const Shader* shader) const {
@@ -181,7 +183,7 @@ void TransformedTriMesh::addEmissiveTriangles(EmissiveTriangles* light) {
         if (!mVertices.hasVerticesOf(face)) continue;
         const FaceShader& shader = mShaders.find(getShader(i))->second;
         int32_t id = -1;
-        if (shader.mpShader->isEmissive())
+        if (shader.mpShader->isEmissive() && !(getFlags(i) & FACE_ABSENT))
             id = light->addTriangle(i, mVertices.getVertex(face[0]), mVertices.getVertex(face[1]),
                                     mVertices.getVertex(face[2]), shader.mpPreShader.get());
         if (element != mElements.end() && element->mIndex == uint32_t(i))

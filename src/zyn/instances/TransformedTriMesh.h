@@ -8,6 +8,7 @@
 #include "zyn/geometry/Triangle.h"
 #include "zyn/geometry/TriangleMesh.h"
 #include "zyn/geometry/VertexRecords.h"
+#include "zyn/ray/FaceFlag.h"
 #include "zyn/ray/PreShader.h"
 #include "zyn/ray/TransformedGeometry.h"
 
@@ -49,6 +50,8 @@ public:
     // left again, and a flat one has no inside.
     bool hasVolume() const { return mbHasInverse && mnElementCount > 0 && getGeometryUserRef(); }
 
+    bool isGround() const { return mnElementCount > 0 && mElements[0].mFlags & FACE_GROUND; }
+
     // The triangles in the order of their faces: mnElementCount of them.
     const Triangle* getElements() const { return mElements.begin(); }
 
@@ -83,6 +86,7 @@ private:
     void clear();
 
     IShader* getShader(int32_t face) const;
+    uint32_t getFlags(int32_t face) const; // FACE_FLAG
 
     bool mbHasInverse;
     bool mbComplete;

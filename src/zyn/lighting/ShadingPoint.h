@@ -25,6 +25,14 @@ struct ShadingPoint {
         moved.mPosition = position;
         return moved;
     }
+
+    // The same place, facing the other way.
+    ShadingPoint turnedRound() const {
+        ShadingPoint turned = *this;
+        turned.mNormal = -mNormal;
+        turned.mGeometricNormal = -mGeometricNormal;
+        return turned;
+    }
 };
 
 // What a light shall add.

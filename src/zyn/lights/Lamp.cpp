@@ -14,9 +14,7 @@ namespace {
 // rings.
 float4 pointOnDisk(float u, float v, float radius) {
     const float a = 2 * u - 1, b = 2 * v - 1;
-    // Hard lights use this place too. It is off the centre, whatever the radius.
-    if (std::fabs(a) < 0.1f && std::fabs(b) < 0.1f) return {0.01f, 0.02f, 0, 0};
-    if (radius == 0) return float4(0.0f);
+    if (radius == 0 || (a == 0 && b == 0)) return float4(0.0f);
 
     // The larger one is the distance from the centre. The other one's share of it is the angle to
     // that axis, in eighths of a turn.
@@ -42,7 +40,7 @@ LightSample Lamp<Interface>::illuminate(float u, float v, const ShadingPoint& po
     if (!(Dot4(toPlace, toPlace) > 0)) return {float4(0.0f), 0, float4(0.0f)};
 
     const float4 onDisk = pointOnDisk(u, v, mfRadius);
-    if (onDisk.x != 0 || onDisk.y != 0) { // most samples of a hard light lie at its centre
+    if (onDisk.x != 0 || onDisk.y != 0) { // the samples of a hard light lie at its centre
         OrthonormalFrame frame;
         frame.setFromNormal(toPlace);
         toPlace += frame.mX * onDisk.x + frame.mY * onDisk.y;

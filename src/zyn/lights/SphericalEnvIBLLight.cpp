@@ -64,6 +64,15 @@ void SphericalEnvIBLLight::addSampleContribution(float u, float v, const Shading
     *sum += brdf.illuminate(*this, u, v, point, wanted);
 }
 
+// Samples lie on one side of the normal, and smoke is lit from both.
+void SphericalEnvIBLLight::addUnorientedSampleContribution(float u, float v,
+                                                           const ShadingPoint& point,
+                                                           const MaterialBRDF& brdf, bool shadows,
+                                                           float4* sum) const {
+    Light::addUnorientedSampleContribution(u, v, point, brdf, shadows, sum);
+    Light::addUnorientedSampleContribution(u, v, point.turnedRound(), brdf, shadows, sum);
+}
+
 LightSample SphericalEnvIBLLight::illuminate(float u, float v, const ShadingPoint& point,
                                              int /*index*/) const {
     if (!mpBackground) return kNoLight;

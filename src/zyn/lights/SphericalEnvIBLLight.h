@@ -24,6 +24,9 @@ public:
     void addSampleContribution(float u, float v, const ShadingPoint& point,
                                const MaterialBRDF& brdf, const LightTerms& terms,
                                float4* sum) const override;
+    void addUnorientedSampleContribution(float u, float v, const ShadingPoint& point,
+                                         const MaterialBRDF& brdf, bool shadows,
+                                         float4* sum) const override;
 
     LightSample illuminate(float u, float v, const ShadingPoint& point, int index) const override;
     bool getDiffuseSample(float u, float v, const ShadingPoint& point, int index,

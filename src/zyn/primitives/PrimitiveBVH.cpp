@@ -225,7 +225,7 @@ const Primitive* PrimitiveBVH::trace(HIT wanted, const Primitives& primitives, R
             continue;
         }
         const Primitive* primitive = primitives[~next.mChild];
-        if (primitive == ray->mpSkip || !primitive->intersect(*ray, false)) continue;
+        if (!primitive->intersect(*ray, false)) continue;
         hit = primitive;
         if (wanted == HIT::ANY) break;
     }
@@ -236,7 +236,7 @@ const Primitive* PrimitiveBVH::descend(HIT wanted, int32_t child, const Line& li
                                        const Primitives& primitives, Ray* ray) const {
     if (child < 0) {
         const Primitive* primitive = primitives[~child];
-        return primitive != ray->mpSkip && primitive->intersect(*ray, false) ? primitive : nullptr;
+        return primitive->intersect(*ray, false) ? primitive : nullptr;
     }
     Pending children[kWidth];
     int count = reach(mNodes.begin()[child], line, ray->mfTMax, children);

@@ -2,6 +2,7 @@
 // solved in doubles: a thin tube far from the eye is a tiny difference of large squares.
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -22,7 +23,8 @@ struct Crossings {
     bool isMiss() const { return mEntry > mExit; }
 };
 
-// Solves a t^2 + 2 b t + c = 0 for a > 0.
+// Solves a t^2 + 2 b t + c = 0, whose left side is negative inside the shape. For a < 0 that is
+// before the exit and after the entry.
 inline Crossings SolveQuadric(double a, double b, double c) {
     const double discriminant = b * b - a * c;
     if (!(discriminant >= 0)) return {};
@@ -30,16 +32,18 @@ inline Crossings SolveQuadric(double a, double b, double c) {
     return {(-b - root) / a, (-b + root) / a};
 }
 
-// The first entry into a shape and the last exit from it, over all parts of the shape. Crossings
-// behind the origin don't count.
+// The first entry into a shape and the last exit from it, over all parts of the shape.
 struct HitSpan {
     double mFirst = kInfinity;
     double mLast = -kInfinity;
 
     void add(const Crossings& crossings) {
-        if (crossings.mEntry > 0 && crossings.mEntry < mFirst) mFirst = crossings.mEntry;
-        if (crossings.mExit > 0 && crossings.mExit > mLast) mLast = crossings.mExit;
+        mFirst = std::min(mFirst, crossings.mEntry);
+        mLast = std::max(mLast, crossings.mExit);
     }
+
+    // For a ray that begins on the surface: whether it goes on inside.
+    bool beginsAtEntry() const { return std::abs(mFirst) < std::abs(mLast); }
 };
 
 // Moves the ray's far end to the distance if it is in the ray's interval.
@@ -49,9 +53,12 @@ inline bool AcceptHit(double distance, Ray* ray) {
     return true;
 }
 
-// Tries the entry before the exit. With `cull` the inside of a shape can't be hit.
-inline bool AcceptHit(const HitSpan& span, bool cull, Ray* ray) {
-    return AcceptHit(span.mFirst, ray) || (!cull && AcceptHit(span.mLast, ray));
+// Tries the entry before the exit. With `cull` the inside of a shape can't be hit. A ray that
+// leaves the shape's own surface can only meet the other side of it.
+inline bool AcceptHit(const Primitive& shape, const HitSpan& span, bool cull, Ray* ray) {
+    const bool leaves = &shape == ray->mpSkip;
+    if (!leaves && AcceptHit(span.mFirst, ray)) return true;
+    return !cull && (!leaves || span.beginsAtEntry()) && AcceptHit(span.mLast, ray);
 }
 
 // Whether rays of this kind can hit the primitive.

@@ -1,8 +1,5 @@
 #include "zyn/primitives/RoundedCone.h"
 
-#include <algorithm>
-#include <optional>
-
 #include "zyn/core/Trace.h"
 #include "zyn/primitives/RayAtSegment.h"
 #include "zyn/primitives/RoundSurface.h"
@@ -10,12 +7,11 @@
 namespace ZYN {
 namespace {
 
-// The first crossing of the line with the cone's wall between the ends, even if it is behind the
-// ray's origin. None if there is none.
+// The crossings of the line with the cone's wall between the ends.
 //
 // The radius is linear in the height, so the equation needs neither an apex nor an angle. Both
 // would be useless for a cone that is nearly a tube, whose apex is too far away.
-std::optional<double> FindWall(const RayAtSegment& line, double radius, double growth) {
+Crossings CrossWall(const RayAtSegment& line, double radius, double growth) {
     // Fractions of the axis: at the origin, and added per t.
     const double share = line.mHeight / line.mLengthSq;
     const double rise = line.mRise / line.mLengthSq;
@@ -28,14 +24,7 @@ std::optional<double> FindWall(const RayAtSegment& line, double radius, double g
     if (!ZYN_QEL_ASSERT(!(std::abs(a) <= 1e-12 * line.mDirectionSq),
                         "The ray runs along the cone's wall"))
         return {};
-    const double discriminant = b * b - a * c;
-    if (discriminant <= 0) return {};
-
-    const double root = std::sqrt(discriminant);
-    const auto [near, far] = std::minmax({(-b - root) / a, (-b + root) / a});
-    if (line.isBeside(near)) return near;
-    if (line.isBeside(far)) return far;
-    return {};
+    return line.clip(SolveQuadric(a, b, c));
 }
 
 } // namespace
@@ -63,12 +52,12 @@ bool RoundedCone::intersect(Ray& ray, bool cull) const {
         // only the end balls
     } else if (growth < 1e-10f) {
         if (!line.isParallel()) span.add(line.clip(line.endlessTube(mfRadius)));
-    } else if (const auto wall = FindWall(line, mfRadius, growth)) {
-        span.mFirst = span.mLast = *wall;
+    } else {
+        span.add(CrossWall(line, mfRadius, growth));
     }
     if (mbStartCap) span.add(line.startBall(mfRadius));
     if (mbEndCap) span.add(line.endBall(mfEndRadius));
-    return AcceptHit(span, cull, &ray);
+    return AcceptHit(*this, span, cull, &ray);
 }
 
 } // namespace ZYN

@@ -15,6 +15,11 @@ public:
         : RoundedSegment(start, end, start.mfRadius, collection) {}
 
     bool intersect(Ray& ray, bool cull) const override;
+
+private:
+    // Whether the place lies inside a neighbour on the path, which makes one body with this tube.
+    bool isInsideNeighbour(const Ray& ray, double distance) const;
+    bool contains(const float4& point) const;
 };
 
 } // namespace ZYN

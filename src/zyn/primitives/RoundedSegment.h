@@ -21,6 +21,9 @@ public:
     void getSlabMax(float out[4], const float4 directions[4]) const override;
     void fillHitRecord(const float4& hitPoint, HitAttributes* out) const override;
 
+    // Notes that the path goes on from the segment right before this one in memory.
+    void continueFrom(RoundedSegment* before) { before->mbHasNext = mbHasPrevious = true; }
+
 protected:
     RoundedSegment(const PathPoint& start, const PathPoint& end, float endRadius,
                    const TransformedGeometry& collection);
@@ -28,6 +31,8 @@ protected:
     float mfRadius;
     bool mbStartCap;
     bool mbEndCap;
+    bool mbHasPrevious = false; // continueFrom
+    bool mbHasNext = false;
     float4 mStart;
     float4 mEnd;
 

@@ -41,7 +41,7 @@ bool Sphere::intersect(Ray& ray, bool cull) const {
     HitSpan span;
     span.add(SolveQuadric(Dot(direction, direction), Dot(offset, direction),
                           Dot(offset, offset) - radius * radius));
-    return AcceptHit(span, cull, &ray);
+    return AcceptHit(*this, span, cull, &ray);
 }
 
 void Sphere::fillHitRecord(const float4& hitPoint, HitAttributes* out) const {

@@ -11,7 +11,11 @@ enum FACE_FLAG : uint32_t {
     FACE_SHADOW_CATCHER = 0x04,   // invisible but for the shadows on it
     FACE_HIDDEN = 0x08,           // only rays that look for shadows or for light meet the face
     FACE_CATCHER_OPAQUE = 0x10,   // a catcher that shows nothing behind it
-    FACE_NOT_RENDERED = 0x20,     // shades as fully transparent
+    FACE_NOT_RENDERED = 0x20,     // hides what is behind it, and shows the background instead
+    // On all faces of the plane below the models, together with FACE_HIDDEN: rays meet it where no
+    // other surface lies in the same place, and a clipper leaves it whole.
+    FACE_GROUND = 0x40,
+    FACE_ABSENT = 0x80, // no ray meets the face, and it gives no light
 };
 
 // The flags of faces in a mesh without a flag stream.

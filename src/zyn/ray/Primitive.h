@@ -30,7 +30,7 @@ public:
     virtual void getSlabMax(float out[4], const float4 directions[4]) const = 0;
 
     // A hit in [mfTMin, mfTMax] becomes the ray's far end. Without `cull` the inside of a shape can
-    // be hit too.
+    // be hit too. Of the shape that the ray leaves (mpSkip) it meets only the far side.
     virtual bool intersect(Ray&, bool /*cull*/) const { return false; }
 
     // Computes the surface at a world-space point of an analytic shape. Triangles use their

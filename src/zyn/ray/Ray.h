@@ -51,7 +51,7 @@ struct alignas(16) Ray {
     uint32_t mnPixelX = 0;
     uint32_t mnPixelY = 0;
 
-    float mfWeight = 1;  // the path's importance, compared with random numbers
+    float mfWeight = 1;  // the chance that the path gathers light from other surfaces
     int32_t mnDepth = 0; // 0 for camera rays, one more for each generation
 
     // The interval to search. A hit becomes its far end.

@@ -36,6 +36,9 @@ public:
     virtual bool isEmissive() const { return false; }
     virtual float4 getEmissiveColor() const { return {1, 0, 0, 1}; }
 
+    // When the answers of getEmission last changed.
+    virtual uint32_t getEmissionStamp() const { return 0; }
+
     // Returns true once after isEmissive changed. Called while a scene is prepared.
     bool checkAndClearChanged();
 

@@ -14,6 +14,7 @@ bool TransformedGeometry::setMatrix(const Matrix4& matrix) {
     mInverse = *inverse;
     mNormalMatrix = Transposed(*inverse);
     mInverseNormalMatrix = Transposed(matrix);
+    mbMirrored = Dot3(matrix[0], Cross(matrix[1], matrix[2])) < 0;
     return true;
 }
 

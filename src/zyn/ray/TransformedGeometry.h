@@ -32,6 +32,9 @@ public:
     const Matrix4& getInverseNormalMatrix() const { return mInverseNormalMatrix; }
     const Matrix4& getNormalMatrix() const { return mNormalMatrix; }
 
+    // Whether the matrix turns left hands into right ones, and so the order of a face's vertices.
+    bool isMirrored() const { return mbMirrored; }
+
     // The solid angle of a face seen from a point, in steradians.
     virtual float getSolidAngle(uint32_t /*face*/, const float4& /*point*/) const { return 0; }
     virtual float getDistance(uint32_t /*face*/, const float4& /*point*/) const { return 0; }
@@ -69,6 +72,9 @@ protected:
     Matrix4 mNormalMatrix = Matrix4::identity();
     Matrix4 mInverse = Matrix4::identity();
     Matrix4 mInverseNormalMatrix = Matrix4::identity();
+
+private:
+    bool mbMirrored = false;
 };
 
 } // namespace ZYN

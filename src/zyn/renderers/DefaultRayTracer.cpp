@@ -84,6 +84,7 @@ void DefaultRayTracer::parameterChanged(int) {
 RenderResult DefaultRayTracer::renderScene(const RenderRequest& request) {
     if (!request.mpScene->prepareCamera(request.mnFrameWidth, request.mnFrameHeight))
         return RenderResult::Refused;
+    request.mpScene->prepareBackgrounds();
     const Ref<Camera> camera = request.mpScene->getActiveCamera(); // a callback may set another
     const int threads = std::clamp(mnMaxThreads, 1, mnContexts);
     if (!prepareContexts(request, threads)) return RenderResult::NoMemory;

@@ -31,7 +31,10 @@ bool prepareContext(const RenderRequest& request, Framebuffer* framebuffer,
     context->mVolumes =
         context->mpRayQuery ? scene.getVolumes() : std::span<const TransformedGeometry* const>();
     context->mpPrimitives = scene.getPrimitiveCollection();
+    context->mpGround =
+        context->mpRayQuery && !scene.getGround().isEmpty() ? &scene.getGround() : nullptr;
     context->mpClipper = scene.getActiveClipper();
+    context->mbClipsOnlyView = scene.clipsOnlyView();
     context->mbBackfaceCulling = scene.isCulling();
     context->mfEpsilon = scene.getRayEpsilon();
     context->mdEpsilon2 = scene.getSecondEpsilon();

@@ -77,15 +77,16 @@ void PrimitiveCollection::setTubeRadii(float a, float b, int upAxis) {
 void PrimitiveCollection::setTubeRadius(float) {}
 
 template <class Shape, class... Points>
-void PrimitiveCollection::addPrimitive(const Points&... points) {
+Shape* PrimitiveCollection::addPrimitive(const Points&... points) {
     static_assert(sizeof(Shape) % sizeof(CacheLine) == 0);
     mMemory.setChunkSize(std::clamp(mMemory.getReserved(), kFirstChunk, kLargestChunk));
     CacheLine* memory = mMemory.allocate(sizeof(Shape) / sizeof(CacheLine));
     if (!memory) throw std::bad_alloc();
-    Primitive* shape = new (memory) Shape(points..., *this);
+    Shape* shape = new (memory) Shape(points..., *this);
     const auto preShader = mPreShaders.find(mpBuild->mnShaderID);
     if (preShader != mPreShaders.end()) shape->mpPreShader = preShader->second.get();
     mPrimitives.push_back(shape);
+    return shape;
 }
 
 void PrimitiveCollection::addSphere(const PathPoint& point) {
@@ -100,12 +101,16 @@ void PrimitiveCollection::addPath() {
     GrowableArray<PathPoint>& points = mpBuild->mPathPoints;
     const int32_t count = points.getSize();
     const int32_t segments = mpBuild->mbClosedPath ? count : count - 1;
+    Segment* previous = nullptr;
     for (int32_t i = 0; i < segments; ++i) {
         PathPoint start = points[i];
         PathPoint end = points[(i + 1) % count];
         start.mbCap = true;
         end.mbCap = i == count - 2 && !mpBuild->mbClosedPath;
-        if (Segment::areValid(start, end)) addPrimitive<Segment>(start, end);
+        Segment* added = nullptr;
+        if (Segment::areValid(start, end)) added = addPrimitive<Segment>(start, end);
+        if (previous && added == previous + 1) added->continueFrom(previous);
+        previous = added;
     }
     points.setSize(0);
 }

@@ -45,7 +45,7 @@ private:
     struct BuildState;
 
     template <class Shape, class... Points>
-    void addPrimitive(const Points&... points);
+    Shape* addPrimitive(const Points&... points);
     template <class Segment>
     void addPath();
 

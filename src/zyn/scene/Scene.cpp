@@ -14,6 +14,7 @@ Scene::Scene() {
         background = Ref<BackgroundShader>(new ConstantColorBackground);
     addBoolParameter("Backface Culling", &mbBackfaceCulling);
     addBoolParameter("Clipping Plane", &mbClipping);
+    addBoolParameter("Clip Only Direct View", &mbClipOnlyView);
 }
 
 Scene::~Scene() {
@@ -120,13 +121,20 @@ bool Scene::prepareCamera(int32_t width, int32_t height) {
     return true;
 }
 
+void Scene::prepareBackgrounds() {
+    for (const Ref<BackgroundShader>& background : mpBackgrounds)
+        if (background) background->prepare();
+}
+
 const RayQueryTree* Scene::prepareRayQuery() {
     TracePrint("\tZYNLOG: Preparing Ray Query structure...\n");
     if (!mpRoot) return nullptr;
 
-    if (!findChanges()) return mpRayQueryTree.get();
+    if (!findChanges() && (!mpEmissiveTriangles || mpEmissiveTriangles->followEmission()))
+        return mpRayQueryTree.get();
     clearMeshLight();
     mVolumes.clear();
+    mGround.clear();
     if (!mpRayQueryTree) mpRayQueryTree.reset(new RayQueryTree);
     if (!mpRayQueryTree || !mpRootNode->isComplete() ||
         !RayQueryRebuild(mpRayQueryTree.get(), mpRootNode, true) || !fillMeshLight()) {
@@ -134,6 +142,7 @@ const RayQueryTree* Scene::prepareRayQuery() {
         return nullptr;
     }
     mpRootNode->collectVolumes(&mVolumes);
+    mpRootNode->collectGround(&mGround);
     mbRootChanged = false;
     mnBuildStamp = NextChangeStamp();
     return mpRayQueryTree.get();

@@ -9,6 +9,7 @@
 #include "zyn/geometry/EmissiveTriangles.h"
 #include "zyn/instances/BaseGeometryInst.h"
 #include "zyn/rayquery/Clipper.h"
+#include "zyn/rayquery/GroundPlane.h"
 #include "zyn/rayquery/RayQueryTree.h"
 #include "zyn/scene/IScene.h"
 #include "zyn/scene/PrimitiveCollection.h"
@@ -18,7 +19,7 @@ namespace ZYN {
 // A new scene has constant backgrounds and no mesh light; the context adds one.
 class Scene : public virtual IScene, public ParameterCollection, public LibraryAllocated {
 public:
-    Scene(); // registers "Backface Culling" and "Clipping Plane"
+    Scene(); // registers "Backface Culling", "Clipping Plane" and "Clip Only Direct View"
     ~Scene() override;
 
     void setCamera(const Ref<ICamera>& camera) override;
@@ -51,6 +52,7 @@ public:
 
     // Called once before a render, with the size of the whole frame. False without a camera.
     bool prepareCamera(int32_t width, int32_t height);
+    void prepareBackgrounds();
 
     // The tree over all triangles, rebuilt if something changed. Null without a root or if the
     // build failed. Called on one thread before the render threads start.
@@ -58,6 +60,8 @@ public:
 
     // The meshes with a volume. Valid after prepareRayQuery, until anything changes.
     std::span<const TransformedGeometry* const> getVolumes() const { return mVolumes; }
+
+    const GroundPlane& getGround() const { return mGround; } // likewise
 
     // The objects that a render context uses for a frame, without counting.
     Camera* getActiveCamera() const { return mpCamera.get(); }
@@ -69,6 +73,10 @@ public:
 
     // Null while clipping is off.
     const Clipper* getActiveClipper() const { return mbClipping ? mpClipper.get() : nullptr; }
+
+    // Whether the other side is in the picture too, drawn by the client: it still throws shadows
+    // and is mirrored.
+    bool clipsOnlyView() const { return mbClipOnlyView; }
 
     double getSecondEpsilon() const { return mfSecondEpsilon; }
 
@@ -87,12 +95,14 @@ private:
     EmissiveTriangles* mpEmissiveTriangles = nullptr; // the same object
     std::unique_ptr<RayQueryTree> mpRayQueryTree;
     std::vector<const TransformedGeometry*> mVolumes;
+    GroundPlane mGround;
     Ref<PrimitiveCollection> mpPrimitives;
     uint32_t mnCullingMask = 0;
     uint32_t mnBuildStamp = 0;  // when the tree was last built
     uint32_t mnLookedStamp = 0; // when sumOccludedWeights() last looked for changes
     bool mbBackfaceCulling = false;
     bool mbClipping = false;
+    bool mbClipOnlyView = false;
     bool mbRootChanged = false;
     float mfRayEpsilon = 1e-5f;
     float mfSecondEpsilon = 1e-5f;

@@ -23,8 +23,8 @@ public:
         return VERTEX_NORMAL | VERTEX_TANGENT | VERTEX_TEXCOORD0;
     }
 
-    // Blends the nearest analytic primitive in front of the surface over its colour. The ray's far
-    // end moves to the primitive.
+    // The nearest analytic primitive in front of the surface, which it hides, or else the surface.
+    // The ray's far end moves to the primitive.
     ShadedColor shadePrintPreviewPrimitives(const ShadedColor& surface, Ray& ray,
                                             const HitAttributes& hit, RenderContext& context) const;
 

@@ -6,7 +6,8 @@
 namespace ZYN {
 
 // A single colour, or the mesh's vertex colours, without lighting. The colour's alpha is the
-// opacity. The record's parent is Shader, so this isn't a ray-tracing shader to clients.
+// opacity, with which it lies over what is behind. The record's parent is Shader, so this isn't a
+// ray-tracing shader to clients.
 class QuillmereUnshadedColorShader final : public BaseRayTracingShader {
     ZYN_ASSET_TYPE(QuillmereUnshadedColorShader, Shader)
 

@@ -13,7 +13,7 @@ class TextureCache;
 class TextureLevel;
 class TextureTile2D;
 
-// What happens to coordinates outside 0 to 1. Clamping stays one texel away from the edge.
+// What happens to coordinates outside 0 to 1. Clamping stays half a texel away from the edge.
 enum FETCH_MODE { WRAP_UV, WRAP_U_CLAMP_V, CLAMP_UV };
 
 enum TEXEL_FILTER { FILTER_BILINEAR, FILTER_NEAREST };

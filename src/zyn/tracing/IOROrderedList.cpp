@@ -11,7 +11,7 @@ void warn(const char* text) { GlobalLog()->log(SEVERITY_WARNING, std::string(tex
 
 } // namespace
 
-void IOROrderedList::SetCurrentObject(const Geometry* object) {
+void IOROrderedList::SetCurrentObject(const void* object) {
     if (object)
         mpCurrent = object;
     else
@@ -39,7 +39,7 @@ float IOROrderedList::pop() {
     return ior;
 }
 
-bool IOROrderedList::remove(const Geometry* object, float* ior) {
+bool IOROrderedList::remove(const void* object, float* ior) {
     for (int i = mnCount - 1; i > 0; --i) {
         if (mEntries[i].mpObject != object) continue;
         *ior = mEntries[i].mfIOR;

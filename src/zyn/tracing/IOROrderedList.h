@@ -2,11 +2,9 @@
 
 namespace ZYN {
 
-class Geometry;
-
-// The media that a refracted ray is inside, the innermost last. An object is the source geometry of
-// a surface (PreShader::mpSourceGeometry). The first entry is what surrounds the scene, and stays.
-// Copies are cheap and hold no memory. Refused operations are logged, and change nothing.
+// The media that a refracted ray is inside, the innermost last. Any address can stand for an
+// object. The first entry is what surrounds the scene, and stays. Copies are cheap and hold no
+// memory. Refused operations are logged, and change nothing.
 class IOROrderedList {
 public:
     static constexpr float kAir = 1.000293f;
@@ -20,14 +18,14 @@ public:
     }
 
     // The object that push and pop act on.
-    void SetCurrentObject(const Geometry* object);
+    void SetCurrentObject(const void* object);
     void push(float ior);
     float pop(); // the index that was removed; 1 when there was none
 
     float currentIOR() const { return mnCount > 0 ? mEntries[mnCount - 1].mfIOR : 1; }
 
     // Removes the innermost entry of an object, whichever is current.
-    bool remove(const Geometry* object, float* ior);
+    bool remove(const void* object, float* ior);
 
     int size() const { return mnCount; }
 
@@ -36,12 +34,12 @@ private:
     static constexpr int kMaxEntries = 32;
 
     struct Entry {
-        const Geometry* mpObject;
+        const void* mpObject;
         float mfIOR;
     };
     Entry mEntries[kMaxEntries];
     int mnCount = 0;
-    const Geometry* mpCurrent = nullptr;
+    const void* mpCurrent = nullptr;
 };
 
 } // namespace ZYN

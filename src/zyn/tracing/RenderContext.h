@@ -16,6 +16,7 @@ namespace ZYN {
 class Camera;
 class Clipper;
 class Framebuffer;
+class GroundPlane;
 class PrimitiveSet;
 class RayQueryTree;
 
@@ -49,18 +50,22 @@ public:
     float nextRandom() { return mRandom.nextFloat(); }
     float2 nextRandomPair() { return {nextRandom(), nextRandom()}; }
 
-    // A number that is spread evenly over the samples of a pixel, to decide whether a path goes on.
+    // A number that is spread evenly over the samples of a pixel, to decide what a path does.
     float sample1DForRay(const Ray& ray) const { return mpIntegrator[2]->sample1DForRay(ray); }
 
     // Where a ray begins that leaves a surface at `origin`, so that it doesn't meet it again.
     float getRayStart(const float4& origin) const;
 
+    // Narrows the ray's interval to what is left of a clipped scene.
+    void clip(Ray* ray) const;
+    // Whether light comes from a place, or the clipper took the lamp away.
+    bool isLampThere(const float4& place) const;
+
     // The nearest hit among triangles and analytic primitives goes to ray.mpHit, its distance to
     // mfTMax. Afterwards mfTMin is 0, and mfTMax 1e12 when nothing was hit.
     void traceClosest(Ray* ray) const;
 
-    // Anything that stands in the way, or null. Afterwards the interval is 0 to 1e12. Analytic
-    // primitives count whatever their distance.
+    // Anything that stands in the way, or null. Afterwards the interval is 0 to 1e12.
     const Primitive* traceAny(Ray* ray) const;
 
     // Trace a fresh ray and shade what it hits, or the background that the name or the argument
@@ -70,6 +75,12 @@ public:
     bool traceAndShadeFirstBackground(Ray* ray);
     bool traceAndShadeSecondary(Ray* ray, const BackgroundShader* background);
     bool traceRay(Ray* ray); // the third background
+
+    // What a ray would see without the surface that it hit, at that place.
+    ShadedColor lookBehind(const Ray& ray, const float4& place);
+
+    // What the ray would see without the scene.
+    ShadedColor lookPastScene(Ray ray) const;
 
     // Only the background: the given one, else the second.
     void shadeBackground(Ray* ray, const BackgroundShader* background) const;
@@ -113,7 +124,9 @@ public:
     std::span<const TransformedGeometry* const> mVolumes; // meshes that hold smoke or fog
     const PrimitiveSet* mpPrimitives = nullptr;
     const BackgroundShader* mpBackground[3] = {};
-    const Clipper* mpClipper = nullptr; // null while clipping is off
+    const GroundPlane* mpGround = nullptr; // null without one
+    const Clipper* mpClipper = nullptr;    // null while clipping is off
+    bool mbClipsOnlyView = false;          // and not shadows, reflections and light
     bool mbBackfaceCulling = false;
     float mfEpsilon = 1e-5f; // see getRayStart
     double mdEpsilon2 = 1e-5;

@@ -1,14 +1,13 @@
 // One ray and what it sees. The operations differ in the background that answers a miss.
 #include "zyn/backgrounds/BackgroundShader.h"
 #include "zyn/ray/ShadeHit.h"
-#include "zyn/rayquery/Clipper.h"
 #include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
 
 bool RenderContext::traceAndShade(Ray* ray, const BackgroundShader* background) {
     ray->mfTMin = getRayStart(ray->mOrigin);
-    if (mpClipper) mpClipper->clipRay(ray);
+    clip(ray);
     traceClosest(ray);
     if (!ray->mpHit) {
         ray->mShaded = background ? background->shadeDirection(*ray) : ShadedColor();
@@ -40,6 +39,27 @@ void RenderContext::traceChildRay(const Ray& parent, Ray* child) {
     }
     child->incrementCounter(COUNT_REFLECTION);
     traceAndShadeSecondary(child, parent.mpBackground);
+}
+
+ShadedColor RenderContext::lookBehind(const Ray& ray, const float4& place) {
+    Ray behind(ray, place, -ray.viewVector());
+    // The surroundings are lights: what gathers light from other surfaces has theirs already.
+    if (ray.getCounter(COUNT_DIFFUSE) > 0)
+        traceAndShade(&behind, nullptr);
+    else if (ray.getCounter(COUNT_REFLECTION) > 0)
+        traceAndShadeSecondary(&behind, ray.mpBackground);
+    else
+        traceAndShadeFirstBackground(&behind);
+    return behind.mShaded;
+}
+
+ShadedColor RenderContext::lookPastScene(Ray ray) const {
+    if (ray.getKind() != RAY_SEES || ray.getCounter(COUNT_DIFFUSE) > 0) return {};
+    if (ray.getCounter(COUNT_REFLECTION) == 0)
+        return mpBackground[0] ? mpBackground[0]->shadeDirection(ray) : ShadedColor();
+    ray.mbRawBackground = !ray.mpBackground;
+    shadeBackground(&ray, ray.mpBackground);
+    return ray.mShaded;
 }
 
 void RenderContext::shadeBackground(Ray* ray, const BackgroundShader* background) const {

@@ -7,7 +7,6 @@
 #include "zyn/ray/Primitive.h"
 #include "zyn/ray/ShadeHit.h"
 #include "zyn/ray/Shader.h"
-#include "zyn/rayquery/Clipper.h"
 #include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
@@ -33,6 +32,9 @@ float visibleShare(const Primitive& hit) {
     return geometry ? 1 - geometry->getUserScalar() : 1;
 }
 
+// Whether no light gets through.
+bool isSolid(const Primitive& hit) { return !isTransparent(hit) && !(visibleShare(hit) < 1); }
+
 } // namespace
 
 ShadedColor RenderContext::traceTransmittedRay(const Ray& parent, const float4& start,
@@ -46,6 +48,7 @@ ShadedColor RenderContext::traceTransmittedRay(const Ray& parent, const float4& 
         Ray ray(parent, point, direction);
         ray.mpSkip = left;
         ray.mfTMin = getRayStart(point);
+        clip(&ray);
         traceClosest(&ray);
         if (!ray.mpHit || ray.mpHit->mFlags & FACE_CATCHER_OPAQUE)
             return background ? ShadedColor::over(seen, background->shadeDirection(ray)) : seen;
@@ -67,12 +70,12 @@ ShadedColor RenderContext::traceTransmittedRay(const Ray& parent, const float4& 
 }
 
 float4 RenderContext::traceTransparentShadowRay(const Ray& shadowRay) {
-    const float4 blocked(0.0f);
-    float4 transmission(1.0f);
+    const float4 open(1.0f), blocked(0.0f);
+    float4 transmission = open;
     float4 point = shadowRay.mOrigin;
     float remaining = shadowRay.mfTMax;
     const Primitive* left = nullptr;
-    for (int step = 0; step < kMaxSteps && remaining > kShortestShadow; ++step) {
+    const auto continuing = [&] {
         Ray ray(point, shadowRay.mDirection);
         ray.mnLane = shadowRay.mnLane;
         ray.mnPacket = shadowRay.mnPacket;
@@ -84,12 +87,24 @@ float4 RenderContext::traceTransparentShadowRay(const Ray& shadowRay) {
         ray.mpSkip = left;
         ray.mfTMin = getRayStart(point);
         ray.mfTMax = remaining;
-        if (mpClipper) mpClipper->clipRay(&ray);
+        clip(&ray);
+        return ray;
+    };
+    if (!mbBackfaceCulling && remaining > kShortestShadow) {
+        // Mostly there is nothing, or something solid. Any hit tells, and is found sooner than the
+        // nearest.
+        Ray ray = continuing();
+        const Primitive* blocker = traceAny(&ray);
+        if (!blocker) return open;
+        if (isSolid(*blocker)) return blocked;
+    }
+    for (int step = 0; step < kMaxSteps && remaining > kShortestShadow; ++step) {
+        Ray ray = continuing();
         traceClosest(&ray);
         if (!ray.mpHit) break;
 
         const Primitive& hit = *ray.mpHit;
-        if (!isTransparent(hit)) return blocked;
+        if (isSolid(hit)) return blocked;
         ShadeHitPrimitive(hit, ray, *this);
         transmission *= ray.mShaded.shadowFilter(visibleShare(hit));
         if (isBlack(transmission)) return blocked;
@@ -103,7 +118,7 @@ float4 RenderContext::traceTransparentShadowRay(const Ray& shadowRay) {
 }
 
 bool RenderContext::traceShadowRay(Ray* ray) const {
-    if (mpClipper) mpClipper->clipRay(ray);
+    clip(ray);
     return traceAny(ray) != nullptr;
 }
 

@@ -4,13 +4,15 @@
 #include <cmath>
 
 #include "zyn/primitives/PrimitiveSet.h"
+#include "zyn/rayquery/Clipper.h"
+#include "zyn/rayquery/GroundPlane.h"
 #include "zyn/rayquery/TreeWalk.h"
 #include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
 namespace {
 
-// Where the interval ends for what comes after the triangles, when none was hit.
+// Where the interval ends when nothing was hit.
 constexpr float kNothingHit = 1e12f;
 
 } // namespace
@@ -23,16 +25,35 @@ float RenderContext::getRayStart(const float4& origin) const {
     return std::max(mfEpsilon, farthest * kRounding);
 }
 
+void RenderContext::clip(Ray* ray) const {
+    if (!mpClipper) return;
+    const bool isView = ray->getKind() == RAY_SEES && ray->getCounter(COUNT_REFLECTION) == 0 &&
+                        ray->getCounter(COUNT_DIFFUSE) == 0;
+    if (isView || !mbClipsOnlyView) mpClipper->clipRay(ray);
+}
+
+bool RenderContext::isLampThere(const float4& place) const {
+    return !mpClipper || mbClipsOnlyView || mpClipper->isInside(place);
+}
+
 void RenderContext::traceClosest(Ray* ray) const {
     ++mStats[STAT_FURTHER_RAYS];
-    if (mpRayQuery && mbBackfaceCulling) traceTreeClosest<CULL_BACK>(*mpRayQuery, ray);
-    if (mpRayQuery && !mbBackfaceCulling) traceTreeClosest<CULL_NONE>(*mpRayQuery, ray);
+    const float end = ray->mfTMax;
+    const bool inside = mIORList.size() > 1; // a body, whose far walls bend the ray too
+    if (mpRayQuery && mbBackfaceCulling && !inside)
+        traceTreeClosest<CULL_BACK>(*mpRayQuery, ray);
+    else if (mpRayQuery)
+        traceTreeClosest<CULL_NONE>(*mpRayQuery, ray);
+    if (mpGround && ray->getKind() == RAY_SEES)
+        mpGround->meet(ray, getRayStart(ray->mOrigin), mbBackfaceCulling && !inside);
 
+    if (mpPrimitives && !mpPrimitives->isEmpty()) {
+        if (!ray->mpHit) ray->mfTMax = end;
+        const Primitive* nearer = mpPrimitives->traceClosest(ray, mSettings.mbUseStack);
+        if (nearer) ray->mpHit = nearer;
+    }
     ray->mfTMin = 0;
     if (!ray->mpHit) ray->mfTMax = kNothingHit;
-    if (!mpPrimitives || mpPrimitives->isEmpty()) return;
-    const Primitive* nearer = mpPrimitives->traceClosest(ray, mSettings.mbUseStack);
-    if (nearer) ray->mpHit = nearer;
 }
 
 const Primitive* RenderContext::traceAny(Ray* ray) const {
@@ -43,10 +64,11 @@ const Primitive* RenderContext::traceAny(Ray* ray) const {
         blocker = mbBackfaceCulling ? traceTreeAny<CULL_FRONT>(*mpRayQuery, *ray)
                                     : traceTreeAny<CULL_NONE>(*mpRayQuery, *ray);
 
+    if (!blocker && mpPrimitives && !mpPrimitives->isEmpty())
+        blocker = mpPrimitives->traceAny(ray, mSettings.mbUseStack);
     ray->mfTMin = 0;
     ray->mfTMax = kNothingHit;
-    if (blocker || !mpPrimitives || mpPrimitives->isEmpty()) return blocker;
-    return mpPrimitives->traceAny(ray, mSettings.mbUseStack);
+    return blocker;
 }
 
 } // namespace ZYN

@@ -255,8 +255,9 @@ TEST(Cameras, FrustaHoldTheRaysOfTheirRegion) {
         parallel->update(100, 100);
         ExpectFrustaFit(parallel.get(), false);
 
-        perspective->set(90, upright, 1, 100, 0, 0);
-        for (const float blur : {0.0f, 0.02f}) {
+        for (const auto& [blur, displacement] :
+             {std::pair(0.0f, 0.0f), {0.02f, 0.0f}, {0.0f, 1.0f}, {0.02f, 1.0f}}) {
+            perspective->set(90, upright, 1, 100, 10, displacement);
             perspective->setParameter("Focal Blur", blur);
             for (const auto& transformer : {Ref<ConstTransformer>(), mirror}) {
                 perspective->setTransformer(transformer);

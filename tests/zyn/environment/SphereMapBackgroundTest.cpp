@@ -123,6 +123,20 @@ TEST_F(SphereMap, ColorsOfTheParameters) {
     ExpectColor(mpBackground->shadeDirection(ray), 0.3f, 0.4f, 0.6f);
 }
 
+TEST_F(SphereMap, ARepaintedMapShedsItsNewLight) {
+    float red = 0.25f;
+    const Ref<ITexture2D> map =
+        mMaps.make(64, 32, [&red](float, float) { return float4(red, 0, 0, 1); });
+    show(map);
+    const float4 up(0, 1, 0, 0);
+    EXPECT_NEAR(mpBackground->getDiffuseColor(up).mColor.x, 0.25f, 0.01f);
+    red = 0.75f;
+    map->clearCachedTiles(0, 0, 64, 32);
+    mpBackground->prepare();
+    EXPECT_NEAR(mpBackground->getDiffuseColor(up).mColor.x, 0.75f, 0.02f);
+    EXPECT_NEAR(mpBackground->shadeReflection(up, false).mColor.x, 0.75f, 0.01f);
+}
+
 TEST_F(SphereMap, ViewsWithMapsOfTheirOwn) {
     const auto plain = [](float r) { return [r](float, float) { return float4(r, 0, 0, 1); }; };
     show(mMaps.make(64, 32, plain(0.25f)));

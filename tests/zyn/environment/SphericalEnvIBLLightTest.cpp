@@ -68,6 +68,22 @@ TEST_F(EnvironmentLight, EvenSurroundingsAreSampledAllAround) {
     EXPECT_FLOAT_EQ(sample.mColor.x, 0.7f);
 }
 
+TEST_F(EnvironmentLight, LightsSmokeFromAllSidesWhateverLiesBehind) {
+    mpLight->setBackground(makeSky());
+    mpLight->setCastsShadows(false);
+    PhongBRDF brdf;
+    brdf.mSpecular = float4(0.0f);
+    float light[2] = {};
+    for (int i = 0; i < 2; ++i) {
+        float4 sum(0.0f);
+        for (int k = 0; k < 400; ++k)
+            mpLight->integrate(i ? mPoint.turnedRound() : mPoint, brdf, false, &sum);
+        light[i] = sum.x / 400;
+    }
+    EXPECT_GT(light[0], 1);
+    EXPECT_NEAR(light[0], light[1], 0.03f * light[0]);
+}
+
 TEST_F(EnvironmentLight, LightsASurfaceWithoutMakingItMoreOpaque) {
     mpLight->setBackground(Ref<IBackgroundShader>(new ConstantColorBackground));
     const Ref<Shader> shader(ObjectFactory().create("CompleteOpenGL"));

@@ -115,6 +115,19 @@ TEST(TransformedTriMesh, FacesBringTheirOwnFlagsAndShaders) {
     EXPECT_FALSE(placed->pollShaderChanges());
 }
 
+TEST(TransformedTriMesh, AbsentFacesStopNoRayAndGiveNoLight) {
+    const Ref<PlainShader> glowing(new PlainShader(true));
+    const Ref<OwnedMesh> mesh = MakeSquare();
+    const uint32_t flags[] = {FACE_ABSENT, FACE_CASTS_SHADOWS};
+    mesh->setFaceStream(FACE_FLAGS, 1, UINT, flags);
+    const Placed placed(mesh, Matrix4::identity(), glowing);
+    EXPECT_EQ(FacesOf(placed), std::vector<uint32_t>{1});
+    const Ref<RecordingMeshLight> light(new RecordingMeshLight);
+    placed->addEmissiveTriangles(light.get());
+    ASSERT_EQ(light->mEmitters.size(), 1u);
+    EXPECT_EQ(light->mEmitters[0].mnFace, 1u);
+}
+
 TEST(TransformedTriMesh, AMissingFaceShaderEmptiesTheMesh) {
     TraceRecorder trace;
     const Ref<PlainShader> shader(new PlainShader);

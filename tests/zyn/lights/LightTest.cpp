@@ -115,15 +115,16 @@ TEST_F(LightShadows, FallBehindWhatStandsInTheWay) {
     ExpectNear(shadowAt(1.5f, 2), visible);
 }
 
-TEST_F(LightShadows, AnalyticPrimitivesCountWhateverTheirDistance) {
+TEST_F(LightShadows, FallBehindAnalyticPrimitivesToo) {
     mSquare.mpLight->setCastsShadows(true);
     const Ref<PrimitiveCollection> primitives = new PrimitiveCollection;
     primitives->beginPrimitives();
     primitives->addSphere({.mPosition = {1.5f, 0.5f, 10}, .mfRadius = 0.5f});
     primitives->endPrimitives();
     mSquare.mContext.mpPrimitives = primitives.get();
-    ExpectNear(shadowAt(1.5f, 2), float4(0.0f));
-    ExpectNear(shadowAt(3, 2), {1, 1, 1, 0});
+    ExpectNear(shadowAt(1.5f, 20), float4(0.0f));
+    ExpectNear(shadowAt(1.5f, 2), {1, 1, 1, 0}); // the ball lies behind the light
+    ExpectNear(shadowAt(3, 20), {1, 1, 1, 0});
 }
 
 // The square lies a ten-thousandth above the point, as things do in a scene of that size.

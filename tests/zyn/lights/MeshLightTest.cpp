@@ -9,7 +9,9 @@
 #include "zyn/lighting/PhongBRDF.h"
 #include "zyn/lights/mesh/MeshLight.h"
 #include "zyn/ray/FaceFlag.h"
+#include "zyn/rayquery/ClippingPlane.h"
 #include "zyn/samplers/SphericalTriangle.h"
+#include "zyn/shaders/uber/QuillmereUberShader.h"
 
 namespace {
 
@@ -120,6 +122,52 @@ TEST_F(GlowingPanel, LightsSmoke) {
             mpLight->integrate(point, brdf, true, &sum);
         EXPECT_NEAR(sum.x / kTimes, 2 * kGlow * kShareOfSky, 0.03f) << gather << virtualLights;
     }
+}
+
+// A lamp that takes over from another is aimed at as often as it deserves.
+TEST(MeshLight, FollowsLampsThatChange) {
+    const Ref<QuillmereUberShader> lamps[] = {new QuillmereUberShader, new QuillmereUberShader};
+    const auto shine = [&](float first, float second) {
+        lamps[0]->setParameter("Emissive", first, first, first, 1.0f);
+        lamps[1]->setParameter("Emissive", second, second, second, 1.0f);
+    };
+    shine(10, 0.001f);
+    const Ref<GeometryGroupInst> group(new GeometryGroupInst);
+    for (int i = 0; i < 2; ++i) {
+        const Ref<GeometryInst> panel = Place(MakeSquare(), lamps[i]);
+        panel->setTransformer(MoveBy(i ? 2 : -3, 0, 3));
+        group->addChild(panel);
+    }
+    const Ref<MeshLight> light(new MeshLight);
+    light->setParameter("Use Gather", false);
+    const Ref<Scene> scene(new Scene);
+    scene->setRoot(group);
+    scene->setMeshLight(light);
+    RenderContext context;
+    const Ray ray;
+    const HitAttributes hit;
+    const ShadingPoint point = {{0, 0, 0, 1}, kUp, kUp, kUp, ray, hit, context};
+    const auto countHits = [&] {
+        context.mpRayQuery = scene->prepareRayQuery();
+        int bright = 0;
+        for (int i = 0; i < 1000; ++i)
+            bright += light->illuminate(context.nextRandom(), 0.5f, point, 1).mColor.x > 0.01f;
+        return bright;
+    };
+    EXPECT_GT(countHits(), 990);
+    shine(0.001f, 10);
+    EXPECT_GT(countHits(), 990);
+}
+
+TEST_F(GlowingPanel, IsDarkWhereItIsCutAway) {
+    const Ref<ClippingPlane> cut(new ClippingPlane);
+    cut->setParameter("Plane Equation", 0.0f, 0.0f, -1.0f, 0.5f); // below the panel
+    mContext.mpClipper = cut.get();
+    PhongBRDF brdf;
+    brdf.mSpecular = float4(0.0f);
+    EXPECT_EQ(meanLight(brdf, true, true).x, 0);
+    mContext.mbClipsOnlyView = true;
+    EXPECT_NEAR(meanLight(brdf, true, true).x, kGlow * mfViewFactor, 0.03f);
 }
 
 TEST_F(GlowingPanel, ShowsInHighlights) {

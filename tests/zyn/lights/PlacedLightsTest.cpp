@@ -88,7 +88,7 @@ TEST_F(PlacedLights, SoftLampsAreDisksThatFaceThePoint) {
     } cases[] = {{1, 0.5f, {0, 1, 5, 1}},
                  {0.5f, 1, {-1, 0, 5, 1}},
                  {0, 0.5f, {0, -1, 5, 1}},
-                 {0.5f, 0.5f, {-0.02f, 0.01f, 5, 1}}};
+                 {0.5f, 0.5f, {0, 0, 5, 1}}};
     for (const auto& test : cases) {
         const LightSample sample = light.illuminate(test.u, test.v, pointAt(0, 0), 0);
         ExpectNear(float4(0, 0, 0, 1) + sample.mDirection * sample.mfDistance, test.mPlace);

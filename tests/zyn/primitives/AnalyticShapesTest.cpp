@@ -104,6 +104,28 @@ TEST(AnalyticShapes, KeepToTheRaysLimits) {
     }
 }
 
+// Whatever rounding did to the place where the ray begins.
+TEST(AnalyticShapes, ARayThatEntersAShapeMeetsItsOtherSide) {
+    const Sphere ball(At(2, 0, 0, 1), kUnmoved);
+    const RoundedCylinder tube(At(0, 0, 0, 1, true), At(4, 0, 0, 1), kUnmoved);
+    const RoundedCone cone(At(0, 0, 0, 1, true), At(4, 0, 0, 1.5f), kUnmoved);
+    for (const Primitive* shape :
+         {(const Primitive*)&ball, (const Primitive*)&tube, (const Primitive*)&cone}) {
+        for (const float error : {-1e-6f, 0.0f, 1e-6f}) {
+            Ray towards = MakeRay({2, 0.3f, 5, 1}, {0, 0, -1, 0});
+            ASSERT_TRUE(shape->intersect(towards, false));
+            const float surface = 5 - towards.mfTMax;
+            for (const float side : {-1.0f, 1.0f}) {
+                Ray leaving = MakeRay({2, 0.3f, surface + error, 1}, {0, 0, side, 0});
+                leaving.mpSkip = shape;
+                EXPECT_EQ(shape->intersect(leaving, false), side < 0);
+                if (side > 0) continue;
+                EXPECT_NEAR(leaving.mfTMax, 2 * surface, 1e-4f);
+            }
+        }
+    }
+}
+
 TEST(AnalyticShapes, FlagsSayWhichRaysSeeThem) {
     const auto isHit = [](uint32_t flags, uint32_t kind) {
         RoundedCone cone(At(0, 0, 0, 1, true), At(4, 0, 0, 2), kUnmoved);

@@ -155,6 +155,30 @@ TEST_F(PrimitiveCollectionTest, RoundsThePathsJointsAndOpenEnds) {
     EXPECT_FLOAT_EQ(trace({0, 0, 9, 1}, down), 8);
 }
 
+// Otherwise a see-through thread would have a dark spot at every joint.
+TEST_F(PrimitiveCollectionTest, APathIsOneBodyForRaysThatPassThroughIt) {
+    mpCollection->beginPrimitives();
+    for (const PathPoint& point : {At(0, 0, 0), At(10, 0, 0), At(20, 3, 0), At(30, 3, 0)})
+        mpCollection->addCylinderPathPoint(point);
+    mpCollection->addCylinderPath();
+    mpCollection->endPrimitives();
+    for (int i = 0; i < 200; ++i) {
+        const float x = 5.03f + 0.1f * i;
+        float4 origin(x, std::clamp(0.3f * (x - 10), 0.0f, 3.0f), 5, 1);
+        const Primitive* left = nullptr;
+        int surfaces = 0;
+        for (; surfaces < 9; ++surfaces) {
+            Ray ray(origin, {0.1f, 0, -1, 0});
+            ray.mpSkip = left;
+            ray.mfTMin = 1e-5f;
+            left = mpCollection->traceClosest(&ray);
+            if (!left) break;
+            origin = ray.hitPoint();
+        }
+        EXPECT_EQ(surfaces, 2) << i;
+    }
+}
+
 TEST_F(PrimitiveCollectionTest, LeavesOutWhatHasNoPlace) {
     const TraceRecorder trace;
     const float nan = std::numeric_limits<float>::quiet_NaN();

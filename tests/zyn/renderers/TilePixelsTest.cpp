@@ -153,6 +153,14 @@ TEST(TilePixels, AChangeCanBeMeasuredWithoutMakingIt) {
     EXPECT_EQ(target.floats().y, 0.4f);
 }
 
+// Black and white passes come to a mean, from which late ones hardly move the pixel.
+TEST(TilePixels, BytesGetNoWorseWithMorePasses) {
+    Target target(UCHAR, LAYOUT_RGBA);
+    for (int pass = 0; pass < 40000; ++pass)
+        target.write(float4(pass * 7 % 10 < 3 ? 1.0f : 0.0f), {true, 1.0f / (pass + 1), false});
+    EXPECT_NEAR(target.bytes()[0], 0.3f * 255, 1);
+}
+
 TEST(TilePixels, ASteadyColorStaysThroughManyPasses) {
     Target target(UCHAR, LAYOUT_BGRA);
     const float4 color(0.3f, 0.61f, 0.97f, 1);

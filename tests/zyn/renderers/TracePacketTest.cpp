@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "RenderParts.h"
+#include "zyn/ray/FaceFlag.h"
 #include "zyn/ray/HitAttributes.h"
 #include "zyn/scene/PrimitiveCollection.h"
 #include "zyn/tracing/RenderContext.h"
@@ -17,7 +18,7 @@ public:
     ShadedColor shade(const Ray& ray, const HitAttributes&, RenderContext& context) const override {
         EXPECT_EQ(context.mIORList.size(), 1);
         EXPECT_EQ(context.mIORList.currentIOR(), 1);
-        context.mIORList.SetCurrentObject(reinterpret_cast<const Geometry*>(this));
+        context.mIORList.SetCurrentObject(this);
         context.mIORList.push(1.5f); // the next ray must not find it
         return {ray.hitPoint(), {1, 1, 1, 0}};
     }
@@ -47,6 +48,7 @@ protected:
 
     void prepare() {
         mContext.mpRayQuery = mpScene->prepareRayQuery();
+        mContext.mpGround = mpScene->getGround().isEmpty() ? nullptr : &mpScene->getGround();
         mContext.mpPrimitives = mpScene->getPrimitiveCollection();
         mContext.mpBackground[0] = mpScene->getBackground(0);
         mContext.mbBackfaceCulling = mpScene->isCulling();
@@ -64,7 +66,7 @@ protected:
         mPacket.mnPass = mPacket.mnBlockX = mPacket.mnBlockY = 0;
         mPacket.mnViewCount = 0;
         std::ranges::fill(mPacket.mnViews, 0);
-        traceAndShadePacket(mContext, &mPacket, 1);
+        traceAndShadePacket(mContext, &mPacket);
     }
 
     const Ref<Scene> mpScene = new Scene;
@@ -92,6 +94,56 @@ TEST_F(TracePacket, CullingLooksThroughBacksides) {
     EXPECT_EQ(mPacket.mnHitMask, 0u);
     trace();
     EXPECT_EQ(mPacket.mnHitMask, 7u);
+}
+
+TEST_F(TracePacket, AMirroredSurfaceKeepsItsFront) {
+    const Ref<ConstTransformer> mirror(new ConstTransformer);
+    mirror->scale(-1, 1, 1);
+    mirror->translate(-1, 0, 0);
+    const Ref<GeometryInst> square = Place(MakeSquare(), new PlaceShader);
+    square->setTransformer(mirror);
+    mpScene->setRoot(square);
+    mpScene->enableCulling(1);
+    prepare();
+    trace();
+    EXPECT_EQ(mPacket.mnHitMask, 7u);
+    trace(1);
+    EXPECT_EQ(mPacket.mnHitMask, 0u);
+}
+
+// The ground reaches farther than the square, which lies in its plane.
+TEST_F(TracePacket, TheGroundIsSeenWhereNothingElseLies) {
+    const Ref<OwnedMesh> ground(
+        new OwnedMesh({-9, -9, 0, 9, -9, 0, 9, 9, 0, -9, 9, 0}, {0, 1, 2, 0, 2, 3}));
+    const std::vector<uint32_t> flags(2, FACE_GROUND | FACE_HIDDEN);
+    ground->setFaceStream(FACE_FLAGS, 1, UINT, flags.data());
+    for (const float height : {0.0f, 1e-7f, -1e-7f, 0.01f}) {
+        const Ref<GeometryInst> plane = Place(ground, new PlaceShader);
+        plane->setTransformer(MoveBy(0, 0, height));
+        const Ref<GeometryGroupInst> group(new GeometryGroupInst);
+        group->addChild(plane);
+        group->addChild(Place(MakeSquare(), new PlaceShader));
+        mpScene->setRoot(group);
+        prepare();
+        for (const float down : {-1.0f, 1.0f}) {
+            trace(down);
+            const bool covered = height == 0.01f && down < 0;
+            for (int i = 0; i < 4; ++i) {
+                const auto* hit = dynamic_cast<const Triangle*>(mPacket.mpHit[i]);
+                ASSERT_TRUE(hit);
+                EXPECT_EQ((hit->mFlags & FACE_GROUND) != 0, i == 3 || covered) << height << down;
+                Ray ray(mPacket.origin(i), {0, 0, down, 0});
+                mContext.traceClosest(&ray);
+                EXPECT_EQ(ray.mpHit, hit);
+            }
+        }
+    }
+
+    // It isn't cut either.
+    const Ref<LowPass> clipper(new LowPass);
+    mContext.mpClipper = clipper.get();
+    trace(-0.5f); // at a distance of 1, the square lies behind what is cut away
+    EXPECT_EQ(mPacket.mnHitMask, 15u);
 }
 
 TEST_F(TracePacket, TheNearerOfTriangleAndPrimitiveIsSeen) {
@@ -133,9 +185,16 @@ TEST_F(TracePacket, AClipperNarrowsTheRays) {
     group->addChild(above);
     group->addChild(Place(MakeSquare(), new PlaceShader));
     mpScene->setRoot(group);
+    const Ref<PrimitiveCollection> balls(new PrimitiveCollection);
+    balls->beginPrimitives();
+    balls->addSphere({.mPosition = {0.25f, 0.4f, 0.6f}, .mfRadius = 0.05f});
+    balls->endPrimitives();
+    mpScene->setPrimitiveCollection(balls);
     prepare();
     trace();
     EXPECT_NEAR(mPacket.mClosestDistance[0], 1, 1e-6f);
+    mpScene->setPrimitiveCollection(new PrimitiveCollection);
+    prepare();
     mContext.mpClipper = nullptr;
     trace();
     EXPECT_NEAR(mPacket.mClosestDistance[0], 0.5f, 1e-6f);

@@ -272,6 +272,38 @@ TEST(Instances, ALateLoaderIsAskedAsWell) {
     ExpectBounds(*instance, {0, 0, 0}, {1, 1, 0});
 }
 
+TEST(Instances, ALoaderThatFailedIsAskedAgain) {
+    struct Unreliable : IGroupLoadCallback, IGeometryLoader {
+        void load(const Ref<IGeometryGroupInst>& group) override {
+            group->addChild(Place(MakeSquare(), new PlainShader));
+            if (mbFails) throw std::bad_alloc();
+            group->addChild(Place(MakeSquare(), new PlainShader));
+        }
+        void load(const Ref<IGeometry>& geometry) override {
+            const Ref<ITriangleMesh> mesh(geometry);
+            mesh->setCounts(4, 2);
+            mesh->setVertexStream(VERTEX_POSITION, 3, FLOAT, mpSquare->mPositions.data());
+            if (mbFails) throw std::bad_alloc();
+            mesh->setFaceStream(FACE_INDICES, 3, UINT, mpSquare->mIndices.data());
+        }
+        void unload(const Ref<IGeometryGroupInst>&) override {}
+        void unload(const Ref<IGeometry>&) override {}
+        const Ref<OwnedMesh> mpSquare = MakeSquare();
+        bool mbFails = true;
+    };
+    const Ref<Unreliable> loader(new Unreliable);
+    const Ref<GeometryGroupInst> group(new GeometryGroupInst);
+    group->setLoader(Ref<IGroupLoadCallback>(loader));
+    const Ref<TriangleMesh> mesh(new TriangleMesh);
+    mesh->setLoader(Ref<IGeometryLoader>(loader));
+    const Ref<GeometryInst> instance = Place(mesh, new PlainShader);
+    EXPECT_THROW(group->getFirstNode()->getBounds(), std::bad_alloc);
+    EXPECT_THROW(instance->getFirstNode()->getBounds(), std::bad_alloc);
+    loader->mbFails = false;
+    EXPECT_EQ(group->getFirstNode()->getPrimitiveCount(), 4u);
+    EXPECT_EQ(instance->getFirstNode()->getPrimitiveCount(), 2u);
+}
+
 TEST(Instances, AGroupIsFilledWhenItIsFirstNeeded) {
     const Ref<SquareLoader> loader(new SquareLoader);
     const Ref<GeometryGroupInst> group(new GeometryGroupInst), scene = GroupOf({group});

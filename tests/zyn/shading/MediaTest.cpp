@@ -15,9 +15,9 @@ namespace {
 using namespace ZYN;
 
 // Only the addresses count.
-const Geometry* Object(int i) {
-    static char objects[4];
-    return reinterpret_cast<const Geometry*>(&objects[i]);
+const void* Object(int i) {
+    static const char objects[4] = {};
+    return &objects[i];
 }
 
 TEST(Media, DirectionsBendByTheLawOfRefraction) {
@@ -46,7 +46,7 @@ TEST(Media, LeavingAnObjectUncoversWhatItLiesIn) {
     IOROrderedList media;
     EXPECT_FLOAT_EQ(media.currentIOR(), 1.000293f);
     const struct {
-        const Geometry* mpObject;
+        const void* mpObject;
         float mfPushed; // 0 pops
         float mfExpected;
     } steps[] = {{Object(0), 1.5f, 1.5f}, {Object(1), 1.3f, 1.3f},  {Object(0), 1.7f, 1.7f},

@@ -68,6 +68,7 @@ TEST(TransparentShadows, LightIsFilteredByWhatItPasses) {
     EXPECT_FLOAT_EQ(panes.lightFrom(2.5f), 0.5f * (1 - 0.25f * 0.5f));
     EXPECT_EQ(panes.lightFrom(3.5f), 0);
     EXPECT_EQ(Panes({{1, glass(1), FACE_RECEIVES_SHADOWS}}).lightFrom(5), 1);
+    EXPECT_FLOAT_EQ(Panes({{1, glass(1), kDefaultFaceFlags, 0.25f}}).lightFrom(5), 0.75f);
 }
 
 TEST(TransparentShadows, CoincidentSurfacesFarAwayLetTheRayPass) {

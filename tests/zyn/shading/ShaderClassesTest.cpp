@@ -3,6 +3,7 @@
 
 #include <sstream>
 
+#include "ShadingParts.h"
 #include "zyn/backgrounds/BackgroundShader.h"
 #include "zyn/context/ObjectFactory.h"
 #include "zyn/shaders/BaseRayTracingShader.h"
@@ -159,6 +160,19 @@ TEST(ShaderClasses, KeepTheirNamesKindsAndParameters) {
         EXPECT_FALSE(shader->isEmissive() || shader->isTransparent());
         EXPECT_EQ(ListParameters(*shader),
                   std::string("Name (8) Default\n") + expected.mParameters);
+    }
+}
+
+// Lit by a glowing panel, they would ask it for its light without end.
+TEST(ShaderClasses, SimpleOnesAreDarkForRaysThatLookForLight) {
+    for (const char* name :
+         {"CompleteOpenGL", "CompleteOpenGLTextured", "CompleteOpenGLTexturedBumped"}) {
+        LitSquare square{Ref<IShader>(ObjectFactory().create(name))};
+        Ray ray = LitSquare::rayFrom(1);
+        ray.setKind(RAY_EMISSION);
+        ASSERT_TRUE(square.prepare().traceAndShade(&ray, nullptr));
+        EXPECT_TRUE(isBlack(ray.mShaded.mColor)) << name;
+        EXPECT_TRUE(ray.mShaded.isOpaque()) << name;
     }
 }
 

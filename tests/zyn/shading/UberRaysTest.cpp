@@ -101,6 +101,19 @@ TEST(Transmission, APaneOfGlassShiftsWhatLiesBehindIt) {
     }
 }
 
+// Or it would only be bent on its way in.
+TEST(Transmission, LightMeetsTheFarSideOfGlassWhoseBackFacesAreCulled) {
+    for (const bool culls : {false, true}) {
+        Hall hall(1);
+        makeGlass(hall.mpMaterial.get());
+        hall.mPanes.mContext.mbBackfaceCulling = culls;
+        Ray ray = arriving(45, 1);
+        EXPECT_TRUE(hall.mPanes.mContext.traceAndShade(&ray, nullptr));
+        ASSERT_EQ(hall.mpRed->mRays.size(), 1);
+        EXPECT_NEAR(hall.mpRed->mRays[0].mDirection.y, M_SQRT1_2, 1e-5);
+    }
+}
+
 // Each pane shades itself again when its colour isn't a number, but not the panes behind it too.
 TEST(Transmission, RubbishBehindManyPanesIsLookedAtAFewTimesOnly) {
     const Ref<QuillmereUberShader> material(new QuillmereUberShader);
@@ -162,36 +175,20 @@ TEST(Transmission, LightIsThrownBackInsideAFewTimes) {
     }
 }
 
-TEST(Transmission, PathsThatMatterLittleAreSeldomBent) {
+// Or the scene behind a ball of glass would be seen twice, bent and straight.
+TEST(Transmission, PathsThatMatterLittleAreBentToo) {
     Hall hall;
     makeGlass(hall.mpMaterial.get());
     Ray ray = arriving(45, 1);
-    ray.mfWeight = 0.25f;
-    Hall::Hit hit(hall, ray);
-    const ShadingFrame frame = hall.frame(hit);
-    constexpr int kRays = 2000;
-    for (; hit.mRay.mnPass < kRays; ++hit.mRay.mnPass)
-        hall.mpMaterial->traceTransmission(frame);
-    int bent = 0;
-    for (const Ray& behind : hall.mpRed->mRays)
-        bent += behind.mDirection.y < 0.6f;
-    EXPECT_NEAR(bent, kRays / 4, 80); // four standard deviations
-}
-
-// Or the scene behind a ball of glass would be seen twice, bent and straight.
-TEST(Transmission, WhatMakesUpMostOfThePictureIsAlwaysBent) {
-    for (const float weight : {0.5f, 0.96f, 1.0f}) {
-        Hall hall;
-        makeGlass(hall.mpMaterial.get());
-        Ray ray = arriving(45, 1);
-        ray.mfWeight = weight;
-        const Hall::Hit hit(hall, ray);
-        const ShadingFrame frame = hall.frame(hit);
-        for (int i = 0; i < 200; ++i)
-            hall.mpMaterial->traceTransmission(frame);
-        for (const Ray& behind : hall.mpRed->mRays)
-            EXPECT_LT(behind.mDirection.y, 0.6f);
+    ray.mfWeight = 0.01f;
+    for (int pass = 0; pass < 100; ++pass) {
+        Ray next = ray;
+        next.mnPass = pass;
+        hall.mPanes.mContext.traceAndShade(&next, nullptr);
     }
+    ASSERT_EQ(hall.mpRed->mRays.size(), 100);
+    for (const Ray& behind : hall.mpRed->mRays)
+        EXPECT_LT(behind.mDirection.y, 0.6f);
 }
 
 TEST(Transmission, TheSurfaceLiesOverWhatIsBehindIt) {
@@ -311,6 +308,31 @@ TEST(Interreflection, TakesWhatTheMaterialAsksFor) {
     ExpectColor(gather(), {0, 0, 1, 0}); // and from the background
     brdf.mDiffuse = brdf.mSpecular = {0, 0, 0, 1};
     ExpectColor(gather(), float4(0.0f));
+}
+
+// Few of the paths through a weak mirror gather light, and each of them stands for the others.
+TEST(Interreflection, IsTheSameInStrongAndWeakMirrors) {
+    Hall hall;
+    hall.mpMaterial->setParameter("Diffuse", 1.0f, 1.0f, 1.0f, 0.0f);
+    hall.mpMaterial->setParameter("Diffuse Inter-reflection", true);
+    const ProgressiveIntegrator2D choices;
+    hall.mPanes.mContext.mpIntegrator[2] = &choices;
+    const auto seenWith = [&](float weight) {
+        constexpr int kPasses = 1 << 14;
+        float sum = 0;
+        for (int pass = 0; pass < kPasses; ++pass) {
+            Ray ray = arriving();
+            ray.mfWeight = weight;
+            ray.mnPass = pass;
+            hall.mPanes.mContext.traceAndShade(&ray, nullptr);
+            sum += ray.mShaded.mColor.z;
+        }
+        return sum / kPasses;
+    };
+    const float expected = seenWith(1);
+    EXPECT_GT(expected, 0.5f);
+    for (const float weight : {4.0f, 0.5f, 0.25f, 0.1f})
+        EXPECT_NEAR(seenWith(weight), expected, 0.05f) << weight;
 }
 
 // The same everywhere.

@@ -6,7 +6,9 @@
 
 #include "../CountingAllocator.h"
 #include "../ExpectNear.h"
+#include "../PaintedMap.h"
 #include "ShadingParts.h"
+#include "zyn/backgrounds/ConstantColorBackground.h"
 #include "zyn/ray/FaceFlag.h"
 #include "zyn/shaders/uber/Jitter.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
@@ -152,6 +154,28 @@ TEST(UberShader, NeverShowsColorsThatArentNumbers) {
         ExpectColor(square.shade().mColor, float4(0.0f));
         ExpectColor(square.shade().mOpacity, kOpaque);
     }
+}
+
+// One such pixel would stay in the picture forever, and spoil those around it.
+TEST(UberShader, TakesNoOpacityThatIsntANumber) {
+    const MapMaker maps;
+    UberSquare square;
+    square.mpMaterial->setParameter("Transparency", 0.25f, 0.25f, 0.25f, 0.0f);
+    square.mpMaterial->setParameter("OpacityTexture", maps.fill(float4(std::nanf(""))));
+    EXPECT_TRUE(isFinite4(square.shade().mOpacity));
+    Ray shadow = LitSquare::rayFrom(1);
+    shadow.setKind(RAY_SHADOW);
+    EXPECT_TRUE(isFinite4(square.shade(shadow).mOpacity));
+}
+
+TEST(UberShader, HidesWhatLiesBehindButNotTheBackground) {
+    UberSquare square;
+    square.setFlags(FACE_NOT_RENDERED);
+    const Ref<ConstantColorBackground> picture(new ConstantColorBackground);
+    picture->setParameter("Background Color", 0.0f, 0.5f, 0.0f, 1.0f);
+    square.mContext.mpBackground[0] = picture.get();
+    ExpectColor(square.shade().mColor, {0, 0.5f, 0, 0});
+    ExpectColor(square.shade().mOpacity, kOpaque);
 }
 
 TEST(UberShader, MarksRepairedFaces) {

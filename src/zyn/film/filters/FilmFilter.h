@@ -58,7 +58,7 @@ public:
     // row below.
     virtual int32_t getTileBounds(int32_t x0, int32_t y0, float4* filmX, float4* filmY) const = 0;
 
-    // One sample's share of a pixel, by which the rays' importance is scaled.
+    // One sample's share of a pixel.
     virtual float getSampleWeight() const { return 1; }
 
     // The next packet's position in the frame, and the number of earlier packets in its pixels,

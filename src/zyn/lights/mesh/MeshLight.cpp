@@ -6,6 +6,8 @@
 #include "zyn/core/Trace.h"
 #include "zyn/geometry/Triangle.h"
 #include "zyn/lighting/MaterialBRDF.h"
+#include "zyn/ray/PreShader.h"
+#include "zyn/ray/Shader.h"
 #include "zyn/ray/TransformedGeometry.h"
 #include "zyn/samplers/SphericalTriangle.h"
 #include "zyn/samplers/UtilsSampling.h"
@@ -51,18 +53,35 @@ MeshLight::MeshLight() {
 
 int32_t MeshLight::addTriangle(uint32_t face, const float4* p0, const float4* p1, const float4* p2,
                                const PreShader* preShader) {
+    const Shader* emitter = preShader ? preShader->mpShader : nullptr;
+    if ((mEmitters.empty() || mEmitters.back() != emitter) &&
+        std::ranges::find(mEmitters, emitter) == mEmitters.end())
+        mEmitters.push_back(emitter);
     return mTree.addTriangle({{p0, p1, p2}, preShader, face});
 }
 
 void MeshLight::clear() {
     mTree.clear();
-    mGrid.resetGrid();
+    mEmitters.clear();
+    resetGrid();
+}
+
+bool MeshLight::resetGrid() {
+    mnGridStamp = NextChangeStamp();
+    return mGrid.resetGrid();
 }
 
 bool MeshLight::rebuildIfDirty() {
-    if (mTree.rebuildIfDirty() && mGrid.resetGrid()) return true;
+    if (mTree.rebuildIfDirty() && resetGrid()) return true;
     clear();
     return false;
+}
+
+bool MeshLight::followEmission() {
+    const bool changed = std::ranges::any_of(mEmitters, [this](const Shader* emitter) {
+        return emitter && IsLaterStamp(emitter->getEmissionStamp(), mnGridStamp);
+    });
+    return !changed || resetGrid();
 }
 
 bool MeshLight::isCulled(const ShadingPoint&) const {
@@ -80,9 +99,11 @@ void MeshLight::addSampleContribution(float u, float v, const ShadingPoint& poin
 void MeshLight::addUnorientedSampleContribution(float u, float v, const ShadingPoint& point,
                                                 const MaterialBRDF& brdf, bool shadows,
                                                 float4* sum) const {
-    for (int estimator = 0; estimator < kEstimators; ++estimator) {
-        const LightSample sample = illuminate(u, v, point, estimator);
-        if (!isBlack(sample.mColor)) addScatteredLight(sample, point, brdf, shadows, sum);
+    for (const ShadingPoint& side : {point, point.turnedRound()}) {
+        for (int estimator = 0; estimator < kEstimators; ++estimator) {
+            const LightSample sample = illuminate(u, v, side, estimator);
+            if (!isBlack(sample.mColor)) addScatteredLight(sample, side, brdf, shadows, sum);
+        }
     }
 }
 
@@ -120,6 +141,7 @@ bool MeshLight::sampleVirtualLight(float u, float v, const ShadingPoint& point, 
     if (out->mfFraction == 0 || Dot4(point.mNormal, place.mDirection) < 1e-6f) return false;
 
     const float4 position = point.mPosition + place.mDirection * place.mfDistance;
+    if (!point.mContext.isLampThere(position)) return false;
     const float4 emission =
         triangle->getEmission(place.mWeights, kFootprint, position, point.mContext);
     if (isBlack(emission)) return false;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "zyn/geometry/EmissiveTriangles.h"
 #include "zyn/lighting/Light.h"
 #include "zyn/lights/IMeshLight.h"
@@ -9,6 +11,7 @@
 namespace ZYN {
 
 class Primitive;
+class Shader;
 
 // A light made of a scene's emissive triangles.
 //
@@ -29,7 +32,8 @@ public:
                         const PreShader* preShader) override;
     void clear() override;
     bool rebuildIfDirty() override;
-    void resetGrid() { mGrid.resetGrid(); } // forgets how much each triangle matters
+    bool followEmission() override;
+    bool resetGrid(); // forgets how much each triangle matters; false without memory
     void setSceneBounds(const BBox& bounds) override { mGrid.setSceneBounds(bounds); }
 
     // The number of cells with their own choice of triangles. Between renders.
@@ -75,6 +79,8 @@ private:
     bool mbUseVirtualLights = true;
     float4 mPosition = {0, 5, 0, 1}; // a parameter without effect
 
+    std::vector<const Shader*> mEmitters; // of the triangles
+    uint32_t mnGridStamp = 0;             // when the grid was last reset
     MeshLightTree mTree;
     MeshLightGrid mGrid{mTree};
 };

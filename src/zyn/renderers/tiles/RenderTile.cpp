@@ -135,7 +135,7 @@ private:
             if (!mFilter.packetInView(x, y, h)) continue;
             setView(view, h, packet);
             mCamera.generateViewPacket(packet, mContext, view, h);
-            traceAndShadePacket(mContext, packet, mFilter.getSampleWeight());
+            traceAndShadePacket(mContext, packet);
             mFilter.addPacket4(x, y, *packet, h, view);
         }
         return true;

@@ -1,5 +1,6 @@
 #include "zyn/renderers/tiles/TilePixels.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "zyn/framebuffer/Framebuffer.h"
@@ -36,7 +37,6 @@ struct FloatPixel {
         _mm_store_ps(reinterpret_cast<float*>(pixel),
                      _mm_or_ps(_mm_and_ps(mask.mFloats, value), kept));
     }
-    static __m128 rounded(__m128 value) { return value; }
 };
 
 struct BytePixel {
@@ -60,9 +60,6 @@ struct BytePixel {
         const uint32_t mixed = (bytes & mask.mnBytes) | (old & ~mask.mnBytes);
         std::memcpy(pixel, &mixed, sizeof mixed);
     }
-    // Makes store() round to the nearest, so that a constant colour doesn't darken from pass to
-    // pass.
-    static __m128 rounded(__m128 value) { return _mm_add_ps(value, _mm_set1_ps(0.5f / 255)); }
 };
 
 // Calls `action` with the type of the framebuffer's pixels.
@@ -80,16 +77,31 @@ __m128 inMemoryOrder(const Framebuffer& framebuffer, __m128 rgba) {
 }
 
 // Writes a value, or blends it in with a weight.
-template <class Pixel>
 void blendPixel(char* pixel, float4 value, float weight, const ChannelMask& mask) {
     // The first pass replaces the old contents, which may be NaN.
     if (weight != 1) {
-        const __m128 old = Pixel::load(pixel);
-        value = Pixel::rounded(
-            _mm_add_ps(old, _mm_mul_ps(_mm_set1_ps(weight), _mm_sub_ps(value, old))));
+        const float4 old = FloatPixel::load(pixel);
+        value = old + (value - old) * weight;
     }
     if (mask.mbOpaque) value.w = 1;
-    Pixel::store(pixel, value, mask);
+    FloatPixel::store(pixel, value, mask);
+}
+
+// The same for bytes. `rest` is what they lose.
+void blendPixel(char* pixel, int8_t* rest, float4 value, float weight, const ChannelMask& mask) {
+    constexpr float kRest = Framebuffer::kRest;
+    constexpr float kHalfStep = 0.5f / 255; // store() rounds down
+    if (weight != 1) {
+        const float4 lost(rest[0], rest[1], rest[2], rest[3]);
+        const float4 old = float4(BytePixel::load(pixel)) + lost * (1 / (kRest * 255));
+        value = old + (value - old) * weight;
+    }
+    if (mask.mbOpaque) value.w = 1;
+    BytePixel::store(pixel, weight != 1 ? value + float4(kHalfStep) : value, mask);
+    const float4 lost = (value - float4(BytePixel::load(pixel))) * (255 * kRest);
+    for (int i = 0; i < 4; ++i)
+        if (mask.mnBytes >> 8 * i & 0xFF)
+            rest[i] = static_cast<int8_t>(std::max(-kRest, std::min(kRest, lost[i]))); // NaN too
 }
 
 // The gradient of the image at a pixel, for each channel.
@@ -153,19 +165,23 @@ void writeTilePixels(Framebuffer* framebuffer, const IRect2D& rect, int32_t tile
 
     const ChannelMask mask(mode);
     const float weight = blend.mbBlending ? blend.mfWeight : 1;
-    withPixelKind(*framebuffer, [&]<class Pixel>(Pixel) {
-        for (int32_t y = area.mnY; y < area.bottom(); ++y) {
-            const float4* const row = source.row(y - rect.mnY);
-            for (int32_t x = area.mnX; x < area.right(); ++x)
-                blendPixel<Pixel>(framebuffer->getPixel(x, y),
-                                  inMemoryOrder(*framebuffer, row[x - rect.mnX]), weight, mask);
+    const bool floats = framebuffer->getDataType() == FLOAT;
+    for (int32_t y = area.mnY; y < area.bottom(); ++y) {
+        const float4* const row = source.row(y - rect.mnY);
+        for (int32_t x = area.mnX; x < area.right(); ++x) {
+            char* const pixel = framebuffer->getPixel(x, y);
+            const float4 value = inMemoryOrder(*framebuffer, row[x - rect.mnX]);
+            if (floats)
+                blendPixel(pixel, value, weight, mask);
+            else
+                blendPixel(pixel, framebuffer->getRest(x, y), value, weight, mask);
         }
-    });
+    }
 }
 
 void blendPixelMasked(const float4& source, float4* destination, float weight,
                       CHANNEL_WRITE_MODE mode) {
-    blendPixel<FloatPixel>(reinterpret_cast<char*>(destination), source, weight, ChannelMask(mode));
+    blendPixel(reinterpret_cast<char*>(destination), source, weight, ChannelMask(mode));
 }
 
 void storePixelMasked8(const uint8_t source[4], uint8_t destination[4], CHANNEL_WRITE_MODE mode) {

@@ -7,6 +7,7 @@
 #include "zyn/ray/ShadeHit.h"
 #include "zyn/ray/TransformedGeometry.h"
 #include "zyn/rayquery/Clipper.h"
+#include "zyn/rayquery/GroundPlane.h"
 #include "zyn/rayquery/TreeWalk.h"
 #include "zyn/tracing/RenderContext.h"
 
@@ -46,7 +47,7 @@ void prepareRays(const RenderContext& context, RayPacket4* packet) {
     if (context.mpClipper) context.mpClipper->clipRayPacket4(packet);
 }
 
-Ray makeRay(const RayPacket4& packet, int lane, float sampleWeight) {
+Ray makeRay(const RayPacket4& packet, int lane) {
     Ray ray(packet.origin(lane), packet.direction(lane));
     ray.mFilmPosition = {packet.mFilmX[lane], packet.mFilmY[lane], 0, 0};
     ray.mnViewCount = packet.mnViewCount;
@@ -56,7 +57,6 @@ Ray makeRay(const RayPacket4& packet, int lane, float sampleWeight) {
     ray.mnPass = packet.sampleOf(lane);
     ray.mnPixelX = packet.mnBlockX;
     ray.mnPixelY = packet.mnBlockY;
-    ray.mfWeight = sampleWeight;
     ray.mfTMin = kCameraRayStart;
     ray.mfTMax = packet.mClosestDistance[lane];
     ray.mfFootprintBase = packet.mFootprintBase[lane];
@@ -87,7 +87,9 @@ void tracePrimitivesPacket4(const RenderContext& context, RayPacket4* packet) {
     if (!primitives || primitives->isEmpty()) return;
     for (int i = 0; i < 4; ++i) {
         Ray ray(packet->origin(i), packet->direction(i));
-        ray.mfTMax = packet->mpHit[i] ? packet->mClosestDistance[i] : kFarthestPrimitive;
+        ray.mfTMin = packet->mMinDistance[i];
+        ray.mfTMax = packet->mpHit[i] ? packet->mClosestDistance[i]
+                                      : std::min(packet->mMaxDistance[i], kFarthestPrimitive);
         const Primitive* const hit = primitives->traceClosest(&ray, context.mSettings.mbUseStack);
         if (!hit) continue;
         packet->mEntryDistance[i] = ray.mfTMin;
@@ -98,12 +100,19 @@ void tracePrimitivesPacket4(const RenderContext& context, RayPacket4* packet) {
     }
 }
 
+// What isn't in the tree of triangles.
+static void traceOthersPacket4(const RenderContext& context, RayPacket4* packet) {
+    if (context.mpGround)
+        context.mpGround->meet(packet, kCameraRayStart, context.mbBackfaceCulling);
+    tracePrimitivesPacket4(context, packet);
+}
+
 void traceClosestPacket4(const RenderContext& context, RayPacket4* packet) {
     forgetHits(packet);
     if (const RayQueryTree* tree = context.mpRayQuery)
         context.mbBackfaceCulling ? traceTreePacket4<CULL_BACK>(*tree, packet)
                                   : traceTreePacket4<CULL_NONE>(*tree, packet);
-    tracePrimitivesPacket4(context, packet);
+    traceOthersPacket4(context, packet);
 }
 
 void traceClosestPacket4WithSignMask(const RenderContext& context, RayPacket4* packet,
@@ -113,16 +122,16 @@ void traceClosestPacket4WithSignMask(const RenderContext& context, RayPacket4* p
         context.mbBackfaceCulling
             ? traceTreePacket4WithSignMask<CULL_BACK>(*tree, packet, nRaySignMask)
             : traceTreePacket4WithSignMask<CULL_NONE>(*tree, packet, nRaySignMask);
-    tracePrimitivesPacket4(context, packet);
+    traceOthersPacket4(context, packet);
 }
 
-void traceAndShadePacket(RenderContext& context, RayPacket4* packet, float sampleWeight) {
+void traceAndShadePacket(RenderContext& context, RayPacket4* packet) {
     context.mStats[STAT_CAMERA_RAYS] += 4;
     packet->mnHitMask = 0;
     prepareRays(context, packet);
     traceClosestPacket4(context, packet);
     for (int lane = 0; lane < 4; ++lane) {
-        Ray ray = makeRay(*packet, lane, sampleWeight);
+        Ray ray = makeRay(*packet, lane);
         if (packet->mnHitMask >> lane & 1) {
             ray.mBarycentric.y = packet->mBarycentricU[lane];
             ray.mBarycentric.z = packet->mBarycentricV[lane];

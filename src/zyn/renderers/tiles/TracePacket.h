@@ -8,7 +8,7 @@ namespace ZYN {
 class RenderContext;
 
 // The nearest hit of each ray among triangles and analytic primitives. First set the rays and their
-// intervals, and clear mnHitMask. Analytic primitives ignore the intervals.
+// intervals, and clear mnHitMask.
 void traceClosestPacket4(const RenderContext& context, RayPacket4* packet);
 
 // The same if the common signs of the directions are known (see TreeWalk.h).
@@ -19,6 +19,6 @@ void traceClosestPacket4WithSignMask(const RenderContext& context, RayPacket4* p
 void tracePrimitivesPacket4(const RenderContext& context, RayPacket4* packet);
 
 // Traces a camera's rays and stores their colours in packet->mResults.
-void traceAndShadePacket(RenderContext& context, RayPacket4* packet, float sampleWeight);
+void traceAndShadePacket(RenderContext& context, RayPacket4* packet);
 
 } // namespace ZYN

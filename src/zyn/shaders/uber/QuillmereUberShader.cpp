@@ -110,10 +110,26 @@ void QuillmereUberShader::parameterChanged(int) {
     mfCutoff = std::pow(0.0001f, 1 / mfShininess);
     updateEnvironment();
     if (mnIrradianceMaxBounces > 1) mnIrradianceMaxBounces = 1;
+    noteEmission();
     if (isEmissive() != mbWasEmissive) {
         mbWasEmissive = !mbWasEmissive;
         mbChanged = true;
     }
+}
+
+// Clients write all parameters before a render, and most of them as they were.
+void QuillmereUberShader::noteEmission() {
+    const float4 change = mEmissive - mKnownEmissive;
+    if (isBlack(change) && mEmissiveMap == mKnownEmissiveMap) return;
+    mKnownEmissive = mEmissive;
+    mKnownEmissiveMap = mEmissiveMap;
+    mnEmissionStamp = NextChangeStamp();
+}
+
+uint32_t QuillmereUberShader::getEmissionStamp() const {
+    if (!mEmissiveMap) return mnEmissionStamp;
+    const uint32_t texels = mEmissiveMap.mpTexture->getChangeStamp();
+    return IsLaterStamp(texels, mnEmissionStamp) ? texels : mnEmissionStamp;
 }
 
 void QuillmereUberShader::updateEnvironment() {

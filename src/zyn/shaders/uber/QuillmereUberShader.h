@@ -35,6 +35,7 @@ public:
     bool isTransparent() const override;
     bool isEmissive() const override;
     float4 getEmissiveColor() const override { return mEmissive; }
+    uint32_t getEmissionStamp() const override;
 
     // Updates all values derived from the parameters, whichever was written.
     void parameterChanged(int index) override;
@@ -122,6 +123,7 @@ private:
     void addSurfaceParameters();
     void addTexturePlacementParameters();
     void updateEnvironment();
+    void noteEmission();
 
     // The steps of shade.
     ShadedColor shadeSurface(const Ray& ray, const HitAttributes& hit,
@@ -187,6 +189,11 @@ private:
     const BackgroundShader* mpActiveEnvironment = nullptr;
     int mnBackgroundMapIndex = -1; // the sphere map's parameters
     int mnBackgroundTransformIndex = -1;
+
+    // What getEmission read when it last changed, apart from the map's texels.
+    float4 mKnownEmissive = float4(0.0f);
+    TextureMap mKnownEmissiveMap;
+    uint32_t mnEmissionStamp = 0;
 
     // The shape of the surface.
     float mfBumpStrength = 1;

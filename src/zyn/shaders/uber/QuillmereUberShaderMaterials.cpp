@@ -79,6 +79,7 @@ float4 QuillmereUberShader::sampleReflection(float2 uv, float footprint,
 float4 QuillmereUberShader::sampleOpacity(float2 uv, float footprint, TEXEL_FILTER filter) const {
     const float4 texel = mOpacityMap.sample(uv, footprint, filter);
     const float4 plain = float4(1 - mTransparency.x, 1 - mTransparency.y, 1 - mTransparency.z, 0);
+    if (!isFinite4(texel)) return plain; // as if nothing was painted there
     if (mOpacityMap.mpTexture == mDiffuseMap.mpTexture) return plain * texel.w;
 
     const float brightest = std::max({texel.x, texel.y, texel.z, 0.0f});

@@ -14,18 +14,8 @@ namespace {
 float sumOf(const float4& color) { return color.x + color.y + color.z; }
 bool anyPositive(const float4& color) { return color.x > 0 || color.y > 0 || color.z > 0; }
 
-// What the ray would see without the surface.
 float4 lookBehind(const ShadingFrame& frame) {
-    const Ray& ray = frame.mRay;
-    Ray behind(ray, frame.mPosition, -frame.mView);
-    // The surroundings are lights: what gathers light from other surfaces has theirs already.
-    if (frame.diffuseDepth() > 0)
-        frame.mContext.traceAndShade(&behind, nullptr);
-    else if (ray.getCounter(COUNT_REFLECTION) > 0)
-        frame.mContext.traceAndShadeSecondary(&behind, ray.mpBackground);
-    else
-        frame.mContext.traceAndShadeFirstBackground(&behind);
-    return behind.mShaded.toRGBA();
+    return frame.mContext.lookBehind(frame.mRay, frame.mPosition).toRGBA();
 }
 
 // A white surface shows all the light that arrives.

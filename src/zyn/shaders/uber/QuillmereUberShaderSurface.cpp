@@ -30,7 +30,7 @@ bool hasVolume(const HitAttributes& hit) {
 
 ShadedColor QuillmereUberShader::shade(const Ray& ray, const HitAttributes& hit,
                                        RenderContext& context) const {
-    if (hit.getFaceFlags() & FACE_NOT_RENDERED) return {};
+    if (hit.getFaceFlags() & FACE_NOT_RENDERED) return context.lookPastScene(ray);
     // The bits of an id aren't a number, so nothing below may change them.
     if (mbRenderFaceIDs) return {getFaceIDColor(hit), {1, 1, 1, 0}};
     if (ray.mnDepth > kDeepestRay) return {};
@@ -40,7 +40,8 @@ ShadedColor QuillmereUberShader::shade(const Ray& ray, const HitAttributes& hit,
         return ray.getKind() == RAY_SEES ? shadeVolumes(surface, ray, hit, context) : surface;
     };
     ShadedColor result = look();
-    if (!isFinite4(result.mColor)) {
+    const auto isSound = [&] { return isFinite4(result.mColor) && isFinite4(result.mOpacity); };
+    if (!isSound()) {
         // Usually just an unlucky random number. Otherwise black, since a NaN would stay in the
         // image forever. Surfaces seen from here don't look again as well: behind ten panes that
         // would be a thousand looks.
@@ -49,7 +50,7 @@ ShadedColor QuillmereUberShader::shade(const Ray& ray, const HitAttributes& hit,
             result = look();
             context.mbLooksAgain = false;
         }
-        if (!isFinite4(result.mColor)) result.mColor = float4(0.0f);
+        if (!isSound()) result = {float4(0.0f), {1, 1, 1, 0}};
     }
     // Otherwise the surface's own colour already has the tint.
     const bool tintResult = mbIncludeFaceRepairType && getRepairTypeColor(hit).meanOpacity() < 0;
@@ -113,12 +114,11 @@ float4 QuillmereUberShader::getSurfaceColor(const Ray& ray, const HitAttributes&
     return tinted ? tintRepairTypeRGBA(color, hit) : color;
 }
 
-// Whether only the things behind the surface are visible. Unimportant paths sometimes get the full
-// treatment.
+// Whether only the things behind the surface are visible.
 bool QuillmereUberShader::isClear(const ShadingFrame& frame, const float4& opacity) const {
     const Ray& ray = frame.mRay;
     return allBelow(opacity, 0.001f) && ray.getCounter(COUNT_TRANSMISSION) <= kMaxTransmissions &&
-           frame.diffuseDepth() == 0 && frame.goesOn();
+           frame.diffuseDepth() == 0;
 }
 
 void QuillmereUberShader::fillHighlight(const ShadingFrame& frame, PhongBRDF* brdf) const {
@@ -141,8 +141,8 @@ float4 QuillmereUberShader::gatherLight(ShadingFrame* frame, PhongBRDF* brdf) co
 
     float4 sum(0.0f);
     addLights(hit.mpLightCollection, *frame, &origin, *brdf, terms, primary, &sum);
-    if (static_cast<int>(frame->diffuseDepth()) < mnIrradianceMaxBounces && frame->goesOn())
-        sum += addInterreflection(*frame, *brdf);
+    if (static_cast<int>(frame->diffuseDepth()) < mnIrradianceMaxBounces && frame->gathers())
+        sum += addInterreflection(*frame, *brdf) * (1 / frame->gatherChance());
     if (primary) addLights(hit.mpSecondLightCollection, *frame, &origin, *brdf, terms, true, &sum);
     sum += addReflection(*frame, &origin, false);
 

@@ -19,6 +19,13 @@ const Geometry* sourceGeometry(const Ray& ray) {
     return ray.mpHit && ray.mpHit->mpPreShader ? ray.mpHit->mpPreShader->mpSourceGeometry : nullptr;
 }
 
+// What a refracted ray enters or leaves. All instances of a mesh are one body; a ball or a tube is
+// one by itself.
+const void* bodyOf(const Ray& ray) {
+    const Geometry* geometry = sourceGeometry(ray);
+    return geometry ? static_cast<const void*>(geometry) : ray.mpHit;
+}
+
 // Restores the media around a path, so that the next ray from the same surface starts with the same
 // ones: a path may end inside an object.
 class MediaScope {
@@ -30,13 +37,6 @@ private:
     IOROrderedList* const mpMedia;
     const IOROrderedList mSaved;
 };
-
-// Unimportant paths are rarely refracted. Those that make up most of the image always are: a
-// second, straight image behind the refracted one would be visible.
-bool isWorthBending(const Ray& ray, RenderContext* context) {
-    constexpr float kAlwaysBent = 0.5f;
-    return ray.mfWeight >= kAlwaysBent || ray.mfWeight > context->sample1DForRay(ray);
-}
 
 // The fraction of unpolarised light that the boundary between two media reflects.
 double fresnelReflectance(const float4& incoming, const float4& refracted, const float4& normal,
@@ -90,12 +90,12 @@ float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
     const Ray& ray = frame.mRay;
     RenderContext& context = frame.mContext;
     const float4 onwards = -frame.mView;
-    if (!(std::fabs(mfIOR) > 1) || !mbTrueRefractions || !isWorthBending(ray, &context))
+    if (!(std::fabs(mfIOR) > 1) || !mbTrueRefractions)
         return lookThrough(frame, onwards, ray.mfWeight);
 
     IOROrderedList& media = context.mIORList;
     const MediaScope scope(&media);
-    media.SetCurrentObject(sourceGeometry(ray));
+    media.SetCurrentObject(bodyOf(ray));
     const float inside = mfDispersion * ray.mfDispersionSample * 0.5f + mfIOR;
     const bool leaving = frame.mbBackfacing;
     if (leaving) media.pop();

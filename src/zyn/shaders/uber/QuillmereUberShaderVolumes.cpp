@@ -58,8 +58,10 @@ ShadedColor QuillmereUberShader::shadeVolumes(const ShadedColor& surface, const 
     const float4 direction = way * (1 / (distance + 1e-10f));
     const float step = std::max(kStep, distance / kMaxSteps);
     const auto steps = static_cast<int>(std::ceil(distance / step));
+    Ray crossing = ray;
+    crossing.mpHit = nullptr; // in front of the surface, which hides lights from the smoke
     const ShadingPoint start = {
-        hit.mPosition, hit.mNormal, hit.mGeometricNormal, ray.viewVector(), ray, hit, context};
+        hit.mPosition, hit.mNormal, hit.mGeometricNormal, ray.viewVector(), crossing, hit, context};
     float4 seen = surface.toRGBA();
     bool crossed = false;
     for (int i = 0; i < steps; ++i) {

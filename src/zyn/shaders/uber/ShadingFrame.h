@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "zyn/lighting/ShadingPoint.h"
 #include "zyn/ray/HitAttributes.h"
 #include "zyn/ray/Ray.h"
@@ -35,8 +37,10 @@ struct ShadingFrame : ShadingPoint {
         mPosition += mHit.mNormal * (mbBackfacing ? -height : height);
     }
 
-    // Paths end at random, the unimportant ones sooner. The random numbers are below 1.
-    bool goesOn() const {
+    // Paths that matter little gather light from other surfaces at random, and that light counts
+    // the more: it is divided by the chance. The random numbers are below 1.
+    float gatherChance() const { return std::min(mRay.mfWeight, 1.0f); }
+    bool gathers() const {
         return mRay.mfWeight >= 1 || mRay.mfWeight > mContext.sample1DForRay(mRay);
     }
 

@@ -12,6 +12,11 @@ struct TextureMap {
     float2 mOffset = {0, 0};
 
     explicit operator bool() const { return static_cast<bool>(mpTexture); }
+    bool operator==(const TextureMap& other) const {
+        return mpTexture == other.mpTexture && mScale.x == other.mScale.x &&
+               mScale.y == other.mScale.y && mOffset.x == other.mOffset.x &&
+               mOffset.y == other.mOffset.y;
+    }
 
     float4 sample(float2 uv, float footprint, TEXEL_FILTER filter = FILTER_BILINEAR) const {
         return sampleTextureScaled(*mpTexture, uv, footprint, mScale, mOffset, filter);
