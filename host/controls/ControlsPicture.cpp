@@ -1,14 +1,11 @@
 #include "host/controls/ControlsPicture.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdio>
 #include <stdexcept>
 
 #include "math/QelVector.h"
 #include "math/shapes/QelBoundingBox.h"
-#include "records/QelMaterial.h"
-#include "scene/displaylist/QelDLMaterials.h"
 #include "scene/lights/QelLights.h"
 
 namespace {
@@ -20,28 +17,6 @@ RenderRecord* Filled(ModelLayer* layer, RenderRecord* record) {
 
 QelVector3 MiddleOf(const QelBoundingBox9& box) {
     return {(box.xMin + box.xMax) / 2, (box.yMin + box.yMax) / 2, (box.zMin + box.zMax) / 2};
-}
-
-// A clear afternoon over a meadow, from all sides.
-Image DrawSky() {
-    constexpr int kWidth = 512, kHeight = 256;
-    constexpr float kSunX = 0.62f * kWidth, kSunY = 0.3f * kHeight;
-    const QelVector3 zenith = {0.2f, 0.4f, 0.8f}, haze = {0.85f, 0.9f, 0.95f};
-    const QelVector3 meadow = {0.35f, 0.42f, 0.22f}, sun = {1, 0.95f, 0.8f};
-    Image image = {kWidth, kHeight, {}};
-    for (int y = 0; y < kHeight; ++y)
-        for (int x = 0; x < kWidth; ++x) {
-            const float down = 2 * float(y) / kHeight - 1; // 0 at the horizon
-            const float share = std::sqrt(std::fabs(down));
-            const QelVector3& far = down < 0 ? zenith : meadow;
-            QelVector3 color = haze * (1 - share) + far * share;
-            const float distance = std::hypot(float(x) - kSunX, float(y) - kSunY);
-            const float glow = std::clamp(1.6f - distance / 12, 0.0f, 1.0f);
-            color = color * (1 - glow) + sun * glow;
-            const auto byte = [](float value) { return uint8_t(255 * value); };
-            image.pixels.push_back({byte(color.x), byte(color.y), byte(color.z), 255});
-        }
-    return image;
 }
 
 } // namespace
@@ -119,14 +94,12 @@ void ControlsPicture::SelectLight(QelLight* light) {
     root->firstChild = &fLightNode;
 }
 
+// The layer has one, in place of its other lights.
 void ControlsPicture::SelectSky() {
-    QelMaterial* ground = QelDLGetGroundPlaneMaterial(fEditor.Record().displayList);
-    if (!ground) throw std::runtime_error("There is no ground to hang the sky on");
-    QelTextureMatProp& map = ground->maps[QelImageBasedLightingMap];
-    std::snprintf(map.map, sizeof map.map, "sky");
-    std::snprintf(map.textureName, sizeof map.textureName, "sky");
-    map.textureID = fLayer.Textures().Add(DrawSky());
-    SelectLight(QelCreateImageBasedLight(fScene.upAxis, 1, 1, 1, false, 1));
+    for (QelLight* light = fScene.lightList; light; light = light->next) {
+        light->specularOn = light->type == kQelLightImageBased;
+        if (light->specularOn) SelectLight(light);
+    }
 }
 
 void ControlsPicture::ShowPanel(uint32_t mode) {

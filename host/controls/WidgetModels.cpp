@@ -151,7 +151,11 @@ void WidgetModel::AddMesh(const std::string& name, const QelVector3& color,
     mesh.node.nodetype = QelDLGeometryNode;
     mesh.node.mesh = &record;
     mesh.node.matrix = {{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}};
-    if (fMeshes.size() > 1) fMeshes[fMeshes.size() - 2].node.nextSibling = &mesh.node;
+    if (fMeshes.size() > 1) {
+        fMeshes[fMeshes.size() - 2].node.nextSibling = &mesh.node;
+        fMeshes[fMeshes.size() - 2].record.next = &record;
+    }
+    fScene.meshList = &fMeshes.front().record;
     fRoot.nodetype = QelDLGroupNode;
     fRoot.firstChild = &fMeshes.front().node;
     fDisplayList.rootNode = &fRoot;

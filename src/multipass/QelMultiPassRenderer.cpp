@@ -111,7 +111,6 @@ struct QelMultiPassRenderer::Run {
 void QelMultiPassRenderer::Render(const QelMultiPassFrame& frame, const QelRect& tile) {
     const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT | GL_COLOR_BUFFER_BIT |
                                          GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT);
-    const QelGLFramebufferGuard framebuffer;
     QelXMLLogPrint("XMLMULTIPASS: Setting up for rendering a tile of  (LRTB) [%d %d] [%d %d]\n",
                    tile.left, tile.right, tile.top, tile.bottom);
     ClearCanvases(frame);

@@ -65,13 +65,16 @@ QelOverlayProjectionState ViewOf(const QelOverlayInput& input) {
 }
 
 bool CanDraw(const QelOverlayInput& input) {
-    QEL_ASSERT(!input.overlay.displayListInvalid, "The display list is out of date");
-    return !input.overlay.displayListInvalid && input.displayList.rootNode;
+    return QEL_ASSERT(!input.overlay.displayListInvalid,
+                      "We've decided to completely cut the overlays if the Display List is bad, it "
+                      "should never make it here!") &&
+           input.displayList.rootNode;
 }
 
 } // namespace
 
 QelGLOverlayRenderer::QelGLOverlayRenderer(QelShaderProviderCallback loader) : fImages(loader) {
+    QEL_ASSERT(loader, "Unable to initialize XML doc provider object!");
     QelXMLDocProvider files(loader);
     fStyles = QelReadControlStyles(loader ? files.GetDocument("oncanvascontrols.xml") : nullptr);
 }
@@ -102,12 +105,12 @@ void QelGLOverlayRenderer::DrawPicture(const QelControlFrame& frame, const QelOv
     if (overlay.drawGroundPlane) DrawGround(frame, input);
     QelTintHoveredMaterial(input, fStyles.materialOverlay);
     glDepthRange(0, kCageDepth);
-    fAxisReport = QelDrawSelection(frame, fStyles);
+    QelDrawSelection(frame, fStyles);
     QelTintSelectedMaterials(input, fStyles.materialOverlay);
     glDepthRange(0, kControlDepth);
     QelDrawPathOutlines(frame);
     if (input.showsNormals) QelDrawNormals(input.displayList, size);
-    if (const auto report = lights.DrawSelected()) fAxisReport = report;
+    lights.DrawSelected();
     if (!input.IsDrawnWithScene()) lights.DrawIcons();
     QelDrawHighlightBoundary(frame);
 }
@@ -200,7 +203,8 @@ std::optional<QelAxisDirections> QelGLOverlayRenderer::RenderAxisWidget(
     QelDrawAxisView(frame, camera, fStyles.axisWidget);
     QelGLErrorCheckpoint();
     if (!keys) return std::nullopt;
-    return QelMeasureAxes(view.modelviewProjection, frame.screen.width, frame.screen.height);
+    return QelMeasureAxes(frame.screen.toClip * camera.GetObjectTransform(), frame.screen.width,
+                          frame.screen.height);
 }
 
 void QelGLOverlayRenderer::ReleaseGLResources() {

@@ -1,6 +1,6 @@
-// Draws the controls over the picture, and finds out which of them lies where. It owns what they
-// keep from frame to frame: images, styles and the list of controls that the host reads. A context
-// must be current for all of it, the destructor included.
+// Draws the controls over the picture, and tells which control covers which pixels. It owns what
+// they keep from frame to frame: images, styles and the list of controls that the host reads. An
+// OpenGL context must be current for every call, the destructor included.
 #pragma once
 
 #include "overlay/QelOverlayInput.h"
@@ -18,24 +18,24 @@ public:
     // The host's resource loader gives the style file and the images.
     explicit QelGLOverlayRenderer(QelShaderProviderCallback loader);
 
-    // Into what is bound now, with blending over what is there. The viewport must be set.
+    // Draws into the current framebuffer and viewport, over what is there.
     void Render(const QelOverlayInput& input);
     // Only the ground, whether the host asks for it or not.
     void RenderGroundPlane(const QelOverlayInput& input);
     // Only the cross-hair, where OpenGL's current matrices put it.
     void RenderCrosshair(const QelOverlayState& overlay, const QelRect& viewport);
 
-    // The controls in their keys, into what is bound now, which must be cleared; see
-    // QelItemBuffer.h. Controls() lists them afterwards.
+    // Draws each control in its key into the current framebuffer, which must be clear; see
+    // QelItemBuffer.h. Afterwards Controls() lists them.
     void RenderControlFaceIDs(const QelOverlayInput& input);
     const QelCanvasControlArray& Controls() const { return fControls.Array(); }
     QelCanvasControlArray& Controls() { return fControls.Array(); }
 
-    // Where the handles of the selected object lay in the last picture or hit test.
+    // Where the last hit test found the handles of the selected object.
     const std::optional<QelAxisReport>& AxisReport() const { return fAxisReport; }
 
-    // In place of all that: the host's axis widget alone, as the camera sees it. With `keys` its
-    // faces are numbered, and the answer tells where the axes lie.
+    // Draws only the host's axis widget, as the camera sees it. With `keys` it numbers the faces
+    // and returns where the axes lie.
     std::optional<QelAxisDirections> RenderAxisWidget(const QelOverlayState& overlay,
                                                       const QelRenderState& state,
                                                       const QelGLCamera& camera,

@@ -3,6 +3,7 @@
 #include <GL/glew.h>
 
 #include "base/QelAssert.h"
+#include "base/QelLog.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "math/float4.h"
 #include "overlay/controls/QelControlFrame.h"
@@ -12,20 +13,27 @@ namespace {
 
 bool CanHold(const QelGLTexture2D& buffer, const QelDrawBuffer& itemBuffer) {
     const QelRect& wanted = itemBuffer.allTileRect;
-    return itemBuffer.pixels && wanted.top >= 0 && wanted.left >= 0 && wanted.top < wanted.bottom &&
-           wanted.left < wanted.right && wanted.bottom <= buffer.height() &&
-           wanted.right <= buffer.width();
+    return QEL_ASSERT(wanted.top >= 0, "Readback TOP out of buffer bounds!") &&
+           QEL_ASSERT(wanted.left >= 0, "Readback LEFT out of buffer bounds!") &&
+           QEL_ASSERT(wanted.bottom <= buffer.height(), "Readback BOTTOM out of buffer bounds!") &&
+           QEL_ASSERT(wanted.right <= buffer.width(), "Readback RIGHT out of buffer bounds!") &&
+           QEL_ASSERT(wanted.left < wanted.right, "Readback LEFT/RIGHT  invalid dimensions!") &&
+           QEL_ASSERT(wanted.top < wanted.bottom, "Readback TOP/BOTTOM  invalid dimensions!") &&
+           QEL_ASSERT(itemBuffer.pixels,
+                      "On-canvas control item buffer not communicated from QM properly!");
 }
 
 // Dense rows of blue, green, red and alpha, the top one first, as they lie in the framebuffer.
 void ReadBack(const QelDrawBuffer& itemBuffer) {
     const QelRect& wanted = itemBuffer.allTileRect;
+    const int width = wanted.right - wanted.left, height = wanted.bottom - wanted.top;
+    QelLogPrint(">>>>> Pixel Readback - %d x %d \n", width, height);
     glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     for (const GLenum part : {GL_PACK_ROW_LENGTH, GL_PACK_SKIP_ROWS, GL_PACK_SKIP_PIXELS})
         glPixelStorei(part, 0);
-    glReadPixels(wanted.left, wanted.top, wanted.right - wanted.left, wanted.bottom - wanted.top,
-                 GL_BGRA, GL_UNSIGNED_BYTE, itemBuffer.pixels);
+    glReadPixels(wanted.left, wanted.top, width, height, GL_BGRA, GL_UNSIGNED_BYTE,
+                 itemBuffer.pixels);
     glPopClientAttrib();
 }
 
@@ -33,9 +41,7 @@ void ReadBack(const QelDrawBuffer& itemBuffer) {
 
 bool QelDrawItemBuffer(const QelGLExtraBuffer::Loan& loan, const QelDrawBuffer& itemBuffer,
                        uint32_t background, const std::function<void()>& draw) {
-    const bool usable = CanHold(loan.color(), itemBuffer);
-    QEL_ASSERT(usable, "The host's item buffer can't be used");
-    if (!usable) return false;
+    if (!CanHold(loan.color(), itemBuffer)) return false;
 
     const QelGLExtraBufferTarget target(loan);
     const QelGLAttributeGuard attributes(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);

@@ -9,7 +9,7 @@
 struct QelDrawBuffer;
 
 // Draws with `draw` into the borrowed buffer, which is cleared to `background` (a key), and copies
-// the part that the host wants: the allTileRect of its item buffer. False, with nothing written,
-// when that isn't inside.
+// the part that the host wants: the allTileRect of its item buffer. Returns false and writes
+// nothing when the borrowed buffer doesn't cover that part.
 bool QelDrawItemBuffer(const QelGLExtraBuffer::Loan& loan, const QelDrawBuffer& itemBuffer,
                        uint32_t background, const std::function<void()>& draw);

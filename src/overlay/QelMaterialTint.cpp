@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/QelAssert.h"
+#include "base/QelLog.h"
 #include "gl/context/QelGLGuards.h"
 #include "gl/frame/QelMaterialBinder.h"
 #include "overlay/styles/QelControlStyles.h"
@@ -46,7 +47,10 @@ private:
 
 int32_t HoveredMaterial(const QelOverlayInput& input) {
     const QelMaterial* hovered = input.overlay.hoveredMaterial;
-    return hovered ? QelDLFindMaterialByID(&input.displayList, hovered) : -1;
+    if (!hovered) return -1;
+    const int32_t index = QelDLFindMaterialByID(&input.displayList, hovered);
+    if (index < 0) QelLogPrint("Hovered material disappears!\n");
+    return index;
 }
 
 void Draw(const QelOverlayInput& input, Tint tint, std::span<QelDLNode* const> nodes) {
@@ -66,7 +70,7 @@ void QelTintSelectedMaterials(const QelOverlayInput& input,
     if (!input.scenery.drawMeshes || !overlay.drawSelection || count < 1 ||
         !overlay.selectedMaterialPtrMulti)
         return;
-    QEL_ASSERT(count <= kMost, "Too many materials are selected");
+    QEL_ASSERT(count <= kMost, "Too Many materials selected!");
     if (count > kMost) return;
 
     std::vector<int32_t> selected;
@@ -74,7 +78,8 @@ void QelTintSelectedMaterials(const QelOverlayInput& input,
         if (!material) continue;
         if (material->noSelectionHighlight) return;
         selected.push_back(QelDLFindMaterialByID(&input.displayList, material));
-        QEL_ASSERT(selected.back() >= 0, "A selected material isn't in the display list");
+        QEL_ASSERT(selected.back() >= 0,
+                   "WARNING: Cannot find a selected material from .selectedMaterialPtrMulti");
     }
     QelDLNode* const all[] = {nullptr};
     Draw(input, Tint(std::move(selected), HoveredMaterial(input), colors), all);

@@ -1,5 +1,5 @@
-// Lays a flat colour over the faces of each material, so that one sees which of them are selected,
-// and which lies under the pointer.
+// Tints the faces of each material, to show which materials are selected and which one is under the
+// pointer.
 #pragma once
 
 #include "overlay/QelOverlayInput.h"
@@ -9,5 +9,5 @@ struct MaterialOverlayColorScheme;
 void QelTintSelectedMaterials(const QelOverlayInput& input,
                               const MaterialOverlayColorScheme& colors);
 
-// On the selected meshes, whatever materials are selected.
+// Only on the selected meshes, whichever materials are selected.
 void QelTintHoveredMaterial(const QelOverlayInput& input, const MaterialOverlayColorScheme& colors);

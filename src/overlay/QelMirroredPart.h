@@ -1,5 +1,5 @@
-// Shows a part of the picture the other way round while it lives, so that what is drawn there in
-// the usual way comes out mirrored.
+// Mirrors a part of the picture, and turns it back at the end of the scope. What is drawn there in
+// between comes out mirrored.
 #pragma once
 
 #include "records/QelDrawBuffer.h"

@@ -1,5 +1,5 @@
-// What the controls of one view are drawn from: the host's records, the camera of the picture, and
-// what the engine draws of the scene for them.
+// Everything that the controls of one view need: the host's records, the camera of the picture, and
+// functions that draw the scene for them.
 #pragma once
 
 #include <functional>
@@ -15,13 +15,13 @@ struct QelOverlayState;
 struct QelPrintSettings;
 struct QelScene;
 
-// Functions that are empty draw nothing.
+// Empty functions draw nothing.
 struct QelOverlayScenery {
     // Fills the depth buffer with the scene. Empty when its depth is there already.
     std::function<void()> drawDepth = {};
-    // What the image-based light comes from, all around.
+    // Draws the surroundings that the image-based light comes from.
     std::function<void(float opacity)> drawSurroundings = {};
-    // The meshes in a look of the caller's: all that are visible, or that of one node.
+    // Draws the meshes in the given look: all visible ones, or only that of one node.
     std::function<void(QelMaterialBinder& look, const QelDLNode* only)> drawMeshes = {};
 
     uint32_t environmentTexture = kQelGLNoObject; // of the image-based light

@@ -6,7 +6,9 @@
 #include <span>
 
 #include "base/QelAssert.h"
+#include "base/QelLog.h"
 #include "math/QelVector.h"
+#include "overlay/controls/QelAngleRange.h"
 #include "overlay/controls/QelAxisHandles.h"
 #include "overlay/widgets/lights/QelLightIcons.h"
 #include "overlay/widgets/lights/QelLightIntensityRingWidget.h"
@@ -46,9 +48,10 @@ std::vector<QelOverlayLight> QelFindOverlayLights(const QelDisplayList& displayL
     for (const QelDLNode* node : QelDLWalk(displayList.rootNode)) {
         if (node->nodetype != QelDLLightNode || !node->light) continue;
         ++index;
-        QEL_ASSERT(IsFinite(node->matrix), "The matrix of a light's node isn't finite");
-        QEL_ASSERT(IsKnownType(*node->light), "A light has an unknown type");
-        if (!IsFinite(node->matrix) || !IsKnownType(*node->light)) continue;
+        if (!QEL_ASSERT(IsFinite(node->matrix), "Bad float value in a display list matrix!") ||
+            !QEL_ASSERT(IsKnownType(*node->light),
+                        "OVERLAY ERROR: Bad Light Type (Bad display list?)\n"))
+            continue;
         QelOverlayLight& found = lights.emplace_back(*node->light, false, false);
         found.light.transform = node->matrix;
         found.selected = IsSelected(found.light, overlay);
@@ -66,12 +69,14 @@ bool QelOnlyImageBasedLightSelected(const std::vector<QelOverlayLight>& lights) 
 template <typename Widget>
 void QelOverlayLights::DrawThrough(const Widget& widget) const {
     widget.Draw();
-    if (!fState.lightingEffectsMode) widget.DrawHidden(fStyles.groundPlane.hiddenLinesFactor.w);
+    if (!fState.lightingEffectsMode) widget.DrawHidden(fStyles.groundPlane.hiddenLinesFactor);
 }
 
 void QelOverlayLights::DrawUnselected() const {
     for (const auto& [light, selected, hovered] : fLights) {
         if (selected && (fFrame.overlay.drawSelection || fFrame.IsHitTest())) continue;
+        if (std::ranges::equal(light.transform.m, kQelIdentity.m))
+            QelLogPrint("WARNING! OVERLAY: Light DL node matrix is IDENTITY. \n");
         if (light.type == kQelLightSpot)
             DrawThrough(QelSmallSpotLight(fFrame, light, fStyles.spotLight));
         if (light.type == kQelLightPoint) DrawUnselectedPoint(light);
@@ -110,23 +115,26 @@ QelLightOutlineWidget QelOverlayLights::OutlineOf(const QelLight& light, uint32_
 
 // On the plane of the layer, with a ring for the intensity while the lighting-effects filter runs.
 void QelOverlayLights::DrawOutline(const QelLight& light, uint32_t index) const {
-    constexpr float kFullIntensity = 4, kHalfTurn = 180;
+    constexpr float kFullIntensity = 4;
     const QelLightOutlineWidget outline = OutlineOf(light, index);
     outline.Draw();
     if (!fState.lightingEffectsMode) return;
     const float4 middleOfView = fFrame.screen.Unproject(float4(0, 0, 0, 1));
     QelLightIntensityRingWidget(fFrame, outline.Middle().value_or(middleOfView),
-                                light.intensity / kFullIntensity * kHalfTurn, fStyles.intensityRing,
-                                index)
+                                QelRangeToAngle(light.intensity, kFullIntensity),
+                                fStyles.intensityRing, index)
         .Draw();
 }
 
 std::optional<QelAxisReport> QelOverlayLights::DrawSelected() const {
     std::optional<QelAxisReport> report;
     if (!fFrame.overlay.drawSelection) return report;
+    QelLogPrint("Rendering Selected Lights (total of %d)\n",
+                int(std::ranges::count_if(fLights, &QelOverlayLight::selected)));
     uint32_t index = 0;
     for (const auto& [light, selected, hovered] : fLights) {
         if (!selected) continue;
+        QelLogPrint("\tOVERLAY: Rendering light '%s'...\n", light.name);
         if (fState.lightingEffectsMode || fFrame.overlay.flatOutlines) DrawOutline(light, index);
         if (fState.lightingEffectsMode) {
             ++index;

@@ -22,13 +22,13 @@ struct QelOverlayLight {
 std::vector<QelOverlayLight> QelFindOverlayLights(const QelDisplayList& displayList,
                                                   const QelOverlayState& overlay);
 
-// Whether nothing but the image-based light is selected: then one sees where it comes from.
+// Whether the image-based light is the only one selected. The view then shows its surroundings.
 bool QelOnlyImageBasedLightSelected(const std::vector<QelOverlayLight>& lights);
 
 class QelOverlayLights {
 public:
-    // `reach`: how far a light without an end is drawn. `environment`: the texture of the
-    // image-based light. All references must outlive the object.
+    // `reach` tells how far to draw a light that never fades out, `environment` is the texture of
+    // the image-based light. All references must outlive the object.
     QelOverlayLights(const QelControlFrame& frame, const QelControlStyles& styles,
                      const std::vector<QelOverlayLight>& lights, float reach, uint32_t environment,
                      const QelRenderState& state)
@@ -50,7 +50,7 @@ private:
     QelLightOutlineWidget OutlineOf(const QelLight& light, uint32_t index) const;
     void DrawOutline(const QelLight& light, uint32_t index) const;
 
-    // The control, and a faint second one for what lies behind the scene.
+    // Draws the control, and faintly the parts of it that the scene hides.
     template <typename Widget>
     void DrawThrough(const Widget& widget) const;
 

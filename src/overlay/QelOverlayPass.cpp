@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "base/QelLog.h"
 #include "gl/context/QelGLContextManager.h"
 #include "gl/context/QelGLGuards.h"
 #include "overlay/QelGLOverlayRenderer.h"
@@ -36,38 +37,70 @@ void TellAxes(const std::optional<QelAxisReport>& report, QelWidgetRenderSetting
     std::ranges::copy(report->directions.discs, settings.rotationDiscScreenOffsets);
 }
 
+// Calls `draw` for each view, with OpenGL set to its place.
+template <typename Draw>
+void ForEachView(const RenderRecord& record, std::span<const QelOverlayView> views,
+                 const QelOverlayTools& tools, const Draw& draw) {
+    const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT | GL_SCISSOR_BIT);
+    for (const QelOverlayView& view : views) {
+        const QelRect& place = view.viewport;
+        std::optional<QelMirroredPart> mirrored;
+        if (view.mirrored) mirrored.emplace(place);
+        const int width = place.right - place.left, height = place.bottom - place.top;
+        glViewport(place.left, place.top, width, height);
+        glScissor(place.left, place.top, width, height); // wide lines reach over the border
+        glEnable(GL_SCISSOR_TEST);
+        draw(QelOverlayInput{view.camera, **record.data, *record.displayList, record.renderState,
+                             record.overlayState, &record.printSettings, tools.sceneryFor(view),
+                             place, tools.showsNormals});
+    }
+}
+
+bool HasScene(const RenderRecord& record) {
+    return record.data && *record.data && record.displayList;
+}
+
+bool FindControls(QelGLOverlayRenderer& renderer, RenderRecord& record,
+                  std::span<const QelOverlayView> views, const QelOverlayTools& tools) {
+    const auto loan = tools.context.BorrowExtraBuffer();
+    if (!loan) return false;
+    const bool found =
+        QelDrawItemBuffer(*loan, record.renderState.itemBuffer, BackgroundKey(record), [&] {
+            ForEachView(record, views, tools, [&](const QelOverlayInput& input) {
+                renderer.RenderControlFaceIDs(input);
+            });
+        });
+    if (found) TellAxes(renderer.AxisReport(), record.overlayState.currentWidgetRenderSettings);
+    return found;
+}
+
 } // namespace
 
 void QelDrawOverlayPass(QelGLOverlayRenderer& renderer, RenderRecord& record,
                         std::span<const QelOverlayView> views, const QelOverlayTools& tools) {
-    if (!record.data || !*record.data || !record.displayList) return;
+    if (!HasScene(record)) return;
     QelRenderState& state = record.renderState;
-    const auto drawViews = [&](auto draw) {
-        const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT | GL_SCISSOR_BIT);
-        for (const QelOverlayView& view : views) {
-            const QelRect& place = view.viewport;
-            std::optional<QelMirroredPart> mirrored;
-            if (view.mirrored) mirrored.emplace(place);
-            const int width = place.right - place.left, height = place.bottom - place.top;
-            glViewport(place.left, place.top, width, height);
-            if (views.size() > 1) { // wide lines reach over the border
-                glScissor(place.left, place.top, width, height);
-                glEnable(GL_SCISSOR_TEST);
-            }
-            draw(QelOverlayInput{view.camera, **record.data, *record.displayList, state,
-                                 record.overlayState, &record.printSettings, tools.sceneryFor(view),
-                                 place, tools.showsNormals});
-        }
-    };
-    if (state.currentRenderSettings.face_style != k3DStyleFaceIDs) {
-        drawViews([&](const QelOverlayInput& input) { renderer.Render(input); });
-    } else if (const auto loan = tools.context.BorrowExtraBuffer()) {
-        QelDrawItemBuffer(*loan, state.itemBuffer, BackgroundKey(record), [&] {
-            drawViews([&](const QelOverlayInput& input) { renderer.RenderControlFaceIDs(input); });
-        });
-        TellAxes(renderer.AxisReport(), record.overlayState.currentWidgetRenderSettings);
-    }
     state.canvasControls = &renderer.Controls();
+    if (state.currentRenderSettings.face_style == k3DStyleFaceIDs)
+        FindControls(renderer, record, views, tools);
+    else
+        ForEachView(record, views, tools,
+                    [&](const QelOverlayInput& input) { renderer.Render(input); });
+}
+
+bool QelFindControls(QelGLOverlayRenderer& renderer, RenderRecord& record,
+                     std::span<const QelOverlayView> views, const QelOverlayTools& tools) {
+    if (!HasScene(record)) return false;
+    record.renderState.canvasControls = &renderer.Controls();
+    QelLogPrint(">>>>> Rendering On Canvas Control FaceIDs...\n");
+    try {
+        const bool found = FindControls(renderer, record, views, tools);
+        if (found) QelLogPrint(">>>>> Finished!\n");
+        return found;
+    } catch (...) {
+        QelLogPrint("ERROR!: Canvas FaceID rendering threw!!!!!!!!!!!!!!\n");
+        return false;
+    }
 }
 
 void QelWithdrawControls(QelGLOverlayRenderer& renderer, RenderRecord& record) {

@@ -1,5 +1,5 @@
-// A call of the host's that draws nothing but controls: over the picture, or, with face ids as the
-// style, into the item buffer.
+// Handles the calls in which the host wants only the controls: over its picture or, when the style
+// is face ids, as keys in the item buffer.
 #pragma once
 
 #include <functional>
@@ -12,7 +12,7 @@ class QelGLContextManager;
 class QelGLOverlayRenderer;
 struct RenderRecord;
 
-// What the host's window shows, or one of several views side by side in it.
+// The picture in the host's window, or one of several side by side.
 struct QelOverlayView {
     QelGLCamera camera;
     QelRect viewport;
@@ -25,9 +25,14 @@ struct QelOverlayTools {
     bool showsNormals = false;
 };
 
-// The record gets the list of controls.
+// Stores the list of controls in the record.
 void QelDrawOverlayPass(QelGLOverlayRenderer& renderer, RenderRecord& record,
                         std::span<const QelOverlayView> views, const QelOverlayTools& tools);
+
+// Only looks for the controls, whatever the style. Never throws: false, with the reason in the log,
+// when the item buffer wasn't filled.
+bool QelFindControls(QelGLOverlayRenderer& renderer, RenderRecord& record,
+                     std::span<const QelOverlayView> views, const QelOverlayTools& tools);
 
 // Call it before the renderer is deleted: the record must not keep the address of its list.
 void QelWithdrawControls(QelGLOverlayRenderer& renderer, RenderRecord& record);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <span>
 
+#include "base/QelAssert.h"
 #include "gl/context/QelGLGuards.h"
 #include "math/QelVector.h"
 #include "overlay/widgets/meshes/QelDrevaneControlWidget.h"
@@ -16,7 +17,8 @@
 namespace {
 
 std::span<QelDLNode* const> SelectedNodes(const QelOverlayState& overlay) {
-    if (!overlay.drawSelection || !overlay.selectedNodes || overlay.selectedNodeCount < 1)
+    if (!overlay.drawSelection || overlay.selectedNodeCount < 1 ||
+        !QEL_ASSERT(overlay.selectedNodes, "Invalid Selected Nodes array in overlay rendering!"))
         return {};
     return {overlay.selectedNodes, size_t(overlay.selectedNodeCount)};
 }

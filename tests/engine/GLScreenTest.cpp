@@ -1,6 +1,8 @@
 // Frames straight to the screen: into the framebuffer that the host has bound in its own context.
 #include <GL/glew.h>
 
+#include <functional>
+
 #include "gl/context/QelGLGuards.h"
 #include "gl/context/QelGLOffscreenContext.h"
 #include "gl/context/QelGLSupports.h"
@@ -26,9 +28,13 @@ public:
     }
 };
 
-// The screen shows the picture in a part of it, over black.
-std::vector<uint8_t> DrawOnScreen(ScreenStage* stage) {
-    constexpr int kLeft = 20, kTop = 10;
+constexpr int kLeft = 20, kTop = 10; // of the picture on the screen
+
+// The screen shows the picture in a part of it, over black. `drawsBefore` and `seesAfter` get the
+// whole screen.
+std::vector<uint8_t> DrawOnScreen(
+    ScreenStage* stage, const std::function<void()>& drawsBefore = [] {},
+    const std::function<void()>& seesAfter = [] {}) {
     const QelGLOffscreenContext host;
     QelGLLoadFunctions();
     const QelGLTexture2D screen(GL_RGBA8, 160, 120);
@@ -42,7 +48,9 @@ std::vector<uint8_t> DrawOnScreen(ScreenStage* stage) {
     state.screenBufferHeight = 120;
     state.viewRect = {kTop, kLeft, kTop + kHeight, kLeft + kWidth};
     state.clearColorWithDepth = 1;
+    drawsBefore();
     EXPECT_EQ(stage->Render(), QEL_ERROR_NONE);
+    seesAfter();
     EXPECT_TRUE(framebuffer.isBound());
     std::vector<uint8_t> pixels(4 * kWidth * kHeight);
     glReadPixels(kLeft, kTop, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
@@ -125,4 +133,31 @@ TEST(GLScreen, HasNoShadowsBelowControls) {
     };
     EXPECT_NE(draw(true, false), draw(false, false));
     EXPECT_EQ(draw(true, true), draw(false, true));
+}
+
+// Beside the picture the host shows other things, which neither clearing nor wide lines may touch.
+TEST(GLScreen, LeavesTheRestOfTheWindowAlone) {
+    ScreenStage stage;
+    stage.Settings().stereoEnabled = 0;
+    stage.Settings().render_edges = 1;
+    stage.Settings().lineWidth = 12;
+    stage.LookFrom({0, 0, 2.5f}, {0, 0, 0}, 30); // the ball is larger than the view
+    stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+    const auto paint = [] {
+        glClearColor(0, 1, 0, 1);
+        glClear(GL_COLOR_BUFFER_BIT);
+    };
+    int changed = 0;
+    DrawOnScreen(&stage, paint, [&changed] {
+        EXPECT_FALSE(glIsEnabled(GL_SCISSOR_TEST));
+        std::vector<uint32_t> pixels(160 * 120);
+        glReadPixels(0, 0, 160, 120, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+        for (int y = 0; y < 120; ++y)
+            for (int x = 0; x < 160; ++x) {
+                const bool inside =
+                    x >= kLeft && x < kLeft + kWidth && y >= kTop && y < kTop + kHeight;
+                changed += !inside && pixels[size_t(y * 160 + x)] != 0xFF00FF00;
+            }
+    });
+    EXPECT_EQ(changed, 0);
 }

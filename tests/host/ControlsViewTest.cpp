@@ -14,6 +14,7 @@
 #include "records/QelPluginSelector.h"
 #include "records/QelRenderStyle.h"
 #include "records/controls/QelOnCanvasControlID.h"
+#include "records/controls/QelOverlayProjectionState.h"
 
 namespace {
 
@@ -89,6 +90,9 @@ TEST_F(ControlsViewTest, FindsTheCageUnderThePointer) {
     const QelCanvasControlRecord* control = view.ControlAt(120, 90);
     ASSERT_TRUE(control);
     EXPECT_EQ(control->controlID, uint32_t(kQelCageFace));
+    // What the host reads there is still valid after the frame.
+    EXPECT_EQ(control->projection->itemBuffer->pixels,
+              editor.Record().renderState.itemBuffer.pixels);
 
     // And once more, from the start.
     view.Draw();
@@ -228,6 +232,42 @@ TEST_F(ControlsViewTest, ShowsTheHandlesAlone) {
     const QelVector3* axes = settings.axisScreenDeltas;
     EXPECT_NEAR(axes[0].x, 96, 2); // 256 units at that distance
     EXPECT_NEAR(std::fabs(axes[1].y), 96, 2);
+
+    // They have the size and the place of the object.
+    state.objectPlacement.scales = {2, 1, 1};
+    state.objectPlacement.currentObjectPosition.position = {0, 0, 200, 0, 0, 0};
+    ASSERT_EQ(editor.Send(kSelectorRender), kResultNoError);
+    EXPECT_NEAR(axes[0].x, 2 * 96 * 1.2f, 4);
+    EXPECT_NEAR(std::fabs(axes[1].y), 96 * 1.2f, 3);
+    EXPECT_NE(Pixel(310, 120)[3], 0); // the arrow of x reaches out of the view
+}
+
+// What a cut has removed hides no controls, also where bodies show as boxes.
+TEST_F(ControlsViewTest, ShowsControlsBehindACut) {
+    ControlsView view(editor);
+    QelRenderState& state = editor.Record().renderState;
+    QelRenderSettings& settings = state.currentRenderSettings;
+    state.contextRenderSettings = settings;
+    state.contextRenderSettings.render_faces = state.contextRenderSettings.render_edges = 0;
+    view.State().drawGroundPlane = 1;
+    view.State().currentWidgetRenderSettings.overlayLineColor = {1, 0, 0};
+    const auto draw = [&](uint64_t style, bool cut) {
+        settings.face_style = style;
+        state.clipPlane.enabled = cut;
+        view.Draw();
+        SavePicture(view, cut ? "behind a cut" : "behind a wall");
+        return view.Window().ReadPicture();
+    };
+    const auto redPixels = [](const std::vector<uint8_t>& picture) {
+        int count = 0;
+        for (size_t i = 0; i < picture.size(); i += 3)
+            count += picture[i] > picture[i + 1] + 60;
+        return count;
+    };
+    const int hidden = redPixels(draw(k3DStyleSmooth, false));
+    const int behindCut = redPixels(draw(k3DStyleSmooth, true));
+    EXPECT_GT(behindCut, hidden + 20);
+    EXPECT_NEAR(redPixels(draw(k3DStyleBoundingBox, true)), behindCut, 10);
 }
 
 // Which face lies where in the texture, and the mark at the place that other views look at.

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "overlay/controls/QelAngleRange.h"
 #include "overlay/controls/QelAxisHandles.h"
 #include "overlay/controls/QelControlFrame.h"
 
@@ -54,6 +55,12 @@ TEST(CanvasControls, KeysSurviveOpenGL) {
         EXPECT_EQ(std::lround(color.x * 255), long(key));
         EXPECT_EQ(std::lround(color.z * 255), 255 - long(key));
     }
+}
+
+TEST(AngleRange, EndsAtHalfATurn) {
+    EXPECT_EQ(QelRangeToAngle(-10, 10), -180);
+    EXPECT_EQ(QelRangeToAngle(1, 4), 45);
+    EXPECT_EQ(QelAngleToRange(45, 4), 1);
 }
 
 TEST(AxisHandles, AreFoundByTheirNames) {

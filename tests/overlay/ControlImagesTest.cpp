@@ -85,4 +85,15 @@ TEST_F(ControlImages, AreSharedByTheirText) {
     EXPECT_EQ(images.GetResource("$$$/Width=2 cm", 2)->height, 96); // for a fine screen
 }
 
+TEST_F(ControlImages, TellWhatTheyTakeOfTheCard) {
+    QelPNGResourceManager images(&ServeEditorResource);
+    EXPECT_EQ(images.GPUBytes(), 0);
+    images.GetResource("HUDHandleSM.png", 1);
+    EXPECT_EQ(images.GPUBytes(), 12 * 12 * 4);
+    const auto text = images.GetResource("$$$/Width=2 cm", 1); // has smaller copies
+    EXPECT_EQ(images.GPUBytes(), 12 * 12 * 4 + text->width * 48 * 8);
+    images.ReleaseAll();
+    EXPECT_EQ(images.GPUBytes(), 0);
+}
+
 } // namespace

@@ -21,7 +21,7 @@ protected:
     }
 
     QelDrevaneControlState panel = {};
-    const DrevaneControlStyleSheet style;
+    DrevaneControlStyleSheet style;
 };
 
 TEST_F(DrevaneControl, HasItsHandlesWhereTheyAreSeen) {
@@ -46,8 +46,42 @@ TEST_F(DrevaneControl, HasItsHandlesWhereTheyAreSeen) {
     DrawKeys(Panel());
     EXPECT_EQ(PartAt(32, 90), 5);
     EXPECT_EQ(PartAt(148, 90), 7);
-    EXPECT_EQ(PartAt(70, 90), 4);
-    EXPECT_EQ(PartAt(110, 90), 6);
+    for (const float y : {84.0f, 90.0f, 96.0f}) { // the arrows' height, and that of the bases
+        EXPECT_EQ(PartAt(70, y), 4);
+        EXPECT_EQ(PartAt(110, y), 6);
+    }
+}
+
+// A wash lies behind its handle, and is bright while the pointer is there, unless the style says
+// that it always fades.
+TEST_F(DrevaneControl, LaysAWashBehindEachHandle) {
+    style.wash = {0, 1, 0, 1};
+    for (DrevaneControlStyleSheet::Ring* ring : {&style.bevelRing, &style.inflateRing})
+        ring->full.usual = ring->full.hovered = {0, 0, 0, 0};
+    panel.mode = 2;
+    panel.fadeOnHover = 1;
+    const auto greenAt = [this](float x, float y) {
+        DrawKeys(Panel());
+        const QelSSEMatrix toScreen = controls.Array().records[0].drevane.panelToScreen;
+        const float4 pixel = toScreen * float4(x, y, 0, 1);
+        DrawPicture(Panel());
+        const auto [r, g, b] = ColorAt(int(pixel.x), int(pixel.y));
+        return g - r;
+    };
+    const struct {
+        uint32_t key;
+        float x, y;
+    } rings[] = {{155, 45, 60}, {157, 135, 60}};
+    for (const auto& [key, x, y] : rings) {
+        view.hoveredControlKey = key;
+        style.fadeWash = true;
+        EXPECT_GT(greenAt(x, y), 150) << key;
+        style.fadeWash = false;
+        EXPECT_LT(greenAt(x, y), 60) << key;
+        style.fadeWash = true;
+        view.hoveredControlKey = 154;
+        EXPECT_LT(greenAt(x, y), 60) << key;
+    }
 }
 
 } // namespace

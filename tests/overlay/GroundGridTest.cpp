@@ -51,4 +51,19 @@ TEST_F(GroundGrid, ShowsThePrintersPlate) {
     EXPECT_NE(ColorAt(outX, outY)[0], ColorAt(outX, outY)[2]);
 }
 
+TEST_F(GroundGrid, StandsThePrintersRoomOnThePlate) {
+    print = std::make_unique<QelPrintSettings>();
+    print->PrintVolume = {150, 120, 100}; // 2 units for each millimetre
+    const auto ground = QelFindGround(camera, *scene, *state, print.get());
+    ASSERT_TRUE(ground);
+    const QelBoundingBox9 box = QelBuildVolumeBox(*ground),
+                          lower = QelBuildVolumeBox(*ground, {1, 0.5f, 1});
+    EXPECT_EQ(box.xMin, -150);
+    EXPECT_EQ(box.zMax, 120);
+    EXPECT_NEAR(box.yMin, -61, 0.01f); // half a percent below
+    EXPECT_NEAR(box.yMax, 139, 0.01f);
+    EXPECT_NEAR(lower.yMax - lower.yMin, 100, 0.01f);
+    EXPECT_EQ(lower.yCentre, box.yCentre);
+}
+
 } // namespace

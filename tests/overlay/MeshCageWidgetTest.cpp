@@ -1,5 +1,9 @@
 #include "overlay/widgets/meshes/QelMeshCageWidget.h"
 
+#include <cmath>
+#include <string>
+
+#include "math/matrix/QelMatrix.h"
 #include "tests/overlay/ControlStage.h"
 
 namespace {
@@ -55,6 +59,29 @@ TEST_F(MeshCageWidget, LetsOneGrabTheFaceOfAThinMesh) {
     DrawKeys(Cage());
     const auto [x, y] = PixelOf(float4(0, 12.5f, 80, 1));
     EXPECT_EQ(KeyAt(x, y), 81u);
+}
+
+// However long the lens.
+TEST_F(MeshCageWidget, HidesTheEdgesBehindTheMesh) {
+    colors.face = colors.band = {0, 0, 0, 0};
+    colors.edge = {1, 0, 0, 1};
+    for (const float fieldOfView : {40.0f, 3.0f, 0.5f}) {
+        state->fieldOfView = fieldOfView;
+        const float distance = 280 / std::tan(fieldOfView / 2 * 0.0174533f);
+        const QelSSEMatrix camera = ToMatrix({0, 0, 0, 20, 23, 0});
+        const float4 eye = camera * float4(0, 0, distance, 1);
+        LookFrom({eye.x, eye.y, eye.z, 20, 23, 0});
+        DrawPicture(Cage());
+        Save(("cage_lens_" + std::to_string(int(fieldOfView))).c_str());
+        // Close to where a hidden edge comes out: the block is grey there.
+        const float4 hidden[] = {{76, -60, -80, 1}, {-100, 44, -80, 1}, {-100, -60, 60, 1}};
+        for (const float4& point : hidden) {
+            const auto [x, y] = PixelOf(point);
+            EXPECT_LT(ColorAt(x, y)[0], ColorAt(x, y)[1] + 30) << fieldOfView;
+        }
+        const auto [x, y] = PixelOf(float4(0, 60, 80, 1));
+        EXPECT_GT(ColorAt(x, y)[0], 200) << fieldOfView;
+    }
 }
 
 } // namespace

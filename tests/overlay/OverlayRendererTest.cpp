@@ -4,16 +4,22 @@
 
 #include <set>
 
+#include "gl/context/QelGLContextManager.h"
 #include "gl/context/QelGLExtraBuffer.h"
 #include "gl/frame/QelMaterialBinder.h"
 #include "host/controls/OverlayImages.h"
 #include "host/controls/WidgetModels.h"
+#include "math/QelVector.h"
 #include "overlay/QelItemBuffer.h"
+#include "overlay/QelOverlayLights.h"
+#include "overlay/QelOverlayPass.h"
 #include "records/QelDisplayList.h"
 #include "records/QelMaterial.h"
 #include "records/QelMesh.h"
+#include "records/RenderRecord.h"
 #include "records/controls/QelDrevaneControlState.h"
 #include "records/controls/QelPathOverlay.h"
+#include "tests/base/LogCapture.h"
 #include "tests/overlay/ControlStage.h"
 
 namespace {
@@ -265,6 +271,183 @@ TEST_F(OverlayRenderer, TurnsAnInfiniteLightByADragAnywhere) {
     EXPECT_EQ(drag.controlID, kQelCanvasDrag);
     EXPECT_EQ(drag.colorKey, 0u);
     EXPECT_GT(drag.interactionPlane.y - drag.interactionPlane.x, 100); // the model's rectangle
+}
+
+// Without a buffer of the host's, or with an empty one, models are drawn all the same.
+TEST_F(OverlayRenderer, NeedsNoBufferFromTheHost) {
+    WidgetModel sun;
+    BuildInfiniteLightModel(&sun);
+    overlay.currentWidgetRenderSettings.infiniteLightWidgetScene = sun.Scene();
+    overlay.currentWidgetRenderSettings.infiniteLightWidgetGeometry = sun.DisplayList();
+    overlay.drawGroundPlane = overlay.drawLights = 0;
+    QelHostOffscreenBuffer* const lent = overlay.reusableSkerrowOffscreenBuffer;
+    QelHostOffscreenBuffer empty = *lent;
+    empty.width = empty.height = 0;
+    const auto draw = [this](QelHostOffscreenBuffer* buffer) {
+        overlay.reusableSkerrowOffscreenBuffer = buffer;
+        LookFrom({260, 190, 520, 18, 25, 0});
+        DrawPicture([this](const QelControlFrame&) { renderer.Render(Input()); });
+        return ReadPicture();
+    };
+    for (const int light : {0, 2}) { // a spot light has handles
+        Select(light);
+        const std::vector<uint8_t> reference = draw(lent);
+        EXPECT_EQ(draw(nullptr), reference);
+        EXPECT_EQ(draw(&empty), reference);
+        Select(3);
+        EXPECT_NE(draw(lent), reference);
+    }
+    ReadKeys();
+    EXPECT_FALSE(renderer.AxisReport());
+    Select(0);
+    ReadKeys(); // the empty buffer has no pixels to measure in
+    ASSERT_TRUE(renderer.AxisReport());
+    EXPECT_GT(Length(renderer.AxisReport()->directions.axes[0]), 20);
+}
+
+// A view may lie anywhere in the host's window.
+TEST_F(OverlayRenderer, TellsPlacesInTheHostsWindow) {
+    WidgetModel sun;
+    BuildInfiniteLightModel(&sun);
+    overlay.currentWidgetRenderSettings.infiniteLightWidgetScene = sun.Scene();
+    overlay.currentWidgetRenderSettings.infiniteLightWidgetGeometry = sun.DisplayList();
+    QelDrevaneControlState panel = {};
+    panel.mode = 1;
+    overlay.drevaneControlState = &panel;
+    overlay.selectedNodes = &selectedNode;
+    overlay.selectedNodeCount = 1;
+    state->lightingEffectsPlane = {0, 0, 1, 0};
+    struct Places {
+        QelVector2 panel, ring, sun;
+    };
+    const auto find = [this](int left, int top) {
+        state->viewRect = {top, left, top + kHeight, left + kWidth};
+        Places places = {};
+        const auto look = [&] {
+            LookFrom({260, 190, 520, 18, 25, 0});
+            ReadKeys();
+            const QelCanvasControlArray& array = renderer.Controls();
+            for (uint64_t i = 0; i < array.count; ++i) {
+                const QelCanvasControlRecord& record = array.records[i];
+                const QelMatrix &panelMatrix = record.drevane.panelToScreen,
+                                &ringMatrix = record.ring.panelToScreen;
+                if (record.controlID == kQelDrevaneHandle)
+                    places.panel = {panelMatrix.m[12], panelMatrix.m[13]};
+                if (record.controlID == kQelIntensityRing)
+                    places.ring = {ringMatrix.m[12], ringMatrix.m[13]};
+                if (record.controlID == kQelCanvasDrag && record.interactionPlane.x != 0)
+                    places.sun = {record.interactionPlane.x, record.interactionPlane.z};
+            }
+        };
+        Select(2);
+        look();
+        Select(0);
+        state->lightingEffectsMode = 1;
+        look();
+        state->lightingEffectsMode = 0;
+        return places;
+    };
+    const Places corner = find(0, 0), moved = find(70, 30);
+    const std::pair<QelVector2, QelVector2> all[] = {
+        {corner.panel, moved.panel}, {corner.ring, moved.ring}, {corner.sun, moved.sun}};
+    for (const auto& [before, after] : all) {
+        EXPECT_NE(before.x, 0);
+        EXPECT_NEAR(after.x - before.x, 70, 0.01f);
+        EXPECT_NEAR(after.y - before.y, 30, 0.01f);
+    }
+}
+
+// A host keeps the texts that it has drawn, by what stands before "=".
+TEST_F(OverlayRenderer, AsksForEverySizeByAnotherKey) {
+    static std::set<std::string> keys;
+    static int texts;
+    QelGLOverlayRenderer counting([](const char* name, void* buffer, uint32_t size) -> int16_t {
+        const std::string text = name;
+        if (text.starts_with("$$$")) {
+            ++texts;
+            keys.insert(text.substr(0, text.find('=')));
+        }
+        return ServeEditorResource(name, buffer, size);
+    });
+    overlay.drawDimensionLabels = 1;
+    for (const float height : {60.0f, 60.0f, 70.0f, 80.0f}) {
+        scene->globalBoundingBox.xMax = scene->globalBoundingBox.zMax = height;
+        LookFrom({260, 190, 520, 18, 25, 0});
+        DrawPicture([&](const QelControlFrame&) { counting.Render(Input()); });
+    }
+    EXPECT_EQ(texts, 6); // width and depth of three sizes
+    EXPECT_EQ(keys.size(), 6u);
+}
+
+// Red, green and blue for the small cones, alpha for what is selected.
+TEST_F(OverlayRenderer, ShowsWhatLiesBehindTheSceneFaintly) {
+    lights[0] = MakeStageLight(kQelLightSpot, {-20, 0, -150}, {-20, 0, 200});
+    const auto render = [&](const float4& factor) {
+        QelControlStyles styles;
+        styles.groundPlane.hiddenLinesFactor = factor;
+        const auto found = QelFindOverlayLights(displayList, overlay);
+        DrawPicture([&](const QelControlFrame& frame) {
+            QelOverlayLights(frame, styles, found, 100, 0, *state).DrawUnselected();
+        });
+        return ReadPicture();
+    };
+    nodes[2].matrix = lights[0].transform;
+    LookFrom({0, 0, 520, 0, 0, 0});
+    const std::vector<uint8_t> none = render({0, 0, 0, 0}), red = render({0.5f, 0, 0, 0});
+    int redder = 0, greener = 0;
+    for (size_t i = 0; i < none.size(); i += 3) {
+        redder += red[i] > none[i] + 30;
+        greener += red[i + 1] != none[i + 1];
+    }
+    EXPECT_GT(redder, 20);
+    EXPECT_EQ(greener, 0);
+}
+
+// For a host that wants to know what lies where, and nothing else. It never throws.
+TEST_F(OverlayRenderer, FindsControlsByThemselves) {
+    overlay.selectedNodes = &selectedNode;
+    overlay.selectedNodeCount = 1;
+    LookFrom({180, 160, 420, 20, 23, 0});
+    const auto record = std::make_unique<RenderRecord>();
+    QelScene* const scenes[] = {scene.get()};
+    std::vector<uint32_t> keys(size_t(kWidth) * kHeight);
+    record->data = const_cast<QelScene**>(scenes);
+    record->displayList = &displayList;
+    record->renderState = *state;
+    record->overlayState = overlay;
+    record->renderState.hostGLState = 1;
+    record->renderState.screenBufferWidth = kWidth;
+    record->renderState.screenBufferHeight = kHeight;
+    record->renderState.itemBuffer.pixels = reinterpret_cast<uint8_t*>(keys.data());
+    record->renderState.itemBuffer.allTileRect = {0, 0, kHeight, kWidth};
+
+    QelGLContextManager context;
+    context.UpdateFromRenderRecord(*record);
+    ASSERT_TRUE(context.CheckContext([] { return true; }));
+    const QelOverlayView view = {camera, state->viewRect};
+    bool fails = false;
+    const QelOverlayTools tools = {context, [&](const QelOverlayView&) -> QelOverlayScenery {
+                                       if (fails) throw std::runtime_error("");
+                                       return {.drawDepth = [] {}};
+                                   }};
+    const auto find = [&] { return QelFindControls(renderer, *record, {&view, 1}, tools); };
+    EXPECT_TRUE(find());
+    const auto [x, y] = PixelOf(float4(60, 0, 80, 1));
+    EXPECT_EQ(keys[size_t(y * kWidth + x)] & 0xFFFFFF, 81u);
+    EXPECT_EQ(record->renderState.canvasControls, &renderer.Controls());
+    fails = true;
+    EXPECT_FALSE(find());
+    fails = false;
+    EXPECT_TRUE(find());
+    record->renderState.itemBuffer.allTileRect.right = 0;
+    const LogCapture log;
+    EXPECT_FALSE(find());
+    EXPECT_TRUE(log.Contains("Readback LEFT/RIGHT  invalid dimensions!"));
+    record->renderState.itemBuffer.allTileRect.right = kWidth + 1;
+    EXPECT_FALSE(find());
+    EXPECT_TRUE(log.Contains("Readback RIGHT out of buffer bounds!"));
+    record->displayList = nullptr;
+    EXPECT_FALSE(find());
 }
 
 } // namespace

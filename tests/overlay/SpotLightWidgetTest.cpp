@@ -24,6 +24,12 @@ TEST_F(SpotLightWidget, ShowsConesAndWhereTheLightFades) {
     Save("spot_light");
     DrawKeys([this](const QelControlFrame& frame) { DrawAll(frame); });
     SaveKeys("spot_light_keys");
+    // The line along the axis leaves the coils whole.
+    const QelSSEMatrix toWorld = light.transform;
+    EXPECT_TRUE(HasKeyNear(toWorld * float4(0, 0, -59, 1), 9));
+    const auto [x, y] = PixelOf(toWorld * float4(0, 0, -59, 1));
+    for (int i = -4; i <= 4; ++i)
+        EXPECT_NE(KeyAt(x + i, y), 0u);
 }
 
 TEST_F(SpotLightWidget, LightsOnlyThePartUnderThePointer) {

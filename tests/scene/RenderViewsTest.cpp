@@ -41,6 +41,11 @@ TEST(RenderStateCamera, FramedBoxIsInView) {
     QelRenderStateFrameBoundingBox(kBox, state.get(), true);
     ExpectNear({camera.x, camera.y, camera.z}, {1, 1 - 1.9f * kDiagonal, 1});
     EXPECT_NEAR(state->orthographicScale, height, 1e-4);
+
+    QelRenderStateFrameBoundingBox(kBox, state.get(), false, 3, 60);
+    ExpectNear({camera.x, camera.y, camera.z}, {1, 1, 1 + 3 * kDiagonal});
+    EXPECT_EQ(state->fieldOfView, 60);
+    EXPECT_NEAR(state->orthographicScale, 2 * std::tan(M_PI / 6) * 3 * kDiagonal, 1e-4);
 }
 
 TEST(RenderStateCamera, ViewHeightOfABoxBehindTheCamera) {

@@ -60,8 +60,7 @@ QelRect ClearForAxisWidget(const RenderRecord& record) {
     const QelRect place =
         onScreen ? record.renderState.viewRect : QelRect{0, 0, HeightOf(tile), WidthOf(tile)};
     SetViewport(place);
-    const QelGLAttributeGuard attributes(GL_SCISSOR_BIT | GL_COLOR_BUFFER_BIT |
-                                         GL_DEPTH_BUFFER_BIT);
+    const QelGLAttributeGuard attributes(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
     glEnable(GL_SCISSOR_TEST);
     glScissor(place.left, place.top, WidthOf(place), HeightOf(place));
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
@@ -72,13 +71,15 @@ QelRect ClearForAxisWidget(const RenderRecord& record) {
     return place;
 }
 
+// The handles stand where the object does, and have its size.
 QelGLCamera CameraForAxisWidget(const RenderRecord& record, const QelScene& widget) {
+    constexpr QelBoundingBox9 kUnitBox = {-1, 1, 0, -1, 1, 0, -1, 1, 0};
     QelCameraSetup setup(widget, record.renderState);
     setup.referenceBox = widget.globalBoundingBox;
-    setup.objectPlacement.scales = {1, 1, 1};
     setup.pixelAspectRatio = 1;
     QelGLCamera camera;
     camera.SetViewParameters(record.drawBuffer);
+    camera.SetObjectTransform(record.renderState.objectPlacement, kUnitBox);
     camera.SetFromRenderState(setup);
     camera.SetViewRotation(-record.renderState.axisWidgetOffset.x);
     return camera;
@@ -164,6 +165,7 @@ void QelControlsPass::DrawAxisWidget(const QelBoundRecord& bound) {
         QelLogPrint("ERROR: Bounding box of the widget geometry doesn't check out, bailing!..\n");
         return;
     }
+    const QelGLAttributeGuard scissor(GL_SCISSOR_BIT); // wide lines end with the view
     const QelRect place = ClearForAxisWidget(record);
     const bool keys = bound.state->currentRenderSettings.face_style == k3DStyleFaceIDs;
     const auto directions = Renderer(bound).RenderAxisWidget(

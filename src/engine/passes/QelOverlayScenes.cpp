@@ -9,6 +9,7 @@
 #include "gl/context/QelGLGuards.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelFaceFilter.h"
+#include "gl/frame/QelGLCut.h"
 #include "gl/frame/QelMeshToEye.h"
 #include "gl/meshes/QelDrawMeshBox.h"
 #include "gl/meshes/QelDrawMeshFaces.h"
@@ -26,17 +27,35 @@ QelGLView ViewThrough(const QelGLCamera& camera) {
     return view;
 }
 
-// Calls `draw` for each mesh that is to be seen, with its matrix loaded.
+// Calls `draw` for each mesh that is to be seen, with its matrix loaded and the view's cut applied.
 template <typename Draw>
 void ForEachMesh(const QelPassInput& pass, const Draw& draw) {
     const QelFaceFilter everything;
     const QelGLMatrixGuard matrices;
     pass.view.camera->LoadProjection();
+    const QelGLCut cut(pass.view);
     for (const QelDrawItem& item : QelWalkScene(pass.scene.displayList->rootNode)) {
         if (item.geometryIndex < 0 || !everything.Wants(item)) continue;
         glLoadMatrixf(QelMeshToEye(pass.view, item).Data());
         draw(item);
     }
+}
+
+// Calls `draw` for each side of the cross-section of which the picture shows anything.
+template <typename Draw>
+void ForEachSide(const QelGLFrame& frame, const QelGLCamera& camera, const Draw& draw) {
+    const QelRenderState& state = *frame.scene.state;
+    const std::optional<float4> section = QelGetCrossSectionPlane(state);
+    float4 plane(0.0f);
+    if (section) plane = QelTransformPlane(*section, camera.GetCameraTransform());
+    const auto drawSide = [&](const QelRenderSettings& settings, const float4& cut) {
+        if (section && !QelDrawsSurfaces(settings)) return;
+        QelGLView view = ViewThrough(camera);
+        if (section) view.cut = cut;
+        draw(frame.PassFor(view), settings);
+    };
+    drawSide(state.currentRenderSettings, plane);
+    if (section) drawSide(state.contextRenderSettings, -plane);
 }
 
 void DrawBoxDepth(const QelPassInput& pass) {
@@ -50,26 +69,16 @@ void DrawBoxDepth(const QelPassInput& pass) {
 
 // Only what the picture shows as a body hides the controls behind it.
 void DrawDepth(const QelGLFrame& frame, const QelGLCamera& camera) {
-    const QelRenderState& state = *frame.scene.state;
-    const QelRenderSettings &current = state.currentRenderSettings,
-                            &context = state.contextRenderSettings;
-    const std::optional<float4> section = QelGetCrossSectionPlane(state);
-    const bool before = current.render_faces, beyond = section && context.render_faces;
-    if (!before && !beyond) return;
-
-    QelGLView view = ViewThrough(camera);
-    if (section && before != beyond) {
-        const float4 plane = QelTransformPlane(*section, camera.GetCameraTransform());
-        view.cut = before ? plane : -plane;
-    }
-    const bool asBoxes = QelDrawsFacesIn(current, k3DStyleBoundingBox) ||
-                         (beyond && context.face_style == k3DStyleBoundingBox);
-    if (asBoxes || QelIsVolumeScene(frame.scene.scene)) return DrawBoxDepth(frame.PassFor(view));
-    QelSideLook side;
-    side.faces.emplace();
-    side.faces->shading = k3DStyleDepthNoColor;
-    side.faces->lit = false;
-    frame.renderer.DrawSide(frame.PassFor(view), side);
+    ForEachSide(frame, camera, [&](const QelPassInput& pass, const QelRenderSettings& settings) {
+        if (!settings.render_faces) return;
+        if (QelDrawsFacesIn(settings, k3DStyleBoundingBox) || QelIsVolumeScene(pass.scene.scene))
+            return DrawBoxDepth(pass);
+        QelSideLook side;
+        side.faces.emplace();
+        side.faces->shading = k3DStyleDepthNoColor;
+        side.faces->lit = false;
+        frame.renderer.DrawSide(pass, side);
+    });
 }
 
 // As if the light were the background, which it may not be.
@@ -86,11 +95,11 @@ void DrawSurroundings(const QelGLFrame& frame, const QelGLCamera& camera, float 
 
 void DrawMeshes(const QelGLFrame& frame, const QelGLCamera& camera, QelMaterialBinder& look,
                 const QelDLNode* only) {
-    const QelGLView view = ViewThrough(camera);
-    const QelPassInput pass = frame.PassFor(view);
-    ForEachMesh(pass, [&](const QelDrawItem& item) {
-        if (!item.mesh->isVolume && (!only || item.node == only))
-            QelDrawMeshFaces(pass, QelFaceFilter(), item, look);
+    ForEachSide(frame, camera, [&](const QelPassInput& pass, const QelRenderSettings&) {
+        ForEachMesh(pass, [&](const QelDrawItem& item) {
+            if (!item.mesh->isVolume && (!only || item.node == only))
+                QelDrawMeshFaces(pass, QelFaceFilter(), item, look);
+        });
     });
 }
 

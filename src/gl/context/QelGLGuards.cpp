@@ -29,12 +29,15 @@ QelGLAttributeGuard::~QelGLAttributeGuard() {
 
 QelGLFramebufferGuard::QelGLFramebufferGuard() {
     glGetIntegerv(GL_FRAMEBUFFER_BINDING_EXT, &fFramebuffer);
+    fHasScissor = glIsEnabled(GL_SCISSOR_TEST);
+    glDisable(GL_SCISSOR_TEST);
 }
 
 QelGLFramebufferGuard::~QelGLFramebufferGuard() {
     // Binding a deleted framebuffer would create a new, empty one.
     const GLuint name = Saved();
     glBindFramebufferEXT(GL_FRAMEBUFFER_EXT, name && glIsFramebufferEXT(name) ? name : 0);
+    if (fHasScissor) glEnable(GL_SCISSOR_TEST);
 }
 
 QelGLMatrixGuard::QelGLMatrixGuard() {

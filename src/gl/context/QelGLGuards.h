@@ -22,7 +22,9 @@ private:
     std::array<int, 2> fBlendEquations = {};
 };
 
-// The framebuffer that is drawn into and read from.
+// The framebuffer that is drawn into and read from. On the host's screen a scissor keeps a frame to
+// its own part; as long as the guard lives there is none, so that others can be drawn into as a
+// whole.
 class QelGLFramebufferGuard {
 public:
     QelGLFramebufferGuard();
@@ -34,6 +36,7 @@ public:
 
 private:
     int fFramebuffer = 0;
+    bool fHasScissor;
 };
 
 // The projection, model-view and texture matrix, and which of them is being changed.

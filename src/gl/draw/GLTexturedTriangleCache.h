@@ -6,6 +6,8 @@
 #include "gl/draw/GLTriangleCache.h"
 #include "gl/raster/QelUVFragments.h"
 
+class QelSimpleRasterizer;
+
 // How a GLSL program draws the triangles. The program stays in use afterwards.
 struct QelTexturedLook {
     struct Bump {

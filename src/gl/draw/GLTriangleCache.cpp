@@ -7,7 +7,6 @@
 
 #include "base/QelAssert.h"
 #include "gl/draw/QelUnitCircle.h"
-#include "gl/raster/QelSimpleRasterizer.h"
 #include "math/QelSSEVector.h"
 #include "math/QelVector.h"
 #include "math/views/QelViewMatrices.h"
@@ -50,8 +49,9 @@ void GLTriangleCache::AddQuad(const float4 (&corners)[4], const float4& color, u
 
 void GLTriangleCache::AddQuad(const QelSSEMatrix& m, const float4 (&corners)[4],
                               const float4& color, uint8_t tag) {
-    AddTriangle(m, corners[0], corners[1], corners[2], color, tag);
-    AddTriangle(m, corners[0], corners[2], corners[3], color, tag);
+    AddQuad({Projected(m, corners[0]), Projected(m, corners[1]), Projected(m, corners[2]),
+             Projected(m, corners[3])},
+            color, tag);
 }
 
 void GLTriangleCache::AddDisc(const QelSSEMatrix& m, int degreesPerSegment, const float4& color,
@@ -120,17 +120,3 @@ void GLTriangleCache::AddFan(const QelSSEMatrix& m, const float4& centre,
 }
 
 void GLTriangleCache::Render(bool withColors) const { Draw(GL_TRIANGLES, withColors); }
-
-void GLTriangleCache::Render(const QelSimpleRasterizer& rasterizer) const {
-    for (size_t i = 0; i + 2 < VertexCount(); i += 3) {
-        const uint32_t pixel =
-            QelPackColor(fColors[i] * float4(255, 255, 255, 0) + float4(0, 0, 0, 255));
-        std::array<QelRasterVertex<0>, 3> corners;
-        for (size_t c = 0; c < 3; ++c)
-            corners[c] = {fPositions[i + c].x, fPositions[i + c].y, {}};
-        rasterizer.Draw(std::span<const QelRasterVertex<0>>(corners),
-                        [pixel](const std::array<float4, 0>&, uint8_t* out) {
-                            *reinterpret_cast<uint32_t*>(out) = pixel;
-                        });
-    }
-}

@@ -6,8 +6,6 @@
 #include "gl/draw/GLVertexCache.h"
 #include "math/matrix/QelMatrix.h"
 
-class QelSimpleRasterizer;
-
 class GLTriangleCache : public GLVertexCache {
 public:
     void AddTriangle(const float4& p0, const float4& p1, const float4& p2, const float4& color,
@@ -48,6 +46,4 @@ public:
                 std::span<const bool> flags, const float4& color);
 
     void Render(bool withColors = true) const;
-    // Takes x and y as a place in the unit square. For destinations of 8-bit channels.
-    void Render(const QelSimpleRasterizer& rasterizer) const;
 };

@@ -4,33 +4,36 @@
 
 #include "gl/errors/QelGLDiagnostics.h"
 
-void GLVertexCache::AddVertex(const float4& position, const float4& color, uint8_t tag) {
+template <typename Vertices>
+void GLVertexStreams<Vertices>::AddVertex(const Position& position, const Color& color) {
     fPositions.push_back(position);
     fColors.push_back(color);
-    fTags.push_back(tag);
     SetStreams();
 }
 
-void GLVertexCache::SetStreams() {
+template <typename Vertices>
+void GLVertexStreams<Vertices>::SetStreams() {
     fVertexStream.Set(fPositions.data(), fPositions.size());
     fColorStream.Set(fColors.data(), fColors.size());
 }
 
-void GLVertexCache::UploadStreams() {
+template <typename Vertices>
+void GLVertexStreams<Vertices>::UploadStreams() {
     fVertexStream.UploadToGPU();
     fColorStream.UploadToGPU();
 }
 
-void GLVertexCache::Clear() {
+template <typename Vertices>
+void GLVertexStreams<Vertices>::Clear() {
     fPositions.clear();
     fColors.clear();
-    fTags.clear();
     SetStreams();
     fVertexStream.ReleaseGPUBuffer();
     fColorStream.ReleaseGPUBuffer();
 }
 
-void GLVertexCache::Draw(uint32_t primitive, bool withColors) const {
+template <typename Vertices>
+void GLVertexStreams<Vertices>::Draw(uint32_t primitive, bool withColors) const {
     if (IsEmpty()) return;
     fVertexStream.Bind();
     if (withColors) fColorStream.Bind();
@@ -38,4 +41,17 @@ void GLVertexCache::Draw(uint32_t primitive, bool withColors) const {
     if (withColors) fColorStream.Unbind();
     fVertexStream.Unbind();
     QelGLErrorCheckpoint();
+}
+
+template class GLVertexStreams<QelFullVertices>;
+template class GLVertexStreams<QelFlatVertices>;
+
+void GLVertexCache::AddVertex(const float4& position, const float4& color, uint8_t tag) {
+    GLVertexStreams::AddVertex(position, color);
+    fTags.push_back(tag);
+}
+
+void GLVertexCache::Clear() {
+    GLVertexStreams::Clear();
+    fTags.clear();
 }

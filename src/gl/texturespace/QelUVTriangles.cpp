@@ -17,9 +17,8 @@
 
 namespace {
 
-float4 ColorOf(uint32_t faceID) {
-    const auto channel = [faceID](int shift) { return float(faceID >> shift & 255) / 255; };
-    return float4(channel(16), channel(8), channel(0), 1);
+GLFlatTriangleCache::Color ColorOf(uint32_t faceID) {
+    return {uint8_t(faceID >> 16), uint8_t(faceID >> 8), uint8_t(faceID)};
 }
 
 float4 PositionOf(const QelVector2& uv) { return float4(uv.x, uv.y, 0, 1); }
@@ -98,14 +97,13 @@ void QelUVTriangles::AddFace(const QelSceneInput& scene, const QelDrawItem& item
     const QelMesh& mesh = *item.mesh;
     const QelMeshFace& face = mesh.face[index];
     const QelMapPlacement placement = QelGetPaintedPlacement(scene, face.materialID);
-    const float4 color = ColorOf(item.firstFaceID + uint32_t(index));
+    const auto color = ColorOf(item.firstFaceID + uint32_t(index));
     for (int i = 0; i < QelCountTriangles(face); ++i) {
         const auto uv = QelGetTriangleUV(mesh, face, QelGetTriangle(face, i));
         if (!uv) continue;
         const auto [a, b, c] = QelMoveIntoUnitSquare(
             {placement.Place((*uv)[0]), placement.Place((*uv)[1]), placement.Place((*uv)[2])});
-        if (!IsDegenerate({a, b, c}))
-            fFaces.AddTriangle(PositionOf(a), PositionOf(b), PositionOf(c), color);
+        if (!IsDegenerate({a, b, c})) fFaces.AddTriangle({a, b, c}, color);
     }
 }
 
@@ -127,15 +125,14 @@ void QelUVTriangles::AddMovedFace(const QelSceneInput& scene, const QelDrawItem&
         const auto from = QelGetTriangleUV(mesh, face, corners);
         const auto to = QelGetTriangleUV(*moved, movedFace, corners);
         if (!from || !to || IsDegenerate(*to)) continue;
-        const float4 places[] = {PositionOf((*to)[0]), PositionOf((*to)[1]), PositionOf((*to)[2])};
         if (!moves) {
-            fFaces.AddTriangle(places[0], places[1], places[2],
+            fFaces.AddTriangle({(*to)[0], (*to)[1], (*to)[2]},
                                ColorOf(item.firstFaceID + uint32_t(index)));
             continue;
         }
         const auto turn = QelTurnTangents(PointsOf(mesh, face, corners), *from, *to);
         fMovedFaces[face.materialID].AddTriangle(
-            places,
+            {PositionOf((*to)[0]), PositionOf((*to)[1]), PositionOf((*to)[2])},
             {placement.Place((*from)[0]), placement.Place((*from)[1]), placement.Place((*from)[2])},
             {turn, turn, turn});
     }

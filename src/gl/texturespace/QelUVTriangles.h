@@ -4,8 +4,8 @@
 
 #include <map>
 
+#include "gl/draw/GLFlatTriangleCache.h"
 #include "gl/draw/GLTexturedTriangleCache.h"
-#include "gl/draw/GLTriangleCache.h"
 
 struct QelDrawItem;
 struct QelSceneInput;
@@ -17,7 +17,7 @@ public:
     void Clear();
 
     // In the colours of their numbers. While there are any, they are the picture.
-    const GLTriangleCache& Faces() const { return fFaces; }
+    const GLFlatTriangleCache& Faces() const { return fFaces; }
 
     // At their new coordinates, with the old ones to read the map by. One cache for each material.
     using ByMaterial = std::map<int32_t, GLTexturedTriangleCache>;
@@ -38,7 +38,7 @@ private:
     void AddFace(const QelSceneInput& scene, const QelDrawItem& item, int face);
     void AddMovedFace(const QelSceneInput& scene, const QelDrawItem& item, int face);
 
-    GLTriangleCache fFaces;
+    GLFlatTriangleCache fFaces;
     ByMaterial fMovedFaces;
     Wish fMadeFor;
 };

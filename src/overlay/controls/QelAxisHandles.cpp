@@ -2,6 +2,7 @@
 
 #include <iterator>
 
+#include "base/QelAssert.h"
 #include "records/controls/QelOnCanvasControlID.h"
 
 namespace {
@@ -27,7 +28,7 @@ uint32_t LeadingNumber(std::string_view name) {
 } // namespace
 
 QelModelHandle QelGetOnCanvasControlIDFromName(std::string_view name) {
-    if (name.size() >= 3) {
+    if (QEL_ASSERT(name.size() >= 3, "Bad Axis Widget Mesh Name")) {
         const uint32_t number = LeadingNumber(name);
         const bool known = (number >= 1 && number <= kQelDrevaneHandle) ||
                            (number >= kQelImageBasedSphere && number <= kQelTranslucentPartLast);

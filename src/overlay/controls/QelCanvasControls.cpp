@@ -41,6 +41,10 @@ QelCanvasControlRecord MakeRecord(const QelCanvasControl& control) {
 void QelCanvasControls::Begin(const QelOverlayProjectionState& view) {
     fView = view;
     fView.controls = nullptr;
+    if (view.itemBuffer) {
+        fItemBuffer = *view.itemBuffer;
+        fView.itemBuffer = &fItemBuffer;
+    }
     fRecords.clear();
     fRecords.reserve(kFirstCapacity);
     fArray = {fRecords.data(), fRecords.capacity(), 0};
@@ -48,8 +52,7 @@ void QelCanvasControls::Begin(const QelOverlayProjectionState& view) {
 
 void QelCanvasControls::Add(const QelCanvasControl& control) {
     const float4& plane = control.plane;
-    QEL_ASSERT(std::isfinite(plane.x + plane.y + plane.z + plane.w),
-               "The plane of a control isn't finite");
+    QEL_ASSERT(std::isfinite(plane.x + plane.y + plane.z + plane.w), " bad interactionPlane set");
     if (fRecords.size() + kSpareRecords >= fRecords.capacity())
         fRecords.reserve(2 * fRecords.capacity());
     fRecords.push_back(MakeRecord(control));

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "math/float4.h"
+#include "records/QelDrawBuffer.h"
 #include "records/controls/QelCanvasControl.h"
 #include "records/controls/QelOnCanvasControlID.h"
 #include "records/controls/QelOverlayProjectionState.h"
@@ -32,7 +33,8 @@ struct QelCanvasControl {
 
 class QelCanvasControls {
 public:
-    // Forgets the controls of the last hit test. The records point at a copy of the view.
+    // Forgets the controls of the last hit test. The records point at a copy of the view, since the
+    // host reads them after the frame.
     void Begin(const QelOverlayProjectionState& view);
     void Add(const QelCanvasControl& control);
 
@@ -48,4 +50,5 @@ private:
     std::vector<QelCanvasControlRecord> fRecords;
     QelCanvasControlArray fArray = {};
     QelOverlayProjectionState fView = {};
+    QelDrawBuffer fItemBuffer = {}; // as the view describes it
 };

@@ -34,7 +34,3 @@ float4 QelControlParts::Color(uint32_t part, const float4& usual, const float4& 
     if (fHitTest) return QelKeyColor(Key(part));
     return IsHovered(part) ? hovered : usual;
 }
-
-float4 QelControlParts::InertColor(const float4& usual) const {
-    return fHitTest ? QelKeyColor(0) : usual;
-}

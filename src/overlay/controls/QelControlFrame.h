@@ -1,5 +1,5 @@
-// One drawing of the controls: the picture, or the hit test, in which every part of a control has a
-// colour of its own, the key, by which the host finds it again.
+// One pass over the controls. It draws either the picture or the hit test, in which every part of a
+// control has its own colour, the key, by which the host finds it.
 #pragma once
 
 #include "overlay/controls/QelCanvasControls.h"
@@ -10,7 +10,7 @@ class QelPNGResourceManager;
 
 class QelControlFrame {
 public:
-    // Without `controls` the picture is drawn. All of it must outlive the frame.
+    // Without `controls` it is the picture. All arguments must outlive the frame.
     QelControlFrame(const QelOverlayProjectionState& view, QelPNGResourceManager& images,
                     QelCanvasControls* controls = nullptr)
         : view(view),
@@ -57,8 +57,6 @@ public:
 
     float4 Color(uint32_t part, const float4& usual, const float4& hovered) const;
     float4 Color(uint32_t part, const float4& usual) const { return Color(part, usual, usual); }
-    // The key of things that can't be grabbed, but hide the parts behind them.
-    float4 InertColor(const float4& usual) const;
 
 private:
     bool fHitTest;

@@ -51,12 +51,12 @@ void QelControlShapes::Draw(const GLLineCache& others, float width) const {
     if (smooth) glDisable(GL_LINE_SMOOTH);
 }
 
-void QelControlShapes::DrawHiddenLines(float width, float opacity) const {
-    if (fFrame.IsHitTest() || !(opacity > 0)) return;
+void QelControlShapes::DrawHiddenLines(float width, const float4& share) const {
+    if (fFrame.IsHitTest() || !(share.x > 0 || share.y > 0 || share.z > 0)) return;
     const QelGLAttributeGuard attributes(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_LINE_BIT);
     glDisable(GL_DEPTH_TEST);
-    glBlendFuncSeparate(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA, GL_ONE, GL_ONE);
-    glBlendColor(0, 0, 0, opacity);
+    glBlendFuncSeparate(GL_CONSTANT_COLOR, GL_ONE_MINUS_CONSTANT_COLOR, GL_ONE, GL_ONE);
+    glBlendColor(share.x, share.y, share.z, 1);
     // Not smoothed, because the overlapping ends of smooth lines would show as dots.
     glLineWidth(width);
     lines.Render();

@@ -1,5 +1,5 @@
-// What a control consists of, in the world's coordinates. A widget fills it and draws it; nothing
-// stays for the next frame.
+// The lines, triangles and images of one control, in world coordinates. A widget fills it and draws
+// it; nothing is kept for the next frame.
 #pragma once
 
 #include <vector>
@@ -16,7 +16,8 @@ public:
     GLLineCache lines;
     GLTriangleCache triangles;
 
-    // A handle: `pixels` wide on the screen, wherever the point lies. None behind the viewer.
+    // Adds a handle that is `pixels` wide on the screen at any distance. A point behind the viewer
+    // gets none.
     void AddDisc(const float4& point, float pixels, const float4& color);
 
     // The circles of a sphere about the origin of the matrix, in its xy, yz and xz planes.
@@ -27,11 +28,12 @@ public:
     // The square from -1 to 1 shows the image.
     void AddImage(const QelControlImage& image, const QelSSEMatrix& m);
 
-    // Each sets what it needs of OpenGL's state and leaves the rest to the pass: lines are
-    // smoothed in the picture, keys never mix. Widths are in screen pixels.
+    // Lines are smooth in the picture and hard in a hit test, where keys must not mix. Widths are
+    // in screen pixels. Everything else in OpenGL's state is up to the pass.
     void DrawLines(float width) const { Draw(lines, width); }
-    // Faintly, over everything: for what the scene hides. Hit tests leave them out.
-    void DrawHiddenLines(float width, float opacity) const;
+    // Faintly, over everything: for what the scene hides. `share` tells how much of red, green and
+    // blue one sees. Hit tests leave them out.
+    void DrawHiddenLines(float width, const float4& share) const;
     void DrawTriangles() const;
     void DrawImages() const;
 

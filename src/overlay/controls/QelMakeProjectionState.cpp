@@ -14,7 +14,7 @@ QelOverlayProjectionState QelMakeProjectionState(const QelGLCamera& camera,
     const QelSSEMatrix identity = QelSSEMatrix::Identity();
     const QelSSEMatrix projection = camera.GetProjectionMatrix(QelViewPart::kTile);
     const std::optional<QelSSEMatrix> inverseProjection = Inverse(projection);
-    QEL_ASSERT(inverseProjection, "The camera's projection matrix can't be inverted");
+    QEL_ASSERT(inverseProjection, "Cannot invert camera modelview projection matrix!");
 
     QelOverlayProjectionState view = {};
     view.sceneMatrix = view.inverseSceneMatrix = identity;
@@ -25,7 +25,7 @@ QelOverlayProjectionState QelMakeProjectionState(const QelGLCamera& camera,
     view.inverseModelviewProjection =
         camera.GetCameraTransform() * inverseProjection.value_or(identity);
 
-    QEL_ASSERT(rect.right > rect.left && rect.bottom > rect.top, "The viewport is empty");
+    QEL_ASSERT(rect.right > rect.left && rect.bottom > rect.top, "Bad Viewport Values!");
     const int32_t viewport[4] = {rect.left, rect.top, rect.right - rect.left,
                                  rect.bottom - rect.top};
     std::copy_n(viewport, 4, view.viewport);

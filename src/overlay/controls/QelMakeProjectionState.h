@@ -1,4 +1,4 @@
-// The projection state of a frame.
+// Makes the record by which the host turns mouse drags into movements in the scene.
 #pragma once
 
 #include "records/QelDrawBuffer.h"
@@ -7,7 +7,7 @@
 class QelGLCamera;
 struct QelRenderState;
 
-// `camera` is the one that the frame is drawn with, `viewport` where.
+// `camera` and `viewport` are those that the frame is drawn with.
 QelOverlayProjectionState QelMakeProjectionState(const QelGLCamera& camera,
                                                  const QelRenderState& state,
                                                  const QelOverlayState& overlay,

@@ -34,13 +34,16 @@ std::optional<QelControlImage> Load(QelShaderProviderCallback loader, const std:
     const int16_t error = loader(name.c_str(), &buffer, sizeof buffer);
     const QelMemoryPtr<uint8_t> pixels(buffer.pixels);
     if (error || !pixels) {
-        QelLogPrint("Cannot get a PNG resource from Quillmere!\n");
+        QelLogPrint("Cannot get a PNG resource from Quillmere! (%s)\n", name.c_str());
         return std::nullopt;
     }
     // The lowest row comes first, though the buffer doesn't say so.
     buffer.rowBytes = -std::abs(buffer.rowBytes);
     const std::optional<QelHostImage> image = QelReadHostImage(buffer);
-    if (!image) return std::nullopt;
+    if (!image) {
+        QelLogPrint("Bad buffer size in CacheTextureFromDrawBuffer()\n");
+        return std::nullopt;
+    }
     const bool isText = IsText(name);
     return QelControlImage{QelUploadTexture(*image, {.mipmapped = isText}), image->width,
                            image->height, isText};
@@ -60,7 +63,7 @@ std::optional<QelControlImage> QelPNGResourceManager::GetResource(const std::str
                                                                   float deviceScale) {
     const auto found = Find(name, deviceScale);
     if (found != fResources.end()) return found->image;
-    QEL_ASSERT(fLoader, "The host has no function that loads resources");
+    QEL_ASSERT(fLoader, "Missing a shader provider function - should not happen!");
     if (!fLoader) return std::nullopt;
     try {
         const std::optional<QelControlImage> image = Load(fLoader, name, deviceScale);
@@ -80,7 +83,17 @@ void QelPNGResourceManager::Remove(const std::string& name, float deviceScale) {
 }
 
 void QelPNGResourceManager::ReleaseAll() {
+    if (fResources.empty()) return;
+    QelLogPrint("Releasing Cached PNG Textures...\n");
+    QelLogPrint("Global PNG VRAM Footprint Before is %d kbytes\n", int(GPUBytes() / 1024));
     for (Resource& resource : fResources)
         QelDeleteTexture(&resource.image.texture);
     fResources.clear();
+}
+
+int64_t QelPNGResourceManager::GPUBytes() const {
+    int64_t bytes = 0;
+    for (const Resource& resource : fResources)
+        bytes += resource.image.GPUBytes();
+    return bytes;
 }

@@ -13,6 +13,8 @@ struct QelControlImage {
     uint32_t texture;
     int width, height; // pixels
     bool mipmapped;    // for what is shown smaller than it is
+
+    int64_t GPUBytes() const { return int64_t{width} * height * (mipmapped ? 8 : 4); } // about
 };
 
 class QelPNGResourceManager {
@@ -27,6 +29,8 @@ public:
     std::optional<QelControlImage> GetResource(const std::string& name, float deviceScale);
     void Remove(const std::string& name, float deviceScale);
     void ReleaseAll();
+    // What all of them take of the card's memory.
+    int64_t GPUBytes() const;
 
 private:
     struct Resource {

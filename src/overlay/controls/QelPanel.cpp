@@ -8,7 +8,6 @@
 #include "gl/draw/QelUnitCircle.h"
 #include "math/shapes/QelPlane.h"
 #include "overlay/controls/QelModelPicture.h"
-#include "records/controls/QelHostOffscreenBuffer.h"
 
 namespace {
 
@@ -32,14 +31,13 @@ void QelPanel::AddRotator(const QelSSEMatrix& ring, float degrees, float size, f
 }
 
 void QelPanel::Draw(float lineWidth) const {
-    if (QelCanDrawModelPicture(fFrame)) {
-        const QelHostOffscreenBuffer& buffer = *fFrame.overlay.reusableSkerrowOffscreenBuffer;
-        QelDrawModelPicture(fFrame, fAnchor, fPixels, [&] {
+    if (!fFrame.IsHitTest()) {
+        QelDrawModelPicture(fFrame, fAnchor, fPixels, [&](float finer) {
             glMatrixMode(GL_PROJECTION);
             glLoadMatrixf(QelSSEMatrix::Scaling(1, -1, 1).Data());
             glMatrixMode(GL_MODELVIEW);
             glLoadMatrixf(ToSquare().Data());
-            DrawShapes(lineWidth * static_cast<float>(buffer.width) / fPixels);
+            DrawShapes(lineWidth * finer);
         });
         return;
     }
@@ -62,10 +60,10 @@ void QelPanel::DrawShapes(float lineWidth) const {
 QelSSEMatrix QelPanel::ToScreen() const {
     const QelScreen& screen = fFrame.screen;
     const float4 place = screen.Project(fAnchor).value_or(float4(0.0f));
-    const float left = (place.x + 1) / 2 * screen.width - fPixels / 2;
-    const float top = (place.y + 1) / 2 * screen.height - fPixels / 2;
+    const QelVector2 middle = screen.PixelOf(place);
     const float unit = fPixels / kQelPanelUnits;
-    return QelSSEMatrix::Translation(left, top, 0) * QelSSEMatrix::Scaling(unit, unit, 1);
+    return QelSSEMatrix::Translation(middle.x - fPixels / 2, middle.y - fPixels / 2, 0) *
+           QelSSEMatrix::Scaling(unit, unit, 1);
 }
 
 float4 QelPanel::Plane() const { return PlaneAt(fAnchor, fFrame.ImagePlaneNormal()); }

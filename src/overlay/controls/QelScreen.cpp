@@ -20,6 +20,8 @@ bool IsFinitePoint(const float4& p) {
 QelScreen::QelScreen(const QelOverlayProjectionState& view)
     : toClip(view.modelviewProjection),
       fromClip(view.inverseModelviewProjection),
+      left(static_cast<float>(view.viewport[0])),
+      top(static_cast<float>(view.viewport[1])),
       width(static_cast<float>(view.viewport[2])),
       height(static_cast<float>(view.viewport[3])) {}
 
@@ -34,6 +36,10 @@ std::optional<float4> QelScreen::Project(const float4& point) const {
 float4 QelScreen::Unproject(const float4& point) const {
     const float4 world = fromClip * point;
     return world / float4(world.w);
+}
+
+QelVector2 QelScreen::PixelOf(const float4& place) const {
+    return {left + (place.x + 1) / 2 * width, top + (place.y + 1) / 2 * height};
 }
 
 bool QelScreen::Shows(const float4& point) const {

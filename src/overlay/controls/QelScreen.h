@@ -9,23 +9,24 @@ struct QelOverlayProjectionState;
 
 struct QelScreen {
     explicit QelScreen(const QelOverlayProjectionState& view);
-    QelScreen(const QelSSEMatrix& toClip, const QelSSEMatrix& fromClip, float width, float height)
-        : toClip(toClip), fromClip(fromClip), width(width), height(height) {}
 
     QelSSEMatrix toClip; // from the world
     QelSSEMatrix fromClip;
-    float width, height; // pixels
+    float left, top; // in the host's window, in pixels
+    float width, height;
 
     // From -1 to 1 on all axes where it can be seen. None for a point behind the viewer.
     std::optional<float4> Project(const float4& point) const;
     float4 Unproject(const float4& point) const;
+    // Where such a place lies in the host's window.
+    QelVector2 PixelOf(const float4& place) const;
     bool Shows(const float4& point) const;
 };
 
-// Puts the square from -1 to 1 upright on the screen, `width` by `height` pixels large, at the
-// place and depth of the point. The matrix has a projection in it: points need to be divided by
-// their w. `shift`, in units of the square, moves it off the point. None behind the viewer, and for
-// sizes beyond five screens.
+// Shows the square from -1 to 1 upright on the screen, `width` by `height` pixels large, at the
+// place and depth of the point. `shift`, in units of the square, moves it off the point. The matrix
+// contains a projection, so points must be divided by their w. Returns nothing for a point behind
+// the viewer or a size of more than five screens.
 std::optional<QelSSEMatrix> QelGetConstantScreenSizeTransform(const QelScreen& screen,
                                                               const float4& point, float width,
                                                               float height,
@@ -36,8 +37,8 @@ inline std::optional<QelSSEMatrix> QelGetConstantScreenSizeTransform(const QelSc
     return QelGetConstantScreenSizeTransform(screen, point, pixels, pixels);
 }
 
-// How far the scene reaches over half that many pixels at the point: what is made this large on
-// both sides of the point is `pixels` wide. 0 behind the viewer.
+// The length in the scene of half that many pixels at the point: something that reaches this far to
+// both sides is `pixels` wide. 0 for a point behind the viewer.
 float WorldLengthOfScreenOffset(const QelScreen& screen, const float4& point, float pixels);
 
 // In which direction something lies, as seen from the middle of the screen, in pixels. Upwards when

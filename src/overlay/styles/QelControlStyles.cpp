@@ -272,7 +272,7 @@ std::vector<QelLight> ReadLights(const TiXmlDocument& file) {
     if (!list) return lights;
     for (const TiXmlNode* node = list->FirstChild(); node; node = node->NextSibling()) {
         const TiXmlElement* element = node->ToElement();
-        QEL_ASSERT(element, "The style file has an empty entry for a light");
+        QEL_ASSERT(element, "Unexpectedly, TiXmlElement is NULL");
         if (element) lights.push_back(ReadLight(*element, static_cast<int>(lights.size()) + 1));
     }
     return lights;

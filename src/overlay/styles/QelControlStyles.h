@@ -64,7 +64,9 @@ struct QelPointLightColorTable {
 struct GroundPlaneWidgetColorScheme {
     float4 axes[3] = {{1, 0, 0, 1}, {0, 1, 0, 1}, {0, 0, 1, 1}};
     float4 colorFactor = {1, 1, 1, 1};
-    float4 hiddenLinesFactor = {0.1f, 0.1f, 0.1f, 0.2f}; // of all controls behind the scene
+    // How much one sees of lights behind the scene: red, green and blue of the small cones of spot
+    // lights, and alpha of all others.
+    float4 hiddenLinesFactor = {0.1f, 0.1f, 0.1f, 0.2f};
     float4 buildVolume = {1, 1, 1, 1};
     float lineWidth = 1;
     float axisWidth = 3;

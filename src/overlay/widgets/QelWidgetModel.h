@@ -8,13 +8,13 @@
 struct QelDisplayList;
 struct QelMesh;
 
-// Lit by a light above the viewer, whatever the scene's lights are. The current matrices count.
+// Sets up a light above the viewer, whatever lights the scene has.
 void QelLightWidgetModel();
 
 // The colour of its first face's material; alpha tells how opaque it is.
 float4 QelModelColor(const QelDisplayList& model, const QelMesh& mesh);
 void QelDrawModelMesh(const QelMesh& mesh, const float4& color);
-// As it is, without light.
+// Shows the texture as it is, unlit.
 void QelDrawModelMesh(const QelMesh& mesh, uint32_t texture);
 
 // Each face in a key of its own, from `firstKey` on.

@@ -23,7 +23,8 @@ struct QelPathOverlay {
     QelMatrix matrix; // from the paths to the scene
     uint8_t host64[32];
     uint64_t pathCount;
-    uint8_t host104[16];
+    uint8_t host104[8];
+    uint64_t pathBytes; // size of the list
     const QelOutlinePath* paths;
     QelMatrix controlMatrix; // its translation is where the extrusion controls are anchored
 };
@@ -31,6 +32,7 @@ struct QelPathOverlay {
 QEL_RECORD_SIZE(QelPathOverlay, 192);
 QEL_RECORD_OFFSET(QelPathOverlay, matrix, 0);
 QEL_RECORD_OFFSET(QelPathOverlay, pathCount, 96);
+QEL_RECORD_OFFSET(QelPathOverlay, pathBytes, 112);
 QEL_RECORD_OFFSET(QelPathOverlay, paths, 120);
 QEL_RECORD_OFFSET(QelPathOverlay, controlMatrix, 128);
 

@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr float kFramingFieldOfView = 30;
-constexpr float kFramingDistance = 1.9f; // in diagonals of the box
 constexpr float kLargestCameraValue = 1e12f;
 
 constexpr float QelPositionRecord::*kCameraValues[] = {
@@ -27,8 +25,8 @@ float Diagonal(const QelBoundingBox9& box) { return Length(Extent(box)); }
 } // namespace
 
 void QelRenderStateFrameBoundingBox(const QelBoundingBox9& box, QelRenderState* state,
-                                    bool fromAbove) {
-    const float distance = kFramingDistance * Diagonal(box);
+                                    bool fromAbove, float distance, float fieldOfView) {
+    distance *= Diagonal(box);
     QelPositionRecord& camera = state->currentCameraPosition.position;
     camera = {box.xCentre, box.yCentre, box.zCentre, 0, 0, 0};
     if (fromAbove) {
@@ -37,7 +35,7 @@ void QelRenderStateFrameBoundingBox(const QelBoundingBox9& box, QelRenderState* 
     } else {
         camera.z += distance;
     }
-    state->fieldOfView = kFramingFieldOfView;
+    state->fieldOfView = fieldOfView;
     state->orthographicScale = QelRenderStateComputeViewHeight(box, *state);
     state->orthographic = 0;
     state->cameraFramed = 0;

@@ -5,9 +5,10 @@
 #include "records/QelRenderState.h"
 
 // Moves the camera so that it sees the whole box: along the z axis or, with `fromAbove`, along the
-// y axis. For the preview scenes of the on-canvas widgets.
+// y axis. For the preview scenes of the on-canvas widgets. `distance` counts the box's diagonals,
+// `fieldOfView` is in degrees.
 void QelRenderStateFrameBoundingBox(const QelBoundingBox9& box, QelRenderState* state,
-                                    bool fromAbove);
+                                    bool fromAbove, float distance = 1.9f, float fieldOfView = 30);
 
 // The visible height at the box's centre; the box's diagonal if that is behind the camera.
 float QelRenderStateComputeViewHeight(const QelBoundingBox9& box, const QelRenderState& state);

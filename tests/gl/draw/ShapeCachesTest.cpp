@@ -1,3 +1,4 @@
+#include "gl/draw/GLFlatTriangleCache.h"
 #include "gl/draw/GLLineCache.h"
 #include "gl/draw/GLTexturedTriangleCache.h"
 #include "gl/draw/GLTriangleCache.h"
@@ -150,6 +151,35 @@ TEST(Drawables, KeepTheirPlaceAndFadeBesideTheHoveredControl) {
     control.ReleaseAll();
     EXPECT_FALSE(control.Triangles("left").isBuilt);
     control.ReleaseAll();
+}
+
+TEST(ShapeCaches, KeepFlatTrianglesSmall) {
+    Canvas canvas;
+    GLFlatTriangleCache faces;
+    faces.AddTriangle({{0.1f, 0.1f}, {0.9f, 0.1f}, {0.1f, 0.9f}}, {255, 0, 0});
+    faces.AddTriangle({{0.9f, 0.9f}, {0.9f, 0.2f}, {0.2f, 0.9f}}, {0, 1, 255});
+    const auto check = [&] {
+        canvas.Clear();
+        faces.Render();
+        EXPECT_EQ(At(canvas, 0.6f, 0.6f), 100); // the unit square is a quarter of the picture
+        EXPECT_EQ(At(canvas, 0.9f, 0.9f), 1);
+        EXPECT_NEAR(canvas.At(0.9f, 0.9f).y, 1 / 255.0f, 1e-6f);
+        EXPECT_EQ(At(canvas, 0.3f, 0.3f), 0);
+    };
+    check();
+    faces.UploadStreams();
+    check();
+
+    std::array<uint32_t, 64> pixels = {};
+    QelDrawBuffer buffer = {};
+    buffer.pixels = reinterpret_cast<uint8_t*>(pixels.data());
+    buffer.sceneSize = {8, 8};
+    buffer.tileRect = {0, 0, 8, 8};
+    buffer.bitsPerPixel = 8;
+    faces.Render(QelSimpleRasterizer(buffer));
+    EXPECT_EQ(pixels[6 * 8 + 1], 0xFFFF0000); // the lower left, as 0xAARRGGBB
+    EXPECT_EQ(pixels[1 * 8 + 6], 0xFF0001FF);
+    EXPECT_EQ(pixels[0], 0u);
 }
 
 } // namespace

@@ -13,12 +13,16 @@ void QelClearView(const RenderRecord& record, const QelGLTarget& target) {
     const QelRenderState& state = record.renderState;
     const bool onScreen = !record.drawBuffer.pixels;
     if (onScreen) {
+        // Neither the clearing nor wide lines may reach what the host shows beside it.
         glViewport(state.viewRect.left, state.viewRect.top, target.width, target.height);
+        glScissor(state.viewRect.left, state.viewRect.top, target.width, target.height);
+        glEnable(GL_SCISSOR_TEST);
     } else {
         QEL_ASSERT(
             target.width <= kQelOffscreenBufferSize && target.height <= kQelOffscreenBufferSize,
             "The tile is larger than the offscreen buffer and will be incomplete");
         glViewport(0, 0, target.width, target.height);
+        glDisable(GL_SCISSOR_TEST);
     }
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     glDepthMask(GL_TRUE);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/QelLog.h"
 #include "gl/context/QelGLGuards.h"
 #include "gl/draw/GLLineCache.h"
 #include "gl/draw/GLTriangleCache.h"
@@ -202,15 +203,18 @@ QelAxisDirections QelMeasureAxes(const QelSSEMatrix& toClip, float width, float 
         axes[axis] = seen(origin + along(axis, kAxisLength)) - seen(origin);
         directions.axes[axis] = axes[axis] * toPixels;
     }
+    float validity[3]; // how far a disc is from being seen edge-on
     for (int axis = 0; axis < 3; ++axis) {
         const float4 point = origin + along(kDiscPoint[axis], kReach);
         const float4 step = along(kDiscStep[axis], kStep);
         const QelVector3 normal =
             Normalized(Cross(Normalized(seen(point + step) - seen(point - step)),
                              Normalized(axes[kDiscPoint[axis]])));
-        // Of a disc that is seen edge-on only one direction is left on the screen.
-        if (std::fabs(normal.z) < kEdgeOn)
+        validity[axis] = std::fabs(normal.z);
+        if (validity[axis] < kEdgeOn) // only one direction of it is left on the screen
             directions.discs[axis] = {-normal.y * width / 2, normal.x * height / 2, 0};
     }
+    QelLogPrint("Disc projection validities:  %f  %f  %f \n", validity[0], validity[1],
+                validity[2]);
     return directions;
 }

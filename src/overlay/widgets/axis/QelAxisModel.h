@@ -1,5 +1,5 @@
-// The host's model of the handles that move, turn and scale an object along its axes. It is drawn
-// into whatever picture the caller has set up.
+// Draws the host's model of the handles that move, turn and scale an object along its axes, into
+// whatever picture the caller has set up.
 #pragma once
 
 #include <vector>
@@ -31,7 +31,7 @@ public:
     // The projection must be loaded.
     void Draw(const QelSSEMatrix& toEye, const LineWidths& circles) const;
 
-    // Dark lines round the handles that are there.
+    // Draws dark outlines round the visible handles.
     void DrawOutlines(const QelSSEMatrix& toEye, float width) const;
 
 private:

@@ -32,8 +32,9 @@ void QelDrawAxisView(const QelControlFrame& frame, const QelGLCamera& camera,
                      const QelAxisWidgetColorTable& colors) {
     const uint64_t flags = frame.overlay.currentWidgetRenderSettings.axisWidgetVisibilityFlags;
     const QelGLAttributeGuard attributes(GL_ALL_ATTRIB_BITS);
+    const QelSSEMatrix toEye = camera.GetModelViewMatrix() * camera.GetObjectTransform();
+    glLoadMatrixf(toEye.Data());
     if ((flags & kPlainAxes) == kPlainAxes) return DrawPlainAxes();
-    const QelSSEMatrix& toEye = camera.GetModelViewMatrix();
     const QelAxisModel model(frame, colors, {}, 0);
     model.Draw(toEye, {.line = 4, .rim = 8});
     if ((flags & kOutlined) && !frame.IsHitTest()) model.DrawOutlines(toEye, 3);

@@ -1,4 +1,4 @@
-// A picture of nothing but the handles, through a camera of the host's.
+// Draws only the handles, through the host's camera.
 #pragma once
 
 #include "overlay/widgets/axis/QelAxisModel.h"

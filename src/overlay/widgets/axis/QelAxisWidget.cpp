@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/QelLog.h"
 #include "gl/context/QelGLGuards.h"
 #include "overlay/controls/QelModelPicture.h"
 #include "records/QelScene.h"
@@ -24,7 +25,10 @@ float ScaleOf(const QelOverlayState& overlay) {
 
 std::optional<float4> PlaceOf(const QelControlFrame& frame, const float4& anchor) {
     const QelWidgetRenderSettings& settings = frame.overlay.currentWidgetRenderSettings;
-    if (!settings.axisWidgetScene || !settings.axisWidgetGeometry) return std::nullopt;
+    if (!settings.axisWidgetScene || !settings.axisWidgetGeometry) {
+        QelLogPrint("ERROR: Axis Widget Geometry not loaded, bailing!..\n");
+        return std::nullopt;
+    }
     return frame.screen.Project(anchor);
 }
 
@@ -56,12 +60,10 @@ QelAxisWidget::QelAxisWidget(const QelControlFrame& frame, const QelSSEMatrix& a
 
 void QelAxisWidget::Draw() const {
     if (!fPlace) return;
-    if (QelCanDrawModelPicture(fFrame)) {
-        const QelHostOffscreenBuffer& buffer = *fFrame.overlay.reusableSkerrowOffscreenBuffer;
-        QelDrawModelPicture(fFrame, fAnchor, fPixels, [&] {
+    if (!fFrame.IsHitTest()) {
+        QelDrawModelPicture(fFrame, fAnchor, fPixels, [&](float finer) {
             glMatrixMode(GL_PROJECTION);
             glLoadMatrixf(fToPicture.Data());
-            const float finer = static_cast<float>(buffer.width) / fPixels;
             fModel.Draw(fToEye, {fFrame.Pixels(kTurnWidth) * finer});
         });
         return;
@@ -80,9 +82,9 @@ void QelAxisWidget::Draw() const {
 }
 
 std::optional<QelAxisReport> QelAxisWidget::Report() const {
-    if (!fPlace) return std::nullopt;
+    if (!fPlace || !fFrame.IsHitTest()) return std::nullopt;
     // The host measures in the pixels of the buffer that it keeps for such models, downwards.
-    const QelHostOffscreenBuffer* buffer = fFrame.overlay.reusableSkerrowOffscreenBuffer;
+    const QelHostOffscreenBuffer* buffer = QelFindLentBuffer(fFrame);
     const float width = buffer ? static_cast<float>(buffer->width) : fPixels;
     const float height = buffer ? static_cast<float>(buffer->height) : fPixels;
     const QelSSEMatrix downwards = QelSSEMatrix::Scaling(1, -1, 1);

@@ -18,7 +18,8 @@ public:
                   const QelAxisWidgetColorTable& colors, const Parts& parts);
 
     void Draw() const;
-    // None without a model, or behind the viewer.
+    // For the drags that follow a hit test. None in the picture, without a model, or behind the
+    // viewer.
     std::optional<QelAxisReport> Report() const;
 
 private:

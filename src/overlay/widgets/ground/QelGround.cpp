@@ -17,7 +17,7 @@ std::optional<QelGround> QelFindGround(const QelGLCamera& camera, const QelScene
     const double millimetres =
         (oneUnit ? 1 : 10) * QelUnitConversionFactor(kQelUnitMillimetres, scale.unit, &density);
     const bool usable = millimetres >= 1e-16 && scale.scale >= kSmallestScale;
-    QEL_ASSERT(usable, "The document's units can't be used, so the ground isn't drawn");
+    QEL_ASSERT(usable, "Something bad with units, ground plane no render.");
     if (!usable) return std::nullopt;
 
     const bool printing = print && print->PrintVolume.x > 0, zUp = scene.upAxis == kQelZUp;
@@ -36,4 +36,14 @@ std::optional<QelGround> QelFindGround(const QelGLCamera& camera, const QelScene
     }
     ground.below = Dot3(camera.GetEyePosition() - ground.origin, ground.normal) <= 0;
     return ground;
+}
+
+QelBoundingBox9 QelBuildVolumeBox(const QelGround& ground, const QelVector3& factors) {
+    // A little below the middle, so that box and plate don't flicker through each other.
+    constexpr float kMiddle = 0.495f;
+    const float height = Dot3(ToDirection(ground.volume), ground.normal);
+    const QelVector3 middle = ToVector3(ground.origin + ground.normal * (kMiddle * height));
+    const QelVector3 half = ground.volume * factors * 0.5f, low = middle - half,
+                     high = middle + half;
+    return {low.x, high.x, middle.x, low.y, high.y, middle.y, low.z, high.z, middle.z};
 }

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "math/float4.h"
+#include "records/QelBoundingBox9.h"
 #include "records/QelTypes.h"
 
 class QelGLCamera;
@@ -25,6 +26,9 @@ struct QelGround {
 
     bool IsPrintPlate() const { return volume.x > 0; }
 };
+
+// The build volume as a box over the plate, whose sizes are multiplied by the factors.
+QelBoundingBox9 QelBuildVolumeBox(const QelGround& ground, const QelVector3& factors = {1, 1, 1});
 
 // `print` may be null. None when the document has no usable scale.
 std::optional<QelGround> QelFindGround(const QelGLCamera& camera, const QelScene& scene,

@@ -8,8 +8,8 @@
 #include "base/QelAssert.h"
 #include "gl/camera/QelGLGroundPlaneSlice.h"
 #include "gl/context/QelGLGuards.h"
-#include "gl/draw/GLLineCache.h"
 #include "gl/errors/QelGLDiagnostics.h"
+#include "gl/meshes/QelDrawMeshBox.h"
 #include "gl/shaders/QelGLSL.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
@@ -148,23 +148,12 @@ void DrawSlice(const QelGLGroundPlaneSlice& slice, const QelGround& ground) {
 }
 
 void DrawBuildVolume(const QelGround& ground, const float4& color, float width) {
-    // A little below the middle, so that box and plate don't flicker through each other.
-    constexpr float kMiddle = 0.495f;
     if (!ground.IsPrintPlate() || !ground.showsVolume) return;
-    const float height = Dot3(ToDirection(ground.volume), ground.normal);
-    const float4 middle = ground.origin + ground.normal * (kMiddle * height);
-    const QelSSEMatrix m = Translation(ToVector3(middle)) * Scaling(ground.volume * 0.5f);
-    GLLineCache edges;
-    for (const float a : {-1.0f, 1.0f})
-        for (const float b : {-1.0f, 1.0f}) {
-            edges.AddLine(m * float4(-1, a, b, 1), m * float4(1, a, b, 1), color);
-            edges.AddLine(m * float4(a, -1, b, 1), m * float4(a, 1, b, 1), color);
-            edges.AddLine(m * float4(a, b, -1, 1), m * float4(a, b, 1, 1), color);
-        }
-    const QelGLAttributeGuard attributes(GL_LINE_BIT | GL_ENABLE_BIT);
+    const QelGLAttributeGuard attributes(GL_LINE_BIT | GL_ENABLE_BIT | GL_CURRENT_BIT);
     glEnable(GL_LINE_SMOOTH);
     glLineWidth(width);
-    edges.Render();
+    glColor4fv(&color.x);
+    QelDrawBoxLines(QelBuildVolumeBox(ground));
 }
 
 // ---- What lies beyond the reach of the camera
@@ -231,7 +220,7 @@ void DrawFarGround(const QelControlFrame& frame, const QelGround& ground,
 bool QelGroundGrid::Prepare() {
     if (fProgram == kQelGLNoObject) fProgram = QelGLSLCreateProgram(kVertexShader, kFragmentShader);
     QEL_ASSERT(fProgram != kQelGLNoObject,
-               "The ground's program can't be built, so the ground isn't drawn");
+               "Ground plane shaders preparation failure, ground plane no render");
     return fProgram != kQelGLNoObject;
 }
 

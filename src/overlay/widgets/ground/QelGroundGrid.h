@@ -1,5 +1,5 @@
 // The ground under the scene as an endless grid, one unit of the document wide, with coloured axes.
-// For a 3D print it shows the printer's plate in its place, and the build volume above it.
+// For a 3D print, the printer's plate takes its place, with the build volume above.
 #pragma once
 
 #include "gl/errors/QelGLNoObject.h"

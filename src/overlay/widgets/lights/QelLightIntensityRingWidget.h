@@ -1,5 +1,5 @@
-// A ring that shows the intensity of a light, from the top on: clockwise for light,
-// counter-clockwise for what takes light away. A drag round the ring changes it.
+// A ring that shows the intensity of a light. It fills clockwise from the top, or counter-clockwise
+// for a light that darkens. A drag round the ring changes the intensity.
 #pragma once
 
 #include "overlay/controls/QelPanel.h"

@@ -6,6 +6,8 @@
 #include <cmath>
 #include <cstring>
 
+#include "base/QelAssert.h"
+#include "base/QelLog.h"
 #include "gl/errors/QelGLNoObject.h"
 #include "math/QelVector.h"
 #include "math/shapes/QelBoundingBox.h"
@@ -27,6 +29,15 @@ void ForEachMesh(const QelDisplayList& model, const Use& use) {
 }
 
 bool IsCalled(const QelMesh& mesh, const char* name) { return std::strstr(mesh.name, name); }
+
+// The sphere that a drag turns gives the model its size.
+bool HasMesh(const QelDisplayList& model, const char* name) {
+    bool found = false;
+    ForEachMesh(model, [&](const QelDLNode&, const QelMesh& mesh) {
+        found = found || IsCalled(mesh, name);
+    });
+    return found;
+}
 
 // The part of an image-based light's model that its size goes by.
 const QelBoundingBox9& CoreOf(const QelScene& scene, const QelDisplayList& model) {
@@ -61,8 +72,15 @@ QelLightModelWidget::QelLightModelWidget(const QelControlFrame& frame, const Qel
         infinite ? settings.infiniteLightWidgetScene : settings.imageBasedLightWidgetScene;
     const QelDisplayList* model =
         infinite ? settings.infiniteLightWidgetGeometry : settings.imageBasedLightWidgetGeometry;
-    if (!scene || !model || !model->rootNode) return;
-    if (!infinite && environment == kQelGLNoObject) return;
+    if (!QEL_ASSERT(scene && model && model->rootNode, "Widget scene/DL are missing!")) return;
+    if (!infinite && environment == kQelGLNoObject) {
+        QelLogPrint("Skipping the light widget, since it has no texture on it.\n");
+        return;
+    }
+    if (infinite && !QEL_ASSERT(HasMesh(*model, "Sphere"),
+                                "Analysis incomplete - could not find pin cushion control handle! "
+                                "(Bad or incorrect version of Infinite Light preset widget file?)"))
+        return;
 
     // The model takes up about half of the view.
     constexpr float kReachOfSun = 0.64f, kReachOfSky = 0.51f; // per diagonal
@@ -82,15 +100,15 @@ QelLightModelWidget::QelLightModelWidget(const QelControlFrame& frame, const Qel
 // The rectangle of the model on the screen in place of a plane.
 void QelLightModelWidget::RegisterDrag() const {
     const float radius = kHandleRadius / fReach * fPixels / 2;
-    const float x = fFrame.screen.width / 2, y = fFrame.screen.height / 2;
+    const auto [x, y] = fFrame.screen.PixelOf(float4(0.0f));
     fFrame.Register(
         {.id = kQelCanvasDrag, .plane = float4(x - radius, x + radius, y - radius, y + radius)});
 }
 
 void QelLightModelWidget::Draw() const {
-    if (!fModel || !QelCanDrawModelPicture(fFrame)) return;
+    if (!fModel || fFrame.IsHitTest()) return;
     const float4 middleOfView = fFrame.screen.Unproject(float4(0, 0, 0, 1));
-    QelDrawModelPicture(fFrame, middleOfView, fPixels, [this] { DrawModel(); });
+    QelDrawModelPicture(fFrame, middleOfView, fPixels, [this](float) { DrawModel(); });
 }
 
 void QelLightModelWidget::DrawModel() const {

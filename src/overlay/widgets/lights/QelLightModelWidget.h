@@ -1,5 +1,5 @@
-// A selected light that comes from everywhere or from afar: a model in the middle of the view that
-// turns with it. A drag anywhere turns both.
+// Shows a selected infinite or image-based light as a model in the middle of the view. A drag
+// anywhere turns both.
 #pragma once
 
 #include "overlay/controls/QelControlFrame.h"

@@ -1,5 +1,5 @@
-// What a selected light lights on a plane, with handles to change it there: the ellipse of a spot
-// light's cone, or the circles of a point light's range.
+// Outlines the part of a plane that a selected light reaches, with handles to change it: the
+// ellipse of a spot light's cone, or the circles of a point light's range.
 #pragma once
 
 #include "overlay/controls/QelControlShapes.h"

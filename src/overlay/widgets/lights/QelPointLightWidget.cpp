@@ -1,5 +1,6 @@
 #include "overlay/widgets/lights/QelPointLightWidget.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/QelAssert.h"
@@ -9,11 +10,14 @@ namespace {
 enum Part : uint32_t { kInnerSphere = 50, kOuterSphere = 51 };
 
 bool CanBeDrawn(const QelLight& light) {
-    for (const float value : light.transform.m)
-        if (!std::isfinite(value)) return false;
-    return !light.attenuationOn ||
-           (light.attenuationInner >= 0 && light.attenuationInner <= light.attenuationOuter &&
-            std::isfinite(light.attenuationOuter));
+    const float inner = light.attenuationInner, outer = light.attenuationOuter;
+    return QEL_ASSERT(std::ranges::all_of(light.transform.m,
+                                          [](float value) { return std::isfinite(value); }),
+                      "Bad float value in a point light matrix!") &&
+           QEL_ASSERT(!light.attenuationOn || std::isfinite(inner + outer),
+                      "Bad float values in attenuation") &&
+           QEL_ASSERT(!light.attenuationOn || (inner >= 0 && inner <= outer),
+                      "Impossible/inconsistent float values in attenuation");
 }
 
 } // namespace
@@ -23,7 +27,6 @@ QelPointLightWidget::QelPointLightWidget(const QelControlFrame& frame, const Qel
                                          uint32_t index)
     : fFrame(frame), fShapes(frame) {
     if (!selected && frame.IsHitTest()) return;
-    QEL_ASSERT(CanBeDrawn(light), "The light's attenuation distances can't be used");
     if (!CanBeDrawn(light)) return;
 
     if (selected && light.attenuationOn)

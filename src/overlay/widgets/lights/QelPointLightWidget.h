@@ -1,5 +1,5 @@
-// A point light: a small sphere of three circles, and for a selected light the spheres in which it
-// fades.
+// A point light: a small sphere of three circles. A selected light also shows the spheres where it
+// begins to fade and where it ends.
 #pragma once
 
 #include "overlay/controls/QelControlShapes.h"
@@ -12,7 +12,9 @@ public:
                         const QelPointLightColorTable& colors, bool selected, uint32_t index = 0);
 
     void Draw() const;
-    void DrawHidden(float opacity) const { fShapes.DrawHiddenLines(fFrame.Pixels(2), opacity); }
+    void DrawHidden(const float4& factor) const {
+        fShapes.DrawHiddenLines(fFrame.Pixels(2), float4(factor.w));
+    }
 
 private:
     void AddFadingSpheres(const QelLight& light, const QelPointLightColorTable& colors,

@@ -74,7 +74,7 @@ QelSpotLightWidget::QelSpotLightWidget(const QelControlFrame& frame, const QelLi
       fShapes(frame),
       fHandles(frame) {
     const bool usable = light.hotspot >= 0 && light.falloff >= 0 && light.falloff < 180;
-    QEL_ASSERT(usable, "The spot light's cone has no usable size");
+    QEL_ASSERT(usable, "Invalid EmitCone input!");
     if (!usable) return;
 
     const std::vector<Coil> coils = MakeCoils(reach);
@@ -87,15 +87,16 @@ QelSpotLightWidget::QelSpotLightWidget(const QelControlFrame& frame, const QelLi
              kHotspotOutline, kHotspotHandles},
             coils);
     const QelSSEMatrix& toWorld = light.transform;
-    fShapes.lines.AddLine(toWorld * kApex, toWorld * float4(0, 0, -fLength, 1),
-                          fParts.InertColor(colors.centerLine));
+    if (!frame.IsHitTest()) // it can't be grabbed, and would cut through the coils
+        fShapes.lines.AddLine(toWorld * kApex, toWorld * float4(0, 0, -fLength, 1),
+                              colors.centerLine);
     if (!light.attenuationOn) return;
     RegisterCoil(kQelSpotInnerAttenuation, kInnerCoil, light.attenuationInner);
     RegisterCoil(kQelSpotOuterAttenuation, kOuterCoil, light.attenuationOuter);
 }
 
 std::vector<QelSpotLightWidget::Coil> QelSpotLightWidget::MakeCoils(float reach) const {
-    const float4 source = fParts.InertColor(fColors.sourceCoil);
+    const float4& source = fColors.sourceCoil;
     const Coil near = {reach / 20, source, source, false};
     if (!fLight.attenuationOn) return {near, {reach, source, source, false}};
     const auto coil = [this](uint32_t part, float distance, const float4& color) {
@@ -111,8 +112,7 @@ void QelSpotLightWidget::AddCone(const Cone& cone, const std::vector<Coil>& coil
     for (const Coil& coil : coils) {
         const QelSSEMatrix m = CoilMatrix(toWorld, cone.slope, coil.distance);
         if (coil.filled) fShapes.triangles.AddDisc(m, kDegreesPerSegment, coil.color);
-        if (!fFrame.IsHitTest() || !coil.filled)
-            fShapes.lines.AddCircle(m, kDegreesPerSegment, coil.line);
+        if (!fFrame.IsHitTest()) fShapes.lines.AddCircle(m, kDegreesPerSegment, coil.line);
     }
 
     const float4 eye = Inverse(toWorld).value_or(QelSSEMatrix::Identity()) * fFrame.Eye();

@@ -13,7 +13,9 @@ public:
                        const QelSpotLightColorTable& colors, float reach, uint32_t index = 0);
 
     void Draw() const;
-    void DrawHidden(float opacity) const { fShapes.DrawHiddenLines(fFrame.Pixels(2.5f), opacity); }
+    void DrawHidden(const float4& factor) const {
+        fShapes.DrawHiddenLines(fFrame.Pixels(2.5f), float4(factor.w));
+    }
 
 private:
     struct Cone;
@@ -43,7 +45,9 @@ public:
     QelSmallSpotLight(const QelControlFrame& frame, const QelLight& light,
                       const QelSpotLightColorTable& colors);
     void Draw() const { fShapes.DrawLines(fFrame.Pixels(1.5f)); }
-    void DrawHidden(float opacity) const { fShapes.DrawHiddenLines(fFrame.Pixels(1.5f), opacity); }
+    void DrawHidden(const float4& factor) const {
+        fShapes.DrawHiddenLines(fFrame.Pixels(1.5f), factor);
+    }
 
 private:
     const QelControlFrame& fFrame;

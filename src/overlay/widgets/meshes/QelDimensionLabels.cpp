@@ -26,17 +26,24 @@ std::array<int, 2> PlaneAxes(int32_t mode, bool zUp) {
     return {kX, ground == zUp ? kY : kZ};
 }
 
-std::string MakeText(const char* name, float extent, const QelRenderState& state) {
+std::string MakeText(float extent, const QelRenderState& state) {
     constexpr const char* kSuffixes[] = {" px", " in", " cm", " mm"};
     const QelDocumentScaleRecord& scale = state.documentScale;
     const double density = state.resolution / 25.4;
     const double value =
         extent * scale.scale * QelUnitConversionFactor(scale.unit, kQelUnitMillimetres, &density);
     const bool known = scale.unit >= 0 && scale.unit < int32_t(std::size(kSuffixes));
-    char text[128];
-    std::snprintf(text, sizeof text, "$$$/3D/OnCanvasUI/Width/%sUnits=%0.2f%s", name, value,
-                  known ? kSuffixes[scale.unit] : "");
+    char text[64];
+    std::snprintf(text, sizeof text, "%0.2f%s", value, known ? kSuffixes[scale.unit] : "");
     return text;
+}
+
+// The host looks a key up by what stands before "=", and would show the first size for ever. So
+// each has a number that no other had.
+std::string MakeKey(const char* name, const std::string& text) {
+    static long long number = 0;
+    return "$$$/3D/OnCanvasUI/Width/" + std::string(name) + "Units" + std::to_string(++number) +
+           "=" + text;
 }
 
 // An image whose left edge is at -1 and whose top is at y = -1, along a line and upright for the
@@ -53,7 +60,7 @@ QelSSEMatrix LabelMatrix(const QelControlFrame& frame, const float4& middle, flo
 
 // Two opposite sides of the box in the plane.
 struct QelDimensionLabels::Side {
-    std::string text;
+    std::string key;      // of its text
     float4 middle;        // of the box in the plane
     float4 along, across; // unit directions in the plane
     float length, depth;  // of the box in these directions
@@ -62,7 +69,7 @@ struct QelDimensionLabels::Side {
 void QelDimensionLabels::AddLabels(QelControlShapes& shapes, const QelControlFrame& frame,
                                    const Side& side) {
     const float scale = frame.overlay.deviceScale;
-    const auto image = frame.images.GetResource(side.text, scale);
+    const auto image = frame.images.GetResource(side.key, scale);
     if (!image) return;
     for (const float direction : {-1.0f, 1.0f}) {
         const float4 edge = side.middle + side.across * (direction * side.depth / 2);
@@ -97,10 +104,13 @@ void QelDimensionLabels::Draw(const QelControlFrame& frame, const QelScene& scen
     for (int i = 0; i < 2; ++i) {
         const int along = i ? second : first, across = i ? first : second;
         const float length = high[along] - low[along], depth = high[across] - low[across];
-        const std::string text = MakeText(names[i], length, state);
-        if (text != fTexts[i]) frame.images.Remove(fTexts[i], frame.overlay.deviceScale);
-        fTexts[i] = text;
-        sides.push_back({text, middle, axes[along], axes[across], length, depth});
+        const std::string text = MakeText(length, state);
+        Label& label = fLabels[i];
+        if (text != label.text) {
+            frame.images.Remove(label.key, frame.overlay.deviceScale);
+            label = {text, MakeKey(names[i], text)};
+        }
+        sides.push_back({label.key, middle, axes[along], axes[across], length, depth});
     }
     QelControlShapes shapes(frame);
     for (const Side& side : sides)

@@ -10,7 +10,7 @@ struct QelScene;
 
 class QelDimensionLabels {
 public:
-    // On the ground they are hidden by the scene, unless they lie over all.
+    // On the ground the scene hides them, unless `overAll` is set.
     void Draw(const QelControlFrame& frame, const QelScene& scene, const QelRenderState& state,
               const float4& ground, bool overAll);
 
@@ -18,6 +18,10 @@ private:
     struct Side;
     void AddLabels(QelControlShapes& shapes, const QelControlFrame& frame, const Side& side);
 
-    // Of the last frame. Their images aren't needed any more when the texts change.
-    std::string fTexts[2];
+    struct Label {
+        std::string text;
+        std::string key; // by which the host draws it
+    };
+    // Those of the last frame. An image isn't needed any more when its text changes.
+    Label fLabels[2];
 };

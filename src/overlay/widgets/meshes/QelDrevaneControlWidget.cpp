@@ -97,8 +97,19 @@ float4 QelDrevaneControlWidget::PictureColor(uint32_t handle, const float4& colo
     return fFrame.IsHitTest() ? float4(0.0f) : Color(handle, {color, color});
 }
 
-QelDrevaneRingRecord QelDrevaneControlWidget::AddRing(uint32_t handle, const Ring& ring,
-                                                      float angle, const Turn& turn) {
+// Stays as bright as its handle, or counts as none that the pointer could be over.
+float4 QelDrevaneControlWidget::WashColor(uint32_t handle) const {
+    return PictureColor(fStyle.fadeWash ? handle : 0, fStyle.wash);
+}
+
+void QelDrevaneControlWidget::AddRing(const Ring& ring, const Turn& turn, const float4& color) {
+    fPanel.triangles.AddRingSector(QelPanel::Placed(ring.center, ring.innerDiameter),
+                                   QelPanel::Placed(ring.center, ring.outerDiameter), turn.start,
+                                   turn.sweep, kDegreesPerSegment, color);
+}
+
+QelDrevaneRingRecord QelDrevaneControlWidget::AddMeter(uint32_t handle, const Ring& ring,
+                                                       const Turn& turn, float angle) {
     const QelSSEMatrix outer = QelPanel::Placed(ring.center, ring.outerDiameter);
     const QelSSEMatrix inner = QelPanel::Placed(ring.center, ring.innerDiameter);
     const QelSSEMatrix tick =
@@ -109,8 +120,6 @@ QelDrevaneRingRecord QelDrevaneControlWidget::AddRing(uint32_t handle, const Rin
     const float4 rim = PictureColor(handle, ring.rotatorOutline.usual);
 
     GLTriangleCache& triangles = fPanel.triangles;
-    triangles.AddRingSector(inner, outer, turn.start, turn.sweep, kDegreesPerSegment,
-                            Color(handle, ring.full));
     if (rim.w > 0) fPanel.AddRotator(outer, tip, rotator, 0.09f, rim);
     triangles.AddRingSector(inner, outer, turn.zero, turn.direction * angle, kDegreesPerSegment,
                             degrees);
@@ -134,7 +143,7 @@ void QelDrevaneControlWidget::AddBend() {
     const QelVector3& center = fStyle.twist.center;
     const QelSSEMatrix disc = QelPanel::Placed(center, fStyle.twist.innerDiameter);
     const QelSSEMatrix whole = QelPanel::Placed(center, fStyle.twist.outerDiameter);
-    const float4 wash = PictureColor(kBend, fStyle.wash);
+    const float4 wash = WashColor(kBend);
     if (wash.w > 0) fPanel.triangles.AddDisc(whole, kDegreesPerSegment, wash);
     AddSegments(fPanel.triangles, disc, Color(kBend, fStyle.bend.fill));
 
@@ -158,7 +167,9 @@ void QelDrevaneControlWidget::AddBend() {
 }
 
 void QelDrevaneControlWidget::AddTwist() {
-    fBlock.twist = AddRing(kTwist, fStyle.twist, fState.twistAngle, {0, 360, -90, 1, false});
+    const Turn turn = {0, 360, -90, 1, false};
+    AddRing(fStyle.twist, turn, Color(kTwist, fStyle.twist.full));
+    fBlock.twist = AddMeter(kTwist, fStyle.twist, turn, fState.twistAngle);
 }
 
 void QelDrevaneControlWidget::AddTaper() {
@@ -234,6 +245,8 @@ void QelDrevaneControlWidget::AddBevel() {
     const Icon& icon = fStyle.bevel;
     const QelSSEMatrix m = QelPanel::Placed(icon.position, icon.size);
     GLTriangleCache& triangles = fPanel.triangles;
+    for (const Quad* part : {&kTrapezoid, &kBase})
+        triangles.AddQuad(m, *part, WashColor(kBevelStrength));
     triangles.AddQuad(m, kTrapezoid, Color(kBevelStrength, icon.fill));
     if (fFrame.IsHitTest())
         triangles.AddQuad(m * QelSSEMatrix::Scaling(2, 1, 1), kSquare,
@@ -242,8 +255,10 @@ void QelDrevaneControlWidget::AddBevel() {
     AddOutline(fPanel.lines, m, kTrapezoid, Color(kBevelStrength, icon.outline));
     AddOutline(fPanel.lines, m, kBase, Color(kBevelStrength, icon.outline));
     AddArrows(kBevelStrength, icon, {-2, -0.25f, 0}, {2, -0.25f, 0}, 0);
-    fBlock.bevel =
-        AddRing(kBevelAngle, fStyle.bevelRing, fState.bevelAngle, {90, 180, 180, 1, true});
+    const Turn turn = {90, 180, 180, 1, true};
+    AddRing(fStyle.bevelRing, turn, Color(kBevelAngle, fStyle.bevelRing.full));
+    AddRing(fStyle.bevelRing, turn, WashColor(kBevelAngle));
+    fBlock.bevel = AddMeter(kBevelAngle, fStyle.bevelRing, turn, fState.bevelAngle);
 }
 
 void QelDrevaneControlWidget::AddInflation() {
@@ -257,16 +272,23 @@ void QelDrevaneControlWidget::AddInflation() {
         const float x = float(i) / 9;
         return bulge * float4(x, x * x - 1, 0, 1);
     };
-    for (int i = -9; i < 9; ++i)
-        fPanel.triangles.AddTriangle(bulge * float4(0, 0, 0, 1), at(i), at(i + 1), fill);
+    const auto addBulge = [&](const float4& color) {
+        for (int i = -9; color.w > 0 && i < 9; ++i)
+            fPanel.triangles.AddTriangle(bulge * float4(0, 0, 0, 1), at(i), at(i + 1), color);
+    };
+    addBulge(WashColor(kInflateStrength));
+    fPanel.triangles.AddQuad(m, kBase, WashColor(kInflateStrength));
+    addBulge(fill);
     if (fFrame.IsHitTest())
         fPanel.triangles.AddQuad(m * QelSSEMatrix::Scaling(1, 2, 1), kSquare, fill);
     fPanel.triangles.AddQuad(m, kBase, PictureColor(kInflateStrength, icon.base.usual));
     fPanel.lines.AddParabola(bulge, Color(kInflateStrength, icon.outline));
     AddOutline(fPanel.lines, m, kBase, Color(kInflateStrength, icon.outline));
     AddArrows(kInflateStrength, icon, {0, -1.7f, 0}, {0, 2.1f, 0}, 90);
-    fBlock.inflate =
-        AddRing(kInflateAngle, fStyle.inflateRing, fState.inflateAngle, {-90, 180, 0, -1, true});
+    const Turn turn = {-90, 180, 0, -1, true};
+    AddRing(fStyle.inflateRing, turn, WashColor(kInflateAngle));
+    AddRing(fStyle.inflateRing, turn, Color(kInflateAngle, fStyle.inflateRing.full));
+    fBlock.inflate = AddMeter(kInflateAngle, fStyle.inflateRing, turn, fState.inflateAngle);
 }
 
 // All of them, whichever face is shown.

@@ -23,7 +23,11 @@ private:
     // The colour of a handle's part, faint while the pointer is over another one.
     float4 Color(uint32_t handle, const QelColorPair& colors) const;
     float4 PictureColor(uint32_t handle, const float4& color) const; // none in a hit test
-    QelDrevaneRingRecord AddRing(uint32_t handle, const Ring& ring, float angle, const Turn& turn);
+    float4 WashColor(uint32_t handle) const;                         // behind a handle
+
+    // A ring is an area with a meter on it, which shows the angle.
+    void AddRing(const Ring& ring, const Turn& turn, const float4& color);
+    QelDrevaneRingRecord AddMeter(uint32_t handle, const Ring& ring, const Turn& turn, float angle);
 
     // One face of the panel
     void AddTwist();

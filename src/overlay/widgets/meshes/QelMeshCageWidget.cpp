@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "base/QelAssert.h"
+#include "base/QelLog.h"
 #include "gl/context/QelGLGuards.h"
 #include "math/QelSSEVector.h"
 #include "math/shapes/QelPlane.h"
@@ -76,6 +77,9 @@ QelBoundingBox9 WithSmallestSize(const QelBoundingBox9& box, const QelSSEMatrix&
     const auto square =
         QelGetConstantScreenSizeTransform(frame.screen, middle, frame.Pixels(kSmallestCage));
     const std::optional<QelSSEMatrix> toBox = Inverse(matrix);
+    QEL_ASSERT(toBox,
+               "Cannot invert mesh transformation matrix! (one of the scales is ZERO somewhere "
+               "maybe?)");
     if (!square || !toBox) return box;
 
     // Half the edges of a cube that faces the viewer.
@@ -102,28 +106,47 @@ QelBoundingBox9 WithSmallestSize(const QelBoundingBox9& box, const QelSSEMatrix&
 }
 
 QelSSEMatrix UnitAxes(const QelSSEMatrix& matrix, const float4& middle) {
+    constexpr const char* kNoExtent[3] = {
+        "Cannot normalize xVectorWorld (one of the scales is ZERO somewhere maybe?)",
+        "Cannot normalize yVectorWorld (one of the scales is ZERO somewhere maybe?)",
+        "Cannot normalize zVectorWorld (one of the scales is ZERO somewhere maybe?)"};
     QelSSEMatrix axes = QelSSEMatrix::Identity();
     for (int i = 0; i < 3; ++i) {
         const std::optional<float4> axis = TryNormalize(matrix.columns[i], 1e-20f);
-        QEL_ASSERT(axis, "The mesh has no extent along an axis of its cage");
+        QEL_ASSERT(axis, kNoExtent[i]);
         if (axis) axes.columns[i] = *axis;
     }
     axes.columns[3] = matrix * middle;
     return axes;
 }
 
-// Moves everything closer to the viewer by a share of its distance, which doesn't change how it
-// looks.
-QelSSEMatrix MovedCloser(const QelControlFrame& frame, const float4& middle, float share) {
+// Moves everything closer to the viewer, by what that many pixels measure at the middle. It looks
+// the same from there. However long the lens, lines on the far side stay behind the mesh.
+QelSSEMatrix MovedCloser(const QelControlFrame& frame, const float4& middle, float pixels) {
     const QelSSEMatrix& toWorld = frame.view.inverseModelview;
     const float4 position = toWorld.columns[3];
+    const float distance =
+        WorldLengthOfScreenOffset(frame.screen, middle, 2 * frame.Pixels(pixels));
     if (frame.Eye().w == 0) {
-        const float4 step = frame.ImagePlaneNormal() * (share * Length(position - middle));
+        const float4 step = frame.ImagePlaneNormal() * distance;
         return QelSSEMatrix::Translation(step.x, step.y, step.z);
     }
-    const float scale = 1 - share;
+    const float share = distance / std::max(Length(position - middle), 1e-20f), scale = 1 - share;
     return QelSSEMatrix::Translation(share * position.x, share * position.y, share * position.z) *
            QelSSEMatrix::Scaling(scale, scale, scale);
+}
+
+// In which drags will move.
+void LogPlanes(const float4 (&planes)[6], const float4& imagePlane) {
+    constexpr std::pair<const char*, int> kNames[] = {{"X MIN", 4}, {"X MAX", 5}, {"Y MIN", 2},
+                                                      {"Y MAX", 3}, {"Z MIN", 0}, {"Z MAX", 1}};
+    QelLogPrint("MESH CAGE PLANES:\n");
+    for (const auto& [name, face] : kNames) {
+        const float4& plane = planes[face];
+        QelLogPrint("%s : %f %f %f %f\n", name, plane.x, plane.y, plane.z, plane.w);
+    }
+    QelLogPrint("IMAGE PLANE NORMAL (in WORLD SPACE): %f %f %f %f\n", imagePlane.x, imagePlane.y,
+                imagePlane.z, imagePlane.w);
 }
 
 } // namespace
@@ -261,17 +284,20 @@ void QelMeshCageWidget::AddEdges() {
 }
 
 void QelMeshCageWidget::AddPlainEdges() {
+    if (fFrame.IsHitTest()) return; // they can't be grabbed, and would cut through the tiles
     for (const auto& [from, to] : kEdgeEnds)
-        fThinLines.AddLine(fCorners[from], fCorners[to], fParts.InertColor(fColors.inactive));
+        fThinLines.AddLine(fCorners[from], fCorners[to], fColors.inactive);
 }
 
 void QelMeshCageWidget::RegisterParts(const float4& pivot) const {
+    if (!fFrame.IsHitTest()) return;
     float4 planes[6], middles[6];
     for (int face = 0; face < 6; ++face) {
         const Corners corners = FaceCorners(face);
         planes[face] = PlaneThrough(corners[0], corners[1], corners[2]).value_or(float4(0.0f));
         middles[face] = (corners[0] + corners[2]) * 0.5f;
     }
+    LogPlanes(planes, fFrame.ImagePlaneNormal());
     const auto add = [&](QelCanvasControl control, uint32_t part, int face) {
         control.key = fParts.Key(part);
         control.plane = planes[face];
@@ -341,9 +367,9 @@ void QelMeshCageWidget::Draw() const {
     // behind a face that it borders, or behind the ground on which the mesh stands.
     const QelGLMatrixGuard matrices;
     const float4& middle = fAxes.columns[3];
-    glMultMatrixf(MovedCloser(fFrame, middle, 0.0005f).Data());
+    glMultMatrixf(MovedCloser(fFrame, middle, 0.7f).Data());
     fHandles.Render();
-    glMultMatrixf(MovedCloser(fFrame, middle, 0.0035f).Data());
+    glMultMatrixf(MovedCloser(fFrame, middle, 5).Data());
     fShapes.DrawLines(fFrame.Pixels(9));
     const float width = fFrame.IsHitTest() ? 4 : fKind == QelCageKind::kFull ? 3 : 1;
     fShapes.Draw(fThinLines, fFrame.Pixels(width));

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <span>
 
+#include "base/QelMemory.h"
 #include "gl/context/QelGLGuards.h"
 #include "records/controls/QelPathOverlay.h"
 
@@ -60,4 +61,14 @@ void QelDrawPathOutlines(const QelControlFrame& frame) {
         const QelGLMatrixGuard matrices;
         DrawObject(frame, *object);
     }
+}
+
+void QelReleasePaths(QelPathOverlay* object) {
+    const auto free = [](const void* block) { QelMemoryFree(const_cast<void*>(block)); };
+    for (const QelOutlinePath& path :
+         Array(object->paths, int64_t(object->pathBytes / sizeof(QelOutlinePath))))
+        free(path.points);
+    free(object->paths);
+    object->pathCount = object->pathBytes = 0;
+    object->paths = nullptr;
 }

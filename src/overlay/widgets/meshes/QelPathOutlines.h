@@ -3,4 +3,9 @@
 
 #include "overlay/controls/QelControlFrame.h"
 
+struct QelPathOverlay;
+
 void QelDrawPathOutlines(const QelControlFrame& frame);
+
+// Frees the object's paths with all their points, which must come from the shared heap.
+void QelReleasePaths(QelPathOverlay* object);
