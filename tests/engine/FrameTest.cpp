@@ -293,9 +293,9 @@ TEST(Frame, MixesViewsByRowsAndByColors) {
         ASSERT_EQ(rows[i], (i / (96 * 4) % 2 ? right : left)[i]) << i;
 
     const auto colors = render(k3DStereoAlioscopy, 0);
-    const size_t middle = 4 * (96 * 32 + 48); // all of the first pixels colours from views 7, 6, 5
+    const size_t middle = 4 * (96 * 32 + 48); // its colours are from views 0, 1, 2
     for (int color = 0; color < 3; color++) {
-        const auto view = render(k3DStereoAlioscopy, 8 - color);
+        const auto view = render(k3DStereoAlioscopy, 1 + color);
         EXPECT_EQ(colors[middle + 2 - color], view[middle + 2 - color]);
     }
 }

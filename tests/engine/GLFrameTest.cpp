@@ -242,6 +242,20 @@ TEST(GLFrame, IsOpaqueWhereTheBodyIs) {
     }
 }
 
+// Which OpenGL leaves to the ray tracer.
+TEST(GLFrame, HasNoLightOnUnlitMaterialsInFloatsEither) {
+    GLStage stage;
+    std::vector<float> floats(96 * 64 * 4);
+    stage.record->drawBuffer.pixels = reinterpret_cast<uint8_t*>(floats.data());
+    stage.record->drawBuffer.rowBytes = 96 * 16;
+    stage.record->drawBuffer.bitsPerPixel = 32;
+    stage.Settings().face_style = k3DStyleUnlitTexture;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    const int red = stage.record->drawBuffer.channelPositions[0];
+    for (const int column : {38, 48, 58})
+        EXPECT_NEAR(floats[size_t(4 * (96 * 32 + column) + red)], 0.8f, 0.01f) << column;
+}
+
 // The far sides of a ball look the other way and would be brown and dark.
 TEST(GLFrame, ShowsTheNearSideOfSingleSidedMeshes) {
     GLStage twoSided;

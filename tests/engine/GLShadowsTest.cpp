@@ -1,6 +1,8 @@
 // What surrounds the things of an interactive picture: their shadows, the ground and the
 // background.
+#include "base/QelPaths.h"
 #include "editing/operations/QelGroundPlaneMesh.h"
+#include "records/engine/QelMarkerFiles.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
@@ -78,6 +80,23 @@ TEST(GLShadows, FallWhereTheRayTracedOnesDo) {
         {"sun", kQelLightInfinite, [](GroundStage&) {}},
         {"spot light", kQelLightSpot, [](GroundStage&) {}},
         {"lamp", kQelLightPoint, [](GroundStage&) {}},
+        {"far lamp", kQelLightPoint,
+         [](GroundStage& s) {
+             QelLight& lamp = *s.scene->lightList->next;
+             const QelVector3 place = {40, 60, 30};
+             QelLightSetPositionAndTarget(&lamp, &place, nullptr);
+             s.PlaceLights();
+         }},
+        {"wide spot light", kQelLightSpot,
+         [](GroundStage& s) {
+             s.scene->lightList->next->falloff = 176;
+             s.scene->lightList->next->hotspot = 170;
+         }},
+        {"rough mirror", kQelLightInfinite,
+         [](GroundStage& s) {
+             s.ground->reflection = 0.6f;
+             s.ground->roughness = 0.3f;
+         }},
         {"soft sun", kQelLightInfinite, [](GroundStage& s) { s.scene->lightList->softness = 5; }},
         {"glass", kQelLightInfinite, MakeGlass},
         {"glass spot light", kQelLightSpot, MakeGlass},
@@ -112,6 +131,85 @@ TEST(GLShadows, FallWhereTheRayTracedOnesDo) {
         }
         EXPECT_LT(Difference(drawn, traced), 3) << picture.name;
     }
+}
+
+// A glowing floor looks the same with shadows and mirror images on the ground in its plane, from
+// above, from below, from near and from afar.
+TEST(GLShadows, StayBehindAFloorThatLiesInTheGround) {
+    const QelVector3 eyes[] = {
+        {0, 1.5f, 7}, {3, -0.6f, 9}, {-30, 9, 40}, {0.5f, 12, 1}, {2, -3, 6}};
+    for (const QelVector3& eye : eyes) {
+        int floorPixels[2];
+        for (const bool showsGround : {false, true}) {
+            GroundStage stage(true);
+            QelMaterial& glowing = stage.AddMaterial({0, 0, 0});
+            glowing.ambient = glowing.specular = {0, 0, 0};
+            glowing.emissive = {0, 0, 1};
+            glowing.twoSided = 1;
+            stage.AddSurface(
+                [](float u, float v) {
+                    return QelVector3{6 * u - 3, -1, 3 - 6 * v};
+                },
+                7, 5, 2);
+            stage.ground->reflection = showsGround ? 0.6f : 0;
+            stage.Settings().render_shadows = showsGround;
+            stage.LookFrom(eye, {0, -0.8f, 0}, 35);
+            stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+            stage.Show("floor " + std::to_string(&eye - eyes) + std::to_string(showsGround));
+            floorPixels[showsGround] = 0;
+            for (int y = 0; y < 200; ++y)
+                for (int x = 0; x < 320; ++x)
+                    floorPixels[showsGround] += stage.At(x, y).blue == 255 && !stage.At(x, y).red;
+        }
+        EXPECT_GT(floorPixels[0], 200);
+        EXPECT_EQ(floorPixels[0], floorPixels[1]) << &eye - eyes;
+    }
+}
+
+// A shadow on the far side of an unseen ball.
+TEST(GLShadows, AreHiddenByTheNearSideOfWhatCatchesThem) {
+    GroundStage stage(true);
+    stage.ground->isGroundPlaneMaterial = 0;
+    for (QelDLNode* node : QelDLWalk(stage.displayList.rootNode))
+        if (QelMesh* mesh = QelDLMeshOf(*node)) {
+            mesh->shadowCatcher = 1;
+            mesh->castShadows = 0;
+        }
+    stage.AddBall({1.54f, 0, -3.57f}, 0.5f, 0);
+    stage.AddLight(kQelLightInfinite, {3, 0, -5}, {0, 0, 0});
+    stage.scene->lightList->specularOn = 0;
+    stage.PlaceLights();
+    stage.LookFrom({0, 0, 7}, {0, 0, 0}, 35);
+    stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+    stage.Show("shadow on the far side");
+    EXPECT_EQ(stage.At(160, 100).alpha, 0);
+}
+
+// Over the ground lies a blue pane, and a red one over that. The blue one is in red light, and the
+// red one in white light.
+TEST(GLShadows, FallAwayFromTheLightThroughSeveralPanes) {
+    GroundStage drawn(true), traced(false);
+    for (GroundStage* stage : {&drawn, &traced}) {
+        for (const bool isUpper : {false, true}) {
+            QelMaterial& pane =
+                stage->AddMaterial(isUpper ? QelVector3{1, 0, 0.3f} : QelVector3{0.3f, 0, 1});
+            pane.specular = pane.ambient = {0, 0, 0};
+            pane.transparency = 0.5f;
+            pane.twoSided = 1;
+            stage->AddSurface(
+                [=](float u, float v) {
+                    return QelVector3{2 * u + 1.5f, isUpper ? 1.0f : 0.0f, 1 - 2 * v};
+                },
+                1, 1, isUpper ? 3 : 2);
+        }
+        const QelVector3 above = {0, 5, 0}, below = {0, 0, 0};
+        QelLightSetPositionAndTarget(stage->scene->lightList, &above, &below);
+        stage->PlaceLights();
+        stage->LookFrom({2.5f, 6, 6}, {2.5f, 0.5f, 0}, 35);
+        stage->RenderState().currentCameraPosition.position = ToPosition(stage->cameraToWorld);
+        stage->Show("panes");
+    }
+    EXPECT_LT(Difference(drawn, traced), 1.5);
 }
 
 // They come from all sides, so the shadow lies below the ball and has no edge.
@@ -226,6 +324,49 @@ TEST(GLShadows, AreAsSharpAsTheGroundThatTheyLieOn) {
         }
     EXPECT_GT(shadow, 50);
     EXPECT_LT(different, shadow);
+}
+
+// From hosts that haven't measured the scene yet.
+TEST(GLShadows, NeedNoInitialBox) {
+    GroundStage measured(true);
+    measured.Show("box measured");
+    for (const float value : {0.0f, kQelUnsetBoxValue}) {
+        GroundStage stage(true);
+        stage.RenderState().initialBoundingBox = {value, value, value, value, value,
+                                                  value, value, value, value};
+        stage.Show("box not measured");
+        EXPECT_LT(Difference(measured, stage), 0.5) << value;
+    }
+}
+
+TEST(GLShadows, AreSwitchedOffByAFileInTheHostsFolder) {
+    GroundStage stage(true);
+    ASSERT_TRUE(QelCreateHostFolderFile(kMarkerDisableShadows));
+    stage.Show("without shadows");
+    QelDeleteFileUTF8(QelHostFolderFilePath(kMarkerDisableShadows));
+    EXPECT_EQ(stage.At(112, 115).alpha, 0);
+    stage.Show("with shadows");
+    EXPECT_GT(stage.At(112, 115).alpha, 50);
+}
+
+// Only the points of the plane change, in the place where they are.
+TEST(GLShadows, FollowAGroundThatMoves) {
+    for (const bool drawn : {true, false}) {
+        GroundStage stage(drawn), fresh(drawn);
+        stage.Show("ground");
+        for (GroundStage* moved : {&stage, &fresh})
+            for (QelMesh* mesh = moved->scene->meshList; mesh; mesh = mesh->next)
+                if (mesh->meshKind == kQelMeshGroundPlane) {
+                    for (int i = 0; i < mesh->vertices; ++i)
+                        mesh->vertex[i].y -= 0.5f;
+                    mesh->bbox.yMin -= 0.5f;
+                    mesh->bbox.yMax -= 0.5f;
+                    mesh->untransformedBBox = mesh->bbox;
+                }
+        stage.Show("ground moved");
+        fresh.Show("ground there");
+        EXPECT_LT(Difference(stage, fresh), 0.5) << drawn;
+    }
 }
 
 TEST(GLShadows, HaveTheSameGrainInEveryTile) {

@@ -183,6 +183,26 @@ TEST(GLTransparency, KeepsSmallAndCrossingPanesInTheirPlaces) {
     }
 }
 
+// A half clear pane in three times as much light as makes it white, before a black wall.
+TEST(GLTransparency, MixesWhatIsBrighterThanWhite) {
+    ViewsStage stage;
+    for (const bool isPane : {false, true}) {
+        QelMaterial& material = stage.AddMaterial({0, 0, 0});
+        material.ambient = material.specular = {0, 0, 0};
+        if (isPane) material.emissive = {1.6f, 0.8f, 0};
+        if (isPane) material.transparency = 0.5f;
+        stage.AddSurface(
+            [=](float u, float v) {
+                return QelVector3{4 * u - 2, 4 * v - 2, isPane ? 2.0f : 1.5f};
+            },
+            1, 1, isPane ? 2 : 1);
+    }
+    stage.Measure();
+    stage.Draw();
+    EXPECT_NEAR(stage.Middle().red, 204, 4);
+    EXPECT_NEAR(stage.Middle().green, 102, 4);
+}
+
 // A disc by its opacity map, on a square.
 TEST(GLTransparency, HasNoDarkRims) {
     ViewsStage stage;
@@ -213,6 +233,86 @@ TEST(GLTransparency, HasNoDarkRims) {
     }
     EXPECT_GT(soft, 2);
     EXPECT_EQ(stage.Middle().alpha, 255);
+}
+
+TEST(GLEdges, AreAsBrightAsTheSurfaceThatTheyLieOn) {
+    for (const QelRenderStyle style : {k3DStyleSmooth, k3DStyleFlat}) {
+        ViewsStage stage(320, 200);
+        stage.Draw();
+        const std::vector<uint8_t> faces = stage.pixels;
+        stage.Settings().render_faces = 0;
+        stage.Settings().render_edges = 1;
+        stage.Settings().edge_style = style;
+        stage.Settings().lineWidth = 3;
+        stage.Settings().creaseAngle = 0;
+        stage.Draw();
+        stage.Save("lit edges.png");
+        int seen = 0, different = 0;
+        for (int y = 60; y < 140; y++)
+            for (int x = 120; x < 200; x++) {
+                const HostStage::Pixel pixel = stage.At(x, y);
+                if (pixel.alpha < 250) continue;
+                seen++;
+                different += std::abs(pixel.red - faces[size_t(4 * (320 * y + x) + 2)]) > 30;
+            }
+        EXPECT_GT(seen, 500);
+        EXPECT_LT(different, seen / 50) << style;
+    }
+}
+
+TEST(GLEdges, HaveNoNotchesAtTheCornersOfASquare) {
+    for (const QelRenderStyle style : {k3DStyleConstant, k3DStyleBoundingBox}) {
+        ViewsStage stage(320, 200);
+        for (QelDLNode* node : QelDLWalk(stage.displayList.rootNode))
+            if (QelDLMeshOf(*node)) stage.RemoveMesh(node);
+        stage.AddSurface(
+            [](float u, float v) {
+                return QelVector3{2 * u - 1, 2 * v - 1, 0};
+            },
+            1, 1, 0);
+        stage.Measure();
+        stage.Settings().render_faces = 0;
+        stage.Settings().render_edges = 1;
+        stage.Settings().edge_style = style;
+        stage.Settings().lineWidth = 16;
+        stage.Draw();
+        stage.Save("wide lines.png");
+        const float half = 100 / (6 * std::tan(15 * float(M_PI) / 180)); // of its side, in pixels
+        for (const float side : {-1.0f, 1.0f}) {
+            const int aside = int(half + 4); // from the middle: outside of both lines' ends
+            EXPECT_GT(stage.At(160 + int(side) * aside, 100 + int(side) * aside).alpha, 200);
+        }
+    }
+}
+
+// The picture of a closed body is the same without its back faces, also of one that a transform
+// mirrors.
+TEST(GLViews, CullWhatIsTheBackOfMirroredThings) {
+    const QelVector3 kScales[] = {{1, 1, 1}, {-1, 1, 1}, {-1, -1, -1}};
+    for (const QelRenderStyle style : {k3DStyleSmooth, k3DStyleConstant})
+        for (const bool isGlass : {false, true})
+            for (const bool byHost : {false, true}) // who places the whole object
+                for (const QelVector3& scale : kScales) {
+                    std::vector<uint8_t> pictures[2];
+                    for (const bool culls : {false, true}) {
+                        ViewsStage stage;
+                        if (byHost) stage.RenderState().objectPlacement.scales = scale;
+                        for (QelDLNode* node : QelDLWalk(stage.displayList.rootNode))
+                            if (QelDLMeshOf(*node) && !byHost) node->matrix = Scaling(scale);
+                        QelMaterial& ball = **stage.displayList.materials.begin();
+                        ball.twoSided = !culls;
+                        if (isGlass) ball.transparency = 0.01f;
+                        stage.Settings().face_style = style;
+                        stage.Settings().passFlag = culls;
+                        pictures[culls] = stage.Draw();
+                        stage.Save("culled.png");
+                    }
+                    int different = 0;
+                    for (size_t i = 0; i < pictures[0].size(); i++)
+                        different += std::abs(pictures[0][i] - pictures[1][i]) > 8;
+                    EXPECT_LT(different, 20)
+                        << style << isGlass << byHost << scale.x << scale.y << scale.z;
+                }
 }
 
 TEST(GLEdges, DrawTheOutlineOfABallWithoutGaps) {
@@ -263,6 +363,81 @@ TEST(GLDepthOfField, IsSoftOutsideTheFocusAtAnySize) {
     }
     EXPECT_GE(soft[0], 8);
     EXPECT_NEAR(soft[1], 2 * soft[0], 4);
+}
+
+// A wall of two colours behind the focus, a cross of thin bars a little before it, and a green disk
+// close to the eye; drawn, or ray traced.
+class LensStage : public ViewsStage {
+public:
+    explicit LensStage(bool drawn) : ViewsStage(320, 200), fDrawn(drawn) {
+        RemoveMesh(FindBall());
+        for (const QelVector3& color : {QelVector3{0.9f, 0.9f, 0.9f},
+                                        {0.1f, 0.2f, 0.6f},
+                                        {0.9f, 0.1f, 0.1f},
+                                        {0.1f, 0.7f, 0.1f}})
+            AddGlowing(color);
+        AddPane({-8, -5, -6}, {0.9f, 5, -6}, 1);
+        AddPane({0.9f, -5, -6}, {8, 5, -6}, 2);
+        AddPane({-2, -0.04f, 0.3f}, {2, 0.04f, 0.3f}, 3);
+        AddPane({-0.04f, -2, 0.3f}, {0.04f, 2, 0.3f}, 3);
+        AddSurface(
+            [](float u, float v) {
+                const float angle = 2 * float(M_PI) * u;
+                return QelVector3{0.3f + 0.3f * v * std::cos(angle),
+                                  0.2f + 0.3f * v * std::sin(angle), 3};
+            },
+            32, 1, 4);
+        Measure();
+        RenderState().focalBlur = 0.06f;
+        RenderState().focusFraction = 0.5f;
+        if (drawn) return;
+        RenderState().renderQuality = kRenderQualityFinal;
+        Settings().face_style = k3DStyleRayTraced;
+    }
+    void Show(const std::string& name) {
+        int& pass = RenderState().progressivePass;
+        for (pass = 0; pass < (fDrawn ? 1 : 64); ++pass)
+            Draw();
+        Save(name + (fDrawn ? " drawn.png" : " traced.png"));
+    }
+
+private:
+    QelDLNode* FindBall() {
+        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
+            if (node->nodetype == QelDLGeometryNode) return node;
+        return nullptr;
+    }
+    void AddGlowing(const QelVector3& color) {
+        QelMaterial& material = AddMaterial({0, 0, 0});
+        material.ambient = material.specular = {0, 0, 0};
+        material.emissive = color;
+    }
+    void AddPane(const QelVector3& from, const QelVector3& to, int material) {
+        AddSurface(
+            [=](float u, float v) {
+                return QelVector3{from.x + (to.x - from.x) * u, from.y + (to.y - from.y) * v,
+                                  from.z};
+            },
+            1, 1, material);
+    }
+    const bool fDrawn;
+};
+
+TEST(GLDepthOfField, LooksAsRayTraced) {
+    LensStage drawn(true), traced(false);
+    drawn.Show("lens");
+    traced.Show("lens");
+    double sum = 0;
+    int different = 0; // the ray tracer's picture has some grain
+    for (int y = 0; y < 200; ++y)
+        for (int x = 0; x < 320; ++x) {
+            const HostStage::Pixel p = drawn.At(x, y), q = traced.At(x, y);
+            const int difference = std::max(std::abs(p.red - q.red), std::abs(p.green - q.green));
+            sum += difference;
+            different += difference > 60;
+        }
+    EXPECT_LT(sum / (320 * 200), 2.5);
+    EXPECT_LT(different, 100);
 }
 
 TEST(GLStereo, GivesEachEyeItsColors) {

@@ -118,12 +118,14 @@ TEST(PointProjection, AnswersWithTheMatricesOfTheWholeView) {
 
 TEST(PointProjection, FindsLightsOnTheScreen) {
     Question question(kProjectLights, {});
-    question.AddLight(kQelLightPoint, {0, 0, 1}, {0, 0, 0});
+    QelLight& lamp = question.AddLight(kQelLightPoint, {0, 0, 1}, {0, 0, 0});
+    lamp.intensity = 5e6f;
     question.displayList.rootNode->firstChild->matrix =
         question.displayList.rootNode->firstChild->light->transform;
     question.Render();
     ExpectNear({question.points[0].x, question.points[0].y, 0}, {48, 31, 0}, 0.5f);
     EXPECT_EQ(question.points[1].x, -1e32f); // the sun is nowhere
+    EXPECT_EQ(lamp.intensity, 5e6f) << "the host's light stays as bright as it was";
 
     question.RenderState().projectedPoints = nullptr;
     EXPECT_EQ(question.Render(), QEL_ERROR_NONE);

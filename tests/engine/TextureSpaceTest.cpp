@@ -115,6 +115,30 @@ TEST(TextureSpace, NamesTheFaceOfEachTexel) {
     EXPECT_FALSE(IsNear(pictures[0].At(128, 128), pictures[0].At(2, 128), 0));
 }
 
+// The host's stamp says that nothing has changed.
+TEST(TextureSpace, FollowsANewChoiceOfFaces) {
+    for (const bool software : {false, true}) {
+        TextureStage stage;
+        stage.Unroll(k3DStyleFaceIDs);
+        QelRenderState& state = stage.RenderState();
+        state.useRaytracer = software;
+        state.uvCacheTimestamp = 5;
+        const auto count = [&] {
+            const Picture picture = stage.Draw("chosen");
+            return std::ranges::count_if(picture.pixels,
+                                         [](const HostStage::Pixel& pixel) { return pixel.alpha; });
+        };
+        const auto all = count();
+        state.materialFilter = 7;
+        EXPECT_EQ(count(), 0);
+        state.materialFilter = -1;
+        uint32_t faces[] = {0, 1, 2};
+        state.faceList = faces;
+        state.faceListCount = 3;
+        EXPECT_LT(count(), all / 10);
+    }
+}
+
 TEST(TextureSpace, IsEmptyWithoutMeshes) {
     for (const bool software : {false, true}) {
         TextureStage stage;

@@ -105,6 +105,11 @@ TEST_F(Raytracer, DrawsLinesThatLeadPastTheEye) {
     for (int y = 0; y < 160; ++y)
         lines += stage.At(20, y).blue > 200 && stage.At(20, y).red < 60;
     EXPECT_GT(lines, 2);
+
+    stage.scene->globalBoundingBox = {100, 104, 102, 100, 104, 102, 100, 104, 102};
+    stage.Render(&tracer);
+    for (int y = 0; y < 160; ++y)
+        EXPECT_LT(stage.At(20, y).blue, 200) << "the box has moved away";
 }
 
 TEST_F(Raytracer, ShowsHiddenFacesToNoRay) {

@@ -67,6 +67,22 @@ TEST_F(ToolPaths, StandInTheMeshesPlace) {
     EXPECT_GT(Middle().red, 2 * Middle().green);
 }
 
+TEST_F(ToolPaths, FollowPointsThatMoveInPlace) {
+    auto& thread = print.AddThread({{-10, -10, 10}, {10, -10, 10}, {10, 10, 10}});
+    const auto countPlastic = [&] {
+        Render();
+        int count = 0;
+        for (int y = 0; y < 180; ++y)
+            for (int x = 0; x < 240; ++x)
+                count += stage.At(x, y).alpha > 128;
+        return count;
+    };
+    EXPECT_GT(countPlastic(), 100);
+    for (QelVector3& point : thread.fPoints)
+        point.x += 1000;
+    EXPECT_EQ(countPlastic(), 0);
+}
+
 // One broad thread in front of the camera, and in which colour it shows: "-" for not at all.
 TEST_F(ToolPaths, HaveTheColorOfTheirToolOrKind) {
     using Thread = QelPrinterCodeMoveSequenceCommandFDM;

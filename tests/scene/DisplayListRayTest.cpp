@@ -48,7 +48,9 @@ TEST_F(DisplayListRayTest, LightsReachOnlyWhatStandsFree) {
     const auto shadowing = [&](float z) {
         return QelDLCollectShadowingLights(*fList.Get(), float4(0, 0, z, 1), fSceneBox).size();
     };
+    fLight->intensity = 5e6f;
     EXPECT_EQ(shadowing(5), 1u);
+    EXPECT_EQ(fLight->intensity, 5e6f) << "the host's light stays as bright as it was";
     EXPECT_EQ(shadowing(2), 0u) << "a surface doesn't shadow itself";
     EXPECT_EQ(shadowing(1), 0u);
 }

@@ -20,5 +20,5 @@ void main() {
     surface.tangent = eyeTangent;
     surface.binormal = eyeBinormal;
     surface.pixel = gl_FragCoord.xy;
-    gl_FragColor = shadowCatcher(surface);
+    gl_FragColor = timesAlpha(shadowCatcher(surface));
 }

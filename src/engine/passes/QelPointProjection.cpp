@@ -204,9 +204,11 @@ private:
 };
 
 QelVector3 ProjectLight(QelLight* light, const QelMatrix& transform, const QelGLCamera& camera) {
-    light->transform = transform;
-    if (light->type != kQelLightSpot && light->type != kQelLightPoint) return kNoLight;
-    *light = QelLightCopyWithWorldPosition(*light);
+    if (light->type != kQelLightSpot && light->type != kQelLightPoint) {
+        light->transform = transform;
+        return kNoLight;
+    }
+    QelLightMoveTo(light, transform);
     const QelVector3 place = ToVector3(camera.ProjectPoint(light->position));
     constexpr float kFarthest = 1e35f;
     QEL_ASSERT(std::fabs(place.x) < kFarthest, "A light's x in the picture is invalid");

@@ -20,10 +20,25 @@ void ForEachRow(QelDrawBuffer& picture, const QelDrawBuffer& view, Take take) {
              tile.top - picture.allTileRect.top + row);
 }
 
-// `colour` counts from red.
+// `color` counts from red. Under a lens the leftmost colour is seen from the right.
 int GetAlioscopyView(int x, int y, int color) {
     const int slant = (3 * (x % kAlioscopyViews) - y % kAlioscopyViews + color) % kAlioscopyViews;
-    return kAlioscopyViews - 1 - (slant + kAlioscopyViews) % kAlioscopyViews;
+    return (slant + kAlioscopyViews) % kAlioscopyViews;
+}
+
+// The three colours of a pixel come from views with an opacity of their own each. Here they are
+// multiplied by it, and the picture's alpha holds the mean of the three.
+void ShareAlphaOfColors(QelDrawBuffer& picture, const uint16_t* places) {
+    ForEachRow(picture, picture, [&](uint8_t* to, const uint8_t*, int) {
+        for (int x = 0; x < WidthOf(picture.tileRect); x++, to += kChannels) {
+            const int alpha = std::min(to[places[kAlpha]] * 9 / 4, kOpaque); // 0.75 of the sum
+            for (int color = 0; color < kColors && alpha; color++) {
+                uint8_t& value = to[places[color]];
+                value = uint8_t(std::min((value * kOpaque + alpha / 2) / alpha, kOpaque));
+            }
+            to[places[kAlpha]] = uint8_t(alpha);
+        }
+    });
 }
 
 } // namespace
@@ -57,13 +72,15 @@ void QelTakeAlioscopyColors(QelDrawBuffer& picture, const QelDrawBuffer& view, i
     const QelRect& tile = picture.tileRect;
     ForEachRow(picture, view, [&](uint8_t* to, const uint8_t* from, int y) {
         for (int x = tile.left; x < tile.right; x++, to += kChannels, from += kChannels) {
-            for (int color = 0; color < kColors; color++)
-                if (GetAlioscopyView(x, y, color) == number)
-                    to[places[color]] =
-                        uint8_t(from[places[color]] * from[places[kAlpha]] / kOpaque);
-            to[places[kAlpha]] = kOpaque; // the screen has no use for transparency
+            const int alpha = from[places[kAlpha]];
+            for (int color = 0; color < kColors; color++) {
+                if (GetAlioscopyView(x, y, color) != number) continue;
+                to[places[color]] = uint8_t((from[places[color]] * alpha + kOpaque / 2) / kOpaque);
+                to[places[kAlpha]] += uint8_t((alpha + kColors / 2) / kColors);
+            }
         }
     });
+    if (number == kAlioscopyViews - 1) ShareAlphaOfColors(picture, places);
 }
 
 void QelTakeLensColumns(QelDrawBuffer& picture, const QelDrawBuffer& view, int number, int count) {

@@ -11,7 +11,8 @@ void QelTakeAnaglyphColors(QelDrawBuffer& picture, const QelDrawBuffer& view, bo
 // Even rows are the left eye's, counted from the top of the render area.
 void QelTakeRows(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftEye);
 
-// An Alioscopy screen sends neighbouring colours in eight directions.
+// An Alioscopy screen sends neighbouring colours in eight directions. Takes the views one after the
+// other from 0 on, into an empty picture that is complete after the last.
 void QelTakeAlioscopyColors(QelDrawBuffer& picture, const QelDrawBuffer& view, int number);
 
 // Below each lens of a sheet lies one column of each view. The view's tile begins at a lens and may

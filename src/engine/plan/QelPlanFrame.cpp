@@ -203,6 +203,9 @@ bool QelCanRender(const QelBoundRecord& bound, const QelGLReadiness& gl) {
     const QelMesh* first = bound.scene ? bound.scene->meshList : nullptr;
     const bool nothingButGround = first && !first->next && first->meshKind == kQelMeshGroundPlane;
     if (!first || nothingButGround) return true;
+    // Not measured yet: the scene as it is now is the one that was first loaded.
+    QelBoundingBox9& initial = bound.state->initialBoundingBox;
+    if (CountFlatAxes(initial) == 3) initial = bound.scene->globalBoundingBox;
     return InflateIfFlat(&bound.scene->globalBoundingBox, 2, "fScene->globalBoundingBox") &&
            InflateIfFlat(&bound.state->initialBoundingBox, 2,
                          "fRenderRecordPtr->initialBoundingBox");

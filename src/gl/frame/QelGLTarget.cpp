@@ -2,10 +2,8 @@
 
 #include <GL/glew.h>
 
-void QelGLTarget::ApplyBlending() const {
+void QelGLTarget::ApplyBlending(bool areMultiplied) const {
     glEnable(GL_BLEND);
-    if (keepsTransmittance)
-        glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE_MINUS_SRC_ALPHA);
-    else
-        glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    glBlendFuncSeparate(areMultiplied ? GL_ONE : GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA,
+                        keepsTransmittance ? GL_ZERO : GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
 }

@@ -18,6 +18,7 @@ struct QelGLTarget {
     // Above 1: of a scene with more faces only every n-th is drawn.
     uint32_t faceBudget = 0;
 
-    // Turns blending on, so that colours mix and alpha serves the read-back.
-    void ApplyBlending() const;
+    // Turns blending on, so that colours mix and alpha serves the read-back. Colours may come
+    // multiplied by their alpha.
+    void ApplyBlending(bool areMultiplied = false) const;
 };

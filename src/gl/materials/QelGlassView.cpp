@@ -42,7 +42,7 @@ QelSurfaceBackdrop BackdropOf(const QelPassInput& pass) {
     QelSurfaceBackdrop backdrop;
     backdrop.eyeToImage = light ? camera.GetReflectionTextureMatrix(light->light.transform)
                                 : camera.GetTextureMatrix();
-    if (light) backdrop.tint = light->light.color;
+    if (light && light->isOn) backdrop.tint = light->light.color;
     if (const auto image = surroundings.Behind(pass.scene, pass.view, pass.scene.inBetween)) {
         backdrop.image = image->texture;
         backdrop.kind =

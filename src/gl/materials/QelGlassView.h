@@ -31,6 +31,8 @@ public:
     void Begin(const QelDrawItem& item, const QelSurfaceTransforms& transforms);
     // Tells the program what is behind the scene and the mesh. Sets the blending, too.
     void Show(const QelGLCachedMaterial& material, QelCgSurfaceShader& program);
+    // Instead of being mixed with the frame.
+    bool Replaces() const { return fReplaces; }
 
 private:
     // Of the frame, in clip space; nothing at first.

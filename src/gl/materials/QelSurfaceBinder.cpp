@@ -78,7 +78,10 @@ QelSurfaceView ViewOf(const QelPassInput& pass, const QelRenderMode& mode) {
     if (pass.view.mirror) view.mirrorPlane = pass.view.mirror->plane;
     view.sceneDiagonal = Length(Extent(box));
     view.flatShading = mode.shading == k3DStyleFlat || pass.scene.printVolumeView;
+    view.strokes = mode.primitive != QelPrimitive::kTriangles;
     view.orthographic = camera.IsOrthographic();
+    // Soft borders of lines and dots lie in the alpha alone.
+    view.multipliesByAlpha = !view.strokes && !mode.exactColors;
     return view;
 }
 
@@ -100,6 +103,7 @@ QelSurfaceBinder::QelSurfaceBinder(const QelPassInput& pass, const QelRenderMode
 
 QelSurfaceBinder::~QelSurfaceBinder() {
     if (fBound) fBound->Unbind();
+    Blend(nullptr);
     QelUnbindFixedMaterial();
 }
 
@@ -146,14 +150,20 @@ void QelSurfaceBinder::Use(QelCgSurfaceShader* program, const QelGLCachedMateria
     const bool isOther = fBound != program;
     if (fBound && isOther) fBound->Unbind();
     fBound = program;
-    if (!program) return;
+    if (!program) return Blend(nullptr);
     if (std::ranges::find(fPrepared, program) == fPrepared.end())
         PrepareProgram(*program);
     else if (isOther)
         program->BindShadowMaps(fPass.caches.Lights().Lights(), GetLightingLook());
     program->SetTransforms(fTransforms);
     SetMaterial(*program, cached);
+    Blend(program);
     program->Bind();
+}
+
+void QelSurfaceBinder::Blend(const QelCgSurfaceShader* program) const {
+    if (fView.multipliesByAlpha && !fGlass.Replaces())
+        fPass.target.ApplyBlending(program && program->CanMultiplyByAlpha());
 }
 
 QelLightingLook QelSurfaceBinder::GetLightingLook() const {
@@ -194,7 +204,10 @@ void QelSurfaceBinder::SetMaterial(QelCgSurfaceShader& program, const QelGLCache
     program.SetSky(QelMakeSurfaceSky(fPass, cached));
     SetMaps(program, cached);
     if (PreviewsPrint(fPass.scene)) SetPrint(program, cached);
-    fGlass.Show(cached, program);
+    if (fView.strokes)
+        program.SetGlass({});
+    else
+        fGlass.Show(cached, program);
 }
 
 void QelSurfaceBinder::SetPrint(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached) {

@@ -27,6 +27,7 @@ private:
     bool IsOnTurn(int material) const;
     QelLightingLook GetLightingLook() const;
     void PrepareProgram(QelCgSurfaceShader& program);
+    void Blend(const QelCgSurfaceShader* program) const; // null: as fixed-function OpenGL needs it
     void SetMaterial(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached);
     // What a 3D printer makes of the material.
     void SetPrint(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached);

@@ -7,6 +7,7 @@
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelMaterialBinder.h"
 #include "gl/frame/QelMeshToEye.h"
+#include "gl/meshes/QelJoinLines.h"
 #include "math/QelVector.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "records/QelMesh.h"
@@ -42,6 +43,7 @@ void QelDrawMeshBox(const QelPassInput& pass, const QelRenderMode& mode, const Q
     if (mode.primitive == QelPrimitive::kPoints) return QelDrawBoxCorners(box);
     if (mode.primitive == QelPrimitive::kTriangles) return QelDrawBoxSides(box);
     QelDrawBoxLines(box);
+    QelJoinLines([&] { QelDrawBoxCorners(box); });
     if (pass.view.cut)
         DrawCutOutline(box, QelTransformPlane(*pass.view.cut, QelMeshToEye(pass.view, item)));
 }

@@ -8,6 +8,7 @@
 #include "gl/frame/QelMaterialBinder.h"
 #include "gl/frame/QelMeshToEye.h"
 #include "gl/meshes/QelDrawMeshOutlines.h"
+#include "gl/meshes/QelJoinLines.h"
 #include "gl/meshes/QelPrimitiveRuns.h"
 #include "records/QelDisplayList.h"
 #include "records/QelRenderState.h"
@@ -74,5 +75,5 @@ void QelDrawMeshEdges(const QelPassInput& pass, const QelRenderMode& mode,
     materials.Begin(item);
     if (mode.lit) return DrawLikeFaces(item, view, *buffer, materials);
     const QelEdgeList& edges = FindEdges(item, view, *known);
-    if (materials.Bind(0)) buffer->DrawPrimitives(GL_LINES, edges.vertices);
+    if (materials.Bind(0)) QelDrawJoinedLines(*buffer, edges.vertices);
 }

@@ -1,9 +1,12 @@
 #include "gl/meshes/QelPrimitiveRuns.h"
 
+#include <GL/glew.h>
+
 #include <algorithm>
 
 #include "gl/draw/QelGLVertexBuffer.h"
 #include "gl/frame/QelMaterialBinder.h"
+#include "gl/meshes/QelJoinLines.h"
 
 std::vector<uint32_t>& QelPrimitiveRuns::Of(int material) {
     const auto index = size_t(std::max(material, 0));
@@ -13,7 +16,11 @@ std::vector<uint32_t>& QelPrimitiveRuns::Of(int material) {
 
 void QelPrimitiveRuns::Draw(uint32_t primitive, const QelGLVertexBuffer& buffer,
                             QelMaterialBinder& materials) const {
-    for (size_t material = 0; material < fRuns.size(); material++)
-        if (!fRuns[material].empty() && materials.Bind(int(material)))
+    for (size_t material = 0; material < fRuns.size(); material++) {
+        if (fRuns[material].empty() || !materials.Bind(int(material))) continue;
+        if (primitive == GL_LINES)
+            QelDrawJoinedLines(buffer, fRuns[material]);
+        else
             buffer.DrawPrimitives(primitive, fRuns[material]);
+    }
 }

@@ -1,14 +1,18 @@
 // Each pixel gathers what its surroundings spread over it. How far a place spreads follows from its
-// depth; what is behind a pixel counts as far as the pixel itself spreads, so that a soft
-// background doesn't run into sharp things before it, and shines through the rims of soft ones.
-// What is before a pixel covers it with as much as reaches it. Colours are already multiplied by
-// their opacity, which keeps the rims clean.
+// depth. The picture has two layers: what lies before the focus and spreads far over a pixel, and
+// what is behind that. The second is blurred first, and goes on under the things before it as it is
+// at their rims; then those are spread over it. In the second layer, what is behind a pixel counts
+// as far as the pixel itself spreads, so that a soft background doesn't run into sharp things
+// before it; what is before the pixel covers it with as much as reaches it. Colours are already
+// multiplied by their opacity, which keeps the rims clean.
 #include "gl/passes/QelGLDepthOfField.h"
 
 #include <GL/glew.h>
 
 #include <algorithm>
 #include <cmath>
+#include <initializer_list>
+#include <string>
 
 #include "base/QelLog.h"
 #include "gl/camera/QelGLCamera.h"
@@ -28,25 +32,28 @@ constexpr char kVertexText[] = R"(#version 130
 void main() { gl_Position = gl_Vertex; }
 )";
 
-constexpr char kFragmentText[] = R"(#version 130
+constexpr char kLensText[] = R"(#version 130
 uniform sampler2D colors;
 uniform sampler2D depths;
-uniform vec2 origin;      // of the frame in the picture, in pixels
-uniform vec2 tile;        // of the frame in the image, in pixels
+uniform vec2 origin;      // of the target in the picture, in pixels
+uniform vec2 tile;        // of the target in the image, in pixels
 uniform vec2 nearInverse; // 1 / near distance, and what to add to it for the far one
 uniform float focus;      // distance
 uniform float aperture;   // pixels of blur at infinity
 uniform float largest;    // blur in this scene, in pixels
 
-const int kSamples = 160;
+const int kSearches = 64;
+const int kSamples = 128;
 const float kGoldenAngle = 2.39996323;
+const float kCore = 2.59; // pixels: as far as each pixel counts, so that fine outlines stay whole
 
-float distanceAt(ivec2 place) {
-    return 1.0 / (nearInverse.x + nearInverse.y * texelFetch(depths, place, 0).x);
+float distanceAt(ivec2 there) {
+    return 1.0 / (nearInverse.x + nearInverse.y * texelFetch(depths, there, 0).x);
 }
 
+// Above 0 before the focus, below 0 behind it.
 float blurAt(float distance) {
-    return min(aperture * abs(distance - focus) / distance, largest);
+    return clamp(aperture * (focus - distance) / distance, -largest, largest);
 }
 
 // How much of a place reaches a pixel that far away. Little light comes from the lens's rim.
@@ -55,40 +62,114 @@ float shareOf(float blur, float away) {
     return 2.0 * reach * max(1.0 - away * away * reach, 0.0);
 }
 
-void main() {
-    // Whole pixels only: between two of them, the depth would be that of neither.
-    ivec2 last = textureSize(colors, 0) - 1;
-    vec2 middle = gl_FragCoord.xy - origin;
-    ivec2 here = ivec2(middle);
-    float distance = distanceAt(here);
-    float blur = blurAt(distance);
+// The pixel that is drawn. Whole pixels only: between two of them, the depth would be that of
+// neither.
+ivec2 place;
+float ownDistance, ownBlur;
+float front; // the blur of the front layer here; none below half a pixel
+float turn;  // of the samples, another for each pixel, so that their pattern can't be seen
 
-    float weight = shareOf(blur, 0.0) / 3.1416, covered = 0.0;
-    vec4 sum = texelFetch(colors, here, 0) * weight, cover = vec4(0.0);
-    // Samples lie closer together near the pixel, where they count for less. Each pixel turns them,
-    // so that their pattern can't be seen.
-    vec2 place = gl_FragCoord.xy + tile;
-    float turn = fract(52.9829189 * fract(dot(place, vec2(0.06711056, 0.00583715))));
-    for (int i = 0; i < kSamples; i++) {
-        float part = (float(i) + turn) / float(kSamples);
-        float away = part * largest;
-        float angle = (float(i) + turn) * kGoldenAngle;
-        vec2 aside = away * vec2(cos(angle), sin(angle));
-        ivec2 there = clamp(ivec2(middle + aside), ivec2(0), last);
-        float otherDistance = distanceAt(there);
-        float otherBlur = otherDistance > distance ? blur : blurAt(otherDistance);
-        float share = shareOf(otherBlur, away) * 2.0 * away * largest / float(kSamples);
-        vec4 color = texelFetch(colors, there, 0) * share;
-        if (otherDistance < distance) {
-            cover += color;
-            covered += share;
-        } else {
-            sum += color;
-            weight += share;
+bool isInFront(float blur) { return front > 0.5 && blur > 0.5 * front; }
+
+ivec2 placeAside(float away, float number) {
+    float angle = (number + turn) * kGoldenAngle;
+    vec2 there = vec2(place) + 0.5 + away * vec2(cos(angle), sin(angle));
+    return clamp(ivec2(there), ivec2(0), textureSize(colors, 0) - 1);
+}
+
+void lookAround() {
+    place = ivec2(gl_FragCoord.xy - origin);
+    turn = fract(52.9829189 * fract(dot(gl_FragCoord.xy + tile, vec2(0.06711056, 0.00583715))));
+    ownDistance = distanceAt(place);
+    ownBlur = front = blurAt(ownDistance);
+    for (int i = 0; i < kSearches; i++) {
+        // Every other one lies close to the pixel, where also what spreads little is found.
+        float part = (float(i) + turn) / float(kSearches);
+        float away = i % 2 == 0 ? largest * sqrt(part) : pow(largest, part);
+        float blur = blurAt(distanceAt(placeAside(away, float(i))));
+        if (blur > away) front = max(front, blur);
+    }
+}
+
+// Adds a place to the pixel. `area` counts in circles with a radius of one pixel.
+void take(ivec2 there, float away, float area);
+
+void gather(float reach) {
+    for (int y = -2; y <= 2; y++) {
+        for (int x = -2; x <= 2; x++) {
+            float away = length(vec2(float(x), float(y)));
+            ivec2 there = clamp(place + ivec2(x, y), ivec2(0), textureSize(colors, 0) - 1);
+            if (away < kCore) take(there, away, 0.3183);
         }
     }
+    float ring = reach - kCore;
+    for (int i = 0; i < kSamples && ring > 0.0; i++) {
+        float away = kCore + ring * (float(i) + turn) / float(kSamples);
+        take(placeAside(away, float(i)), away, 2.0 * away * ring / float(kSamples));
+    }
+}
+)";
+
+constexpr char kBackText[] = R"(
+vec4 sum = vec4(0.0), cover = vec4(0.0);
+float weight = 0.0, covered = 0.0;
+
+void take(ivec2 there, float away, float area) {
+    float distance = distanceAt(there);
+    float blur = blurAt(distance);
+    if (isInFront(blur)) return;
+    vec4 color = texelFetch(colors, there, 0);
+    if (distance < ownDistance) {
+        float share = shareOf(blur, away) * area;
+        cover += color * share;
+        covered += share;
+    } else {
+        float share = shareOf(ownBlur, away) * area;
+        sum += color * share;
+        weight += share;
+    }
+}
+
+void main() {
+    lookAround();
+    gl_FragColor = texelFetch(colors, place, 0);
+    if (isInFront(ownBlur)) return;
+    gather(max(abs(ownBlur), 0.5 * front)); // what spreads farther is in front
     gl_FragColor = sum / weight * max(1.0 - covered, 0.0) + cover / max(covered, 1.0);
-    gl_FragDepth = texelFetch(depths, here, 0).x;
+}
+)";
+
+constexpr char kFrontText[] = R"(
+uniform sampler2D backs;
+
+vec4 sum = vec4(0.0), rims = vec4(0.0);
+float weight = 0.0, rimWeight = 0.0;
+float gaps = 0.0; // what the front layer would have here if it had no gaps
+
+void take(ivec2 there, float away, float area) {
+    float blur = blurAt(distanceAt(there));
+    if (isInFront(blur)) {
+        float share = shareOf(blur, away) * area;
+        sum += texelFetch(colors, there, 0) * share;
+        weight += share;
+        return;
+    }
+    gaps += shareOf(front, away) * area;
+    float nearness = area / pow(away * away + 0.5, 2.0);
+    rims += texelFetch(backs, there, 0) * nearness;
+    rimWeight += nearness;
+}
+
+void main() {
+    lookAround();
+    vec4 color = texelFetch(backs, place, 0);
+    if (front > 0.5) {
+        gather(front);
+        if (isInFront(ownBlur) && rimWeight > 0.0) color = rims / rimWeight;
+        color = (sum + color * gaps) / (weight + gaps);
+    }
+    gl_FragColor = color;
+    gl_FragDepth = texelFetch(depths, place, 0).x;
 }
 )";
 
@@ -120,20 +201,35 @@ QelGLCamera WithMargin(const QelGLCamera& camera, int margin) {
     return wider;
 }
 
-void SetUniforms(uint32_t program, const QelPassInput& pass, int margin, const Blur& blur) {
+// Where the first pixel of a target lies.
+struct Place {
+    int inPictureX, inPictureY;
+    int inImageX, inImageY;
+};
+
+void UseProgram(uint32_t program, const QelPassInput& pass, const Place& place) {
     const auto at = [&](const char* name) { return glGetUniformLocation(program, name); };
-    GLint viewport[4];
-    glGetIntegerv(GL_VIEWPORT, viewport);
+    const Blur blur(*pass.view.camera, *pass.scene.state);
     const QelDepthRange& range = pass.view.camera->GetClipRange();
+    glUseProgram(program);
     glUniform1i(at("colors"), 0);
     glUniform1i(at("depths"), 1);
-    glUniform2f(at("origin"), float(viewport[0] - margin), float(viewport[1] - margin));
-    const QelRect& tile = pass.view.camera->GetTileRect();
-    glUniform2f(at("tile"), float(tile.left - viewport[0]), float(tile.top - viewport[1]));
+    glUniform1i(at("backs"), 2);
+    glUniform2f(at("origin"), float(-place.inPictureX), float(-place.inPictureY));
+    glUniform2f(at("tile"), float(place.inImageX), float(place.inImageY));
     glUniform2f(at("nearInverse"), 1 / range.nearPlane, 1 / range.farPlane - 1 / range.nearPlane);
     glUniform1f(at("focus"), blur.focus);
     glUniform1f(at("aperture"), blur.atInfinity);
     glUniform1f(at("largest"), blur.largest);
+}
+
+void BindTextures(std::initializer_list<const QelGLTexture2D*> textures) {
+    GLenum unit = GL_TEXTURE0;
+    for (const QelGLTexture2D* texture : textures) {
+        glActiveTexture(unit++);
+        glBindTexture(GL_TEXTURE_2D, texture->objectID());
+    }
+    glActiveTexture(GL_TEXTURE0);
 }
 
 void DrawWholeFrame() {
@@ -146,19 +242,35 @@ void DrawWholeFrame() {
 } // namespace
 
 QelGLDepthOfField::Picture::Picture(int width, int height)
-    : color(GL_RGBA8, width, height), depth(GL_DEPTH_COMPONENT24, width, height) {
+    : color(GL_RGBA8, width, height),
+      depth(GL_DEPTH_COMPONENT24, width, height),
+      back(GL_RGBA8, width, height) {
     const QelGLFramebufferGuard before;
     framebuffer.bind();
     framebuffer.attachTexture2D(color);
     glFramebufferTexture2DEXT(GL_FRAMEBUFFER_EXT, GL_DEPTH_ATTACHMENT_EXT, GL_TEXTURE_2D,
                               depth.objectID(), 0);
     QelGLRequire(QelGLIsFramebufferComplete(), "statusOkay(&eStatus)");
+    backFramebuffer.bind();
+    backFramebuffer.attachTexture2D(back);
+    QelGLRequire(QelGLIsFramebufferComplete(), "statusOkay(&eStatus)");
 }
 
 void QelGLDepthOfField::Release() {
     fPicture.reset();
-    if (fProgram) QelGLSLDeleteProgram(&fProgram);
-    fProgram = 0;
+    for (uint32_t* program : {&fBackProgram, &fFrontProgram}) {
+        if (*program) QelGLSLDeleteProgram(program);
+        *program = 0;
+    }
+}
+
+bool QelGLDepthOfField::PreparePrograms() {
+    const auto prepare = [](uint32_t* program, const char* text) {
+        if (!*program)
+            *program = QelGLSLCreateProgram(kVertexText, (std::string(kLensText) + text).c_str());
+        return *program != kQelGLNoObject;
+    };
+    return prepare(&fBackProgram, kBackText) && prepare(&fFrontProgram, kFrontText);
 }
 
 bool QelGLDepthOfField::PreparePicture(int width, int height) {
@@ -176,8 +288,7 @@ bool QelGLDepthOfField::PreparePicture(int width, int height) {
 
 void QelGLDepthOfField::Draw(const QelPassInput& pass, const DrawScene& drawScene) {
     const Blur blur(*pass.view.camera, *pass.scene.state);
-    if (!fProgram) fProgram = QelGLSLCreateProgram(kVertexText, kFragmentText);
-    if (fProgram == kQelGLNoObject || blur.largest < 0.5f) return drawScene(pass.view, pass.target);
+    if (!PreparePrograms() || blur.largest < 0.5f) return drawScene(pass.view, pass.target);
 
     const int margin = int(std::ceil(blur.largest));
     QelGLTarget target = pass.target;
@@ -197,10 +308,6 @@ void QelGLDepthOfField::Draw(const QelPassInput& pass, const DrawScene& drawScen
         glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
         drawScene(view, target);
     }
-    LayOverFrame(pass, margin);
-}
-
-void QelGLDepthOfField::LayOverFrame(const QelPassInput& pass, int margin) {
     const QelGLAttributeGuard attributes(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT |
                                          GL_POLYGON_BIT | GL_TEXTURE_BIT);
     QelGLZeroState();
@@ -208,6 +315,25 @@ void QelGLDepthOfField::LayOverFrame(const QelPassInput& pass, int margin) {
         glDisable(test);
     glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    BlurBack(pass, margin);
+    LayOverFrame(pass, margin);
+    QelGLZeroState();
+}
+
+void QelGLDepthOfField::BlurBack(const QelPassInput& pass, int margin) {
+    const QelGLFramebufferGuard framebuffer;
+    const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT | GL_ENABLE_BIT);
+    for (const GLenum test : {GL_BLEND, GL_DEPTH_TEST, GL_SCISSOR_TEST})
+        glDisable(test);
+    fPicture->backFramebuffer.bind();
+    glViewport(0, 0, fPicture->back.width(), fPicture->back.height());
+    BindTextures({&fPicture->color, &fPicture->depth});
+    const QelRect& tile = pass.view.camera->GetTileRect();
+    UseProgram(fBackProgram, pass, {0, 0, tile.left - margin, tile.top - margin});
+    DrawWholeFrame();
+}
+
+void QelGLDepthOfField::LayOverFrame(const QelPassInput& pass, int margin) {
     // Also writes the depth, which later passes test against.
     glEnable(GL_DEPTH_TEST);
     glDepthFunc(GL_ALWAYS);
@@ -217,14 +343,14 @@ void QelGLDepthOfField::LayOverFrame(const QelPassInput& pass, int margin) {
     glEnable(GL_BLEND);
     glBlendFuncSeparate(GL_ONE, uncovered, keepsTransmittance ? GL_ZERO : GL_ONE, uncovered);
 
-    glActiveTexture(GL_TEXTURE1);
-    glBindTexture(GL_TEXTURE_2D, fPicture->depth.objectID());
-    glActiveTexture(GL_TEXTURE0);
-    glBindTexture(GL_TEXTURE_2D, fPicture->color.objectID());
-    glUseProgram(fProgram);
-    SetUniforms(fProgram, pass, margin, Blur(*pass.view.camera, *pass.scene.state));
+    BindTextures({&fPicture->color, &fPicture->depth, &fPicture->back});
+    GLint viewport[4];
+    glGetIntegerv(GL_VIEWPORT, viewport);
+    const QelRect& tile = pass.view.camera->GetTileRect();
+    UseProgram(fFrontProgram, pass,
+               {margin - viewport[0], margin - viewport[1], tile.left - viewport[0],
+                tile.top - viewport[1]});
     DrawWholeFrame();
-    QelGLZeroState();
 }
 
 float QelGetLargestBlur(const QelGLCamera& camera, const QelRenderState& state) {

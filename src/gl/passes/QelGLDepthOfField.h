@@ -25,14 +25,17 @@ private:
         Picture(int width, int height);
 
         QelGLTexture2D color, depth;
-        QelGLFramebuffer framebuffer;
+        QelGLTexture2D back; // blurred, without what lies before the focus
+        QelGLFramebuffer framebuffer, backFramebuffer;
     };
 
+    bool PreparePrograms();
     bool PreparePicture(int width, int height);
+    void BlurBack(const QelPassInput& pass, int margin);
     void LayOverFrame(const QelPassInput& pass, int margin);
 
     std::unique_ptr<Picture> fPicture;
-    uint32_t fProgram = 0; // 0: not made yet
+    uint32_t fBackProgram = 0, fFrontProgram = 0; // 0: not made yet
 };
 
 // The radius, in pixels, to which the lens spreads the softest place of the scene.

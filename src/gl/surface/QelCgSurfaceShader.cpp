@@ -167,8 +167,12 @@ void QelCgSurfaceShader::SetView(const QelSurfaceView& view) {
     Set(Name::kBoxDiagonal, view.sceneDiagonal);
     Set(Name::kClippingPlane, view.clipPlane);
     Set(Name::kMirrorClippingPlane, view.mirrorPlane);
-    Set(Name::kForceFlatShading, view.flatShading ? 1.0f : 0.0f, view.orthographic ? 1.0f : 0.0f);
+    const float flatness = view.strokes ? -1 : view.flatShading ? 1 : 0;
+    Set(Name::kForceFlatShading, flatness, view.orthographic ? 1.0f : 0.0f);
+    Set(Name::kMultipliesByAlpha, view.multipliesByAlpha ? 1.0f : 0.0f);
 }
+
+bool QelCgSurfaceShader::CanMultiplyByAlpha() const { return bool(Get(Name::kMultipliesByAlpha)); }
 
 bool QelCgSurfaceShader::CanShadeFlat() const {
     return fKey.lightCount < 1 || Get(Name::kForceFlatShading);
@@ -251,7 +255,11 @@ void QelCgSurfaceShader::SetLight(const LightParameters& parameters, const QelGL
     const float reach = isInfinite ? map.filterRadius[0] : softness / 50 * light.sceneDiagonal;
     const bool isShadowed =
         look.receivesShadows && map.atlas != kQelGLNoObject && QelLightCastsShadows(light.light);
-    const bool isTinted = isShadowed && map.tintAtlas != kQelGLNoObject;
+    // Which shadows: none, those of solid things, of all things, of all things apart.
+    const float kind = !isShadowed                            ? 0
+                       : map.tintAtlas == kQelGLNoObject      ? 1
+                       : map.firstTintAtlas == kQelGLNoObject ? 2
+                                                              : 3;
 
     fProgram->Set(parameters.position, mirror * light.position);
     fProgram->Set(parameters.diffuse, color.x, color.y, color.z, light.isOfSky ? 0.0f : 1.0f);
@@ -259,10 +267,7 @@ void QelCgSurfaceShader::SetLight(const LightParameters& parameters, const QelGL
     fProgram->Set(parameters.direction, mirror * light.target);
     fProgram->Set(parameters.cone, light.cone);
     fProgram->Set(parameters.attenuation, light.attenuation);
-    fProgram->Set(parameters.shadowFactor, map.tileFraction, softness / 10, reach,
-                  isTinted     ? 2.0f
-                  : isShadowed ? 1.0f
-                               : 0.0f);
+    fProgram->Set(parameters.shadowFactor, map.tileFraction, softness / 10, reach, kind);
     for (size_t face = 0; face < parameters.faces.size(); ++face) {
         fProgram->Set(parameters.faces[face].worldToMap, map.faces[face].worldToMap);
         fProgram->Set(parameters.faces[face].mapToWorld, map.faces[face].mapToWorld);
@@ -284,8 +289,11 @@ void QelCgSurfaceShader::SetShadowAtlas(const QelGLLightShadowMap& map, bool hur
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
         return true;
     };
-    const QelShaderParameter tint = Get(Name::kShadowTint);
-    if (!setAtlas(tint, map.tintAtlas)) fProgram->ClearTexture(tint);
+    for (const auto& [name, atlas] : {std::pair{Name::kShadowTint, map.tintAtlas},
+                                      std::pair{Name::kShadowFirst, map.firstTintAtlas}}) {
+        const QelShaderParameter tint = Get(name);
+        if (!setAtlas(tint, atlas)) fProgram->ClearTexture(tint);
+    }
     bool isRead = setAtlas(Get(Name::kShadowMap), map.atlas);
     for (const QelShaderParameter sampler : fLightShadowMaps)
         isRead |= setAtlas(sampler, map.atlas);

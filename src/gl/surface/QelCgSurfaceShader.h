@@ -36,6 +36,8 @@ public:
     void BindShadowMaps(std::span<const QelGLCachedLight> lights, const QelLightingLook& look);
     void SetSky(const QelSurfaceSky& sky);
     void SetBackdrop(const QelSurfaceBackdrop& backdrop);
+    // Whether QelSurfaceView::multipliesByAlpha reaches the program.
+    bool CanMultiplyByAlpha() const;
     // Whether flat shading reaches the program, or doesn't matter to it. Older ones expect the
     // normals of faces instead.
     bool CanShadeFlat() const;

@@ -22,7 +22,8 @@ struct QelGLLightShadowMap {
     uint32_t atlas = kQelGLNoObject; // none: the light throws no shadows
     // What see-through things let pass, in maps at the same places. None: all is solid.
     uint32_t tintAtlas = kQelGLNoObject;
-    float tileFraction = 0;         // a map's part of the atlas's width
+    uint32_t firstTintAtlas = kQelGLNoObject; // of the first of them, where the light comes from
+    float tileFraction = 0;                   // a map's part of the atlas's width
     float filterRadius[2] = {0, 0}; // how fast a penumbra widens on the map, of an infinite light
     std::array<Face, 6> faces;
     float nearDistance = 0; // depth range of a cube's faces

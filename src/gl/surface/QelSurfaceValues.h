@@ -27,7 +27,9 @@ struct QelSurfaceView {
     float4 mirrorPlane = float4(0.0f);
     float sceneDiagonal = 1;
     bool flatShading = false;
+    bool strokes = false; // lines or dots, which have the slope of what they lie on
     bool orthographic = false;
+    bool multipliesByAlpha = false; // colours are, for blending
 };
 
 // What the host's settings make of every material.

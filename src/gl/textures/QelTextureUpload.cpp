@@ -12,6 +12,7 @@
 #include "gl/errors/QelGLExceptions.h"
 #include "gl/errors/QelGLNoObject.h"
 #include "gl/textures/QelHostImage.h"
+#include "gl/textures/QelTextureLevels.h"
 
 namespace {
 
@@ -36,7 +37,7 @@ uint32_t QelUploadTexture(const QelHostImage& image, const QelTextureFinish& fin
     try {
         QelGLTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, image.width, image.height, 0, GL_BGRA,
                         GL_UNSIGNED_BYTE, image.pixels);
-        if (finish.mipmapped) glGenerateMipmap(GL_TEXTURE_2D);
+        if (finish.mipmapped) QelMakeTextureLevels(texture);
     } catch (const ExceptionOGL&) {
         QelDeleteTexture(&texture);
         throw;
@@ -50,7 +51,7 @@ void QelUpdateTexture(uint32_t texture, const QelHostImage& part) {
                     GL_UNSIGNED_BYTE, part.pixels);
     GLint filter = GL_LINEAR;
     glGetTexParameteriv(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, &filter);
-    if (filter == GL_LINEAR_MIPMAP_LINEAR) glGenerateMipmap(GL_TEXTURE_2D);
+    if (filter == GL_LINEAR_MIPMAP_LINEAR) QelMakeTextureLevels(texture);
     QelGLErrorCheckpoint();
 }
 

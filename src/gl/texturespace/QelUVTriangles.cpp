@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
@@ -57,16 +58,18 @@ std::array<QelVector3, 3> PointsOf(const QelMesh& mesh, const QelMeshFace& face,
 
 bool QelUVTriangles::Refresh(const QelSceneInput& scene) {
     const QelRenderState& state = *scene.state;
-    const Wish wish = {state.uvCacheTimestamp, state.textureType,
-                       state.currentRenderSettings.face_style == k3DStyleUnlitTexture,
-                       QelMakesNormalMap(state)};
+    Wish wish = {state.uvCacheTimestamp, state.textureType,
+                 state.currentRenderSettings.face_style == k3DStyleUnlitTexture,
+                 QelMakesNormalMap(state), state.materialFilter};
+    if (state.faceList && state.faceListCount > 0)
+        wish.faces.assign(state.faceList, state.faceList + state.faceListCount);
     if (wish.stamp > 0 && wish == fMadeFor) return false;
 
     Clear();
     if (!scene.displayList || !scene.displayList->rootNode) return true;
     for (const QelDrawItem& item : QelWalkScene(scene.displayList->rootNode))
         if (item.mesh->meshKind != kQelMeshGroundPlane) AddMesh(scene, item);
-    fMadeFor = wish;
+    fMadeFor = std::move(wish);
     return true;
 }
 

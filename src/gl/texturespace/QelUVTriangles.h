@@ -3,6 +3,7 @@
 #pragma once
 
 #include <map>
+#include <vector>
 
 #include "gl/draw/GLFlatTriangleCache.h"
 #include "gl/draw/GLTexturedTriangleCache.h"
@@ -31,6 +32,8 @@ private:
         double stamp = 0; // the host's; 0 and below: nothing is to be kept
         int32_t slot = -1;
         bool moves = false, makesNormals = false;
+        int32_t materialFilter = -1;
+        std::vector<uint32_t> faces = {}; // that the host lists; none: all
         bool operator==(const Wish&) const = default;
     };
 

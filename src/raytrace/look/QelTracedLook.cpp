@@ -60,6 +60,9 @@ QelTracedLineStyle DescribeLines(const QelRaytraceRequest& request, uint64_t sty
     lines.size.value = size;
     lines.inPixels = !worldUnits;
     lines.view.emplace(request);
+    const QelBoundingBox9& box = request.scene.globalBoundingBox;
+    if (style == k3DStyleBoundingBox)
+        lines.box = {box.xMin, box.xMax, box.yMin, box.yMax, box.zMin, box.zMax};
     return lines;
 }
 

@@ -83,6 +83,7 @@ struct QelTracedLineStyle {
     QelTracedSize creaseAngle;
     bool inPixels = false;                       // `size`, which is in scene units otherwise
     std::optional<QelTracedPixelSize> view = {}; // set when they are drawn
+    std::array<float, 6> box = {};               // of the scene, when its box is drawn
 
     bool operator==(const QelTracedLineStyle&) const = default;
 };

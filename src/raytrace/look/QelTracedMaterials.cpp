@@ -132,6 +132,15 @@ private:
         }
     }
 
+    // Without lights on it.
+    static void WriteBaseColor(const QelMaterial& material, ZYN::IShader* shader) {
+        const QelVector3& color = material.diffuse;
+        shader->setParameter("Emissive", color.x, color.y, color.z);
+        for (const char* name : {"Ambient", "Diffuse", "Specular"})
+            shader->setParameter(name, 0.0f, 0.0f, 0.0f);
+        shader->setParameter("Reflection", 0.0f, 0.0f, 0.0f, 0.0f);
+    }
+
     // The style that shows one map as it is.
     void WriteUnlitTexture(const QelMaterial& material, ZYN::IShader* shader) const {
         const QelRenderSettings& settings = fRequest.settings;
@@ -140,6 +149,7 @@ private:
             texture = TextureOf(material, settings.passParameter);
             if (!texture)
                 QelLogPrint("\tZYN: Searching for texture for UNLIT render mode...  FAILED\n");
+            if (!texture) WriteBaseColor(material, shader);
         }
         shader->setParameter("UnlitDiffuseTexture", texture);
         shader->setParameter("BlendUnlitWithBaseValue", settings.unlitOverride != 0);

@@ -45,7 +45,8 @@ bool QelTracedMeshes::Stamp::operator==(const Stamp& other) const {
            !memcmp(&timestamp, &other.timestamp, sizeof timestamp) &&
            !memcmp(&matrix, &other.matrix, sizeof matrix) &&
            !memcmp(arrays, other.arrays, sizeof arrays) &&
-           !memcmp(counts, other.counts, sizeof counts);
+           !memcmp(counts, other.counts, sizeof counts) &&
+           !memcmp(corners, other.corners, sizeof corners);
 }
 
 std::vector<QelTracedMeshes::Stamp> QelTracedMeshes::StampsOf(const QelRaytraceRequest& request) {
@@ -56,12 +57,19 @@ std::vector<QelTracedMeshes::Stamp> QelTracedMeshes::StampsOf(const QelRaytraceR
                           node ? node->timestamp : 0,
                           node ? node->matrix : kQelIdentity,
                           {mesh.vertex, mesh.texture, mesh.normal, mesh.tangent, mesh.triangle},
-                          {mesh.vertices, mesh.faces, mesh.triangles}});
+                          {mesh.vertices, mesh.faces, mesh.triangles},
+                          {}});
     };
     for (const QelDLNode* node : QelDLWalk(request.displayList.rootNode)) {
         if (const QelMesh* mesh = QelDLModelOf(*node)) add(node, *mesh);
     }
-    if (IsGroundPlaneSeen(request)) add(nullptr, *request.groundPlane);
+    if (!IsGroundPlaneSeen(request)) return stamps;
+    const QelMesh& ground = *request.groundPlane;
+    add(nullptr, ground);
+    if (ground.vertex && ground.vertices > 0) {
+        stamps.back().corners[0] = ground.vertex[0];
+        stamps.back().corners[1] = ground.vertex[ground.vertices / 2]; // of a square: opposite
+    }
     return stamps;
 }
 

@@ -37,6 +37,7 @@ private:
         QelMatrix matrix;
         const void* arrays[5];
         int32_t counts[3];
+        QelVector3 corners[2]; // of the ground plane, which has no timestamp
 
         bool operator==(const Stamp& other) const;
     };

@@ -1,7 +1,9 @@
 #include "raytrace/scene/QelTracedToolPaths.h"
 
 #include <algorithm>
+#include <functional>
 #include <memory>
+#include <string_view>
 
 #include "base/QelAssert.h"
 #include "math/matrix/QelSSEMatrix.h"
@@ -94,6 +96,27 @@ private:
     float fRadius = 0;
 };
 
+// One number for all that the threads are drawn from. Editors change codes in place.
+class ContentSum : public QelPrinterCodeTraverser {
+public:
+    using QelPrinterCodeTraverser::Visit;
+    bool Visit(const QelPrinterCodeMoveSequenceCommandFDM& move) override {
+        for (const int32_t value :
+             {int32_t(move.fMoveType), int32_t(move.fExtrusionKind), int32_t(move.fToolID)})
+            Add(&value, sizeof value);
+        Add(move.fPoints.data(), move.fPoints.size() * sizeof(QelVector3));
+        return true;
+    }
+    size_t Get() const { return fSum; }
+
+private:
+    void Add(const void* bytes, size_t count) {
+        const std::string_view text(static_cast<const char*>(bytes), count);
+        fSum = fSum * 31 + std::hash<std::string_view>()(text);
+    }
+    size_t fSum = 0;
+};
+
 } // namespace
 
 std::vector<QelTracedToolPaths::Print> QelTracedToolPaths::FindPrints(
@@ -115,7 +138,9 @@ std::vector<QelTracedToolPaths::Print> QelTracedToolPaths::FindPrints(
         const auto height = uint32_t(made.qualityMesh[made.printQuality].LayerThickness);
         QEL_ASSERT(width && height, "The print has threads without thickness");
         if (!width || !height) continue;
-        prints.push_back({code, code->fCommands.data(), code->fCommands.size(),
+        ContentSum content;
+        code->Traverse(content);
+        prints.push_back({code, code->fCommands.data(), code->fCommands.size(), content.Get(),
                           float(width / 1000.0 / unit), float(height / 1000.0 / unit)});
     }
     return prints;

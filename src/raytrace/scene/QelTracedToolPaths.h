@@ -32,6 +32,7 @@ private:
         const QelPrinterCode* code;
         const void* commands;
         size_t commandCount;
+        size_t content;    // changes with its points and tools
         float threadWidth; // in scene units, as the next
         float layerHeight;
 

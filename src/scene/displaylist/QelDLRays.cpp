@@ -99,8 +99,7 @@ std::vector<QelLight*> QelDLCollectShadowingLights(const QelDisplayList& display
     for (const QelDLNode* node : QelDLWalk(displayList.rootNode)) {
         QelLight* light = QelDLLightOf(*node);
         if (!light || light->type == kQelLightImageBased) continue;
-        light->transform = node->matrix;
-        *light = QelLightCopyWithWorldPosition(*light);
+        QelLightMoveTo(light, node->matrix);
         if (QelDLIsPointShadowedFromLight(displayList.rootNode, point, *light, sceneBox))
             lights.push_back(light);
     }

@@ -166,6 +166,13 @@ QelLight QelLightCopyWithWorldPosition(const QelLight& light) {
     return placed;
 }
 
+void QelLightMoveTo(QelLight* light, const QelMatrix& transform) {
+    light->transform = transform;
+    const QelLight placed = QelLightCopyWithWorldPosition(*light);
+    light->position = placed.position;
+    light->target = placed.target;
+}
+
 QelLightPlace QelLightGetWorldPositionAndTarget(const QelLight& light) {
     const QelLight placed = QelLightCopyWithWorldPosition(light);
     return {ToPoint(placed.position), ToPoint(placed.target)};

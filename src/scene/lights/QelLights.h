@@ -47,6 +47,9 @@ QelLight QelLightCopyWithFiniteColor(const QelLight& light);
 // target, and its position becomes the three angles of its rotation in degrees.
 QelLight QelLightCopyWithWorldPosition(const QelLight& light);
 
+// Moves a light to where its node is. Nothing else of it changes.
+void QelLightMoveTo(QelLight* light, const QelMatrix& transform);
+
 struct QelLightPlace {
     float4 position, target;
 };

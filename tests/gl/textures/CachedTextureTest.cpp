@@ -2,6 +2,8 @@
 
 #include <GL/glew.h>
 
+#include "gl/textures/QelHostImage.h"
+#include "gl/textures/QelTextureUpload.h"
 #include "tests/gl/CallCounter.h"
 #include "tests/gl/cache/CacheStage.h"
 
@@ -39,6 +41,29 @@ TEST_F(CachedTexture, HasSmallerCopies) {
     State().paintBuffer.tileRect = {32, 0, 64, 64};
     Update(0);
     EXPECT_NEAR(colorFromAfar(*texture), 200, 3);
+}
+
+// Of three pixels that become one, all three count.
+TEST_F(CachedTexture, KeepsTheMeanOfFineStripesAtOddSizes) {
+    constexpr int kWidth = 1500, kHeight = 3, kStripe = 4;
+    std::vector<uint8_t> pixels(size_t(4 * kWidth * kHeight));
+    for (size_t i = 0; i < pixels.size(); i++)
+        pixels[i] = i / 4 % kWidth / kStripe % 2 ? 255 : 0;
+    QelHostImage image;
+    image.pixels = pixels.data();
+    image.width = image.rowPixels = kWidth;
+    image.height = kHeight;
+    uint32_t texture = QelUploadTexture(image, {.mipmapped = true});
+    for (const char* when : {"uploaded", "updated"}) {
+        uint8_t row[4 * 23]; // pixels of 65 and a bit
+        glBindTexture(GL_TEXTURE_2D, texture);
+        glGetTexImage(GL_TEXTURE_2D, 6, GL_RGBA, GL_UNSIGNED_BYTE, row);
+        glBindTexture(GL_TEXTURE_2D, 0);
+        for (int x = 0; x < 23; x++)
+            EXPECT_NEAR(row[4 * x], 128, 10) << when << " " << x;
+        QelUpdateTexture(texture, image);
+    }
+    QelDeleteTexture(&texture);
 }
 
 TEST_F(CachedTexture, TakesWhateverTheHostDelivers) {

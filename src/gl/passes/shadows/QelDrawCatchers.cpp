@@ -61,6 +61,19 @@ void DrawGround(const QelDrawItem& ground, QelMaterialBinder& materials) {
     glEnd();
 }
 
+// Of what lies in one plane with the ground, the ground is the last to be seen, from above and from
+// below.
+void PushBackGround() {
+    constexpr float kSlopes = 2, kUnits = 64; // more than rounding moves a face
+    GLfloat slopes = 0, units = 0;
+    if (glIsEnabled(GL_POLYGON_OFFSET_FILL)) {
+        glGetFloatv(GL_POLYGON_OFFSET_FACTOR, &slopes);
+        glGetFloatv(GL_POLYGON_OFFSET_UNITS, &units);
+    }
+    glEnable(GL_POLYGON_OFFSET_FILL);
+    glPolygonOffset(slopes + kSlopes, units + kUnits);
+}
+
 } // namespace
 
 bool QelShowsCatchers(const QelPassInput& pass, const QelRenderMode& mode) {
@@ -76,7 +89,6 @@ bool QelShowsCatchers(const QelPassInput& pass, const QelRenderMode& mode) {
 
 void QelDrawCatchers(const QelPassInput& pass, const QelRenderMode& mode,
                      const QelMirrorImage* mirror) {
-    // The ground gets the same depth offset as other faces, or it would cover them.
     const QelScenePassState state(pass, mode);
 
     QelGLView whole = pass.view;
@@ -85,7 +97,9 @@ void QelDrawCatchers(const QelPassInput& pass, const QelRenderMode& mode,
     QelFaceFilter filter;
     filter.nodeFlags = QEL_DL_CATCHES_SHADOWS;
     const std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);
-    {
+    // Their depths first: through the near side of an unseen thing one doesn't see the far one.
+    for (const GLboolean colored : {GL_FALSE, GL_TRUE}) {
+        glColorMask(colored, colored, colored, colored);
         QelCatcherBinder things(uncut, mode, nullptr);
         for (const QelDrawItem& item : items)
             if (item.geometryIndex >= 0 && filter.Wants(item))
@@ -93,6 +107,7 @@ void QelDrawCatchers(const QelPassInput& pass, const QelRenderMode& mode,
     }
     // Shadows are blurred with the ground that they lie on.
     glDepthMask(pass.target.depthIsRead);
+    PushBackGround();
     QelCatcherBinder grounds(uncut, mode, mirror);
     for (const QelDrawItem& item : items)
         if (item.mesh == pass.scene.groundPlane) DrawGround(item, grounds);

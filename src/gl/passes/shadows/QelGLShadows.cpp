@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "base/QelLog.h"
+#include "base/QelPaths.h"
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/context/QelGLGuards.h"
@@ -20,6 +21,7 @@
 #include "math/QelScalar.h"
 #include "records/QelDisplayList.h"
 #include "records/QelRenderState.h"
+#include "records/engine/QelMarkerFiles.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/settings/QelRenderStyles.h"
 
@@ -36,7 +38,7 @@ bool ShowsShadows(const QelSceneInput& scene) {
         return settings.render_faces && (settings.face_style & kShadedStyles);
     };
     return current.render_shadows && !scene.withoutShadows && !state.lightingEffectsMode &&
-           !QelRenderStatePreviewsMesh(state) &&
+           !QelRenderStatePreviewsMesh(state) && !QelMagicFileExists(kMarkerDisableShadows) &&
            (isShaded(current) ||
             (state.clipPlane.enabled && isShaded(state.contextRenderSettings)));
 }
@@ -76,13 +78,13 @@ void DrawCasters(const QelPassInput& pass, const std::vector<QelDrawItem>& items
 }
 
 // Over the depths of the solid things, which hide what is behind them. Colours are multiplied, and
-// the nearest place wins.
+// the farthest place wins.
 void DrawTints(const QelPassInput& pass, const std::vector<QelDrawItem>& items,
                const QelLightView& view) {
     glDrawBuffer(GL_COLOR_ATTACHMENT0);
     glDepthMask(GL_FALSE);
     glEnable(GL_BLEND);
-    glBlendEquationSeparate(GL_FUNC_ADD, GL_MIN);
+    glBlendEquationSeparate(GL_FUNC_ADD, GL_MAX);
     glBlendFunc(GL_ZERO, GL_SRC_COLOR);
     DrawCasters(pass, items, QelCasters::kSeeThrough, view);
     glBlendEquation(GL_FUNC_ADD);
@@ -150,19 +152,35 @@ void QelGLShadows::Update(const QelPassInput& pass) {
     fInputs = std::move(inputs);
 }
 
+QelGLShadows::Tints::Tints(int width, int height)
+    : all(GL_RGBA16, width, height),
+      first(GL_RGBA16, width, height),
+      firstDepth(GL_DEPTH_COMPONENT24, width, height) {
+    const QelGLFramebufferGuard before;
+    firstFramebuffer.bind();
+    firstFramebuffer.attachTexture2D(first);
+    firstFramebuffer.attachRenderbuffer(firstDepth);
+}
+
 bool QelGLShadows::PrepareTints() {
     if (!fTints) {
-        fTints = std::make_unique<QelGLTexture2D>(GL_RGBA16, fAtlas->width(), fAtlas->height());
+        fTints = std::make_unique<Tints>(fAtlas->width(), fAtlas->height());
         glFramebufferTexture2DEXT(GL_FRAMEBUFFER_EXT, GL_COLOR_ATTACHMENT0_EXT, GL_TEXTURE_2D,
-                                  fTints->objectID(), 0);
+                                  fTints->all.objectID(), 0);
     }
     glDrawBuffer(GL_COLOR_ATTACHMENT0);
     if (!QelGLIsFramebufferComplete()) return false;
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-    glClearColor(1, 1, 1, 1);
+    glClearColor(1, 1, 1, 0);
     glClear(GL_COLOR_BUFFER_BIT);
     glDrawBuffer(GL_NONE);
-    return true;
+
+    fTints->firstFramebuffer.bind();
+    const bool isComplete = QelGLIsFramebufferComplete();
+    glClearColor(1, 1, 1, 1);
+    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    fFramebuffer->bind();
+    return isComplete;
 }
 
 bool QelGLShadows::PrepareAtlas(int quality) {
@@ -227,10 +245,19 @@ void QelGLShadows::Draw(const QelPassInput& pass, const std::vector<Maps>& maps)
             glViewport(tile.x, tile.y, tile.size, tile.size);
             glDepthRange(view->bias, 1);
             DrawCasters(pass, casters, QelCasters::kSolid, *view);
-            if (hasTints) DrawTints(pass, casters, *view);
+            if (hasTints) {
+                // The last thing takes its own colour out of all, so it needs no distance.
+                glDepthRange(0, 1);
+                DrawTints(pass, casters, *view);
+                glDepthRange(view->bias, 1);
+                fTints->firstFramebuffer.bind();
+                DrawCasters(pass, casters, QelCasters::kSeeThrough, *view);
+                fFramebuffer->bind();
+            }
             record.faces[size_t(face)] = FaceFor(*view, tile, size);
             record.atlas = fAtlas->objectID();
-            if (hasTints) record.tintAtlas = fTints->objectID();
+            if (hasTints) record.tintAtlas = fTints->all.objectID();
+            if (hasTints) record.firstTintAtlas = fTints->first.objectID();
             record.nearDistance = view->nearDistance;
             record.farDistance = view->farDistance;
             record.filterRadius[0] = record.filterRadius[1] = PenumbraOf(light.light, *view);

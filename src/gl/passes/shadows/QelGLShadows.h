@@ -27,7 +27,14 @@ private:
     void Draw(const QelPassInput& pass, const std::vector<Maps>& maps);
 
     std::unique_ptr<QelGLTexture2D> fAtlas;
-    std::unique_ptr<QelGLTexture2D> fTints; // for see-through things; null until there are some
+    // What see-through things let pass: all together, and the first one alone.
+    struct Tints {
+        Tints(int width, int height);
+        QelGLTexture2D all, first;
+        QelGLRenderbuffer firstDepth;
+        QelGLFramebuffer firstFramebuffer;
+    };
+    std::unique_ptr<Tints> fTints; // null until there are some
     std::unique_ptr<QelGLFramebuffer> fFramebuffer;
     bool fIsBroken = false;     // the card has no shadow maps
     std::vector<float> fInputs; // that the maps were drawn for; none: they are out of date

@@ -83,16 +83,34 @@ std::optional<QelLightView> LookFromPlace(const QelSSEMatrix& lightToWorld, floa
     return view;
 }
 
+// A light that stands off sees all that throws shadows in one narrow view, which shows it larger.
+// Nothing for others.
+std::optional<QelLightView> LookAtCasters(const float4& place, float widest,
+                                          const QelShadowBounds& bounds) {
+    constexpr float kApart = 1.5f;  // from the middle, in radii
+    constexpr float kMargin = 1.2f; // soft shadows look at what lies beside it, too
+    const float4 middle = bounds.casters.Centre();
+    const float radius = DiagonalOf(bounds.casters) / 2, distance = Length(middle - place);
+    if (!(distance > kApart * radius)) return std::nullopt;
+    const float angle = 2 * std::atan(kMargin * std::tan(std::asin(radius / distance)));
+    if (angle > widest) return std::nullopt;
+    const QelSSEMatrix lightToWorld = CameraToWorld(ToVector3(place), ToVector3(middle));
+    const QelSSEMatrix worldToLight =
+        AffineInverse(lightToWorld).value_or(QelSSEMatrix::Identity());
+    return LookFromPlace(lightToWorld, angle, distance - radius,
+                         -SeenFrom(worldToLight, bounds.receivers).min.z, bounds);
+}
+
 std::optional<QelLightView> LookFromSpot(const QelGLCachedLight& light,
                                          const QelShadowBounds& bounds) {
     constexpr float kRoom = 2, kWidest = 170; // degrees
+    const float angle = QelDegToRad(std::clamp(light.light.falloff + kRoom, kRoom, kWidest));
+    if (const auto view = LookAtCasters(light.position, angle, bounds)) return view;
     const QelSSEMatrix lightToWorld =
         CameraToWorld(ToVector3(light.position), ToVector3(light.target));
     const QelSSEMatrix worldToLight =
         AffineInverse(lightToWorld).value_or(QelSSEMatrix::Identity());
-    return LookFromPlace(lightToWorld,
-                         QelDegToRad(std::clamp(light.light.falloff + kRoom, kRoom, kWidest)),
-                         -SeenFrom(worldToLight, bounds.casters).max.z,
+    return LookFromPlace(lightToWorld, angle, -SeenFrom(worldToLight, bounds.casters).max.z,
                          -SeenFrom(worldToLight, bounds.receivers).min.z, bounds);
 }
 
@@ -102,6 +120,8 @@ std::optional<QelLightView> LookFromPoint(const float4& place, int face,
     // The filter reads beside the face that a direction belongs to.
     constexpr float kAngle = 100;
     constexpr float kQuarter = float(M_PI) / 2;
+    // All faces show the same then, whichever a direction belongs to.
+    if (const auto view = LookAtCasters(place, kQuarter, bounds)) return view;
     const QelSSEMatrix turns[] = {QelSSEMatrix::Identity(), RotationY(2 * kQuarter),
                                   RotationY(kQuarter),      RotationY(-kQuarter),
                                   RotationX(kQuarter),      RotationX(-kQuarter)};

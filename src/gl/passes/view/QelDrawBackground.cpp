@@ -63,7 +63,7 @@ void SetProgram(const QelPassInput& pass, uint32_t image, float alpha, QelCgShad
         program->Set(program->Find(stage, name), values...);
     };
     const QelSSEMatrix& toEye = camera.GetModelViewMatrix();
-    const QelVector3 tint = light ? light->light.color : QelVector3{1, 1, 1};
+    const QelVector3 tint = light && light->isOn ? light->light.color : QelVector3{1, 1, 1};
     set(QelCgStage::kVertex, "modelViewProj",
         camera.GetProjectionMatrix(QelViewPart::kTile) * toEye);
     set(QelCgStage::kVertex, "justModelView", toEye);

@@ -1,0 +1,7 @@
+// The smaller copies of a texture, which it is seen by from afar.
+#pragma once
+
+#include <cstdint>
+
+// Makes them anew from the texture itself. It must be bound to GL_TEXTURE_2D of the active unit.
+void QelMakeTextureLevels(uint32_t texture);
