@@ -80,6 +80,7 @@ void QelGLRenderer::SceneChanged() {
 void QelGLRenderer::VolumeChanged() { fVolume.Invalidate(); }
 
 void QelGLRenderer::UpdateTexture(const QelTextureKey& key, const QelSceneInput& scene) {
+    fShadows.Invalidate(); // it may have holes elsewhere
     fVolume.UpdateTexture(scene, key);
 }
 

@@ -34,7 +34,7 @@ public:
     void SceneChanged();                            // its meshes, their places or its lights
     void CutChanged() { fCutOutline.Invalidate(); } // or the meshes, without a new timestamp
     void VolumeChanged();
-    void UpdateTexture(const QelTextureKey& key, const QelSceneInput& scene); // of a volume
+    void UpdateTexture(const QelTextureKey& key, const QelSceneInput& scene);
     void ReleaseShadows(); // the maps, which come back with the next frame
     void Release();
 

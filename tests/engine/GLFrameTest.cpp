@@ -312,6 +312,20 @@ TEST(GLFrame, NamesEachFace) {
     EXPECT_EQ(stage.At(1, 1).alpha, 0);
 }
 
+// The host asks for a pixel when a person points at it.
+TEST(GLFrame, NamesTheSameFaceInAPictureOfOnePixel) {
+    GLStage stage;
+    stage.Settings().face_style = k3DStyleFaceIDs;
+    stage.Render();
+    const std::vector<uint8_t> whole = stage.pixels;
+    for (const auto& [x, y] : {std::pair{48, 32}, {38, 30}, {52, 22}, {55, 44}, {1, 1}}) {
+        stage.record->drawBuffer.tileRect = {y, x, y + 1, x + 1};
+        ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_TRUE(std::equal(&stage.pixels[0], &stage.pixels[4], &whole[4 * (y * 96 + x)]))
+            << x << " " << y;
+    }
+}
+
 TEST(GLFrame, ShowsScannedPointsInTheirColors) {
     GLStage stage;
     QelMesh* mesh = stage.scene->meshList;

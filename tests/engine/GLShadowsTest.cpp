@@ -2,6 +2,7 @@
 // background.
 #include "base/QelPaths.h"
 #include "editing/operations/QelGroundPlaneMesh.h"
+#include "gl/draw/QelGLDrawTotals.h"
 #include "records/engine/QelMarkerFiles.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
@@ -395,6 +396,56 @@ TEST(GLShadows, StayWithTheirLightsFromFrameToFrame) {
     const std::vector<uint8_t> first = stage.pixels;
     EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
     EXPECT_TRUE(stage.pixels == first);
+}
+
+// Most of a picture's time went into maps that nobody had changed.
+TEST(GLShadows, AreDrawnOnceWhileOnlyTheCameraMoves) {
+    GroundStage stage(true);
+    const auto drawnTriangles = [&] {
+        gQelGLDrawTotals.gpuTriangles = 0;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        return gQelGLDrawTotals.gpuTriangles;
+    };
+    const uint64_t withMaps = drawnTriangles();
+    stage.LookFrom({0.4f, 1.6f, 7}, {0, -0.4f, 0}, 35);
+    stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+    EXPECT_EQ(2 * drawnTriangles(), withMaps);
+}
+
+// The host tells of none of these.
+TEST(GLShadows, AreThoseOfANewEngineAfterAnyChange) {
+    const struct {
+        const char* name;
+        void (*change)(GroundStage&);
+    } changes[] = {
+        {"clearer",
+         [](GroundStage& s) { s.displayList.materials.begin()[0]->transparency = 0.9f; }},
+        {"solid", [](GroundStage& s) { s.displayList.materials.begin()[0]->transparency = 0; }},
+        {"other color",
+         [](GroundStage& s) {
+             s.displayList.materials.begin()[0]->diffuse = {0, 1, 0};
+         }},
+        {"paler shadow", [](GroundStage& s) { s.scene->meshList->opacity = 0.4f; }},
+        {"no shadow", [](GroundStage& s) { s.scene->meshList->castShadows = 0; }},
+        {"softer light", [](GroundStage& s) { s.scene->lightList->softness = 4; }},
+        {"nearer camera",
+         [](GroundStage& s) {
+             s.LookFrom({-0.8f, 0.2f, 2.5f}, {-1, -1, 0}, 20);
+             s.RenderState().currentCameraPosition.position = ToPosition(s.cameraToWorld);
+             s.RenderState().fieldOfView = 20;
+         }},
+    };
+    for (const auto& [name, change] : changes) {
+        GroundStage stage(true);
+        MakeGlass(stage);
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        change(stage);
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        const std::vector<uint8_t> changed = stage.pixels;
+        stage.engine.reset();
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_TRUE(stage.pixels == changed) << name;
+    }
 }
 
 // A painting behind the ball: red, green, blue and yellow quarters from the top left on.

@@ -63,6 +63,7 @@ QelGeometryStore::Changes QelGeometryStore::Refresh(const QelSceneInput& scene) 
     for (size_t i = 0; i < fNodes.size(); ++i) {
         i < firstStale ? fNodes[i].buffer->InvalidateFaces() : fNodes[i].buffer->Invalidate();
         fNodes[i].edges = {};
+        fNodes[i].blocks.Clear();
     }
     return changes;
 }
@@ -101,4 +102,10 @@ const QelGLVertexBuffer* QelGeometryStore::Get(const QelDrawItem& item) {
 QelEdgeList* QelGeometryStore::Edges(const QelDrawItem& item) {
     Node* node = Find(item);
     return node ? &node->edges : nullptr;
+}
+
+std::span<const QelFaceBlock> QelGeometryStore::Blocks(const QelDrawItem& item) {
+    Node* node = Find(item);
+    if (!node || item.mesh->numBones > 0) return {};
+    return node->blocks.Get(*item.mesh);
 }

@@ -4,8 +4,10 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <vector>
 
+#include "gl/draw/QelFaceBlocks.h"
 #include "gl/draw/QelGLVertexBuffer.h"
 #include "records/QelTypes.h"
 
@@ -39,6 +41,9 @@ public:
     // planes.
     QelEdgeList* Edges(const QelDrawItem& item);
 
+    // The parts of a mesh. None for meshes that bend and for ground planes.
+    std::span<const QelFaceBlock> Blocks(const QelDrawItem& item);
+
 private:
     struct Node {
         const QelMesh* mesh = nullptr;
@@ -47,6 +52,7 @@ private:
         bool hasOwnLook = false;                   // it hides faces or bends the mesh
         std::shared_ptr<QelGLVertexBuffer> buffer; // shared by the uses of a mesh
         QelEdgeList edges;
+        QelFaceBlocks blocks;
     };
 
     Node* Find(const QelDrawItem& item);

@@ -76,6 +76,7 @@ void QelMaterialStore::Refresh(const QelSceneInput& scene, const QelPreviewMater
             cached.material &&
             (QelMaterialOpacityUsesDiffuseTexture(cached.material) ||
              cached.material->maps[QelOpacityMap].chunkURange[0] == kQelOpacityFromDiffuseMark);
+        cached.isGround = cached.material && cached.material->isGroundPlaneMaterial;
         cached.isSeeThrough =
             cached.material && (cached.material->transparency > 0 || cached.maps[QelOpacityMap]);
     }
@@ -93,9 +94,9 @@ bool QelMaterialStore::IsSeeThrough(int index) const {
 }
 
 bool QelMaterialStore::AnySeeThrough() const {
-    for (int i = 0; i < Count(); ++i)
-        if (IsSeeThrough(i)) return true;
-    return false;
+    return std::ranges::any_of(fMaterials, [](const QelGLCachedMaterial& cached) {
+        return cached.isSeeThrough && !cached.isGround;
+    });
 }
 
 std::vector<QelTextureWish> QelFindMaterialImages(const QelSceneInput& scene,

@@ -19,6 +19,7 @@ struct QelGLCachedMaterial {
     std::array<QelTextureStore::Ref, kMax3DMapTypes> maps;
     bool alphaForOpacityMap = false; // the opacity is the alpha of its image
     bool isSeeThrough = false;       // light passes through it somewhere
+    bool isGround = false;
 };
 
 class QelMaterialStore {
@@ -37,7 +38,7 @@ public:
 
     // Valid also after the host freed its materials.
     bool IsSeeThrough(int index) const;
-    bool AnySeeThrough() const;
+    bool AnySeeThrough() const; // but for the ground, which has a pass of its own
 
 private:
     std::vector<QelGLCachedMaterial> fMaterials;

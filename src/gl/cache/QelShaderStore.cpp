@@ -36,6 +36,7 @@ std::string CatcherDefines(const QelShaderKey& key) {
     lines += "#define NUMBER_OF_LIGHTS " + std::to_string(key.lightCount) + "\n";
     if (key.lights.spot > 0) lines += "#define ENABLE_SPOTLIGHTS\n";
     lines += "#define ENABLE_ATTENUATION\n";
+    if (!key.skyLight) lines += "#define NO_SKY_LIGHT\n";
     return lines + QelLightDefines(key.lights) + QelMapDefines(key.maps);
 }
 
@@ -65,6 +66,7 @@ void QelShaderStore::Refresh(const QelSceneInput& scene, const QelMaterialStore&
     fLights = lights.Tally();
 
     const QelImageBasedLight* sky = surroundings.Light();
+    fSkyShines = sky && sky->isOn && !state.printPreview; // a print has lights of its own
     const bool mirrorsSky = sky && sky->image && !state.iblOff;
     const bool isPrint = previews.Mode() == QelPreviewMode::kPrint;
     fMaterials.clear();
@@ -78,6 +80,7 @@ void QelShaderStore::Refresh(const QelSceneInput& scene, const QelMaterialStore&
             key.maps[slot] = cached->maps[slot] != nullptr;
         if (mirrorsSky) key.maps[QelSphereEnvironmentMap] = true;
         key.twoSided = cached->material->twoSided;
+        key.bendsView = cached->isSeeThrough && cached->material->ior > 1;
         key.alphaForOpacityMap = cached->alphaForOpacityMap;
         key.volumeBumpNoise = isPrint && previews.Noise().NoiseOn;
         key.bump2 = isPrint;
@@ -101,6 +104,8 @@ QelShaderKey QelShaderStore::CommonKey() const {
     key.lights = fLights;
     key.lights.shadows = key.lights.softShadows = true;
     key.spotlights = fLights.spot > 0;
+    key.bendsView = false;
+    key.skyLight = fSkyShines;
     return key;
 }
 
@@ -124,7 +129,7 @@ QelCgSurfaceShader* QelShaderStore::ForMaterial(int material, QelSurfaceVariant 
             key.program = variant == QelSurfaceVariant::kShadowTint
                               ? QelSurfaceProgram::kShadowTint
                               : QelSurfaceProgram::kShadowCaster;
-            key.volumeBumpNoise = key.bump2 = false;
+            key.volumeBumpNoise = key.bump2 = key.bendsView = false;
             break;
         case QelSurfaceVariant::kUnlitTexture:
         case QelSurfaceVariant::kPaintMask:

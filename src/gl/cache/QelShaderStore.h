@@ -81,6 +81,7 @@ private:
     bool fUseCg = false;
     bool fMaterialsAreServed = true;
     bool fRecompiles = false; // the host asked for it in the last frame
+    bool fSkyShines = false;
     int fLightCount = 0;
     QelLightTally fLights;
     std::vector<QelShaderKey> fMaterials;              // keys of the full programs

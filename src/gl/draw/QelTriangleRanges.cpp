@@ -12,9 +12,22 @@ QelTriangleRanges::QelTriangleRanges(const QelMesh& mesh)
         SplitPolygons(mesh);
         return;
     }
-    for (size_t face = 0; face + 1 < fFirst.size(); face++)
-        fFirst[face + 1] = std::min(fFirst[face] + QelMeshFaceTriangleCount(mesh.face[face]),
-                                    size_t(mesh.triangles));
+    Count(mesh);
+}
+
+QelTriangleRanges::QelTriangleRanges(const QelMesh& mesh, const QelFaceBlock& block)
+    : fTriangles(reinterpret_cast<const Corners*>(mesh.triangle)),
+      fFirstFace(block.firstFace),
+      fFirst(size_t(block.endFace - block.firstFace) + 1) {
+    fFirst[0] = block.firstTriangle;
+    Count(mesh);
+}
+
+void QelTriangleRanges::Count(const QelMesh& mesh) {
+    for (size_t i = 0; i + 1 < fFirst.size(); i++)
+        fFirst[i + 1] =
+            std::min(fFirst[i] + QelMeshFaceTriangleCount(mesh.face[size_t(fFirstFace) + i]),
+                     size_t(mesh.triangles));
 }
 
 void QelTriangleRanges::SplitPolygons(const QelMesh& mesh) {

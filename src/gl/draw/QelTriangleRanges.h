@@ -7,6 +7,7 @@
 #include <span>
 #include <vector>
 
+#include "gl/draw/QelFaceBlocks.h"
 #include "records/QelMesh.h"
 
 class QelTriangleRanges {
@@ -14,16 +15,20 @@ public:
     using Corners = std::array<uint32_t, 3>; // vertices
 
     explicit QelTriangleRanges(const QelMesh& mesh);
+    QelTriangleRanges(const QelMesh& mesh, const QelFaceBlock& block); // for its faces alone
 
     std::span<const Corners> TrianglesOf(int face) const {
-        const size_t first = fFirst[size_t(face)], end = fFirst[size_t(face) + 1];
+        const size_t place = size_t(face - fFirstFace);
+        const size_t first = fFirst[place], end = fFirst[place + 1];
         return {fTriangles + first, end - first};
     }
 
 private:
+    void Count(const QelMesh& mesh);
     void SplitPolygons(const QelMesh& mesh);
 
     const Corners* fTriangles;
-    std::vector<size_t> fFirst; // by face
+    int fFirstFace = 0;
+    std::vector<size_t> fFirst; // by face, from that one on
     std::vector<Corners> fOwn;
 };

@@ -52,17 +52,22 @@ bool QelFaceFilter::DrawsWholeMeshes() const {
 
 void QelFaceFilter::ForEachFace(const QelDrawItem& item,
                                 const std::function<void(int face)>& draw) const {
-    const QelMesh& mesh = *item.mesh;
-    const auto drawIfShown = [&](int face) {
-        if (fMaterial >= 0 && int32_t(mesh.face[face].materialID) != fMaterial) return;
-        if (QelDLIsMeshFaceVisible(mesh, face, item.node)) draw(face);
-    };
-    if (!fHasFaceList) {
-        for (int64_t face = 0; face < mesh.faces; face += fStep)
-            drawIfShown(int(face));
-        return;
-    }
+    const auto faces = uint32_t(item.mesh->faces);
+    if (!fHasFaceList) return ForEachFace(item, 0, item.mesh->faces, draw);
     for (const uint32_t id : fFaceList)
-        if (id >= item.firstFaceID && id - item.firstFaceID < uint32_t(mesh.faces))
-            drawIfShown(int(id - item.firstFaceID));
+        if (id >= item.firstFaceID && id - item.firstFaceID < faces)
+            DrawIfShown(item, int(id - item.firstFaceID), draw);
+}
+
+void QelFaceFilter::ForEachFace(const QelDrawItem& item, int first, int end,
+                                const std::function<void(int face)>& draw) const {
+    const int64_t step = fStep;
+    for (int64_t face = (first + step - 1) / step * step; face < end; face += step)
+        DrawIfShown(item, int(face), draw);
+}
+
+void QelFaceFilter::DrawIfShown(const QelDrawItem& item, int face,
+                                const std::function<void(int face)>& draw) const {
+    if (fMaterial >= 0 && int32_t(item.mesh->face[face].materialID) != fMaterial) return;
+    if (QelDLIsMeshFaceVisible(*item.mesh, face, item.node)) draw(face);
 }

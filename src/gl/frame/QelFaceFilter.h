@@ -31,8 +31,15 @@ public:
     // Calls `draw` with the index of each face to draw: in the order of the host's list, else as
     // they stand in the mesh. Faces that are hidden count as left out.
     void ForEachFace(const QelDrawItem& item, const std::function<void(int face)>& draw) const;
+    // Those of [first, end) alone. Not for a host's list, which has its own order.
+    void ForEachFace(const QelDrawItem& item, int first, int end,
+                     const std::function<void(int face)>& draw) const;
+    bool HasFaceList() const { return fHasFaceList; }
 
 private:
+    void DrawIfShown(const QelDrawItem& item, int face,
+                     const std::function<void(int face)>& draw) const;
+
     std::span<const uint32_t> fFaceList; // scene-wide ids
     bool fHasFaceList = false;
     int32_t fMaterial = -1;

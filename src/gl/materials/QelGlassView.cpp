@@ -60,7 +60,7 @@ void QelGlassView::Begin(const QelDrawItem& item, const QelSurfaceTransforms& tr
     fNode = item.node;
     fMesh = item.mesh;
     fTransforms = transforms;
-    if (!fColors) return;
+    if (!fCopy) return;
     fChanged = fChanged + fOwn;
     fOwn = GetArea();
 }
@@ -128,7 +128,7 @@ QelGlassView::Area QelGlassView::GetArea() const {
 
 // Before the first face of each mesh, so that it sees the glass behind it, but not itself.
 bool QelGlassView::CopyFrame() {
-    if (!fCopiedFor.insert(fNode).second) return fColors != nullptr;
+    if (!fCopiedFor.insert(fNode).second) return fCopy != nullptr;
     GLint samples = 0, viewport[4];
     glGetIntegerv(GL_SAMPLES, &samples);
     glGetIntegerv(GL_VIEWPORT, viewport);
@@ -144,23 +144,22 @@ bool QelGlassView::CopyFrame() {
     const int high = std::min(toPixel(fChanged.high, height, 2), height);
     fChanged = {};
     if (left >= right || low >= high) return true;
-    for (const auto* copy : {fColors.get(), fDepths.get()}) {
+    for (const QelGLTexture2D* copy : {&fCopy->colors, &fCopy->depths}) {
         const GLuint before = copy->currentBinding();
         glBindTexture(GL_TEXTURE_2D, copy->objectID());
         glCopyTexSubImage2D(GL_TEXTURE_2D, 0, left, low, x + left, y + low, right - left,
                             high - low);
         glBindTexture(GL_TEXTURE_2D, before);
     }
-    if (glGetError() != GL_NO_ERROR) fColors.reset(); // the host's frame has no depth, say
-    return fColors != nullptr;
+    if (glGetError() != GL_NO_ERROR) fCopy = nullptr; // the host's frame has no depth, say
+    return fCopy != nullptr;
 }
 
 bool QelGlassView::PrepareCopy(int width, int height) {
-    if (fColors) return true;
+    if (fCopy) return true;
     if (width < 1 || height < 1) return false;
     try {
-        fDepths = std::make_unique<QelGLTexture2D>(GL_DEPTH_COMPONENT24, width, height);
-        fColors = std::make_unique<QelGLTexture2D>(GL_RGBA8, width, height);
+        fCopy = &fPass.caches.MadeTextures().GetFrameCopy(width, height);
     } catch (const InternalException&) {
         return false;
     }
@@ -173,8 +172,8 @@ bool QelGlassView::PrepareCopy(int width, int height) {
                                           fPass.view.camera->GetCameraTransform());
     }
     fGlass.reach = 100 * Length(Extent(scene.scene->globalBoundingBox));
-    fGlass.colors = fColors->objectID();
-    fGlass.depths = fDepths->objectID();
+    fGlass.colors = fCopy->colors.objectID();
+    fGlass.depths = fCopy->depths.objectID();
     fGlass.keepsTransmittance = fPass.target.keepsTransmittance;
     return true;
 }

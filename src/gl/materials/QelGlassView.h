@@ -2,14 +2,13 @@
 // behind it, in a copy of the frame, and replaces what is there.
 #pragma once
 
-#include <memory>
 #include <optional>
 #include <unordered_map>
 #include <unordered_set>
 
-#include "gl/context/objects/QelGLTexture.h"
 #include "gl/frame/QelPassInput.h"
 #include "gl/surface/QelCgSurfaceShader.h"
+#include "gl/textures/QelMadeTextures.h"
 
 struct QelDLNode;
 struct QelDrawItem;
@@ -53,9 +52,9 @@ private:
     const QelMesh* fMesh = nullptr;
     QelSurfaceTransforms fTransforms;
     QelSurfaceGlass fGlass;
-    std::unordered_map<const QelMesh*, float> fSizes; // of those of glass; 0: they bend nothing
-    std::unordered_set<const QelDLNode*> fCopiedFor;  // all that is behind them was there
-    std::unique_ptr<QelGLTexture2D> fColors, fDepths;
+    std::unordered_map<const QelMesh*, float> fSizes;  // of those of glass; 0: they bend nothing
+    std::unordered_set<const QelDLNode*> fCopiedFor;   // all that is behind them was there
+    const QelMadeTextures::FrameCopy* fCopy = nullptr; // none yet
     Area fChanged, fOwn; // since the frame was copied, by other meshes and by the current one
     std::optional<QelSurfaceBackdrop> fBackdrop;
     bool fReplaces = false;

@@ -4,12 +4,17 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
+#include <utility>
 #include <vector>
 
+#include "gl/cache/QelGLCacher.h"
+#include "gl/camera/QelGLCamera.h"
 #include "gl/context/QelGLGuards.h"
 #include "gl/draw/QelTriangleRanges.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelGLCut.h"
+#include "gl/frame/QelMeshToEye.h"
 #include "gl/meshes/QelDrawMeshBox.h"
 #include "records/QelMesh.h"
 #include "records/QelRenderState.h"
@@ -38,25 +43,65 @@ struct ColoredTriangles {
     }
 };
 
-// Neighbours share vertices but not their colour, so each triangle gets its own.
-ColoredTriangles CollectTriangles(const QelFaceFilter& filter, const QelDrawItem& item) {
-    const QelMesh& mesh = *item.mesh;
-    const QelSkinTransformer skin(&mesh, item.node, kQelSkinVertexStreams);
-    const QelVector3* bent = skin.IsValid() ? skin.GetSkinnedVertices() : nullptr;
-    const QelVector3* places = bent ? bent : mesh.vertex;
-    const QelTriangleRanges ranges(mesh);
+// Whether no place of the box can be in a picture. Compares without a division, as OpenGL clips.
+bool IsOutside(const QelSSEBoundingBox& box, const QelSSEMatrix& toClip) {
+    std::array<bool, 4> isBeside = {true, true, true, true};
+    for (int corner = 0; corner < 8; corner++) {
+        const float4 place = toClip * box.Corner(corner);
+        isBeside[0] &= place.x < -place.w;
+        isBeside[1] &= place.x > place.w;
+        isBeside[2] &= place.y < -place.w;
+        isBeside[3] &= place.y > place.w;
+    }
+    return std::ranges::count(isBeside, true) > 0;
+}
+
+class Collector {
+public:
+    explicit Collector(const QelDrawItem& item)
+        : fItem(item), fSkin(item.mesh, item.node, kQelSkinVertexStreams) {
+        const QelVector3* bent = fSkin.IsValid() ? fSkin.GetSkinnedVertices() : nullptr;
+        fPlaces = bent ? bent : item.mesh->vertex;
+    }
+
+    // Neighbours share vertices but not their colour, so each triangle gets its own.
+    void Add(const QelTriangleRanges& ranges, int face) {
+        for (const auto& corners : ranges.TrianglesOf(face)) {
+            if (std::ranges::max(corners) >= uint32_t(fItem.mesh->vertices)) continue;
+            for (const uint32_t corner : corners)
+                triangles.places.push_back(fPlaces[corner]);
+            triangles.colors.insert(triangles.colors.end(), 3,
+                                    ColorOf(fItem.firstFaceID + uint32_t(face)));
+        }
+    }
 
     ColoredTriangles triangles;
-    filter.ForEachFace(item, [&](int face) {
-        for (const auto& corners : ranges.TrianglesOf(face)) {
-            if (std::ranges::max(corners) >= uint32_t(mesh.vertices)) continue;
-            for (const uint32_t corner : corners)
-                triangles.places.push_back(places[corner]);
-            triangles.colors.insert(triangles.colors.end(), 3,
-                                    ColorOf(item.firstFaceID + uint32_t(face)));
-        }
-    });
-    return triangles;
+
+private:
+    const QelDrawItem& fItem;
+    const QelSkinTransformer fSkin;
+    const QelVector3* fPlaces;
+};
+
+// The host mostly asks for the few pixels under a pointer.
+ColoredTriangles CollectTriangles(const QelPassInput& pass, const QelFaceFilter& filter,
+                                  const QelDrawItem& item) {
+    Collector collector(item);
+    const std::span<const QelFaceBlock> blocks = pass.caches.Geometry().Blocks(item);
+    if (blocks.empty() || filter.HasFaceList()) {
+        const QelTriangleRanges ranges(*item.mesh);
+        filter.ForEachFace(item, [&](int face) { collector.Add(ranges, face); });
+        return std::move(collector.triangles);
+    }
+    const QelSSEMatrix toTile =
+        pass.view.camera->GetProjectionMatrix(QelViewPart::kTile) * QelMeshToEye(pass.view, item);
+    for (const QelFaceBlock& block : blocks) {
+        if (IsOutside(block.box, toTile)) continue;
+        const QelTriangleRanges ranges(*item.mesh, block);
+        filter.ForEachFace(item, block.firstFace, block.endFace,
+                           [&](int face) { collector.Add(ranges, face); });
+    }
+    return std::move(collector.triangles);
 }
 
 } // namespace
@@ -73,5 +118,5 @@ void QelDrawMeshFaceIDs(const QelPassInput& pass, const QelFaceFilter& filter,
         QelDrawBoxSides(item.mesh->untransformedBBox);
         return;
     }
-    CollectTriangles(filter, item).Draw();
+    CollectTriangles(pass, filter, item).Draw();
 }

@@ -3,6 +3,7 @@
 #include <GL/glew.h>
 
 #include <algorithm>
+#include <cstring>
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
@@ -127,10 +128,13 @@ void QelCgShader::AssignUnits() {
 }
 
 QelShaderParameter QelCgShader::Find(QelCgStage stage, const std::string& name) const {
-    if (!fIsCg) return FindUniform(name);
-    const QelShaderParameter parameter = FindUniform(QelCgUniformName(stage, name));
-    if (parameter || name.find('.') == std::string::npos) return parameter;
-    return FindUniform(QelCgMemberSamplerName(stage, name));
+    const std::string uniform = fIsCg ? QelCgUniformName(stage, name) : name;
+    const auto [found, isNew] = fParameters.try_emplace(uniform);
+    if (!isNew) return found->second;
+    found->second = FindUniform(uniform);
+    if (fIsCg && !found->second && name.find('.') != std::string::npos)
+        found->second = FindUniform(QelCgMemberSamplerName(stage, name));
+    return found->second;
 }
 
 QelShaderParameter QelCgShader::FindUniform(const std::string& name) const {
@@ -147,8 +151,23 @@ QelShaderParameter QelCgShader::FindUniform(const std::string& name) const {
     return {location, vectorSize(GLenum(type))};
 }
 
+template <size_t kCount>
+bool QelCgShader::Changes(QelShaderParameter parameter, const float (&values)[kCount]) {
+    if (!parameter) return false;
+    const auto place = static_cast<size_t>(parameter.location);
+    if (place >= fValues.size()) {
+        std::array<float, 16> unknown;
+        std::memset(unknown.data(), 0xFF, sizeof unknown); // equals no number
+        fValues.resize(place + 1, unknown);
+    }
+    float* const known = fValues[place].data();
+    if (std::memcmp(known, values, sizeof values) == 0) return false;
+    std::memcpy(known, values, sizeof values);
+    return true;
+}
+
 void QelCgShader::Set(QelShaderParameter parameter, float x, float y, float z, float w) {
-    if (!parameter) return;
+    if (!Changes(parameter, {x, y, z, w})) return;
     switch (parameter.size) {
         case 1:
             return glProgramUniform1f(fProgram, parameter.location, x);
@@ -162,8 +181,11 @@ void QelCgShader::Set(QelShaderParameter parameter, float x, float y, float z, f
 }
 
 void QelCgShader::Set(QelShaderParameter parameter, const QelSSEMatrix& m) {
+    float values[16];
+    std::memcpy(values, m.Data(), sizeof values);
     // A translated program has the rows as its columns.
-    if (parameter) glProgramUniformMatrix4fv(fProgram, parameter.location, 1, fIsCg, m.Data());
+    if (Changes(parameter, values))
+        glProgramUniformMatrix4fv(fProgram, parameter.location, 1, fIsCg, values);
 }
 
 const QelCgShader::Sampler* QelCgShader::FindSampler(QelShaderParameter parameter) const {

@@ -1,6 +1,7 @@
 // One program that the engine draws with, written in Cg or in GLSL.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <map>
 #include <memory>
@@ -50,7 +51,7 @@ public:
     QelCgShader& operator=(const QelCgShader&) = delete;
 
     // The parameters of the two halves of a Cg program are different ones, even with equal names.
-    // GLSL doesn't tell them apart.
+    // GLSL doesn't tell them apart. The driver is asked once for each name.
     QelShaderParameter Find(QelCgStage stage, const std::string& name) const;
 
     // Values last until they are set anew, whether or not the program is bound.
@@ -89,9 +90,15 @@ private:
     void AssignUnits();
     QelShaderParameter FindUniform(const std::string& name) const;
     const Sampler* FindSampler(QelShaderParameter parameter) const;
+    // Remembers the values. False when the program has just these already: most are the same from
+    // mesh to mesh, and the driver is slower to find that out.
+    template <size_t kCount>
+    bool Changes(QelShaderParameter parameter, const float (&values)[kCount]);
 
     const uint32_t fProgram;
     const bool fIsCg;
     std::vector<Sampler> fSamplers;
     std::map<std::string, std::string> fInputs; // of Cg programs: OpenGL's names for them
+    mutable std::map<std::string, QelShaderParameter> fParameters; // by their names
+    std::vector<std::array<float, 16>> fValues; // by location
 };

@@ -69,8 +69,9 @@ std::string QelShaderDefines(const QelShaderKey& key) {
     } else {
         define(lines, "ENABLE_ROUGHNESS");
         defineIf(lines, key.maps[QelSphereEnvironmentMap], "ENABLE_IBL_SPECULAR_HIGHLIGHTS");
-        define(lines, "ENABLE_ADVANCED_REFRACTION_REFLECTION 1");
+        defineIf(lines, key.bendsView, "ENABLE_ADVANCED_REFRACTION_REFLECTION 1");
     }
+    defineIf(lines, !key.skyLight, "NO_SKY_LIGHT");
     defineIf(lines, key.alphaForOpacityMap, "USE_ALPHA_FOR_OPACITY_MAP");
     defineIf(lines, key.volumeBumpNoise, "HAS_VOLUME_BUMP_NOISE");
     defineIf(lines, key.bump2, "QEL_BUMP_2");

@@ -26,6 +26,8 @@ struct QelShaderKey {
     bool depthPeeling = false;
     bool alphaPremultiply = false;
     bool alphaForOpacityMap = false; // the opacity is the alpha of its image
+    bool bendsView = true;           // as glass does, which costs much for each pixel
+    bool skyLight = true;            // light comes from all sides
     bool textureTrigFunctions = false;
     bool volumeBumpNoise = false;
     bool bump2 = false;

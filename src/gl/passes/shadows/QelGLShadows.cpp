@@ -43,23 +43,6 @@ bool ShowsShadows(const QelSceneInput& scene) {
             (state.clipPlane.enabled && isShaded(state.contextRenderSettings)));
 }
 
-// Everything besides the meshes that affects the maps.
-std::vector<float> CollectInputs(const QelPassInput& pass) {
-    std::vector<float> inputs = {float(pass.scene.state->shadowQuality)};
-    const auto add = [&](const float4& v) { inputs.insert(inputs.end(), {v.x, v.y, v.z, v.w}); };
-    const QelGLCamera& camera = *pass.view.camera;
-    for (const QelSSEMatrix& matrix : {camera.GetMVPMatrix(), camera.GetObjectTransform()})
-        std::ranges::for_each(matrix.columns, add);
-    add(QelGetShownHalf(*pass.scene.state).value_or(float4(0.0f)));
-    for (const QelGLCachedLight& light : pass.caches.Lights().Lights()) {
-        add(light.position);
-        add(light.target);
-        add({float(light.light.type), light.light.softness, light.light.falloff,
-             float(QelLightCastsShadows(light.light))});
-    }
-    return inputs;
-}
-
 std::vector<QelDrawItem> FindCasters(const QelPassInput& pass) {
     std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);
     std::erase_if(items, [](const QelDrawItem& item) {
@@ -127,28 +110,74 @@ float PenumbraOf(const QelLight& light, const QelLightView& view) {
 
 } // namespace
 
+std::vector<QelGLShadows::Maps> QelGLShadows::FindMaps(const QelPassInput& pass) {
+    constexpr size_t kMostMaps = 62;
+    if (!ShowsShadows(pass.scene)) return {};
+    const auto bounds = QelComputeShadowBounds(*pass.view.camera,
+                                               QelCameraSetup(*pass.scene.scene, *pass.scene.state),
+                                               pass.scene.displayList, pass.scene.groundPlane);
+    if (!bounds || !bounds->casters.IsValid() || !bounds->receivers.IsValid()) return {};
+
+    std::vector<Maps> maps;
+    size_t count = 0;
+    const std::span<const QelGLCachedLight> lights = pass.caches.Lights().Lights();
+    for (size_t i = 0; i < lights.size(); ++i) {
+        const size_t needed = lights[i].light.type == kQelLightPoint ? 6 : 1;
+        if (!QelLightCastsShadows(lights[i].light) || count + needed > kMostMaps) continue;
+        Maps& own = maps.emplace_back(Maps{i, int(count), {}});
+        for (size_t face = 0; face < needed; ++face)
+            own.views.push_back(QelLookFromLight(lights[i], int(face), *bounds));
+        count += needed;
+    }
+    return maps;
+}
+
+// Everything that affects the maps, but for what has a timestamp.
+std::vector<float> QelGLShadows::CollectInputs(const QelPassInput& pass,
+                                               const std::vector<Maps>& maps,
+                                               const std::vector<QelDrawItem>& casters) {
+    std::vector<float> inputs = {float(pass.scene.state->shadowQuality)};
+    const auto add = [&](const float4& v) { inputs.insert(inputs.end(), {v.x, v.y, v.z, v.w}); };
+    const auto addMatrix = [&](const QelSSEMatrix& m) { std::ranges::for_each(m.columns, add); };
+    addMatrix(pass.view.camera->GetObjectTransform());
+    add(QelGetShownHalf(*pass.scene.state).value_or(float4(0.0f)));
+    for (const Maps& own : maps) {
+        inputs.insert(inputs.end(),
+                      {float(own.light), pass.caches.Lights().Lights()[own.light].light.softness});
+        for (const auto& view : own.views)
+            addMatrix(view ? view->projection * view->worldToLight
+                           : QelSSEMatrix::Scaling(0, 0, 0));
+    }
+    for (const QelDrawItem& item : casters)
+        inputs.insert(inputs.end(), {float(item.geometryIndex), item.shadowOpacity});
+    const QelMaterialStore& materials = pass.caches.Materials();
+    for (int i = 0; i < materials.Count(); ++i) {
+        if (!materials.IsSeeThrough(i)) continue;
+        const QelGLCachedMaterial& cached = *materials.Get(i);
+        const QelMaterial& material = *cached.material;
+        add({float(i), float(cached.alphaForOpacityMap), material.transparency, 0});
+        add({material.diffuse.x, material.diffuse.y, material.diffuse.z, 0});
+        for (const QelMapType slot : {QelOpacityMap, QelDiffuseMap})
+            if (const QelTextureStore::Ref& map = cached.maps[slot]) {
+                inputs.push_back(float(map->GLID()));
+                addMatrix(map->Placement(material.maps[slot]));
+            }
+    }
+    return inputs;
+}
+
 void QelGLShadows::Update(const QelPassInput& pass) {
     const QelRenderState& state = *pass.scene.state;
     if (state.skipShadowMaps || fIsBroken || !pass.scene.displayList) return;
-    QelLightStore& lights = pass.caches.Lights();
-    std::vector<Maps> maps;
-    int count = 0;
-    for (size_t i = 0; i < lights.Lights().size() && ShowsShadows(pass.scene); ++i) {
-        constexpr int kMostMaps = 62;
-        const QelLight& light = lights.Lights()[i].light;
-        const int needed = light.type == kQelLightPoint ? 6 : 1;
-        if (!QelLightCastsShadows(light) || count + needed > kMostMaps) continue;
-        maps.push_back({i, count, needed});
-        count += needed;
-    }
-
-    // The opacity of transparent materials may have changed.
-    std::vector<float> inputs = CollectInputs(pass);
-    if (!maps.empty() && inputs == fInputs && !pass.caches.Materials().AnySeeThrough()) return;
-    lights.ForgetShadowMaps();
+    const std::vector<Maps> maps = FindMaps(pass);
+    const std::vector<QelDrawItem> casters =
+        maps.empty() ? std::vector<QelDrawItem>() : FindCasters(pass);
+    std::vector<float> inputs = CollectInputs(pass, maps, casters);
+    if (!maps.empty() && inputs == fInputs) return;
+    pass.caches.Lights().ForgetShadowMaps();
     Invalidate();
     if (maps.empty() || !PrepareAtlas(state.shadowQuality)) return;
-    Draw(pass, maps);
+    Draw(pass, maps, casters);
     fInputs = std::move(inputs);
 }
 
@@ -207,17 +236,12 @@ bool QelGLShadows::PrepareAtlas(int quality) {
     }
 }
 
-void QelGLShadows::Draw(const QelPassInput& pass, const std::vector<Maps>& maps) {
-    const QelGLCamera& camera = *pass.view.camera;
-    const auto bounds =
-        QelComputeShadowBounds(camera, QelCameraSetup(*pass.scene.scene, *pass.scene.state),
-                               pass.scene.displayList, pass.scene.groundPlane);
-    if (!bounds || !bounds->casters.IsValid() || !bounds->receivers.IsValid()) return;
-
+void QelGLShadows::Draw(const QelPassInput& pass, const std::vector<Maps>& maps,
+                        const std::vector<QelDrawItem>& casters) {
     const QelGLFramebufferGuard framebuffer;
     const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT | GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT |
                                          GL_POLYGON_BIT | GL_COLOR_BUFFER_BIT);
-    const int size = fAtlas->width(), mapCount = maps.back().first + maps.back().count;
+    const int size = fAtlas->width(), mapCount = maps.back().first + int(maps.back().views.size());
     const int perRow = int(std::ceil(std::sqrt(float(mapCount))));
     fFramebuffer->bind();
     glDrawBuffer(GL_NONE);
@@ -228,7 +252,6 @@ void QelGLShadows::Draw(const QelPassInput& pass, const std::vector<Maps>& maps)
     glDepthFunc(GL_LESS);
     glDisable(GL_BLEND);
 
-    const std::vector<QelDrawItem> casters = FindCasters(pass);
     const bool anySeeThrough =
         pass.caches.Materials().AnySeeThrough() ||
         std::ranges::any_of(casters, [](const auto& item) { return item.shadowOpacity < 1; });
@@ -238,10 +261,10 @@ void QelGLShadows::Draw(const QelPassInput& pass, const std::vector<Maps>& maps)
     for (const Maps& own : maps) {
         const QelGLCachedLight& light = lights.Lights()[own.light];
         QelGLLightShadowMap record;
-        for (int face = 0; face < own.count; ++face) {
-            const auto view = QelLookFromLight(light, face, *bounds);
+        for (size_t face = 0; face < own.views.size(); ++face) {
+            const std::optional<QelLightView>& view = own.views[face];
             if (!view) continue;
-            const Tile tile = PlaceOf(own.first + face, perRow, size);
+            const Tile tile = PlaceOf(own.first + int(face), perRow, size);
             glViewport(tile.x, tile.y, tile.size, tile.size);
             glDepthRange(view->bias, 1);
             DrawCasters(pass, casters, QelCasters::kSolid, *view);
@@ -254,7 +277,7 @@ void QelGLShadows::Draw(const QelPassInput& pass, const std::vector<Maps>& maps)
                 DrawCasters(pass, casters, QelCasters::kSeeThrough, *view);
                 fFramebuffer->bind();
             }
-            record.faces[size_t(face)] = FaceFor(*view, tile, size);
+            record.faces[face] = FaceFor(*view, tile, size);
             record.atlas = fAtlas->objectID();
             if (hasTints) record.tintAtlas = fTints->all.objectID();
             if (hasTints) record.firstTintAtlas = fTints->first.objectID();

@@ -2,29 +2,38 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "gl/context/objects/QelGLFramebuffer.h"
 #include "gl/context/objects/QelGLTexture.h"
+#include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelPassInput.h"
+#include "gl/passes/shadows/QelLightView.h"
 
 class QelGLShadows {
 public:
-    // Draws the maps anew when they are out of date, and tells the lights where theirs lie.
+    // Draws the maps anew when they are out of date, and tells the lights where theirs lie. They
+    // stay while the camera sees nothing that they don't show.
     void Update(const QelPassInput& pass);
 
     void Invalidate() { fInputs.clear(); } // the scene or its lights have changed
     void Release();
 
 private:
-    // The maps of a light, one after the other.
+    // The maps of a light, one after the other. Where the light sees nothing there is no view.
     struct Maps {
         size_t light;
-        int first, count;
+        int first;
+        std::vector<std::optional<QelLightView>> views;
     };
+    static std::vector<Maps> FindMaps(const QelPassInput& pass);
+    static std::vector<float> CollectInputs(const QelPassInput& pass, const std::vector<Maps>& maps,
+                                            const std::vector<QelDrawItem>& casters);
     bool PrepareAtlas(int quality);
     bool PrepareTints();
-    void Draw(const QelPassInput& pass, const std::vector<Maps>& maps);
+    void Draw(const QelPassInput& pass, const std::vector<Maps>& maps,
+              const std::vector<QelDrawItem>& casters);
 
     std::unique_ptr<QelGLTexture2D> fAtlas;
     // What see-through things let pass: all together, and the first one alone.

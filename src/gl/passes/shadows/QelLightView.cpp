@@ -20,6 +20,25 @@ QelSSEBoundingBox SeenFrom(const QelSSEMatrix& worldToLight, const QelSSEBoundin
 
 float DiagonalOf(const QelSSEBoundingBox& box) { return Length(box.max - box.min); }
 
+// Maps show a little more than the camera does, in steps, so that they stay while it moves. Whoever
+// starts anew finds the same ones.
+float RoundUp(float distance) {
+    constexpr float kSteps = 2; // until it has doubled
+    return distance > 0 ? std::exp2(std::ceil(std::log2(distance) * kSteps) / kSteps) : distance;
+}
+
+// The part of the box that is seen, from the light.
+QelSSEBoundingBox RoundUp(const QelSSEBoundingBox& seen, const QelSSEBoundingBox& box) {
+    constexpr float kSteps = 16; // at least, across what is seen
+    const float4 size = seen.max - seen.min;
+    const float step = std::exp2(std::floor(std::log2(std::max(size.x, size.y) / kSteps)));
+    if (!(step > 0)) return seen;
+    const auto down = [=](float x) { return std::floor(x / step) * step; };
+    const auto up = [=](float x) { return std::ceil(x / step) * step; };
+    return {Max(box.min, float4(down(seen.min.x), down(seen.min.y), seen.min.z, 1)),
+            Min(box.max, float4(up(seen.max.x), up(seen.max.y), seen.max.z, 1))};
+}
+
 // How far a surface is moved away from the light, in scene units.
 float GapFor(const QelShadowBounds& bounds) { return 0.0025f * DiagonalOf(bounds.casters); }
 
@@ -36,8 +55,10 @@ std::optional<QelLightView> LookFromAfar(const float4& towardsLight,
     constexpr float kBeside = 0.25f;
     const QelSSEBoundingBox casters = SeenFrom(*worldToLight, bounds.casters);
     const QelSSEBoundingBox receivers = SeenFrom(*worldToLight, bounds.receivers);
-    float4 low = Max(casters.min, receivers.min), high = Min(casters.max, receivers.max);
-    if (low.x > high.x || low.y > high.y) return std::nullopt;
+    const QelSSEBoundingBox both(Max(casters.min, receivers.min), Min(casters.max, receivers.max));
+    const bool isBefore = receivers.min.z > casters.max.z;
+    if (both.min.x > both.max.x || both.min.y > both.max.y || isBefore) return std::nullopt;
+    auto [low, high] = RoundUp(both, casters);
     const float least = 0.01f * DiagonalOf(bounds.casters);
     // As wide as it is high, or penumbras would be wider one way than the other.
     const float widest = std::max(high.x - low.x, high.y - low.y);
@@ -49,8 +70,8 @@ std::optional<QelLightView> LookFromAfar(const float4& towardsLight,
     QelLightView view;
     view.worldToLight = *worldToLight;
     const float gap = GapFor(bounds);
-    view.nearDistance = -std::max(casters.max.z, receivers.max.z) - gap;
-    view.farDistance = -receivers.min.z + gap;
+    view.nearDistance = -casters.max.z - gap; // nothing nearer lies in a shadow
+    view.farDistance = view.nearDistance + RoundUp(casters.max.z - receivers.min.z + 2 * gap);
     view.bias = gap / (view.farDistance - view.nearDistance);
     view.width = high.x - low.x;
     const auto projection =
@@ -68,7 +89,7 @@ std::optional<QelLightView> LookFromPlace(const QelSSEMatrix& lightToWorld, floa
     if (!worldToLight || !(farDistance > 0)) return std::nullopt;
     QelLightView view;
     view.worldToLight = *worldToLight;
-    view.farDistance = farDistance;
+    view.farDistance = farDistance = RoundUp(farDistance);
     view.nearDistance = std::clamp(nearDistance, farDistance * kNearest, farDistance * 0.5f);
     const float side = view.nearDistance * std::tan(angle / 2);
     const auto projection =

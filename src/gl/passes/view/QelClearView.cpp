@@ -40,6 +40,12 @@ void QelClearView(const RenderRecord& record, const QelGLTarget& target) {
     else
         glClearColor(0, 0, 0, target.keepsTransmittance ? 1 : 0);
     const bool keepsColors = overlay.overlayPass || (onScreen && !state.clearColorWithDepth);
+    // The offscreen buffer is much larger than most pictures.
+    if (!onScreen) {
+        glEnable(GL_SCISSOR_TEST);
+        glScissor(0, 0, target.width, target.height);
+    }
     glClear(keepsColors ? GL_DEPTH_BUFFER_BIT : GL_DEPTH_BUFFER_BIT | GL_COLOR_BUFFER_BIT);
+    if (!onScreen) glDisable(GL_SCISSOR_TEST);
     QelGLErrorCheckpoint();
 }
