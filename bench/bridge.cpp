@@ -1,6 +1,6 @@
 // What the way from the host's records to the ray tracer costs: a first picture of a scene, against
 // the same meshes handed to the ray tracer directly. The goal is at most 1.1 times. A second
-// picture must cost no more than its rays.
+// picture must cost no more than its rays, and one after a thing has moved hardly more than that.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
@@ -168,6 +168,26 @@ void SecondPicture(benchmark::State& state, void (*build)(HostStage*)) {
     for (auto _ : state)
         Render(stage.get(), &tracer);
 }
+
+// One of many things moves. The goal is at most 1.2 times the picture of a scene at rest.
+void MovedPicture(benchmark::State& state) {
+    const std::unique_ptr<HostStage> stage = BuildStage(BuildHeap);
+    QelRayTracer tracer;
+    Render(stage.get(), &tracer);
+    QelDLNode* moved = stage->displayList.rootNode->firstChild;
+    while (moved->nodetype != QelDLGeometryNode)
+        moved = moved->nextSibling;
+    double atRest = 0, afterMove = 0;
+    for (auto _ : state) {
+        atRest += Seconds([&] { Render(stage.get(), &tracer); });
+        moved->matrix.m[12] += 0.01f;
+        const double time = Seconds([&] { Render(stage.get(), &tracer); });
+        state.SetIterationTime(time);
+        afterMove += time;
+    }
+    state.counters["times_at_rest"] = afterMove / atRest;
+}
+BENCHMARK(MovedPicture)->UseManualTime()->Iterations(9)->Unit(benchmark::kMillisecond);
 
 #define MEASURE(scene)                            \
     BENCHMARK_CAPTURE(FirstPicture, scene, scene) \

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 #include "records/QelTextureKey.h"
 
@@ -61,9 +62,17 @@ const Image* TextureShelf::Find(int id, const QelImageSize& size) {
     if (size.width == texture.image.width && size.height == texture.image.height)
         return &texture.image;
     const std::lock_guard lock(fLock);
-    Image& resized = texture.resized[{size.width, size.height}];
-    if (resized.pixels.empty()) resized = texture.image.Resized(size.width, size.height);
-    return &resized;
+    if (const auto found = texture.resized.find({size.width, size.height});
+        found != texture.resized.end())
+        return &found->second;
+    // The means of a smaller image are the same where its size is a whole number of times as large.
+    const Image* from = &texture.image;
+    for (const auto& [itsSize, image] : texture.resized)
+        if (image.width < from->width && image.width % size.width == 0 &&
+            image.height % size.height == 0)
+            from = &image;
+    Image resized = from->Resized(size.width, size.height);
+    return &(texture.resized[{size.width, size.height}] = std::move(resized));
 }
 
 int16_t TextureShelf::GetSize(const QelTextureKey* key, QelDrawBuffer* buffer, void* shelf) {

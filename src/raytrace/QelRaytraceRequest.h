@@ -8,6 +8,7 @@
 #include "records/QelTypes.h"
 #include "records/engine/QelErrorCode.h"
 #include "records/previews/QelVolumeNoiseDisplay.h"
+#include "scene/frame/QelViewShare.h"
 
 struct QelDisplayList;
 struct QelDrawBuffer;
@@ -37,6 +38,7 @@ struct QelRaytraceViews {
     float eyeOffset = 0;
     float convergence = 0;
     std::span<const QelRaytraceStrip> sideBySide = {};
+    QelViewShare share = {}; // when the engine mixes them
 };
 
 struct QelRaytraceRequest {

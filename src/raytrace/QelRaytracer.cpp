@@ -5,6 +5,7 @@
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "raytrace/look/QelTracedObjects.h"
+#include "raytrace/picture/QelTileReport.h"
 #include "raytrace/picture/QelTracedPicture.h"
 #include "raytrace/scene/QelTracedScene.h"
 #include "records/QelDisplayList.h"
@@ -13,8 +14,10 @@
 
 class QelRayTracer::Bridge {
 public:
-    explicit Bridge(bool isPreview) try
-        : fContext(QelCreateTracerContext()), fPicture(fContext), fScene(fContext, isPreview) {
+    Bridge(bool isPreview, QelTileReport* tileReport) try
+        : fContext(QelCreateTracerContext()),
+          fPicture(fContext, tileReport),
+          fScene(fContext, isPreview) {
     } catch (...) { // the ray tracer throws nothing but its lack of memory
         QelThrowMemoryError();
     }
@@ -64,9 +67,20 @@ private:
 QelRayTracer::QelRayTracer() : QelRayTracer(Purpose::Scene) {}
 
 QelRayTracer::QelRayTracer(Purpose purpose)
-    : fBridge(std::make_unique<Bridge>(purpose == Purpose::MaterialPreview)) {}
+    : fPurpose(purpose), fTileReport(std::make_unique<QelTileReport>()) {
+    GetBridge();
+}
 
-QelRayTracer::~QelRayTracer() {
+QelRayTracer::~QelRayTracer() { Release(); }
+
+QelRayTracer::Bridge& QelRayTracer::GetBridge() {
+    if (!fBridge)
+        fBridge = std::make_unique<Bridge>(fPurpose == Purpose::MaterialPreview, fTileReport.get());
+    return *fBridge;
+}
+
+void QelRayTracer::Release() {
+    if (!fBridge) return;
     fBridge.reset();
     QelLogPrint("\tZYN: Deallocate Done!\n");
 }
@@ -74,12 +88,12 @@ QelRayTracer::~QelRayTracer() {
 QelRaytraceResult QelRayTracer::DoRaytrace(const QelRaytraceRequest& request) {
     QelRaytraceResult result = {QelRaytraceResult::Failed, QEL_ERROR_MEMORY};
     try {
-        result = fBridge->Render(request);
+        result = GetBridge().Render(request);
     } catch (const qel_exception& exception) {
         result.error = exception.code;
     } catch (...) { // the ray tracer throws nothing but its lack of memory
     }
-    if (result.status == QelRaytraceResult::Failed) fBridge->CleanUpAfterFailure();
+    if (result.status == QelRaytraceResult::Failed && fBridge) fBridge->CleanUpAfterFailure();
     return result;
 }
 
@@ -87,12 +101,16 @@ void QelRayTracer::UpdateTexture(const QelTextureKey& key, const QelRect& change
                                  const QelRenderState& renderState,
                                  const QelDisplayList& displayList) {
     QelLogPrint("\tZYN: Updating texture...\n");
-    fBridge->Scene().UpdateTexture(key, changed, renderState, displayList);
+    GetBridge().Scene().UpdateTexture(key, changed, renderState, displayList);
 }
 
-void QelRayTracer::ReleaseTextures() { fBridge->Scene().ReleaseTextures(); }
+void QelRayTracer::ReleaseTextures() {
+    if (fBridge) fBridge->Scene().ReleaseTextures();
+}
 
-void QelRayTracer::ForceFullReload() { fBridge->Scene().ForceFullReload(); }
+void QelRayTracer::ForceFullReload() {
+    if (fBridge) fBridge->Scene().ForceFullReload();
+}
 
 QelMaterialPreviewRayTracer::QelMaterialPreviewRayTracer()
     : QelRayTracer(Purpose::MaterialPreview), fPreviewed(std::make_unique<QelMaterial>()) {}

@@ -8,6 +8,7 @@
 
 struct QelMaterial;
 struct QelTextureKey;
+class QelTileReport;
 
 class QelRayTracer {
 public:
@@ -29,13 +30,20 @@ public:
     // The next render builds the whole scene anew.
     void ForceFullReload();
 
+    // Gives all memory back, but the tile report's, which stays with the host's record.
+    void Release();
+
 protected:
     enum class Purpose { Scene, MaterialPreview };
     explicit QelRayTracer(Purpose purpose);
 
 private:
     class Bridge;
-    std::unique_ptr<Bridge> fBridge;
+    Bridge& GetBridge();
+
+    const Purpose fPurpose;
+    const std::unique_ptr<QelTileReport> fTileReport;
+    std::unique_ptr<Bridge> fBridge; // null after a release
 };
 
 // Renders one material on the host's preview model.

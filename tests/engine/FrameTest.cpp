@@ -134,24 +134,38 @@ TEST(Frame, IsRayTracedQuicklyWhenThereIsNoOpenGL) {
     EXPECT_EQ(stage.record->renderModeCount, 15) << "the card is there, but has no programs";
 }
 
-// The ray tracer can't keep several views in the making, so each is finished at once.
-TEST(Frame, IsFinishedInOneCallWhenItsRowsGoToDifferentEyes) {
-    EngineStage stage;
-    stage.Settings().stereoEnabled = 1;
-    stage.Settings().stereoType = k3DStereoHorizontalInterlaced;
-    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
-    stage.Save("rows.png");
-    EXPECT_TRUE(stage.ShowsBall());
-    int soft = 0;
-    for (int i = 0; i < 96 * 64; i++) {
-        const int alpha = stage.At(i % 96, i / 96).alpha;
-        soft += alpha > 40 && alpha < 215;
+// The views are refined together, pass by pass, and the host is told which tiles need more.
+TEST(Frame, GetsBetterWithEachPassWhenItsRowsGoToDifferentEyes) {
+    for (const uint32_t type : {k3DStereoHorizontalInterlaced, k3DStereoAlioscopy}) {
+        EngineStage stage;
+        stage.Settings().stereoEnabled = 1;
+        stage.Settings().stereoType = type;
+        const auto countSoft = [&] {
+            int soft = 0;
+            for (int i = 0; i < 96 * 64; i++) {
+                const int red = stage.At(i % 96, i / 96).red,
+                          alpha = stage.At(i % 96, i / 96).alpha;
+                soft +=
+                    type == k3DStereoAlioscopy ? red > 10 && red < 45 : alpha > 40 && alpha < 215;
+            }
+            return soft;
+        };
+        const QelTileStats& stats = stage.RenderState().zuzTileStats;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        const int atFirst = countSoft();
+        ASSERT_TRUE(stats.tilesActivePtr);
+        const int tiles = stats.tilesX * stats.tilesY;
+        EXPECT_EQ(std::count(stats.tilesActivePtr, stats.tilesActivePtr + tiles, 1), tiles);
+        int& pass = stage.RenderState().progressivePass;
+        for (pass = 1;
+             pass < 200 && std::count(stats.tilesActivePtr, stats.tilesActivePtr + tiles, 1);
+             pass++)
+            EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        stage.Save("views" + std::to_string(type) + ".png");
+        EXPECT_GT(countSoft(), atFirst + 40) << "the outline";
+        EXPECT_GT(pass, 8);
+        EXPECT_LT(pass, 200);
     }
-    EXPECT_GT(soft, 60) << "the outline";
-    const QelTileStats& stats = stage.RenderState().zuzTileStats;
-    ASSERT_TRUE(stats.tilesActivePtr);
-    EXPECT_EQ(
-        std::count(stats.tilesActivePtr, stats.tilesActivePtr + stats.tilesX * stats.tilesY, 1), 0);
 }
 
 TEST(Frame, StandsUprightInABufferWithBottomUpRows) {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <sys/mman.h>
+#include <cstdlib>
 #include <cstring>
 
 #include "base/QelMemory.h"
@@ -113,6 +114,28 @@ TEST_F(Picture, ReportsTilesOfALargerCanvasToo) {
     stage.Render(&another);
     EXPECT_EQ(stats.tilesX * stats.tilesY, 256);
     EXPECT_LE(stats.tilesActivePtr[255], 1);
+}
+
+TEST_F(Picture, ReplacesItsTileReportAfterARelease) {
+    static const void* report;
+    static bool isFreed;
+    isFreed = false;
+    stage.Render(&tracer);
+    report = stage.state->zuzTileStats.tilesActivePtr;
+    tracer.Release();
+    QelMemorySetHooks([](uint64_t bytes) { return std::malloc(bytes); },
+                      [](void* block) {
+                          isFreed |= block == report;
+                          std::free(block);
+                      });
+    stage.pixels.assign(256 * 256 * 4, 0);
+    stage.target.pixels = stage.pixels.data();
+    stage.target.rowBytes = 256 * 4;
+    stage.target.sceneSize = {256, 256};
+    stage.target.tileRect = stage.target.allTileRect = {0, 0, 256, 256};
+    stage.Render(&tracer);
+    QelMemorySetHooks(nullptr, nullptr);
+    EXPECT_TRUE(isFreed);
 }
 
 TEST_F(Picture, CanBeCancelledInFinalQualityOnly) {

@@ -40,6 +40,8 @@ private:
 
     int16_t Answer(QelDrawBuffer* buffer) {
         lastAsked = buffer->tileRect;
+        if (!buffer->tileRect.right)
+            buffer->tileRect = {0, 0, buffer->sceneSize.height, buffer->sceneSize.width};
         buffer->tileRect.bottom -= rowsWithheld;
         const QelRect& tile = buffer->tileRect;
         const int rows = tile.bottom - tile.top, columns = tile.right - tile.left;
@@ -128,4 +130,29 @@ TEST(TexelSource, CompletesWhatTheHostLeavesOut) {
     document.error = -1;
     const Texels none = Load(document, {}, {0, 0, 2, 4, 0});
     EXPECT_EQ(none.values[0], 0);
+}
+
+TEST(TexelSource, LetsTheHostShrinkWholeDocuments) {
+    Document document(20, 30);
+    QelTexelFormat format = document.format;
+    EXPECT_FALSE(QelTexelSource(document.host, {}, format).makesLevel(10, 15));
+    format.mayBeShrunk = true;
+    QelTextureKey part = {};
+    part.isSubRect = part.uRange[1] = part.vRange[1] = 1;
+    EXPECT_FALSE(QelTexelSource(document.host, part, format).makesLevel(10, 15));
+
+    QelTexelSource source(document.host, {}, format);
+    EXPECT_TRUE(source.makesLevel(10, 15));
+    for (const bool bottomUp : {false, true}) {
+        document.bottomUp = bottomUp;
+        Texels texels({0, 0, 10, 15, 1});
+        source.loadRegion(texels.request, &texels, false);
+        ASSERT_EQ(texels.calls, 1);
+        EXPECT_EQ(texels.values[3], 1403) << "the lowest row";
+        EXPECT_EQ(texels.values[14 * 10], 0);
+    }
+    document.rowsWithheld = 1;
+    Texels none({0, 0, 10, 15, 1});
+    source.loadRegion(none.request, &none, false);
+    EXPECT_EQ(none.calls, 0) << "it is made from finer texels then";
 }

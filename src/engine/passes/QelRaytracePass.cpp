@@ -129,6 +129,7 @@ QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePla
         request.views.of = view.count;
         request.views.eyeOffset = GetSkew(camera);
         request.views.convergence = 1;
+        request.views.share = view.share;
     } else if (current.stereoEnabled) {
         const EyeOffset eye = GetEyeOffset(camera, current);
         const bool sideBySide = plan.lens && plan.lens->sideBySide;
@@ -211,6 +212,6 @@ void QelRaytracePass::ReleaseTextures() {
 }
 
 void QelRaytracePass::Release() {
-    fTracer.reset();
+    if (fTracer) fTracer->Release();
     if (fPreviewTracer) fPreviewTracer->ForceFullReload();
 }

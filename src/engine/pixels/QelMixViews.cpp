@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "records/QelRenderStyle.h"
+
 namespace {
 
 constexpr int kChannels = 4, kColors = 3, kAlpha = 3, kOpaque = 255;
@@ -41,7 +43,26 @@ void ShareAlphaOfColors(QelDrawBuffer& picture, const uint16_t* places) {
     });
 }
 
+bool IsRowOfEye(int y, bool isLeftEye) { return (y % 2 == 0) == isLeftEye; }
+
 } // namespace
+
+uint64_t QelFindShownPixels(uint32_t stereoType, int number, const QelRect& viewArea,
+                            const QelRect& renderArea) {
+    constexpr int kBlock = 8;
+    const auto isShown = [&](int x, int y) {
+        if (stereoType == k3DStereoHorizontalInterlaced) return IsRowOfEye(y, number == 1);
+        if (stereoType != k3DStereoAlioscopy) return true;
+        return GetAlioscopyView(x, y, 0) == number || GetAlioscopyView(x, y, 1) == number ||
+               GetAlioscopyView(x, y, 2) == number;
+    };
+    uint64_t pixels = 0;
+    for (int y = 0; y < kBlock; y++)
+        for (int x = 0; x < kBlock; x++)
+            if (isShown(viewArea.left + x, viewArea.top - renderArea.top + y))
+                pixels |= uint64_t(1) << (kBlock * y + x);
+    return pixels;
+}
 
 void QelTakeAnaglyphColors(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftEye) {
     const uint16_t* places = view.channelPositions;
@@ -63,7 +84,7 @@ void QelTakeAnaglyphColors(QelDrawBuffer& picture, const QelDrawBuffer& view, bo
 
 void QelTakeRows(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftEye) {
     ForEachRow(picture, view, [&](uint8_t* to, const uint8_t* from, int y) {
-        if ((y % 2 == 0) == isLeftEye) std::copy_n(from, kChannels * WidthOf(picture.tileRect), to);
+        if (IsRowOfEye(y, isLeftEye)) std::copy_n(from, kChannels * WidthOf(picture.tileRect), to);
     });
 }
 

@@ -5,6 +5,10 @@
 
 #include "records/QelDrawBuffer.h"
 
+// Which pixels of a view the picture shows, as QelViewShare tells it.
+uint64_t QelFindShownPixels(uint32_t stereoType, int number, const QelRect& viewArea,
+                            const QelRect& renderArea);
+
 // For red and cyan glasses: red is the left eye's.
 void QelTakeAnaglyphColors(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftEye);
 

@@ -20,7 +20,6 @@
 namespace {
 
 constexpr int kAlioscopyViews = 8;
-constexpr int kPassesOfAllViews = 64;
 
 int CountViews(const QelFramePlan& plan, uint32_t stereoType) {
     if (stereoType == k3DStereoAlioscopy) return kAlioscopyViews;
@@ -61,13 +60,8 @@ QelPicturePlace QelViewComposer::Draw(const QelGLCamera& camera, QelDrawBuffer& 
     into.bitsPerPixel = 8;
     QelFillEmpty(into);
     const bool sideBySide = fPlan.lens && fPlan.lens->sideBySide;
-    const QelPicturePlace place =
-        sideBySide ? DrawSideBySide(camera, into) : DrawMixed(camera, into);
-    // Further passes would begin anew.
-    const QelTileStats& stats = fBound.state->zuzTileStats;
-    if (stats.tilesActivePtr && IsRefined())
-        std::fill_n(stats.tilesActivePtr, size_t(stats.tilesX) * size_t(stats.tilesY), 0);
-    return place;
+    if (!sideBySide) return DrawMixed(camera, into);
+    return IsRefined() ? DrawAllPasses(camera, into) : DrawSideBySide(camera, into);
 }
 
 bool QelViewComposer::IsRefined() const {
@@ -91,7 +85,15 @@ QelPicturePlace QelViewComposer::DrawMixed(const QelGLCamera& camera, QelDrawBuf
                 index + 1, count, left, right, WidthOf(into.tileRect), WidthOf(tile), left % count);
         QelGLCamera eye = QelMakeEyeCamera(camera, index, count, settings);
         eye.SetTileRect(tile);
-        const Layer layer = DrawLayer(eye, index, count);
+        QelGLView view;
+        view.camera = &eye;
+        view.index = view.share.number = index;
+        view.count = view.share.count = count;
+        // Where OpenGL takes part, it may spread pixels over their neighbours.
+        if (!fFrame)
+            view.share.pixels =
+                QelFindShownPixels(settings.stereoType, index, eye.GetViewRect(), into.allTileRect);
+        const Layer layer = DrawLayer(view);
         if (layer.place != QelPicturePlace::kMemory) return layer.place;
         std::copy_n(layer.buffer.channelPositions, 4, into.channelPositions);
         TakeView(into, layer.buffer, settings.stereoType, index, count);
@@ -99,58 +101,59 @@ QelPicturePlace QelViewComposer::DrawMixed(const QelGLCamera& camera, QelDrawBuf
     return QelPicturePlace::kMemory;
 }
 
+QelPicturePlace QelViewComposer::DrawAllPasses(const QelGLCamera& camera, QelDrawBuffer& into) {
+    constexpr int kPasses = 32;
+    QelPicturePlace place = QelPicturePlace::kNowhere;
+    int& pass = fBound.state->progressivePass;
+    const QelTemporarily<int> hostsPass(pass, 0);
+    for (; pass < kPasses && IsRefined(); pass++) {
+        place = DrawSideBySide(camera, into);
+        if (place != QelPicturePlace::kMemory) return place;
+    }
+    const QelTileStats& stats = fBound.state->zuzTileStats;
+    if (stats.tilesActivePtr)
+        std::fill_n(stats.tilesActivePtr, size_t(stats.tilesX) * size_t(stats.tilesY), 0);
+    return place;
+}
+
 QelPicturePlace QelViewComposer::DrawSideBySide(const QelGLCamera& camera, QelDrawBuffer& into) {
     const QelRenderSettings& settings = fBound.state->currentRenderSettings;
-    for (const QelSideView& view : QelMakeSideViews(camera, settings)) {
-        const Layer layer = DrawLayer(view.eye, view.index, fPlan.lens->viewCount);
+    const std::vector<QelSideView> sides = QelMakeSideViews(camera, settings);
+    for (const QelSideView& side : sides) {
+        QelGLView view;
+        view.camera = &side.eye;
+        view.index = side.index;
+        view.count = fPlan.lens->viewCount;
+        view.share = {int(&side - sides.data()), int(sides.size())};
+        const Layer layer = DrawLayer(view);
         if (layer.place != QelPicturePlace::kMemory) return layer.place;
         std::copy_n(layer.buffer.channelPositions, 4, into.channelPositions);
-        QelTakeStrip(into, layer.buffer, view.firstColumn, view.mirrored);
+        QelTakeStrip(into, layer.buffer, side.firstColumn, side.mirrored);
     }
     return QelPicturePlace::kMemory;
 }
 
-QelViewComposer::Layer QelViewComposer::DrawLayer(const QelGLCamera& eye, int index, int count) {
+QelViewComposer::Layer QelViewComposer::DrawLayer(const QelGLView& view) {
     Layer layer = {QelPicturePlace::kNowhere, fBound.record->drawBuffer};
     QelDrawBuffer& buffer = layer.buffer;
-    buffer.tileRect = eye.GetTileRect();
-    buffer.allTileRect = eye.GetViewRect();
-    buffer.sceneSize = eye.GetBase3DLayerSize();
+    buffer.tileRect = view.camera->GetTileRect();
+    buffer.allTileRect = view.camera->GetViewRect();
+    buffer.sceneSize = view.camera->GetBase3DLayerSize();
     const int width = WidthOf(buffer.tileRect);
     const int height = HeightOf(buffer.tileRect);
     buffer.rowBytes = 4 * width;
     fPixels.assign(size_t(buffer.rowBytes) * size_t(height), 0);
     buffer.pixels = fPixels.data();
 
-    if (count == 2)
-        QelLogPrint(index ? ">> STEREO Rendering LEFT view %d x %d\n"
-                          : "\n>> STEREO Rendering RIGHT view %d x %d\n",
+    if (view.count == 2)
+        QelLogPrint(view.index ? ">> STEREO Rendering LEFT view %d x %d\n"
+                               : "\n>> STEREO Rendering RIGHT view %d x %d\n",
                     width, height);
-
-    QelGLView view;
-    view.camera = &eye;
-    view.index = index;
-    view.count = count;
-    const auto draw = [&] {
-        if (fFrame) {
-            fFrame->target.width = width;
-            QelClearView(*fBound.record, fFrame->target);
-        }
-        layer.place = fCameraView.Draw(view, buffer);
-        return layer.place == QelPicturePlace::kFramebuffer ||
-               layer.place == QelPicturePlace::kMemory;
-    };
-    if (IsRefined()) {
-        int& pass = fBound.state->progressivePass;
-        const QelTemporarily<int> hostsPass(pass, 0);
-        const int passes = std::max(kPassesOfAllViews / count, 1);
-        for (int i = 0; i < passes && IsRefined(); i++) {
-            pass = i;
-            if (!draw()) return layer;
-        }
-    } else if (!draw()) {
-        return layer;
+    if (fFrame) {
+        fFrame->target.width = width;
+        QelClearView(*fBound.record, fFrame->target);
     }
+    layer.place = fCameraView.Draw(view, buffer);
     if (layer.place == QelPicturePlace::kFramebuffer) {
         QelReadBackColors(buffer, fPlan.postProcessing);
         layer.place = QelPicturePlace::kMemory;

@@ -20,9 +20,7 @@ public:
         : fBound(bound), fPlan(plan), fFrame(frame), fCameraView(cameraView) {}
 
     // The picture has bytes, also in a buffer for floats; but OpenGL fills no such buffer with a
-    // lens sheet or with views side by side, and refuses one of 16 bits with QEL_ERROR_MEMORY. Ray
-    // traced in final quality the picture is finished after one call: passes of later calls would
-    // mix the views with each other.
+    // lens sheet or with views side by side, and refuses one of 16 bits with QEL_ERROR_MEMORY.
     QelPicturePlace Draw(const QelGLCamera& camera, QelDrawBuffer& into);
 
 private:
@@ -31,10 +29,13 @@ private:
         QelPicturePlace place;
         QelDrawBuffer buffer;
     };
-    bool IsRefined() const;
-    Layer DrawLayer(const QelGLCamera& eye, int index, int count);
+    Layer DrawLayer(const QelGLView& view);
 
     QelPicturePlace DrawMixed(const QelGLCamera& camera, QelDrawBuffer& into);
+    // Ray traced in final quality, such a picture is finished after one call: its tiles aren't
+    // those that the ray tracer knows, so the host couldn't be told which of them need more passes.
+    bool IsRefined() const;
+    QelPicturePlace DrawAllPasses(const QelGLCamera& camera, QelDrawBuffer& into);
     QelPicturePlace DrawSideBySide(const QelGLCamera& camera, QelDrawBuffer& into);
 
     const QelBoundRecord& fBound;

@@ -5,6 +5,7 @@
 
 #include "math/float4.h"
 #include "records/QelTypes.h"
+#include "scene/frame/QelViewShare.h"
 
 class QelGLCamera;
 struct QelLenticularSettings;
@@ -23,5 +24,6 @@ struct QelGLView {
     std::optional<QelGLMirror> mirror;
     int index = 0; // of several views; 0 is the rightmost camera
     int count = 1;
+    QelViewShare share = {};                     // for the ray tracer
     const QelLenticularSettings* lens = nullptr; // null without a lens sheet
 };

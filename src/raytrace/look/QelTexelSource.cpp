@@ -58,6 +58,17 @@ bool QelTexelSource::GetPixels(QelDrawBuffer* buffer) const {
     return delivered && buffer->pixels;
 }
 
+QelDrawBuffer QelTexelSource::MakeRequest(int32_t width) const {
+    QelDrawBuffer buffer = {};
+    buffer.sceneSize = {fFormat.documentHeight, fFormat.documentWidth};
+    buffer.bitsPerPixel = fFormat.bitsPerChannel;
+    buffer.rowBytes = width * fFormat.BytesPerPixel();
+    buffer.rawData = fHost->wantsRawData;
+    for (uint16_t channel = 0; channel < 4; ++channel)
+        buffer.channelPositions[channel] = channel;
+    return buffer;
+}
+
 const uint8_t* QelTexelSource::Fetch(const QelRect& wanted, QelRect* part,
                                      int32_t* rowBytes) const {
     const QelRect asked = {std::max(wanted.top, 0), std::max(wanted.left, 0),
@@ -66,14 +77,8 @@ const uint8_t* QelTexelSource::Fetch(const QelRect& wanted, QelRect* part,
     const int32_t width = asked.right - asked.left;
     if (width < 1 || asked.bottom <= asked.top) return nullptr;
 
-    QelDrawBuffer buffer = {};
-    buffer.sceneSize = {fFormat.documentHeight, fFormat.documentWidth};
+    QelDrawBuffer buffer = MakeRequest(width);
     buffer.tileRect = asked;
-    buffer.bitsPerPixel = fFormat.bitsPerChannel;
-    buffer.rowBytes = width * fFormat.BytesPerPixel();
-    buffer.rawData = fHost->wantsRawData;
-    for (uint16_t channel = 0; channel < 4; ++channel)
-        buffer.channelPositions[channel] = channel;
     if (!GetPixels(&buffer)) return nullptr;
 
     // The host may deliver less than it was asked for.
@@ -91,9 +96,42 @@ const uint8_t* QelTexelSource::Fetch(const QelRect& wanted, QelRect* part,
                : buffer.pixels - ptrdiff_t(given.bottom - given.top - 1) * buffer.rowBytes;
 }
 
+bool QelTexelSource::makesLevel(int32_t width, int32_t height) const {
+    constexpr int64_t kMostPixels = 2048 * 2048;
+    return fFormat.mayBeShrunk && !fKey.isSubRect && !fBetween &&
+           int64_t(width) * height <= kMostPixels;
+}
+
+// A host that answers with another size than it was asked for delivers nothing of use.
+void QelTexelSource::LoadLevel(const ZYN::TextureRequest& request,
+                               ZYN::ITexture2D::ICallbackHandler* handler) const {
+    const QelImageSize size = {request.mnHeight, request.mnWidth};
+    QelDrawBuffer buffer = MakeRequest(size.width);
+    buffer.sceneSize = size;
+    if (!GetPixels(&buffer)) return;
+    const QelRect& given = buffer.tileRect;
+    const bool isWhole =
+        (!given.right && !given.bottom) ||
+        (!given.left && !given.top && given.right == size.width && given.bottom == size.height);
+    const int32_t pixelBytes = fFormat.BytesPerPixel();
+    const bool fits = isWhole && buffer.sceneSize.width == size.width &&
+                      buffer.sceneSize.height == size.height &&
+                      std::abs(int64_t(buffer.rowBytes)) >= int64_t(size.width) * pixelBytes;
+    if (!fits) return;
+    // The lowest row comes first, which has the lowest address if rows go from the bottom up.
+    const uint8_t* lowestRow = buffer.rowBytes < 0
+                                   ? buffer.pixels
+                                   : buffer.pixels + ptrdiff_t(size.height - 1) * buffer.rowBytes;
+    handler->setPixels(pixelBytes, -buffer.rowBytes, lowestRow);
+}
+
 bool QelTexelSource::loadRegion(const ZYN::TextureRequest& request,
                                 ZYN::ITexture2D::ICallbackHandler* handler, bool onlyAsks) {
     if (onlyAsks) return false;
+    if (request.mnLevel > 0) {
+        LoadLevel(request, handler);
+        return false;
+    }
 
     // The ray tracer counts rows from the bottom.
     QelRect wanted;

@@ -12,6 +12,8 @@ struct QelTexelFormat {
     int32_t documentHeight = 0;
     int32_t channels = 4;
     int32_t bitsPerChannel = 32;
+    // The host may shrink the image, which loses what is finer than its own steps.
+    bool mayBeShrunk = false;
 
     int32_t BytesPerPixel() const { return channels * bitsPerChannel / 8; }
 };
@@ -30,7 +32,13 @@ public:
     bool loadRegion(const ZYN::TextureRequest& request, ZYN::ITexture2D::ICallbackHandler* handler,
                     bool onlyAsks) override;
 
+    // Only whole documents, and no larger than what is good to have in memory at once.
+    bool makesLevel(int32_t width, int32_t height) const override;
+
 private:
+    void LoadLevel(const ZYN::TextureRequest& request,
+                   ZYN::ITexture2D::ICallbackHandler* handler) const;
+    QelDrawBuffer MakeRequest(int32_t width) const;
     // The rectangle's pixels as the host delivers them, top row first; null when it can't. `part`
     // is what they cover of it.
     bool GetPixels(QelDrawBuffer* buffer) const;

@@ -113,7 +113,7 @@ private:
     ZYN::Ref<ZYN::ITexture2D> TextureOf(const QelMaterial& material, int slot) const {
         const auto key = QelMaterialGetTextureKey(&material, slot);
         const bool shown = key && key->fQuillmereID != -1 && !fTextures.IsHidden(*key);
-        return shown ? fTextures.Get(*key) : nullptr;
+        return shown ? fTextures.Get(*key, slot == QelBumpMap) : nullptr;
     }
 
     void WriteMaps(const QelMaterial& material, bool isGroundPlane, ZYN::IShader* shader) const {

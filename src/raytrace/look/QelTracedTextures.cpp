@@ -35,7 +35,10 @@ QelTexelFormat AskForFormat(const QelTextureHost& host, const QelTextureKey& key
 
     const int64_t bytesPerChannel = answer.bitsPerPixel > 8 ? answer.bitsPerPixel / 8 : 1;
     const int64_t channels = std::abs(int64_t(answer.rowBytes)) / (bytesPerChannel * width);
-    return {width, height, channels == 1 || channels == 2 ? int32_t(channels) : 4, 32};
+    return {.documentWidth = width,
+            .documentHeight = height,
+            .channels = channels == 1 || channels == 2 ? int32_t(channels) : 4,
+            .mayBeShrunk = bytesPerChannel == 1};
 }
 
 } // namespace
@@ -49,7 +52,8 @@ void QelTracedTextures::SetHost(const QelRenderState& renderState, QelInBetweenP
 }
 
 ZYN::Ref<ZYN::ITexture2D> QelTracedTextures::Make(const QelTextureKey& key,
-                                                  const QelInterpolatedTextureKey* between) {
+                                                  const QelInterpolatedTextureKey* between,
+                                                  bool areHeights) {
     QelLogPrint("\tZYN: Creating ZYN Texture from Quillmere...\n");
     if (!fHost->getSize) {
         QelLogPrint(
@@ -60,6 +64,7 @@ ZYN::Ref<ZYN::ITexture2D> QelTracedTextures::Make(const QelTextureKey& key,
     QelTexelFormat format = AskForFormat(*fHost, key);
     if (format.documentWidth < 1) return nullptr;
     if (fForPreview) format.bitsPerChannel = 8;
+    if (areHeights) format.mayBeShrunk = false;
 
     const ZYN::Ref<QelTexelSource> source(new QelTexelSource(fHost, key, format, between));
     if (source->Width() < 1 || source->Height() < 1) return nullptr;
@@ -77,9 +82,9 @@ ZYN::Ref<ZYN::ITexture2D> QelTracedTextures::Find(const QelTextureKey& key) cons
     return found == fTextures.end() ? nullptr : found->texture;
 }
 
-ZYN::Ref<ZYN::ITexture2D> QelTracedTextures::Get(const QelTextureKey& key) {
+ZYN::Ref<ZYN::ITexture2D> QelTracedTextures::Get(const QelTextureKey& key, bool areHeights) {
     if (auto texture = Find(key)) return texture;
-    auto texture = Make(key);
+    auto texture = Make(key, nullptr, areHeights);
     if (texture) fTextures.push_back({key, texture});
     return texture;
 }
@@ -91,7 +96,7 @@ ZYN::Ref<ZYN::ITexture2D> QelTracedTextures::Get(const QelInterpolatedTextureKey
             std::ranges::equal(entry.key.sources, key.sources, QelTextureKeyEquals))
             return entry.texture;
     }
-    auto texture = Make(key.sources.front(), &key);
+    auto texture = Make(key.sources.front(), &key, false);
     if (texture) fInBetween.push_back({key, texture});
     return texture;
 }

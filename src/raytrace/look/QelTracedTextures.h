@@ -30,8 +30,9 @@ public:
     // Before every render, since render threads ask this host.
     void SetHost(const QelRenderState& renderState, QelInBetweenPixels* inBetween);
 
-    // Null when the host doesn't know the texture. Throws qel_exception without memory.
-    ZYN::Ref<ZYN::ITexture2D> Get(const QelTextureKey& key);
+    // Null when the host doesn't know the texture. Throws qel_exception without memory. Heights
+    // need finer steps than the bytes of an image that the host shrinks.
+    ZYN::Ref<ZYN::ITexture2D> Get(const QelTextureKey& key, bool areHeights = false);
     ZYN::Ref<ZYN::ITexture2D> Get(const QelInterpolatedTextureKey& key);
     ZYN::Ref<ZYN::ITexture2D> Find(const QelTextureKey& key) const; // null when Get() made none
 
@@ -61,7 +62,7 @@ private:
     };
     // Of a picture between several when `between` is given; `key` is its first source then.
     ZYN::Ref<ZYN::ITexture2D> Make(const QelTextureKey& key,
-                                   const QelInterpolatedTextureKey* between = nullptr);
+                                   const QelInterpolatedTextureKey* between, bool areHeights);
 
     const ZYN::Ref<ZYN::IContext> fContext;
     const bool fForPreview;

@@ -24,24 +24,29 @@ void QelTileReport::MakeRoom(int64_t tiles, QelTileStats* stats) {
     stats->tilesActivePtr = fTiles;
 }
 
-void QelTileReport::Write(ZYN::IFramebuffer* framebuffer, const QelRaytraceRequest& request) {
+void QelTileReport::Write(std::span<const ZYN::Ref<ZYN::IFramebuffer>> views,
+                          const QelRaytraceRequest& request) {
     QelLogPrint("\tZYN: PROGRESSIVE: Reporting tile stats back to Quillmere...\n");
     QelTileStats& stats = request.renderState.zuzTileStats;
-    const int tilesX = framebuffer->getTilesAcross(), tilesY = framebuffer->getTilesDown();
+    const int tilesX = views.back()->getTilesAcross(), tilesY = views.back()->getTilesDown();
     MakeRoom(int64_t(tilesX) * tilesY, &stats);
-    stats.tileSize = framebuffer->getTileSize();
+    stats.tileSize = views.back()->getTileSize();
     stats.tilesX = tilesX;
     stats.tilesY = tilesY;
-    stats.progress[0] = framebuffer->getPercentDone();
-    stats.progress[1] = framebuffer->getElapsedSeconds();
-    stats.progress[2] = framebuffer->getEstimatedTotalSeconds();
-    stats.progress[3] = framebuffer->getRemainingSeconds();
+    std::ranges::fill(stats.progress, 0.0f);
+    for (const auto& view : views) {
+        stats.progress[0] += view->getPercentDone() / float(views.size());
+        stats.progress[1] += view->getElapsedSeconds();
+        stats.progress[2] += view->getEstimatedTotalSeconds();
+        stats.progress[3] += view->getRemainingSeconds();
+    }
     if (stats.tilesX < 1 || stats.tilesY < 1) return;
 
     int active = 0;
     for (int y = 0; y < stats.tilesY; ++y) {
         for (int x = 0; x < stats.tilesX; ++x) {
-            const bool isActive = framebuffer->isTileActive(x, y);
+            const bool isActive = std::ranges::any_of(
+                views, [&](const auto& view) { return view->isTileActive(x, y); });
             stats.tilesActivePtr[int64_t(y) * stats.tilesX + x] = isActive;
             active += isActive;
         }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 #include "zyn/zyn.h"
 
@@ -10,8 +11,10 @@ struct QelTileStats;
 
 class QelTileReport {
 public:
-    // Throws qel_exception without memory for the tiles.
-    void Write(ZYN::IFramebuffer* framebuffer, const QelRaytraceRequest& request);
+    // Of all views of the picture: a tile needs more passes while any view's does. Throws
+    // qel_exception without memory for the tiles.
+    void Write(std::span<const ZYN::Ref<ZYN::IFramebuffer>> views,
+               const QelRaytraceRequest& request);
 
 private:
     void MakeRoom(int64_t tiles, QelTileStats* stats);

@@ -7,6 +7,7 @@
 #include "base/QelLog.h"
 #include "raytrace/look/QelTracedBackdrops.h"
 #include "raytrace/look/QelTracedObjects.h"
+#include "raytrace/picture/QelTileReport.h"
 #include "raytrace/picture/QelTracedPixels.h"
 #include "records/QelDrawBuffer.h"
 #include "records/QelRenderState.h"
@@ -74,13 +75,15 @@ constexpr QelRaytraceResult kFailed = {QelRaytraceResult::Failed, QEL_ERROR_REND
 
 } // namespace
 
-QelTracedPicture::QelTracedPicture(const ZYN::Ref<ZYN::IContext>& context)
-    : fCamera(context),
+QelTracedPicture::QelTracedPicture(const ZYN::Ref<ZYN::IContext>& context,
+                                   QelTileReport* tileReport)
+    : fContext(context),
+      fCamera(context),
       fRenderer(QelMade(context->createRenderer("DefaultRayTracer"))),
       fPlainFilm(QelMade(context->createFilm("FilmBoxFilter1x1"))),
       fAddingFilm(QelMade(context->createFilm("FilmBoxFilter1x1Inc"))),
-      fFinalPlane(QelMade(context->createFramebuffer())),
-      fPlane(QelMade(context->createFramebuffer())) {}
+      fPlane(QelMade(context->createFramebuffer())),
+      fTileReport(tileReport) {}
 
 QelTracedPicture::Kind QelTracedPicture::KindOf(const QelRaytraceRequest& request) {
     if (request.settings.face_style == k3DStyleFaceIDs) return Kind::FaceIDs;
@@ -99,14 +102,24 @@ void QelTracedPicture::SetUpRenderer(const QelRaytraceRequest& request, Kind kin
     const int pass = kind == Kind::Final ? state.progressivePass : 0;
     fAddingFilm->setBlending(pass > 0);
     fAddingFilm->setBlendIteration(pass);
-    fRenderer->setFilm(adds ? fAddingFilm : fPlainFilm);
+    const ZYN::Ref<ZYN::IFilm>& film = adds ? fAddingFilm : fPlainFilm;
+    film->setPixelPattern(request.views.share.pixels);
+    fRenderer->setFilm(film);
+}
+
+// A picture of fewer views than the last one gives the others' memory back.
+const ZYN::Ref<ZYN::IFramebuffer>& QelTracedPicture::FinalPlaneOf(const QelViewShare& view) {
+    fFinalPlanes.resize(size_t(view.count));
+    for (ZYN::Ref<ZYN::IFramebuffer>& plane : fFinalPlanes)
+        if (!plane) plane = QelMade(fContext->createFramebuffer());
+    return fFinalPlanes[size_t(view.number)];
 }
 
 ZYN::Ref<ZYN::IFramebuffer> QelTracedPicture::PreparePlane(const QelRaytraceRequest& request,
                                                            Kind kind) {
     const bool isFinal = kind == Kind::Final;
     const ZYN::IRect2D size = isFinal ? CanvasOf(request) : TileOf(request);
-    const auto& plane = isFinal ? fFinalPlane : fPlane;
+    const auto& plane = isFinal ? FinalPlaneOf(request.views.share) : fPlane;
     if (!plane->setSizeAndFormat(size.mnWidth, size.mnHeight, ZYN::LAYOUT_RGBA, ZYN::FLOAT)) {
         QelLogPrint(
             "\tZYN: Framebuffer setSizeAndFormat returned false, usually means out of memory, "
@@ -170,7 +183,8 @@ QelRaytraceResult QelTracedPicture::Render(const QelRaytraceRequest& request, ZY
     const bool isFinal = kind == Kind::Final;
     QelCopyTracedPixels(*plane, isFinal ? tile.mnX : 0, isFinal ? tile.mnY : 0, colors,
                         request.target);
-    if (isFinal && result.status == QelRaytraceResult::Done)
-        fTileReport.Write(plane.get(), request);
+    const QelViewShare& view = request.views.share;
+    if (isFinal && result.status == QelRaytraceResult::Done && view.number == view.count - 1)
+        fTileReport->Write(fFinalPlanes, request);
     return result;
 }

@@ -5,16 +5,17 @@
 
 #include "raytrace/QelRaytraceRequest.h"
 #include "raytrace/look/QelTracedViews.h"
-#include "raytrace/picture/QelTileReport.h"
 #include "zyn/zyn.h"
+
+class QelTileReport;
 
 class QelTracedPicture {
 public:
     // Throws qel_exception without memory.
-    explicit QelTracedPicture(const ZYN::Ref<ZYN::IContext>& context);
+    QelTracedPicture(const ZYN::Ref<ZYN::IContext>& context, QelTileReport* tileReport);
 
     // The tile of the request, or one pass of it. Passes of final quality add up in a plane that is
-    // kept for the whole canvas.
+    // kept for the whole canvas, one for each view that the engine mixes.
     QelRaytraceResult Render(const QelRaytraceRequest& request, ZYN::IScene* scene);
 
 private:
@@ -22,15 +23,17 @@ private:
     enum class Kind { Draft, Fine, Final, FaceIDs };
     static Kind KindOf(const QelRaytraceRequest& request);
 
+    const ZYN::Ref<ZYN::IFramebuffer>& FinalPlaneOf(const QelViewShare& view);
     ZYN::Ref<ZYN::IFramebuffer> PreparePlane(const QelRaytraceRequest& request, Kind kind);
     void SetUpRenderer(const QelRaytraceRequest& request, Kind kind);
     QelRaytraceResult Trace(const QelRaytraceRequest& request, Kind kind, ZYN::IScene* scene);
 
+    const ZYN::Ref<ZYN::IContext> fContext;
     const QelTracedCamera fCamera;
     const ZYN::Ref<ZYN::IRenderer> fRenderer;
-    const ZYN::Ref<ZYN::IFilm> fPlainFilm;         // one sample for each pixel
-    const ZYN::Ref<ZYN::IFilm> fAddingFilm;        // blends the passes; multiplies colours by alpha
-    const ZYN::Ref<ZYN::IFramebuffer> fFinalPlane; // the canvas
-    const ZYN::Ref<ZYN::IFramebuffer> fPlane;      // the tile of any other render
-    QelTileReport fTileReport;
+    const ZYN::Ref<ZYN::IFilm> fPlainFilm;    // one sample for each pixel
+    const ZYN::Ref<ZYN::IFilm> fAddingFilm;   // blends the passes; multiplies colours by alpha
+    const ZYN::Ref<ZYN::IFramebuffer> fPlane; // the tile of any render but a final one
+    std::vector<ZYN::Ref<ZYN::IFramebuffer>> fFinalPlanes; // the canvas, for each view
+    QelTileReport* const fTileReport;
 };

@@ -1,5 +1,6 @@
 #include "raytrace/picture/QelTracedPixels.h"
 
+#include <tbb/blocked_range.h>
 #include <tbb/parallel_for.h>
 #include <algorithm>
 #include <cstring>
@@ -78,5 +79,10 @@ void QelCopyTracedPixels(const ZYN::IFramebuffer& plane, int32_t x, int32_t y,
             pixel += pixelBytes;
         }
     };
-    tbb::parallel_for(int32_t(0), height, copyRow);
+    constexpr int32_t kOwnThread = 1 << 16; // as many pixels are worth a thread
+    tbb::parallel_for(tbb::blocked_range<int32_t>(0, height, kOwnThread / std::max(width, 1) + 1),
+                      [&](const auto& rows) {
+                          for (int32_t row = rows.begin(); row < rows.end(); ++row)
+                              copyRow(row);
+                      });
 }

@@ -1,6 +1,7 @@
 #include "raytrace/scene/QelTracedMesh.h"
 
 #include <algorithm>
+#include <functional>
 #include <span>
 
 #include "base/QelAssert.h"
@@ -144,9 +145,21 @@ void QelTracedMesh::SetStreams() {
         fGeometry->setVertexStream(ZYN::VERTEX_TEXCOORD0, 2, ZYN::FLOAT, fMesh.texture);
 
     fGeometry->setFaceStream(ZYN::FACE_INDICES, 3, ZYN::UINT, fMesh.triangle);
-    fGeometry->setFaceStream(ZYN::FACE_SHADER, 1, ZYN::POINTER, fShaders.data());
-    fGeometry->setFaceStream(ZYN::FACE_FLAGS, 1, ZYN::UINT, fFlags.data());
-    if (!fValues.empty()) fGeometry->setFaceStream(ZYN::FACE_ID, 1, ZYN::UINT, fValues.data());
+    const auto setTriangles = [&](ZYN::FACE_ATTRIBUTE attribute, ZYN::DATA_TYPE type,
+                                  auto* values) {
+        if (values->empty()) return;
+        const bool areEqual =
+            std::ranges::adjacent_find(*values, std::not_equal_to()) == values->end();
+        if (areEqual) {
+            values->resize(1);
+            values->shrink_to_fit();
+        }
+        fGeometry->setFaceStream(attribute, 1, type, values->data(),
+                                 areEqual ? ZYN::SAME_FOR_ALL : int16_t(0));
+    };
+    setTriangles(ZYN::FACE_SHADER, ZYN::POINTER, &fShaders);
+    setTriangles(ZYN::FACE_FLAGS, ZYN::UINT, &fFlags);
+    setTriangles(ZYN::FACE_ID, ZYN::UINT, &fValues);
 }
 
 void QelTracedMesh::UpdateShadowOpacity() {

@@ -47,7 +47,7 @@ private:
     const QelTracedMeshUse fUse;
     QelSkinTransformer fPose;
 
-    // One element for each triangle. The materials own the shaders.
+    // One element for each triangle, or one for all. The materials own the shaders.
     std::vector<ZYN::IShader*> fShaders;
     std::vector<uint32_t> fFlags;
     std::vector<uint32_t> fValues; // face ids or repair types; may be empty

@@ -1,6 +1,8 @@
 #include "raytrace/scene/QelTracedMeshes.h"
 
+#include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "base/QelLog.h"
 #include "math/matrix/QelMatrix.h"
@@ -23,19 +25,6 @@ bool IsGroundPlaneSeen(const QelRaytraceRequest& request) {
     const QelMaterial* material = QelDLGetGroundPlaneMaterial(&request.displayList);
     return request.groundPlane && material &&
            (material->transparency < 1 || material->reflection > 0);
-}
-
-void Place(const ZYN::Ref<ZYN::ITriangleMesh>& geometry, const QelMatrix& matrix,
-           const ZYN::Ref<ZYN::ILightCollection>& lights, ZYN::IContext& context,
-           ZYN::IGeometryGroupInst* group) {
-    const auto instance = QelMade(context.createGeometryInst());
-    instance->setGeometry(geometry);
-    instance->setLightCollection(lights);
-    const auto transformer =
-        QelMade(ZYN::Ref<ZYN::IConstTransformer>(context.createTransformer("ConstTransformer")));
-    transformer->setMatrix(matrix.m, false);
-    instance->setTransformer(transformer);
-    group->addChild(instance);
 }
 
 } // namespace
@@ -77,21 +66,31 @@ bool QelTracedMeshes::HasChanged(const QelRaytraceRequest& request) const {
     return StampsOf(request) != fStamps;
 }
 
-ZYN::Ref<ZYN::IGeometryGroupInst> QelTracedMeshes::Load(
-    const QelRaytraceRequest& request, const QelTracedContents& contents,
-    const QelTracedMaterials& materials, const ZYN::Ref<ZYN::ILightCollection>& lights,
-    ZYN::IContext& context) {
+void QelTracedMeshes::Fill(const QelMatrix& matrix, const Parts& parts, Member* member) {
+    if (member->instance) fGroup->removeChild(member->instance);
+    *member = {member->use, QelTracedMesh::Make(member->use, parts.materials, parts.context)};
+    if (!member->geometry) return;
+    member->instance = QelMade(parts.context.createGeometryInst());
+    member->instance->setGeometry(member->geometry->Geometry());
+    member->instance->setLightCollection(parts.lights);
+    member->place = QelMade(
+        ZYN::Ref<ZYN::IConstTransformer>(parts.context.createTransformer("ConstTransformer")));
+    member->place->setMatrix(matrix.m, false);
+    member->instance->setTransformer(member->place);
+    fGroup->addChild(member->instance);
+}
+
+ZYN::Ref<ZYN::IGeometryGroupInst> QelTracedMeshes::Load(const QelRaytraceRequest& request,
+                                                        const QelTracedContents& contents,
+                                                        const Parts& parts) {
     Clear();
     fStamps = StampsOf(request);
     if (!contents.faces && !contents.hides) return nullptr;
 
-    const auto group = QelMade(context.createGeometryGroupInst());
+    fGroup = QelMade(parts.context.createGeometryGroupInst());
     const auto add = [&](const QelMesh& mesh, const QelDLNode* node, uint32_t firstFace) {
-        const QelTracedMeshUse use = {&mesh, node, firstFace, contents.faceIDs, !contents.faces};
-        std::unique_ptr<QelTracedMesh> made = QelTracedMesh::Make(use, materials, context);
-        if (!made) return;
-        Place(made->Geometry(), node ? node->matrix : kQelIdentity, lights, context, group.get());
-        fMeshes.push_back(std::move(made));
+        fMembers.push_back({{&mesh, node, firstFace, contents.faceIDs, !contents.faces}});
+        Fill(node ? node->matrix : kQelIdentity, parts, &fMembers.back());
     };
 
     // Ground planes and hidden nodes take their share of the ids too: picking counts them.
@@ -108,15 +107,36 @@ ZYN::Ref<ZYN::IGeometryGroupInst> QelTracedMeshes::Load(
     }
     if (IsGroundPlaneSeen(request)) add(*request.groundPlane, nullptr, firstGroundFace);
     if (request.renderState.groundPlaneBuilt) *request.renderState.groundPlaneBuilt = 1;
-    return group;
+    return fGroup;
+}
+
+bool QelTracedMeshes::Follow(const QelRaytraceRequest& request, const Parts& parts) {
+    std::vector<Stamp> stamps = StampsOf(request);
+    const auto isSameMesh = [](const Stamp& a, const Stamp& b) {
+        return a.node == b.node && a.mesh == b.mesh && std::ranges::equal(a.counts, b.counts);
+    };
+    if (!fGroup || !std::ranges::equal(stamps, fStamps, isSameMesh)) return false;
+    for (size_t i = 0; i < stamps.size(); ++i) {
+        const QelMatrix& matrix = stamps[i].matrix;
+        Stamp moved = fStamps[i];
+        moved.matrix = matrix;
+        // The ground plane is as large as the scene, and its arrays stay the same ones.
+        if (!stamps[i].node || !(stamps[i] == moved))
+            Fill(matrix, parts, &fMembers[i]);
+        else if (!(stamps[i] == fStamps[i]) && fMembers[i].place)
+            fMembers[i].place->setMatrix(matrix.m, false);
+    }
+    fStamps = std::move(stamps);
+    return true;
 }
 
 void QelTracedMeshes::UpdateShadowOpacity() {
-    for (const auto& mesh : fMeshes)
-        mesh->UpdateShadowOpacity();
+    for (const Member& member : fMembers)
+        if (member.geometry) member.geometry->UpdateShadowOpacity();
 }
 
 void QelTracedMeshes::Clear() {
-    fMeshes.clear();
+    fGroup = nullptr; // it reads what the members own
+    fMembers.clear();
     fStamps.clear();
 }

@@ -15,13 +15,21 @@ public:
     // places or poses. Reads no mesh that the host may have deleted since.
     bool HasChanged(const QelRaytraceRequest& request) const;
 
+    // What the meshes are made with.
+    struct Parts {
+        const QelTracedMaterials& materials;
+        const ZYN::Ref<ZYN::ILightCollection>& lights;
+        ZYN::IContext& context;
+    };
+
     // The meshes as a group for the scene's root; null when neither faces nor what they hide are
     // wanted. Throws qel_exception without memory.
     ZYN::Ref<ZYN::IGeometryGroupInst> Load(const QelRaytraceRequest& request,
-                                           const QelTracedContents& contents,
-                                           const QelTracedMaterials& materials,
-                                           const ZYN::Ref<ZYN::ILightCollection>& lights,
-                                           ZYN::IContext& context);
+                                           const QelTracedContents& contents, const Parts& parts);
+
+    // Moves the meshes of the loaded group, and exchanges those whose contents changed. False when
+    // the display list has others now, so that all must be loaded anew.
+    bool Follow(const QelRaytraceRequest& request, const Parts& parts);
 
     void UpdateShadowOpacity();
 
@@ -43,6 +51,16 @@ private:
     };
     static std::vector<Stamp> StampsOf(const QelRaytraceRequest& request);
 
+    // A mesh in the group. It has neither geometry nor instance when there is nothing to be seen.
+    struct Member {
+        QelTracedMeshUse use;
+        std::unique_ptr<QelTracedMesh> geometry = {};
+        ZYN::Ref<ZYN::IGeometryInst> instance = {};
+        ZYN::Ref<ZYN::IConstTransformer> place = {};
+    };
+    void Fill(const QelMatrix& matrix, const Parts& parts, Member* member);
+
     std::vector<Stamp> fStamps;
-    std::vector<std::unique_ptr<QelTracedMesh>> fMeshes;
+    std::vector<Member> fMembers; // in the order of the stamps
+    ZYN::Ref<ZYN::IGeometryGroupInst> fGroup;
 };

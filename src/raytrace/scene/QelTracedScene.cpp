@@ -61,10 +61,18 @@ void QelTracedScene::LoadGeometry(const QelRaytraceRequest& request) {
                         fScene.get());
         return;
     }
-    const auto meshes = fMeshes.Load(request, fContents, fMaterials, fLights, *fContext);
+    const auto meshes = fMeshes.Load(request, fContents, {fMaterials, fLights, *fContext});
     fSheet.Load(QelDescribeCutMarks(request).sheet, *fContext, meshes.get());
     fScene->setRoot(meshes);
     fWireframe.Load(request, fMaterials, fLights, *fContext, fScene.get());
+}
+
+// False when the meshes must be loaded anew. The sheet in a cut is as large as the scene, so it
+// does not outlast a change.
+bool QelTracedScene::FollowMeshes(const QelRaytraceRequest& request) {
+    return !fContents.toolPaths && !fWireframe.HasOtherCut(request) &&
+           !QelDescribeCutMarks(request).sheet &&
+           fMeshes.Follow(request, {fMaterials, fLights, *fContext});
 }
 
 void QelTracedScene::UpdateClipping(const QelRaytraceRequest& request) {
@@ -106,7 +114,10 @@ void QelTracedScene::Update(const QelRaytraceRequest& request) {
         Build(request);
     } else if (HasGeometryChanged(request)) {
         QelLogPrint("\tZYN: Meshes have changed, rebuilding meshes...\n");
-        LoadGeometry(request);
+        if (FollowMeshes(request))
+            fWireframe.Load(request, fMaterials, fLights, *fContext, fScene.get());
+        else
+            LoadGeometry(request);
     } else if (!contents.toolPaths && fWireframe.HasOtherCut(request)) {
         LoadGeometry(request); // the sheet is one of the meshes
     } else if (!contents.toolPaths && fWireframe.HasChanged(request)) {

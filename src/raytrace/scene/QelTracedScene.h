@@ -43,6 +43,7 @@ private:
     void Build(const QelRaytraceRequest& request);
     bool HasGeometryChanged(const QelRaytraceRequest& request) const;
     void LoadGeometry(const QelRaytraceRequest& request);
+    bool FollowMeshes(const QelRaytraceRequest& request);
     void UpdateClipping(const QelRaytraceRequest& request);
     void UpdateIndirectLight(const QelRaytraceRequest& request);
 

@@ -6,6 +6,9 @@
 
 namespace ZYN {
 
+// The stride of a stream whose one element stands for all.
+constexpr int16_t SAME_FOR_ALL = INT16_MIN;
+
 // A mesh that refers to the client's vertex and face arrays. These must stay alive and unchanged as
 // long as the mesh may be rendered.
 class ITriangleMesh : public virtual IGeometry {

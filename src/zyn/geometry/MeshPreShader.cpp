@@ -24,7 +24,7 @@ class MeshPreShader final : public PreShader, public LibraryAllocated {
 public:
     MeshPreShader(const Shader* shader, const TriangleMesh& source, const VertexRecords& vertices,
                   const TransformedGeometry& placed)
-        : PreShader(shader, &source), mSource(source), mVertices(vertices), mPlaced(placed) {}
+        : PreShader(shader, &source, &placed), mSource(source), mVertices(vertices) {}
 
     void preShade(uint32_t face, const float4& weights, const float4& hitPoint,
                   HitAttributes* out) const override;
@@ -32,56 +32,54 @@ public:
 private:
     const TriangleMesh& mSource;
     const VertexRecords& mVertices;
-    const TransformedGeometry& mPlaced;
 };
 
 void MeshPreShader::preShade(uint32_t face, const float4& weights, const float4&,
                              HitAttributes* out) const {
-    const uint32_t* indices = mSource.getFace(face);
-    const float4* a = mVertices.getVertex(indices[0]);
-    const float4* b = mVertices.getVertex(indices[1]);
-    const float4* c = mVertices.getVertex(indices[2]);
-    const auto interpolate = [&](int slot) {
-        return a[slot] * weights.x + b[slot] * weights.y + c[slot] * weights.z;
-    };
-    const auto slotOf = [this](VERTEX_ATTRIBUTE attribute) {
-        return mVertices.getSlot(streamOf(attribute));
+    const uint32_t* corners = mSource.getFace(face);
+    const float4& a = *mVertices.getVertex(corners[0]);
+    const float4& b = *mVertices.getVertex(corners[1]);
+    const float4& c = *mVertices.getVertex(corners[2]);
+    // Leaves the value as it is when the mesh has none.
+    const auto interpolate = [&](int stream, float4* value) {
+        const bool isThere = mVertices.has(stream);
+        if (isThere) *value = mVertices.interpolate(stream, corners, weights);
+        return isThere;
     };
 
     out->mBarycentric = weights;
-    out->mPosition = interpolate(0);
+    out->mPosition = a * weights.x + b * weights.y + c * weights.z;
     out->mPosition.w = 1;
 
-    const float4 edge = b[0] - a[0];
-    const float4 across = c[0] - a[0];
+    const float4 edge = b - a;
+    const float4 across = c - a;
     const float4 faceNormal =
-        normalize(mPlaced.isMirrored() ? Cross(across, edge) : Cross(edge, across));
-    const int normal = slotOf(VERTEX_NORMAL);
-    out->mNormal = normal < 0 ? faceNormal : normalize(interpolate(normal), FLT_MIN, faceNormal);
+        normalize(mpPlaced->isMirrored() ? Cross(across, edge) : Cross(edge, across));
+    float4 value;
+    out->mNormal = interpolate(streamOf(VERTEX_NORMAL), &value)
+                       ? normalize(value, FLT_MIN, faceNormal)
+                       : faceNormal;
     out->mGeometricNormal = Dot4(faceNormal, out->mNormal) < 0 ? -faceNormal : faceNormal;
-
-    const int tangent = slotOf(VERTEX_TANGENT);
-    out->mTangent = tangent < 0 ? makeTangent(out->mNormal) : normalize(interpolate(tangent));
-    const int binormal = slotOf(VERTEX_BINORMAL);
-    out->mBinormal = binormal < 0 ? float4(0, 0, 1, 0) : normalize(interpolate(binormal));
-
-    if (const int color = slotOf(VERTEX_COLOR0); color >= 0) out->mColor0 = interpolate(color);
-    if (const int color = slotOf(VERTEX_COLOR1); color >= 0) out->mColor1 = interpolate(color);
+    out->mTangent = interpolate(streamOf(VERTEX_TANGENT), &value) ? normalize(value)
+                                                                  : makeTangent(out->mNormal);
+    out->mBinormal =
+        interpolate(streamOf(VERTEX_BINORMAL), &value) ? normalize(value) : float4(0, 0, 1, 0);
+    interpolate(streamOf(VERTEX_COLOR0), &out->mColor0);
+    interpolate(streamOf(VERTEX_COLOR1), &out->mColor1);
 
     const float edgeSquared = Dot4(edge, edge);
     const float perDistance = edgeSquared >= FLT_MIN ? reciprocalSqrt(edgeSquared) : 0;
     for (int set = 0; set < kVertexStreams - streamOf(VERTEX_TEXCOORD0); ++set) {
-        const int slot = mVertices.getSlot(streamOf(VERTEX_TEXCOORD0) + set);
-        if (slot < 0) continue;
-        out->mTexCoords[set] = interpolate(slot);
-        const float4 step = b[slot] - a[slot];
+        const int stream = streamOf(VERTEX_TEXCOORD0) + set;
+        if (!interpolate(stream, &out->mTexCoords[set])) continue;
+        const float4 step = mVertices.get(stream, corners[1]) - mVertices.get(stream, corners[0]);
         out->mTexCoordScales[set] = std::sqrt(step.x * step.x + step.y * step.y) * perDistance;
     }
 
     out->mnFace = face;
-    out->mpGeometry = &mPlaced;
-    out->mpLightCollection = mPlaced.getLightCollection();
-    out->mpSecondLightCollection = mPlaced.getSecondLightCollection();
+    out->mpGeometry = mpPlaced;
+    out->mpLightCollection = mpPlaced->getLightCollection();
+    out->mpSecondLightCollection = mpPlaced->getSecondLightCollection();
 }
 
 } // namespace

@@ -5,16 +5,12 @@
 
 namespace ZYN {
 
-class TransformedGeometry;
-
 // A face of a mesh in the world. A mesh keeps these in one array; the ray/triangle test uses the
 // copies in the leaves of the scene's tree instead (see TriangleBlock).
 class Triangle final : public Primitive {
 public:
     // The vertices' positions in the mesh's records, w = 1.
     const float4* mpVertices[3] = {};
-    const TransformedGeometry* mpMesh = nullptr;
-    int32_t mnMeshLightIndex = -1; // the face's id in the scene's mesh light
 
     // Faces without area are dropped.
     static bool isDegenerate(const float4& a, const float4& b, const float4& c);

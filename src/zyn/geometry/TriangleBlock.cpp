@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "zyn/ray/PreShader.h"
 #include "zyn/ray/TransformedGeometry.h"
 
 namespace ZYN {
@@ -34,7 +35,8 @@ void TriangleBlock::set(int place, const Triangle& triangle) {
     mThirdV[place] = static_cast<float>(e1[u] * turn);
     mArea[place] = static_cast<float>(std::abs(along));
 
-    const bool mirrored = triangle.mpMesh && triangle.mpMesh->isMirrored();
+    const PreShader* const preShader = triangle.mpPreShader;
+    const bool mirrored = preShader && preShader->mpPlaced && preShader->mpPlaced->isMirrored();
     const uint64_t word = reinterpret_cast<uint64_t>(&triangle) << kAddressShift |
                           (triangle.mFlags & 15) << kFlagShift |
                           ((along < 0) != mirrored) << kSignBit | k;

@@ -43,6 +43,10 @@ struct alignas(64) TriangleBlock {
     static constexpr int kSignBit = 2, kFlagShift = 3, kAddressShift = 7;
 
     void set(int place, const Triangle& triangle);
+    void clear(int place) {
+        mArea[place] = -1;
+        mnWords[0][place] = mnWords[1][place] = 0;
+    }
 
     int getAxis(int place) const { return mnWords[0][place] & kAxisMask; }
     uint32_t getFlags(int place) const { return mnWords[0][place] >> kFlagShift & 15; }

@@ -1,14 +1,10 @@
-// The streams of a mesh are converted one after another, a few vertices at a time: each loop knows
-// its stream's type and nothing else, and the records stay in the fastest cache until they are
-// complete.
 #include "zyn/geometry/VertexRecords.h"
 
+#include <tbb/blocked_range.h>
 #include <tbb/parallel_for.h>
 
 #include <algorithm>
-#include <bit>
 #include <cstring>
-#include <type_traits>
 
 #include "zyn/core/memory/Memory.h"
 #include "zyn/geometry/TriangleMesh.h"
@@ -16,87 +12,69 @@
 namespace ZYN {
 namespace {
 
-constexpr int32_t kBlock = 128; // vertices
+constexpr int32_t kOwnThread = 1 << 13; // as many vertices are worth a thread
 
-// One element with (0, 0, 0, 1) behind its components. Bytes stand for 0 to 1.
-template <class Component, int kComponents>
-float4 readElement(const void* element) {
-    constexpr bool kBytes = std::is_same_v<Component, uint8_t>;
-    const auto component = [element](int i) -> float {
-        if (i >= kComponents) return i < 3 ? 0 : kBytes ? 255 : 1;
-        Component value;
-        std::memcpy(&value, static_cast<const char*>(element) + i * sizeof value, sizeof value);
-        return value;
-    };
-    const float4 values(component(0), component(1), component(2), component(3));
-    return kBytes ? values * (1 / 255.0f) : values;
+// One element with (0, 0, 0, 1) behind its components.
+template <int kComponents>
+__m128 readFloats(const void* element) {
+    const auto* floats = static_cast<const float*>(element);
+    if constexpr (kComponents == 4) return _mm_loadu_ps(floats);
+    const __m128 rest = _mm_setr_ps(0, 0, 0, 1);
+    if constexpr (kComponents == 1) return _mm_or_ps(_mm_load_ss(floats), rest);
+    const __m128 two = _mm_castsi128_ps(_mm_loadl_epi64(static_cast<const __m128i*>(element)));
+    if constexpr (kComponents == 2) return _mm_or_ps(two, rest);
+    return _mm_or_ps(_mm_movelh_ps(two, _mm_load_ss(floats + 2)), rest);
 }
 
-template <class Component, int kComponents>
-void readStream(const StreamDesc& stream, int32_t first, int32_t end, float4* out, int stride) {
-    for (int32_t i = first; i < end; ++i, out += stride)
-        *out = readElement<Component, kComponents>(stream.at(i));
+// The same for bytes, which stand for 0 to 1.
+template <int kComponents>
+__m128 readBytes(const void* element) {
+    uint8_t bytes[4] = {0, 0, 0, 255};
+    std::memcpy(bytes, element, kComponents);
+    return float4(bytes[0], bytes[1], bytes[2], bytes[3]) * (1 / 255.0f);
 }
 
-using StreamReader = void (*)(const StreamDesc&, int32_t first, int32_t end, float4*, int stride);
-
-StreamReader findReader(const StreamDesc& stream) {
-    static constexpr StreamReader kFloats[] = {readStream<float, 1>, readStream<float, 2>,
-                                               readStream<float, 3>, readStream<float, 4>};
-    static constexpr StreamReader kBytes[] = {readStream<uint8_t, 1>, readStream<uint8_t, 2>,
-                                              readStream<uint8_t, 3>, readStream<uint8_t, 4>};
+auto findReader(const StreamDesc& stream) {
+    using Reader = __m128 (*)(const void*);
+    static constexpr Reader kFloats[] = {readFloats<1>, readFloats<2>, readFloats<3>,
+                                         readFloats<4>};
+    static constexpr Reader kBytes[] = {readBytes<1>, readBytes<2>, readBytes<3>, readBytes<4>};
     return (stream.mType == FLOAT ? kFloats : kBytes)[stream.mnComponents - 1];
-}
-
-// From the mesh's space to the world: the position comes first in a record, its directions follow.
-void transformRecords(float4* record, const float4* end, int slots, int directions,
-                      const Matrix4& matrix, const Matrix4& normals) {
-    for (; record != end; record += slots) {
-        record[0] = TransformPoint(matrix, record[0]);
-        for (int k = 1; k <= directions; ++k)
-            record[k] = TransformDirection(normals, record[k]);
-    }
 }
 
 } // namespace
 
 bool VertexRecords::build(const TriangleMesh& source, const Matrix4& matrix) {
     clear();
-    const uint32_t mask = source.getVertexMask();
     const int32_t count = source.getVertexCount();
-    if (count <= 0 || !(mask & VERTEX_POSITION)) return false;
-
-    StreamReader readers[kVertexStreams] = {};
-    int slots = 0;
-    for (int k = 0; k < kVertexStreams; ++k) {
-        if (!(mask >> k & 1)) continue;
-        readers[k] = findReader(source.getVertexStream(k));
-        mSlots[k] = static_cast<int8_t>(slots++);
-    }
-    mpRecords = static_cast<float4*>(AlignedAlloc(sizeof(float4) * slots * uint64_t(count)));
-    if (!mpRecords) return false;
+    if (count <= 0 || !(source.getVertexMask() & VERTEX_POSITION)) return false;
+    mpPositions = static_cast<float4*>(AlignedAlloc(sizeof(float4) * uint64_t(count)));
+    if (!mpPositions) return false;
     mnCount = count;
-    mnSlots = slots;
+    mNormals = normalMatrix(matrix);
+    for (int k = 0; k < kVertexStreams; ++k) {
+        if (!(source.getVertexMask() >> k & 1)) continue;
+        mStreams[k] = source.getVertexStream(k);
+        mReaders[k] = findReader(mStreams[k]);
+    }
 
-    const Matrix4 normals = normalMatrix(matrix);
-    const int directions = std::popcount(mask & (VERTEX_NORMAL | VERTEX_TANGENT | VERTEX_BINORMAL));
-    tbb::parallel_for(0, (count - 1) / kBlock + 1, [&](int32_t block) {
-        const int32_t first = block * kBlock, end = first + std::min(count - first, kBlock);
-        float4* records = mpRecords + int64_t(first) * slots;
-        for (int k = 0; k < kVertexStreams; ++k)
-            if (readers[k])
-                readers[k](source.getVertexStream(k), first, end, records + mSlots[k], slots);
-        transformRecords(records, mpRecords + int64_t(end) * slots, slots, directions, matrix,
-                         normals);
-    });
+    const auto transform = [&](int32_t begin, int32_t end) {
+        for (int32_t i = begin; i < end; ++i)
+            mpPositions[i] = TransformPoint(matrix, read(0, i));
+    };
+    if (count < kOwnThread)
+        transform(0, count);
+    else
+        tbb::parallel_for(tbb::blocked_range<int32_t>(0, count, kOwnThread),
+                          [&](const auto& range) { transform(range.begin(), range.end()); });
     return true;
 }
 
 void VertexRecords::clear() {
-    if (mpRecords) AlignedFree(mpRecords);
-    mpRecords = nullptr;
-    mnCount = mnSlots = 0;
-    std::fill(std::begin(mSlots), std::end(mSlots), int8_t(-1));
+    if (mpPositions) AlignedFree(mpPositions);
+    mpPositions = nullptr;
+    mnCount = 0;
+    std::ranges::fill(mReaders, nullptr);
 }
 
 } // namespace ZYN

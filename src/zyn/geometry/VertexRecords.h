@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "zyn/core/parameters/StreamDesc.h"
 #include "zyn/core/parameters/VertexAttribute.h"
 #include "zyn/math/Matrix4.h"
 
@@ -9,9 +10,8 @@ namespace ZYN {
 
 class TriangleMesh;
 
-// The vertices of a mesh in the world. Each has a record with one float4 for every attribute of the
-// mesh, in the order of the VERTEX_ATTRIBUTE bits, so that all data of a vertex is together. The
-// position comes first.
+// The vertices of a mesh in the world. Rays need their positions, which are kept; the other
+// attributes are read from the client's streams when a hit asks for them.
 class VertexRecords {
 public:
     VertexRecords() = default;
@@ -27,13 +27,18 @@ public:
 
     int32_t getCount() const { return mnCount; }
 
-    // The record of a vertex: its position with w = 1, followed by the other attributes.
-    const float4* getVertex(uint32_t vertex) const {
-        return mpRecords + static_cast<uint64_t>(vertex) * mnSlots;
-    }
+    // The position of a vertex, with w = 1.
+    const float4* getVertex(uint32_t vertex) const { return mpPositions + vertex; }
 
-    // The place of a vertex stream's attribute in each record; -1 if the mesh doesn't have it.
-    int getSlot(int stream) const { return mSlots[stream]; }
+    // One stream's attribute, which the mesh must have, of a vertex or of a point between three.
+    bool has(int stream) const { return mReaders[stream] != nullptr; }
+    float4 get(int stream, uint32_t vertex) const { return toWorld(stream, read(stream, vertex)); }
+    float4 interpolate(int stream, const uint32_t* corners, const float4& weights) const {
+        const auto share = [&](int i) {
+            return _mm_mul_ps(read(stream, corners[i]), _mm_set1_ps(weights[i]));
+        };
+        return toWorld(stream, _mm_add_ps(_mm_add_ps(share(0), share(1)), share(2)));
+    }
 
     // Checks a face from the client. False if it is null or has an invalid vertex.
     bool hasVerticesOf(const uint32_t* face) const {
@@ -42,10 +47,22 @@ public:
     }
 
 private:
+    using ElementReader = __m128 (*)(const void* element);
+
+    // In registers: three floats that are written one by one can't be read as a vector at once.
+    __m128 read(int stream, uint32_t vertex) const {
+        return mReaders[stream](mStreams[stream].at(vertex));
+    }
+    float4 toWorld(int stream, const float4& value) const {
+        constexpr uint32_t kDirections = VERTEX_NORMAL | VERTEX_TANGENT | VERTEX_BINORMAL;
+        return kDirections >> stream & 1 ? TransformDirection(mNormals, value) : value;
+    }
+
     int32_t mnCount = 0;
-    int32_t mnSlots = 0;
-    int8_t mSlots[kVertexStreams] = {-1, -1, -1, -1, -1, -1, -1, -1, -1, -1};
-    float4* mpRecords = nullptr;
+    float4* mpPositions = nullptr;
+    StreamDesc mStreams[kVertexStreams];
+    ElementReader mReaders[kVertexStreams] = {}; // null where the mesh has no stream
+    Matrix4 mNormals = Matrix4::identity();
 };
 
 } // namespace ZYN

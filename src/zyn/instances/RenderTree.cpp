@@ -109,6 +109,13 @@ void RenderTree::refreshContents() {
         child->refreshContents();
 }
 
+std::vector<Ref<TransformedTriMesh>> RenderTree::collectMeshes() {
+    getBounds();
+    std::vector<Ref<TransformedTriMesh>> meshes;
+    visitMeshes([&](const Ref<TransformedTriMesh>& mesh) { meshes.push_back(mesh); });
+    return meshes;
+}
+
 bool RenderTree::checkAndClearShaderChanges() {
     bool changed = mpLeafGeometry && mpLeafGeometry->pollShaderChanges();
     for (const Ref<RenderTree>& child : mChildren)

@@ -65,13 +65,15 @@ public:
     bool checkAndClearShaderChanges();
     void addToMeshLight(EmissiveTriangles* light);
 
-    // Calls visit(mesh) for the mesh at each place below. Valid after getBounds().
+    // Calls visit(mesh) for the mesh at each place below. After refresh() these are the ones that
+    // stay, and after getBounds() all.
     template <class Visit>
     void visitMeshes(const Visit& visit) const {
-        if (mpLeafGeometry) visit(*mpLeafGeometry);
+        if (mpLeafGeometry) visit(mpLeafGeometry);
         for (const Ref<RenderTree>& child : mChildren)
             child->visitMeshes(visit);
     }
+    std::vector<Ref<TransformedTriMesh>> collectMeshes();
 
     // Adds the meshes below that hold a volume.
     void collectVolumes(std::vector<const TransformedGeometry*>* meshes) const;

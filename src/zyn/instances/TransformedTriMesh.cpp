@@ -114,7 +114,6 @@ void TransformedTriMesh::addElements() {
             if (shader != std::exchange(last, shader))
                 preShader = mShaders.find(shader)->second.mpPreShader.get();
             triangle.mpPreShader = preShader;
-            triangle.mpMesh = this;
             triangle.mIndex = face;
             triangle.mFlags = getFlags(face);
             std::construct_at(element++, triangle);
@@ -176,18 +175,19 @@ bool TransformedTriMesh::pollShaderChanges() {
 }
 
 void TransformedTriMesh::addEmissiveTriangles(EmissiveTriangles* light) {
-    if (mnElementCount == 0) return;
-    Triangle* element = mElements.begin();
+    mLightIndices.clear();
+    const bool glows = std::ranges::any_of(
+        mShaders, [](const auto& shader) { return shader.second.mpShader->isEmissive(); });
+    if (mnElementCount == 0 || !glows) return;
+    mLightIndices.resize(mSource.getFaceCount(), -1);
     for (int32_t i = 0; i < mSource.getFaceCount(); ++i) {
         const uint32_t* face = mSource.getFace(i);
         if (!mVertices.hasVerticesOf(face)) continue;
         const FaceShader& shader = mShaders.find(getShader(i))->second;
-        int32_t id = -1;
-        if (shader.mpShader->isEmissive() && !(getFlags(i) & FACE_ABSENT))
-            id = light->addTriangle(i, mVertices.getVertex(face[0]), mVertices.getVertex(face[1]),
-                                    mVertices.getVertex(face[2]), shader.mpPreShader.get());
-        if (element != mElements.end() && element->mIndex == uint32_t(i))
-            element++->mnMeshLightIndex = id;
+        if (!shader.mpShader->isEmissive() || getFlags(i) & FACE_ABSENT) continue;
+        mLightIndices[i] =
+            light->addTriangle(i, mVertices.getVertex(face[0]), mVertices.getVertex(face[1]),
+                               mVertices.getVertex(face[2]), shader.mpPreShader.get());
     }
 }
 

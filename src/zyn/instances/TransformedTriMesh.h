@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <vector>
 
 #include "zyn/core/memory/GrowableArray.h"
 #include "zyn/core/memory/Memory.h"
@@ -33,6 +34,9 @@ public:
                               uint32_t* below, uint32_t* above) const override;
     const StreamDesc* getFaceStream(uint32_t faceAttribute) const override;
     uint32_t getFaceStreamMask() const override { return mSource.getFaceMask(); }
+    int32_t getMeshLightIndex(uint32_t face) const override {
+        return face < mLightIndices.size() ? mLightIndices[face] : -1;
+    }
     float getSolidAngle(uint32_t face, const float4& point) const override;
     float getDistance(uint32_t face, const float4& point) const override;
     float getSmoothSurfaceOffset(uint32_t face, const float4& weights, const float4& normal,
@@ -55,8 +59,8 @@ public:
     // The triangles in the order of their faces: mnElementCount of them.
     const Triangle* getElements() const { return mElements.begin(); }
 
-    // The three vertices of a source face, or null when there is none, and a vertex as it stands in
-    // the world: its position with the other attributes behind it.
+    // The three vertices of a source face, or null when there is none, and where one stands in the
+    // world.
     const uint32_t* getFace(int32_t face) const { return mSource.getFace(face); }
     const float4* getVertex(uint32_t vertex) const { return mVertices.getVertex(vertex); }
 
@@ -69,7 +73,7 @@ public:
     // True when a shader of the mesh started or stopped to emit light since the last call.
     bool pollShaderChanges();
 
-    // Hands over every face whose shader emits light, and notes the ids in the triangles.
+    // Hands over every face whose shader emits light, and notes their ids.
     void addEmissiveTriangles(EmissiveTriangles* light);
 
 private:
@@ -95,6 +99,7 @@ private:
     VertexRecords mVertices;
     std::map<IShader*, FaceShader> mShaders;
     GrowableArray<Triangle> mElements;
+    std::vector<int32_t> mLightIndices; // of each source face, if any gives light
 };
 
 } // namespace ZYN

@@ -8,18 +8,26 @@ namespace {
 
 constexpr int kNormalStream = std::countr_zero<uint32_t>(VERTEX_NORMAL);
 
-struct Corners {
-    const float4* mRecords[3];
-    int mnNormalSlot; // -1 for a mesh without normals
-
+class Corners {
+public:
     Corners(const TriangleMesh& source, const VertexRecords& vertices, uint32_t face)
-        : mnNormalSlot(vertices.getSlot(kNormalStream)) {
-        const uint32_t* indices = source.getFace(face);
+        : mVertices(vertices), mpCorners(source.getFace(face)) {}
+
+    const float4& position(int i) const { return *mVertices.getVertex(mpCorners[i]); }
+
+    // False for a mesh without normals.
+    bool readNormals() {
+        if (!mVertices.has(kNormalStream)) return false;
         for (int i = 0; i < 3; ++i)
-            mRecords[i] = vertices.getVertex(indices[i]);
+            mNormals[i] = mVertices.get(kNormalStream, mpCorners[i]);
+        return true;
     }
-    const float4& position(int i) const { return mRecords[i][0]; }
-    const float4& normal(int i) const { return mRecords[i][mnNormalSlot]; }
+    const float4& normal(int i) const { return mNormals[i]; }
+
+private:
+    const VertexRecords& mVertices;
+    const uint32_t* const mpCorners;
+    float4 mNormals[3];
 };
 
 float distanceToSegment(const float4& a, const float4& b, const float4& p) {
@@ -99,9 +107,9 @@ float TransformedTriMesh::getDistance(uint32_t face, const float4& point) const 
 // last vertex.
 float TransformedTriMesh::getSmoothSurfaceOffset(uint32_t face, const float4& weights,
                                                  const float4& normal, bool flip) const {
-    const Corners corners(mSource, mVertices, face);
+    Corners corners(mSource, mVertices, face);
     const float edgeWeight = weights.x + weights.y;
-    if (corners.mnNormalSlot < 0 || !(edgeWeight > 0) || isFlat(corners, normal)) return 0;
+    if (!corners.readNormals() || !(edgeWeight > 0) || isFlat(corners, normal)) return 0;
     const float side = flip ? -1.0f : 1.0f;
 
     const float4 edge = corners.position(1) - corners.position(0);
@@ -122,8 +130,8 @@ float TransformedTriMesh::getSmoothSurfaceOffset(uint32_t face, const float4& we
 
 void TransformedTriMesh::correctShadingNormal(uint32_t face, const float4& weights, bool flip,
                                               const float4& direction, float4* normal) const {
-    const Corners corners(mSource, mVertices, face);
-    if (corners.mnNormalSlot < 0) return;
+    Corners corners(mSource, mVertices, face);
+    if (!corners.readNormals()) return;
 
     bool turned = false;
     float4 sum(0.0f);

@@ -10,14 +10,16 @@ class Geometry;
 struct HitAttributes;
 class RenderContext;
 class Shader;
+class TransformedGeometry;
 
 // Turns a hit on a face into the surface at that point, and gives the face's shader. The mesh or
 // collection that created it owns it. It never changes, so all render threads can use it
-// concurrently. Neither pointer is counted: the instance keeps its shader alive.
+// concurrently. No pointer is counted: the instance keeps its shader alive.
 class PreShader {
 public:
-    PreShader(const Shader* shader, const Geometry* sourceGeometry)
-        : mpShader(shader), mpSourceGeometry(sourceGeometry) {}
+    PreShader(const Shader* shader, const Geometry* sourceGeometry,
+              const TransformedGeometry* placed = nullptr)
+        : mpShader(shader), mpSourceGeometry(sourceGeometry), mpPlaced(placed) {}
     virtual ~PreShader() = default;
     PreShader(const PreShader&) = delete;
     PreShader& operator=(const PreShader&) = delete;
@@ -30,6 +32,7 @@ public:
     const Shader* const mpShader;
     // Identifies the medium that a refracted ray enters; null for analytic shapes.
     const Geometry* const mpSourceGeometry;
+    const TransformedGeometry* const mpPlaced; // the mesh that its faces belong to, or null
 };
 
 } // namespace ZYN

@@ -25,6 +25,7 @@ struct alignas(16) RayPacket4 {
     float4 mSampleValues; // each path's dispersion sample
     uint32_t mnPass, mnBlockX, mnBlockY;
     bool mbOnePixel = false;
+    uint32_t mnWantedRays = 15; // one bit each; the others stay without colour
     int32_t mnViewCount;
     int32_t mnViews[4];
 

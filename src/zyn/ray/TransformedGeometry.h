@@ -35,6 +35,9 @@ public:
     // Whether the matrix turns left hands into right ones, and so the order of a face's vertices.
     bool isMirrored() const { return mbMirrored; }
 
+    // The id of a face in the scene's mesh light; -1 when it gives none.
+    virtual int32_t getMeshLightIndex(uint32_t /*face*/) const { return -1; }
+
     // The solid angle of a face seen from a point, in steradians.
     virtual float getSolidAngle(uint32_t /*face*/, const float4& /*point*/) const { return 0; }
     virtual float getDistance(uint32_t /*face*/, const float4& /*point*/) const { return 0; }

@@ -11,6 +11,7 @@ struct BuildNode {
     BuildNode* mpChildren = nullptr;          // two, next to each other; null for a leaf
     const TriangleRef* mpTriangles = nullptr; // of a leaf
     uint32_t mnCount = 0; // of a leaf's triangles: no more than a RayQueryRef counts
+    bool mbLarge = false; // what is below is worth several threads
 
     // Which nodes rays will see, and what each takes in memory; see TreePacker.
     uint32_t mnChoices;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 #include "zyn/core/memory/Memory.h"
 #include "zyn/core/objects/Ref.h"
@@ -70,6 +71,13 @@ public:
     bool assign(BuildNode* root);
     void clear();
 
+    // Puts a second, smaller build beside that, in place of the last one; null for none. False,
+    // with nothing changed, when there is no room for it.
+    bool assignBeside(BuildNode* root);
+
+    // No ray meets these triangles any more. They are in the box, and in the first build.
+    void forget(std::span<const Triangle> triangles, const BBox& box);
+
     const BBox& getBounds() const { return mBBox; }
     RayQueryRef getRoot() const { return mRoot; } // an empty leaf when there are no triangles
 
@@ -92,10 +100,18 @@ public:
 
 private:
     const char* getAddress(RayQueryRef ref) const { return mpMemory + ref.getOffset(); }
+    void setBounds(const BBox& content);
+    void forgetBelow(RayQueryRef ref, std::span<const Triangle> triangles, const BBox& box);
 
     BBox mBBox;
     RayQueryRef mRoot{};
     char* mpMemory = nullptr; // nodes and triangles, each node in front of what is below it
+
+    // What the first build made, and where the second one is.
+    RayQueryRef mFirstRoot{};
+    BBox mFirstBounds;
+    uint32_t mnFirstLines = 0;
+    uint32_t mnSpareLines = 0;
 };
 
 } // namespace ZYN

@@ -13,7 +13,6 @@ namespace {
 constexpr int kPlaces = RayQueryNode::kSize;
 constexpr uint32_t kMostInLeaf = RayQueryRef::kMaxBlocks * TriangleBlock::kSize;
 constexpr uint32_t kOwnThread = 1 << 12; // as many lines are worth a thread
-constexpr int kForkDepth = 12;           // further down a part isn't worth a thread
 
 // What a ray pays for a node, for each block of triangles, and for each child that it reaches: much
 // the same, since all of them are decisions that no processor can foresee.
@@ -35,18 +34,18 @@ float costOfLeaf(const BuildNode& node) {
 }
 
 // mfCosts[i] is the least that rays pay for the node when it may take i + 1 places in another.
-void plan(BuildNode* node, int depth) {
+void plan(BuildNode* node) {
     node->mnChoices = 0;
     if (!node->mpChildren) {
         std::ranges::fill(node->mfCosts, costOfLeaf(*node));
         return;
     }
     BuildNode &a = node->mpChildren[0], &b = node->mpChildren[1];
-    if (depth < kForkDepth) {
-        tbb::parallel_invoke([&] { plan(&a, depth + 1); }, [&] { plan(&b, depth + 1); });
+    if (node->mbLarge) {
+        tbb::parallel_invoke([&] { plan(&a); }, [&] { plan(&b); });
     } else {
-        plan(&a, depth + 1);
-        plan(&b, depth + 1);
+        plan(&a);
+        plan(&b);
     }
     node->mnCount = a.mnCount + b.mnCount;
 
@@ -161,14 +160,14 @@ RayQueryRef packLeaf(const BuildNode& node, Place place) {
     return RayQueryRef::toLeaf(at, blocks);
 }
 
-void measure(BuildNode* node, int depth) {
+void measure(BuildNode* node) {
     if (isLeaf(*node)) {
         node->mnLines = TriangleBlock::countFor(node->mnCount) * linesOf<TriangleBlock>();
         return;
     }
     const Children children(*node);
-    const auto measureChild = [&](int i) { measure(children.mpNodes[i], depth + 3); };
-    if (depth < kForkDepth)
+    const auto measureChild = [&](int i) { measure(children.mpNodes[i]); };
+    if (node->mbLarge)
         tbb::parallel_for(0, children.mnCount, measureChild);
     else
         for (int i = 0; i < children.mnCount; ++i)
@@ -208,10 +207,12 @@ RayQueryRef packNode(const BuildNode& from, Place place) {
 } // namespace
 
 TreePacker::TreePacker(BuildNode* root) : mpRoot(root) {
-    plan(root, 0);
-    measure(root, 0);
+    plan(root);
+    measure(root);
 }
 
-RayQueryRef TreePacker::pack(char* memory) const { return packNode(*mpRoot, {memory, 0}); }
+RayQueryRef TreePacker::pack(char* memory, uint32_t line) const {
+    return packNode(*mpRoot, {memory, line});
+}
 
 } // namespace ZYN

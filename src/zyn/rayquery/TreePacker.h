@@ -14,8 +14,8 @@ public:
     // What the tree takes, in cache lines.
     size_t getLines() const { return mpRoot->mnLines; }
 
-    // Writes the tree to the memory and returns its root.
-    RayQueryRef pack(char* memory) const;
+    // Writes the tree to the memory, from that cache line on, and returns its root.
+    RayQueryRef pack(char* memory, uint32_t line) const;
 
 private:
     BuildNode* mpRoot;

@@ -10,6 +10,7 @@
 #include "zyn/core/Trace.h"
 #include "zyn/log/ILog.h"
 #include "zyn/renderers/PrepareContext.h"
+#include "zyn/renderers/pool/BuildThreads.h"
 #include "zyn/renderers/pool/LoopGroup.h"
 #include "zyn/renderers/tiles/RenderTile.h"
 #include "zyn/scene/Scene.h"
@@ -46,6 +47,7 @@ private:
 
 DefaultRayTracer::DefaultRayTracer() {
     try {
+        StartBuildThreads();
         mnContexts = mnMaxThreads =
             LoopGroup::instanceWithPriority(kBelowNormal).getProcessorCount();
         TracePrint("\tZYNLOG: Allocating Render Contexts for %d threads...\n", mnContexts);

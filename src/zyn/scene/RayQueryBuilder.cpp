@@ -19,12 +19,13 @@ namespace {
 
 constexpr uint32_t kOwnThread = 1 << 12; // as many triangles are worth a thread
 // From here on triangles are halved in the order that they have, which ends before the tree gets
-// too deep: no list has 2^32.
-constexpr int kDeep = RayQueryTree::kMaxBuildDepth - 32;
+// too deep: no list has 2^32. One level is for the node above two builds.
+constexpr int kDeep = RayQueryTree::kMaxBuildDepth - 33;
 
 // Room for cuts: each makes one triangle more, for which rays pay in memory. Few triangles may be
 // cut often.
 constexpr double kCutsPerTriangle = 0.2, kFewCuts = 10000;
+constexpr float kNodesPerTriangle = 0.75f, kFewNodes = 1024;
 // Cutting is tried where the sides of a node share that much of its surface and of the scene's, and
 // done where it lowers the cost so far.
 constexpr float kShareOfNode = 0.45f, kShareOfScene = 0.001f;
@@ -64,12 +65,17 @@ BuildNode* RayQueryBuilder::Nodes::takePair() {
     return std::exchange(mpNext, mpNext + 2);
 }
 
-BuildNode* RayQueryBuilder::build(RenderTree& scene) {
+BuildNode* RayQueryBuilder::build(const std::vector<Ref<TransformedTriMesh>>& meshes) {
     clear();
     Task task;
     Nodes nodes(this);
-    BuildNode* root = nodes.takePair();
-    if (root && collectTriangles(scene, &task) && buildNode(task, root, &nodes)) return root;
+    if (collectTriangles(meshes, &task)) {
+        // All in one piece, as a rule: heaps keep small blocks instead of giving them back.
+        mNodes.setChunkSize(
+            static_cast<uint64_t>(std::max(task.mnCount * kNodesPerTriangle, kFewNodes)));
+        BuildNode* root = nodes.takePair();
+        if (root && buildNode(task, root, &nodes)) return root;
+    }
 
     TracePrint("\t\t Clearing the tree... \n");
     clear();
@@ -84,33 +90,37 @@ void RayQueryBuilder::clear() {
     TracePrint("\t\t clearTree done!..\n");
 }
 
-bool RayQueryBuilder::collectTriangles(RenderTree& scene, Task* task) {
+bool RayQueryBuilder::collectTriangles(const std::vector<Ref<TransformedTriMesh>>& meshes,
+                                       Task* task) {
     struct Part {
         const Triangle* mpTriangles;
         uint32_t mnCount, mnFirst;
     };
     std::vector<Part> parts;
     uint64_t count = 0;
-    scene.getBounds();
-    scene.visitMeshes([&](const TransformedTriMesh& mesh) {
-        parts.push_back({mesh.getElements(), static_cast<uint32_t>(mesh.mnElementCount),
+    for (const Ref<TransformedTriMesh>& mesh : meshes) {
+        parts.push_back({mesh->getElements(), static_cast<uint32_t>(mesh->mnElementCount),
                          static_cast<uint32_t>(count)});
-        count += mesh.mnElementCount;
-    });
+        count += mesh->mnElementCount;
+    }
     const double room = count * (1 + kCutsPerTriangle) + kFewCuts;
     if (room > INT32_MAX) return false;
     for (Array1D<TriangleRef>& list : mLists)
         if (!list.resize(static_cast<int32_t>(room), false)) return false;
 
     TriangleRef* const list = mLists[0].begin();
-    tbb::parallel_for(size_t(0), parts.size(), [&](size_t i) {
-        const Part& part = parts[i];
+    const auto collectPart = [&](const Part& part) {
         tbb::parallel_for(tbb::blocked_range<uint32_t>(0, part.mnCount, kOwnThread),
                           [&](const auto& range) {
                               for (uint32_t k = range.begin(); k < range.end(); ++k)
                                   list[part.mnFirst + k] = TriangleRef(part.mpTriangles[k]);
                           });
-    });
+    };
+    const size_t partsAtOnce = parts.size() * kOwnThread / (count + 1) + 1;
+    tbb::parallel_for(
+        tbb::blocked_range<size_t>(0, parts.size(), partsAtOnce), [&](const auto& range) {
+            std::for_each(parts.begin() + range.begin(), parts.begin() + range.end(), collectPart);
+        });
     *task = tbb::parallel_reduce(
         tbb::blocked_range<uint32_t>(0, static_cast<uint32_t>(count), kOwnThread), Task(),
         [&](const auto& range, Task sum) {
@@ -147,6 +157,7 @@ bool RayQueryBuilder::buildChildren(const Task& left, const Task& right, BuildNo
     }
     *node = {};
     node->mpChildren = children;
+    node->mbLarge = left.mnCount + right.mnCount >= 2 * kOwnThread;
     node->mBounds.mvMin = _mm_min_ps(left.mBox.mLow, right.mBox.mLow);
     node->mBounds.mvMax = _mm_max_ps(left.mBox.mHigh, right.mBox.mHigh);
     if (std::min(left.mnCount, right.mnCount) < kOwnThread)

@@ -4,6 +4,7 @@
 
 #include <mutex>
 #include <span>
+#include <vector>
 
 #include "zyn/core/memory/Array1D.h"
 #include "zyn/core/memory/ChunkAllocator.h"
@@ -15,9 +16,10 @@ namespace ZYN {
 
 class RayQueryBuilder {
 public:
-    // The tree over all meshes below; it lives until the next build, and as long as the builder.
-    // Null when there is no memory.
-    BuildNode* build(RenderTree& scene);
+    // The tree over the meshes; it lives until the next build, and as long as the builder. Null
+    // when there is no memory.
+    BuildNode* build(const std::vector<Ref<TransformedTriMesh>>& meshes);
+    BuildNode* build(RenderTree& scene) { return build(scene.collectMeshes()); }
     void clear();
 
 private:
@@ -48,7 +50,7 @@ private:
         BuildNode *mpNext = nullptr, *mpEnd = nullptr;
     };
 
-    bool collectTriangles(RenderTree& scene, Task* task);
+    bool collectTriangles(const std::vector<Ref<TransformedTriMesh>>& meshes, Task* task);
     bool buildNode(const Task& task, BuildNode* node, Nodes* nodes); // false without memory
     bool buildChildren(const Task& left, const Task& right, BuildNode* node, Nodes* nodes);
     void makeLeaf(const Task& task, BuildNode* node) const;

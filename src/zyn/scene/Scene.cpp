@@ -5,7 +5,6 @@
 #include "zyn/backgrounds/ConstantColorBackground.h"
 #include "zyn/core/Trace.h"
 #include "zyn/rayquery/TreeWalk.h"
-#include "zyn/scene/RayQueryRebuild.h"
 
 namespace ZYN {
 
@@ -42,6 +41,7 @@ void Scene::setRoot(const Ref<IBaseGeometryInst>& root) {
 }
 
 void Scene::leaveRoot() {
+    mTree.clear();
     if (!mpRoot) return;
     mpRootNode->setSceneRoot(false);
     mpRoot->releaseNode(mpRootNode.get());
@@ -131,30 +131,29 @@ const RayQueryTree* Scene::prepareRayQuery() {
     if (!mpRoot) return nullptr;
 
     if (!findChanges() && (!mpEmissiveTriangles || mpEmissiveTriangles->followEmission()))
-        return mpRayQueryTree.get();
+        return mTree.get();
     clearMeshLight();
     mVolumes.clear();
     mGround.clear();
-    if (!mpRayQueryTree) mpRayQueryTree.reset(new RayQueryTree);
-    if (!mpRayQueryTree || !mpRootNode->isComplete() ||
-        !RayQueryRebuild(mpRayQueryTree.get(), mpRootNode, true) || !fillMeshLight()) {
-        mpRayQueryTree = nullptr;
+    if (!mpRootNode->isComplete() || !mTree.update(mpRootNode) || !fillMeshLight()) {
+        mTree.clear();
         return nullptr;
     }
     mpRootNode->collectVolumes(&mVolumes);
     mpRootNode->collectGround(&mGround);
     mbRootChanged = false;
     mnBuildStamp = NextChangeStamp();
-    return mpRayQueryTree.get();
+    return mTree.get();
 }
 
 // Whether the tree and the mesh light are out of date. The tree points to the triangles of meshes,
 // so it mustn't be used after these are gone.
 bool Scene::findChanges() {
     mpRootNode->refresh();
-    const bool changed = !mpRayQueryTree || mbRootChanged ||
+    const bool changed = !mTree.get() || mbRootChanged ||
                          mpRootNode->isModifiedSince(mnBuildStamp) ||
                          mpRoot->isModifiedSince(mnBuildStamp);
+    if (changed) mTree.dropMeshes(*mpRootNode);
     mpRootNode->getBounds(); // makes the meshes, so that all their shaders are asked
     return mpRootNode->checkAndClearShaderChanges() || changed;
 }
@@ -162,7 +161,7 @@ bool Scene::findChanges() {
 bool Scene::fillMeshLight() {
     if (!mpEmissiveTriangles) return true;
     mpRootNode->addToMeshLight(mpEmissiveTriangles);
-    mpEmissiveTriangles->setSceneBounds(mpRayQueryTree->getBounds());
+    mpEmissiveTriangles->setSceneBounds(mTree.get()->getBounds());
     return mpEmissiveTriangles->rebuildIfDirty();
 }
 
@@ -174,7 +173,7 @@ float Scene::sumOccludedWeights(const float origin[3], int32_t count, const floa
                                 int32_t stride, const float* weights) {
     // Clients ask many times in a row, and a look at every instance takes longer than a ray.
     const bool isUpToDate = !mbRootChanged && mnLookedStamp == LastChangeStamp();
-    const RayQueryTree* tree = isUpToDate ? mpRayQueryTree.get() : prepareRayQuery();
+    const RayQueryTree* tree = isUpToDate ? mTree.get() : prepareRayQuery();
     mnLookedStamp = LastChangeStamp();
     if (!tree || count < 1) return 0;
 

@@ -10,9 +10,9 @@
 #include "zyn/instances/BaseGeometryInst.h"
 #include "zyn/rayquery/Clipper.h"
 #include "zyn/rayquery/GroundPlane.h"
-#include "zyn/rayquery/RayQueryTree.h"
 #include "zyn/scene/IScene.h"
 #include "zyn/scene/PrimitiveCollection.h"
+#include "zyn/scene/SceneTree.h"
 
 namespace ZYN {
 
@@ -93,7 +93,7 @@ private:
     Ref<Clipper> mpClipper;
     Ref<IMeshLight> mpMeshLight;
     EmissiveTriangles* mpEmissiveTriangles = nullptr; // the same object
-    std::unique_ptr<RayQueryTree> mpRayQueryTree;
+    SceneTree mTree;
     std::vector<const TransformedGeometry*> mVolumes;
     GroundPlane mGround;
     Ref<PrimitiveCollection> mpPrimitives;

@@ -10,8 +10,8 @@
 
 namespace ZYN {
 
-Texture2D::Texture2D(int32_t pool, const float4& placeholder)
-    : mnPoolIndex(pool), mvPlaceholder(placeholder) {
+Texture2D::Texture2D(int32_t pool, int32_t bytePool, const float4& placeholder)
+    : mnPoolIndex(pool), mnBytePoolIndex(bytePool), mvPlaceholder(placeholder) {
     addIntParameter("width", &mnWidth);
     addIntParameter("height", &mnHeight);
 }
@@ -22,10 +22,13 @@ void Texture2D::setTextureCache(const Ref<TextureCache>& cache) {
     releaseAllTiles();
     mpCache = cache;
     mpPool = cache ? cache->getPool(mnPoolIndex) : nullptr;
+    mpBytePool = cache ? cache->getPool(mnBytePoolIndex) : nullptr;
+    mbFitsBytes = mpBytePool != nullptr;
 }
 
 void Texture2D::setCallback(const Ref<ICallback>& callback) {
     mpCallback = callback;
+    mbFitsBytes = mpBytePool != nullptr;
     markChanged();
 }
 
@@ -87,7 +90,7 @@ void Texture2D::releaseAllTiles() {
         for (int32_t y = 0; y < mpLevels[level].getY().getTiles(); ++y)
             for (int32_t x = 0; x < mpLevels[level].getX().getTiles(); ++x) {
                 TexTileID& entry = mpLevels[level].getEntry(x, y);
-                if (entry.isValid()) mpPool->releaseTile(entry.mpTile);
+                if (entry.isValid()) ReleaseTile()(entry.mpTile);
             }
 }
 
@@ -149,7 +152,7 @@ void Texture2D::clearTile(int32_t level, int32_t tileX, int32_t tileY) {
     if (entry.isValid()) {
         TracePrint("\t\t\tZYNLOG:Clearing Tile(%d, %d) on  on Level %d\n", tileX, tileY, level);
         TracePrint("\t\t\tMoving Tile To Front\n");
-        mpPool->releaseTile(entry.mpTile);
+        ReleaseTile()(entry.mpTile);
     }
     TracePrint("\t\t\tZYNLOG: Final Clearing Tile(%d, %d) on  on Level %d\n", tileX, tileY, level);
     TracePrint("\t\t\tZYNLOG: Done With Tile(%d, %d) on  on Level %d\n", tileX, tileY, level);

@@ -12,6 +12,8 @@ class BaseTextureBlockCache;
 class TextureCache;
 class TextureLevel;
 class TextureTile2D;
+struct ReleaseTile;
+using TilePtr = std::unique_ptr<TextureTile2D, ReleaseTile>;
 
 // What happens to coordinates outside 0 to 1. Clamping stays half a texel away from the edge.
 enum FETCH_MODE { WRAP_UV, WRAP_U_CLAMP_V, CLAMP_UV };
@@ -21,8 +23,9 @@ enum TEXEL_FILTER { FILTER_BILINEAR, FILTER_NEAREST };
 // The base of the image textures, which differ in the channels they keep.
 //
 // An image is cut into tiles, which the client delivers when a ray needs them. Its coarser levels
-// are computed from the finer ones, tile by tile as well. All tiles live in the texture cache,
-// which may give them to other places at any time.
+// come from the client too if it makes them, or are computed from the finer ones, tile by tile as
+// well. All tiles live in the texture cache, which may give them to other places at any time.
+// What the client delivers as floats is kept as bytes where that loses nothing.
 class Texture2D : public Texture, public virtual ITexture2D, public ITexture2D::ICallbackHandler {
     ZYN_ASSET_TYPE(Texture2D, Texture)
 
@@ -50,15 +53,16 @@ public:
                       TEXEL_FILTER filter = FILTER_BILINEAR) const;
 
 protected:
-    // `pool` is the TILE_POOL that keeps the class's texels.
-    Texture2D(int32_t pool, const float4& placeholder);
+    // `pool` is the TILE_POOL that keeps the class's texels, and `bytePool` the one for those of
+    // its texels that are whole numbers of bytes; -1 when the class has bytes anyway.
+    Texture2D(int32_t pool, int32_t bytePool, const float4& placeholder);
 
     int32_t mnWidth = 0;
     int32_t mnHeight = 0;
     int32_t mnLevelCount = 0;
 
 private:
-    struct TileLoad;
+    struct Load;
 
     void rebuildLevels();
     void releaseAllTiles();
@@ -67,16 +71,25 @@ private:
     // All of these need the load lock. They return null or false when the client doesn't deliver,
     // and throw std::bad_alloc without memory.
     const TextureTile2D* prepareTile(int32_t level, int32_t tileX, int32_t tileY);
-    bool loadBaseTile(TextureTile2D& tile, int32_t tileX, int32_t tileY);
-    bool buildCoarseTile(TextureTile2D& tile, int32_t level, int32_t tileX, int32_t tileY);
+    TilePtr loadBaseTile(int32_t tileX, int32_t tileY);
+    TilePtr buildCoarseTile(int32_t level, int32_t tileX, int32_t tileY);
+    bool loadLevel(int32_t level);
+
+    // What the client delivered.
+    struct Texels;
+    void storeLevel(int32_t level, const Texels& texels);
+    void storePiece(const Texels& texels, int32_t x, int32_t y, TilePtr* tile);
 
     const int32_t mnPoolIndex;
+    const int32_t mnBytePoolIndex;
     const float4 mvPlaceholder;
     std::unique_ptr<TextureLevel[]> mpLevels; // the finest first
     Ref<TextureCache> mpCache;
     BaseTextureBlockCache* mpPool = nullptr; // of mpCache
+    BaseTextureBlockCache* mpBytePool = nullptr;
     Ref<ICallback> mpCallback;
-    TileLoad* mpLoad = nullptr; // while the client is asked for a tile
+    Load* mpLoad = nullptr;   // while the client is asked for texels
+    bool mbFitsBytes = false; // as far as is known
 };
 
 } // namespace ZYN

@@ -13,12 +13,14 @@ static float4 Placeholder() {
     return Format::expand(Format::blendable(Format::placeholder()));
 }
 
-Texture2D1ub::Texture2D1ub() : Texture2D(POOL_1UB, Placeholder<GreyByteFormat>()) {}
-Texture2D2ub::Texture2D2ub() : Texture2D(POOL_2UB, Placeholder<GreyByteFormat>()) {}
-Texture2D4ub::Texture2D4ub() : Texture2D(POOL_4UB, Placeholder<ColorByteFormat>()) {}
-Texture2D1f::Texture2D1f() : Texture2D(POOL_1F, Placeholder<GreyFloatFormat>()) {}
-Texture2D2f::Texture2D2f() : Texture2D(POOL_2F, Placeholder<GreyFloatFormat>()) {}
-Texture2D4f::Texture2D4f() : Texture2D(POOL_4F, Placeholder<ColorFloatFormat>()) {}
+static constexpr int32_t kNoPool = -1;
+
+Texture2D1ub::Texture2D1ub() : Texture2D(POOL_1UB, kNoPool, Placeholder<GreyByteFormat>()) {}
+Texture2D2ub::Texture2D2ub() : Texture2D(POOL_2UB, kNoPool, Placeholder<GreyByteFormat>()) {}
+Texture2D4ub::Texture2D4ub() : Texture2D(POOL_4UB, kNoPool, Placeholder<ColorByteFormat>()) {}
+Texture2D1f::Texture2D1f() : Texture2D(POOL_1F, POOL_1UB, Placeholder<GreyFloatFormat>()) {}
+Texture2D2f::Texture2D2f() : Texture2D(POOL_2F, POOL_2UB, Placeholder<GreyFloatFormat>()) {}
+Texture2D4f::Texture2D4f() : Texture2D(POOL_4F, POOL_4UB, Placeholder<ColorFloatFormat>()) {}
 
 static void SetPixel(float out[4], float r, float g, float b, float a) {
     const float values[] = {r, g, b, a};

@@ -36,6 +36,7 @@ bool BaseTextureBlockCache::keepBlock(void* memory, uint64_t bytes) {
 
 void BaseTextureBlockCache::addTile(TextureTile2D* tile) {
     tile->mnID = mnNextTileID++;
+    tile->mpPool = this;
     InsertAfter(&mList, tile);
 }
 
@@ -83,7 +84,7 @@ TextureTile2D* BaseTextureBlockCache::getTile() {
 
 void BaseTextureBlockCache::linkTile(TextureTile2D* pTile, TexTileID* entry, int32_t cost) {
     // A client that reads the texture while it delivers texels can have filled the entry already.
-    if (entry->isValid()) releaseTile(entry->mpTile);
+    if (entry->isValid()) ReleaseTile()(entry->mpTile);
     pTile->mpOwner = entry;
     pTile->mnSpared = cost - 1;
     pTile->mbFilling = false;

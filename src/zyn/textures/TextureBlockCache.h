@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <mutex>
 #include <new>
 
@@ -9,6 +10,12 @@
 namespace ZYN {
 
 class TextureCache;
+
+// Gives a tile back to its pool unless somebody links it to an entry.
+struct ReleaseTile {
+    void operator()(TextureTile2D* tile) const;
+};
+using TilePtr = std::unique_ptr<TextureTile2D, ReleaseTile>;
 
 // A pool of tiles of one kind. It grows by blocks for as long as the cache's budget allows; then
 // the tile that was loaded longest ago goes to whoever needs one.
@@ -71,6 +78,8 @@ private:
     GrowableArray<void*> mBlocks;
     LinkedListItem mList; // a ring: the tile after it is reused first, the one before it last
 };
+
+inline void ReleaseTile::operator()(TextureTile2D* tile) const { tile->mpPool->releaseTile(tile); }
 
 template <class Tile>
 class TextureBlockCache final : public BaseTextureBlockCache {

@@ -12,12 +12,20 @@
 
 namespace ZYN {
 
+class BaseTextureBlockCache;
 struct TexTileID;
 
 // The links of the list that a cached tile stands in.
 struct LinkedListItem {
     LinkedListItem* mpPrev = this;
     LinkedListItem* mpNext = this;
+};
+
+// The texels of a finer level that one texel covers along an axis, and what each adds to it.
+struct TexelCover {
+    int32_t mnFirst; // in the grid
+    int32_t mnCount;
+    float mShares[3];
 };
 
 // The unit in which texels are kept: 254 x 254 of them, and a border of one texel that repeats what
@@ -34,6 +42,7 @@ public:
 
     virtual float4 getNearest(float2 local) const = 0;
     virtual float4 getBilinear(float2 local) const = 0; // texel centres lie at 0.5
+    virtual float4 getMean(const TexelCover& x, const TexelCover& y) const = 0;
     float4 read(float2 local, TEXEL_FILTER filter) const {
         return filter == FILTER_NEAREST ? getNearest(local) : getBilinear(local);
     }
@@ -42,14 +51,22 @@ public:
     // are in bytes; of each pixel the tile takes the leading channels that it keeps.
     virtual void loadTile(int32_t x0, int32_t y0, const TextureRequest& request,
                           int32_t pixelStride, int32_t rowStride, const void* pixels) = 0;
+    // The same for pixels of floats. False when the tile keeps bytes that can't stand for them; the
+    // texels are undefined then.
+    virtual bool loadFloats(int32_t x0, int32_t y0, const TextureRequest& request,
+                            int32_t pixelStride, int32_t rowStride, const void* pixels) = 0;
+
+    // Texels of the grid, border included.
+    virtual float4 get(int32_t x, int32_t y) const = 0;
     virtual void set(int32_t x, int32_t y, const float4& value) = 0;
     // Makes all texels what those read as that can't be had.
     virtual void fillPlaceholder() = 0;
 
     std::atomic<uint32_t> mnID = 0;
-    TexTileID* mpOwner = nullptr; // the texture's entry that refers to this tile
-    int32_t mnSpared = 0;         // how often others go first when a tile is needed
-    bool mbFilling = false;       // taken, but not yet linked to an entry
+    BaseTextureBlockCache* mpPool = nullptr; // that it belongs to
+    TexTileID* mpOwner = nullptr;            // the texture's entry that refers to this tile
+    int32_t mnSpared = 0;                    // how often others go first when a tile is needed
+    bool mbFilling = false;                  // taken, but not yet linked to an entry
 
 protected:
     ~TextureTile2D() = default; // a tile's memory goes with its block
@@ -92,6 +109,7 @@ private:
 //     blendable(Texel)      -> Blend
 //     expand(Blend)         -> the colour
 //     pack(colour)          -> Texel
+//     packExactly(floats, Texel*)  false when the texel can't stand for the client's floats
 //     placeholder()         -> Texel: stands for texels that can't be had
 //     isSuspicious(Texel)   whether it looks like memory that nobody wrote
 template <class Format>
@@ -99,7 +117,18 @@ class TextureTile2DOf final : public TextureTile2D {
 public:
     float4 getNearest(float2 local) const override {
         const auto x = static_cast<int32_t>(local.x), y = static_cast<int32_t>(local.y);
-        return Format::expand(Format::blendable(mGrid.get(x + 1, y + 1)));
+        return get(x + 1, y + 1);
+    }
+
+    // Equal texels have exactly that texel as their mean.
+    float4 getMean(const TexelCover& x, const TexelCover& y) const override {
+        const Blend first = Format::blendable(mGrid.get(x.mnFirst, y.mnFirst));
+        Blend mean = first;
+        for (int32_t j = 0; j < y.mnCount; ++j)
+            for (int32_t i = 0; i < x.mnCount; ++i)
+                mean = mean + (Format::blendable(mGrid.get(x.mnFirst + i, y.mnFirst + j)) - first) *
+                                  (x.mShares[i] * y.mShares[j]);
+        return Format::expand(mean);
     }
 
     float4 getBilinear(float2 local) const override {
@@ -131,6 +160,23 @@ public:
                 mGrid.set(x0 + i, y0 + j, texel);
             }
         }
+    }
+
+    bool loadFloats(int32_t x0, int32_t y0, const TextureRequest& request, int32_t pixelStride,
+                    int32_t rowStride, const void* pixels) override {
+        for (int32_t j = 0; j < request.mnHeight; ++j) {
+            const char* pixel = static_cast<const char*>(pixels) + int64_t(j) * rowStride;
+            for (int32_t i = 0; i < request.mnWidth; ++i, pixel += pixelStride) {
+                Texel texel;
+                if (!Format::packExactly(pixel, &texel)) return false;
+                mGrid.set(x0 + i, y0 + j, texel);
+            }
+        }
+        return true;
+    }
+
+    float4 get(int32_t x, int32_t y) const override {
+        return Format::expand(Format::blendable(mGrid.get(x, y)));
     }
 
     void set(int32_t x, int32_t y, const float4& value) override {

@@ -105,8 +105,8 @@ TEST(TransformedTriMesh, FacesBringTheirOwnFlagsAndShaders) {
     ASSERT_EQ(light->mEmitters.size(), 2u);
     EXPECT_EQ(light->mEmitters[0].mnFace, 1u);
     EXPECT_EQ(light->mEmitters[1].mpShader, glowing.get());
-    EXPECT_EQ(elements[0].mnMeshLightIndex, -1);
-    EXPECT_EQ(elements[1].mnMeshLightIndex, 1);
+    EXPECT_EQ(placed->getMeshLightIndex(elements[0].mIndex), -1);
+    EXPECT_EQ(placed->getMeshLightIndex(elements[1].mIndex), 1);
 
     // One question clears the change of every shader.
     dark->setEmissive(true);

@@ -51,8 +51,8 @@ TEST(VertexRecords, PositionsAndDirectionsMoveToTheWorld) {
         SCOPED_TRACE(c.name);
         VertexRecords records;
         ASSERT_TRUE(records.build(*mesh, c.matrix));
-        ExpectNear(records.getVertex(0)[0], c.position);
-        ExpectNear(records.getVertex(0)[1], c.normal);
+        ExpectNear(*records.getVertex(0), c.position);
+        ExpectNear(records.get(1, 0), c.normal);
     }
 }
 
@@ -77,17 +77,17 @@ TEST(VertexRecords, StreamsAreReadAsDescribed) {
                 expected[i] = type == FLOAT ? floats[i] : bytes[i] / 255.0f;
             VertexRecords records;
             ASSERT_TRUE(records.build(*mesh, Matrix4::identity()));
-            EXPECT_EQ(records.getSlot(8), 1);
-            EXPECT_EQ(records.getSlot(1), -1);
-            ExpectNear(records.getVertex(0)[1], expected);
+            EXPECT_TRUE(records.has(8));
+            EXPECT_FALSE(records.has(1));
+            ExpectNear(records.get(8, 0), expected);
             expected.w = 1;
-            ExpectNear(records.getVertex(0)[0], expected);
+            ExpectNear(*records.getVertex(0), expected);
         }
     }
 }
 
 TEST(VertexRecords, ClientArraysMayBeInterleavedAndBackwards) {
-    constexpr int kCount = 1000; // more than are converted at a time
+    constexpr int kCount = 10000; // more than one thread converts
     struct Vertex {
         float position[3], texCoord[2];
         uint8_t color[3];
@@ -104,10 +104,9 @@ TEST(VertexRecords, ClientArraysMayBeInterleavedAndBackwards) {
     VertexRecords records;
     ASSERT_TRUE(records.build(*mesh, Matrix4::identity()));
     for (int i = 0; i < kCount; ++i) {
-        const float4* vertex = records.getVertex(i);
-        ExpectNear(vertex[0], {float(i), 1, 2, 1});
-        ExpectNear(vertex[1], {1, 0, i % 256 / 255.0f, 1});
-        ExpectNear(vertex[2], {float(i - kCount + 1), 0.5f, 0, 1});
+        ExpectNear(*records.getVertex(i), {float(i), 1, 2, 1});
+        ExpectNear(records.get(4, i), {1, 0, i % 256 / 255.0f, 1});
+        ExpectNear(records.get(6, i), {float(i - kCount + 1), 0.5f, 0, 1});
     }
 }
 

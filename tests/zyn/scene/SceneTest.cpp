@@ -30,6 +30,46 @@ protected:
     const Ref<PlainShader> mpShader = new PlainShader;
 };
 
+// Most things stay where they are, and keep their part of the tree. Rays meet the same as in a
+// scene that was just made.
+TEST_F(SceneTest, FollowsThingsThatMoveComeAndGo) {
+    constexpr int kThings = 40;
+    const Ref<OwnedMesh> square = MakeSquare(16);
+    std::vector<Ref<GeometryInst>> things;
+    std::vector<Ref<PlainShader>> shaders;
+    const auto add = [&](float x) {
+        shaders.push_back(new PlainShader);
+        things.push_back(Place(square, Ref<IShader>(shaders.back())));
+        things.back()->setTransformer(MoveBy(x, 0, 0));
+        mpRoot->addChild(things.back());
+    };
+    for (int i = 0; i < kThings; ++i)
+        add(2.0f * i);
+    mpScene->setRoot(mpRoot);
+    EXPECT_EQ(lookDownAt(0.3f, 0.3f), shaders[0].get());
+
+    things[0]->setTransformer(MoveBy(0, 5, 0));
+    EXPECT_EQ(lookDownAt(0.3f, 0.3f), nullptr);
+    EXPECT_EQ(lookDownAt(0.3f, 5.3f), shaders[0].get());
+    EXPECT_EQ(lookDownAt(2.3f, 0.3f), shaders[1].get());
+    things[1]->setTransformer(MoveBy(2, 5, 0));
+    EXPECT_EQ(lookDownAt(2.3f, 0.3f), nullptr);
+    EXPECT_EQ(lookDownAt(0.3f, 5.3f), shaders[0].get());
+    EXPECT_EQ(lookDownAt(2.3f, 5.3f), shaders[1].get());
+
+    add(-4);
+    EXPECT_EQ(lookDownAt(-3.7f, 0.3f), shaders[kThings].get());
+    mpRoot->removeChild(things[0]);
+    mpRoot->removeChild(things[7]);
+    EXPECT_EQ(lookDownAt(0.3f, 5.3f), nullptr);
+    EXPECT_EQ(lookDownAt(14.3f, 0.3f), nullptr);
+
+    for (int i = 10; i < 30; ++i) // too many for a tree of their own
+        things[i]->setTransformer(MoveBy(2.0f * i, 9, 0));
+    for (int i = 8; i < kThings; ++i)
+        EXPECT_EQ(lookDownAt(2 * i + 0.3f, i >= 10 && i < 30 ? 9.3f : 0.3f), shaders[i].get()) << i;
+}
+
 TEST_F(SceneTest, StartsEmptyUnderGreyBackgrounds) {
     EXPECT_FALSE(mpScene->getCamera());
     EXPECT_FALSE(mpScene->getRoot());

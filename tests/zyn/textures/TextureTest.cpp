@@ -129,6 +129,80 @@ TEST_F(Textures, CoarseTexelsAreTheAverageOfTheirFour) {
     }
 }
 
+// Stripes of 4 texels in a size whose levels are odd: seen small, they are an even grey.
+TEST_F(Textures, FinePatternsFadeToTheirMean) {
+    const Ref<TestImage<float>> stripes(
+        new TestImage<float>(1500, 8, [](int32_t x, int32_t) { return x / 4 % 2 ? 1.0f : 0.0f; }));
+    const Ref<Texture2D> texture = CreateTexture(*mpContext, "Texture2D1f", stripes);
+    for (int32_t level = 4; level < 8; ++level)
+        for (int32_t i = 1; i < 40; ++i) {
+            const float grey = texture->fetchTexel({i / 40.0f, 0.5f}, level).x;
+            EXPECT_NEAR(grey, 0.5f, level == 4 ? 0.16f : 0.08f) << level << ", " << i;
+        }
+}
+
+// Where bytes can stand for the client's floats, they take a quarter of the memory.
+TEST_F(Textures, FloatsThatAreBytesAreKeptAsSuch) {
+    const auto bytesFor = [&](float brightest) {
+        constexpr int32_t kSize = 1000;
+        const Ref<TestImage<float4>> image(
+            new TestImage<float4>(kSize, kSize, [=](int32_t x, int32_t y) {
+                const bool isLast = x == kSize / 2 && y == kSize / 2;
+                return float4(x % 256 / 255.0f, y % 256 / 255.0f, isLast ? brightest : 0, 1);
+            }));
+        const Ref<Texture2D> texture = CreateTexture(*mpContext, "Texture2D4f", image);
+        for (int32_t y = 3; y < kSize; y += 41)
+            for (int32_t x = 3; x < kSize; x += 41)
+                ExpectColor(texelAt(*texture, x, y), image->at(x, y));
+        EXPECT_NEAR(texelAt(*texture, kSize / 2, kSize / 2).z, brightest, 1e-3f);
+        uint64_t bytes = 0;
+        for (const auto& [block, size] : mAllocator.mBlocks)
+            bytes += size;
+        mpContext->flushTextureCache();
+        return bytes;
+    };
+    EXPECT_LT(bytesFor(1), 6'000'000u);
+    EXPECT_GT(bytesFor(7.5f), 16'000'000u) << "one texel is brighter than white";
+}
+
+// A client that makes coarser levels by itself: each is twice as bright as the finer one.
+class ShrinkingClient final : public ITexture2D::ICallback {
+public:
+    bool loadRegion(const TextureRequest& request, ITexture2D::ICallbackHandler* handler,
+                    bool) override {
+        mnLevels |= 1 << request.mnLevel;
+        ++mnRequests;
+        if (request.mnLevel == mnMissing) return false;
+        std::vector<float> pixels(size_t(request.mnWidth) * request.mnHeight);
+        for (size_t i = 0; i < pixels.size(); ++i)
+            pixels[i] = float(1 << request.mnLevel) + float(i % request.mnWidth) / 1000;
+        handler->setPixels(4, 4 * request.mnWidth, pixels.data());
+        return false;
+    }
+    bool makesLevel(int32_t width, int32_t height) const override {
+        return width * height <= 300 * 300;
+    }
+
+    int mnLevels = 0, mnRequests = 0, mnMissing = -1;
+};
+
+TEST_F(Textures, LevelsComeFromTheClientIfItMakesThem) {
+    const Ref<ShrinkingClient> client(new ShrinkingClient);
+    const Ref<Texture2D> texture(mpContext->createTexture("Texture2D1f"));
+    texture->setSize(1200, 1200);
+    texture->setCallback(client);
+    for (const float u : {0.001f, 0.2f, 0.9f}) // over two tiles
+        EXPECT_NEAR(texture->fetchTexel({u, u}, 2, WRAP_UV, FILTER_NEAREST).x,
+                    4 + std::floor(u * 300) / 1000, 1e-5f);
+    EXPECT_EQ(client->mnLevels, 1 << 2) << "no finer one was needed";
+    EXPECT_EQ(client->mnRequests, 1);
+
+    client->mnMissing = 3;
+    EXPECT_NEAR(texture->fetchTexel({0.5f, 0.5f}, 3).x, 4.15f, 0.01f) << "made from the finer one";
+    EXPECT_NEAR(texture->fetchTexel({0.5f, 0.5f}, 1).x, 1.3f, 0.3f) << "too large for the client";
+    EXPECT_EQ(client->mnLevels, 1 | 1 << 2 | 1 << 3);
+}
+
 TEST_F(Textures, AFlatColorStaysTheSameAtAllLevels) {
     for (const int value : {1, 77, 200, 254, 255}) {
         const Ref<TestImage<uint8_t>> image(new TestImage<uint8_t>(

@@ -6,8 +6,8 @@
 
 namespace ZYN {
 
-// A rectangle of a mip level, in texels. The library only requests level 0, and at most 256 x 256
-// texels at a time.
+// A rectangle of a mip level, in texels: at most 256 x 256 of level 0 at a time, or a coarser level
+// as a whole, if the client makes such.
 struct TextureRequest {
     int32_t mnX;
     int32_t mnY;
@@ -42,6 +42,10 @@ public:
         // result.
         virtual bool loadRegion(const TextureRequest& request, ICallbackHandler* handler,
                                 bool flag) = 0;
+
+        // Whether the client shrinks its image to that size by itself. It may still deliver
+        // nothing when it is asked to; the texels are computed from finer ones then.
+        virtual bool makesLevel(int32_t /*width*/, int32_t /*height*/) const { return false; }
     };
 
     virtual int32_t getWidth() const = 0; // of level 0

@@ -16,7 +16,7 @@ struct StreamDesc {
 
     bool isValid() const { return mpData != nullptr; }
 
-    // A stride of 0 means that there are no gaps.
+    // A stride of 0 means that there are no gaps, the least number that one element stands for all.
     void set(uint32_t components, DATA_TYPE type, const void* data, int16_t stride);
 
     const void* at(int64_t element) const {

@@ -82,6 +82,20 @@ public:
     }
     IRect2D clipToRegionA(const IRect2D& rect) const { return mRegionA.intersect(rect); }
 
+    // Which of a packet's rays belong to pixels that are rendered, one bit each.
+    uint32_t getWantedRays(int32_t x, int32_t y) const {
+        if (mnPixelPattern == kAllPixels) return 15;
+        const int32_t step = hasOnePixelPackets() ? 0 : 1;
+        const auto isWanted = [&](int ray) -> uint32_t {
+            const int32_t column = (x + ray % 2 * step) & 7, row = (y + ray / 2 * step) & 7;
+            return mnPixelPattern >> (8 * row + column) & 1;
+        };
+        return isWanted(0) | isWanted(1) << 1 | isWanted(2) << 2 | isWanted(3) << 3;
+    }
+
+    static constexpr uint64_t kAllPixels = ~uint64_t(0);
+    uint64_t mnPixelPattern = kAllPixels; // set by the film
+
     // Set by the film. The pass is blended in with the weight 1 / (pass + 1).
     uint32_t mnBlendIteration = 0;
     float mfBlendWeight = 1;

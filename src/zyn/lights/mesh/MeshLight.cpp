@@ -119,10 +119,12 @@ bool MeshLight::traceGatherRay(const ShadingPoint& point, const float4& directio
     out->mSample = {direction, ray.mfTMax * kBeforeTriangle, ray.mShaded.mColor * mfIntensity};
     if (!mbUseVirtualLights) return true;
 
-    const auto* hit = dynamic_cast<const Triangle*>(ray.mpHit);
-    out->mpTriangle = hit ? mTree.findTriangle(hit->mnMeshLightIndex) : nullptr;
+    const PreShader* const hit = ray.mpHit ? ray.mpHit->mpPreShader : nullptr;
+    if (!hit || !hit->mpPlaced) return false;
+    const uint32_t face = ray.mpHit->mIndex;
+    out->mpTriangle = mTree.findTriangle(hit->mpPlaced->getMeshLightIndex(face));
     if (!out->mpTriangle) return false;
-    out->mfFraction = hit->mpMesh->getSolidAngle(hit->mIndex, point.mPosition) / (2 * kPi);
+    out->mfFraction = hit->mpPlaced->getSolidAngle(face, point.mPosition) / (2 * kPi);
     out->mfProbability = mGrid.getProbability(*out->mpTriangle, point.mPosition, point.mContext);
     return true;
 }

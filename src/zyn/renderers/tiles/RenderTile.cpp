@@ -45,8 +45,9 @@ public:
             if (mContext.mSettings.mbShowAdaptiveTiling) showFinished();
             return;
         }
+        const bool isWhole = mFilter.mnPixelPattern == FilmFilter::kAllPixels; // else no gradients
         mBlend = {mFilter.mbBlending, mFilter.mfBlendWeight,
-                  mCamera.viewCount() == 1 && mCamera.interleavedViewCount() == 1};
+                  isWhole && mCamera.viewCount() == 1 && mCamera.interleavedViewCount() == 1};
         stampTileStart(mContext.mpFramebuffer, mnTile);
         const bool finished = mCamera.viewCount() == 1 ? renderView() : renderBothEyes();
         if (finished) stampTileEnd(mContext.mpFramebuffer, mnTile);
@@ -121,6 +122,7 @@ private:
         packet->mnBlockY = y;
         packet->mnPass = mFilter.getPacketNumber();
         packet->mbOnePixel = mFilter.hasOnePixelPackets();
+        packet->mnWantedRays = mFilter.getWantedRays(x, y);
         // The position of the paths in the spectrum, from -1 to 1.
         packet->mSampleValues =
             mContext.mpIntegrator[3]->sample1DForPacket(*packet) * 2 - float4(1.0f);
@@ -132,7 +134,7 @@ private:
         const int32_t x = packet->mnBlockX, y = packet->mnBlockY;
         for (int h = 0; h < mCamera.interleavedViewCount(); ++h) {
             if (!mFilter.nextPacket(packet, x, y, h)) return false;
-            if (!mFilter.packetInView(x, y, h)) continue;
+            if (!packet->mnWantedRays || !mFilter.packetInView(x, y, h)) continue;
             setView(view, h, packet);
             mCamera.generateViewPacket(packet, mContext, view, h);
             traceAndShadePacket(mContext, packet);

@@ -1,0 +1,34 @@
+// The tree over a scene's triangles, kept up to date. Meshes that stay keep their part of it; those
+// that come or move get a small tree beside it, until they are too many.
+#pragma once
+
+#include <vector>
+
+#include "zyn/instances/RenderTree.h"
+#include "zyn/rayquery/RayQueryTree.h"
+
+namespace ZYN {
+
+class SceneTree {
+public:
+    // Null when there is none.
+    const RayQueryTree* get() const { return mTree.mpRoot ? &mTree : nullptr; }
+    void clear();
+
+    // Call it after the root's refresh(), before new meshes are made: it lets go those that are
+    // gone. Then no ray may be traced until update() has succeeded.
+    void dropMeshes(const RenderTree& root);
+
+    // False when there is no memory.
+    bool update(const Ref<RenderTree>& root);
+
+private:
+    using Meshes = std::vector<Ref<TransformedTriMesh>>;
+
+    bool putBeside(const Meshes& added);
+
+    RayQueryTree mTree;
+    Meshes mSettled; // in the tree's first build, ordered by their addresses
+};
+
+} // namespace ZYN
