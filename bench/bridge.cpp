@@ -107,7 +107,7 @@ public:
         camera->setTransformer(place);
         fScene->setRoot(group);
         fScene->setCamera(camera);
-        fRenderer->render(fScene, 0, 0, kWidth, kHeight, 0, 0, kWidth, kHeight);
+        fRenderer->render({.mpScene = fScene.get()});
     }
 
 private:

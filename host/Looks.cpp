@@ -55,7 +55,7 @@ void DrawBoxes(RenderRecord& record) {
     Settings(record).edge_style = k3DStyleBoundingBox;
 }
 
-// The half before the plane is gone, and its outline shows on what is left.
+// One side of the plane is gone, and its outline shows on what is left.
 void Cut(RenderRecord& record) {
     QelClipPlaneSettings& plane = record.renderState.clipPlane;
     plane.enabled = plane.drawPlane = plane.drawIntersection = 1;
@@ -67,12 +67,12 @@ void Cut(RenderRecord& record) {
     Settings(record).lineWidth = 3;
 }
 
-// The half before the plane is there in another style.
+// What is cut away is there in another style.
 void CutIntoStyles(RenderRecord& record) {
     Cut(record);
-    QelRenderSettings& before = record.renderState.contextRenderSettings;
-    before.render_edges = 1;
-    before.edgeColor = {0.1f, 0.12f, 0.2f};
+    QelRenderSettings& context = record.renderState.contextRenderSettings;
+    context.render_edges = 1;
+    context.edgeColor = {0.1f, 0.12f, 0.2f};
 }
 
 void MakeOfGlass(RenderRecord& record) {

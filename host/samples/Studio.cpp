@@ -215,8 +215,7 @@ std::vector<float> Studio::Photograph(int width, int height, int passes) {
     for (int pass = 0; pass < passes; pass++) {
         film->setBlending(pass > 0);
         film->setBlendIteration(pass);
-        if (renderer->render(fScene, 0, 0, width, height, 0, 0, width, height) !=
-            ZYN::RenderResult::Done)
+        if (renderer->render({.mpScene = fScene.get()}) != ZYN::RenderResult::Done)
             throw std::runtime_error("The ray tracer can't render the scene");
     }
     framebuffer->unpremultiplyAlpha();

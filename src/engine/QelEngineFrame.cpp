@@ -385,14 +385,13 @@ QelPicturePlace QelEngine::DrawViews(const QelBoundRecord& bound, const QelFrame
 QelPicturePlace QelEngine::DrawNamedView(const QelBoundRecord& bound, QelCameraView& cameraView,
                                          const QelGLCamera& camera) {
     const QelRenderSettings& settings = bound.state->currentRenderSettings;
-    QelGLView view;
-    view.count = CountViews(*bound.state);
-    const int number = settings.stereoViewIndex;
-    const bool exists = number >= 1 && number <= view.count;
-    if (!QEL_ASSERT(exists, "The render state names a view that doesn't exist"))
+    const auto number = QelViewNumber::FromHost(settings.stereoViewIndex, CountViews(*bound.state));
+    if (!QEL_ASSERT(number.Exists(), "The render state names a view that doesn't exist",
+                    settings.stereoViewIndex))
         return QelPicturePlace::kNowhere;
-    view.index = number - 1;
-    const QelGLCamera eye = QelMakeEyeCamera(camera, view.index, view.count, settings);
+    const QelGLCamera eye = QelMakeEyeCamera(camera, number, settings);
+    QelGLView view;
     view.camera = &eye;
+    view.number = number;
     return cameraView.Draw(view, bound.record->drawBuffer);
 }

@@ -22,7 +22,8 @@ public:
     virtual void ReadGPUMemoryBudget() = 0;
     virtual bool Init(QelErrorCode* error) = 0;
 
-    // After the scene changed, and on a new engine.
+    // Only says that the scene has changed; the next frame does the work. To be called on a new
+    // engine too.
     virtual void PrepareRenderer(QelErrorCode* error) = 0;
 
     // One frame or tile into the record's draw buffer. Opens and closes the render itself when it

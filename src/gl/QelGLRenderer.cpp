@@ -1,6 +1,7 @@
 #include "gl/QelGLRenderer.h"
 
 #include "gl/cache/QelGLCacher.h"
+#include "gl/context/QelGLDebugGroup.h"
 #include "gl/frame/QelStrokeMargin.h"
 #include "gl/materials/QelMaterialBinders.h"
 #include "gl/passes/shadows/QelDrawCatchers.h"
@@ -20,15 +21,23 @@ QelFaceFilter FilterFor(const QelPassInput& pass) {
 
 } // namespace
 
-void QelGLRenderer::DrawShadowMaps(const QelPassInput& pass) { fShadows.Update(pass); }
+void QelGLRenderer::DrawShadowMaps(const QelPassInput& pass) {
+    const QelGLDebugGroup group("Shadow maps");
+    fShadows.Update(pass);
+}
 
-void QelGLRenderer::DrawBackground(const QelPassInput& pass) { QelDrawBackground(pass, 1); }
+void QelGLRenderer::DrawBackground(const QelPassInput& pass) {
+    const QelGLDebugGroup group("Background");
+    QelDrawBackground(pass, 1);
+}
 
 void QelGLRenderer::DrawCut(const QelPassInput& pass) {
+    const QelGLDebugGroup group("Cross-section");
     QelDrawCut(pass.scene, pass.view, pass.target, fCutOutline);
 }
 
 void QelGLRenderer::DrawVolumes(const QelPassInput& pass) {
+    const QelGLDebugGroup group("Volumes");
     fVolume.Draw(pass.scene, pass.view, pass.target);
 }
 
@@ -36,6 +45,7 @@ void QelGLRenderer::DrawSide(const QelPassInput& pass, const QelSideLook& side) 
     if (side.faces) DrawFaces(pass, *side.faces);
     for (const auto& mode : {side.lines, side.points}) {
         if (!mode) continue;
+        const QelGLDebugGroup group(mode->primitive == QelPrimitive::kLines ? "Lines" : "Points");
         const QelStrokeMargin margin(*pass.view.camera,
                                      mode->size * pass.view.camera->GetScaleFactor());
         QelGLView view = pass.view;
@@ -46,25 +56,30 @@ void QelGLRenderer::DrawSide(const QelPassInput& pass, const QelSideLook& side) 
 }
 
 void QelGLRenderer::DrawFaces(const QelPassInput& pass, const QelRenderMode& mode) {
+    const QelGLDebugGroup group("Faces");
     const QelFaceFilter filter = FilterFor(pass);
     const QelMaterialShare share = QelGLSortedTransparencyHandler::ShareBefore(pass, mode);
     QelDrawScene(pass, mode, filter, *QelMakeMaterialBinder(pass, mode, share));
     DrawCatchers(pass, mode); // one sees the ground through glass
+    const QelGLDebugGroup seeThrough("See-through faces");
     fTransparency.Draw(pass, mode, filter);
 }
 
 void QelGLRenderer::DrawCatchers(const QelPassInput& pass, const QelRenderMode& mode) {
     if (!QelShowsCatchers(pass, mode)) return;
+    const QelGLDebugGroup group("Shadows and mirror image on the ground");
     const std::optional<QelMirrorImage> mirror = fMirror.Draw(pass, mode);
     QelDrawCatchers(pass, mode, mirror ? &*mirror : nullptr);
 }
 
 void QelGLRenderer::DrawThroughLens(const QelPassInput& pass,
                                     const QelGLDepthOfField::DrawScene& drawScene) {
+    const QelGLDebugGroup group("Depth of field");
     fDepthOfField.Draw(pass, drawScene);
 }
 
 void QelGLRenderer::DrawTextureSpace(const QelPassInput& pass, const QelSideLook& side) {
+    const QelGLDebugGroup group("Texture space");
     const uint64_t style = pass.scene.state->currentRenderSettings.face_style;
     if (style == k3DStyleFaceIDs || style == k3DStyleUnlitTexture) return fTextureSpace.Draw(pass);
     QelDrawUnrolled(pass, side);

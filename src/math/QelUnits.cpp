@@ -27,7 +27,7 @@ std::atomic<double> gFirstDensity = 0;
 double PixelDensity(const double* given) {
     if (QEL_ASSERT(given, "Pixels can only be converted with a density")) {
         const bool isValid =
-            QEL_ASSERT(*given >= kSmallestDensity, "The pixel density is too small");
+            QEL_ASSERT(*given >= kSmallestDensity, "The pixel density is too small", *given);
         return isValid ? *given : 1;
     }
     const double first = gFirstDensity;
@@ -35,7 +35,7 @@ double PixelDensity(const double* given) {
 }
 
 double MillimetresOf(int32_t unit, double pixelDensity) {
-    if (!QEL_ASSERT(unit >= 0 && unit < kQelUnitCount, "Unknown length unit")) return 1;
+    if (!QEL_ASSERT(unit >= 0 && unit < kQelUnitCount, "Unknown length unit", unit)) return 1;
     return unit == kQelUnitPixels ? 1 / pixelDensity : kMillimetres[unit];
 }
 

@@ -7,6 +7,7 @@
 #include "base/QelLog.h"
 #include "base/QelPaths.h"
 #include "gl/errors/QelGLDiagnostics.h"
+#include "math/shapes/QelRectangle.h"
 #include "records/QelTypes.h"
 #include "records/engine/QelMarkerFiles.h"
 
@@ -17,7 +18,7 @@ void QelLogNodePicture(const std::string& node, const QelRect& place) {
         "NODE RESULT: Just rendered the node named '%s', viewport rect LR: [%d %d] TB: "
         "[%d %d]\n",
         node.c_str(), place.left, place.right, place.top, place.bottom);
-    const int width = place.right - place.left, height = place.bottom - place.top;
+    const int width = WidthOf(place), height = HeightOf(place);
     if (width < 1 || height < 1) return;
 
     constexpr size_t kChannels = 4;

@@ -1,4 +1,4 @@
-// What kernels draw the pictures into that other kernels read.
+// The textures that kernels draw into and other kernels read.
 #pragma once
 
 #include "gl/context/objects/QelGLFramebuffer.h"

@@ -6,6 +6,7 @@
 
 #include "base/QelLog.h"
 #include "base/QelText.h"
+#include "gl/context/QelGLDebugGroup.h"
 #include "gl/context/QelGLGuards.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLExceptions.h"
@@ -220,6 +221,7 @@ void QelMultiPassRenderer::Run::RunKernel(const QelWorkNode& node, bool isResult
     const QelMultiPassKernel& kernel = renderer.fGraph.kernels[size_t(node.kernel)];
     QelXMLLogPrint("<<<<<<< EXECUTING KERNEL '%s' OF THE NODE '%s' >>>>>>>> \n",
                    kernel.name.c_str(), node.name.c_str());
+    const QelGLDebugGroup group(node.name.c_str());
     switch (kernel.type) {
         case QelMultiPassKernelType::kStandard:
             RunScene(node, isResult);

@@ -1,7 +1,7 @@
 // The square of the picture that a drawn style works on at a time.
 //
 // Programs of a style read beyond the pixel that they colour, to find outlines. So the square has a
-// border round the tile of which its pixels are finally taken.
+// border around the tile, and only the tile's pixels are kept.
 #pragma once
 
 #include "math/matrix/QelSSEMatrix.h"

@@ -1,6 +1,7 @@
 #include "multipass/QelMultiPassUniforms.h"
 
 #include "base/QelAssert.h"
+#include "math/shapes/QelRectangle.h"
 #include "multipass/QelMultiPassRenderer.h"
 
 namespace {
@@ -16,7 +17,7 @@ QelSSEMatrix InverseOf(const QelSSEMatrix& m, const char* complaint) {
 float4 Dimensions(const QelDrawBuffer& buffer, uint32_t postProcessing) {
     if (!buffer.pixels) return float4(1920, 1200, 0, 0);
     const QelRect& tile = buffer.tileRect;
-    return float4(float(tile.right - tile.left), float(tile.bottom - tile.top),
+    return float4(float(WidthOf(tile)), float(HeightOf(tile)),
                   postProcessing & kQelPostProcessInvertAlpha ? 1 : 0, 0);
 }
 

@@ -4,6 +4,7 @@ class QelCgShader;
 struct QelMultiPassFrame;
 struct QelMultiPassTile;
 
-// Sets those of the values that programs of a drawn style know by name, and that this one reads.
+// Sets the uniforms of a drawn style's program. Programs ask for these values by name, and need not
+// use all of them.
 void QelSetMultiPassUniforms(QelCgShader* program, const QelMultiPassFrame& frame,
                              const QelMultiPassTile& tile);

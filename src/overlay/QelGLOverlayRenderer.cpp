@@ -13,6 +13,7 @@
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "math/shapes/QelBoundingBox.h"
+#include "math/shapes/QelRectangle.h"
 #include "overlay/QelMaterialTint.h"
 #include "overlay/QelOverlayLights.h"
 #include "overlay/QelOverlaySelection.h"
@@ -160,8 +161,8 @@ void QelGLOverlayRenderer::RenderCrosshair(const QelOverlayState& overlay,
     QelOverlayProjectionState view = {};
     view.modelviewProjection = toClip;
     view.inverseModelviewProjection = *fromClip;
-    view.viewport[2] = viewport.right - viewport.left;
-    view.viewport[3] = viewport.bottom - viewport.top;
+    view.viewport[2] = WidthOf(viewport);
+    view.viewport[3] = HeightOf(viewport);
     view.overlayState = overlay;
     const ControlState state(false);
     glDisable(GL_DEPTH_TEST);

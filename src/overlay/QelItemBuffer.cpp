@@ -6,6 +6,7 @@
 #include "base/QelLog.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "math/float4.h"
+#include "math/shapes/QelRectangle.h"
 #include "overlay/controls/QelControlFrame.h"
 #include "records/QelDrawBuffer.h"
 
@@ -26,7 +27,7 @@ bool CanHold(const QelGLTexture2D& buffer, const QelDrawBuffer& itemBuffer) {
 // Dense rows of blue, green, red and alpha, the top one first, as they lie in the framebuffer.
 void ReadBack(const QelDrawBuffer& itemBuffer) {
     const QelRect& wanted = itemBuffer.allTileRect;
-    const int width = wanted.right - wanted.left, height = wanted.bottom - wanted.top;
+    const int width = WidthOf(wanted), height = HeightOf(wanted);
     QelLogPrint(">>>>> Pixel Readback - %d x %d \n", width, height);
     glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);

@@ -6,9 +6,10 @@
 #include <vector>
 
 #include "gl/context/QelGLGuards.h"
+#include "math/shapes/QelRectangle.h"
 
 void QelMirroredPart::Turn() const {
-    const int width = fPart.right - fPart.left, height = fPart.bottom - fPart.top;
+    const int width = WidthOf(fPart), height = HeightOf(fPart);
     if (width < 1 || height < 1) return;
     const QelGLAttributeGuard attributes(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT |
                                          GL_TEXTURE_BIT);

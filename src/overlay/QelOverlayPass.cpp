@@ -7,6 +7,7 @@
 #include "base/QelLog.h"
 #include "gl/context/QelGLContextManager.h"
 #include "gl/context/QelGLGuards.h"
+#include "math/shapes/QelRectangle.h"
 #include "overlay/QelGLOverlayRenderer.h"
 #include "overlay/QelItemBuffer.h"
 #include "overlay/QelMirroredPart.h"
@@ -46,7 +47,7 @@ void ForEachView(const RenderRecord& record, std::span<const QelOverlayView> vie
         const QelRect& place = view.viewport;
         std::optional<QelMirroredPart> mirrored;
         if (view.mirrored) mirrored.emplace(place);
-        const int width = place.right - place.left, height = place.bottom - place.top;
+        const int width = WidthOf(place), height = HeightOf(place);
         glViewport(place.left, place.top, width, height);
         glScissor(place.left, place.top, width, height); // wide lines reach over the border
         glEnable(GL_SCISSOR_TEST);

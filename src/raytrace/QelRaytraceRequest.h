@@ -1,4 +1,4 @@
-// What the engine asks of the ray tracer, and how it went.
+// What the engine asks the ray tracer to render, and the result.
 #pragma once
 
 #include <optional>
@@ -8,6 +8,7 @@
 #include "records/QelTypes.h"
 #include "records/engine/QelErrorCode.h"
 #include "records/previews/QelVolumeNoiseDisplay.h"
+#include "scene/frame/QelViewNumber.h"
 #include "scene/frame/QelViewShare.h"
 
 struct QelDisplayList;
@@ -29,12 +30,10 @@ struct QelRaytraceStrip {
 
 // Several views of the scene in one picture. Without stereo everything keeps its default.
 struct QelRaytraceViews {
-    bool allAtOnce = false; // the ray tracer's camera mixes the views
-    bool anaglyph = false;  // red and blue
-    int count = 1;          // of a lenticular picture
-    // The view's number from the left, when the caller puts `of` views together.
-    int number = 0;
-    int of = 1;
+    bool allAtOnce = false;    // the ray tracer's camera mixes the views
+    bool anaglyph = false;     // red and blue
+    int count = 1;             // of a lenticular picture
+    QelViewNumber number = {}; // when the caller puts several views together
     float eyeOffset = 0;
     float convergence = 0;
     std::span<const QelRaytraceStrip> sideBySide = {};

@@ -1,5 +1,5 @@
-// The engine's door to the ray tracer. It keeps the ray tracer's copy of the host's scene from one
-// render to the next and rebuilds what changed. All calls come from the host's thread.
+// The engine's interface to the ray tracer. It keeps the ray tracer's copy of the host's scene from
+// one render to the next and rebuilds what changed. All calls come from the host's thread.
 #pragma once
 
 #include <memory>

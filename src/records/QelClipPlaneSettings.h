@@ -11,7 +11,7 @@ struct QelClipPlaneSettings {
     float tiltB;         // degrees
     float planeOpacity;
     uint16_t alignment;       // 0, 1 or 2; also called alignmentMode
-    uint8_t enabled;          // the context render settings apply beyond the plane
+    uint8_t enabled;          // the context render settings hold on the negative side
     uint8_t flip;             // swaps the sides
     uint8_t drawPlane;        // also called showPlane
     uint8_t drawIntersection; // with the scene; also called showIntersection

@@ -84,8 +84,8 @@ struct QelMesh {
     float opacity;
     char meshID[37]; // compared over 36 characters
     uint8_t pad737[7];
-    // A mesh with the same faces whose texture coordinates are used as UV positions; not owned,
-    // also called uvSourceMesh.
+    // Nothing simple: the same faces with the new texture layout, while the host moves its textures
+    // from the old one; not owned, also called uvSourceMesh.
     QelMesh* simplifiedVersion;
     uint8_t host752[36];
     uint32_t host788;

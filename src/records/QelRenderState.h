@@ -34,7 +34,7 @@ struct QelRenderState {
     int32_t viewSerial;
     uint32_t blendStamp; // 0 in interpolated states
     QelClipPlaneSettings clipPlane;
-    QelRenderSettings contextRenderSettings; // beyond the clip plane, while it is enabled
+    QelRenderSettings contextRenderSettings; // on the negative side of the clip plane
     uint8_t host33352[512];
     QelRenderSettings currentRenderSettings; // of the frame
     uint8_t host66816[12];

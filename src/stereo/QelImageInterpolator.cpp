@@ -68,7 +68,7 @@ void QelImageInterpolator::SetHost(const QelRenderState* state) {
 QelImageInterpolator::Sequence* QelImageInterpolator::Load(std::span<const QelTextureKey> sources,
                                                            int level, int bits) {
     if (!fState || sources.size() < 2) return nullptr;
-    if (!QEL_ASSERT(level >= 0 && level < kLevels, "Bad LOD level!")) return nullptr;
+    if (!QEL_ASSERT(level >= 0 && level < kLevels, "Bad LOD level!", level)) return nullptr;
     if (bits != 8 && bits != 32) return nullptr;
     const auto known = fSequences.find({level, bits});
     if (known != fSequences.end() && AreSame(known->second.keys, sources)) return &known->second;

@@ -1,5 +1,5 @@
-// Makes pictures of a scene from between the places where the host has some: backgrounds for lens
-// sheets and other pictures of many views.
+// Makes in-between views of a scene from the pictures that the host has: backgrounds for lens
+// sheets and other pictures with many views.
 //
 // How the pixels move between two neighbouring pictures is estimated once; each position then costs
 // the warp only. Everything is kept until the host's pictures change.

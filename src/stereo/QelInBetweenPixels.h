@@ -1,4 +1,4 @@
-// Pictures of a scene from between the places where the host has some.
+// In-between views of a scene, made from the pictures that the host has.
 #pragma once
 
 #include <vector>

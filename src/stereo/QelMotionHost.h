@@ -1,4 +1,4 @@
-// What a motion estimate asks for by name: its settings, and the pictures that it works on.
+// The settings and pictures of a motion estimate, which asks for them by name.
 #pragma once
 
 #include <string>

@@ -1,4 +1,5 @@
-// Makes pictures from between two neighbouring views. How their pixels move is estimated once.
+// Makes in-between pictures of two neighbouring views. The motion of their pixels is estimated
+// once.
 #pragma once
 
 #include "stereo/QelMotionHost.h"

@@ -1,5 +1,5 @@
-// Pictures as others keep them: each colour by itself, a mask, or rows with spare bytes behind
-// them.
+// Converts pictures from and to other layouts: a plane for each colour, a mask, or rows with
+// padding.
 #pragma once
 
 #include "stereo/QelViewPictures.h"

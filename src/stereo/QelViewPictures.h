@@ -1,5 +1,5 @@
-// The pictures that the host has of a scene from several places, in the size and depth that
-// somebody needs them in.
+// The host's pictures of a scene from several viewpoints, in the size and bit depth that the caller
+// needs.
 #pragma once
 
 #include <memory>

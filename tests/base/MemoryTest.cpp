@@ -86,12 +86,15 @@ TEST_F(Memory, ErrorsAndAssertionsNameTheirPlaceInTheLog) {
     QEL_ASSERT(error == QEL_ERROR_NONE);
     QEL_ASSERT(error == 3);
     QEL_ASSERT(false, "at 100%");
+    QEL_ASSERT(line < 0, "The host's numbers", 4294967295u, -0.25f);
     const std::string at = "MemoryTest.cpp:";
     const std::string failed = " >>>>>ERROR!!! FAILED QEL_ASSERT: " + at;
     EXPECT_EQ(error, QEL_ERROR_MEMORY);
     EXPECT_EQ(log.Text(), " QEL_ERROR_MEMORY set at " + at + std::to_string(line) + "\n" + failed +
                               std::to_string(line + 1) + ": , [ error == QEL_ERROR_NONE ]\n" +
-                              failed + std::to_string(line + 3) + ": , [ false ]\n - at 100% -\n");
+                              failed + std::to_string(line + 3) + ": , [ false ]\n - at 100% -\n" +
+                              failed + std::to_string(line + 4) +
+                              ": , [ line < 0 ]\n - The host's numbers (4294967295, -0.25) -\n");
 }
 
 TEST_F(Memory, NarrowingASizeAssertsAndTruncates) {

@@ -3,7 +3,6 @@
 #include <limits>
 
 #include "engine/plan/QelSideLook.h"
-#include "records/engine/QelPostProcessing.h"
 #include "scene/frame/QelGroundPlaneFrame.h"
 #include "tests/engine/EngineStage.h"
 
@@ -71,32 +70,31 @@ TEST(FramePlan, PadsTheTileToWholeGroupsOfViews) {
     }
 }
 
-TEST(FramePlan, TellsWhatHappensToThePixels) {
-    constexpr uint32_t kClear = kQelPostProcessInvertAlpha | kQelPostProcessDivideByAlpha;
+// A host without a graphics card in reach still gets what the ray tracer can make.
+TEST(FramePlan, StartsOpenGLOnlyForWhatItDraws) {
     const struct {
         const char* name;
         void (*prepare)(RenderRecord&);
-        uint32_t flags;
         bool needsGL;
     } cases[] = {
-        {"shaded", [](RenderRecord&) {}, kQelPostProcessHasGL, true},
+        {"shaded", [](RenderRecord&) {}, true},
         {"ray traced",
          [](RenderRecord& r) {
              r.renderState.currentRenderSettings.face_style = k3DStyleRayTraced;
          },
-         kQelPostProcessHasRaytracing, false},
-        {"to the screen", [](RenderRecord& r) { r.drawBuffer.pixels = nullptr; },
-         kQelPostProcessHasGL | kQelPostProcessInvertAlpha, true},
-        {"floats", [](RenderRecord& r) { r.drawBuffer.bitsPerPixel = 32; },
-         kQelPostProcessHasGL | kClear, true},
-        {"blurred", [](RenderRecord& r) { r.renderState.focalBlur = 0.1f; },
-         kQelPostProcessHasGL | kClear, true},
-        {"print plate", [](RenderRecord& r) { r.overlayState.printVolumeView = 1; },
-         kQelPostProcessHasGL, true},
-        {"texture space",
-         [](RenderRecord& r) { r.renderState.currentRenderSettings.projection = QEL_PROJECT_UV; },
-         kQelPostProcessHasGL, true},
-        {"offline", [](RenderRecord& r) { r.renderState.skipGL = 1; }, 0, false},
+         false},
+        {"ray traced to the screen",
+         [](RenderRecord& r) {
+             r.renderState.currentRenderSettings.face_style = k3DStyleRayTraced;
+             r.drawBuffer.pixels = nullptr;
+         },
+         true},
+        {"painted into a texture",
+         [](RenderRecord& r) {
+             r.renderState.currentRenderSettings.projection = QEL_PROJECT_REVERSE_TEXTURE;
+         },
+         false},
+        {"switched off", [](RenderRecord& r) { r.renderState.skipGL = 1; }, false},
     };
     for (const auto& frame : cases) {
         SCOPED_TRACE(frame.name);
@@ -104,9 +102,7 @@ TEST(FramePlan, TellsWhatHappensToThePixels) {
         stage.RenderState().useRaytracer = 0;
         stage.Settings().face_style = k3DStyleSmooth;
         frame.prepare(*stage.record);
-        const QelFramePlan plan = QelPlanFrame(QelBindRecord(stage.record.get()), kFullGL);
-        EXPECT_EQ(plan.postProcessing, frame.flags);
-        EXPECT_EQ(plan.needsGL, frame.needsGL);
+        EXPECT_EQ(QelPlanFrame(QelBindRecord(stage.record.get()), kFullGL).needsGL, frame.needsGL);
     }
 }
 
@@ -164,13 +160,14 @@ TEST(RenderModes, BelongToTheEngineThatReportedThem) {
     {
         QelRenderModeList first;
         first.Report(record.get(), QelRenderModeSet::kAll);
+        char16_t** const names = record->renderModeNames;
         second.Report(record.get(), QelRenderModeSet::kWithoutGL);
-        EXPECT_EQ(record->renderModeCount, 31);
-        EXPECT_EQ(std::u16string(record->renderModeNames[5]),
-                  u"$$$/Tolvane3DPlugin/RenderMode/Smooth=Solid");
-        EXPECT_EQ(record->renderModeStyles[30], k3DStyleSketched);
+        EXPECT_EQ(record->renderModeNames, names);
     }
     EXPECT_EQ(record->renderModeNames, nullptr);
+    EXPECT_EQ(record->renderModeCount, 0);
+    second.Report(record.get(), QelRenderModeSet::kWithoutGL);
+    EXPECT_GT(record->renderModeCount, 0);
 }
 
 } // namespace

@@ -618,7 +618,7 @@ TEST(GLViews, KnowTheRenderAreaWithoutBeingTold) {
 TEST(GLViews, JoinTheSidesOfACutThatDifferentRenderersDraw) {
     ViewsStage plain;
     plain.Draw();
-    for (const bool nearIsTraced : {true, false})
+    for (const bool currentIsTraced : {true, false})
         for (const float side : {1.0f, -1.0f}) {
             ViewsStage stage;
             stage.Look({0, 0, 6 * side});
@@ -627,10 +627,10 @@ TEST(GLViews, JoinTheSidesOfACutThatDifferentRenderersDraw) {
             state.clipPlane.enabled = 1;
             state.clipPlane.drawPlane = state.clipPlane.drawIntersection = 0;
             state.contextRenderSettings = state.currentRenderSettings;
-            (nearIsTraced ? state.currentRenderSettings : state.contextRenderSettings).face_style =
-                k3DStyleRayTraced;
+            (currentIsTraced ? state.currentRenderSettings : state.contextRenderSettings)
+                .face_style = k3DStyleRayTraced;
             stage.Draw();
-            stage.Save("joined " + std::to_string(nearIsTraced) + std::to_string(side > 0) +
+            stage.Save("joined " + std::to_string(currentIsTraced) + std::to_string(side > 0) +
                        ".png");
             for (int x = 40; x < 57; x++) {
                 EXPECT_EQ(stage.At(x, 32).alpha, 255);

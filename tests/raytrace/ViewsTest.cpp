@@ -110,12 +110,11 @@ TEST_F(Views, HaveTheirOwnImageWhenTheyComeOneByOne) {
     });
     stage.state->backgroundImageCount = 2;
     stage.state->currentRenderSettings.viewSpreadPercent = 100;
-    for (const int number : {0, 1}) {
+    for (const int fromLeft : {0, 1}) {
         QelRaytraceRequest request = stage.Request();
-        request.views.number = number;
-        request.views.of = 2;
+        request.views.number = QelViewNumber::FromLeft(fromLeft, 2);
         ASSERT_EQ(tracer.DoRaytrace(request).status, QelRaytraceResult::Done);
-        EXPECT_EQ(stage.At(120, 5).red > 200, number == 0);
-        EXPECT_EQ(stage.At(120, 5).green > 200, number == 1);
+        EXPECT_EQ(stage.At(120, 5).red > 200, fromLeft == 0);
+        EXPECT_EQ(stage.At(120, 5).green > 200, fromLeft == 1);
     }
 }

@@ -33,12 +33,12 @@ void Set(QelRenderSettings* settings, const Side& side) {
     settings->renderVolume = side.volume;
 }
 
-State Draws(const Side& near, bool clipped = false, const Side& far = {}) {
+State Draws(const Side& positive, bool clipped = false, const Side& negative = {}) {
     State state = Fresh();
     state->clipPlane.enabled = clipped;
     state->clipPlane.drawPlane = 0;
-    Set(&state->currentRenderSettings, near);
-    Set(&state->contextRenderSettings, far);
+    Set(&state->currentRenderSettings, positive);
+    Set(&state->contextRenderSettings, negative);
     return state;
 }
 
@@ -46,9 +46,9 @@ TEST(RenderState, StyleQueries) {
     constexpr uint64_t kRT = k3DStyleRayTraced, kSmooth = k3DStyleSmooth;
     struct Case {
         const char* name;
-        Side near;
+        Side positive;
         bool clipped;
-        Side far;
+        Side negative;
         bool raytraced, smoothOrRaytraced, mix, onlyShaded, shaded, graph, graphOrDepth;
     };
     const Case cases[] = {
@@ -60,8 +60,8 @@ TEST(RenderState, StyleQueries) {
         {"material preview", {k3DRenderMaterialPreview}, false, {}, 1, 0, 0, 0, 0, 0, 0},
         {"depth", {k3DStyleDepth}, false, {}, 0, 0, 0, 1, 0, 0, 1},
         {"cartoon", {k3DStyleCartoon}, false, {}, 0, 0, 0, 0, 0, 1, 1},
-        {"sketch beyond the plane", {kSmooth}, true, {k3DStyleSketched}, 0, 1, 0, 0, 1, 1, 1},
-        {"sketch beyond a plane that is off",
+        {"sketch on the negative side", {kSmooth}, true, {k3DStyleSketched}, 0, 1, 0, 0, 1, 1, 1},
+        {"sketch on the side of a plane that is off",
          {kSmooth},
          false,
          {k3DStyleSketched},
@@ -77,7 +77,7 @@ TEST(RenderState, StyleQueries) {
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
-        const State state = Draws(c.near, c.clipped, c.far);
+        const State state = Draws(c.positive, c.clipped, c.negative);
         EXPECT_EQ(QelRenderStateIsRaytraced(*state), c.raytraced);
         EXPECT_EQ(QelRenderStateUsesSmoothOrRaytraced(*state), c.smoothOrRaytraced);
         EXPECT_EQ(QelRenderStateCheckRaytraceMix(*state).Both(), c.mix);
@@ -143,14 +143,14 @@ TEST(RenderState, ContextOverrideIsPutBack) {
     }
     EXPECT_EQ(std::memcmp(before.get(), both.get(), sizeof *before), 0);
 
-    // Faces beyond the plane only.
-    const State far = Draws({}, true, {k3DStyleDepth});
+    // Faces on the negative side only.
+    const State negative = Draws({}, true, {k3DStyleDepth});
     {
-        const QelContextSettingsOverride override(settings.get(), far.get());
-        EXPECT_TRUE(far->contextRenderSettings.render_faces && far->clipPlane.enabled);
+        const QelContextSettingsOverride override(settings.get(), negative.get());
+        EXPECT_TRUE(negative->contextRenderSettings.render_faces && negative->clipPlane.enabled);
         EXPECT_FALSE(settings->render_faces);
     }
-    EXPECT_EQ(far->contextRenderSettings.face_style, k3DStyleDepth);
+    EXPECT_EQ(negative->contextRenderSettings.face_style, k3DStyleDepth);
 }
 
 TEST(RenderState, FaceStylesComeBack) {

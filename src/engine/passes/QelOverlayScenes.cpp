@@ -7,6 +7,7 @@
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/context/QelGLGuards.h"
+#include "gl/frame/QelCutSides.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelFaceFilter.h"
 #include "gl/frame/QelGLCut.h"
@@ -17,7 +18,6 @@
 #include "records/QelDisplayList.h"
 #include "records/QelMesh.h"
 #include "scene/frame/QelBoundRecord.h"
-#include "scene/settings/QelCrossSection.h"
 
 namespace {
 
@@ -44,18 +44,12 @@ void ForEachMesh(const QelPassInput& pass, const Draw& draw) {
 // Calls `draw` for each side of the cross-section of which the picture shows anything.
 template <typename Draw>
 void ForEachSide(const QelGLFrame& frame, const QelGLCamera& camera, const Draw& draw) {
-    const QelRenderState& state = *frame.scene.state;
-    const std::optional<float4> section = QelGetCrossSectionPlane(state);
-    float4 plane(0.0f);
-    if (section) plane = QelTransformPlane(*section, camera.GetCameraTransform());
-    const auto drawSide = [&](const QelRenderSettings& settings, const float4& cut) {
-        if (section && !QelDrawsSurfaces(settings)) return;
+    for (const QelCutSide& side : QelGetCutSides(*frame.scene.state, camera)) {
+        if (side.cut && !QelDrawsSurfaces(*side.settings)) continue;
         QelGLView view = ViewThrough(camera);
-        if (section) view.cut = cut;
-        draw(frame.PassFor(view), settings);
-    };
-    drawSide(state.currentRenderSettings, plane);
-    if (section) drawSide(state.contextRenderSettings, -plane);
+        view.cut = side.cut;
+        draw(frame.PassFor(view), *side.settings);
+    }
 }
 
 void DrawBoxDepth(const QelPassInput& pass) {

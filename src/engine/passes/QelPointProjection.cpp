@@ -158,10 +158,10 @@ private:
     void AnswerFace(int32_t id, Entry entry) const {
         const auto place =
             QelDLFindFace(fBound.displayList ? fBound.displayList->rootNode : nullptr, id);
-        QEL_ASSERT(place, "No mesh has a face with this id");
+        QEL_ASSERT(place, "No mesh has a face with this id", id);
         if (!place) return;
         const bool indexOK = place->Face().numPoints >= 3;
-        QEL_ASSERT(indexOK, "The face has fewer than three corners");
+        QEL_ASSERT(indexOK, "The face has fewer than three corners", place->Face().numPoints);
         if (!indexOK) return;
 
         const QelSkinTransformer pose(place->mesh, place->node, 0);

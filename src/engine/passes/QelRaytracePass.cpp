@@ -52,9 +52,8 @@ std::vector<QelRaytraceStrip> MakeStrips(const QelGLCamera& camera,
                                          const QelLenticularSettings& lens) {
     std::vector<QelRaytraceStrip> strips;
     for (int view = 0; view < lens.viewCount; view++) {
-        const float fromLeft =
-            lens.viewCount > 1 ? 2.0f * view / static_cast<float>(lens.viewCount - 1) - 1 : 0;
-        const float position = lens.reversed ? -fromLeft : fromLeft;
+        const float inOrder = QelViewNumber::FromLeft(view, lens.viewCount).EyePosition();
+        const float position = lens.reversed ? -inOrder : inOrder;
         const QelGLCamera eye = camera.MakeOffsetViewCamera(position, settings);
         strips.push_back(
             {ToMatrix(eye.GetModelViewMatrix()), position, lens.mirrorsEvenViews && view % 2 == 0});
@@ -124,9 +123,8 @@ QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePla
 
     std::vector<QelRaytraceStrip> strips;
     const QelRenderSettings& current = bound.state->currentRenderSettings;
-    if (view.count > 1) { // one of several views, through a camera of its own
-        request.views.number = view.count - 1 - view.index;
-        request.views.of = view.count;
+    if (view.number.count > 1) { // one of several views, through a camera of its own
+        request.views.number = view.number;
         request.views.eyeOffset = GetSkew(camera);
         request.views.convergence = 1;
         request.views.share = view.share;

@@ -1,15 +1,15 @@
 #include "engine/pixels/QelMixViews.h"
-#include "math/shapes/QelRectangle.h"
 
 #include <algorithm>
 #include <cstring>
 
+#include "math/shapes/QelRectangle.h"
 #include "records/QelRenderStyle.h"
+#include "scene/frame/QelViewNumber.h"
 
 namespace {
 
 constexpr int kChannels = 4, kColors = 3, kAlpha = 3, kOpaque = 255;
-constexpr int kAlioscopyViews = 8;
 
 // Calls `take` with the bytes of each row in both, and its number in the render area: tiles of one
 // image have to fit together.

@@ -18,6 +18,7 @@
 #include "records/RenderRecord.h"
 #include "records/engine/QelErrorCode.h"
 #include "records/engine/QelPostProcessing.h"
+#include "scene/frame/QelViewNumber.h"
 #include "scene/settings/QelRenderStyles.h"
 
 namespace {
@@ -212,7 +213,6 @@ bool QelCanRender(const QelBoundRecord& bound, const QelGLReadiness& gl) {
 }
 
 int QelGetLenticularViewCount(const QelRenderState& state) {
-    constexpr int kAlioscopyViews = 8;
     constexpr float kFewest = 2, kMost = 1024; // as many as there are backgrounds
     const QelRenderSettings& settings = state.currentRenderSettings;
     if (settings.stereoType == k3DStereoAlioscopy) return kAlioscopyViews;

@@ -42,7 +42,8 @@ template <class Record>
 bool IsValid(const Record& record, std::span<const Value<Record>> values) {
     constexpr float kLargest = 1e20f;
     return std::ranges::all_of(values, [&](const Value<Record>& entry) {
-        return QEL_ASSERT(std::fabs(record.*entry.value) <= kLargest, entry.message);
+        return QEL_ASSERT(std::fabs(record.*entry.value) <= kLargest, entry.message,
+                          record.*entry.value);
     });
 }
 
@@ -63,5 +64,5 @@ void QelReportBadInput(const QelBoundRecord& bound) {
     QEL_ASSERT(IsValid(state.initialBoundingBox), "The object's initial box is invalid");
     const QelVector3& scales = placement.scales;
     QEL_ASSERT(std::isfinite(scales.x) && std::isfinite(scales.y) && std::isfinite(scales.z),
-               "The object's scales aren't finite");
+               "The object's scales aren't finite", scales.x, scales.y, scales.z);
 }

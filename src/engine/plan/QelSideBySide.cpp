@@ -3,10 +3,9 @@
 #include "math/shapes/QelRectangle.h"
 #include "scene/settings/QelRenderTiles.h"
 
-QelGLCamera QelMakeEyeCamera(const QelGLCamera& camera, int index, int count,
+QelGLCamera QelMakeEyeCamera(const QelGLCamera& camera, const QelViewNumber& view,
                              const QelRenderSettings& settings) {
-    const float fromRight = static_cast<float>(index) / static_cast<float>(count - 1);
-    return camera.MakeOffsetViewCamera(1 - 2 * fromRight, settings);
+    return camera.MakeOffsetViewCamera(view.EyePosition(), settings);
 }
 
 bool QelIsSideBySide(uint32_t stereoType) {
@@ -31,12 +30,13 @@ std::vector<QelSideView> QelMakeSideViews(const QelGLCamera& camera,
         .layerScale = float(width) / float(WidthOf(picture))};
     for (int place = 0; place < kCount; place++) {
         const bool crossed = settings.stereoType == k3DStereoSideBySideCrossEyed;
-        const int index = crossed ? place : kCount - 1 - place;
-        QelGLCamera eye = QelMakeEyeCamera(camera, index, kCount, settings);
+        const QelViewNumber number =
+            crossed ? QelViewNumber{place, kCount} : QelViewNumber::FromLeft(place, kCount);
+        QelGLCamera eye = QelMakeEyeCamera(camera, number, settings);
         strip.mirrored = settings.stereoType == k3DStereoSideBySideMirrorSplit && place % 2 == 0;
         const auto columns = eye.RestrictTileToViewStrip(place, strip);
         if (!columns || columns->viewEnd <= columns->viewBegin) continue;
-        views.push_back({eye, index, columns->tileBegin, columns->viewEnd - columns->viewBegin,
+        views.push_back({eye, number, columns->tileBegin, columns->viewEnd - columns->viewBegin,
                          strip.mirrored});
     }
     return views;

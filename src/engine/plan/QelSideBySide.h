@@ -5,16 +5,16 @@
 #include <vector>
 
 #include "gl/camera/QelGLCamera.h"
+#include "scene/frame/QelViewNumber.h"
 
 struct QelRenderSettings;
 
-// The camera of one of several views; the first is the rightmost.
-QelGLCamera QelMakeEyeCamera(const QelGLCamera& camera, int index, int count,
+QelGLCamera QelMakeEyeCamera(const QelGLCamera& camera, const QelViewNumber& view,
                              const QelRenderSettings& settings);
 
 struct QelSideView {
     QelGLCamera eye; // sees the view's part of the tile
-    int index;       // of the view; 0 is the rightmost eye
+    QelViewNumber number;
     int firstColumn; // of the tile, and how many it has there
     int columns;
     bool mirrored; // the view lies the other way round in the picture

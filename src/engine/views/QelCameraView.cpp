@@ -8,8 +8,6 @@
 #include "math/shapes/QelRectangle.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelPostProcessing.h"
-#include "scene/settings/QelCrossSection.h"
-#include "scene/settings/QelSettingsBlocks.h"
 
 namespace {
 
@@ -20,10 +18,6 @@ void LogVolume(const QelBoundRecord& bound) {
         QelLogPrint("ERROR:\nVolume Render Settings - 1\nMesh as volume flag - 0\n");
         QelLogPrint("\t\t==> Volume rendering impossible, bailing!\n");
     }
-}
-
-bool IsEyeOnPositiveSide(const QelGLCamera& camera, const float4& plane) {
-    return camera.IsOrthographic() ? plane.z > 0 : plane.w > 0;
 }
 
 } // namespace
@@ -62,10 +56,10 @@ bool QelCameraView::LiesOverPicture() const {
 }
 
 QelPicturePlace QelCameraView::DrawSides(const QelGLView& view, QelDrawBuffer& into) {
-    const std::vector<Side> sides = GetSides(*view.camera);
+    const std::vector<QelCutSide> sides = QelGetSurfaceSides(*fBound.state, *view.camera);
     const bool inFrame = DrawsInFrame(sides, into);
     QelPicturePlace place = QelPicturePlace::kNowhere;
-    for (const Side& side : sides) {
+    for (const QelCutSide& side : sides) {
         QelGLView sideView = view;
         sideView.cut = side.cut;
         // Of a picture that is all ray traced, or that is never joined with one of OpenGL.
@@ -109,46 +103,22 @@ void QelCameraView::DrawForNode(const QelGLView& view, QelRenderState& state) {
     frame.target.height = HeightOf(tile);
     // On the screen the finished picture is laid over what is there, by how much it covers.
     if (!fBound.record->drawBuffer.pixels) frame.target.keepsTransmittance = false;
-    const std::vector<Side> sides = GetSides(*view.camera);
+    const std::vector<QelCutSide> sides = QelGetSurfaceSides(*fBound.state, *view.camera);
     // A node without settings of its own inherits the drawn style, which would run the graph again.
     QelRenderSettings& current = state.currentRenderSettings;
     if (QelDrawnStylePass::GetGraphFile(current.face_style)) current.face_style = k3DStyleSmooth;
     if (current.face_style == k3DStyleSmooth) frame.renderer.DrawBackground(frame.PassFor(view));
-    for (const Side& side : sides) {
+    for (const QelCutSide& side : sides) {
         QelGLView sideView = view;
         sideView.cut = side.cut;
         QelRenderSettings look = current;
-        const bool isBeyondCut = side.settings == &fBound.state->contextRenderSettings;
-        if (isBeyondCut && !side.settings->render_faces) look.render_faces = 0;
+        const bool isNegative = side.settings == &fBound.state->contextRenderSettings;
+        if (isNegative && !side.settings->render_faces) look.render_faces = 0;
         if (current.unlitOverride) look.face_style = k3DStyleUnlitTexture;
         const QelSideLook passes =
             QelCollectSideLook(look, look.passParameter, false, state.renderQuality, fGL);
         frame.renderer.DrawSide(frame.PassFor(sideView), passes);
     }
-}
-
-std::vector<QelCameraView::Side> QelCameraView::GetSides(const QelGLCamera& camera) const {
-    const QelRenderState& state = *fBound.state;
-    const QelRenderSettings& current = state.currentRenderSettings;
-    const QelRenderSettings& context = state.contextRenderSettings;
-    const std::optional<float4> worldPlane = QelGetCrossSectionPlane(state);
-    if (!worldPlane) return {{&current, std::nullopt}};
-
-    // Two sides with the same look are one picture, unless something is to be seen between them.
-    const bool showsCut = state.clipPlane.drawPlane || state.clipPlane.drawIntersection;
-    const bool currentTraced = QelDrawsFacesIn(current, k3DStyleRayTraced);
-    const bool contextTraced = QelDrawsFacesIn(context, k3DStyleRayTraced);
-    if ((currentTraced && contextTraced) || (!showsCut && QelRenderSettingsEqual(current, context)))
-        return {{&current, std::nullopt}};
-
-    const float4 plane = QelTransformPlane(*worldPlane, camera.GetCameraTransform());
-    Side positive{&current, plane}, negative{&context, -plane};
-    // The host asks the ray tracer for its part only, and OpenGL for the rest.
-    if (state.useRaytracer) return {currentTraced ? positive : negative};
-    const bool seesPositive = IsEyeOnPositiveSide(camera, plane);
-    (seesPositive ? negative : positive).isFar = true;
-    if (seesPositive) return {negative, positive};
-    return {positive, negative};
 }
 
 QelPicturePlace QelCameraView::DrawOver(const QelGLView& view, const QelRenderSettings& settings,

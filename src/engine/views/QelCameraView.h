@@ -1,13 +1,13 @@
-// Draws the scene through one camera: the whole of it, or what lies beyond the cross-section and
-// then what lies before it.
+// Draws the scene through one camera: the whole of it, or one side of the cross-section after the
+// other.
 #pragma once
 
 #include <functional>
-#include <optional>
 #include <vector>
 
 #include "engine/passes/QelDrawnStylePass.h"
 #include "engine/passes/QelSidePass.h"
+#include "gl/frame/QelCutSides.h"
 
 // Made for one frame.
 class QelCameraView {
@@ -28,15 +28,6 @@ public:
     bool IsFinishedEarly() const { return fSidePass.IsFinishedEarly(); }
 
 private:
-    // What one block of settings shows.
-    struct Side {
-        const QelRenderSettings* settings;
-        std::optional<float4> cut; // in eye space
-        bool isFar = false;        // beyond the cut
-    };
-    // The farthest first.
-    std::vector<Side> GetSides(const QelGLCamera& camera) const;
-
     // Whether the host has a picture below this one that a background would hide.
     bool LiesOverPicture() const;
 
@@ -52,8 +43,8 @@ private:
     bool IsMixed() const;
 
     // The sides come together where OpenGL draws, or in memory when it draws none of them.
-    bool DrawsInFrame(const std::vector<Side>& sides, const QelDrawBuffer& into) const;
-    QelPicturePlace DrawInFrame(QelGLView view, const Side& side, const QelDrawBuffer& tile);
+    bool DrawsInFrame(const std::vector<QelCutSide>& sides, const QelDrawBuffer& into) const;
+    QelPicturePlace DrawInFrame(QelGLView view, const QelCutSide& side, const QelDrawBuffer& tile);
     QelPicturePlace DrawOver(const QelGLView& view, const QelRenderSettings& settings,
                              QelDrawBuffer& picture);
 

@@ -38,13 +38,14 @@ QelPicturePlace QelCameraView::DrawThroughLens(const QelGLView& view, const Draw
     return place;
 }
 
-bool QelCameraView::DrawsInFrame(const std::vector<Side>& sides, const QelDrawBuffer& into) const {
-    return fFrame && (!into.pixels || std::ranges::any_of(sides, [&](const Side& side) {
+bool QelCameraView::DrawsInFrame(const std::vector<QelCutSide>& sides,
+                                 const QelDrawBuffer& into) const {
+    return fFrame && (!into.pixels || std::ranges::any_of(sides, [&](const QelCutSide& side) {
                return fSidePass.UsesGL(*side.settings, into);
            }));
 }
 
-QelPicturePlace QelCameraView::DrawInFrame(QelGLView view, const Side& side,
+QelPicturePlace QelCameraView::DrawInFrame(QelGLView view, const QelCutSide& side,
                                            const QelDrawBuffer& tile) {
     const QelRenderSettings& settings = *side.settings;
     // The near side has a soft border, and the far one goes on below it.

@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr int kAlioscopyViews = 8;
-
 int CountViews(const QelFramePlan& plan, uint32_t stereoType) {
     if (stereoType == k3DStereoAlioscopy) return kAlioscopyViews;
     return stereoType == k3DStereoVerticalInterlaced && plan.lens ? plan.lens->viewCount : 2;
@@ -83,12 +81,12 @@ QelPicturePlace QelViewComposer::DrawMixed(const QelGLCamera& camera, QelDrawBuf
                 "Lenticular padding (Camera %d/%d): %d to the left, %d  (to the right, old width "
                 "%d, new padded width %d, columnTilingOffset %d\n",
                 index + 1, count, left, right, WidthOf(into.tileRect), WidthOf(tile), left % count);
-        QelGLCamera eye = QelMakeEyeCamera(camera, index, count, settings);
+        QelGLCamera eye = QelMakeEyeCamera(camera, {index, count}, settings);
         eye.SetTileRect(tile);
         QelGLView view;
         view.camera = &eye;
-        view.index = view.share.number = index;
-        view.count = view.share.count = count;
+        view.number = {index, count};
+        view.share = {index, count};
         // Where OpenGL takes part, it may spread pixels over their neighbours.
         if (!fFrame)
             view.share.pixels =
@@ -122,8 +120,7 @@ QelPicturePlace QelViewComposer::DrawSideBySide(const QelGLCamera& camera, QelDr
     for (const QelSideView& side : sides) {
         QelGLView view;
         view.camera = &side.eye;
-        view.index = side.index;
-        view.count = fPlan.lens->viewCount;
+        view.number = side.number;
         view.share = {int(&side - sides.data()), int(sides.size())};
         const Layer layer = DrawLayer(view);
         if (layer.place != QelPicturePlace::kMemory) return layer.place;
@@ -145,9 +142,9 @@ QelViewComposer::Layer QelViewComposer::DrawLayer(const QelGLView& view) {
     fPixels.assign(size_t(buffer.rowBytes) * size_t(height), 0);
     buffer.pixels = fPixels.data();
 
-    if (view.count == 2)
-        QelLogPrint(view.index ? ">> STEREO Rendering LEFT view %d x %d\n"
-                               : "\n>> STEREO Rendering RIGHT view %d x %d\n",
+    if (view.number.count == 2)
+        QelLogPrint(view.number.index ? ">> STEREO Rendering LEFT view %d x %d\n"
+                                      : "\n>> STEREO Rendering RIGHT view %d x %d\n",
                     width, height);
     if (fFrame) {
         fFrame->target.width = width;

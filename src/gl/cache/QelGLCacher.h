@@ -1,4 +1,4 @@
-// Everything that pictures need on the graphics card and that outlives them. A context must be
+// Everything on the graphics card that is kept from one picture to the next. A context must be
 // current for all of this, the destructor included.
 #pragma once
 

@@ -1,4 +1,5 @@
-// Backgrounds for views that the host has no picture of. What makes them stands above this folder.
+// Backgrounds for views that the host has no picture of. The folder that makes them is a higher
+// one, so this is only its interface.
 #pragma once
 
 #include <cstdint>

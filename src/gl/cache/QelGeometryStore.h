@@ -1,4 +1,4 @@
-// The meshes of the display list on the graphics card, and the edges that were found in them.
+// The GPU copies of the display list's meshes, and the edges that were found in them.
 #pragma once
 
 #include <array>

@@ -1,4 +1,4 @@
-// The lights that shine on the scene, with the shadow maps that they have.
+// The lights of the scene, and their shadow maps.
 #pragma once
 
 #include <span>

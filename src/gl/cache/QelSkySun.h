@@ -1,5 +1,5 @@
-// Surroundings light the scene from all sides, and no shadow map shows that. So the side that gives
-// the most stands for a very wide light, whose soft shadows take from what the surroundings give.
+// An environment lights the scene from all sides, which no shadow map can show. So its brightest
+// side counts as one very wide light, whose soft shadows darken the light of the environment.
 #pragma once
 
 #include "math/matrix/QelSSEMatrix.h"

@@ -8,6 +8,7 @@
 #include "gl/camera/QelGLCamera.h"
 #include "gl/frame/QelGLView.h"
 #include "gl/frame/QelSceneInput.h"
+#include "math/shapes/QelRectangle.h"
 #include "records/QelDisplayList.h"
 #include "records/QelRenderState.h"
 #include "scene/displaylist/QelDLMaterials.h"
@@ -33,18 +34,18 @@ QelDLNode* FindLightNode(const QelDisplayList& displayList) {
 
 // The position of the view's eye: 0 is the leftmost, 1 the rightmost.
 float PositionOf(const QelGLView& view, const QelRenderState& state) {
-    const QelRenderSettings& settings = state.currentRenderSettings;
-    const int asked = settings.stereoViewIndex; // the host puts the views together itself
-    if (asked > 0 && asked <= state.viewCount)
-        return QelRenderStateGetStereoViewPosition(state, state.viewCount - asked, state.viewCount);
-    return QelRenderStateGetStereoViewPosition(state, view.count - 1 - view.index, view.count);
+    // The host may put the views together itself, and ask for one of them.
+    const auto asked =
+        QelViewNumber::FromHost(state.currentRenderSettings.stereoViewIndex, state.viewCount);
+    const QelViewNumber shown = asked.Exists() ? asked : view.number;
+    return QelRenderStateGetStereoViewPosition(state, shown.PlaceFromLeft(), shown.count);
 }
 
 // How often a picture may be halved and still fill the document.
 int LevelFor(const QelImageSize& picture, const QelRect& document, bool isInteractive) {
     constexpr int kSmallest = 256, kLargest = 1024, kMostLevels = 11;
-    const float width = float(document.right - document.left);
-    const float height = float(document.bottom - document.top);
+    const float width = float(WidthOf(document));
+    const float height = float(HeightOf(document));
     if (width <= 0 || height <= 0) return 0;
     const float scale = isInteractive ? 0.25f : 1;
     const float ratio = (float(picture.height) / height + float(picture.width) / width) / 2 / scale;
@@ -111,7 +112,7 @@ std::optional<QelLight> QelSurroundings::Sun() const {
 void QelSurroundings::RefreshPictures(const QelSceneInput& scene, QelTextureStore& textures,
                                       const QelGLSupports& supports) {
     const int count = scene.state->backgroundImageCount;
-    QEL_ASSERT(count <= kMostPictures, "The render state has too many background images");
+    QEL_ASSERT(count <= kMostPictures, "The render state has too many background images", count);
     if (count > kMostPictures) return;
     fPictures.clear();
     QelTextureWish wish;

@@ -1,4 +1,4 @@
-// The host's images on the graphics card: one texture for each, whoever shows it.
+// The host's images on the graphics card. Everything that shows an image shares its texture.
 #pragma once
 
 #include <memory>

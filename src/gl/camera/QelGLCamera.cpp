@@ -71,7 +71,7 @@ void QelGLCamera::SetViewParameters(const QelDrawBuffer& drawBuffer, const QelRe
 }
 
 void QelGLCamera::SetBase3DLayerSize(const QelImageSize& size) {
-    QEL_ASSERT(size.width > 0 && size.height > 0, "The layer has no size");
+    QEL_ASSERT(size.width > 0 && size.height > 0, "The layer has no size", size.width, size.height);
     fLayerSize = size;
     UpdateMatrices();
 }

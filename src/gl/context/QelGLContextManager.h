@@ -1,5 +1,5 @@
-// Decides in which OpenGL context the engine draws, finds out whether the card can serve it, and
-// stands around every render:
+// Chooses the OpenGL context that the engine draws in, checks whether the graphics card is good
+// enough, and sets up and restores OpenGL's state around every render:
 //
 //     UpdateFromRenderRecord(record);        // for each record
 //     CheckContext(startShaders);            // once; throws when OpenGL can't be used

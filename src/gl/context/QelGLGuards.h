@@ -1,5 +1,5 @@
-// What a pass changes in OpenGL for a while. Each guard saves what it is told when it is made, and
-// puts it back when it goes, on every way out.
+// Scopes for OpenGL's state. Each guard saves a part of it when it is made, and restores that at
+// the end of the scope.
 #pragma once
 
 #include <array>

@@ -1,4 +1,4 @@
-// The engine's own OpenGL context, on a window that nobody sees.
+// The engine's own OpenGL context, on a hidden window.
 #pragma once
 
 #include <memory>

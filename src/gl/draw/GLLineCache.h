@@ -1,4 +1,4 @@
-// Coloured lines of a control. Points that a matrix carries along aren't divided by w.
+// Coloured lines of a control. Points that a matrix transforms aren't divided by w.
 #pragma once
 
 #include <optional>

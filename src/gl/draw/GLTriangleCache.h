@@ -1,4 +1,4 @@
-// Flat coloured triangles of a control. Points that a matrix carries along are divided by their w.
+// Flat coloured triangles of a control. Points that a matrix transforms are divided by w.
 #pragma once
 
 #include <span>

@@ -1,5 +1,5 @@
-// One array of vertex data on its way to fixed-function OpenGL: from the client's memory, or from a
-// buffer object that holds a copy. The data belongs to somebody else and is only looked at.
+// One array of vertex data for fixed-function OpenGL, which reads it from the client's memory or
+// from a copy in a buffer object. The array isn't owned.
 #pragma once
 
 #include <cstddef>

@@ -72,7 +72,7 @@ void QelGLVertexBuffer::BuildIndices(const QelMesh& mesh, const QelDLNode* node,
         const std::span triangles = ranges.TrianglesOf(f);
         if (triangles.empty()) continue;
         const int material = std::max(mesh.face[f].materialID, 0);
-        QEL_ASSERT(material < materialCount, "A face has a material that doesn't exist");
+        QEL_ASSERT(material < materialCount, "A face has a material that doesn't exist", material);
         if (material < materialCount && QelDLIsMeshFaceVisible(mesh, f, node)) {
             Piece* last = pieces.empty() ? nullptr : &pieces.back();
             if (last && last->material == material &&

@@ -1,4 +1,4 @@
-// What the OpenGL code reports about itself through the log. A context must be current.
+// Logs OpenGL's errors and state. A context must be current.
 #pragma once
 
 #include <source_location>

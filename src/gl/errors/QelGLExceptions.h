@@ -1,4 +1,4 @@
-// How the OpenGL code fails, and the checks that stand behind its calls. The engine catches both
+// The exceptions of the OpenGL code, and the checks that follow its calls. The engine catches both
 // exceptions and goes on without OpenGL or without the pass.
 #pragma once
 

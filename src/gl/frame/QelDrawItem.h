@@ -1,4 +1,4 @@
-// One use of a mesh in the display list, on its way to the screen.
+// One use of a mesh in the display list, as the passes draw it.
 #pragma once
 
 #include <cstdint>

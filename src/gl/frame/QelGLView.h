@@ -5,6 +5,7 @@
 
 #include "math/float4.h"
 #include "records/QelTypes.h"
+#include "scene/frame/QelViewNumber.h"
 #include "scene/frame/QelViewShare.h"
 
 class QelGLCamera;
@@ -22,8 +23,7 @@ struct QelGLView {
         cut;               // the cross-section in eye space: what lies on its negative side goes
     bool marksCut = false; // the ray tracer shows the plane and the outline, since OpenGL doesn't
     std::optional<QelGLMirror> mirror;
-    int index = 0; // of several views; 0 is the rightmost camera
-    int count = 1;
+    QelViewNumber number = {};
     QelViewShare share = {};                     // for the ray tracer
     const QelLenticularSettings* lens = nullptr; // null without a lens sheet
 };

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "math/shapes/QelRectangle.h"
+
 QelStrokeMargin::QelStrokeMargin(const QelGLCamera& camera, float strokeWidth)
     : fCamera(camera), fAttributes(GL_VIEWPORT_BIT | GL_SCISSOR_BIT) {
     const QelRect tile = camera.GetTileRect();
@@ -11,7 +13,7 @@ QelStrokeMargin::QelStrokeMargin(const QelGLCamera& camera, float strokeWidth)
     glGetIntegerv(GL_VIEWPORT, viewport);
     const auto [x, y, width, height] = viewport;
     // The screen may show the picture at another size, but no tiles.
-    if (width != tile.right - tile.left || height != tile.bottom - tile.top) return;
+    if (width != WidthOf(tile) || height != HeightOf(tile)) return;
 
     // OpenGL drops a dot with its middle, and cuts a line before it makes it wide.
     constexpr float kNarrowest = 1, kWidest = 256;

@@ -47,7 +47,7 @@ std::optional<QelMeshesInTile> QelFindMeshesInTile(const QelSceneInput& scene,
     for (const QelDLNode* node : QelDLWalk(scene.displayList->rootNode)) {
         const QelMesh* mesh = QelDLModelOf(*node);
         if (!mesh) continue;
-        const auto place = FindScreenRect(*mesh, document.bottom - document.top, room);
+        const auto place = FindScreenRect(*mesh, HeightOf(document), room);
         if (!place || Intersection(*place, buffer.tileRect)) meshes.push_back(mesh);
     }
     std::ranges::sort(meshes);

@@ -1,4 +1,5 @@
-// Things as a light sees them: how far away the solid ones are, or what the others let pass.
+// What a shadow map records: how far solid surfaces are from the light, or how much light
+// transparent ones let through.
 #pragma once
 
 #include "gl/frame/QelMaterialBinder.h"

@@ -1,4 +1,4 @@
-// Surfaces that are seen only by the shadows on them and by what they mirror.
+// Surfaces that show nothing but the shadows and reflections on them.
 #pragma once
 
 #include "gl/materials/QelSurfaceBinder.h"

@@ -1,4 +1,4 @@
-// How near a surface is, as brightness; or only in the depth buffer, without any colour.
+// Shows the distance of surfaces as brightness, or only writes it to the depth buffer.
 #pragma once
 
 #include "gl/materials/QelProgramBinder.h"

@@ -1,4 +1,4 @@
-// Everything in the colour of the mode: plain faces, lines and dots.
+// Draws plain faces, lines and dots in the one colour of the mode.
 #pragma once
 
 #include "gl/materials/QelProgramBinder.h"

@@ -1,4 +1,4 @@
-// Tinted glass, for the sides of boxes: one sees all six of them.
+// Tinted glass for the sides of boxes, so that all six are visible.
 #pragma once
 
 #include "gl/frame/QelGLCut.h"

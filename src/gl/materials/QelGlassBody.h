@@ -1,4 +1,4 @@
-// Which meshes bend the view when they are of glass.
+// Decides which meshes refract the view when they are made of glass.
 #pragma once
 
 struct QelMesh;

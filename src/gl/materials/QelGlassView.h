@@ -1,5 +1,5 @@
-// What one sees through glass. Glass bends the view, so its program looks up by itself what lies
-// behind it, in a copy of the frame, and replaces what is there.
+// The view through glass. Since glass refracts, its program doesn't blend with the frame: it looks
+// up what lies behind in a copy of the frame, and replaces the pixel.
 #pragma once
 
 #include <optional>

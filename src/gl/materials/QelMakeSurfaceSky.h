@@ -1,4 +1,4 @@
-// What a surface mirrors, and the light that it gets from all sides.
+// The environment of a surface: what it reflects, and the light that reaches it from all sides.
 #pragma once
 
 #include "gl/frame/QelPassInput.h"

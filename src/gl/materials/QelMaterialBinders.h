@@ -1,4 +1,4 @@
-// Which binder draws a style.
+// Chooses the binder for a style.
 #pragma once
 
 #include <memory>

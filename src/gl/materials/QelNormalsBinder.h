@@ -1,4 +1,4 @@
-// Which way a surface looks, as a colour: with the bumps of its material.
+// Shows normals as colours, including the bumps of the material.
 #pragma once
 
 #include "gl/materials/QelProgramBinder.h"

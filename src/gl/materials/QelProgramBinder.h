@@ -1,4 +1,4 @@
-// A look that one program gives to all materials alike.
+// Draws all materials with the same program.
 #pragma once
 
 #include "gl/frame/QelMaterialBinder.h"

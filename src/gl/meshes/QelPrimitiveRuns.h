@@ -1,4 +1,4 @@
-// Lines, dots or triangles of a mesh on their way to the screen, sorted by material.
+// Collects lines, dots or triangles of a mesh by material, and draws them.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// What lies before or behind the focus is soft, as through a lens.
+// Depth of field: blurs what is out of focus, as a lens does.
 #pragma once
 
 #include <functional>

@@ -1,4 +1,4 @@
-// The scene as the ground mirrors it.
+// Draws the scene's reflection in the ground.
 #pragma once
 
 #include <memory>

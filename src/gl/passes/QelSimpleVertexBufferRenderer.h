@@ -1,5 +1,5 @@
-// The plainest look at a scene: every visible mesh out of its vertex buffer, in the colour, program
-// and model-view matrix that are current. It needs neither materials nor lights.
+// Draws every visible mesh from its vertex buffer, with the current colour, program and model-view
+// matrix. It needs neither materials nor lights.
 #pragma once
 
 #include "records/engine/QelErrorCode.h"

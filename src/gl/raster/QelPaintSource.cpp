@@ -4,11 +4,13 @@
 #include <cmath>
 #include <limits>
 
+#include "math/shapes/QelRectangle.h"
+
 QelPaintSource::QelPaintSource(const QelDrawBuffer& image, const void* faceIDs, float faceIDScale)
     : fPixels(static_cast<const uint8_t*>(image.pixels)),
       fBytesPerPixel(image.bitsPerPixel / 8 * 4),
-      fWidth(image.tileRect.right - image.tileRect.left),
-      fHeight(image.tileRect.bottom - image.tileRect.top),
+      fWidth(WidthOf(image.tileRect)),
+      fHeight(HeightOf(image.tileRect)),
       fFaceIDs(static_cast<const uint32_t*>(faceIDs)),
       fScale(std::isfinite(faceIDScale) && faceIDScale > 0 ? faceIDScale : 1) {
     fFaceIDWidth = std::llround(double(fWidth) * fScale);

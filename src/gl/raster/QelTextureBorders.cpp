@@ -3,6 +3,8 @@
 #include <cstring>
 #include <optional>
 
+#include "math/shapes/QelRectangle.h"
+
 namespace {
 
 class Texture {
@@ -10,8 +12,8 @@ public:
     Texture(const QelDrawBuffer& buffer, std::vector<uint8_t>& covered)
         : fPixels(buffer.pixels),
           fPixelBytes(size_t(buffer.bitsPerPixel / 8 * 4)),
-          fWidth(buffer.tileRect.right - buffer.tileRect.left),
-          fHeight(buffer.tileRect.bottom - buffer.tileRect.top),
+          fWidth(WidthOf(buffer.tileRect)),
+          fHeight(HeightOf(buffer.tileRect)),
           fIsWhole(fWidth == buffer.sceneSize.width && fHeight == buffer.sceneSize.height),
           fCovered(covered) {}
 

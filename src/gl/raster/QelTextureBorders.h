@@ -1,5 +1,5 @@
-// Lets what is drawn into a texture run over the borders of its faces, so that no gap shows on the
-// model where the texture is read between its pixels.
+// Bleeds what is drawn into a texture over the borders of its faces, so that the model shows no
+// gaps when the texture is filtered.
 #pragma once
 
 #include <cstdint>

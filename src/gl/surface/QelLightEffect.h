@@ -1,4 +1,4 @@
-// How much a light matters, for when there is no room for all.
+// How much a light matters, to choose the strongest when there are too many.
 #pragma once
 
 #include "records/QelBoundingBox9.h"

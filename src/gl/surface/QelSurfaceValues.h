@@ -1,4 +1,4 @@
-// What a surface program is told, as plain values.
+// The inputs of a surface program, as plain values.
 #pragma once
 
 #include <array>

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "base/QelAssert.h"
+#include "math/shapes/QelRectangle.h"
 #include "scene/textures/QelTextureRequests.h"
 
 namespace {
@@ -53,8 +54,8 @@ std::optional<QelHostImage> QelReadHostImage(const QelDrawBuffer& buffer) {
     if (!isInside || buffer.bitsPerPixel != 8 || !buffer.pixels) return std::nullopt;
 
     QelHostImage image;
-    image.width = part.right - part.left;
-    image.height = part.bottom - part.top;
+    image.width = WidthOf(part);
+    image.height = HeightOf(part);
     image.x = part.left;
     image.y = whole.height - part.bottom;
     image.wholeSize = whole;

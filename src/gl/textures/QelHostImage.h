@@ -1,5 +1,5 @@
-// Pixels that the host delivered, checked and in the form that the graphics card takes: rows from
-// the bottom up, and of each pixel blue, green, red and alpha as bytes.
+// Pixels from the host, checked and converted for the graphics card: rows from the bottom up, and
+// for each pixel a byte of blue, green, red and alpha.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
-// An environment, more and more blurred: what rough surfaces mirror. The levels are the slices of a
-// 3D texture of 16.
+// An environment at growing levels of blur, which rough surfaces reflect. The levels are the 16
+// slices of a 3D texture.
 #pragma once
 
 #include <cstdint>

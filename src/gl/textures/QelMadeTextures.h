@@ -1,4 +1,4 @@
-// Textures that no host delivers, each made when it is first needed.
+// Textures that the engine makes itself, each when it is first needed.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// Images on their way into textures of their own. The binding of the active unit stays as it was.
+// Uploads images into new textures. The texture that is bound stays bound.
 #pragma once
 
 #include <cstdint>

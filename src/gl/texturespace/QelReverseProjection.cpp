@@ -14,6 +14,7 @@
 #include "gl/raster/QelSimpleRasterizer.h"
 #include "gl/raster/QelTextureBorders.h"
 #include "gl/texturespace/QelPaintedMesh.h"
+#include "math/shapes/QelRectangle.h"
 #include "records/QelDisplayList.h"
 #include "records/QelRenderState.h"
 
@@ -56,8 +57,7 @@ public:
           fRasterizer(texture),
           fStroke(OpenStroke(*scene.state)),
           fPixelBytes(size_t(fRasterizer.BytesPerPixel())),
-          fCovered(size_t(texture.tileRect.bottom - texture.tileRect.top) *
-                   size_t(texture.tileRect.right - texture.tileRect.left)) {}
+          fCovered(size_t(HeightOf(texture.tileRect)) * size_t(WidthOf(texture.tileRect))) {}
 
     void Fill(const QelPaintedMesh& mesh, int face);
 
@@ -113,7 +113,7 @@ void Painter::Fill(const QelPaintedMesh& mesh, int index) {
 
 void Painter::RunOverBorders() {
     if (fFirstPainted > fLastPainted) return;
-    const size_t width = size_t(fTexture.tileRect.right - fTexture.tileRect.left);
+    const size_t width = size_t(WidthOf(fTexture.tileRect));
     QelRunOverBorders(fTexture, std::move(fCovered), int(fFirstPainted / width),
                       int(fLastPainted / width));
 }

@@ -10,6 +10,7 @@
 #include "gl/textures/QelHostImage.h"
 #include "gl/texturespace/QelUVFaces.h"
 #include "gl/texturespace/QelUVMap.h"
+#include "math/shapes/QelRectangle.h"
 #include "records/QelMaterial.h"
 #include "records/QelRenderState.h"
 #include "scene/material/QelTextureKeys.h"
@@ -19,10 +20,9 @@ namespace {
 
 // The map goes on a little beyond its faces, and is `empty` where there are none.
 void Finish(const QelDrawBuffer& map, uint32_t empty) {
-    const int height = map.tileRect.bottom - map.tileRect.top;
+    const int height = HeightOf(map.tileRect);
     auto* const pixels = reinterpret_cast<uint32_t*>(map.pixels);
-    const std::span<uint32_t> all(pixels,
-                                  size_t(height) * size_t(map.tileRect.right - map.tileRect.left));
+    const std::span<uint32_t> all(pixels, size_t(height) * size_t(WidthOf(map.tileRect)));
     std::vector<uint8_t> covered(all.size());
     std::ranges::transform(all, covered.begin(), [](uint32_t pixel) { return pixel != 0; });
     QelRunOverBorders(map, std::move(covered), 0, height - 1);

@@ -1,5 +1,5 @@
 // The programs that fill faces which are moved to new texture coordinates. What they compute is
-// told in gl/raster/QelUVFragments.h, which does the same without OpenGL.
+// explained in gl/raster/QelUVFragments.h, which does the same without OpenGL.
 #pragma once
 
 #include <cstdint>

@@ -39,8 +39,8 @@ void ClampIntoUnitSquare(QelMesh* mesh, const QelMeshFace& face) {
     for (int corner = 0; face.textures && mesh->texture && corner < face.numPoints; ++corner) {
         if (face.textures[corner] >= uint32_t(mesh->textures)) continue;
         QelVector2& uv = mesh->texture[face.textures[corner]];
-        QEL_ASSERT(isNearUnit(uv.x), "A texture coordinate u is outside the unit square");
-        QEL_ASSERT(isNearUnit(uv.y), "A texture coordinate v is outside the unit square");
+        QEL_ASSERT(isNearUnit(uv.x), "A texture coordinate u is outside the unit square", uv.x);
+        QEL_ASSERT(isNearUnit(uv.y), "A texture coordinate v is outside the unit square", uv.y);
         uv = {std::clamp(uv.x, 0.0f, 1.0f), std::clamp(uv.y, 0.0f, 1.0f)};
     }
 }

@@ -1,4 +1,4 @@
-// What everything that is drawn into texture space with OpenGL needs around it.
+// Sets up OpenGL for drawing into texture space.
 #pragma once
 
 #include "gl/context/QelGLGuards.h"

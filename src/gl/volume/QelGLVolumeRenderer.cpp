@@ -120,7 +120,7 @@ void QelGLVolumeRenderer::Draw(const QelSceneInput& scene, const QelGLView& view
                    .toClip = view.camera->GetProjectionMatrix(QelViewPart::kTile) *
                              view.camera->GetModelViewMatrix(),
                    .volumes = FindVolumes(scene, view, target),
-                   .sides = {}};
+                   .sides = QelGetCutSides(state, *view.camera)};
     if (frame.volumes.empty()) return;
     std::vector<QelPlacedBox> boxes;
     for (const Volume& volume : frame.volumes)
@@ -130,25 +130,15 @@ void QelGLVolumeRenderer::Draw(const QelSceneInput& scene, const QelGLView& view
         return QelDrawVolumeIDs(*view.camera, boxes);
     }
 
-    if (const std::optional<float4> plane = QelGetCrossSectionPlane(state)) {
-        const float4 inEyeSpace = QelTransformPlane(*plane, view.camera->GetCameraTransform());
-        const bool isEyeAbove = (view.camera->IsOrthographic() ? inEyeSpace.z : inEyeSpace.w) > 0;
-        frame.sides = {{&state.contextRenderSettings, -*plane},
-                       {&state.currentRenderSettings, *plane}};
-        if (!isEyeAbove) std::swap(frame.sides[0], frame.sides[1]);
-    } else {
-        frame.sides = {{&state.currentRenderSettings, std::nullopt}};
-    }
-
     if (!fPicture.Prepare(target)) {
         QelLogPrint("--- Volume Rendering NOT SUPPORTED!\n");
         return;
     }
     {
         const QelVolumePicture::Drawing drawing(fPicture);
-        for (const Side& side : frame.sides)
+        for (const QelCutSide& side : frame.sides)
             if (side.settings->render_edges)
-                QelDrawVolumeEdges(*view.camera, boxes, *side.settings, side.plane);
+                QelDrawVolumeEdges(*view.camera, boxes, *side.settings, side.cutInWorld);
         DrawVolumes(frame);
     }
     fPicture.DrawInto(target);
@@ -201,7 +191,7 @@ void QelGLVolumeRenderer::DrawVolumes(const Frame& frame) {
     glEnable(GL_DEPTH_TEST);
     glDepthFunc(GL_LEQUAL);
     glDepthMask(GL_FALSE);
-    for (const Side& side : frame.sides) {
+    for (const QelCutSide& side : frame.sides) {
         if (&side != &frame.sides.front()) DrawCutFaces(frame);
         if (!ShowsVolume(*side.settings)) continue;
         for (const Volume& volume : frame.volumes)
@@ -209,7 +199,8 @@ void QelGLVolumeRenderer::DrawVolumes(const Frame& frame) {
     }
 }
 
-void QelGLVolumeRenderer::DrawSide(const Frame& frame, const Side& side, const Volume& volume) {
+void QelGLVolumeRenderer::DrawSide(const Frame& frame, const QelCutSide& side,
+                                   const Volume& volume) {
     const QelRenderSettings& settings = *side.settings;
     QelCgVolumeShader* shader = SetUpShader(frame, settings, volume, QelVolumeLook::Part::kInside);
     if (!shader) return;
@@ -224,8 +215,8 @@ void QelGLVolumeRenderer::DrawSide(const Frame& frame, const Side& side, const V
     glColor4f(isShaded ? 1 : 0, 1, 1, OpacityShare(settings, volume.box, slices.Thickness()));
     for (int i = 0; i < slices.Count(); ++i) {
         QelSlicePolygon slice = slices.Get(i);
-        if (side.plane)
-            slice = QelClipToPlane(slice, QelTransformPlane(*side.plane, volume.toWorld));
+        if (side.cutInWorld)
+            slice = QelClipToPlane(slice, QelTransformPlane(*side.cutInWorld, volume.toWorld));
         DrawPolygon(slice, volume.box, volume.texture->Coordinates());
     }
     shader->Unbind();
@@ -234,7 +225,7 @@ void QelGLVolumeRenderer::DrawSide(const Frame& frame, const Side& side, const V
 // The cut faces lie between the two sides, on the sheet that shows the plane.
 void QelGLVolumeRenderer::DrawCutFaces(const Frame& frame) {
     const QelRenderState& state = *frame.scene.state;
-    const float4 plane = *frame.sides.front().plane;
+    const float4 plane = *frame.sides.front().cutInWorld;
     const QelRenderSettings& settings = ShowsVolume(state.currentRenderSettings)
                                             ? state.currentRenderSettings
                                             : state.contextRenderSettings;

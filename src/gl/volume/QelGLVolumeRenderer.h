@@ -1,11 +1,13 @@
-// Draws the volumes of a scene. What the host changes in their images has to be told; the rest is
-// kept from frame to frame. A context must be current for all of this, the destructor included.
+// Draws the volumes of a scene. It has to be told when the host changes their images; everything
+// else is kept from frame to frame. A context must be current for all of this, the destructor
+// included.
 #pragma once
 
 #include <map>
 #include <memory>
 #include <vector>
 
+#include "gl/frame/QelCutSides.h"
 #include "gl/frame/QelGLTarget.h"
 #include "gl/frame/QelGLView.h"
 #include "gl/frame/QelSceneInput.h"
@@ -34,16 +36,12 @@ private:
         QelBoundingBox9 box;
         QelSSEMatrix toWorld;
     };
-    struct Side {
-        const QelRenderSettings* settings;
-        std::optional<float4> plane; // in the world; what lies on its negative side is cut away
-    };
     struct Frame {
         const QelSceneInput& scene;
         const QelGLCamera& camera;
         QelSSEMatrix toClip;         // from the world
         std::vector<Volume> volumes; // the farthest first
-        std::vector<Side> sides;     // the far side first
+        std::vector<QelCutSide> sides;
     };
 
     std::vector<Volume> FindVolumes(const QelSceneInput& scene, const QelGLView& view,
@@ -52,7 +50,7 @@ private:
                                        const QelGLTarget& target);
 
     void DrawVolumes(const Frame& frame);
-    void DrawSide(const Frame& frame, const Side& side, const Volume& volume);
+    void DrawSide(const Frame& frame, const QelCutSide& side, const Volume& volume);
     void DrawCutFaces(const Frame& frame);
     void DrawSheet(const Frame& frame, const QelRenderSettings& settings);
     // Sets up all but the matrix. Null when the program can't be built.

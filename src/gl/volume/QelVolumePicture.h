@@ -1,4 +1,4 @@
-// Where the slices of a volume are laid over each other, from back to front, before the result goes
+// The picture in which a volume's slices are blended from back to front, before the result goes
 // into the frame. Colours are multiplied by their opacity; the alpha tells how much still shines
 // through.
 #pragma once

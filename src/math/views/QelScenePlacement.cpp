@@ -16,7 +16,7 @@ constexpr double kSmallestDocumentScale = 1e-12;
 // The width of the printed line over its thickness. None if the job's quality isn't usable.
 std::optional<float> GetLayerStretch(const QelPrintSettings& printSettings) {
     const int32_t quality = printSettings.printQuality;
-    if (!QEL_ASSERT(quality >= 0 && quality < kQelPrintQualities, "Unknown print quality"))
+    if (!QEL_ASSERT(quality >= 0 && quality < kQelPrintQualities, "Unknown print quality", quality))
         return std::nullopt;
     const auto width = static_cast<uint32_t>(printSettings.qualityMotion[quality].ExtrusionWidth);
     const auto thickness = static_cast<uint32_t>(printSettings.qualityMesh[quality].LayerThickness);
@@ -61,7 +61,7 @@ bool QelIsCameraBelowGroundPlane(const QelRenderState& renderState, const QelSce
 }
 
 QelVector3 QelApplySceneUpDirection(const QelVector3& size, uint32_t upAxis) {
-    QEL_ASSERT(upAxis == kQelYUp || upAxis == kQelZUp, "The scene has an unknown up axis");
+    QEL_ASSERT(upAxis == kQelYUp || upAxis == kQelZUp, "The scene has an unknown up axis", upAxis);
     return upAxis == kQelYUp ? QelVector3{size.x, size.z, size.y} : size;
 }
 
@@ -71,11 +71,11 @@ std::optional<QelBuildVolume> QelComputeBuildVolume(const QelRenderState& render
     constexpr float kSmallestSize = 0.1f;                                                      // mm
     const QelVector3 size = QelApplySceneUpDirection(printSettings.PrintVolume, scene.upAxis); // mm
     const float documentScale = static_cast<float>(renderState.documentScale.scale);
-    if (!QEL_ASSERT(size.x >= kSmallestSize, "The print volume has no width") ||
-        !QEL_ASSERT(size.y >= kSmallestSize, "The print volume has no depth") ||
-        !QEL_ASSERT(size.z >= kSmallestSize, "The print volume has no height") ||
+    if (!QEL_ASSERT(size.x >= kSmallestSize, "The print volume has no width", size.x) ||
+        !QEL_ASSERT(size.y >= kSmallestSize, "The print volume has no depth", size.y) ||
+        !QEL_ASSERT(size.z >= kSmallestSize, "The print volume has no height", size.z) ||
         !QEL_ASSERT(documentScale >= kSmallestDocumentScale,
-                    "The document scale is too small for a build volume"))
+                    "The document scale is too small for a build volume", documentScale))
         return std::nullopt;
 
     // Centred under the scene, standing on its lowest point.

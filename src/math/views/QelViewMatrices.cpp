@@ -59,8 +59,10 @@ QelSSEMatrix QelComputeTextureMatrix(const QelTextureMatProp* map) {
     };
     if (!QEL_ASSERT(map, "There is no texture map") ||
         !QEL_ASSERT(map->map[0], "The material has no such texture") ||
-        !QEL_ASSERT(isUsable(map->uScale), "The texture's scale along u isn't usable") ||
-        !QEL_ASSERT(isUsable(map->vScale), "The texture's scale along v isn't usable") ||
+        !QEL_ASSERT(isUsable(map->uScale), "The texture's scale along u isn't usable",
+                    map->uScale) ||
+        !QEL_ASSERT(isUsable(map->vScale), "The texture's scale along v isn't usable",
+                    map->vScale) ||
         !QEL_ASSERT(std::isfinite(map->uOffset), "The texture's offset along u isn't finite") ||
         !QEL_ASSERT(std::isfinite(map->vOffset), "The texture's offset along v isn't finite"))
         return QelSSEMatrix::Identity();

@@ -38,7 +38,8 @@ std::optional<QelSSEMatrix> CrossSectionRotation(const QelClipPlaneSettings& cli
 std::optional<QelCrossSection> QelComputeCrossSection(const QelClipPlaneSettings& clipPlane,
                                                       const QelBoundingBox9& box) {
     const std::optional<QelSSEMatrix> rotation = CrossSectionRotation(clipPlane);
-    if (!QEL_ASSERT(rotation.has_value(), "The cross-section has an unknown alignment"))
+    if (!QEL_ASSERT(rotation.has_value(), "The cross-section has an unknown alignment",
+                    clipPlane.alignment))
         return std::nullopt;
 
     QelCrossSection section;

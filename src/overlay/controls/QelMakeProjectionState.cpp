@@ -5,6 +5,7 @@
 #include "base/QelAssert.h"
 #include "gl/camera/QelGLCamera.h"
 #include "math/matrix/QelMatrix.h"
+#include "math/shapes/QelRectangle.h"
 #include "records/QelRenderState.h"
 
 QelOverlayProjectionState QelMakeProjectionState(const QelGLCamera& camera,
@@ -26,8 +27,7 @@ QelOverlayProjectionState QelMakeProjectionState(const QelGLCamera& camera,
         camera.GetCameraTransform() * inverseProjection.value_or(identity);
 
     QEL_ASSERT(rect.right > rect.left && rect.bottom > rect.top, "Bad Viewport Values!");
-    const int32_t viewport[4] = {rect.left, rect.top, rect.right - rect.left,
-                                 rect.bottom - rect.top};
+    const int32_t viewport[4] = {rect.left, rect.top, WidthOf(rect), HeightOf(rect)};
     std::copy_n(viewport, 4, view.viewport);
 
     view.reservedIndex = -1;

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <vector>
 
+#include "math/shapes/QelRectangle.h"
 #include "records/QelDrawBuffer.h"
 
 namespace {
@@ -18,7 +19,7 @@ int32_t ToPixels(float fraction, int32_t size) {
 std::vector<uint8_t> Complete(const QelRect& wanted, const QelRect& part, const uint8_t* pixels,
                               int32_t rowBytes, size_t pixelBytes) {
     std::vector<uint8_t> block;
-    block.reserve(pixelBytes * (wanted.right - wanted.left) * (wanted.bottom - wanted.top));
+    block.reserve(pixelBytes * WidthOf(wanted) * HeightOf(wanted));
     for (int32_t y = wanted.top; y < wanted.bottom; ++y) {
         const int32_t row = std::clamp(y, part.top, part.bottom - 1) - part.top;
         for (int32_t x = wanted.left; x < wanted.right; ++x) {
@@ -74,7 +75,7 @@ const uint8_t* QelTexelSource::Fetch(const QelRect& wanted, QelRect* part,
     const QelRect asked = {std::max(wanted.top, 0), std::max(wanted.left, 0),
                            std::min(wanted.bottom, fFormat.documentHeight),
                            std::min(wanted.right, fFormat.documentWidth)};
-    const int32_t width = asked.right - asked.left;
+    const int32_t width = WidthOf(asked);
     if (width < 1 || asked.bottom <= asked.top) return nullptr;
 
     QelDrawBuffer buffer = MakeRequest(width);
@@ -86,14 +87,13 @@ const uint8_t* QelTexelSource::Fetch(const QelRect& wanted, QelRect* part,
     const bool fits = given.top >= asked.top && given.left >= asked.left &&
                       given.bottom <= asked.bottom && given.right <= asked.right &&
                       given.top < given.bottom && given.left < given.right;
-    const int64_t bytes = int64_t(given.right - given.left) * fFormat.BytesPerPixel();
+    const int64_t bytes = int64_t(WidthOf(given)) * fFormat.BytesPerPixel();
     if (!fits || std::abs(int64_t(buffer.rowBytes)) < bytes) return nullptr;
     *part = given;
     *rowBytes = buffer.rowBytes;
     // With rows from the bottom up, the lowest address is the last row's.
-    return buffer.rowBytes > 0
-               ? buffer.pixels
-               : buffer.pixels - ptrdiff_t(given.bottom - given.top - 1) * buffer.rowBytes;
+    return buffer.rowBytes > 0 ? buffer.pixels
+                               : buffer.pixels - ptrdiff_t(HeightOf(given) - 1) * buffer.rowBytes;
 }
 
 bool QelTexelSource::makesLevel(int32_t width, int32_t height) const {

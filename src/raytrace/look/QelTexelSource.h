@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 
+#include "math/shapes/QelRectangle.h"
 #include "raytrace/look/QelTracedTextures.h"
 
 // What the host tells of a texture, and in which form its pixels are asked for.
@@ -26,8 +27,8 @@ public:
                    const QelInterpolatedTextureKey* between = nullptr);
 
     // Of the key's part of the document.
-    int32_t Width() const { return fArea.right - fArea.left; }
-    int32_t Height() const { return fArea.bottom - fArea.top; }
+    int32_t Width() const { return WidthOf(fArea); }
+    int32_t Height() const { return HeightOf(fArea); }
 
     bool loadRegion(const ZYN::TextureRequest& request, ZYN::ITexture2D::ICallbackHandler* handler,
                     bool onlyAsks) override;

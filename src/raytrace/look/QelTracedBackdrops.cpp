@@ -9,6 +9,7 @@
 #include "records/QelDrawBuffer.h"
 #include "records/QelRenderState.h"
 #include "scene/displaylist/QelDLMaterials.h"
+#include "scene/frame/QelViewNumber.h"
 #include "scene/settings/QelRenderTiles.h"
 #include "scene/textures/QelViewImages.h"
 
@@ -23,12 +24,17 @@ bool BeginsRight(const QelRaytraceViews& views) {
     return views.allAtOnce && !views.anaglyph;
 }
 
-// Whether the picture is one view of a set that the host puts together. The set begins with the
-// rightmost view.
-bool IsOneOfSeveral(const QelRenderState& state) {
+// Which view of its set the picture shows at `place`.
+QelViewNumber NumberOf(int place, const QelRaytraceRequest& request) {
+    const QelRenderState& state = request.renderState;
     const QelRenderSettings& settings = state.currentRenderSettings;
-    return settings.stereoEnabled && settings.stereoViewIndex > 0 &&
-           settings.stereoViewIndex <= state.viewCount;
+    // The host may put the views together itself, and ask for one of them.
+    const auto asked = QelViewNumber::FromHost(settings.stereoViewIndex, state.viewCount);
+    if (settings.stereoEnabled && asked.Exists()) return asked;
+    if (request.views.number.count > 1) return request.views.number;
+    const int views = QelCountTracedViews(request);
+    return BeginsRight(request.views) ? QelViewNumber{place, views}
+                                      : QelViewNumber::FromLeft(place, views);
 }
 
 } // namespace
@@ -51,17 +57,10 @@ std::vector<ZYN::Ref<ZYN::ITexture2D>> QelFindTracedBackdrops(const QelRaytraceR
     }
     const QelRenderSettings& settings = state.currentRenderSettings;
     QelInterpolatedTextureKey between = {QelSplitViewImage(key, images, settings.stereoParameter)};
-    const int views = QelCountTracedViews(request);
-    const bool beginsRight = BeginsRight(request.views);
-    for (int view = 0; view < views; ++view) {
-        const int fromLeft = beginsRight ? views - 1 - view : view;
+    for (int place = 0; place < QelCountTracedViews(request); ++place) {
+        const QelViewNumber number = NumberOf(place, request);
         between.position =
-            IsOneOfSeveral(state)
-                ? QelRenderStateGetStereoViewPosition(
-                      state, state.viewCount - settings.stereoViewIndex, state.viewCount)
-            : request.views.of > 1
-                ? QelRenderStateGetStereoViewPosition(state, request.views.number, request.views.of)
-                : QelRenderStateGetStereoViewPosition(state, fromLeft, views);
+            QelRenderStateGetStereoViewPosition(state, number.PlaceFromLeft(), number.count);
         const auto nearest = size_t(std::lround(between.position * float(images - 1)));
         add(request.inBetween
                 ? textures->Get(between)

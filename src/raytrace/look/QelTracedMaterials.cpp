@@ -54,7 +54,7 @@ constexpr float kHighestIOR = 3;
 
 float RefractionOf(const QelMaterial& material) {
     const bool usable = material.ior >= kLowestIOR && material.ior <= kHighestIOR;
-    QEL_ASSERT(usable, "The index of refraction can't be used");
+    QEL_ASSERT(usable, "The index of refraction can't be used", material.ior);
     return usable ? material.ior : kLowestIOR;
 }
 

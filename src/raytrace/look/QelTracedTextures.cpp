@@ -5,6 +5,7 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
+#include "math/shapes/QelRectangle.h"
 #include "raytrace/look/QelTexelSource.h"
 #include "raytrace/look/QelTracedObjects.h"
 #include "records/QelDrawBuffer.h"
@@ -139,7 +140,7 @@ bool QelTracedTextures::ForgetPixels(const QelTextureKey& key, const QelRect& ch
     QelLogPrint("\tZYN: Clearing cached tiles in area (%d,%d)-(%d,%d) [%d mip levels]....\n",
                 changed.left, changed.top, changed.right, changed.bottom,
                 texture->getMipLevelCount());
-    const int width = changed.right - changed.left, height = changed.bottom - changed.top;
+    const int width = WidthOf(changed), height = HeightOf(changed);
     if (width > 0 && height > 0)
         texture->clearCachedTiles(changed.left, texture->getHeight() - changed.bottom, width,
                                   height);

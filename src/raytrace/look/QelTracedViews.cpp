@@ -6,6 +6,7 @@
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "math/matrix/QelMatrix.h"
+#include "math/shapes/QelRectangle.h"
 #include "raytrace/QelRaytraceRequest.h"
 #include "raytrace/look/QelTracedLook.h"
 #include "raytrace/look/QelTracedObjects.h"
@@ -109,7 +110,7 @@ std::optional<QelTracedView> PlanStrip(const QelRaytraceRequest& request, int in
     view.place = view.place->movedBy(-canvas.left, -canvas.top);
     view.wanted = view.wanted.movedBy(-canvas.left, -canvas.top);
 
-    const float width = float(canvas.right - canvas.left);
+    const float width = float(WidthOf(canvas));
     const float gap = request.renderState.currentRenderSettings.sideBySideGap;
     const auto cameraToWorld = AffineInverse(strip.worldToEye);
     if (!cameraToWorld) return {};

@@ -1,5 +1,5 @@
-// From where the ray tracer sees the scene: once for most pictures, once for each strip when
-// several views stand side by side.
+// The viewpoints of a ray-traced picture: one for most pictures, one for each strip when several
+// views stand side by side.
 #pragma once
 
 #include <optional>

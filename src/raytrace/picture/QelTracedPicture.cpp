@@ -147,9 +147,15 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
         fCamera.Aim(view, request, scene);
         QelPlaceTracedBackdrop(request, view.mirrored, scene->getBackground0().get());
         const ZYN::RenderResult end = fRenderer->render(
-            scene, place.mnX, place.mnY, place.mnWidth, place.mnHeight, tile.mnX, tile.mnY,
-            canvas.mnWidth, canvas.mnHeight, progress, view.place ? &*view.place : nullptr,
-            view.place ? &view.wanted : nullptr);
+            {.mpScene = scene,
+             .mTarget = place,
+             .mnFrameX = tile.mnX,
+             .mnFrameY = tile.mnY,
+             .mnFrameWidth = canvas.mnWidth,
+             .mnFrameHeight = canvas.mnHeight,
+             .mpProgress = progress.get(),
+             .mImageRegion = view.place,
+             .mWantedRegion = view.place ? std::optional(view.wanted) : std::nullopt});
         if (end == ZYN::RenderResult::Cancelled || progress->IsCancelled())
             return {QelRaytraceResult::Cancelled, QEL_ERROR_NONE};
         if (end == ZYN::RenderResult::NoMemory) QelThrowMemoryError();

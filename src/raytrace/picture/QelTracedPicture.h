@@ -1,4 +1,4 @@
-// Renders the scene into planes of its own and brings the pixels to the host.
+// Renders the scene into buffers of its own and copies the pixels to the host's.
 #pragma once
 
 #include <vector>

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "math/float4.h"
+#include "math/shapes/QelRectangle.h"
 #include "records/QelDrawBuffer.h"
 
 namespace {
@@ -50,7 +51,7 @@ bool QelSettleTracedFormat(QelDrawBuffer* target, bool faceIDs, bool redFirst) {
 void QelCopyTracedPixels(const ZYN::IFramebuffer& plane, int32_t x, int32_t y,
                          QelTracedColors colors, const QelDrawBuffer& target) {
     const QelRect& tile = target.tileRect;
-    const int32_t width = tile.right - tile.left, height = tile.bottom - tile.top;
+    const int32_t width = WidthOf(tile), height = HeightOf(tile);
     if (!target.pixels || width < 1 || height < 1) return;
     const int32_t first = std::clamp(-x, 0, width);
     const int32_t end = std::clamp(plane.getWidth() - x, first, width);

@@ -1,4 +1,4 @@
-// Brings rendered pixels into the form that the host asked for.
+// Converts rendered pixels to the format that the host asked for.
 #pragma once
 
 #include "records/QelTypes.h"

@@ -64,7 +64,7 @@ std::optional<uint32_t> RepairTypeOf(const QelMesh& mesh, const QelMeshFace& fac
         if (vertex >= uint32_t(mesh.attributes)) continue;
         const float level = mesh.attribute[vertex].x * kQelRepairTypes;
         if (!(level > -1)) continue;
-        QEL_ASSERT(level < kQelRepairTypes, "The face's repair type is too large");
+        QEL_ASSERT(level < kQelRepairTypes, "The face's repair type is too large", level);
         return level < kQelRepairTypes ? std::optional(uint32_t(level)) : std::nullopt;
     }
     QEL_ASSERT(false, "The face's repair type is negative");

@@ -123,7 +123,7 @@ std::vector<QelTracedToolPaths::Print> QelTracedToolPaths::FindPrints(
     const QelRaytraceRequest& request) {
     const double unit = request.renderState.documentScale.scale;
     const bool hasUnit = float(unit) >= kSmallestUnit;
-    QEL_ASSERT(hasUnit, "The document has no usable unit");
+    QEL_ASSERT(hasUnit, "The document has no usable unit", unit);
     if (!hasUnit) return {};
 
     std::vector<Print> prints;
@@ -132,7 +132,7 @@ std::vector<QelTracedToolPaths::Print> QelTracedToolPaths::FindPrints(
         if (!code) continue;
         const QelPrintSettings& made = code->fSettings;
         const bool hasQuality = made.printQuality >= 0 && made.printQuality < kQelPrintQualities;
-        QEL_ASSERT(hasQuality, "Unknown print quality");
+        QEL_ASSERT(hasQuality, "Unknown print quality", made.printQuality);
         if (!hasQuality) continue;
         const auto width = uint32_t(made.qualityMotion[made.printQuality].ExtrusionWidth);
         const auto height = uint32_t(made.qualityMesh[made.printQuality].LayerThickness);

@@ -92,7 +92,7 @@ int QelSceneFindMaterialIndexByName(const QelScene* scene, const char* name) {
 
 bool QelSceneMaterialIsTransparent(const QelScene& scene, int materialIndex) {
     QEL_ASSERT(materialIndex >= 0 && materialIndex < QelSceneGetMaterialCount(scene),
-               "The scene has no such material");
+               "The scene has no such material", materialIndex);
     const QelMaterial* material = QelSceneGetMaterial(&scene, materialIndex);
     return material && (material->transparency > 0 || material->maps[QelOpacityMap].map[0]);
 }
@@ -115,7 +115,7 @@ void* QelSceneFindObjectById(const QelScene& scene, const char* id) {
 }
 
 QelMesh* QelSceneFindMeshUsingTexture(const QelScene& scene, const char* textureFile, int slot) {
-    if (!QEL_ASSERT(slot >= 0 && slot < kMax3DMapTypes, "There is no such kind of texture"))
+    if (!QEL_ASSERT(slot >= 0 && slot < kMax3DMapTypes, "There is no such kind of texture", slot))
         return nullptr;
     for (QelMesh* mesh = scene.meshList; mesh; mesh = mesh->next) {
         if (!QEL_ASSERT(mesh->faces > 0 && mesh->face, "The mesh has no faces")) continue;

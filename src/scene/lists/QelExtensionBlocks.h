@@ -1,4 +1,4 @@
-// Texts of the host that a record carries.
+// Text that the host attaches to a record.
 #pragma once
 
 #include "records/engine/QelExtensionBlock.h"

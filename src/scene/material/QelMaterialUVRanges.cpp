@@ -58,7 +58,8 @@ void QelMaterialShareTextureTransform(QelMaterial* material, int slot, bool allS
 
 void QelMaterialRemapUVBounds(QelMaterial* material, int slot,
                               const QelTextureMatProp& newTransform) {
-    if (!QEL_ASSERT(slot >= 0 && slot < kMax3DMapTypes, "There is no such texture slot")) return;
+    if (!QEL_ASSERT(slot >= 0 && slot < kMax3DMapTypes, "There is no such texture slot", slot))
+        return;
     const QelTextureMatProp& old = material->maps[slot];
     QEL_ASSERT(old.map[0], "The slot has no texture");
 

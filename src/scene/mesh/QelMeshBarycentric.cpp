@@ -17,7 +17,7 @@ const uint32_t* TriangleVertices(const QelMesh& mesh, int32_t triangle) {
     QEL_ASSERT(mesh.triangle, "The mesh has no triangle list");
     if (!mesh.triangle) return nullptr;
     const bool hasTriangle = triangle >= 0 && triangle < mesh.triangles;
-    QEL_ASSERT(hasTriangle, "There is no such triangle");
+    QEL_ASSERT(hasTriangle, "There is no such triangle", triangle);
     if (!hasTriangle) return nullptr;
     const uint32_t* vertices = mesh.triangle + 3 * int64_t(triangle);
     const bool hasVertices = std::all_of(
@@ -186,7 +186,7 @@ std::optional<float> QelMeshTriangleUVDistance(const QelMesh& mesh, int32_t tria
 std::optional<float4> QelMeshDrevaneUVToXYZ(const QelMesh& mesh, const float4& uv,
                                             const int32_t materials[2], int32_t matrixCount) {
     QEL_ASSERT(matrixCount >= 0 && matrixCount <= 15,
-               "The extrusion has an invalid number of texture matrices");
+               "The extrusion has an invalid number of texture matrices", matrixCount);
     if (!mesh.face || mesh.faces < 1) return std::nullopt;
     const int32_t triangle = NearestTriangle(mesh, uv, FrontMaterial(mesh, materials, matrixCount));
     return triangle < 0 ? std::nullopt : QelMeshUVToXYZ(mesh, triangle, uv);

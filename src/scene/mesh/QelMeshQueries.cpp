@@ -108,7 +108,7 @@ std::optional<float4> QelMeshIntersectRayNearest(const QelMesh& mesh, const QelM
 std::optional<QelTriangleCorners> QelMeshGetTriangleCorners(const QelMesh& mesh, int32_t triangle,
                                                             const QelMatrix& matrix) {
     if (!QEL_ASSERT(mesh.triangle && triangle >= 0 && triangle < mesh.triangles,
-                    "There is no such triangle"))
+                    "There is no such triangle", triangle))
         return std::nullopt;
     const uint32_t* vertices = mesh.triangle + 3 * int64_t(triangle);
     if (!QEL_ASSERT(HasVertices(mesh, vertices), "The triangle has an invalid vertex"))

@@ -141,7 +141,8 @@ void ReleaseCutTriangles(const QelMesh& mesh, QelMeshFace* triangles) {
 }
 
 void ReportInvalidFace(const QelMeshFace& face) {
-    QEL_ASSERT(face.numPoints >= 3, "The face has fewer than three corners and is skipped");
+    QEL_ASSERT(face.numPoints >= 3, "The face has fewer than three corners and is skipped",
+               face.numPoints);
     QEL_ASSERT(face.numPoints != 3 || face.numTriangles < 2,
                "A triangle can't consist of several triangles");
     QEL_ASSERT(face.numPoints <= 3 || HasTriangles(face),

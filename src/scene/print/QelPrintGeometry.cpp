@@ -54,7 +54,7 @@ int32_t QelMMToMicronsWide(float millimetres) {
 
 float QelPrintSettingsGetRepairVoxelSize(const QelPrintSettings& settings, int quality) {
     const bool isQuality = quality >= 0 && quality < kQelPrintQualities;
-    QEL_ASSERT(isQuality, "Unknown print quality");
+    QEL_ASSERT(isQuality, "Unknown print quality", quality);
     if (!isQuality) return kFallbackVoxelSize;
 
     constexpr float kVoxelsPerCell[kQelPrintQualities] = {0.75f, 1.25f, 3.0f};

@@ -1,5 +1,5 @@
-// The plane that cuts the scene. The current render settings apply on its positive side, the
-// context settings beyond it.
+// The plane that cuts the scene. The current render settings hold on its positive side, the context
+// settings on its negative one.
 #pragma once
 
 #include <optional>

@@ -10,7 +10,7 @@ void QelDocumentScale::Set(const QelDocumentScaleRecord& record,
     constexpr double kSmallestScale = 1e-12;
     *this = {};
     fRecord = record;
-    QEL_ASSERT(record.scale >= kSmallestScale, "The document scale is too small");
+    QEL_ASSERT(record.scale >= kSmallestScale, "The document scale is too small", record.scale);
     if (!(record.scale >= kSmallestScale)) return;
 
     const double scale =
@@ -24,7 +24,7 @@ void QelDocumentScale::Set(const QelDocumentScaleRecord& record,
 void QelDocumentScale::SetAxisScale(const QelVector3& diagonal) {
     QelVector3 inverse;
     for (int axis = 0; axis < 3; ++axis) {
-        QEL_ASSERT(!QEL_BAD_FLOAT(diagonal[axis]), "The axis scale isn't finite");
+        QEL_ASSERT(!QEL_BAD_FLOAT(diagonal[axis]), "The axis scale isn't finite", diagonal[axis]);
         inverse[axis] = std::fabs(diagonal[axis]) > 1e-8f ? 1 / diagonal[axis] : 0;
     }
     fAxisScaleMatrix = fScaleMatrix * QelSSEMatrix::Scaling(diagonal.x, diagonal.y, diagonal.z);

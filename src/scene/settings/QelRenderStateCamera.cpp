@@ -85,6 +85,6 @@ bool QelValidateCameraPosition(const QelRenderState& state) {
     const QelPositionRecord& camera = state.currentCameraPosition.position;
     return std::all_of(std::begin(kCameraValues), std::end(kCameraValues), [&](auto value) {
         return QEL_ASSERT(std::fabs(camera.*value) <= kLargestCameraValue,
-                          "The camera has an invalid position or angle");
+                          "The camera has an invalid position or angle", camera.*value);
     });
 }

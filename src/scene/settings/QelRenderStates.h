@@ -19,10 +19,10 @@ struct QelRaytraceSplit {
 };
 std::optional<QelRaytraceSplit> QelRenderStateSplitRaytraceMix(const QelRenderState& state);
 
-// For a pass that replaces the look of the faces: uses `settings`, reduced to faces, beyond the
-// clip plane. If the near side has faces too, the clip plane is off meanwhile; if not, `settings`
-// loses its faces, so that the pass leaves that side alone. Changes nothing if no faces are drawn
-// beyond the plane. The destructor restores the state.
+// For a pass that replaces the look of the faces: uses `settings`, reduced to faces, on the
+// negative side of the clip plane. If the positive side has faces too, the clip plane is off
+// meanwhile; if not, `settings` loses its faces, so that the pass leaves that side alone. Changes
+// nothing if the negative side has no faces. The destructor restores the state.
 class QelContextSettingsOverride {
 public:
     QelContextSettingsOverride(QelRenderSettings* settings, QelRenderState* state);
@@ -67,6 +67,6 @@ QelRenderState QelInterpolateRenderStateCamera(const QelRenderState& a, const Qe
 // The camera moves around the object, along the arc between the two viewing directions.
 QelRenderState QelInterpolateRenderStateCameraOrbit(const QelRenderState& a,
                                                     const QelRenderState& b, double t);
-// Includes the settings beyond the plane.
+// Includes the context settings.
 QelRenderState QelInterpolateRenderStateClipPlane(const QelRenderState& a, const QelRenderState& b,
                                                   double t);

@@ -48,8 +48,8 @@ QelSideAnswers QelRenderStateTestFaceStyle(const QelRenderState& state, uint64_t
     const auto test = [style](const QelRenderSettings& settings) {
         return (settings.render_faces || DrawsLines(settings)) && settings.face_style == style;
     };
-    const bool near = test(state.currentRenderSettings);
-    return {near, state.clipPlane.enabled ? test(state.contextRenderSettings) : near};
+    const bool positive = test(state.currentRenderSettings);
+    return {positive, state.clipPlane.enabled ? test(state.contextRenderSettings) : positive};
 }
 
 bool QelRenderStateIsRaytraced(const QelRenderState& state) {
@@ -67,7 +67,7 @@ bool QelRenderStateUsesSmoothOrRaytraced(const QelRenderState& state) {
 QelNeededRenderers QelRenderStateCheckRaytraceMix(const QelRenderState& state) {
     const auto rayTraced = QelRenderStateTestFaceStyle(state, k3DStyleRayTraced);
     const auto projection = QelRenderStateTestFaceStyle(state, k3DProjectScreenCoords);
-    return {NeedsGL(state), rayTraced.near || rayTraced.far || projection.near};
+    return {NeedsGL(state), rayTraced.Either() || projection.positive};
 }
 
 QelShadedFaces QelRenderStateCheckShadedFaces(const QelRenderState& state) {
@@ -78,19 +78,19 @@ QelShadedFaces QelRenderStateCheckShadedFaces(const QelRenderState& state) {
     const auto smooth = QelRenderStateTestFaceStyle(state, k3DStyleSmooth);
     const auto rayTraced = QelRenderStateTestFaceStyle(state, k3DStyleRayTraced);
     const auto depth = QelRenderStateTestFaceStyle(state, k3DStyleDepth);
-    const bool nearShaded = smooth.near || rayTraced.near;
-    const bool farShaded = smooth.far || rayTraced.far;
+    const QelSideAnswers shaded = {smooth.positive || rayTraced.positive,
+                                   smooth.negative || rayTraced.negative};
 
     const auto showsNothingElse = [&] {
         if (DrawsLines(current) || current.renderVolume) return false;
         if (clipped && (DrawsLines(context) || context.renderVolume)) return false;
         if (clipped && !current.render_faces && !context.render_faces) return false;
-        if (current.render_faces && !nearShaded && !depth.near) return false;
-        if (!farShaded && !depth.far) return false;
+        if (current.render_faces && !shaded.positive && !depth.positive) return false;
+        if (!shaded.negative && !depth.negative) return false;
         return !(clipped && ShowsClipPlane(state));
     };
     const bool hasLinesInSection = clipped && (DrawsLines(current) || DrawsLines(context));
-    return {(nearShaded || farShaded) && !hasLinesInSection, showsNothingElse()};
+    return {shaded.Either() && !hasLinesInSection, showsNothingElse()};
 }
 
 bool QelRenderStatePreviewsMesh(const QelRenderState& state) {

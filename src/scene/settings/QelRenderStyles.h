@@ -1,7 +1,8 @@
 // What a render state asks for: styles, renderers and the path through the engine.
 //
-// A side of the frame "draws faces in a style" if its faces are on and have that style. The far
-// side is the context block while the clip plane is enabled, and the near one otherwise.
+// The cross-section has two sides: the current settings hold on its positive one, the context
+// settings on its negative one. Without a cross-section the current settings hold everywhere. A
+// side "draws faces in a style" if its faces are on and have that style.
 #pragma once
 
 #include <span>
@@ -24,7 +25,8 @@ inline bool QelDrawsSurfaces(const QelRenderSettings& settings) {
 
 // For each side, whether it draws anything and uses `style` for its faces.
 struct QelSideAnswers {
-    bool near, far;
+    bool positive, negative;
+    bool Either() const { return positive || negative; }
 };
 QelSideAnswers QelRenderStateTestFaceStyle(const QelRenderState& state, uint64_t style);
 

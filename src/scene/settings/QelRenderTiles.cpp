@@ -9,8 +9,8 @@
 
 float QelRenderStateGetStereoViewPosition(const QelRenderState& state, int viewID, int maxViews) {
     if (maxViews == 1) return 0;
-    if (!QEL_ASSERT(maxViews > 1, "There are no views") ||
-        !QEL_ASSERT(viewID < maxViews, "There is no such view"))
+    if (!QEL_ASSERT(maxViews > 1, "There are no views", maxViews) ||
+        !QEL_ASSERT(viewID < maxViews, "There is no such view", viewID))
         return 0;
 
     const float position = static_cast<float>(viewID) / (maxViews - 1);
@@ -20,7 +20,7 @@ float QelRenderStateGetStereoViewPosition(const QelRenderState& state, int viewI
 
 QelTileBand QelComputeTileBand(int i, uint32_t n, const QelRect& rect,
                                const QelRenderSettings& settings) {
-    const float share = static_cast<float>(rect.right - rect.left) / std::max(n, 1u);
+    const float share = static_cast<float>(WidthOf(rect)) / std::max(n, 1u);
     const float gap = std::max(settings.sideBySideGap, 0.0f);
     const int width = static_cast<int>(QelRound(share - gap * 0.5f));
     const int offset = i > 0 ? (width + static_cast<int>(QelRound(gap))) * i : 0;

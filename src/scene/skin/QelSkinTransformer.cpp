@@ -80,7 +80,7 @@ const QelVector3* QelSkinTransformer::GetSkinnedBinormals() const {
 
 bool QelSkinTransformer::HasVertex(int32_t vertex) const {
     const bool exists = fMesh && vertex >= 0 && vertex < fMesh->vertices;
-    QEL_ASSERT(exists, "There is no such vertex");
+    QEL_ASSERT(exists, "There is no such vertex", vertex);
     return exists;
 }
 
@@ -97,7 +97,7 @@ float4 QelSkinTransformer::SkinNormal(const float4& normal, int32_t vertex) cons
 QelVector3 QelSkinTransformer::GetFaceNormal(int32_t face) const {
     if (!fMesh) return kNoNormal;
     const bool exists = face >= 0 && face < fMesh->faces;
-    QEL_ASSERT(exists, "There is no such face");
+    QEL_ASSERT(exists, "There is no such face", face);
     if (!exists) return kNoNormal;
     if (fFaceNormals) return fFaceNormals[face];
     return QelMeshComputeFaceNormalVector(*fMesh, face, this).value_or(kNoNormal);

@@ -9,6 +9,7 @@
 #include "base/QelDumps.h"
 #include "base/QelLog.h"
 #include "math/QelScalar.h"
+#include "math/shapes/QelRectangle.h"
 #include "records/QelMapType.h"
 #include "records/QelRenderState.h"
 
@@ -36,7 +37,7 @@ bool IsStripRequest(const QelTextureRequest& request) {
 
 // The number of strips along one side. 0 means that it isn't divided.
 int32_t StripCount(int32_t strips) {
-    QEL_ASSERT(strips <= kMostStrips, "The texture is divided into too many strips");
+    QEL_ASSERT(strips <= kMostStrips, "The texture is divided into too many strips", strips);
     return std::max(strips, 1);
 }
 
@@ -165,7 +166,7 @@ QelTextureResponse DescribePixels(const QelTextureRequest& request,
     }
     if (request.fExactBitDepth > 0) {
         QEL_ASSERT(request.fExactBitDepth == 8 || request.fExactBitDepth == 32,
-                   "The texture request has an unknown bit depth");
+                   "The texture request has an unknown bit depth", request.fExactBitDepth);
         buffer.bitsPerPixel = request.fExactBitDepth;
     }
     const QelRect& tile = buffer.tileRect;
@@ -214,8 +215,8 @@ QelDrawBuffer DescribeRectangle(const QelTextureRequest& request,
     if (request.flippedV && v[1] < v[0]) std::swap(v[0], v[1]);
     const auto [top, bottom] = PixelsBetween(whole.height, v);
     const auto [left, right] = PixelsBetween(whole.width, request.uRange);
-    QEL_ASSERT(bottom > top, "The requested part of the texture has no height");
-    QEL_ASSERT(right > left, "The requested part of the texture has no width");
+    QEL_ASSERT(bottom > top, "The requested part of the texture has no height", top, bottom);
+    QEL_ASSERT(right > left, "The requested part of the texture has no width", left, right);
 
     QelDrawBuffer rectangle = wanted.textureBuffer;
     rectangle.tileRect = {top, left, bottom, right};
@@ -248,10 +249,10 @@ QelTextureResponse DescribeDelivered(const QelTextureRequest& request,
     QelRect& tile = buffer.tileRect;
     if (!IsWholeImage(tile) && (IsStripRequest(request) || request.isSubRect)) {
         if (!IsStripRequest(request)) {
-            buffer.sceneSize.height = tile.bottom = tile.bottom - tile.top;
+            buffer.sceneSize.height = tile.bottom = HeightOf(tile);
             tile.top = 0;
         }
-        buffer.sceneSize.width = tile.right = tile.right - tile.left;
+        buffer.sceneSize.width = tile.right = WidthOf(tile);
         tile.left = 0;
         // The host may deliver fewer channels than requested.
         const int32_t oneChannel = std::max(RowBytes(buffer, buffer.sceneSize.width, 1), 1);
@@ -292,11 +293,15 @@ QelTextureRequest QelBuildTextureRequest(const QelTextureKey& key,
 }
 
 std::optional<QelTextureSize> QelCallGetTextureSize(const QelTextureRequest& request) {
-    QEL_ASSERT(request.widthDivisor >= 1, "The texture's width needs a divisor of at least 1");
-    QEL_ASSERT(request.heightDivisor >= 1, "The texture's height needs a divisor of at least 1");
+    QEL_ASSERT(request.widthDivisor >= 1, "The texture's width needs a divisor of at least 1",
+               request.widthDivisor);
+    QEL_ASSERT(request.heightDivisor >= 1, "The texture's height needs a divisor of at least 1",
+               request.heightDivisor);
     if (request.widthDivisor < 1 || request.heightDivisor < 1) return std::nullopt;
-    QEL_ASSERT(request.maxTexWidth > 0, "The texture's largest width must be above 0");
-    QEL_ASSERT(request.maxTexHeight > 0, "The texture's largest height must be above 0");
+    QEL_ASSERT(request.maxTexWidth > 0, "The texture's largest width must be above 0",
+               request.maxTexWidth);
+    QEL_ASSERT(request.maxTexHeight > 0, "The texture's largest height must be above 0",
+               request.maxTexHeight);
     const QelRenderState* renderState = request.renderState;
     if (request.key.fQuillmereID == kNoTexture || !HasTextureFunctions(renderState))
         return std::nullopt;

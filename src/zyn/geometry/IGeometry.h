@@ -22,7 +22,8 @@ public:
     virtual void setUserData(uint64_t data) = 0;
     virtual uint64_t getUserData() const = 0;
 
-    // Set as an opacity, read as the transparency 1 - opacity that secondary rays see.
+    // Not what was set: set as an opacity, read as the transparency 1 - opacity that secondary rays
+    // see.
     virtual void setUserScalar(float opacity) = 0;
     virtual float getUserScalar() const = 0;
 

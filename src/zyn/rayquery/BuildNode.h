@@ -4,8 +4,8 @@
 
 namespace ZYN {
 
-// A node of the binary tree that a build comes up with. `mBounds` holds what is inside: of a
-// triangle that was cut only the part that belongs here.
+// A node of the binary tree that a build produces. `mBounds` holds what is inside: of a triangle
+// that was cut only the part that belongs here.
 struct BuildNode {
     BBox mBounds;
     BuildNode* mpChildren = nullptr;          // two, next to each other; null for a leaf

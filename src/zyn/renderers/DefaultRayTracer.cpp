@@ -83,13 +83,13 @@ void DefaultRayTracer::parameterChanged(int) {
     mnPassBudget = std::max(static_cast<int32_t>(kPassesAtOne / (threshold * threshold)), 1);
 }
 
-RenderResult DefaultRayTracer::renderScene(const RenderRequest& request) {
-    if (!request.mpScene->prepareCamera(request.mnFrameWidth, request.mnFrameHeight))
+RenderResult DefaultRayTracer::renderScene(Scene& scene, const RenderRequest& request) {
+    if (!scene.prepareCamera(request.mnFrameWidth, request.mnFrameHeight))
         return RenderResult::Refused;
-    request.mpScene->prepareBackgrounds();
-    const Ref<Camera> camera = request.mpScene->getActiveCamera(); // a callback may set another
+    scene.prepareBackgrounds();
+    const Ref<Camera> camera = scene.getActiveCamera(); // a callback may set another
     const int threads = std::clamp(mnMaxThreads, 1, mnContexts);
-    if (!prepareContexts(request, threads)) return RenderResult::NoMemory;
+    if (!prepareContexts(scene, request, threads)) return RenderResult::NoMemory;
     TracePrint("\tZYNLOG: Preparing Loop Group of %d threads...\n", threads);
     prepareFilm(request, threads, *camera);
 
@@ -100,14 +100,14 @@ RenderResult DefaultRayTracer::renderScene(const RenderRequest& request) {
     return renderTiles(request, threads, *camera);
 }
 
-bool DefaultRayTracer::prepareContexts(const RenderRequest& request, int threads) {
+bool DefaultRayTracer::prepareContexts(Scene& scene, const RenderRequest& request, int threads) {
     // The threshold is a visible change on the screen; errors are relative to a pixel's value.
     constexpr float kErrorScale = 25.6f;
     const RenderSettings settings = {mbUseStack, mbShowAdaptiveTiling,
                                      mfErrorThreshold / kErrorScale, mnPassBudget};
     for (int i = 0; i < threads; ++i) {
         TracePrint("\tZYNLOG: Preparing Thread %d...\n", i);
-        if (prepareContext(request, mpFramebuffer.get(), settings, &mpContexts[i])) continue;
+        if (prepareContext(scene, request, mpFramebuffer.get(), settings, &mpContexts[i])) continue;
         TracePrint("\tZYNLOG: ERROR: Thread #%d Failed To Prepare Render, ABORTING!\n", i);
         return false;
     }
@@ -120,9 +120,9 @@ void DefaultRayTracer::prepareFilm(const RenderRequest& request, int threads,
     const int views = camera.interleavedViewCount();
     mpFilm->prepare(threads, request.mnFrameWidth, request.mnFrameHeight, views,
                     camera.isSideBySide());
-    if (const IRect2D* region = request.mpRegion)
+    if (const auto& region = request.mImageRegion)
         mpFilm->setRegion(region->mnX, region->mnY, region->right(), region->bottom());
-    if (const IRect2D* region = request.mpRegion2)
+    if (const auto& region = request.mWantedRegion)
         mpFilm->setRegion2(region->mnX, region->mnY, region->right(), region->bottom());
     TracePrint("\tZYNLOG: Lenticular views - %d\n", views);
 }

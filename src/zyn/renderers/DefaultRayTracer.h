@@ -21,8 +21,8 @@ public:
 private:
     static constexpr int kIntegrators = 5;
 
-    RenderResult renderScene(const RenderRequest& request) override;
-    bool prepareContexts(const RenderRequest& request, int threads);
+    RenderResult renderScene(Scene& scene, const RenderRequest& request) override;
+    bool prepareContexts(Scene& scene, const RenderRequest& request, int threads);
     void prepareFilm(const RenderRequest& request, int threads, const Camera& camera);
     RenderResult renderTiles(const RenderRequest& request, int threads, const Camera& camera);
     void onAbort() override;

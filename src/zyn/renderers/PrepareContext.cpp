@@ -13,14 +13,13 @@ static int32_t countTiles(int32_t pixels) {
     return pixels / Framebuffer::kTileSize + (pixels % Framebuffer::kTileSize > 0);
 }
 
-bool prepareContext(const RenderRequest& request, Framebuffer* framebuffer,
+bool prepareContext(Scene& scene, const RenderRequest& request, Framebuffer* framebuffer,
                     const RenderSettings& settings, RenderContext* context) {
     context->mSettings = settings;
     context->mbAbort = false;
     context->mbLooksAgain = false; // the last render may have ended on the way
     std::ranges::fill(context->mStats, 0);
 
-    Scene& scene = *request.mpScene;
     context->mpCamera = scene.getActiveCamera();
     for (int i = 0; i < 3; ++i)
         context->mpBackground[i] = scene.getBackground(i);

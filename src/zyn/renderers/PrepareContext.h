@@ -6,11 +6,12 @@ namespace ZYN {
 
 class Framebuffer;
 class RenderContext;
+class Scene;
 struct RenderSettings;
 
 // Gives the scene to a thread's context for one frame, and builds its ray-query tree if necessary.
 // False if the scene has geometry but no tree.
-bool prepareContext(const RenderRequest& request, Framebuffer* framebuffer,
+bool prepareContext(Scene& scene, const RenderRequest& request, Framebuffer* framebuffer,
                     const RenderSettings& settings, RenderContext* context);
 
 } // namespace ZYN

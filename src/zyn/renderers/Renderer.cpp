@@ -52,24 +52,37 @@ RenderResult Renderer::render(const Ref<IScene>& scene, int32_t x, int32_t y, in
                               int32_t height, int32_t frameX, int32_t frameY, int32_t frameWidth,
                               int32_t frameHeight, const Ref<IProgressCallback>& progress,
                               const IRect2D* region, const IRect2D* region2) {
+    RenderRequest request = {.mpScene = scene.get(),
+                             .mTarget = {x, y, width, height},
+                             .mnFrameX = frameX,
+                             .mnFrameY = frameY,
+                             .mnFrameWidth = frameWidth,
+                             .mnFrameHeight = frameHeight,
+                             .mpProgress = progress.get()};
+    if (region) request.mImageRegion = *region;
+    if (region2) request.mWantedRegion = *region2;
+    return render(request);
+}
+
+RenderResult Renderer::render(const RenderRequest& request) {
     const RenderTurn turn;
     if (!turn.isGranted()) return RenderResult::Refused;
-    const Ref<Scene> rendered(scene);
-    if (!rendered || !mpFilm || !mpFramebuffer || !mpFramebuffer->getPixels())
+    const Ref<Scene> scene{Ref<IScene>(request.mpScene)};
+    if (!scene || !mpFilm || !mpFramebuffer || !mpFramebuffer->getPixels())
         return RenderResult::Refused;
-    if (width == 0) {
-        x = y = 0;
-        width = frameWidth = mpFramebuffer->getWidth();
-        height = frameHeight = mpFramebuffer->getHeight();
+    RenderRequest checked = request;
+    if (request.mTarget.mnWidth == 0) {
+        checked.mTarget = {0, 0, mpFramebuffer->getWidth(), mpFramebuffer->getHeight()};
+        checked.mnFrameWidth = mpFramebuffer->getWidth();
+        checked.mnFrameHeight = mpFramebuffer->getHeight();
     }
-    const IRect2D target{x, y, width, height};
-    if (!IsInside(*mpFramebuffer, target) || frameWidth < 1 || frameHeight < 1)
+    if (!IsInside(*mpFramebuffer, checked.mTarget) || checked.mnFrameWidth < 1 ||
+        checked.mnFrameHeight < 1)
         return RenderResult::Refused;
 
     // Any exception from a scene, a film or the client's callbacks is a failed render.
     try {
-        return renderScene({rendered.get(), target, frameX, frameY, frameWidth, frameHeight,
-                            progress.get(), region, region2});
+        return renderScene(*scene, checked);
     } catch (const std::bad_alloc&) {
         TracePrint("\tZYNLOG: ERROR: The render ran out of memory\n");
         return RenderResult::NoMemory;

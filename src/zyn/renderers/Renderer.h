@@ -6,9 +6,10 @@
 #include "zyn/film/Film.h"
 #include "zyn/framebuffer/Framebuffer.h"
 #include "zyn/renderers/IRenderer.h"
-#include "zyn/renderers/RenderRequest.h"
 
 namespace ZYN {
+
+class Scene;
 
 // Base of the renderers: owns film and framebuffer, and checks requests.
 class Renderer : public Asset,
@@ -28,10 +29,11 @@ public:
                         int32_t height, int32_t frameX, int32_t frameY, int32_t frameWidth,
                         int32_t frameHeight, const Ref<IProgressCallback>& progress = nullptr,
                         const IRect2D* region = nullptr, const IRect2D* region2 = nullptr) override;
+    RenderResult render(const RenderRequest& request) override;
 
 protected:
-    // Throws std::bad_alloc without memory.
-    virtual RenderResult renderScene(const RenderRequest& request) = 0;
+    // The request has been checked, and `scene` is its scene. Throws std::bad_alloc without memory.
+    virtual RenderResult renderScene(Scene& scene, const RenderRequest& request) = 0;
 
     Ref<Film> mpFilm;
     Ref<Framebuffer> mpFramebuffer;

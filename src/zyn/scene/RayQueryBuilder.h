@@ -1,4 +1,4 @@
-// Finds the tree over a scene's triangles, from the root down, on all threads. The tree doesn't
+// Builds the tree over a scene's triangles from the root down, on all threads. The tree doesn't
 // depend on their number.
 #pragma once
 

@@ -1,5 +1,5 @@
-// The search for what divides a node of the scene's tree best: the two sides whose surfaces, each
-// times the triangles that a ray tests there, are smallest.
+// Finds the best split for a node of the scene's tree: the one with the smallest sum, over both
+// sides, of surface area times triangles that a ray tests there.
 //
 // There are three kinds. Each is given the node's triangles, finds the best split, and tells on
 // which side of that a triangle lies.

@@ -4,8 +4,8 @@
 
 namespace ZYN {
 
-// Cuts what is meant of a triangle that reaches across a plane. True when there is something on
-// both sides; else *lower is all of it, on whichever side it lies.
+// Splits a part of a triangle at a plane. Returns false when it lies on one side only; *lower is
+// then all of it, whichever side that is.
 bool cutTriangle(int axis, float position, TriangleRef* lower, TriangleRef* upper);
 
 } // namespace ZYN

@@ -1,8 +1,8 @@
 // Reads textures the way shaders and backgrounds ask for them. Render threads call all of this at
 // the same time.
 //
-// Textures are taken by their base because parameters hold them so. A footprint is the width of a
-// ray's cone in texture coordinates, where 1 is the whole image.
+// The functions take the base class since that is what parameters hold. A footprint is the width of
+// a ray's cone in texture coordinates, where 1 is the whole image.
 #pragma once
 
 #include "zyn/math/Matrix4.h"

@@ -119,14 +119,14 @@ TEST_F(Surroundings, ShowEachViewWhatLiesBehindIt) {
     camera.SetTileRect({0, 0, 500, 1000});
     QelGLView view;
     view.camera = &camera;
-    view.count = 3;
-    for (view.index = 0; view.index < 3; ++view.index) // from the right
+    view.number.count = 3;
+    for (view.number.index = 0; view.number.index < 3; ++view.number.index) // from the right
         EXPECT_EQ(surroundings.Behind(fInput, view)->texture,
-                  surroundings.Pictures()[size_t(2 - view.index)]->GLID());
+                  surroundings.Pictures()[size_t(2 - view.number.index)]->GLID());
 
     InBetweenImages made;
-    view.index = 1;
-    view.count = 4;
+    view.number.index = 1;
+    view.number.count = 4;
     State().renderQuality = kRenderQualityHigh;
     EXPECT_EQ(surroundings.Behind(fInput, view, &made)->texture, 1234u);
     EXPECT_NEAR(made.position, 2 / 3.0f, 1e-6f);

@@ -27,16 +27,16 @@ bool IsRed(const float4& c) { return c.w > 0.3f && c.x > 2 * c.y; }
 class VolumeStage : public testing::Test {
 protected:
     VolumeStage() {
-        Near().renderVolume = 1;
-        Near().render_faces = 0;
+        Positive().renderVolume = 1;
+        Positive().render_faces = 0;
         fStage.State().shaderProviderFunction = ServeShaderFile;
     }
     ~VolumeStage() override {
         if (HasFailure()) fStage.Save("volume.png");
     }
 
-    QelRenderSettings& Near() { return fStage.State().currentRenderSettings; }
-    QelRenderSettings& Far() { return fStage.State().contextRenderSettings; }
+    QelRenderSettings& Positive() { return fStage.State().currentRenderSettings; }
+    QelRenderSettings& Negative() { return fStage.State().contextRenderSettings; }
 
     void Draw() {
         fStage.Clear();
@@ -93,7 +93,7 @@ TEST_F(VolumeStage, LooksAsItsStyleSays) {
                  {k3DStyleVolumeTransferFunction, 0.86f, 0.3f},
                  {k3DStyleVolumeShaded, 1, 0}};
     for (const auto& [style, core, hazeOpacity] : cases) {
-        Near().volume_style = style;
+        Positive().volume_style = style;
         Draw();
         EXPECT_NEAR(fStage.At(kCore).w, core, 0.1f) << style;
         EXPECT_NEAR(fStage.At(haze).w, hazeOpacity, 0.1f) << style;
@@ -135,8 +135,8 @@ TEST_F(VolumeStage, ShowsItsInsideWhereItIsCut) {
     Draw();
     EXPECT_GT(fStage.At(kCore).x, 0.95f); // no haze before it
 
-    Far().renderVolume = 1;
-    Far().volume_style = k3DStyleVolumeShaded;
+    Negative().renderVolume = 1;
+    Negative().volume_style = k3DStyleVolumeShaded;
     Draw();
     EXPECT_TRUE(IsRed(fStage.At(kBox)));
     cut.drawPlane = 1;
@@ -158,9 +158,9 @@ TEST_F(VolumeStage, LetsTheFrameShineThrough) {
 }
 
 TEST_F(VolumeStage, HidesWhatIsDrawnBehindItsBox) {
-    Near().render_edges = 1;
-    Near().edgeColor = {1, 1, 1};
-    Near().lineWidth = 4;
+    Positive().render_edges = 1;
+    Positive().edgeColor = {1, 1, 1};
+    Positive().lineWidth = 4;
     Draw();
     EXPECT_EQ(fStage.At({1, 0, 1}).w, 1); // an edge
     fStage.View().camera->LoadProjection();
@@ -196,7 +196,7 @@ TEST_F(VolumeStage, FollowsTheImagesOfTheHost) {
 }
 
 TEST_F(VolumeStage, IsOneFaceForTheMouse) {
-    Near().face_style = k3DStyleFaceIDs;
+    Positive().face_style = k3DStyleFaceIDs;
     fStage.Clear(1, 1, 1, 0);
     DrawOver();
     const float4 inside = fStage.At({0, 0.8f, 0}), outside = fStage.At(0.02f, 0.02f);
@@ -210,8 +210,8 @@ TEST_F(VolumeStage, StandsForASurface) {
     fNode->mesh->isVolume = 0;
     Draw();
     EXPECT_EQ(fStage.At({0, 0, 0}).w, 0);
-    Near().render_faces = 1;
-    Near().face_style = k3DStyleVolumeFromSurface;
+    Positive().render_faces = 1;
+    Positive().face_style = k3DStyleVolumeFromSurface;
     Draw();
     EXPECT_GT(fStage.At({0, 0, 0}).z, 0.99f);
     EXPECT_LT(fStage.At({0, 0, 0}).x, 0.01f);

@@ -176,7 +176,7 @@ TEST(Context, GivesAllMemoryBackAfterARender) {
         const Ref<IRenderer> renderer = context->createRenderer("DefaultRayTracer");
         renderer->setFramebuffer(framebuffer);
         renderer->setFilm(context->createFilm("FilmBoxFilter1x1Inc"));
-        ASSERT_EQ(renderer->render(scene, 0, 0, 0, 0, 0, 0, 0, 0), RenderResult::Done);
+        ASSERT_EQ(renderer->render({.mpScene = scene.get()}), RenderResult::Done);
         const float* middle = static_cast<float*>(framebuffer->getPixels()) + (32 * 64 + 32) * 4;
         EXPECT_GT(middle[2], middle[0]); // the texture is blue there
         EXPECT_GT(middle[0], 0);

@@ -58,7 +58,7 @@ public:
         return render();
     }
     ZYN::RenderResult render(const ZYN::Ref<ZYN::IProgressCallback>& progress = nullptr) {
-        return mpRenderer->render(mpScene, 0, 0, 0, 0, 0, 0, 0, 0, progress);
+        return mpRenderer->render({.mpScene = mpScene.get(), .mpProgress = progress.get()});
     }
 
     const ZYN::float4& pixel(int32_t x, int32_t y) const {

@@ -1,4 +1,4 @@
-// A name that OpenGL gave out, and that goes back when its owner dies. A context must be current
+// Owns an OpenGL object by its name, and deletes it in the destructor. A context must be current
 // for the whole life of an object.
 #pragma once
 

@@ -1,4 +1,4 @@
-// Textures that passes draw into: without pixels at first, with one level, clamped to their edges.
+// Textures for passes to draw into: uninitialised, with one level, clamped to their edges.
 #pragma once
 
 #include <memory>

@@ -1,5 +1,5 @@
-// Pixels on their way into the texture that is bound. Errors of the driver throw ExceptionOGL, and
-// marker files let every upload fail, so that the callers' ways out can be tried.
+// Uploads pixels into the bound texture. Errors of the driver throw ExceptionOGL. Marker files make
+// every upload fail, to try out how callers cope.
 #pragma once
 
 #include <cstdint>

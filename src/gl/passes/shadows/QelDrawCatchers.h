@@ -1,4 +1,4 @@
-// The ground, and all else that is seen only by the shadows and mirror images on it.
+// Draws the ground, and other surfaces that show nothing but shadows and reflections.
 #pragma once
 
 #include "gl/frame/QelMirrorImage.h"

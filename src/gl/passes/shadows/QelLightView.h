@@ -1,4 +1,4 @@
-// How a light sees the scene, for its shadow map.
+// The scene as seen from a light, for its shadow map.
 #pragma once
 
 #include <optional>

@@ -1,4 +1,4 @@
-// New vertices on the faces of one mesh, for parts of faces. They look as the faces do there.
+// New vertices for parts of a mesh's faces, with the attributes that the face has at that point.
 #pragma once
 
 #include <array>

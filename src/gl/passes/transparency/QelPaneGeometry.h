@@ -1,4 +1,4 @@
-// Large flat see-through faces against each other: where they lie, and where they cross.
+// How large flat see-through faces lie relative to each other, and where they cross.
 #pragma once
 
 #include <cstdint>

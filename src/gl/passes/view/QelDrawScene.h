@@ -1,4 +1,4 @@
-// The walk over the scene that most passes are.
+// The loop over the scene's meshes that most passes share.
 #pragma once
 
 #include "gl/context/QelGLGuards.h"

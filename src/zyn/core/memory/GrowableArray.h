@@ -11,8 +11,8 @@
 
 namespace ZYN {
 
-// A growable array in the library allocator's memory. Unlike std::vector it answers when there is
-// no memory left, and then keeps what it holds.
+// A growable array in the library allocator's memory. Unlike std::vector it reports a lack of
+// memory by its result, and then keeps its contents.
 template <class T>
 class GrowableArray {
     static_assert(std::is_nothrow_move_constructible_v<T>);

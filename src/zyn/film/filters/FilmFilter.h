@@ -7,8 +7,8 @@
 
 namespace ZYN {
 
-// One worker's hands at the film: it says where in a tile the samples lie, and gathers what they
-// saw into the tile's pixels. The worker owns it for the time of a render. For each tile and eye:
+// One worker's part of the film: it places the samples of a tile, and gathers their colours into
+// the tile's pixels. The worker owns it during a render. For each tile and eye:
 //
 //     if (filter.clipToRegionA(tile).isEmpty()) return;
 //     filter.beginTile(x0, y0);

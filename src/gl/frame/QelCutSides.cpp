@@ -1,0 +1,50 @@
+#include "gl/frame/QelCutSides.h"
+
+#include "gl/camera/QelGLCamera.h"
+#include "records/QelRenderState.h"
+#include "scene/settings/QelCrossSection.h"
+#include "scene/settings/QelRenderStyles.h"
+#include "scene/settings/QelSettingsBlocks.h"
+
+namespace {
+
+bool IsEyeOnPositiveSide(const QelGLCamera& camera, const float4& plane) {
+    return camera.IsOrthographic() ? plane.z > 0 : plane.w > 0;
+}
+
+// Two sides with the same look are one picture, unless something is to be seen between them.
+bool AreOnePicture(const QelRenderState& state) {
+    const QelRenderSettings& current = state.currentRenderSettings;
+    const QelRenderSettings& context = state.contextRenderSettings;
+    if (QelDrawsFacesIn(current, k3DStyleRayTraced) && QelDrawsFacesIn(context, k3DStyleRayTraced))
+        return true;
+    const bool showsCut = state.clipPlane.drawPlane || state.clipPlane.drawIntersection;
+    return !showsCut && QelRenderSettingsEqual(current, context);
+}
+
+} // namespace
+
+std::vector<QelCutSide> QelGetCutSides(const QelRenderState& state, const QelGLCamera& camera) {
+    const std::optional<float4> plane = QelGetCrossSectionPlane(state);
+    if (!plane) return {{&state.currentRenderSettings, std::nullopt, std::nullopt}};
+    const float4 inEyeSpace = QelTransformPlane(*plane, camera.GetCameraTransform());
+    const bool seesPositive = IsEyeOnPositiveSide(camera, inEyeSpace);
+    const QelCutSide positive = {&state.currentRenderSettings, inEyeSpace, *plane, !seesPositive};
+    const QelCutSide negative = {&state.contextRenderSettings, -inEyeSpace, -*plane, seesPositive};
+    if (seesPositive) return {negative, positive};
+    return {positive, negative};
+}
+
+std::vector<QelCutSide> QelGetSurfaceSides(const QelRenderState& state, const QelGLCamera& camera) {
+    std::vector<QelCutSide> sides = QelGetCutSides(state, camera);
+    if (sides.size() == 1) return sides;
+    const QelRenderSettings& current = state.currentRenderSettings;
+    if (AreOnePicture(state)) return {{&current, std::nullopt, std::nullopt}};
+    if (state.useRaytracer) {
+        const bool isCurrent = QelDrawsFacesIn(current, k3DStyleRayTraced);
+        std::erase_if(sides, [&](const QelCutSide& side) {
+            return (side.settings == &current) != isCurrent;
+        });
+    }
+    return sides;
+}
