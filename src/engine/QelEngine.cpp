@@ -39,7 +39,7 @@ QelEngine::QelEngine() {
 QelEngine::~QelEngine() {
     QelLogPrint(">>>>>>>>>>> Engine destructor!.. <<<<<<<<<<<<<<\n");
     fControls.Withdraw(fBound.record);
-    ReleasePasses();
+    fGL.Release();
     QelLogPrint(">>>>>>> Destructor finished! <<<<<<<<<<<\n");
 }
 
@@ -90,7 +90,6 @@ void QelEngine::StartGL() {
     QelLogPrint(gl.usable ? "+++ GPU hardware reported as USABLE!\n"
                           : "!!! WARNING: GPU hardware reported as UNUSABLE!\n");
     fGLStatus = GLStatus::kStarted; // only now: after a lack of memory the next frame tries again
-    if (fOpen) Open();              // it was released since
 }
 
 void QelEngine::StartGLWhenWanted() {
@@ -114,7 +113,7 @@ QelGLReadiness QelEngine::AskGL(const QelBoundRecord& bound) const {
 
 void QelEngine::PrepareRenderer(QelErrorCode* error) {
     *error = QEL_ERROR_NONE;
-    if (fGL.IsUsable()) fGL.Renderer().CutChanged();
+    fGL.CutChanged();
 }
 
 void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
@@ -122,11 +121,8 @@ void QelEngine::UpdateTexture(QelErrorCode* error, const QelTextureKey& key) {
     if (!fBound.state) return;
     QelLogPrint(" ============== UPDATE TEXTURE CALL #%d STARTS ==================\n",
                 fTextureUpdates);
-    StartGLWhenWanted(); // or an image that is switched off after a release would come back
-    // An image that didn't arrive is asked for again with the next frame.
-    const bool updated = UseGL([&] { fGL.UpdateTexture(key, DescribeScene(fBound)); });
-    if (!QEL_ASSERT(updated, "A changed texture can't be brought to the graphics card"))
-        UseGL([&] { fGL.Caches().ReleaseMaterials(); });
+    fGL.TextureChanged(key);
+    UseGL([&] { fGL.UpdateTextures(DescribeScene(fBound)); });
     fRaytracePass.UpdateTexture(fBound, key);
     fTextureSpacePass.UpdateTexture(key);
     fInterpolator.SourceImagesChanged();
@@ -141,39 +137,31 @@ bool QelEngine::UseGL(Step step) {
         ~Done() { gl.Restore(); }
     } done{fGL};
     try {
-        if (fGL.Activate()) step();
+        if (!fGL.ActivateContents()) return false;
+        step();
         return true;
     } catch (const std::exception& exception) {
         QelLogPrint("ERROR: OpenGL failed between two frames: %s\n", exception.what());
-        return false;
+    } catch (const qel_exception& exception) {
+        QelLogPrint("ERROR: OpenGL failed between two frames: error %d\n", int(exception.code));
     }
-}
-
-void QelEngine::ReleasePasses() {
-    UseGL([this] {
-        fDrawnStyles.Release();
-        fControls.ReleaseGPU();
-        fInterpolator.ReleaseGPU();
-    });
+    return false;
 }
 
 void QelEngine::ReleaseGPUResources() {
     if (!fBound.state || fBound.state->useRaytracer) return;
     if (fBound.state->partialGPURelease) {
         QelLogPrint("------- Partial release of  GPU Resources -------------\n");
-        UseGL([this] {
-            fGL.Caches().ReleaseMaterials();
-            fGL.Caches().Lights().ForgetShadowMaps();
-            fGL.Renderer().ReleaseShadows();
-        });
+        fGL.ReleaseMaterials();
         fRaytracePass.ReleaseTextures();
     } else {
         QelLogPrint(
             "------- Releasing GPU Resources "
             "----------------------------------------------------------------------\n");
-        if (fOpen && fOpen->place == QelPicturePlace::kFramebuffer)
-            UseGL(
-                [this] { ReadBack(fBound); }); // the host still expects it at the end of the render
+        // The host still expects it at the end of the render.
+        if (fOpen && fOpen->place == QelPicturePlace::kFramebuffer &&
+            UseGL([this] { ReadBack(fBound); }))
+            fOpen->place = QelPicturePlace::kNowhere;
         ReleaseRenderers();
         QelLogPrint(
             "------- GPU Resources Released OK "
@@ -182,9 +170,8 @@ void QelEngine::ReleaseGPUResources() {
 }
 
 void QelEngine::ReleaseRenderers() {
-    if (fGL.IsUsable() && fGLStatus == GLStatus::kStarted) fGLStatus = GLStatus::kNotStarted;
-    ReleasePasses();
-    if (fOpen) fOpen->place = QelPicturePlace::kNowhere;
+    const bool isBroken = fGL.Context().ContextSupports().fDisableOpenGL;
+    if (!isBroken && fGLStatus == GLStatus::kStarted) fGLStatus = GLStatus::kNotStarted;
     fGL.Release();
     fRaytracePass.Release();
 }
@@ -209,9 +196,7 @@ void QelEngine::UpdateStyleStatusFlag() {
          (state.clipPlane.enabled && ShowsMaterials(state.contextRenderSettings)));
 }
 
-void QelEngine::InvalidateVolumeRenderer() {
-    if (fGL.IsUsable()) fGL.Renderer().VolumeChanged();
-}
+void QelEngine::InvalidateVolumeRenderer() { fGL.VolumeChanged(); }
 
 void QelEngine::SetStatusFlag(QelErrorCode* error) {
     *error = QEL_ERROR_NONE;

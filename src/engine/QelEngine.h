@@ -39,16 +39,17 @@ public:
     void SetStatusFlag(QelErrorCode* error) override;
 
 private:
-    // From selector 119 to 120, or for one call of 101.
+    // From selector 119 to 120, or for one call of 101. The host has its own OpenGL context back
+    // after each of them.
     struct OpenRender {
         bool hasContext = false;
         QelPicturePlace place = QelPicturePlace::kNowhere;
+        int moves = 0; // of OpenGL, when the picture was drawn
         uint32_t postProcessing = 0;
     };
     class RenderScope;
 
     void StartGL();
-    void ReleasePasses(); // what they have on the card
     // Runs a step between two frames with the engine's context, if there is one. Returns whether it
     // went well. The host has its own context back in any case.
     template <class Step>
@@ -103,7 +104,11 @@ private:
         kFailed,  // there are no pictures from then on
     };
     GLStatus fGLStatus = GLStatus::kNotStarted;
-    QelGLResources fGL;
+    QelGLResources fGL{[this] {
+        fDrawnStyles.Release();
+        fControls.ReleaseGPU();
+        fInterpolator.ReleaseGPU();
+    }};
     QelDrawnStylePass fDrawnStyles;
     QelControlsPass fControls;
     QelRepairColors fRepairColors;

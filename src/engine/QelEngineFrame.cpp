@@ -88,7 +88,10 @@ void QelEngine::DoBeginRender(QelErrorCode* error) {
     Guard("Begin Render", error, [this] {
         if (!fBound.state) QelRefuse("There is no render record");
         StartGLWhenWanted();
-        if (fGLStatus != GLStatus::kFailed) return Open();
+        if (fGLStatus != GLStatus::kFailed) {
+            Open();
+            return fGL.Restore();
+        }
         QelLogPrint(
             "!!!!!!!!!!!!! ERROR: An Exception was thrown previously, filling the buffer with X "
             "pattern and bailing!\n");
@@ -111,18 +114,17 @@ void QelEngine::DoEndRender(QelErrorCode* error, bool readBack) {
 
 void QelEngine::Open() {
     if (!fOpen) fOpen.emplace();
-    if (fBound.state->useRaytracer) return;
     try {
-        fOpen->hasContext = fGL.Activate();
+        fOpen->hasContext = !fBound.state->useRaytracer && fGL.Activate();
+        fOpen->moves = fGL.Moves();
     } catch (...) {
-        fOpen->hasContext = true; // or half of it
-        Close();
+        Close(); // it may have half of a context
         throw;
     }
 }
 
 void QelEngine::Close() {
-    if (fOpen && fOpen->hasContext) fGL.Restore();
+    fGL.Restore();
     fOpen.reset();
 }
 
@@ -131,7 +133,9 @@ void QelEngine::ReadBack(const QelBoundRecord& bound) {
     QelDrawBuffer& buffer = bound.record->drawBuffer;
     if (fOpen->place == QelPicturePlace::kMemory)
         QelLogPrint(" >> NO READBACK, PASS RAYTRACED (%d rowbytes) << \n", buffer.rowBytes);
-    if (fOpen->place != QelPicturePlace::kFramebuffer || !fGL.Activate()) return;
+    if (fOpen->place != QelPicturePlace::kFramebuffer || !buffer.pixels) return;
+    if (!fGL.Activate() || fOpen->moves != fGL.Moves())
+        QelRefuse("The host has closed the OpenGL context with the picture");
     if (QelDrawsFacesIn(bound.state->currentRenderSettings, k3DStyleDepth))
         QelReadBackDepth(buffer);
     else
@@ -142,16 +146,13 @@ void QelEngine::ReadBack(const QelBoundRecord& bound) {
         QelDumpBufferToPNG(&buffer, "GL", bound.state);
 }
 
-// Opens a render for one call unless the host has opened one, and closes it on every way out. In
-// the host's, other calls may have given the context back since.
+// Opens a render for one call unless the host has opened one, and closes it on every way out.
 class QelEngine::RenderScope {
 public:
     explicit RenderScope(QelEngine& engine) : fEngine(engine), fIsOwn(!engine.fOpen) {
         engine.Open();
     }
-    ~RenderScope() {
-        if (fIsOwn) fEngine.Close();
-    }
+    ~RenderScope() { fIsOwn ? fEngine.Close() : fEngine.fGL.Restore(); }
     RenderScope(const RenderScope&) = delete;
     RenderScope& operator=(const RenderScope&) = delete;
 
@@ -250,6 +251,8 @@ void QelEngine::RenderFrame(const QelBoundRecord& bound) {
         QelRefuse("ERROR: Engine threw an exception earlier, rendering will be canceled!");
     QelFramePlan plan = QelPlanFrame(bound, AskGL(bound));
     if (!QelCanRender(bound, AskGL(bound))) QelRefuse("The host's scene can't be drawn");
+    if (QelGoesToScreen(*bound.record) && !(fOpen->hasContext && fGL.Context().HasScreen()))
+        QelRefuse("The host lends no OpenGL context that shows the picture");
     for (int axis = 0; axis < 3; axis++) {
         float& scale = state.objectPlacement.scales[axis];
         scale = QelAwayFromZero(scale);

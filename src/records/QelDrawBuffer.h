@@ -10,17 +10,17 @@ struct QelImageSize {
 };
 
 struct QelDrawBuffer {
-    // The first byte of row 0. A null destination draws straight into the host's window.
+    // The first byte of row 0. All of `tileRect` needs room. Null draws into the host's window.
     uint8_t* pixels;
-    // The distance between rows; negative for bottom-up rows. For textures `pixels` is always the
-    // lowest address, and the sign only gives the order of the rows.
+    // From row to row; negative: bottom-up. After a render, 4 a pixel mean bytes and 16 floats. For
+    // textures `pixels` is always the lowest address, the sign only gives the order of the rows.
     int32_t rowBytes;
     QelImageSize sceneSize; // the whole image
     // The part of the image that this buffer holds. In texture requests all zero: the whole image.
     QelRect tileRect;
     uint16_t channelPositions[4]; // byte of red, green, blue and alpha in a pixel
     uint8_t host44[24];
-    int32_t bitsPerPixel; // per channel: 8 (bytes) or 32 (floats)
+    int32_t bitsPerPixel; // per channel: 8 (bytes) or 32 (floats; a render may still give bytes)
     QelRect allTileRect;  // the render area that `tileRect` is a tile of
     uint8_t rawData;      // texture requests: the pixels are data, not colour
     uint8_t engineBuffer; // texture requests: the host is to fill `pixels`

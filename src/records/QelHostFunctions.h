@@ -25,5 +25,5 @@ using QelSaveBufferFunction = int16_t (*)(const QelDrawBuffer* buffer, const cha
                                           uint64_t options);
 
 // The resource loader for shader sources, style sheets, graphs and icons (as a QelDrawBuffer). 0 is
-// success.
+// success. The engine frees the pixels of an image, with the record's `freeFunction` or free().
 using QelShaderProviderCallback = int16_t (*)(const char* name, void* buffer, uint32_t size);

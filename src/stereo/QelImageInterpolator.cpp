@@ -8,6 +8,7 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
+#include "gl/context/objects/QelGLUploads.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLNoObject.h"
 #include "platform/gl/QelGLBinding.h"
@@ -193,7 +194,6 @@ void QelImageInterpolator::ReleaseGPU() {
 }
 
 void QelImageInterpolator::DeleteStaleTextures() {
-    if (!fStaleTextures.empty())
-        glDeleteTextures(GLsizei(fStaleTextures.size()), fStaleTextures.data());
+    QelGLDeleteTextures(int(fStaleTextures.size()), fStaleTextures.data());
     fStaleTextures.clear();
 }

@@ -131,7 +131,7 @@ TEST(Frame, IsRayTracedQuicklyWhenThereIsNoOpenGL) {
     EXPECT_EQ(stage.RenderState().renderQuality, kRenderQualityLow);
     EXPECT_EQ(stage.RenderState().progressivePass, 0);
     EXPECT_EQ(stage.Settings().face_style, k3DStyleSmooth);
-    EXPECT_EQ(stage.record->renderModeCount, 15) << "the card is there, but has no programs";
+    EXPECT_EQ(stage.record->renderModeCount, 13) << "the card is there, but has no programs";
 }
 
 // The views are refined together, pass by pass, and the host is told which tiles need more.

@@ -177,3 +177,28 @@ TEST(GLFaults, ReportAViewWithoutHeight) {
     stage.RenderState().orthographicScale = 3;
     EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
 }
+
+// An instance has no vertices of its own, and a host may count some that it hasn't delivered.
+TEST(GLFaults, SkipAMeshWithoutVertices) {
+    for (const uint64_t style : {k3DStyleFaceIDs, k3DStyleUnlitTexture, k3DStyleSmooth})
+        for (const int projection : {QEL_PROJECT_SCREEN, QEL_PROJECT_UV}) {
+            PaintedStage stage;
+            (*stage.displayList.materials.begin())->transparency = 0.5f;
+            stage.Settings().face_style = style;
+            stage.Settings().projection = decltype(stage.Settings().projection)(projection);
+            QelVector3* const vertices = std::exchange(stage.scene->meshList->vertex, nullptr);
+            EXPECT_EQ(stage.Render(), QEL_ERROR_NONE) << style << " " << projection;
+            stage.scene->meshList->vertex = vertices;
+            stage.engine.reset();
+        }
+}
+
+TEST(GLFaults, PreviewTheGeometryWithoutAMaterial) {
+    PaintedStage stage;
+    stage.Settings().face_style = k3DStyleGeometryPreview;
+    QelMaterial** const place = stage.displayList.materials.begin();
+    QelMaterial* const material = std::exchange(*place, nullptr);
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_EQ(stage.At(48, 32).alpha, 255);
+    *place = material;
+}

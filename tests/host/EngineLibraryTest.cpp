@@ -7,7 +7,9 @@
 
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <string>
+#include <vector>
 
 #include "host/editor/Editor.h"
 #include "records/QelPluginSelector.h"
@@ -76,6 +78,25 @@ TEST(EngineLibrary, LeavesTheProcessWhenUnloaded) {
         editor.Send(kSelectorRender);
     }
     EXPECT_FALSE(dlopen(EngineLibrary::DefaultPath().c_str(), RTLD_NOW | RTLD_NOLOAD));
+}
+
+// The graphics driver has threads that nobody else can end.
+TEST(EngineLibrary, LeavesNoMoreThreadsWithEachLoading) {
+    const auto countThreads = [] {
+        const std::filesystem::directory_iterator threads("/proc/self/task");
+        return std::distance(begin(threads), end(threads));
+    };
+    std::vector<ptrdiff_t> counts;
+    for (int i = 0; i < 3; ++i) {
+        {
+            const EngineLibrary library;
+            Editor editor(library, 8, 8);
+            editor.Send(kSelectorStampVersion);
+            editor.Send(kSelectorRender);
+        }
+        counts.push_back(countThreads());
+    }
+    EXPECT_EQ(counts[2], counts[0]);
 }
 
 TEST(EngineLibrary, AnswersOnceTheRecordIsStamped) {

@@ -157,6 +157,12 @@ QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl)
     return plan;
 }
 
+bool QelGoesToScreen(const RenderRecord& record) {
+    const QelRenderSettings& settings = record.renderState.currentRenderSettings;
+    return !record.drawBuffer.pixels && settings.face_style != k3DStyleFaceIDs &&
+           settings.projection != QEL_PROJECT_REVERSE_TEXTURE; // a stroke goes into the texture
+}
+
 bool QelFitsOffscreenBuffer(const QelFramePlan& plan, const QelDrawBuffer& buffer) {
     if (!plan.needsGL || !buffer.pixels) return true;
     const QelRect& tile = buffer.tileRect;

@@ -9,6 +9,9 @@
 // Throws QEL_ERROR_MEMORY when the frame lacks its scene.
 QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl);
 
+// Whether the picture goes straight to the host's screen. Numbers of faces go into its item buffer.
+bool QelGoesToScreen(const RenderRecord& record);
+
 // Whether OpenGL can draw the buffer's tile at once, with the extra columns of a lens sheet.
 bool QelFitsOffscreenBuffer(const QelFramePlan& plan, const QelDrawBuffer& buffer);
 

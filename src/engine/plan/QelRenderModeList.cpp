@@ -75,12 +75,11 @@ constexpr Mode kAllModes[] = {
     {kSketch, 0x1082, k3DStyleSketched},
 };
 
+// For a card without programs: what the ray tracer can draw in place of OpenGL.
 constexpr Mode kMinimalModes[] = {
     {kSmooth, 0x20007E02, k3DStyleSmooth},
     {kUnlitTexture, 0x1082, k3DStyleUnlitTexture},
     {kFlat, 0x1002, k3DStyleFlat},
-    {kConstant, 0x1102, k3DStyleConstant},
-    {kBoundingBox, 0x102, k3DStyleBoundingBox},
     {kConstant, 0x80078004, k3DStyleConstant},
     {kBoundingBox, 0x10004, k3DStyleBoundingBox},
     {kConstant, 0x100380008, k3DStyleConstant},

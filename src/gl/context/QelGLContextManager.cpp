@@ -3,6 +3,8 @@
 #include <GL/glew.h>
 
 #include <algorithm>
+#include <cstring>
+#include <utility>
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
@@ -25,23 +27,6 @@ constexpr char kInsufficient[] = "Insufficient card capabilities";
 
 } // namespace
 
-// ---- What is set in the host's context
-
-QelGLContextManager::HostState::HostState() {
-    glGetIntegerv(GL_CURRENT_PROGRAM, &program);
-    glPushAttrib(GL_ALL_ATTRIB_BITS);
-    glPushClientAttrib(GL_CLIENT_ALL_ATTRIB_BITS);
-    QelGLZeroState();
-}
-
-QelGLContextManager::HostState::~HostState() {
-    QelGLZeroState();
-    glPopClientAttrib();
-    glPopAttrib();
-    glUseProgram(static_cast<GLuint>(program));
-    QelGLErrorCheckpoint();
-}
-
 QelGLContextManager::OffscreenBuffers::OffscreenBuffers()
     : color(GL_RGBA8, kQelOffscreenBufferSize, kQelOffscreenBufferSize),
       depth(GL_DEPTH_COMPONENT24, kQelOffscreenBufferSize, kQelOffscreenBufferSize) {
@@ -63,6 +48,22 @@ void QelGLContextManager::UpdateFromRenderRecord(const RenderRecord& record) {
     fScreenBufferHeight = state.screenBufferHeight;
     fHostDepthBufferID = record.overlayState.depthBufferID;
     fHostGLState = state.hostGLState;
+}
+
+bool QelGLContextManager::IsHostContextUsable() const {
+    if (fHostGLState != kHostSharesContext || !QelGLGetCurrentBinding()) return false;
+    const auto* version = reinterpret_cast<const char*>(glGetString(GL_VERSION));
+    if (!version || std::strstr(version, "OpenGL ES")) return false;
+    GLint profile = 0;
+    glGetIntegerv(GL_CONTEXT_PROFILE_MASK, &profile);
+    glGetError(); // older contexts have no profiles
+    return !(profile & GL_CONTEXT_CORE_PROFILE_BIT);
+}
+
+bool QelGLContextManager::HasObjects() const {
+    if (fIsActive) return true;
+    if (fFirstCheck) return false;
+    return !fInHostContext || (QelGLGetCurrentBinding() && fContexts.HasObjects());
 }
 
 bool QelGLContextManager::CheckContext(const std::function<bool()>& startShaders) {
@@ -96,15 +97,20 @@ bool QelGLContextManager::CheckContext(const std::function<bool()>& startShaders
 
 void QelGLContextManager::InitContext() {
     QelGLInitFailed = false; // the result of an earlier attempt doesn't count
-    fHostBinding = QelGLGetCurrentBinding();
-    fInHostContext = fHostBinding && fHostGLState == kHostSharesContext;
+    fInHostContext = IsHostContextUsable();
     QelLogPrint(fInHostContext
                     ? "--------------------------------\nRendering OffScreen, sharing Quillmere GL "
                       "context\n"
                     : "--------------------------------\nCreating WGL offscreen context, will use "
                       "FBO, if possible\n");
-    if (!fInHostContext) fOffscreenContext = std::make_unique<QelGLOffscreenContext>();
-    fSupports = QelGLLoadFunctions() ? QelGLProbeCapabilities(kGPUMemory) : QelGLSupports();
+    if (!fInHostContext) {
+        fHostBinding = QelGLGetCurrentBinding();
+        fOffscreenContext = std::make_unique<QelGLOffscreenContext>();
+    }
+    fSupports = {};
+    if (!QelGLLoadFunctions() || !glBindFramebuffer) return;
+    Enter();
+    fSupports = QelGLProbeCapabilities(kGPUMemory);
 }
 
 void QelGLContextManager::DisableOpenGL() {
@@ -115,17 +121,17 @@ void QelGLContextManager::DisableOpenGL() {
 }
 
 void QelGLContextManager::ReleaseContext() {
-    // The names of OpenGL objects are only valid in their own context.
-    const bool wasActive =
-        fOffscreenContext && QelGLGetCurrentBinding() == fOffscreenContext->Binding();
-    if (fOffscreenContext && !wasActive) MakeOwnContextCurrent();
-    TakeDepthBufferBack();
-    fExtraBuffer.Release();
-    fDepthBuffer.reset();
-    fOffscreenBuffers.reset();
-
+    const bool isHere = HasObjects();
+    GiveUp([&, this] {
+        TakeDepthBufferBack();
+        fExtraBuffer.Release();
+        fDepthBuffer.reset();
+        fOffscreenBuffers.reset();
+        if (isHere) fContexts.Forget();
+    });
     RestoreContext();
     if (fOffscreenContext) {
+        fContexts = {};
         fOffscreenContext.reset();
         QelLogPrint("GL Context deleted!\n");
     }
@@ -133,24 +139,35 @@ void QelGLContextManager::ReleaseContext() {
     fFirstCheck = true;
 }
 
+void QelGLContextManager::GiveUp(const std::function<void()>& step) {
+    if (fIsActive) return step();
+    if (!HasObjects()) {
+        const QelGLLateDeletion later(fContexts.Leftovers());
+        return step();
+    }
+    if (!fInHostContext) MakeOwnContextCurrent();
+    fContexts.Enter();
+    step();
+    fContexts.Leave();
+    if (!fInHostContext) LeaveOwnContext();
+}
+
 // ---- A render
 
 bool QelGLContextManager::Activate(bool attachBuffers) {
     if (fSupports.fDisableOpenGL || fFirstCheck) return false;
     QelLogPrint("> Activating current OpenGL context...\n");
-    if (fInHostContext) {
-        const bool detected = static_cast<bool>(QelGLGetCurrentBinding());
-        QEL_ASSERT(detected, "The host has no current OpenGL context");
-        if (!detected) return false;
-        if (!fHostState) fHostState.emplace();
-    } else {
-        MakeOwnContextCurrent();
+    if (!fIsActive) {
+        const bool detected = !fInHostContext || QelGLGetCurrentBinding();
+        if (!QEL_ASSERT(detected, "The host has no current OpenGL context")) return false;
+        if (!fInHostContext) MakeOwnContextCurrent();
+        Enter();
     }
     PrepareDepthBuffer();
     if (!attachBuffers) return true;
     if (fOffScreen) {
         BindOffscreenBuffers();
-    } else if (fHostState && fHostState->framebuffer.Saved() != 0) {
+    } else if (fHostState && fHostState->Framebuffer() != 0) {
         const bool ok = LendDepthBuffer();
         QEL_ASSERT(ok, "The host's framebuffer doesn't accept a depth buffer");
     }
@@ -158,26 +175,37 @@ bool QelGLContextManager::Activate(bool attachBuffers) {
     return true;
 }
 
+void QelGLContextManager::Enter() {
+    if (fInHostContext) fHostState.emplace();
+    fContexts.Enter();
+    fIsActive = true;
+}
+
+bool QelGLContextManager::HasScreen() const {
+    return fHostState && !fOffScreen && QelGLIsFramebufferComplete();
+}
+
 void QelGLContextManager::MakeOwnContextCurrent() {
-    const QelGLBinding current = QelGLGetCurrentBinding();
-    if (current == fOffscreenContext->Binding()) return;
-    fHostBinding = current;
+    fHostBinding = QelGLGetCurrentBinding();
     fOffscreenContext->makeCurrent();
 }
 
 void QelGLContextManager::RestoreContext() {
-    if (fInHostContext) {
+    if (std::exchange(fIsActive, false)) {
         TakeDepthBufferBack();
+        fContexts.Leave();
         fHostState.reset();
-        return;
+        if (!fInHostContext) glBindFramebuffer(GL_FRAMEBUFFER, 0);
     }
+    if (!fInHostContext) LeaveOwnContext();
+}
+
+void QelGLContextManager::LeaveOwnContext() {
     if (!fOffscreenContext || QelGLGetCurrentBinding() != fOffscreenContext->Binding()) return;
-    if (glBindFramebufferEXT) glBindFramebufferEXT(GL_FRAMEBUFFER_EXT, 0);
-    if (!fHostBinding) return;
     QelLogPrint("Restoring old context!\n");
-    const bool ok = QelGLMakeCurrent(fHostBinding);
+    // A thread without a context stays without one: another engine would take ours for the host's.
+    const bool ok = QelGLMakeCurrent(std::exchange(fHostBinding, {}));
     QEL_ASSERT(ok, "The host's OpenGL context no longer exists");
-    fHostBinding = {};
 }
 
 void QelGLContextManager::BindOffscreenBuffers() {
@@ -227,7 +255,7 @@ bool QelGLContextManager::LendDepthBuffer() {
 
 void QelGLContextManager::TakeDepthBufferBack() {
     if (!fDepthBufferLent || !fHostState) return;
-    glBindFramebufferEXT(GL_FRAMEBUFFER_EXT, fHostState->framebuffer.Saved());
+    glBindFramebufferEXT(GL_FRAMEBUFFER_EXT, fHostState->Framebuffer());
     glFramebufferTexture2DEXT(GL_FRAMEBUFFER_EXT, GL_DEPTH_ATTACHMENT_EXT, GL_TEXTURE_2D, 0, 0);
     fDepthBufferLent = false;
 }

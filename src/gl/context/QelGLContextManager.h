@@ -3,7 +3,7 @@
 //
 //     UpdateFromRenderRecord(record);        // for each record
 //     CheckContext(startShaders);            // once; throws when OpenGL can't be used
-//     Activate(true); ... RestoreContext();  // for each render
+//     Activate(true); ... RestoreContext();  // for each call of the host
 //     ReleaseContext();                      // the next check begins anew
 //
 // There are three ways to draw. With a buffer for the pixels, into a framebuffer of 2048 x 2048
@@ -16,7 +16,8 @@
 #include <optional>
 
 #include "gl/context/QelGLExtraBuffer.h"
-#include "gl/context/QelGLGuards.h"
+#include "gl/context/QelGLHostState.h"
+#include "gl/context/QelGLKnownContexts.h"
 #include "gl/context/QelGLOffscreenContext.h"
 #include "gl/context/QelGLSupports.h"
 #include "gl/context/objects/QelGLFramebuffer.h"
@@ -36,6 +37,13 @@ public:
 
     void UpdateFromRenderRecord(const RenderRecord& record);
 
+    // Whether the host lends the context that is current, and the engine can draw there: it needs
+    // the fixed functions. Ask it while no context is active.
+    bool IsHostContextUsable() const;
+    // Whether the objects that were made for this manager can be reached. The host may have closed
+    // their window, or opened another one.
+    bool HasObjects() const;
+
     // False when there was nothing left to do. `startShaders` compiles the first programs, and
     // returns whether the card accepts them. Afterwards the engine's context is current, until
     // RestoreContext(). Throws ExceptionOGL, with the host's context current.
@@ -48,12 +56,18 @@ public:
     // Makes the engine's context current. With `attachBuffers` there is a picture to draw into,
     // too. False when there is nothing to draw with.
     bool Activate(bool attachBuffers);
+    bool IsActive() const { return fIsActive; }
+    // Whether the host sees what is drawn without a buffer for the pixels.
+    bool HasScreen() const;
     // Binds the offscreen picture, even if the host's framebuffer is in use.
     void BindOffscreenBuffers();
     // Gives the host back its context and all that it had set there.
     void RestoreContext();
     // Deletes what OpenGL holds for this object.
     void ReleaseContext();
+    // Runs a step that does nothing but give objects up. Those that can't be reached are deleted
+    // when their context is current again.
+    void GiveUp(const std::function<void()>& step);
 
     const QelGLSupports& ContextSupports() const { return fSupports; }
     bool HasOffscreenFramebuffer() const { return fOffscreenBuffers != nullptr; }
@@ -65,15 +79,6 @@ public:
     std::optional<QelGLExtraBuffer::Loan> BorrowExtraBuffer();
 
 private:
-    // What the host had set in its context before the engine draws there.
-    struct HostState {
-        HostState();
-        ~HostState();
-
-        const QelGLFramebufferGuard framebuffer;
-        const QelGLMatrixGuard matrices;
-        int program = 0;
-    };
     struct OffscreenBuffers {
         OffscreenBuffers();
 
@@ -82,7 +87,9 @@ private:
     };
 
     void InitContext();
+    void Enter();
     void MakeOwnContextCurrent();
+    void LeaveOwnContext();
     void PrepareDepthBuffer();
     bool LendDepthBuffer();
     void TakeDepthBufferBack();
@@ -90,6 +97,7 @@ private:
     QelGLSupports fSupports;
     bool fFirstCheck = true;
     bool fInHostContext = false;
+    bool fIsActive = false;
 
     // From the record.
     bool fOffScreen = false; // the picture is read back
@@ -102,6 +110,7 @@ private:
     std::unique_ptr<OffscreenBuffers> fOffscreenBuffers;
     std::unique_ptr<QelGLTexture2D> fDepthBuffer;
     QelGLExtraBuffer fExtraBuffer;
-    std::optional<HostState> fHostState;
+    std::optional<QelGLHostState> fHostState;
+    QelGLKnownContexts fContexts;
     bool fDepthBufferLent = false; // the host's framebuffer has it
 };

@@ -28,8 +28,7 @@ bool QelGLExtraBuffer::Prepare(const QelGLTexture2D& depth) {
         fFramebuffer = std::make_unique<QelGLFramebuffer>();
         fFramebuffer->bind();
         fFramebuffer->attachTexture2D(*fColor);
-        glFramebufferTexture2DEXT(GL_FRAMEBUFFER_EXT, GL_DEPTH_ATTACHMENT_EXT, GL_TEXTURE_2D,
-                                  depth.objectID(), 0);
+        fFramebuffer->attach(GL_DEPTH_ATTACHMENT_EXT, depth);
         QelGLRequire(QelGLIsFramebufferComplete(), "statusOkay(&eStatus)");
     } catch (const InternalException&) {
         QelLogPrint("ERROR: Cannot acquire extra rendering buffer. Go ask Brann again.\n");

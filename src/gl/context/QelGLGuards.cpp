@@ -8,6 +8,16 @@
 #include "base/QelLog.h"
 #include "gl/errors/QelGLExceptions.h"
 
+namespace {
+
+void BindFramebuffer(GLenum target, int framebuffer) {
+    // Binding a deleted framebuffer would create a new, empty one.
+    const auto name = static_cast<GLuint>(framebuffer);
+    glBindFramebuffer(target, name && glIsFramebuffer(name) ? name : 0);
+}
+
+} // namespace
+
 QelGLAttributeGuard::QelGLAttributeGuard(uint32_t attributes) {
     GLint depth = 0, places = 0;
     glGetIntegerv(GL_ATTRIB_STACK_DEPTH, &depth);
@@ -18,25 +28,36 @@ QelGLAttributeGuard::QelGLAttributeGuard(uint32_t attributes) {
     glPushAttrib(attributes);
     fHasBlending = attributes & GL_COLOR_BUFFER_BIT;
     if (!fHasBlending) return;
+    glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &fDrawFramebuffer);
     glGetIntegerv(GL_BLEND_EQUATION_RGB, &fBlendEquations[0]);
     glGetIntegerv(GL_BLEND_EQUATION_ALPHA, &fBlendEquations[1]);
 }
 
 QelGLAttributeGuard::~QelGLAttributeGuard() {
-    if (fPushed) glPopAttrib();
-    if (fHasBlending) glBlendEquationSeparate(fBlendEquations[0], fBlendEquations[1]);
+    if (!fPushed) return;
+    if (!fHasBlending) {
+        glPopAttrib();
+        return;
+    }
+    // The choice of draw buffers is among the colour settings, but each framebuffer has its own.
+    GLint current = 0;
+    glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &current);
+    if (current != fDrawFramebuffer) BindFramebuffer(GL_DRAW_FRAMEBUFFER, fDrawFramebuffer);
+    glPopAttrib();
+    if (current != fDrawFramebuffer) BindFramebuffer(GL_DRAW_FRAMEBUFFER, current);
+    glBlendEquationSeparate(fBlendEquations[0], fBlendEquations[1]);
 }
 
 QelGLFramebufferGuard::QelGLFramebufferGuard() {
-    glGetIntegerv(GL_FRAMEBUFFER_BINDING_EXT, &fFramebuffer);
+    glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &fDraw);
+    glGetIntegerv(GL_READ_FRAMEBUFFER_BINDING, &fRead);
     fHasScissor = glIsEnabled(GL_SCISSOR_TEST);
     glDisable(GL_SCISSOR_TEST);
 }
 
 QelGLFramebufferGuard::~QelGLFramebufferGuard() {
-    // Binding a deleted framebuffer would create a new, empty one.
-    const GLuint name = Saved();
-    glBindFramebufferEXT(GL_FRAMEBUFFER_EXT, name && glIsFramebufferEXT(name) ? name : 0);
+    BindFramebuffer(GL_DRAW_FRAMEBUFFER, fDraw);
+    BindFramebuffer(GL_READ_FRAMEBUFFER, fRead);
     if (fHasScissor) glEnable(GL_SCISSOR_TEST);
 }
 

@@ -8,6 +8,7 @@
 // Groups of state by OpenGL's own masks: GL_VIEWPORT_BIT (with the depth range),
 // GL_COLOR_BUFFER_BIT (blending, colour mask, clear colour), GL_DEPTH_BUFFER_BIT, GL_POLYGON_BIT
 // (culling, polygon offset), GL_ENABLE_BIT, ...
+// What belongs to a framebuffer goes back to the one that was bound at first.
 class QelGLAttributeGuard {
 public:
     explicit QelGLAttributeGuard(uint32_t attributes);
@@ -20,10 +21,11 @@ private:
     // Mesa's own stack mixes up the equations for colour and alpha.
     bool fHasBlending = false;
     std::array<int, 2> fBlendEquations = {};
+    int fDrawFramebuffer = 0;
 };
 
-// The framebuffer that is drawn into and read from. On the host's screen a scissor keeps a frame to
-// its own part; as long as the guard lives there is none, so that others can be drawn into as a
+// The framebuffers that are drawn into and read from. On the host's screen a scissor keeps a frame
+// to its own part; as long as the guard lives there is none, so that others can be drawn into as a
 // whole.
 class QelGLFramebufferGuard {
 public:
@@ -32,10 +34,10 @@ public:
     QelGLFramebufferGuard(const QelGLFramebufferGuard&) = delete;
     QelGLFramebufferGuard& operator=(const QelGLFramebufferGuard&) = delete;
 
-    uint32_t Saved() const { return static_cast<uint32_t>(fFramebuffer); }
+    uint32_t Saved() const { return static_cast<uint32_t>(fDraw); }
 
 private:
-    int fFramebuffer = 0;
+    int fDraw = 0, fRead = 0;
     bool fHasScissor;
 };
 

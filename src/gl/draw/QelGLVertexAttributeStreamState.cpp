@@ -4,6 +4,7 @@
 
 #include "base/QelFormat.h"
 #include "base/QelLog.h"
+#include "gl/context/objects/QelGLDelete.h"
 #include "gl/draw/QelGLDrawTotals.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLExceptions.h"
@@ -88,7 +89,7 @@ size_t QelGLVertexAttributeStreamState::UploadToGPU() {
 }
 
 void QelGLVertexAttributeStreamState::ReleaseGPUBuffer() {
-    if (fBuffer != kQelGLNoObject) glDeleteBuffers(1, &fBuffer);
+    if (fBuffer != kQelGLNoObject) QelGLDelete(glDeleteBuffers, fBuffer);
     fBuffer = kQelGLNoObject;
     fIsUploaded = false;
 }

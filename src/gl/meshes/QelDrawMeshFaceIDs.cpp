@@ -62,12 +62,13 @@ public:
         : fItem(item), fSkin(item.mesh, item.node, kQelSkinVertexStreams) {
         const QelVector3* bent = fSkin.IsValid() ? fSkin.GetSkinnedVertices() : nullptr;
         fPlaces = bent ? bent : item.mesh->vertex;
+        if (fPlaces) fCount = uint32_t(item.mesh->vertices); // the host may count without any
     }
 
     // Neighbours share vertices but not their colour, so each triangle gets its own.
     void Add(const QelTriangleRanges& ranges, int face) {
         for (const auto& corners : ranges.TrianglesOf(face)) {
-            if (std::ranges::max(corners) >= uint32_t(fItem.mesh->vertices)) continue;
+            if (std::ranges::max(corners) >= fCount) continue;
             for (const uint32_t corner : corners)
                 triangles.places.push_back(fPlaces[corner]);
             triangles.colors.insert(triangles.colors.end(), 3,
@@ -81,6 +82,7 @@ private:
     const QelDrawItem& fItem;
     const QelSkinTransformer fSkin;
     const QelVector3* fPlaces;
+    uint32_t fCount = 0;
 };
 
 // The host mostly asks for the few pixels under a pointer.

@@ -248,8 +248,7 @@ QelGLDepthOfField::Picture::Picture(int width, int height)
     const QelGLFramebufferGuard before;
     framebuffer.bind();
     framebuffer.attachTexture2D(color);
-    glFramebufferTexture2DEXT(GL_FRAMEBUFFER_EXT, GL_DEPTH_ATTACHMENT_EXT, GL_TEXTURE_2D,
-                              depth.objectID(), 0);
+    framebuffer.attach(GL_DEPTH_ATTACHMENT_EXT, depth);
     QelGLRequire(QelGLIsFramebufferComplete(), "statusOkay(&eStatus)");
     backFramebuffer.bind();
     backFramebuffer.attachTexture2D(back);

@@ -100,7 +100,7 @@ QelCgShader::QelCgShader(uint32_t program, bool isCg) : fProgram(program), fIsCg
     AssignUnits();
 }
 
-QelCgShader::~QelCgShader() { glDeleteProgram(fProgram); }
+QelCgShader::~QelCgShader() { QelGLSLDeleteProgram(&fProgram); }
 
 void QelCgShader::AssignUnits() {
     int count = 0;

@@ -95,7 +95,7 @@ private:
     template <size_t kCount>
     bool Changes(QelShaderParameter parameter, const float (&values)[kCount]);
 
-    const uint32_t fProgram;
+    uint32_t fProgram;
     const bool fIsCg;
     std::vector<Sampler> fSamplers;
     std::map<std::string, std::string> fInputs; // of Cg programs: OpenGL's names for them

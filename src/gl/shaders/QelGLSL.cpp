@@ -8,6 +8,7 @@
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "base/QelPaths.h"
+#include "gl/context/objects/QelGLDelete.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLNoObject.h"
 #include "records/engine/QelMarkerFiles.h"
@@ -165,6 +166,7 @@ uint32_t QelGLSLCreateProgram(const char* vertexSource, const char* fragmentSour
 
 void QelGLSLDeleteProgram(uint32_t* program) {
     if (*program == kQelGLNoObject) return;
-    glDeleteProgram(*program);
+    const auto destroy = [](int, const uint32_t* name) { glDeleteProgram(*name); };
+    QelGLDelete(destroy, *program);
     *program = kQelGLNoObject;
 }

@@ -49,7 +49,7 @@ std::array<QelVector3, 3> PointsOf(const QelMesh& mesh, const QelMeshFace& face,
                                    const QelFaceTriangle& corners) {
     std::array<QelVector3, 3> points = {};
     for (int i = 0; i < 3; ++i)
-        if (face.points && face.points[corners[i]] < uint32_t(mesh.vertices))
+        if (mesh.vertex && face.points && face.points[corners[i]] < uint32_t(mesh.vertices))
             points[i] = mesh.vertex[face.points[corners[i]]];
     return points;
 }

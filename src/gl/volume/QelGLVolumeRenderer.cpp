@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 #include "base/QelLog.h"
 #include "gl/camera/QelGLCamera.h"
@@ -114,6 +115,7 @@ std::pair<QelVector3, QelVector3> VoxelSizes(const QelVolumeTexture& texture,
 
 void QelGLVolumeRenderer::Draw(const QelSceneInput& scene, const QelGLView& view,
                                const QelGLTarget& target) {
+    if (std::exchange(fAreStale, false)) fTextures.clear();
     const QelRenderState& state = *scene.state;
     Frame frame = {.scene = scene,
                    .camera = *view.camera,
@@ -288,7 +290,5 @@ void QelGLVolumeRenderer::UpdateTexture(const QelSceneInput& scene, const QelTex
     for (const auto& [mesh, texture] : fTextures)
         if (texture) texture->Update(scene, key);
 }
-
-void QelGLVolumeRenderer::Invalidate() { fTextures.clear(); }
 
 void QelGLVolumeRenderer::Release() { *this = {}; }

@@ -27,7 +27,8 @@ public:
     // A key without a name stands for all names.
     void UpdateTexture(const QelSceneInput& scene, const QelTextureKey& key);
 
-    void Invalidate(); // the host has changed all of them
+    // The host has changed all of them. No context is needed: the next frame frees them.
+    void Invalidate() { fAreStale = true; }
     void Release();
 
 private:
@@ -62,4 +63,5 @@ private:
     std::unique_ptr<QelTransferTexture> fTransferTexture;
     std::map<const QelMesh*, std::unique_ptr<QelVolumeTexture>> fTextures;
     std::unique_ptr<QelVolumeTexture> fSurfaceTexture;
+    bool fAreStale = false;
 };

@@ -2,6 +2,18 @@
 
 #include <EGL/egl.h>
 #include <EGL/eglext.h>
+#include <dlfcn.h>
+
+namespace {
+
+// The driver's threads outlive the connection. If the engine were the only one to hold the library,
+// each unloading would leave them behind, and the next loading would start new ones.
+void KeepDriverLoaded() {
+    static void* const gLibrary = dlopen("libEGL.so.1", RTLD_LAZY | RTLD_NODELETE);
+    static_cast<void>(gLibrary);
+}
+
+} // namespace
 
 QelHiddenGLWindow::~QelHiddenGLWindow() {
     // The connection to the driver stays open: the host may use it too.
@@ -11,6 +23,7 @@ QelHiddenGLWindow::~QelHiddenGLWindow() {
 }
 
 bool QelHiddenGLWindow::Connect() {
+    KeepDriverLoaded();
     const EGLDisplay display =
         eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
     if (display == EGL_NO_DISPLAY || !eglInitialize(display, nullptr, nullptr)) return false;

@@ -23,7 +23,10 @@ const QelMaterial* FindReplacement(int32_t index, const QelRenderState& state) {
 
 QelMaterial QelMakePreviewMaterial(const QelDisplayList& displayList, int32_t index,
                                    const QelRenderState& state) {
-    const QelMaterial& own = *QelMaterialListGet(displayList.materials, index);
+    QelMaterial plain;
+    QelInitMaterial(&plain);
+    const QelMaterial* listed = QelMaterialListGet(displayList.materials, index);
+    const QelMaterial& own = listed ? *listed : plain; // the list may have an empty place
     const QelMaterial* replacement = FindReplacement(index, state);
     QelMaterial copy = replacement ? *replacement : own;
     copy.extension = nullptr;

@@ -45,11 +45,30 @@ uint32_t QelGLRenderbuffer::attachment() const {
 
 QelGLFramebuffer::QelGLFramebuffer()
     : QelGLObject({"Framebuffer", GL_FRAMEBUFFER_EXT, GL_FRAMEBUFFER_BINDING_EXT,
-                   glGenFramebuffersEXT, glDeleteFramebuffersEXT}) {}
+                   glGenFramebuffersEXT, glDeleteFramebuffersEXT, false}) {}
 
 void QelGLFramebuffer::bind() const {
+    const bool isNew = MoveToCurrentContext();
     glBindFramebufferEXT(target(), objectID());
+    if (isNew)
+        for (const Attachment& attachment : std::vector(fAttachments))
+            Set(attachment);
     QelGLAssertNoError();
+}
+
+void QelGLFramebuffer::Set(const Attachment& wanted) const {
+    if (wanted.target == GL_RENDERBUFFER_EXT)
+        glFramebufferRenderbufferEXT(target(), wanted.attachment, wanted.target, wanted.name);
+    else
+        glFramebufferTexture2DEXT(target(), wanted.attachment, wanted.target, wanted.name, 0);
+    std::erase_if(fAttachments, [&](const Attachment& attachment) {
+        return attachment.attachment == wanted.attachment;
+    });
+    if (wanted.name) fAttachments.push_back(wanted);
+}
+
+void QelGLFramebuffer::attach(uint32_t attachment, const QelGLObject& object) const {
+    Set({attachment, object.target(), object.objectID()});
 }
 
 void QelGLFramebuffer::unbind() const {
@@ -64,7 +83,7 @@ void QelGLFramebuffer::attachRenderbuffer(const QelGLRenderbuffer& buffer) const
     QelGLRequire(attachment == GL_COLOR_ATTACHMENT0_EXT || attachment == GL_DEPTH_ATTACHMENT_EXT,
                  "b && ((b->attachment() == GL_COLOR_ATTACHMENT0_EXT) || (b->attachment() == "
                  "GL_DEPTH_ATTACHMENT_EXT))");
-    glFramebufferRenderbufferEXT(target(), attachment, buffer.target(), buffer.objectID());
+    attach(attachment, buffer);
     QelGLRequire(QelGLIsFramebufferComplete(), "statusOkay(&eStatus)");
     QelGLAssertNoError();
 }
@@ -81,21 +100,20 @@ void QelGLFramebuffer::attachTextureRECT(const QelGLTextureRECT& texture) const 
 
 void QelGLFramebuffer::AttachTexture(const QelGLObject& texture) const {
     QelGLRequire(isBound(), "isBound()");
-    glFramebufferTexture2DEXT(target(), GL_COLOR_ATTACHMENT0_EXT, texture.target(),
-                              texture.objectID(), 0);
+    attach(GL_COLOR_ATTACHMENT0_EXT, texture);
     QelGLRequire(QelGLIsFramebufferComplete(), "statusOkay(&eStatus)");
     QelGLAssertNoError();
 }
 
 void QelGLFramebuffer::detachRenderbuffer(const QelGLRenderbuffer& buffer) const {
     QelGLRequire(isBound(), "isBound()");
-    glFramebufferRenderbufferEXT(target(), buffer.attachment(), buffer.target(), 0);
+    Set({buffer.attachment(), buffer.target(), 0});
     QelGLAssertNoError();
 }
 
 void QelGLFramebuffer::detachTexture2D() const {
     QelGLRequire(isBound(), "isBound()");
-    glFramebufferTexture2DEXT(target(), GL_COLOR_ATTACHMENT0_EXT, GL_TEXTURE_2D, 0, 0);
+    Set({GL_COLOR_ATTACHMENT0_EXT, GL_TEXTURE_2D, 0});
     QelGLAssertNoError();
 }
 

@@ -2,6 +2,8 @@
 // InternalException.
 #pragma once
 
+#include <vector>
+
 #include "gl/context/objects/QelGLObject.h"
 
 class QelGLTexture2D;
@@ -25,6 +27,8 @@ class QelGLFramebuffer : public QelGLObject {
 public:
     QelGLFramebuffer();
 
+    // The host's windows may share everything but framebuffers: in another window it is made again,
+    // with the same buffers and textures.
     void bind() const;
     void unbind() const; // leaves the window's own framebuffer
 
@@ -34,9 +38,17 @@ public:
     void attachTextureRECT(const QelGLTextureRECT& texture) const;
     void detachRenderbuffer(const QelGLRenderbuffer& buffer) const;
     void detachTexture2D() const;
+    // As OpenGL does it, without any check.
+    void attach(uint32_t attachment, const QelGLObject& object) const;
 
 private:
+    struct Attachment {
+        uint32_t attachment, target, name;
+    };
     void AttachTexture(const QelGLObject& texture) const;
+    void Set(const Attachment& wanted) const;
+
+    mutable std::vector<Attachment> fAttachments;
 };
 
 // Whether the bound framebuffer can be drawn into. The log tells why not.

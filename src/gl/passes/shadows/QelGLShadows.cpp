@@ -194,8 +194,7 @@ QelGLShadows::Tints::Tints(int width, int height)
 bool QelGLShadows::PrepareTints() {
     if (!fTints) {
         fTints = std::make_unique<Tints>(fAtlas->width(), fAtlas->height());
-        glFramebufferTexture2DEXT(GL_FRAMEBUFFER_EXT, GL_COLOR_ATTACHMENT0_EXT, GL_TEXTURE_2D,
-                                  fTints->all.objectID(), 0);
+        fFramebuffer->attach(GL_COLOR_ATTACHMENT0_EXT, fTints->all);
     }
     glDrawBuffer(GL_COLOR_ATTACHMENT0);
     if (!QelGLIsFramebufferComplete()) return false;
@@ -222,8 +221,7 @@ bool QelGLShadows::PrepareAtlas(int quality) {
         fAtlas = std::make_unique<QelGLTexture2D>(GL_DEPTH_COMPONENT24, size, size);
         fFramebuffer = std::make_unique<QelGLFramebuffer>();
         fFramebuffer->bind();
-        glFramebufferTexture2DEXT(GL_FRAMEBUFFER_EXT, GL_DEPTH_ATTACHMENT_EXT, GL_TEXTURE_2D,
-                                  fAtlas->objectID(), 0);
+        fFramebuffer->attach(GL_DEPTH_ATTACHMENT_EXT, *fAtlas);
         glDrawBuffer(GL_NONE);
         glReadBuffer(GL_NONE);
         QelGLRequire(QelGLIsFramebufferComplete(), "statusOkay(&eStatus)");

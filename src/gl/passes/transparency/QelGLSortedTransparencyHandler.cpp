@@ -155,6 +155,7 @@ void QelGLSortedTransparencyHandler::CollectItem(uint32_t index, const QelDrawIt
     const QelSkinTransformer skin(&mesh, item.node, kQelSkinVertexStreams);
     const QelVector3* bent = skin.IsValid() ? skin.GetSkinnedVertices() : nullptr;
     const QelVector3* places = bent ? bent : mesh.vertex;
+    const uint32_t count = places ? uint32_t(mesh.vertices) : 0; // the host may count without any
     const QelTriangleRanges ranges(mesh);
     const size_t first = fCorners.size();
     bool isHalf = false; // of a quad: the last triangle
@@ -162,7 +163,7 @@ void QelGLSortedTransparencyHandler::CollectItem(uint32_t index, const QelDrawIt
         const int32_t material = std::max(int32_t(mesh.face[face].materialID), 0);
         if (size_t(material) >= fIsSeeThrough.size() || !fIsSeeThrough[size_t(material)]) return;
         for (const Corners& triangle : ranges.TrianglesOf(face)) {
-            if (std::ranges::max(triangle) >= uint32_t(mesh.vertices)) continue;
+            if (std::ranges::max(triangle) >= count) continue;
             QelSeeThroughFace own;
             for (size_t i = 0; i < 3; i++)
                 own.corners[i] = TransformPoint(item.transform, places[triangle[i]]);

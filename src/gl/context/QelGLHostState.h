@@ -1,0 +1,38 @@
+// All that the host has set in its own context. While this object lives, OpenGL is as in a new
+// context, but for the framebuffer that is drawn into; afterwards the host finds everything again.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "gl/context/QelGLGuards.h"
+
+class QelGLHostState {
+public:
+    QelGLHostState();
+    ~QelGLHostState();
+    QelGLHostState(const QelGLHostState&) = delete;
+    QelGLHostState& operator=(const QelGLHostState&) = delete;
+
+    uint32_t Framebuffer() const { return fFramebuffers.Saved(); }
+
+private:
+    using Matrix = std::array<float, 16>;
+
+    void SaveUnits();
+    void RestoreUnits() const;
+
+    const QelGLFramebufferGuard fFramebuffers;
+    int fRenderbuffer = 0, fVertexArray = 0, fArrayBuffer = 0;
+    int fProgram = 0, fPipeline = 0, fVertexProgram = 0, fFragmentProgram = 0;
+    int fClipOrigin = 0, fClipDepth = 0;
+    int fMatrixMode = 0;
+    Matrix fProjection = {}, fModelView = {};
+    std::vector<bool> fSwitches;
+    std::array<float, 4> fColor = {}, fSecondaryColor = {}, fNormal = {};
+    int fActiveUnit = 0;
+    std::vector<Matrix> fTextureMatrices; // of each unit
+    std::vector<std::array<float, 4>> fTextureCoordinates;
+    std::vector<int> fSamplers;
+};

@@ -1,0 +1,660 @@
+// The host lends its own OpenGL context, in whatever state it is.
+#include <GL/glew.h>
+
+#include <EGL/egl.h>
+#include <EGL/eglext.h>
+
+#include <map>
+
+#include "gl/context/QelGLSupports.h"
+#include "gl/context/objects/QelGLFramebuffer.h"
+#include "gl/context/objects/QelGLTexture.h"
+#include "platform/gl/QelHiddenGLWindow.h"
+#include "tests/base/LogCapture.h"
+#include "tests/engine/EngineStage.h"
+#include "tests/gl/volume/FormulaVolume.h"
+
+namespace {
+
+constexpr int kWidth = 96, kHeight = 64;
+
+// A window of the host's. It may share its objects with another one.
+class HostWindow {
+public:
+    enum class Profile {
+        kCompatibility = EGL_CONTEXT_OPENGL_COMPATIBILITY_PROFILE_BIT,
+        kCore = EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT
+    };
+
+    explicit HostWindow(const HostWindow* shared = nullptr,
+                        Profile profile = Profile::kCompatibility, bool hasSurface = true) {
+        fDisplay =
+            eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
+        eglInitialize(fDisplay, nullptr, nullptr);
+        eglBindAPI(EGL_OPENGL_API);
+        const EGLint wanted[] = {EGL_SURFACE_TYPE,
+                                 EGL_PBUFFER_BIT,
+                                 EGL_RENDERABLE_TYPE,
+                                 EGL_OPENGL_BIT,
+                                 EGL_RED_SIZE,
+                                 8,
+                                 EGL_ALPHA_SIZE,
+                                 8,
+                                 EGL_DEPTH_SIZE,
+                                 24,
+                                 EGL_NONE};
+        EGLint count = 0;
+        EGLConfig format;
+        EXPECT_TRUE(eglChooseConfig(fDisplay, wanted, &format, 1, &count) && count);
+        const EGLint size[] = {EGL_WIDTH, kWidth, EGL_HEIGHT, kHeight, EGL_NONE};
+        if (hasSurface) fSurface = eglCreatePbufferSurface(fDisplay, format, size);
+        const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION,
+                                  3,
+                                  EGL_CONTEXT_MINOR_VERSION,
+                                  3,
+                                  EGL_CONTEXT_OPENGL_PROFILE_MASK,
+                                  EGLint(profile),
+                                  EGL_NONE};
+        fContext = eglCreateContext(fDisplay, format, shared ? shared->fContext : nullptr, version);
+        EXPECT_TRUE(fContext);
+        MakeCurrent();
+        QelGLLoadFunctions();
+    }
+    ~HostWindow() {
+        if (eglGetCurrentContext() == fContext) LeaveAll();
+        eglDestroyContext(fDisplay, fContext);
+        if (fSurface) eglDestroySurface(fDisplay, fSurface);
+    }
+    void MakeCurrent() const {
+        EXPECT_TRUE(eglMakeCurrent(fDisplay, fSurface, fSurface, fContext));
+    }
+    void LeaveAll() const { eglMakeCurrent(fDisplay, nullptr, nullptr, nullptr); }
+    bool IsCurrent() const { return eglGetCurrentContext() == fContext; }
+
+private:
+    EGLDisplay fDisplay;
+    EGLContext fContext;
+    EGLSurface fSurface = EGL_NO_SURFACE;
+};
+
+std::vector<uint32_t> ReadScreen() {
+    std::vector<uint32_t> pixels(kWidth * kHeight);
+    glReadPixels(0, 0, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    return pixels;
+}
+
+bool ShowsBall(const std::vector<uint32_t>& screen) {
+    const uint32_t middle = screen[kHeight / 2 * kWidth + kWidth / 2];
+    return (middle & 0xFF) > 60 && screen[kWidth + 1] != middle;
+}
+
+class LentContextStage : public EngineStage {
+public:
+    LentContextStage() {
+        AddMap(*displayList.materials.begin(), QelDiffuseMap, 16, 16, [](float u, float) {
+            return QelVector4{1, u / 4, 0, 1};
+        });
+        AddBall({0.7f, 1.2f, 1.6f}, 0.3f, 0); // throws a shadow
+        QelSceneComputeBoundingBox(scene);
+        RenderState().initialBoundingBox = scene->globalBoundingBox;
+        RenderState().appData = state->appData;
+        DrawWithGL();
+        Settings().render_shadows = 1;
+        RenderState().hostGLState = 1;
+        RenderState().screenBufferWidth = kWidth;
+        RenderState().screenBufferHeight = kHeight;
+        RenderState().viewRect = {0, 0, kHeight, kWidth};
+        RenderState().clearColorWithDepth = 1;
+    }
+    void DrawToScreen(bool toScreen) {
+        record->drawBuffer.pixels = toScreen ? nullptr : pixels.data();
+    }
+    std::vector<uint8_t> Picture() {
+        std::ranges::fill(pixels, uint8_t{1});
+        EXPECT_EQ(Render(), QEL_ERROR_NONE);
+        return pixels;
+    }
+};
+
+// ---- All that OpenGL tells about its state
+
+using State = std::map<std::string, std::vector<float>>;
+
+struct Query {
+    GLenum name;
+    int count;
+};
+constexpr Query kValues[] = {{GL_ACTIVE_TEXTURE, 1},
+                             {GL_ALPHA_TEST_FUNC, 1},
+                             {GL_ALPHA_TEST_REF, 1},
+                             {GL_ALPHA_BIAS, 1},
+                             {GL_ALPHA_SCALE, 1},
+                             {GL_ARRAY_BUFFER_BINDING, 1},
+                             {GL_ATTRIB_STACK_DEPTH, 1},
+                             {GL_BLEND_COLOR, 4},
+                             {GL_BLEND_DST_ALPHA, 1},
+                             {GL_BLEND_DST_RGB, 1},
+                             {GL_BLEND_EQUATION_ALPHA, 1},
+                             {GL_BLEND_EQUATION_RGB, 1},
+                             {GL_BLEND_SRC_ALPHA, 1},
+                             {GL_BLEND_SRC_RGB, 1},
+                             {GL_CLAMP_FRAGMENT_COLOR, 1},
+                             {GL_CLAMP_READ_COLOR, 1},
+                             {GL_CLAMP_VERTEX_COLOR, 1},
+                             {GL_CLIENT_ACTIVE_TEXTURE, 1},
+                             {GL_CLIENT_ATTRIB_STACK_DEPTH, 1},
+                             {GL_CLIP_DEPTH_MODE, 1},
+                             {GL_CLIP_ORIGIN, 1},
+                             {GL_COLOR_CLEAR_VALUE, 4},
+                             {GL_COLOR_MATERIAL_FACE, 1},
+                             {GL_COLOR_MATERIAL_PARAMETER, 1},
+                             {GL_COLOR_WRITEMASK, 4},
+                             {GL_CULL_FACE_MODE, 1},
+                             {GL_CURRENT_COLOR, 4},
+                             {GL_CURRENT_NORMAL, 3},
+                             {GL_CURRENT_PROGRAM, 1},
+                             {GL_CURRENT_RASTER_POSITION, 4},
+                             {GL_CURRENT_SECONDARY_COLOR, 4},
+                             {GL_DEPTH_BIAS, 1},
+                             {GL_DEPTH_CLEAR_VALUE, 1},
+                             {GL_DEPTH_FUNC, 1},
+                             {GL_DEPTH_RANGE, 2},
+                             {GL_DEPTH_SCALE, 1},
+                             {GL_DEPTH_WRITEMASK, 1},
+                             {GL_DRAW_BUFFER, 1},
+                             {GL_DRAW_FRAMEBUFFER_BINDING, 1},
+                             {GL_ELEMENT_ARRAY_BUFFER_BINDING, 1},
+                             {GL_FOG_COLOR, 4},
+                             {GL_FOG_DENSITY, 1},
+                             {GL_FRONT_FACE, 1},
+                             {GL_LIGHT_MODEL_AMBIENT, 4},
+                             {GL_LIGHT_MODEL_COLOR_CONTROL, 1},
+                             {GL_LIGHT_MODEL_LOCAL_VIEWER, 1},
+                             {GL_LIGHT_MODEL_TWO_SIDE, 1},
+                             {GL_LINE_STIPPLE_PATTERN, 1},
+                             {GL_LINE_STIPPLE_REPEAT, 1},
+                             {GL_LINE_WIDTH, 1},
+                             {GL_LOGIC_OP_MODE, 1},
+                             {GL_MAP_COLOR, 1},
+                             {GL_MATRIX_MODE, 1},
+                             {GL_MODELVIEW_MATRIX, 16},
+                             {GL_MODELVIEW_STACK_DEPTH, 1},
+                             {GL_PACK_ALIGNMENT, 1},
+                             {GL_PACK_ROW_LENGTH, 1},
+                             {GL_PACK_SKIP_PIXELS, 1},
+                             {GL_PACK_SKIP_ROWS, 1},
+                             {GL_PIXEL_PACK_BUFFER_BINDING, 1},
+                             {GL_PIXEL_UNPACK_BUFFER_BINDING, 1},
+                             {GL_POINT_DISTANCE_ATTENUATION, 3},
+                             {GL_POINT_SIZE, 1},
+                             {GL_POINT_SIZE_MIN, 1},
+                             {GL_POLYGON_MODE, 2},
+                             {GL_POLYGON_OFFSET_FACTOR, 1},
+                             {GL_POLYGON_OFFSET_UNITS, 1},
+                             {GL_PRIMITIVE_RESTART_INDEX, 1},
+                             {GL_PROGRAM_PIPELINE_BINDING, 1},
+                             {GL_PROJECTION_MATRIX, 16},
+                             {GL_PROJECTION_STACK_DEPTH, 1},
+                             {GL_PROVOKING_VERTEX, 1},
+                             {GL_READ_BUFFER, 1},
+                             {GL_READ_FRAMEBUFFER_BINDING, 1},
+                             {GL_RED_BIAS, 1},
+                             {GL_RED_SCALE, 1},
+                             {GL_RENDERBUFFER_BINDING, 1},
+                             {GL_SCISSOR_BOX, 4},
+                             {GL_SHADE_MODEL, 1},
+                             {GL_STENCIL_CLEAR_VALUE, 1},
+                             {GL_STENCIL_FUNC, 1},
+                             {GL_STENCIL_REF, 1},
+                             {GL_STENCIL_WRITEMASK, 1},
+                             {GL_UNPACK_ALIGNMENT, 1},
+                             {GL_UNPACK_ROW_LENGTH, 1},
+                             {GL_UNPACK_SKIP_PIXELS, 1},
+                             {GL_UNPACK_SKIP_ROWS, 1},
+                             {GL_VERTEX_ARRAY_BINDING, 1},
+                             {GL_VIEWPORT, 4},
+                             {GL_ZOOM_X, 1},
+                             {GL_ZOOM_Y, 1}};
+constexpr Query kValuesOfUnits[] = {
+    {GL_CURRENT_TEXTURE_COORDS, 4},    {GL_SAMPLER_BINDING, 1},    {GL_TEXTURE_BINDING_1D, 1},
+    {GL_TEXTURE_BINDING_2D, 1},        {GL_TEXTURE_BINDING_3D, 1}, {GL_TEXTURE_BINDING_CUBE_MAP, 1},
+    {GL_TEXTURE_BINDING_RECTANGLE, 1}, {GL_TEXTURE_MATRIX, 16},    {GL_TEXTURE_STACK_DEPTH, 1}};
+constexpr GLenum kSwitches[] = {GL_ALPHA_TEST,
+                                GL_AUTO_NORMAL,
+                                GL_BLEND,
+                                GL_CLIP_PLANE0,
+                                GL_CLIP_PLANE1,
+                                GL_COLOR_LOGIC_OP,
+                                GL_COLOR_MATERIAL,
+                                GL_COLOR_SUM,
+                                GL_CULL_FACE,
+                                GL_DEPTH_CLAMP,
+                                GL_DEPTH_TEST,
+                                GL_DITHER,
+                                GL_FOG,
+                                GL_FRAMEBUFFER_SRGB,
+                                GL_LIGHT0,
+                                GL_LIGHT1,
+                                GL_LIGHTING,
+                                GL_LINE_SMOOTH,
+                                GL_LINE_STIPPLE,
+                                GL_MULTISAMPLE,
+                                GL_NORMALIZE,
+                                GL_POINT_SMOOTH,
+                                GL_POINT_SPRITE,
+                                GL_POLYGON_OFFSET_FILL,
+                                GL_POLYGON_SMOOTH,
+                                GL_POLYGON_STIPPLE,
+                                GL_PRIMITIVE_RESTART,
+                                GL_RASTERIZER_DISCARD,
+                                GL_RESCALE_NORMAL,
+                                GL_SAMPLE_ALPHA_TO_COVERAGE,
+                                GL_SAMPLE_COVERAGE,
+                                GL_SAMPLE_MASK,
+                                GL_SCISSOR_TEST,
+                                GL_STENCIL_TEST,
+                                GL_VERTEX_PROGRAM_POINT_SIZE,
+                                GL_VERTEX_ARRAY,
+                                GL_NORMAL_ARRAY,
+                                GL_COLOR_ARRAY};
+constexpr GLenum kSwitchesOfUnits[] = {GL_TEXTURE_1D,       GL_TEXTURE_2D,        GL_TEXTURE_3D,
+                                       GL_TEXTURE_CUBE_MAP, GL_TEXTURE_RECTANGLE, GL_TEXTURE_GEN_S,
+                                       GL_TEXTURE_GEN_T};
+
+State ReadState() {
+    State state;
+    const auto read = [&state](const std::string& name, const Query& query) {
+        std::vector<float> values(16);
+        glGetFloatv(query.name, values.data());
+        values.resize(size_t(query.count));
+        state[name + std::to_string(query.name)] = values;
+    };
+    for (const Query& query : kValues)
+        read("value ", query);
+    for (const GLenum name : kSwitches)
+        state["switch " + std::to_string(name)] = {float(glIsEnabled(name))};
+    for (const GLenum name : {GL_AMBIENT, GL_DIFFUSE, GL_SPECULAR, GL_EMISSION}) {
+        std::vector<float> color(4);
+        glGetMaterialfv(GL_FRONT, name, color.data());
+        state["material " + std::to_string(name)] = color;
+        glGetLightfv(GL_LIGHT0, name == GL_EMISSION ? GL_POSITION : name, color.data());
+        state["light " + std::to_string(name)] = color;
+    }
+    GLint active = 0;
+    glGetIntegerv(GL_ACTIVE_TEXTURE, &active);
+    for (int unit = 0; unit < 8; ++unit) {
+        glActiveTexture(GL_TEXTURE0 + unit);
+        const std::string prefix = "unit " + std::to_string(unit) + " value ";
+        for (const Query& query : kValuesOfUnits)
+            read(prefix, query);
+        for (const GLenum name : kSwitchesOfUnits)
+            state[prefix + std::to_string(name)] = {float(glIsEnabled(name))};
+        GLint mode = 0;
+        glGetTexEnviv(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, &mode);
+        state[prefix + "mode"] = {float(mode)};
+    }
+    glActiveTexture(GLenum(active));
+    while (glGetError() != GL_NO_ERROR) {
+    }
+    return state;
+}
+
+// What a host may have left behind. The objects die with the window.
+struct Rubbish {
+    const char* name;
+    void (*set)();
+};
+GLuint MakeBuffer() {
+    GLuint buffer;
+    glGenBuffers(1, &buffer);
+    glBindBuffer(GL_ARRAY_BUFFER, buffer);
+    glBufferData(GL_ARRAY_BUFFER, 64, nullptr, GL_STATIC_DRAW);
+    return buffer;
+}
+const Rubbish kRubbish[] = {
+    {"nothing", [] {}},
+    {"another draw buffer",
+     [] {
+         GLuint texture, framebuffer;
+         glGenTextures(1, &texture);
+         glBindTexture(GL_TEXTURE_2D, texture);
+         glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, kWidth, kHeight, 0, GL_RGBA, GL_UNSIGNED_BYTE,
+                      nullptr);
+         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+         glGenFramebuffers(1, &framebuffer);
+         glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1, GL_TEXTURE_2D, texture, 0);
+         glDrawBuffer(GL_COLOR_ATTACHMENT1);
+         glReadBuffer(GL_COLOR_ATTACHMENT1);
+     }},
+    {"no read buffer", [] { glReadBuffer(GL_NONE); }},
+    {"another framebuffer to read from",
+     [] {
+         GLuint framebuffer;
+         glGenFramebuffers(1, &framebuffer);
+         glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
+         glReadBuffer(GL_NONE);
+     }},
+    {"scissor",
+     [] {
+         glEnable(GL_SCISSOR_TEST);
+         glScissor(3, 4, 5, 6);
+     }},
+    {"pixel buffers",
+     [] {
+         glBindBuffer(GL_PIXEL_PACK_BUFFER, MakeBuffer());
+         glBindBuffer(GL_PIXEL_UNPACK_BUFFER, MakeBuffer());
+     }},
+    {"polygons",
+     [] {
+         glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
+         glEnable(GL_POLYGON_STIPPLE);
+         const GLubyte holes[128] = {};
+         glPolygonStipple(holes);
+         glEnable(GL_POLYGON_SMOOTH);
+         glFrontFace(GL_CW);
+         glCullFace(GL_FRONT);
+         glEnable(GL_CULL_FACE);
+     }},
+    {"tests and blending",
+     [] {
+         glEnable(GL_ALPHA_TEST);
+         glAlphaFunc(GL_NEVER, 0.5f);
+         glBlendEquationSeparate(GL_FUNC_SUBTRACT, GL_MIN);
+         glEnable(GL_COLOR_LOGIC_OP);
+         glLogicOp(GL_INVERT);
+         glEnable(GL_STENCIL_TEST);
+         glStencilFunc(GL_NEVER, 1, 1);
+         glDepthFunc(GL_NEVER);
+         glColorMask(0, 1, 0, 0);
+     }},
+    {"clipping",
+     [] {
+         glEnable(GL_CLIP_PLANE0);
+         const double nothing[] = {0, 0, 0, -1};
+         glClipPlane(GL_CLIP_PLANE0, nothing);
+         if (GLEW_ARB_clip_control) glClipControl(GL_UPPER_LEFT, GL_ZERO_TO_ONE);
+         glEnable(GL_RASTERIZER_DISCARD);
+     }},
+    {"restarts",
+     [] {
+         glEnable(GL_PRIMITIVE_RESTART);
+         glPrimitiveRestartIndex(3);
+     }},
+    {"pixel transfer",
+     [] {
+         glPixelTransferf(GL_RED_SCALE, 0.25f);
+         glPixelTransferf(GL_GREEN_BIAS, 0.5f);
+         glPixelTransferf(GL_DEPTH_SCALE, 0.5f);
+         glPixelStorei(GL_UNPACK_SKIP_PIXELS, 3);
+         glPixelStorei(GL_PACK_ROW_LENGTH, 500);
+         glPixelZoom(2, -3);
+     }},
+    {"samplers",
+     [] {
+         GLuint sampler;
+         glGenSamplers(1, &sampler);
+         glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_BORDER);
+         glSamplerParameteri(sampler, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
+         for (GLuint unit = 0; unit < 8; ++unit)
+             glBindSampler(unit, sampler);
+     }},
+    {"texture units",
+     [] {
+         for (int unit = 0; unit < 8; ++unit) {
+             glActiveTexture(GL_TEXTURE0 + unit);
+             glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_DECAL);
+             glEnable(GL_TEXTURE_GEN_S);
+             glMatrixMode(GL_TEXTURE);
+             glTranslatef(float(unit), 2, 3);
+         }
+         glActiveTexture(GL_TEXTURE3);
+         glEnable(GL_TEXTURE_CUBE_MAP);
+         glClientActiveTexture(GL_TEXTURE5);
+     }},
+    {"arrays",
+     [] {
+         GLuint array;
+         glEnableClientState(GL_COLOR_ARRAY);
+         glColorPointer(4, GL_FLOAT, 0, reinterpret_cast<void*>(16));
+         glGenVertexArrays(1, &array);
+         glBindVertexArray(array);
+         glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, MakeBuffer());
+         glEnableVertexAttribArray(3);
+     }},
+    {"strokes and light",
+     [] {
+         glLineWidth(3);
+         glPointSize(4);
+         glColor4f(0.1f, 0.2f, 0.3f, 0.4f);
+         glNormal3f(1, 0, 0);
+         glEnable(GL_FOG);
+         glEnable(GL_LIGHTING);
+         glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, 1);
+         const float red[] = {1, 0, 0, 1};
+         glMaterialfv(GL_FRONT_AND_BACK, GL_EMISSION, red);
+         glShadeModel(GL_FLAT);
+         GLuint renderbuffer;
+         glGenRenderbuffers(1, &renderbuffer);
+         glBindRenderbuffer(GL_RENDERBUFFER, renderbuffer);
+     }},
+};
+
+void ExpectSame(const State& before, const char* step) {
+    const State after = ReadState();
+    for (const auto& [name, values] : before)
+        EXPECT_EQ(after.at(name), values) << name << " after " << step;
+}
+
+} // namespace
+
+TEST(HostContext, ChangesNoPictureAndFindsEverythingAgain) {
+    LentContextStage clean;
+    const HostWindow usual;
+    const std::vector<uint8_t> picture = clean.Picture();
+    EXPECT_TRUE(clean.ShowsBall());
+    clean.engine.reset();
+    for (const Rubbish& rubbish : kRubbish) {
+        SCOPED_TRACE(rubbish.name);
+        LentContextStage stage;
+        const HostWindow window;
+        rubbish.set();
+        const State before = ReadState();
+        QelErrorCode error;
+        for (int frame = 0; frame < 2; ++frame) {
+            EXPECT_EQ(stage.Picture(), picture) << frame;
+            ExpectSame(before, "101");
+        }
+        const QelTextureKey key = {};
+        stage.engine->DoBeginRender(&error);
+        ExpectSame(before, "119");
+        stage.engine->DoEndRender(&error, true);
+        ExpectSame(before, "120");
+        stage.engine->UpdateTexture(&error, key);
+        ExpectSame(before, "114");
+        stage.Settings().face_style = k3DStyleCartoon;
+        stage.RenderState().clipPlane.enabled = 1;
+        stage.Picture();
+        ExpectSame(before, "101 with a style");
+        stage.engine->ReleaseGPUResources();
+        ExpectSame(before, "116");
+        stage.DrawToScreen(true);
+        stage.Render();
+        ExpectSame(before, "101 to the screen");
+        stage.engine->InvalidateVolumeRenderer();
+        stage.engine.reset();
+        ExpectSame(before, "102");
+    }
+}
+
+TEST(HostContext, NeedsNoSurfaceForAPictureInMemory) {
+    LentContextStage stage;
+    const HostWindow window(nullptr, HostWindow::Profile::kCompatibility, false);
+    for (int frame = 0; frame < 3; ++frame) {
+        stage.Picture();
+        EXPECT_TRUE(stage.ShowsBall());
+    }
+    stage.DrawToScreen(true);
+    EXPECT_NE(stage.Render(), QEL_ERROR_NONE);
+    stage.DrawToScreen(false);
+    stage.Picture();
+    EXPECT_TRUE(stage.ShowsBall());
+    stage.engine.reset();
+}
+
+// The host closes its window and opens another, which often gets the same handle and where its own
+// objects have the names that the engine's had.
+TEST(HostContext, LeavesTheObjectsOfANewWindowAlone) {
+    const struct {
+        const char* name;
+        void (*use)(LentContextStage&);
+    } selectors[] = {
+        {"101", [](LentContextStage& stage) { stage.Picture(); }},
+        {"102", [](LentContextStage& stage) { stage.engine.reset(); }},
+        {"106", [](LentContextStage& stage) { stage.engine->InvalidateVolumeRenderer(); }},
+        {"114",
+         [](LentContextStage& stage) {
+             QelErrorCode error;
+             stage.engine->UpdateTexture(&error, {});
+         }},
+        {"116", [](LentContextStage& stage) { stage.engine->ReleaseGPUResources(); }},
+    };
+    for (const auto& selector : selectors) {
+        SCOPED_TRACE(selector.name);
+        LentContextStage stage;
+        auto window = std::make_unique<HostWindow>();
+        const std::vector<uint8_t> picture = stage.Picture();
+        window.reset();
+        window = std::make_unique<HostWindow>();
+
+        constexpr int kCount = 100;
+        GLuint textures[kCount], buffers[kCount], framebuffers[kCount];
+        glGenTextures(kCount, textures);
+        glGenBuffers(kCount, buffers);
+        glGenFramebuffers(kCount, framebuffers);
+        for (int i = 0; i < kCount; ++i) {
+            glBindTexture(GL_TEXTURE_2D, textures[i]);
+            glBindBuffer(GL_ARRAY_BUFFER, buffers[i]);
+            glBindFramebuffer(GL_FRAMEBUFFER, framebuffers[i]);
+        }
+        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+        selector.use(stage);
+        EXPECT_TRUE(window->IsCurrent());
+        for (int i = 0; i < kCount; ++i)
+            EXPECT_TRUE(glIsTexture(textures[i]) && glIsBuffer(buffers[i]) &&
+                        glIsFramebuffer(framebuffers[i]))
+                << i;
+        if (!stage.engine) continue;
+        EXPECT_EQ(stage.Picture(), picture);
+        stage.engine.reset();
+    }
+}
+
+// Between selectors 119 and 120 the picture lies on the card.
+TEST(HostContext, SaysThatThePictureWentWithItsWindow) {
+    LentContextStage stage;
+    auto window = std::make_unique<HostWindow>();
+    const std::vector<uint8_t> picture = stage.Picture();
+    QelErrorCode error;
+    for (const bool opensAnother : {false, true}) {
+        window = std::make_unique<HostWindow>();
+        stage.engine->DoBeginRender(&error);
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        window.reset();
+        if (opensAnother) window = std::make_unique<HostWindow>();
+        stage.engine->DoEndRender(&error, true);
+        EXPECT_NE(error, QEL_ERROR_NONE);
+        EXPECT_TRUE(stage.IsEmpty());
+        EXPECT_EQ(stage.Picture(), picture);
+    }
+    stage.engine.reset();
+}
+
+// Only framebuffers belong to one window.
+TEST(HostContext, KeepsWhatItsWindowsShare) {
+    LentContextStage stage;
+    const HostWindow first;
+    const std::vector<uint8_t> picture = stage.Picture();
+    const HostWindow second(&first);
+    for (int i = 0; i < 3; ++i)
+        for (const HostWindow* window : {&second, &first}) {
+            window->MakeCurrent();
+            const LogCapture log;
+            EXPECT_EQ(stage.Picture(), picture);
+            EXPECT_EQ(log.Text().find("GPU LOAD"), std::string::npos);
+            EXPECT_EQ(log.Text().find("TEXTURE LOAD"), std::string::npos);
+        }
+    stage.engine.reset();
+}
+
+TEST(HostContext, ShowsThePictureInAWindowThatOpensLater) {
+    LentContextStage stage;
+    const std::vector<uint8_t> picture = stage.Picture();
+    const HostWindow window;
+    stage.DrawToScreen(true);
+    for (int frame = 0; frame < 2; ++frame) {
+        glClear(GL_COLOR_BUFFER_BIT);
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_TRUE(ShowsBall(ReadScreen()));
+    }
+    // A picture in memory needs no window.
+    stage.DrawToScreen(false);
+    window.LeaveAll();
+    EXPECT_EQ(stage.Picture(), picture);
+    EXPECT_FALSE(eglGetCurrentContext());
+    window.MakeCurrent();
+    stage.DrawToScreen(true);
+    const LogCapture log;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_TRUE(ShowsBall(ReadScreen()));
+    EXPECT_EQ(log.Text().find("TEXTURE LOAD"), std::string::npos); // it was kept
+    stage.engine.reset();
+}
+
+// The engine's volume may have the name of a texture that the host has in its own context.
+TEST(HostContext, KeepsItsTexturesWhenAVolumeChanges) {
+    LentContextStage stage;
+    stage.RenderState().hostGLState = 0;
+    FormulaVolume volume(16, 16, 8, 4, [](const float4& p) { return float4(1, p.x, p.y, 1); });
+    HostDisplayList slices;
+    volume.AddTo(&slices, &stage.RenderState());
+    stage.record->displayList = slices.Get();
+    stage.scene->meshList->isVolume = 1;
+    stage.Settings().renderVolume = 1;
+    stage.Settings().render_faces = 0;
+    const std::vector<uint8_t> picture = stage.Picture();
+
+    const HostWindow window;
+    GLuint textures[50];
+    glGenTextures(50, textures);
+    for (const GLuint texture : textures)
+        glBindTexture(GL_TEXTURE_2D, texture);
+    stage.engine->InvalidateVolumeRenderer();
+    for (const GLuint texture : textures)
+        EXPECT_TRUE(glIsTexture(texture)) << texture;
+    EXPECT_EQ(stage.Picture(), picture);
+    stage.engine.reset(); // it looks at the slices
+}
+
+TEST(HostContext, SaysThatAPictureCantBeShown) {
+    const struct {
+        const char* name;
+        HostWindow::Profile profile;
+        int8_t hostGLState;
+    } hosts[] = {{"core profile", HostWindow::Profile::kCore, 1},
+                 {"a context that isn't lent", HostWindow::Profile::kCompatibility, 0},
+                 {"no OpenGL", HostWindow::Profile::kCompatibility, -1}};
+    for (const auto& host : hosts) {
+        SCOPED_TRACE(host.name);
+        LentContextStage stage;
+        const HostWindow window(nullptr, host.profile);
+        stage.RenderState().hostGLState = host.hostGLState;
+        stage.DrawToScreen(true);
+        EXPECT_NE(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_TRUE(window.IsCurrent());
+        stage.DrawToScreen(false);
+        stage.Picture();
+        EXPECT_TRUE(stage.ShowsBall());
+        stage.engine.reset();
+    }
+}
