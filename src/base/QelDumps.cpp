@@ -4,6 +4,7 @@
 #include <cinttypes>
 #include <cstdlib>
 #include <cstring>
+#include <fstream>
 #include <iterator>
 
 #include "base/QelFormat.h"
@@ -193,4 +194,15 @@ void QelDumpBufferToPNG(const QelDrawBuffer* buffer, const char* baseName,
     tile.tileRect = {0, 0, tile.sceneSize.height, tile.sceneSize.width};
     renderState->saveBufferFunction(&tile, widePath, 0);
     ++dumpCount;
+}
+
+void QelDumpPaint(const QelDrawBuffer& buffer, const char* kind, int number) {
+    const int64_t width = Width(buffer.tileRect), height = Height(buffer.tileRect);
+    if (!buffer.pixels || width < 1 || height < 1) return;
+    char name[256], path[2048];
+    QelSprintf256(name, "%d_%s_%d_x_%d.raw", number, kind, Shown(width), Shown(height));
+    QelDocumentsFilePath(path, name, sizeof path);
+    std::ofstream(path, std::ios::binary)
+        .write(reinterpret_cast<const char*>(buffer.pixels),
+               width * height * (buffer.bitsPerPixel / 8 * 4));
 }

@@ -1,5 +1,5 @@
-// Dumps engine state into the log. Nothing happens while the log is off, except in
-// QelDumpBufferToPNG.
+// Dumps engine state into the log. Nothing happens while the log is off, except in the functions
+// that write files.
 #pragma once
 
 #include <cstdint>
@@ -37,3 +37,8 @@ void QelLogHDRRange(const QelDrawBuffer* buffer);
 // Nothing happens when an argument is NULL or the host has no function for it.
 void QelDumpBufferToPNG(const QelDrawBuffer* buffer, const char* baseName,
                         const QelRenderState* renderState);
+
+// Writes the pixels of the buffer's tile, whose rows are dense, into the Documents folder as
+// "<number>_<kind>_<width>_x_<height>.raw". Of a painted texture the kind is "Paint", of the stroke
+// "PaintTex".
+void QelDumpPaint(const QelDrawBuffer& buffer, const char* kind, int number);

@@ -3,7 +3,11 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
 #include <memory>
+#include <numeric>
 #include <vector>
 
 #include "base/QelUnicode.h"
@@ -140,6 +144,20 @@ TEST(Dumps, HandsTheTileToTheHostAsAnImageOfItsOwn) {
     EXPECT_EQ(gSavedBuffer.sceneSize.width, 20);
     EXPECT_EQ(gSavedBuffer.tileRect.bottom, 10);
     EXPECT_EQ(gSavedBuffer.tileRect.right, 20);
+}
+
+TEST(Dumps, WritesThePixelsOfPaint) {
+    const TemporaryHome home;
+    uint8_t pixels[2 * 3 * 8];
+    std::iota(std::begin(pixels), std::end(pixels), uint8_t(1));
+    QelDrawBuffer buffer{};
+    buffer.pixels = pixels;
+    buffer.bitsPerPixel = 16;
+    buffer.tileRect = {10, 20, 12, 23};
+    QelDumpPaint(buffer, "PaintTex", 7);
+    std::ifstream file(home.Path() + "/Documents/7_PaintTex_3_x_2.raw", std::ios::binary);
+    const std::string written(std::istreambuf_iterator<char>(file), {});
+    EXPECT_EQ(written, std::string(std::begin(pixels), std::end(pixels)));
 }
 
 } // namespace

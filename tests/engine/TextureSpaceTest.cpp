@@ -12,6 +12,7 @@
 #include "scene/displaylist/QelDLWalk.h"
 #include "scene/lists/QelRecordList.h"
 #include "tests/engine/EngineStage.h"
+#include "tests/math/ReportedMessages.h"
 
 namespace {
 
@@ -139,6 +140,23 @@ TEST(TextureSpace, FollowsANewChoiceOfFaces) {
     }
 }
 
+TEST(TextureSpace, TellsTheLogWhatItDrew) {
+    TextureStage stage;
+    stage.Unroll(k3DStyleFaceIDs);
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE); // a new engine opens the log
+    stage.RenderState().uvCacheTimestamp = 5;
+    const auto draw = [&stage](const std::string& line) {
+        const ReportedMessages log;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        return log.Count(line);
+    };
+    const std::string count = std::to_string(stage.Ball().faces);
+    EXPECT_EQ(draw("FaceID Rendering: Total " + count + " triangles added"), 1);
+    EXPECT_EQ(draw("Timestamp+Rect Is the Same, Bailing!"), 1);
+    stage.RenderState().textureType = 99;
+    EXPECT_GT(draw("Bad material/textureType in UV Rendering"), 0);
+}
+
 TEST(TextureSpace, IsEmptyWithoutMeshes) {
     for (const bool software : {false, true}) {
         TextureStage stage;
@@ -231,6 +249,21 @@ TEST(TextureSpace, MovesAMapToNewCoordinates) {
         wearer.Settings().face_style = k3DStyleUnlitTexture;
         const Picture after = wearer.Draw(software ? "model-after-software" : "model-after");
         EXPECT_LT(Difference(before, after, 40), 0.01);
+    }
+}
+
+TEST(TextureSpace, MovesAMapBesideMeshesThatStay) {
+    for (const bool software : {false, true}) {
+        TextureStage alone, together;
+        together.AddBall({1, 0, 0}, 1, 0);
+        Picture maps[2];
+        for (TextureStage* stage : {&alone, &together}) {
+            stage->AddMap(&stage->Material(), QelDiffuseMap, 512, 256, Checkers);
+            stage->Unroll(k3DStyleUnlitTexture);
+            stage->RenderState().useRaytracer = software;
+            maps[stage == &together] = Move(stage, "moved beside");
+        }
+        EXPECT_EQ(Difference(maps[0], maps[1]), 0);
     }
 }
 
@@ -404,6 +437,51 @@ TEST(TextureSpace, PutsPaintWhereItWasOnTheModel) {
                 stains += pixel.red > pixel.green + 50;
             EXPECT_LT(stains, 10);
         }
+}
+
+// A square that looks at the viewer, in the middle quarter of the texture.
+QelMesh& MakeSheet(TextureStage* stage) {
+    stage->RemoveMesh(stage->displayList.rootNode->firstChild->nextSibling);
+    const auto sheet = [](float u, float v) { return QelVector3{2 * u - 1, 2 * v - 1, 0}; };
+    QelMesh& mesh = *stage->AddSurface(sheet, 1, 1, 0).mesh;
+    for (QelVector2& uv : std::span(mesh.texture, size_t(mesh.textures)))
+        uv = {0.25f + uv.x / 2, 0.25f + uv.y / 2};
+    return mesh;
+}
+
+TEST(TextureSpace, LetsPaintRunOverTheBordersOfFaces) {
+    const struct {
+        const char* name;
+        void (*make)(TextureStage*);
+        int margin; // on both sides together, in pixels
+    } models[] = {
+        {"alone", [](TextureStage* stage) { MakeSheet(stage); }, 4},
+        {"over the ground",
+         [](TextureStage* stage) {
+             MakeSheet(stage);
+             stage->AddFloor(4, 0).mesh->meshKind = kQelMeshGroundPlane;
+         },
+         4},
+        {"beside an unseen body",
+         [](TextureStage* stage) {
+             MakeSheet(stage);
+             QelMesh& catcher = *stage->AddFloor(4, 0).mesh;
+             catcher.shadowCatcher = catcher.receiveShadows = 1;
+         },
+         4},
+        {"extruded", [](TextureStage* stage) { MakeSheet(stage).meshKind = kQelMeshExtrusion; }, 7},
+    };
+    for (const auto& [name, make, margin] : models) {
+        SCOPED_TRACE(name);
+        TextureStage view, texture(256, 256);
+        make(&view);
+        make(&texture);
+        const Picture painted = Project(&view, &texture);
+        int count = 0;
+        for (int x = 0; x < 256; ++x)
+            count += painted.At(x, 128).alpha > 0;
+        EXPECT_EQ(count, 128 + margin);
+    }
 }
 
 } // namespace

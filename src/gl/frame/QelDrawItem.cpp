@@ -4,6 +4,11 @@
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
 
+bool QelOnlyCatchesShadows(const QelDrawItem& item) {
+    return item.mesh->meshKind == kQelMeshGroundPlane ||
+           (QelDLGetNodeRenderFlags(item.node) & QEL_DL_CATCHES_SHADOWS);
+}
+
 std::vector<QelDrawItem> QelWalkScene(QelDLNode* start) {
     std::vector<QelDrawItem> items;
     uint32_t faces = 0;

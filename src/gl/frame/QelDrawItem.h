@@ -21,6 +21,10 @@ struct QelDrawItem {
     float shadowOpacity = 1; // of the shadows that fall on it
 };
 
+// The ground, and whatever else shows nothing but shadows: it has a pass of its own, and no part in
+// pictures of face ids.
+bool QelOnlyCatchesShadows(const QelDrawItem& item);
+
 // Every geometry node in the order of the display list, hidden ones too, since they take part in
 // the numbering of faces. `start` is the root, or the node below which to look.
 std::vector<QelDrawItem> QelWalkScene(QelDLNode* start);

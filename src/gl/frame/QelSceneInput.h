@@ -1,6 +1,7 @@
 // What is drawn: the host's records as they are bound now, and what the engine adds to them.
 #pragma once
 
+#include <cstdint>
 #include <span>
 
 #include "records/QelTypes.h"
@@ -12,6 +13,13 @@ struct QelPrintSettings;
 struct QelRenderState;
 struct QelScene;
 class QelGLInBetweenImages;
+
+// A texture of the engine that materials wear in place of an image of the host, such as one that
+// the user is painting on.
+struct QelTextureOverride {
+    const char* map = nullptr; // QelTextureMatProp::map of the image
+    uint32_t texture = 0;      // lies on the texture coordinates as they are
+};
 
 struct QelSceneInput {
     QelScene* scene = nullptr;
@@ -25,5 +33,6 @@ struct QelSceneInput {
     const QelMesh* groundPlane = nullptr;          // null unless it is visible
     std::span<const QelVector4> repairColors = {}; // by the kind of repair; empty: not shown
     std::span<const QelLight* const> lights = {};  // in place of the scene's, for previews
-    QelGLInBetweenImages* inBetween = nullptr;     // for views that the host has no background of
+    const QelTextureOverride* textureOverride = nullptr;
+    QelGLInBetweenImages* inBetween = nullptr; // for views that the host has no background of
 };

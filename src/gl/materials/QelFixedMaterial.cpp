@@ -10,6 +10,7 @@
 
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
+#include "gl/materials/QelWornTexture.h"
 
 namespace {
 
@@ -73,7 +74,7 @@ void QelBindFixedMaterial(const QelPassInput& pass, const QelFixedMaterial& mate
 void QelBindFixedMaterial(const QelPassInput& pass, const QelGLCachedMaterial& cached) {
     constexpr float kSharpest = 128;
     const QelMaterial& material = *cached.material;
-    const QelTextureStore::Ref& texture = cached.maps[QelDiffuseMap];
+    const auto texture = QelFindWornTexture(pass.scene, cached, QelDiffuseMap);
     const QelVector3& light = pass.scene.ambientColor;
     QelFixedMaterial fixed;
     if (!texture) fixed.diffuse = material.diffuse;
@@ -87,10 +88,10 @@ void QelBindFixedMaterial(const QelPassInput& pass, const QelGLCachedMaterial& c
     glActiveTexture(GL_TEXTURE0);
     if (!texture) return glDisable(GL_TEXTURE_2D);
     glMatrixMode(GL_TEXTURE);
-    glLoadMatrixf(texture->Placement(material.maps[QelDiffuseMap]).Data());
+    glLoadMatrixf(texture->placement.Data());
     glMatrixMode(GL_MODELVIEW);
     glEnable(GL_TEXTURE_2D);
-    glBindTexture(GL_TEXTURE_2D, texture->GLID());
+    glBindTexture(GL_TEXTURE_2D, texture->texture);
     glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
 }
 

@@ -10,6 +10,7 @@
 #include "gl/materials/QelFaceCulling.h"
 #include "gl/materials/QelFixedMaterial.h"
 #include "gl/materials/QelMakeSurfaceSky.h"
+#include "gl/materials/QelWornTexture.h"
 #include "math/QelVector.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "math/views/QelScenePlacement.h"
@@ -242,11 +243,9 @@ void QelSurfaceBinder::SetPaintSizes(QelCgSurfaceShader& program,
 
 void QelSurfaceBinder::SetMaps(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached) {
     const auto set = [&](QelMapType from, QelMapType to) {
-        const QelTextureStore::Ref& texture = cached.maps[from];
         const QelTextureMatProp& map = cached.material->maps[from];
-        if (texture)
-            program.SetMap(to, texture->GLID(), texture->Placement(map),
-                           {map.range[0], map.range[1]});
+        if (const auto worn = QelFindWornTexture(fPass.scene, cached, from))
+            program.SetMap(to, worn->texture, worn->placement, {map.range[0], map.range[1]});
         else
             program.ClearMap(to);
     };

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <limits>
 
+#include "base/QelAssert.h"
+#include "base/QelLog.h"
 #include "math/shapes/QelRectangle.h"
 
 QelPaintSource::QelPaintSource(const QelDrawBuffer& image, const void* faceIDs, float faceIDScale)
@@ -16,6 +18,9 @@ QelPaintSource::QelPaintSource(const QelDrawBuffer& image, const void* faceIDs, 
     fFaceIDWidth = std::llround(double(fWidth) * fScale);
     fFaceIDHeight = std::llround(double(fHeight) * fScale);
     if (fFaceIDWidth < 1 || fFaceIDHeight < 1) fFaceIDs = nullptr;
+    QEL_ASSERT(faceIDScale > 1e-2f && faceIDScale < 1e2f,
+               "Preposterous faceID scale, reverse projection unhappy!", faceIDScale);
+    if (!fFaceIDs) QelLogPrint("FACE ID Map not properly bound\n");
 }
 
 bool QelPaintSource::Write(const float4& place, uint8_t* pixel) const {
@@ -38,6 +43,7 @@ bool QelPaintSource::Write(const float4& place, uint8_t* pixel) const {
 }
 
 bool QelPaintSource::Shows(float x, float y) const {
+    if (fTakesAllFaces) return true;
     if (!fFaceIDs) return false;
     if (fScale <= 1) return IsFace(int64_t(fScale * (x + 0.5f)), int64_t(fScale * (y + 0.5f)));
     // The pixel covers several face ids: one that fits is enough.
@@ -72,6 +78,7 @@ bool QelPaintSource::WriteChannels(float x, float y, float share, uint8_t* pixel
     value.w *= share;
 
     Channel* out = reinterpret_cast<Channel*>(pixel);
+    if (value.w < float(out[3])) return false;
     for (int channel = 0; channel < 4; ++channel) {
         if constexpr (std::is_floating_point_v<Channel>)
             out[channel] = value[channel];

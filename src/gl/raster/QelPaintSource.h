@@ -16,11 +16,17 @@ public:
     QelPaintSource(const QelDrawBuffer& image, const void* faceIDs, float faceIDScale);
 
     // The face ids, 0xFF000000 and the number of the face, whose pixels may be taken from now on.
-    void SetFaces(std::span<const uint32_t> words) { fFaces = words; }
+    void SetFaces(std::span<const uint32_t> words) {
+        fFaces = words;
+        fTakesAllFaces = false;
+    }
+    // Whatever face a pixel shows, until SetFaces().
+    void TakeAllFaces() { fTakesAllFaces = true; }
 
     // Where the pixel of a texture lies in the image: s, t and q from its top left corner, divided
     // by q, each 0 to 1; w is the share of the paint that sticks. Returns false, and leaves the
-    // pixel alone, where there is no paint. Image and texture have the same bits for each channel.
+    // pixel alone, where there is no paint, or where the pixel has stronger paint already: halves
+    // of a model may share it. Image and texture have the same bits for each channel.
     bool Write(const float4& place, uint8_t* pixel) const;
 
 private:
@@ -36,4 +42,5 @@ private:
     float fScale;
     int64_t fFaceIDWidth, fFaceIDHeight;
     std::span<const uint32_t> fFaces;
+    bool fTakesAllFaces = false;
 };

@@ -2,10 +2,15 @@
 
 #include <cstring>
 
+#include "base/QelLog.h"
+
 QelSimpleRasterizer::QelSimpleRasterizer(const QelDrawBuffer& destination) {
     const QelRect& tile = destination.tileRect;
     const int64_t width = int64_t(tile.right) - tile.left, height = int64_t(tile.bottom) - tile.top;
-    if (!destination.pixels || width <= 0 || height <= 0) return;
+    if (!destination.pixels || width <= 0 || height <= 0) {
+        QelLogPrint("Destination Image not set!\n");
+        return;
+    }
     fPixels = static_cast<uint8_t*>(destination.pixels);
     fBytesPerPixel = destination.bitsPerPixel / 8 * 4;
     fRowBytes = width * fBytesPerPixel;

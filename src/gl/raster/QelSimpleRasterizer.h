@@ -9,9 +9,11 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
+#include <cstring>
 #include <span>
 
 #include "math/float4.h"
+#include "math/matrix/QelSSEMatrix.h"
 #include "records/QelDrawBuffer.h"
 
 // A corner in the unit square of the whole scene: u grows to the right, v upwards.
@@ -20,6 +22,13 @@ struct QelRasterVertex {
     float u, v;
     std::array<float4, kValues> values; // interpolated over the polygon
 };
+
+// The corner where the matrix puts it, divided by its w.
+template <int kValues>
+QelRasterVertex<kValues> operator*(const QelSSEMatrix& m, const QelRasterVertex<kValues>& corner) {
+    const float4 place = m * float4(corner.u, corner.v, 0, 1);
+    return {place.x / place.w, place.y / place.w, corner.values};
+}
 
 class QelSimpleRasterizer {
 public:
@@ -39,6 +48,11 @@ public:
     // aren't finite or are absurdly far away make it draw nothing; so do more than kMaxVertices.
     template <int kValues, typename Write>
     void Draw(std::span<const QelRasterVertex<kValues>> corners, Write&& write) const;
+
+    // The same for a line, whose width is in pixels. Its ends are cut off square.
+    template <int kValues, typename Write>
+    void DrawLine(const QelRasterVertex<kValues>& from, const QelRasterVertex<kValues>& to,
+                  float width, Write&& write) const;
 
 private:
     template <int kValues>
@@ -91,6 +105,13 @@ inline uint32_t QelPackColor(const float4& color) {
     const __m128i bgra = _mm_shuffle_epi32(rgba, _MM_SHUFFLE(3, 0, 1, 2));
     const __m128i words = _mm_packs_epi32(bgra, bgra);
     return uint32_t(_mm_cvtsi128_si32(_mm_packus_epi16(words, words)));
+}
+
+// For Draw(): shows where a pixel lies on a map, x as red and y as green. For 8-bit channels.
+inline void QelWriteCoordinates(const std::array<float4, 1>& place, uint8_t* pixel) {
+    const uint32_t color =
+        QelPackColor({std::round(place[0].x * 255), std::round(place[0].y * 255), 0, 255});
+    std::memcpy(pixel, &color, sizeof color);
 }
 
 template <int kValues>
@@ -176,4 +197,21 @@ void QelSimpleRasterizer::Draw(std::span<const QelRasterVertex<kValues>> corners
         left.NextRow();
         right.NextRow();
     }
+}
+
+template <int kValues, typename Write>
+void QelSimpleRasterizer::DrawLine(const QelRasterVertex<kValues>& from,
+                                   const QelRasterVertex<kValues>& to, float width,
+                                   Write&& write) const {
+    const double across = fWidth * (to.u - from.u), up = fHeight * (to.v - from.v);
+    const double length = std::hypot(across, up);
+    if (!(length > 0)) return;
+    const float besideU = float(-up / length * width / 2 / fWidth);
+    const float besideV = float(across / length * width / 2 / fHeight);
+    const auto beside = [&](const QelRasterVertex<kValues>& end, float side) {
+        return QelRasterVertex<kValues>{end.u + side * besideU, end.v + side * besideV, end.values};
+    };
+    const QelRasterVertex<kValues> corners[] = {beside(from, -1), beside(to, -1), beside(to, 1),
+                                                beside(from, 1)};
+    Draw(std::span<const QelRasterVertex<kValues>>(corners), write);
 }

@@ -65,9 +65,10 @@ private:
 
 } // namespace
 
-void QelRunOverBorders(const QelDrawBuffer& buffer, std::vector<uint8_t> covered, int firstRow,
-                       int lastRow) {
+std::vector<uint8_t> QelRunOverBorders(const QelDrawBuffer& buffer, std::vector<uint8_t> covered,
+                                       int firstRow, int lastRow) {
     Texture texture(buffer, covered);
     for (int step = 0; step < kQelBorderWidth; ++step)
         texture.GrowFaces(firstRow - kQelBorderWidth, lastRow + kQelBorderWidth);
+    return covered;
 }

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/QelLog.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelFaceFilter.h"
@@ -17,6 +18,7 @@
 #include "math/shapes/QelRectangle.h"
 #include "records/QelDisplayList.h"
 #include "records/QelRenderState.h"
+#include "scene/mesh/QelMeshEdges.h"
 
 namespace {
 
@@ -49,6 +51,18 @@ void ForEachRepeat(const QelTriangleUV& triangle, Draw draw) {
             draw(QelVector2{-across.first - float(u), -up.first - float(v)});
 }
 
+// Whether the side that begins at a corner of a triangle is a border of its island in the texture.
+bool IsSeam(const QelMesh& mesh, const QelMeshFace& face, size_t corner) {
+    const uint32_t side = face.halfEdgeIndexes[corner];
+    return QelMeshGetHalfEdge(mesh, side) && mesh.edge[side & kQelHalfEdgeNumberMask].uvSeam;
+}
+
+void PrepareSeams(QelMesh* mesh) {
+    if (mesh->meshKind != kQelMeshExtrusion || mesh->numEdges > 0) return;
+    QelLogPrint("Building Edge Lists (needed for reverse texture projection)\n");
+    QelMeshFlagUVSeamEdges(mesh);
+}
+
 class Painter {
 public:
     Painter(const QelSceneInput& scene, const QelDrawBuffer& texture)
@@ -64,8 +78,16 @@ public:
     void RunOverBorders(); // when all faces are filled
 
 private:
+    using Vertex = QelRasterVertex<1>;
+
     template <class Draw>
     void ForEachTriangle(const QelPaintedMesh& mesh, const QelMeshFace& face, Draw draw);
+    bool FillTriangle(const std::array<Vertex, 3>& vertices);
+    void DrawSeam(const Vertex& from, const Vertex& to);
+
+    size_t IndexOf(const uint8_t* pixel) const {
+        return size_t(pixel - fTexture.pixels) / fPixelBytes;
+    }
 
     const QelSceneInput& fScene;
     const QelDrawBuffer& fTexture;
@@ -74,6 +96,7 @@ private:
     const size_t fPixelBytes;
     std::vector<uint8_t> fCovered; // pixels of the texture that belong to a face
     size_t fFirstPainted = SIZE_MAX, fLastPainted = 0;
+    std::vector<std::array<Vertex, 2>> fSeams; // of painted faces that are extruded
 };
 
 template <class Draw>
@@ -86,7 +109,7 @@ void Painter::ForEachTriangle(const QelPaintedMesh& mesh, const QelMeshFace& fac
         const QelTriangleUV placed = {placement.Place((*uv)[0]), placement.Place((*uv)[1]),
                                       placement.Place((*uv)[2])};
         ForEachRepeat(placed, [&](const QelVector2& shift) {
-            std::array<QelRasterVertex<1>, 3> vertices;
+            std::array<Vertex, 3> vertices;
             for (size_t corner = 0; corner < 3; ++corner)
                 vertices[corner] = mesh.GetVertex(face, corners[corner], placed[corner] + shift);
             draw(vertices);
@@ -99,23 +122,47 @@ void Painter::Fill(const QelPaintedMesh& mesh, int index) {
     if (!QelGetFaceMaterial(fScene, face.materialID)) return;
     const std::vector<uint32_t> words = mesh.FindFacesRound(index);
     fStroke.SetFaces(words);
-    ForEachTriangle(mesh, face, [&](const std::array<QelRasterVertex<1>, 3>& vertices) {
-        fRasterizer.Draw(std::span<const QelRasterVertex<1>>(vertices),
-                         [&](const std::array<float4, 1>& values, uint8_t* pixel) {
-                             const size_t index = size_t(pixel - fTexture.pixels) / fPixelBytes;
-                             fCovered[index] = 1;
-                             if (!fStroke.Write(values[0], pixel)) return;
-                             fFirstPainted = std::min(fFirstPainted, index);
-                             fLastPainted = std::max(fLastPainted, index);
-                         });
+    ForEachTriangle(mesh, face, [&](const std::array<Vertex, 3>& vertices) {
+        if (!FillTriangle(vertices) || mesh.Mesh().meshKind != kQelMeshExtrusion) return;
+        for (size_t corner = 0; corner < 3; ++corner)
+            if (IsSeam(mesh.Mesh(), face, corner))
+                fSeams.push_back({vertices[corner], vertices[(corner + 1) % 3]});
     });
+}
+
+// Returns whether there was paint.
+bool Painter::FillTriangle(const std::array<Vertex, 3>& vertices) {
+    bool isPainted = false;
+    fRasterizer.Draw(std::span<const Vertex>(vertices),
+                     [&](const std::array<float4, 1>& values, uint8_t* pixel) {
+                         const size_t index = IndexOf(pixel);
+                         fCovered[index] = 1;
+                         if (!fStroke.Write(values[0], pixel)) return;
+                         isPainted = true;
+                         fFirstPainted = std::min(fFirstPainted, index);
+                         fLastPainted = std::max(fLastPainted, index);
+                     });
+    return isPainted;
 }
 
 void Painter::RunOverBorders() {
     if (fFirstPainted > fLastPainted) return;
     const size_t width = size_t(WidthOf(fTexture.tileRect));
-    QelRunOverBorders(fTexture, std::move(fCovered), int(fFirstPainted / width),
-                      int(fLastPainted / width));
+    fCovered = QelRunOverBorders(fTexture, std::move(fCovered), int(fFirstPainted / width),
+                                 int(fLastPainted / width));
+    fStroke.TakeAllFaces(); // the view shows one of several faces along a seam, or what is behind
+    for (const auto& [from, to] : fSeams)
+        DrawSeam(from, to);
+}
+
+// Extruded letters have many narrow faces, which small versions of the texture mix with what lies
+// between them.
+void Painter::DrawSeam(const Vertex& from, const Vertex& to) {
+    constexpr float kWidth = 7; // in pixels, half of it beyond the face
+    fRasterizer.DrawLine(from, to, kWidth,
+                         [&](const std::array<float4, 1>& values, uint8_t* pixel) {
+                             if (!fCovered[IndexOf(pixel)]) fStroke.Write(values[0], pixel);
+                         });
 }
 
 } // namespace
@@ -129,7 +176,9 @@ void QelProjectPaint(const QelSceneInput& scene, const QelGLCamera& camera,
     const QelFacingFalloff falloff = {state.facingFalloffStart, state.facingFalloffEnd};
     const QelFaceFilter filter(scene, QelGLTarget());
     for (const QelDrawItem& item : QelWalkScene(scene.displayList->rootNode)) {
-        if (!filter.Wants(item)) continue;
+        if (QelOnlyCatchesShadows(item) || !filter.Wants(item)) continue;
+        QelLogPrint("Iterate Faces: Total Faces to Iterate: %d\n", item.mesh->faces);
+        PrepareSeams(item.node->mesh);
         const QelPaintedMesh mesh(item, camera, falloff);
         filter.ForEachFace(item, [&](int face) { painter.Fill(mesh, face); });
     }

@@ -33,7 +33,8 @@ GLTexturedTriangleCache::Frame QelTurnTangents(const std::array<QelVector3, 3>& 
     };
     const GLTexturedTriangleCache::Frame turned = {express(before.tangent),
                                                    express(before.binormal)};
-    const bool hasDirection = IsFinite(turned.tangent) && IsFinite(turned.binormal) &&
-                              !IsZero(turned.tangent) && !IsZero(turned.binormal);
+    const bool isFinite = QEL_ASSERT(IsFinite(turned.tangent), "Bad Basis Tangent") &&
+                          QEL_ASSERT(IsFinite(turned.binormal), "Bad Basis Binormal");
+    const bool hasDirection = isFinite && !IsZero(turned.tangent) && !IsZero(turned.binormal);
     return hasDirection ? turned : kUnturned;
 }

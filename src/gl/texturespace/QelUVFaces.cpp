@@ -38,7 +38,7 @@ QelMapPlacement QelGetPaintedPlacement(const QelSceneInput& scene, int32_t mater
     const QelMaterial* found = QelGetFaceMaterial(scene, material);
     const int32_t slot = scene.state->textureType;
     const bool hasMap = found && slot >= 0 && slot < kMax3DMapTypes;
-    if (!QEL_ASSERT(hasMap, "The material or its texture slot doesn't exist")) return {};
+    if (!QEL_ASSERT(hasMap, "Bad material/textureType in UV Rendering")) return {};
     return QelMapPlacement(found->maps[slot]);
 }
 

@@ -67,7 +67,7 @@ void main() {
 
 uint32_t Get(uint32_t* program, const char* fragmentText) {
     if (*program == kQelGLNoObject) *program = QelGLSLCreateProgram(kVertexText, fragmentText);
-    if (!QEL_ASSERT(*program != kQelGLNoObject, "The program for texture space can't be built"))
+    if (!QEL_ASSERT(*program != kQelGLNoObject, "GLSL SHADER COMPILATION ERROR!"))
         throw qel_exception(QEL_ERROR_OPENGL);
     return *program;
 }

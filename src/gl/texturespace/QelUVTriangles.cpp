@@ -39,8 +39,8 @@ void ClampIntoUnitSquare(QelMesh* mesh, const QelMeshFace& face) {
     for (int corner = 0; face.textures && mesh->texture && corner < face.numPoints; ++corner) {
         if (face.textures[corner] >= uint32_t(mesh->textures)) continue;
         QelVector2& uv = mesh->texture[face.textures[corner]];
-        QEL_ASSERT(isNearUnit(uv.x), "A texture coordinate u is outside the unit square", uv.x);
-        QEL_ASSERT(isNearUnit(uv.y), "A texture coordinate v is outside the unit square", uv.y);
+        QEL_ASSERT(isNearUnit(uv.x), "Bad New Mesh UV: U!", uv.x);
+        QEL_ASSERT(isNearUnit(uv.y), "Bad New Mesh UV: V!", uv.y);
         uv = {std::clamp(uv.x, 0.0f, 1.0f), std::clamp(uv.y, 0.0f, 1.0f)};
     }
 }
@@ -63,14 +63,27 @@ bool QelUVTriangles::Refresh(const QelSceneInput& scene) {
                  QelMakesNormalMap(state), state.materialFilter};
     if (state.faceList && state.faceListCount > 0)
         wish.faces.assign(state.faceList, state.faceList + state.faceListCount);
-    if (wish.stamp > 0 && wish == fMadeFor) return false;
+    if (wish.stamp > 0 && wish == fMadeFor) {
+        QelLogPrint("CacheUVVertexBuffers: Timestamp+Rect Is the Same, Bailing!\n");
+        return false;
+    }
 
     Clear();
     if (!scene.displayList || !scene.displayList->rootNode) return true;
     for (const QelDrawItem& item : QelWalkScene(scene.displayList->rootNode))
         if (item.mesh->meshKind != kQelMeshGroundPlane) AddMesh(scene, item);
+    if (!fMovedFaces.empty()) fFaces.Clear(); // the moved map is what the host wants
     fMadeFor = std::move(wish);
+    Report(scene);
     return true;
+}
+
+void QelUVTriangles::Report(const QelSceneInput& scene) const {
+    if (!fMadeFor.moves)
+        QelLogPrint("FaceID Rendering: Total %d triangles added\n", int(fFaces.VertexCount() / 3));
+    for (const auto& [material, triangles] : fMovedFaces)
+        if (!QelGetFaceMaterial(scene, material))
+            QelLogPrint("GetUVTexturedCacheForFace: bad materialID %d\n", material);
 }
 
 void QelUVTriangles::Clear() {
@@ -101,6 +114,7 @@ void QelUVTriangles::AddFace(const QelSceneInput& scene, const QelDrawItem& item
     const QelMeshFace& face = mesh.face[index];
     const QelMapPlacement placement = QelGetPaintedPlacement(scene, face.materialID);
     const auto color = ColorOf(item.firstFaceID + uint32_t(index));
+    if (!QelCountTriangles(face)) QelLogPrint("Encountered a non-triangle face\n");
     for (int i = 0; i < QelCountTriangles(face); ++i) {
         const auto uv = QelGetTriangleUV(mesh, face, QelGetTriangle(face, i));
         if (!uv) continue;
@@ -114,9 +128,7 @@ void QelUVTriangles::AddMovedFace(const QelSceneInput& scene, const QelDrawItem&
     const QelMesh& mesh = *item.mesh;
     QelMesh* const moved = mesh.simplifiedVersion;
     const QelMeshFace &face = mesh.face[index], &movedFace = moved->face[index];
-    if (!QEL_ASSERT(face.numPoints == movedFace.numPoints,
-                    "A face has another number of corners in the moved mesh"))
-        return;
+    if (!QEL_ASSERT(face.numPoints == movedFace.numPoints, "Bad Face Vertex Count")) return;
     ClampIntoUnitSquare(moved, movedFace);
     const bool moves = scene.state->currentRenderSettings.face_style == k3DStyleUnlitTexture;
     // A normal map that is made from bumps looks them up through the bump map's own matrix.

@@ -37,6 +37,7 @@ private:
         bool operator==(const Wish&) const = default;
     };
 
+    void Report(const QelSceneInput& scene) const; // to the log
     void AddMesh(const QelSceneInput& scene, const QelDrawItem& item);
     void AddFace(const QelSceneInput& scene, const QelDrawItem& item, int face);
     void AddMovedFace(const QelSceneInput& scene, const QelDrawItem& item, int face);

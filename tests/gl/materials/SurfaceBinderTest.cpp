@@ -6,6 +6,8 @@
 
 #include "gl/frame/QelFaceFilter.h"
 #include "gl/passes/view/QelDrawScene.h"
+#include "gl/textures/QelHostImage.h"
+#include "gl/textures/QelTextureUpload.h"
 #include "math/QelVector.h"
 #include "records/print/QelPrintMaterial.h"
 #include "scene/lights/QelLights.h"
@@ -71,6 +73,29 @@ TEST_F(SurfaceBinder, ShowsTheMapThatTheHostAsksFor) {
     AddSquare(0);
     EXPECT_EQ(Middle(k3DStyleUnlitTexture, QelReflectivityMap), (Pixel{40, 80, 120, 255}));
     EXPECT_EQ(Middle(k3DStyleUnlitTexture, QelMapType(99)), Middle(k3DStyleUnlitTexture));
+}
+
+TEST_F(SurfaceBinder, ShowsATextureOfTheEngineInPlaceOfAnImage) {
+    QelMaterial& material = AddMaterial();
+    material.specular = {0, 0, 0};
+    Hang(&material, QelDiffuseMap, AddImage({16, 16, 40, 80, 120}));
+    AddSquare(0);
+    AddLight(kQelLightInfinite);
+    constexpr uint8_t kGreen[] = {0, 255, 0, 255};
+    QelHostImage image;
+    image.pixels = kGreen;
+    image.width = image.height = image.rowPixels = 1;
+    QelTextureOverride painted = {.map = "another", .texture = QelUploadTexture(image)};
+    fInput.textureOverride = &painted;
+    for (const bool hasPrograms : {true, false}) {
+        if (!hasPrograms) State().shaderProviderFunction = nullptr;
+        painted.map = "another";
+        EXPECT_GT(Middle(k3DStyleSmooth)[2], 20);
+        painted.map = material.maps[QelDiffuseMap].map;
+        EXPECT_GT(Middle(k3DStyleSmooth)[1], 20);
+        EXPECT_EQ(Middle(k3DStyleSmooth)[2], 0);
+    }
+    QelDeleteTexture(&painted.texture);
 }
 
 TEST_F(SurfaceBinder, FadesPaintWhereTheSurfaceTurnsAway) {

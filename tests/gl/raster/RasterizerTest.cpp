@@ -5,6 +5,7 @@
 
 #include "gl/raster/QelPaintSource.h"
 #include "gl/raster/QelUVFragments.h"
+#include "math/matrix/QelMatrix.h"
 
 namespace {
 
@@ -29,6 +30,14 @@ public:
         const QelSimpleRasterizer rasterizer(fBuffer);
         for (const auto& corners : polygons)
             rasterizer.Draw(std::span<const Vertex>(corners), Count);
+    }
+
+    void DrawLine(const Vertex& from, const Vertex& to, float width) {
+        QelSimpleRasterizer(fBuffer).DrawLine(from, to, width, Count);
+    }
+    void Fill(uint32_t color) { QelSimpleRasterizer(fBuffer).Fill(color); }
+    void ShowCoordinates(std::vector<Vertex> corners) {
+        QelSimpleRasterizer(fBuffer).Draw(std::span<const Vertex>(corners), QelWriteCoordinates);
     }
 
     uint32_t At(int x, int y) const {
@@ -89,6 +98,13 @@ TEST(Rasterizer, DrawsATileAsItIsInTheWholePicture) {
             ASSERT_EQ(tile.At(x, y), whole.At(x, y)) << x << ", " << y;
 }
 
+TEST(Rasterizer, FillsItsTile) {
+    constexpr uint32_t kFlatNormal = 0xFF7F7FFF;
+    Canvas tile(9, 9, {2, 3, 4, 6});
+    tile.Fill(kFlatNormal);
+    EXPECT_EQ(tile.Pixels(), std::vector<uint32_t>(6, kFlatNormal));
+}
+
 TEST(Rasterizer, SurvivesWhatIsNoPolygon) {
     const float huge = 1e9f, nan = std::nanf("");
     Canvas canvas(16, 16);
@@ -100,6 +116,37 @@ TEST(Rasterizer, SurvivesWhatIsNoPolygon) {
     EXPECT_EQ(canvas.Sum(), 0u);
     canvas.Draw({At(-huge, -huge), At(huge, -huge), At(0.5f, huge)});
     EXPECT_EQ(canvas.Sum(), 256u);
+}
+
+TEST(Rasterizer, DrawsLinesAsWideInEveryDirection) {
+    Canvas canvas(40, 20);
+    canvas.DrawLine(At(0.25f, 0.5f), At(0.75f, 0.5f), 4);
+    EXPECT_EQ(canvas.Sum(), 20u * 4);
+    EXPECT_EQ(canvas.At(20, 8), 1u);
+    EXPECT_EQ(canvas.At(20, 7), 0u);
+    canvas.DrawLine(At(0.5f, 0.75f), At(0.5f, 0.25f), 4);
+    EXPECT_EQ(canvas.Sum(), 10u * 4);
+    EXPECT_EQ(canvas.At(18, 10), 1u);
+    EXPECT_EQ(canvas.At(17, 10), 0u);
+    canvas.DrawLine(At(0.5f, 0.5f), At(0.5f, 0.5f), 4);
+    EXPECT_EQ(canvas.Sum(), 0u) << "a point";
+}
+
+TEST(Rasterizer, DrawsWhereAMatrixPutsTheCorners) {
+    // Mirrors u, and halves both by w.
+    const QelSSEMatrix m(QelMatrix{{-1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 1, 0, 0, 2}});
+    Canvas canvas(4, 4);
+    canvas.Draw({m * At(0, 0), m * At(0.5f, 0), m * At(0.5f, 2), m * At(0, 2)});
+    EXPECT_EQ(canvas.Sum(), 4u);
+    EXPECT_EQ(canvas.At(1, 0), 1u);
+}
+
+TEST(Rasterizer, ShowsTheCoordinatesOfAMap) {
+    const auto corner = [](float u, float v) { return Vertex{u, v, {float4(u, v, 0, 0)}}; };
+    Canvas canvas(2, 2);
+    canvas.ShowCoordinates({corner(0, 0), corner(1, 0), corner(1, 1), corner(0, 1)});
+    EXPECT_EQ(canvas.Pixels(),
+              (std::vector<uint32_t>{0xFF40BF00, 0xFFBFBF00, 0xFF404000, 0xFFBF4000}));
 }
 
 // An 8 x 8 stroke of half-opaque red whose left half shows face 7 and whose right half face 9.
@@ -134,6 +181,32 @@ TEST_F(Stroke, SticksToTheFaceThatItsPixelsShow) {
     EXPECT_EQ(Painted(-0.1f, 0.5f, 1, 7), 0u) << "outside";
     EXPECT_EQ(Painted(std::nanf(""), 0.5f, 1, 7), 0u);
     EXPECT_EQ(Painted(0.2f, 0.5f, 1, 7, 0.01f), 0u) << "ids too small for a single pixel";
+}
+
+// Mirrored halves of a model share their pixels, and a soft brush reaches both.
+TEST_F(Stroke, LeavesStrongerPaintAlone) {
+    const uint32_t word = 0xFF000007u;
+    for (const bool strongFirst : {false, true}) {
+        QelPaintSource paint(fBuffer, fFaceIDs.data(), 2);
+        paint.SetFaces({&word, 1});
+        uint32_t pixel = 0;
+        for (const float share : {strongFirst ? 1 : 0.25f, strongFirst ? 0.25f : 1})
+            paint.Write(float4(0.2f, 0.5f, 1, share), reinterpret_cast<uint8_t*>(&pixel));
+        EXPECT_EQ(pixel, 0x800000FFu);
+    }
+}
+
+TEST_F(Stroke, TakesAllFacesUntilItKnowsThem) {
+    const uint32_t word = 0xFF000009u;
+    QelPaintSource paint(fBuffer, nullptr, 1);
+    uint32_t pixel = 0;
+    const auto write = [&] {
+        return paint.Write(float4(0.2f, 0.5f, 1, 1), reinterpret_cast<uint8_t*>(&pixel));
+    };
+    paint.TakeAllFaces();
+    EXPECT_TRUE(write());
+    paint.SetFaces({&word, 1});
+    EXPECT_FALSE(write());
 }
 
 TEST(PaintSource, SticksToNothingWhenTheFaceMapIsEmpty) {

@@ -44,11 +44,6 @@ void SetSizes(const QelRenderMode& mode, const QelPassInput& pass, float size) {
 
 } // namespace
 
-bool QelOnlyCatchesShadows(const QelDrawItem& item) {
-    return item.mesh->meshKind == kQelMeshGroundPlane ||
-           (QelDLGetNodeRenderFlags(item.node) & QEL_DL_CATCHES_SHADOWS);
-}
-
 QelScenePassState::QelScenePassState(const QelPassInput& pass, const QelRenderMode& mode)
     : fAttributes(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT | GL_POLYGON_BIT |
                   GL_LINE_BIT | GL_POINT_BIT | GL_CURRENT_BIT) {

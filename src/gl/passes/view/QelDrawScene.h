@@ -7,10 +7,6 @@
 #include "gl/frame/QelRenderMode.h"
 
 class QelMaterialBinder;
-struct QelDrawItem;
-
-// The ground, and whatever only catches shadows: they have a pass of their own.
-bool QelOnlyCatchesShadows(const QelDrawItem& item);
 
 // Depth test, blending, room for lines over faces, widths and the camera, as a mode asks for them.
 // All of it is put back at its end.
