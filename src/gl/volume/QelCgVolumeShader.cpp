@@ -1,5 +1,6 @@
 #include "gl/volume/QelCgVolumeShader.h"
 
+#include "base/QelLog.h"
 #include "records/QelClipPlaneSettings.h"
 
 namespace {
@@ -9,6 +10,7 @@ std::string DefinesFor(const QelVolumeLook& look) {
     if (look.colors == QelVolumeLook::Colors::kOwn) defines += "#define USE_VOLUME_COLOR\n";
     if (look.colors == QelVolumeLook::Colors::kSolid)
         defines += "#define USE_VOLUME_GRADIENT_SOLID_RENDERING\n";
+    if (look.hasOpacity) defines += "#define USE_VOLUME_OPACITY\n";
     if (look.usesTransferTables) defines += "#define USE_VOLUME_1D_TRANSFER_FUNCTION\n";
     if (look.isShaded) defines += "#define USE_VOLUME_SHADING_GRADIENT\n";
     return defines;
@@ -79,6 +81,9 @@ void QelCgVolumeShader::SetCutColors(const QelClipPlaneSettings& cut, bool shows
 QelCgVolumeShader* QelVolumeShaders::Get(QelShaderProviderCallback provider,
                                          const QelVolumeLook& look) {
     auto [place, isNew] = fShaders.try_emplace(look);
-    if (isNew) place->second = QelCgVolumeShader::Load(provider, look);
+    if (!isNew) return place->second.get();
+    place->second = QelCgVolumeShader::Load(provider, look);
+    if (!place->second)
+        QelLogPrint("--- At least one shader produced an error, Volume will be disabled!\n");
     return place->second.get();
 }

@@ -11,7 +11,6 @@
 #include "gl/context/QelGLSupports.h"
 #include "gl/errors/QelGLExceptions.h"
 #include "gl/frame/QelDrawItem.h"
-#include "gl/volume/QelVolumeBoxes.h"
 #include "gl/volume/QelVolumeSlices.h"
 #include "math/QelVector.h"
 #include "math/shapes/QelBoundingBox.h"
@@ -44,7 +43,10 @@ QelVolumeLook LookOf(const QelRenderSettings& settings, const QelVolumeTexture& 
     if (IsSurface(settings)) return {.part = part};
     const bool isBody = part == QelVolumeLook::Part::kInside; // a cut face is flat
     if (HasStyle(settings, k3DStyleVolumeShaded))
-        return {.part = part, .colors = Colors::kSolid, .isShaded = isBody};
+        return {.part = part,
+                .colors = Colors::kSolid,
+                .hasOpacity = texture.HasOpacity(),
+                .isShaded = isBody};
     return {
         .part = part,
         .colors = texture.HasOpacity() && HasStyle(settings, k3DStyleVolumeNormalBlended)
@@ -111,18 +113,24 @@ std::pair<QelVector3, QelVector3> VoxelSizes(const QelVolumeTexture& texture,
     return {inTexture, inObject / inObject.x};
 }
 
+// Cards that are known not to draw volumes.
+bool IsRefused(const QelGLTarget& target) {
+    return target.supports &&
+           target.supports->fRendererLowerCase.find("7900 gt") != std::string::npos;
+}
+
 } // namespace
 
 void QelGLVolumeRenderer::Draw(const QelSceneInput& scene, const QelGLView& view,
                                const QelGLTarget& target) {
     if (std::exchange(fAreStale, false)) fTextures.clear();
     const QelRenderState& state = *scene.state;
-    Frame frame = {.scene = scene,
-                   .camera = *view.camera,
-                   .toClip = view.camera->GetProjectionMatrix(QelViewPart::kTile) *
-                             view.camera->GetModelViewMatrix(),
-                   .volumes = FindVolumes(scene, view, target),
-                   .sides = QelGetCutSides(state, *view.camera)};
+    const Frame frame = {.scene = scene,
+                         .camera = *view.camera,
+                         .toClip = view.camera->GetProjectionMatrix(QelViewPart::kTile) *
+                                   view.camera->GetModelViewMatrix(),
+                         .volumes = FindVolumes(scene, view, target),
+                         .sides = QelGetCutSides(state, *view.camera)};
     if (frame.volumes.empty()) return;
     std::vector<QelPlacedBox> boxes;
     for (const Volume& volume : frame.volumes)
@@ -132,15 +140,15 @@ void QelGLVolumeRenderer::Draw(const QelSceneInput& scene, const QelGLView& view
         return QelDrawVolumeIDs(*view.camera, boxes);
     }
 
-    if (!fPicture.Prepare(target)) {
+    if (IsRefused(target) || !fPicture.Prepare(target)) {
         QelLogPrint("--- Volume Rendering NOT SUPPORTED!\n");
+        QelLogPrint("!Volume rendering failed, returning empty buffer!\n");
         return;
     }
+    QelLogPrint("Brick Array Count: Drawing %d bricks\n", int(frame.volumes.size()));
     {
         const QelVolumePicture::Drawing drawing(fPicture);
-        for (const QelCutSide& side : frame.sides)
-            if (side.settings->render_edges)
-                QelDrawVolumeEdges(*view.camera, boxes, *side.settings, side.cutInWorld);
+        DrawEdges(frame, boxes);
         DrawVolumes(frame);
     }
     fPicture.DrawInto(target);
@@ -148,25 +156,46 @@ void QelGLVolumeRenderer::Draw(const QelSceneInput& scene, const QelGLView& view
     QelGLAssertNoError();
 }
 
+void QelGLVolumeRenderer::DrawEdges(const Frame& frame, std::span<const QelPlacedBox> boxes) {
+    const QelRenderSettings& current = frame.scene.state->currentRenderSettings;
+    for (const QelCutSide& side : frame.sides) {
+        const QelRenderSettings* settings = side.settings;
+        if (!settings->render_edges) continue;
+        constexpr QelVector3 kWhite = {1, 1, 1};
+        const bool isCurrent = settings == &current;
+        const QelVolumeStroke stroke = {.color = isCurrent ? settings->edgeColor : kWhite,
+                                        .width = settings->lineWidth,
+                                        .showsCut = isCurrent || !current.render_edges};
+        QelDrawVolumeEdges(frame.camera, boxes, stroke, side.cutInWorld);
+    }
+}
+
 std::vector<QelGLVolumeRenderer::Volume> QelGLVolumeRenderer::FindVolumes(
     const QelSceneInput& scene, const QelGLView& view, const QelGLTarget& target) {
     const QelRenderState& state = *scene.state;
-    const bool areSurfaces = IsSurface(state.currentRenderSettings) ||
-                             (state.clipPlane.enabled && IsSurface(state.contextRenderSettings));
+    const auto anySide = [&](const auto& is) {
+        return is(state.currentRenderSettings) ||
+               (state.clipPlane.enabled && is(state.contextRenderSettings));
+    };
+    const bool showsSurfaces = anySide(IsSurface);
+    const bool showsImages = !showsSurfaces || anySide([](const QelRenderSettings& settings) {
+        return settings.renderVolume && !IsSurface(settings);
+    });
     std::vector<Volume> volumes;
     std::set<const QelMesh*> shown;
     if (!scene.displayList) return volumes;
     for (const QelDrawItem& item : QelWalkScene(scene.displayList->rootNode)) {
         const QelBoundingBox9& box = item.mesh->untransformedBBox;
         if (item.mesh->meshKind == kQelMeshGroundPlane || !QelDLIsNodeVisible(item.node) ||
-            !(areSurfaces || item.mesh->isVolume) || CountFlatAxes(box) > 0)
+            !(showsSurfaces || item.mesh->isVolume) || CountFlatAxes(box) > 0)
             continue;
         shown.insert(item.mesh);
-        if (areSurfaces && !fSurfaceTexture)
+        if (showsSurfaces && !fSurfaceTexture)
             fSurfaceTexture = QelVolumeTexture::MakePlain(0xFF0000FF); // opaque blue
-        const QelVolumeTexture* texture =
-            areSurfaces ? fSurfaceTexture.get() : GetTexture(scene, *item.mesh, target);
-        if (texture) volumes.push_back({texture, box, item.transform});
+        const QelVolumeTexture* plain = showsSurfaces ? fSurfaceTexture.get() : nullptr;
+        const QelVolumeTexture* images =
+            showsImages && item.mesh->isVolume ? GetTexture(scene, *item.mesh, target) : plain;
+        if (images || plain) volumes.push_back({images, plain, box, item.transform});
     }
     std::erase_if(fTextures, [&](const auto& entry) { return !shown.contains(entry.first); });
 
@@ -179,6 +208,11 @@ std::vector<QelGLVolumeRenderer::Volume> QelGLVolumeRenderer::FindVolumes(
     return volumes;
 }
 
+const QelVolumeTexture* QelGLVolumeRenderer::TextureFor(const Volume& volume,
+                                                        const QelRenderSettings& settings) {
+    return IsSurface(settings) ? volume.plain : volume.images;
+}
+
 const QelVolumeTexture* QelGLVolumeRenderer::GetTexture(const QelSceneInput& scene,
                                                         const QelMesh& mesh,
                                                         const QelGLTarget& target) {
@@ -186,6 +220,8 @@ const QelVolumeTexture* QelGLVolumeRenderer::GetTexture(const QelSceneInput& sce
     if (!texture || texture->SliceCount() != mesh.faces)
         texture =
             QelVolumeTexture::Load(scene, mesh, target.supports ? target.supports->fTotalVRAM : 0);
+    if (!texture)
+        QelLogPrint("ERROR: Uninitialized brick texture at %s:%d\n", __FILE_NAME__, __LINE__);
     return texture.get();
 }
 
@@ -204,6 +240,7 @@ void QelGLVolumeRenderer::DrawVolumes(const Frame& frame) {
 void QelGLVolumeRenderer::DrawSide(const Frame& frame, const QelCutSide& side,
                                    const Volume& volume) {
     const QelRenderSettings& settings = *side.settings;
+    const QelVolumeTexture* texture = TextureFor(volume, settings);
     QelCgVolumeShader* shader = SetUpShader(frame, settings, volume, QelVolumeLook::Part::kInside);
     if (!shader) return;
     shader->SetModelViewProjection(frame.toClip * volume.toWorld);
@@ -211,15 +248,16 @@ void QelGLVolumeRenderer::DrawSide(const Frame& frame, const QelCutSide& side,
 
     const bool isQuick = frame.scene.state->renderQuality == kRenderQualityLow;
     const QelSSEMatrix toEye = frame.camera.GetModelViewMatrix() * volume.toWorld;
-    const QelVolumeSlices slices(volume.box, {toEye[2], toEye[6], toEye[10]},
-                                 volume.texture->Size(), SliceShare(settings, isQuick));
+    const QelVolumeSlices slices(volume.box, {toEye[2], toEye[6], toEye[10]}, texture->Size(),
+                                 SliceShare(settings, isQuick));
+    QelLogPrint("VOLUME RENDERING> Emitting %d Slices...\n", slices.Count());
     const bool isShaded = !isQuick || HasStyle(settings, k3DStyleVolumeShaded);
     glColor4f(isShaded ? 1 : 0, 1, 1, OpacityShare(settings, volume.box, slices.Thickness()));
     for (int i = 0; i < slices.Count(); ++i) {
         QelSlicePolygon slice = slices.Get(i);
         if (side.cutInWorld)
             slice = QelClipToPlane(slice, QelTransformPlane(*side.cutInWorld, volume.toWorld));
-        DrawPolygon(slice, volume.box, volume.texture->Coordinates());
+        DrawPolygon(slice, volume.box, texture->Coordinates());
     }
     shader->Unbind();
 }
@@ -238,11 +276,11 @@ void QelGLVolumeRenderer::DrawCutFaces(const Frame& frame) {
     for (const Volume& volume : frame.volumes) {
         QelCgVolumeShader* shader =
             SetUpShader(frame, settings, volume, QelVolumeLook::Part::kCutFace);
-        if (!shader) return;
+        if (!shader) continue;
         shader->SetModelViewProjection(frame.toClip * volume.toWorld);
         shader->Bind();
         DrawPolygon(QelSliceBox(volume.box, QelTransformPlane(plane, volume.toWorld)), volume.box,
-                    volume.texture->Coordinates());
+                    TextureFor(volume, settings)->Coordinates());
         shader->Unbind();
     }
 }
@@ -266,7 +304,9 @@ QelCgVolumeShader* QelGLVolumeRenderer::SetUpShader(const Frame& frame,
                                                     const Volume& volume,
                                                     QelVolumeLook::Part part) {
     const QelRenderState& state = *frame.scene.state;
-    const QelVolumeLook look = LookOf(settings, *volume.texture, part);
+    const QelVolumeTexture* texture = TextureFor(volume, settings);
+    if (!texture) return nullptr;
+    const QelVolumeLook look = LookOf(settings, *texture, part);
     QelCgVolumeShader* shader = fShaders.Get(state.shaderProviderFunction, look);
     if (!shader) return nullptr;
     if (look.usesTransferTables) {
@@ -275,8 +315,8 @@ QelCgVolumeShader* QelGLVolumeRenderer::SetUpShader(const Frame& frame,
     }
     const bool showsDensest = HasStyle(settings, k3DStyleVolumeMIP);
     constexpr float kSurfaceOpacity = 10;
-    const auto [inTexture, inObject] = VoxelSizes(*volume.texture, volume.box);
-    shader->SetVolume(volume.texture->objectID());
+    const auto [inTexture, inObject] = VoxelSizes(*texture, volume.box);
+    shader->SetVolume(texture->objectID());
     shader->SetVoxelSize(inTexture, inObject);
     shader->SetOpacity(look.usesTransferTables ? fTransferTexture->objectID() : 0,
                        IsSurface(settings) ? kSurfaceOpacity : settings.volumeParameter,

@@ -5,6 +5,7 @@
 
 #include <map>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "gl/frame/QelCutSides.h"
@@ -13,6 +14,7 @@
 #include "gl/frame/QelSceneInput.h"
 #include "gl/volume/QelCgVolumeShader.h"
 #include "gl/volume/QelTransferTexture.h"
+#include "gl/volume/QelVolumeBoxes.h"
 #include "gl/volume/QelVolumePicture.h"
 #include "gl/volume/QelVolumeTexture.h"
 
@@ -33,7 +35,8 @@ public:
 
 private:
     struct Volume {
-        const QelVolumeTexture* texture;
+        const QelVolumeTexture* images; // as the host has them; null when it has none
+        const QelVolumeTexture* plain;  // null unless a side shows the surface
         QelBoundingBox9 box;
         QelSSEMatrix toWorld;
     };
@@ -45,16 +48,19 @@ private:
         std::vector<QelCutSide> sides;
     };
 
+    static const QelVolumeTexture* TextureFor(const Volume& volume,
+                                              const QelRenderSettings& settings);
     std::vector<Volume> FindVolumes(const QelSceneInput& scene, const QelGLView& view,
                                     const QelGLTarget& target);
     const QelVolumeTexture* GetTexture(const QelSceneInput& scene, const QelMesh& mesh,
                                        const QelGLTarget& target);
 
+    static void DrawEdges(const Frame& frame, std::span<const QelPlacedBox> boxes);
     void DrawVolumes(const Frame& frame);
     void DrawSide(const Frame& frame, const QelCutSide& side, const Volume& volume);
     void DrawCutFaces(const Frame& frame);
     void DrawSheet(const Frame& frame, const QelRenderSettings& settings);
-    // Sets up all but the matrix. Null when the program can't be built.
+    // Sets up all but the matrix. Null when there is nothing to show or no program for it.
     QelCgVolumeShader* SetUpShader(const Frame& frame, const QelRenderSettings& settings,
                                    const Volume& volume, QelVolumeLook::Part part);
 

@@ -7,7 +7,6 @@
 #include "gl/camera/QelGLCamera.h"
 #include "gl/context/QelGLGuards.h"
 #include "math/shapes/QelBoundingBox.h"
-#include "records/QelRenderSettings.h"
 #include "scene/section/QelSlicePolygon.h"
 #include "scene/settings/QelCrossSection.h"
 
@@ -55,7 +54,7 @@ void DrawOutline(const QelSlicePolygon& slice) {
 } // namespace
 
 void QelDrawVolumeEdges(const QelGLCamera& camera, std::span<const QelPlacedBox> boxes,
-                        const QelRenderSettings& settings, const std::optional<float4>& plane) {
+                        const QelVolumeStroke& stroke, const std::optional<float4>& plane) {
     const QelGLAttributeGuard attributes(GL_CURRENT_BIT | GL_ENABLE_BIT | GL_LINE_BIT |
                                          GL_TRANSFORM_BIT | GL_DEPTH_BUFFER_BIT);
     const QelGLMatrixGuard matrices;
@@ -63,8 +62,8 @@ void QelDrawVolumeEdges(const QelGLCamera& camera, std::span<const QelPlacedBox>
     glDisable(GL_BLEND);
     glEnable(GL_DEPTH_TEST);
     glDepthMask(GL_TRUE);
-    glLineWidth(std::max(settings.lineWidth * camera.GetScaleFactor(), 1.0f));
-    glColor4f(settings.edgeColor.x, settings.edgeColor.y, settings.edgeColor.z, 0);
+    glLineWidth(std::max(stroke.width * camera.GetScaleFactor(), 1.0f));
+    glColor4f(stroke.color.x, stroke.color.y, stroke.color.z, 0);
     for (const auto& [box, toWorld] : boxes) {
         camera.LoadProjection();
         if (plane) {
@@ -75,7 +74,8 @@ void QelDrawVolumeEdges(const QelGLCamera& camera, std::span<const QelPlacedBox>
         glMultMatrixf(toWorld.Data());
         DrawEdges(box);
         glDisable(GL_CLIP_PLANE0);
-        if (plane) DrawOutline(QelSliceBox(box, QelTransformPlane(*plane, toWorld)));
+        if (plane && stroke.showsCut)
+            DrawOutline(QelSliceBox(box, QelTransformPlane(*plane, toWorld)));
     }
 }
 

@@ -7,17 +7,22 @@
 #include "math/matrix/QelMatrix.h"
 
 class QelGLCamera;
-struct QelRenderSettings;
 
 struct QelPlacedBox {
     QelBoundingBox9 box;
     QelSSEMatrix toWorld;
 };
 
+struct QelVolumeStroke {
+    QelVector3 color;
+    float width;
+    bool showsCut; // with the outline where the plane meets the box
+};
+
 // Opaque lines in a picture whose alpha tells what shines through, and in its depth. Only what lies
-// on the positive side of the plane, with the outline where it meets the box.
+// on the positive side of the plane.
 void QelDrawVolumeEdges(const QelGLCamera& camera, std::span<const QelPlacedBox> boxes,
-                        const QelRenderSettings& settings, const std::optional<float4>& plane);
+                        const QelVolumeStroke& stroke, const std::optional<float4>& plane);
 
 // Into the depth alone.
 void QelDrawVolumeDepth(const QelGLCamera& camera, std::span<const QelPlacedBox> boxes);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "base/QelLog.h"
 #include "gl/errors/QelGLExceptions.h"
 
 namespace {
@@ -31,8 +32,10 @@ bool QelVolumePicture::Prepare(const QelGLTarget& target) {
     if (!fProgram || width < 1 || height < 1) return false;
     if (fFramebuffer && fColor->width() == width && fColor->height() == height) return true;
 
+    QelLogPrint("--- Initializing Main Volume Render Buffer...\n");
     fFramebuffer.reset();
-    fColor = std::make_unique<QelGLTexture2D>(GL_RGBA16F_ARB, width, height);
+    // Of thin haze each slice changes less than half floats can tell from 1.
+    fColor = std::make_unique<QelGLTexture2D>(GL_RGBA32F_ARB, width, height);
     fDepth = std::make_unique<QelGLRenderbuffer>(GL_DEPTH_COMPONENT24, width, height);
     auto framebuffer = std::make_unique<QelGLFramebuffer>();
     const QelGLFramebufferGuard before;

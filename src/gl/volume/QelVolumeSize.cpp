@@ -3,11 +3,15 @@
 #include <algorithm>
 #include <bit>
 
+#include "base/QelLog.h"
+
 namespace {
 
-int Fit(int source, int longestSide) {
-    const unsigned whole = std::bit_ceil(unsigned(std::max(source, 2)));
-    return int(std::min(whole, unsigned(std::max(longestSide, 2))));
+int Fit(int source, int longestSide, const char* side) {
+    const int whole = int(std::bit_ceil(unsigned(std::max(source, 2))));
+    if (whole <= std::max(longestSide, 2)) return whole;
+    QelLogPrint("Capping %s at %d (GPU 3D Texture dimension limit)\n", side, longestSide);
+    return std::max(longestSide, 2);
 }
 
 uint64_t BytesOf(const QelVolumeSize& size) {
@@ -24,8 +28,11 @@ QelVolumeSize QelFitVolumeTexture(const QelVolumeSize& source, int longestSide,
     constexpr uint32_t kReserved = 64 << 20;
     const auto budget = uint64_t((totalVRAM - kReserved) * 0.8);
 
-    QelVolumeSize size = {Fit(source.width, longestSide), Fit(source.height, longestSide),
-                          Fit(source.depth, longestSide)};
+    QelLogPrint(">>> Calculating brick size to accommodate volume of %d x %d x %d\n", source.width,
+                source.height, source.depth);
+    QelVolumeSize size = {Fit(source.width, longestSide, "width"),
+                          Fit(source.height, longestSide, "height"),
+                          Fit(source.depth, longestSide, "depth")};
     while (BytesOf(size) > budget && size.Largest() > 2) {
         // Of equal sides the later one, so that the slices keep their detail longest.
         int& longest = size.depth == size.Largest()    ? size.depth
@@ -33,5 +40,6 @@ QelVolumeSize QelFitVolumeTexture(const QelVolumeSize& source, int longestSide,
                                                        : size.width;
         longest /= 2;
     }
+    QelLogPrint(">>> Needed brick size: %d x %d x %d\n", size.width, size.height, size.depth);
     return size;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/QelLog.h"
 #include "math/QelVector.h"
 #include "math/shapes/QelBoundingBox.h"
 
@@ -15,7 +16,10 @@ QelVolumeSlices::QelVolumeSlices(const QelBoundingBox9& box, const QelVector3& t
         Dot(across, {float(voxels.width), float(voxels.height), float(voxels.depth)});
     const QelVector3 centre = {(box.xMin + box.xMax) / 2, (box.yMin + box.yMax) / 2,
                                (box.zMin + box.zMax) / 2};
-    fCount = int(std::ceil(std::clamp(layers, float(kFewest), float(kMost)) * share));
+    if (layers > kMost) QelLogPrint("Number of slices is extreme, capping at %d\n", kMost);
+    const float base = std::clamp(layers, float(kFewest), float(kMost));
+    QelLogPrint("Base Slice Count %d\n", int(base));
+    fCount = int(std::ceil(base * share));
     fStart = Dot(fNormal, centre) - depth / 2;
     fThickness = depth / float(fCount);
 }

@@ -3,13 +3,11 @@
 #include <GL/glew.h>
 
 #include <algorithm>
-#include <array>
-#include <cstdlib>
-#include <cstring>
 
 #include "base/QelLog.h"
 #include "gl/context/objects/QelGLUploadGuard.h"
 #include "gl/context/objects/QelGLUploads.h"
+#include "gl/volume/QelVolumeImages.h"
 #include "records/QelMapType.h"
 #include "records/QelMesh.h"
 #include "records/QelRenderState.h"
@@ -53,43 +51,30 @@ Source FindSource(const QelSceneInput& scene, const QelMesh& mesh) {
     return {{0, 0, 0}, 0};
 }
 
-// The host's image may be grey, grey with alpha, or in colour with or without it.
-void CopyTexel(const uint8_t* from, int fromChannels, uint8_t* to, int toChannels) {
-    if (toChannels == 1) {
-        to[0] = fromChannels < 3 ? from[0] : std::max({from[0], from[1], from[2]});
-        return;
-    }
-    for (int i = 0; i < 3; ++i)
-        to[i] = from[fromChannels < 3 ? 0 : i];
-    to[3] = fromChannels > 3 ? from[3] : 255;
+QelVolumeSize FitCard(const QelVolumeSize& source, uint32_t totalVRAM) {
+    constexpr int kLongestSide = 1024;
+    GLint longestOfCard = 128;
+    glGetIntegerv(GL_MAX_3D_TEXTURE_SIZE, &longestOfCard);
+    QelLogPrint("Driver returns GL_MAX_3D_TEXTURE_SIZE = %d\n", int(longestOfCard));
+    QelLogPrint("Volumes: Source volume detected at %d x %d x %d\n", source.width, source.height,
+                source.depth);
+    const QelVolumeSize size =
+        QelFitVolumeTexture(source, std::min(int(longestOfCard), kLongestSide), totalVRAM);
+    if (size.depth < source.depth)
+        QelLogPrint(
+            ">>> NOT ENOUGH slices in volume brick to accommodate all the slices. "
+            "Z-scaling will be needed!\n");
+    return size;
+}
+
+void LogTexture(const QelVolumeSize& size, const QelBoundingBox9& box) {
+    QelLogPrint("+++ Single Brick initialized: Bounding Box is [%f %f][%f %f][%f %f]\n", box.xMin,
+                box.xMax, box.yMin, box.yMax, box.zMin, box.zMax);
+    QelLogPrint("+3D Brick texture (%d x %d x %d) load....Done...\n", size.width, size.height,
+                size.depth);
 }
 
 } // namespace
-
-std::vector<uint8_t> QelMakeVolumeSlice(const QelDrawBuffer& image, int width, int height,
-                                        int channels) {
-    const int64_t sourceWidth = image.sceneSize.width, sourceHeight = image.sceneSize.height;
-    const int64_t rowBytes = std::abs(int64_t(image.rowBytes));
-    if (!image.pixels || sourceWidth < 1 || sourceHeight < 1 || rowBytes < sourceWidth ||
-        image.bitsPerPixel != 8)
-        return {};
-    const int step = int(std::min<int64_t>(rowBytes / sourceWidth, 4));
-
-    std::vector<uint8_t> slice(size_t(width) * size_t(height) * size_t(channels));
-    for (int y = 0; y < height; ++y) {
-        const int64_t fromBottom = y * sourceHeight / height;
-        const int64_t row = image.rowBytes < 0 ? fromBottom : sourceHeight - 1 - fromBottom;
-        const uint8_t* from = image.pixels + row * rowBytes;
-        uint8_t* to = slice.data() + size_t(y) * size_t(width) * size_t(channels);
-        if (sourceWidth == width && step == channels) {
-            memcpy(to, from, size_t(width) * size_t(channels));
-            continue;
-        }
-        for (int64_t x = 0; x < width; ++x, to += channels)
-            CopyTexel(from + x * sourceWidth / width * step, step, to, channels);
-    }
-    return slice;
-}
 
 QelVolumeTexture::QelVolumeTexture(const QelVolumeSize& source, const QelVolumeSize& size,
                                    int channels)
@@ -121,14 +106,7 @@ std::unique_ptr<QelVolumeTexture> QelVolumeTexture::Load(const QelSceneInput& sc
                                                          const QelMesh& mesh, uint32_t totalVRAM) {
     const Source source = FindSource(scene, mesh);
     if (!source.channels) return nullptr;
-    constexpr int kLongestSide = 1024;
-    GLint longestOfCard = 128;
-    glGetIntegerv(GL_MAX_3D_TEXTURE_SIZE, &longestOfCard);
-    const QelVolumeSize size =
-        QelFitVolumeTexture(source.size, std::min(int(longestOfCard), kLongestSide), totalVRAM);
-    QelLogPrint("Volumes: Source volume detected at %d x %d x %d\n", source.size.width,
-                source.size.height, source.size.depth);
-
+    const QelVolumeSize size = FitCard(source.size, totalVRAM);
     std::unique_ptr<QelVolumeTexture> volume(
         new QelVolumeTexture(source.size, size, source.channels));
     for (int32_t face = 0; face < mesh.faces; ++face) {
@@ -137,19 +115,18 @@ std::unique_ptr<QelVolumeTexture> QelVolumeTexture::Load(const QelSceneInput& sc
         if (key) volume->fSlices[size_t(face)] = {key->fQuillmereID, key->name};
         volume->LoadSlice(scene, size_t(face));
     }
-    // The texture may have room for more slices than there are.
-    const std::vector<uint8_t> empty(size_t(size.width) * size_t(size.height) * source.channels);
-    for (int slice = source.size.depth; slice < size.depth; ++slice)
-        volume->Upload(size_t(slice), empty.data());
+    LogTexture(size, mesh.untransformedBBox);
     return volume;
 }
 
 std::unique_ptr<QelVolumeTexture> QelVolumeTexture::MakePlain(uint32_t bgra) {
     constexpr QelVolumeSize kSmallest = {2, 2, 2};
     std::unique_ptr<QelVolumeTexture> volume(new QelVolumeTexture(kSmallest, kSmallest, 4));
-    const std::array<uint32_t, 4> voxels = {bgra, bgra, bgra, bgra};
+    std::vector<uint8_t> voxels(size_t{kSmallest.width} * kSmallest.height * sizeof bgra);
+    for (size_t byte = 0; byte < voxels.size(); ++byte)
+        voxels[byte] = uint8_t(bgra >> byte % sizeof bgra * 8);
     for (const size_t slice : {0, 1})
-        volume->Upload(slice, reinterpret_cast<const uint8_t*>(voxels.data()));
+        volume->Upload(slice, {voxels});
     return volume;
 }
 
@@ -159,7 +136,13 @@ void QelVolumeTexture::Update(const QelSceneInput& scene, const QelTextureKey& k
     for (size_t slice = 0; slice < fSlices.size(); ++slice) {
         if (fSlices[slice].textureID != id || (key.name[0] && fSlices[slice].name != key.name))
             continue;
-        isRemoved ? EraseSlice(slice) : LoadSlice(scene, slice);
+        if (isRemoved) {
+            EraseSlice(slice);
+            continue;
+        }
+        QelLogPrint("Updating slice %d using pixels from [%d, %s]\n", int(slice), id,
+                    fSlices[slice].name.c_str());
+        LoadSlice(scene, slice);
     }
 }
 
@@ -170,29 +153,31 @@ void QelVolumeTexture::LoadSlice(const QelSceneInput& scene, size_t slice) {
     QelTextureRequest request = RequestFor(key, scene.state);
     request.maxTexWidth = fSize.width;
     request.maxTexHeight = fSize.height;
-    std::vector<uint8_t> voxels;
+    QelVolumeSlice voxels;
     if (const auto answer = QelCallGetTexture(request))
         voxels = QelMakeVolumeSlice(answer->textureBuffer, fSize.width, fSize.height, fChannels);
-    if (!voxels.empty()) {
-        for (size_t alpha = 3; fChannels == 4 && !fHasOpacity && alpha < voxels.size(); alpha += 4)
-            fHasOpacity = voxels[alpha] < 255;
-        return Upload(slice, voxels.data());
+    if (!voxels.bytes.empty()) {
+        fHasOpacity = fHasOpacity || (fChannels == 4 && voxels.HasClearPlaces());
+        return Upload(slice, voxels);
     }
     QelLogPrint("Slice %d %s is failed to load, erasing the slice...\n", int(slice), key.name);
     EraseSlice(slice);
 }
 
 void QelVolumeTexture::EraseSlice(size_t slice) {
-    const std::vector<uint8_t> empty(size_t(fSize.width) * size_t(fSize.height) *
-                                     size_t(fChannels));
-    Upload(slice, empty.data());
+    Upload(slice,
+           {std::vector<uint8_t>(size_t(fSize.width) * size_t(fSize.height) * size_t(fChannels))});
 }
 
-void QelVolumeTexture::Upload(size_t slice, const uint8_t* voxels) {
-    // With fewer places than slices, several share one, and the last is seen.
+void QelVolumeTexture::Upload(size_t slice, const QelVolumeSlice& voxels) {
+    // With fewer places than slices, several share one, and the last is seen. With more, the last
+    // slice fills the rest: next to empty places the volume would end in the dark.
     const size_t places = size_t(fSize.depth);
     const size_t place = fSlices.size() > places ? slice * places / fSlices.size() : slice;
+    const size_t end = slice + 1 == fSlices.size() ? places : place + 1;
+    const GLenum type = voxels.bytesPerChannel == 2 ? GL_UNSIGNED_SHORT : GL_UNSIGNED_BYTE;
     const QelGLUploadGuard upload(GL_TEXTURE_3D, objectID());
-    glTexSubImage3D(GL_TEXTURE_3D, 0, 0, 0, GLint(place), fSize.width, fSize.height, 1,
-                    FormatOf(fChannels), GL_UNSIGNED_BYTE, voxels);
+    for (size_t filled = place; filled < end; ++filled)
+        glTexSubImage3D(GL_TEXTURE_3D, 0, 0, 0, GLint(filled), fSize.width, fSize.height, 1,
+                        FormatOf(fChannels), type, voxels.bytes.data());
 }

@@ -10,8 +10,9 @@
 #include "gl/frame/QelSceneInput.h"
 #include "gl/volume/QelVolumeSize.h"
 #include "records/QelBoundingBox9.h"
-#include "records/QelDrawBuffer.h"
 #include "records/QelTextureKey.h"
+
+struct QelVolumeSlice;
 
 class QelVolumeTexture : public QelGLObject {
 public:
@@ -38,7 +39,7 @@ private:
 
     void LoadSlice(const QelSceneInput& scene, size_t slice);
     void EraseSlice(size_t slice);
-    void Upload(size_t slice, const uint8_t* voxels);
+    void Upload(size_t slice, const QelVolumeSlice& voxels);
 
     const QelVolumeSize fSize;
     const int fChannels; // 1 or 4
@@ -50,9 +51,3 @@ private:
     };
     std::vector<Slice> fSlices; // of the host
 };
-
-// Brings an image of the host, which may have any size and number of channels, into the size and
-// the 1 or 4 channels of a slice, with the bottom row first. Empty when it has no pixels or isn't
-// made of bytes.
-std::vector<uint8_t> QelMakeVolumeSlice(const QelDrawBuffer& image, int width, int height,
-                                        int channels);

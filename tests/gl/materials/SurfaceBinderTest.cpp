@@ -245,8 +245,11 @@ TEST_F(SurfaceBinder, ShowsThePrintedBumpsThatTheHostWants) {
 
 TEST_F(SurfaceBinder, RoughensPreviewedPrints) {
     AddMaterial().diffuse = {0.5f, 0.5f, 0.5f};
-    AddSquare(0);
-    AddLight(kQelLightInfinite);
+    QelDLNode& square = AddSquare(0);
+    QelLight& light = AddLight(kQelLightInfinite);
+    const QelVector3 aside = {1, 0, 1}, origin = {0, 0, 0};
+    QelLightSetPositionAndTarget(&light, &aside, &origin);
+    square.nextSibling->matrix = light.transform;
     const auto print = std::make_unique<QelPrintMaterial>();
     print->PreviewVolumeNoiseDisplay = {1, {}, 2, 1.5f, 5, 0};
     Record().printSettings.Materials = print.get();
@@ -255,7 +258,14 @@ TEST_F(SurfaceBinder, RoughensPreviewedPrints) {
     const Pixel smooth = Middle(k3DStyleSmooth);
     EXPECT_GT(smooth[0], 20);
     print->PreviewVolumeNoiseDisplay.NoiseMagnitude = 0.5f;
-    EXPECT_GT(std::abs(Middle(k3DStyleSmooth)[0] - smooth[0]), 10);
+    const Pixel rough = Middle(k3DStyleSmooth);
+    EXPECT_GT(std::abs(rough[0] - smooth[0]), 10);
+
+    for (const QelVector3 up : {QelVector3{1, 0, 0}, {0, -1, 0}, {1, 1, 0}}) {
+        State().currentCameraPosition.position = ToPosition(CameraToWorld({0, 0, 6}, {}, up));
+        fCamera.SetFromRenderState(QelCameraSetup(fScene, State()));
+        EXPECT_NEAR(Middle(k3DStyleSmooth)[0], rough[0], 2) << "the grain turned with the camera";
+    }
 }
 
 } // namespace

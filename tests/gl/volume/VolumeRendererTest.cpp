@@ -1,7 +1,11 @@
 #include "gl/volume/QelGLVolumeRenderer.h"
 
+#include "gl/context/QelGLSupports.h"
+#include "gl/volume/QelVolumeBricks.h"
+#include "gl/volume/QelVolumeImages.h"
 #include "host/editor/ShaderFiles.h"
 #include "math/QelVector.h"
+#include "tests/base/LogCapture.h"
 #include "tests/gl/ViewStage.h"
 #include "tests/gl/volume/FormulaVolume.h"
 
@@ -116,6 +120,67 @@ TEST_F(VolumeStage, OfOpaqueImagesIsClearWhereTheyAreDark) {
     }
 }
 
+TEST_F(VolumeStage, KeepsTheColorOfSolidBodies) {
+    Positive().volume_style = k3DStyleVolumeShaded;
+    const struct {
+        const char* what;
+        float4 body, around;
+    } cases[] = {{"dark teal", {0.05f, 0.35f, 0.35f, 1}, {0, 0, 0, 0}},
+                 {"nearly black", {0.02f, 0.03f, 0.02f, 1}, {1, 1, 1, 0}},
+                 {"grey, without opacity", {0.5f, 0.5f, 0.5f, 1}, {0, 0, 0, 1}}};
+    for (const auto& [what, body, around] : cases) {
+        FormulaVolume ball(64, 64, 64, 4, [&](const float4& p) {
+            return Length(ToVector3(p)) < 0.6f ? body : around;
+        });
+        fStage.State().appData = &ball;
+        fRenderer.Invalidate();
+        Draw();
+        const float4 middle = fStage.At({0, 0, 0});
+        for (int channel = 0; channel < 4; ++channel)
+            EXPECT_NEAR(middle[channel], body[channel], 0.03f) << what << channel;
+        EXPECT_EQ(fStage.At({0.8f, 0.8f, 0}).w, 0) << what;
+    }
+}
+
+// What one sees straight through the volume, added up in small steps from the front.
+TEST(Volume, AddsUpAllThatOneLooksThrough) {
+    const FormulaVolume::Formula thinWhite = [](const float4&) {
+        return float4(1, 1, 1, 1 / 255.0f);
+    };
+    const FormulaVolume::Formula denseFront = [](const float4& p) {
+        return float4(0.5f + p.z / 2, 0.5f, 0.5f - p.z / 2, p.z > 0.8f ? 1 : 0.05f);
+    };
+    for (const auto& formula : {thinWhite, denseFront})
+        for (const int depth : {48, 64, 500}) {
+            ViewStage stage(32);
+            QelRenderState& state = stage.State();
+            state.currentRenderSettings.renderVolume = 1;
+            state.shaderProviderFunction = ServeShaderFile;
+            state.orthographic = true;
+            state.orthographicScale = 3;
+            stage.Refresh();
+            FormulaVolume volume(4, 4, depth, 4, formula);
+            volume.AddTo(&stage.List(), &state);
+            stage.Clear();
+            QelGLVolumeRenderer().Draw(stage.Input(), stage.View(), stage.Target());
+
+            constexpr int kSteps = 20000;
+            constexpr double kFullDensity = 8, kThickness = 2;
+            double shines = 1, seen[3] = {};
+            for (int step = 0; step < kSteps; ++step) {
+                const float4 color = formula({0, 0, float(1 - (2 * step + 1.0) / kSteps), 1});
+                const double opacity = 1 - std::exp(-kFullDensity * kThickness * color.w / kSteps);
+                for (int channel = 0; channel < 3; ++channel)
+                    seen[channel] += shines * opacity * color[channel];
+                shines *= 1 - opacity;
+            }
+            const float4 drawn = stage.At({0, 0, 0});
+            EXPECT_NEAR(drawn.w, 1 - shines, 0.01) << depth;
+            for (int channel = 0; channel < 3; ++channel)
+                EXPECT_NEAR(drawn[channel], seen[channel] / (1 - shines), 0.02) << depth << channel;
+        }
+}
+
 TEST_F(VolumeStage, ShowsItsInsideWhereItIsCut) {
     QelClipPlaneSettings& cut = fStage.State().clipPlane;
     cut.enabled = cut.drawIntersection = 1;
@@ -144,6 +209,53 @@ TEST_F(VolumeStage, ShowsItsInsideWhereItIsCut) {
     cut.planeOpacity = 0.5f;
     Draw();
     EXPECT_NEAR(fStage.At(0.5f, 0.03f).w, 0.5f, 0.01f);
+}
+
+TEST_F(VolumeStage, HasALookOfItsOwnOnEachSideOfACut) {
+    QelClipPlaneSettings& cut = fStage.State().clipPlane;
+    cut.enabled = 1;
+    cut.drawIntersection = cut.drawPlane = 0;
+    cut.alignment = 0;
+    Positive().render_faces = 1;
+    Positive().face_style = k3DStyleVolumeFromSurface;
+    Positive().render_edges = Negative().render_edges = 1;
+    Positive().edgeColor = {1, 0, 0};
+    Positive().lineWidth = Negative().lineWidth = 5;
+    Negative().renderVolume = 1;
+    Negative().volume_style = k3DStyleVolumeShaded;
+    const auto isBlue = [](const float4& c) { return c.w > 0.98f && c.z > 0.7f && c.x < 0.1f; };
+    for (const bool isVolume : {true, false}) {
+        fNode->mesh->isVolume = isVolume;
+        Draw();
+        const bool isCurrentRight = fStage.At({1, 1, 1}).y < 0.5f; // its edges are red
+        const float side = isCurrentRight ? 1 : -1;
+        EXPECT_TRUE(isBlue(fStage.At({0.5f * side, 0.8f, 0})));
+        EXPECT_GT(fStage.At({-side, 1, 1}).y, 0.9f) << "the edges beyond are white";
+        EXPECT_EQ(isBlue(fStage.At({-0.5f * side, 0.8f, 0})), !isVolume);
+        EXPECT_EQ(IsRed(fStage.At(kBox)) || IsYellow(fStage.At(kCore)), isVolume);
+    }
+}
+
+TEST_F(VolumeStage, IsLeftOutWithCardsThatCannotDrawIt) {
+    QelGLSupports supports;
+    supports.fRendererLowerCase = "geforce 7900 gt/pci/sse2";
+    QelGLTarget target = fStage.Target();
+    target.supports = &supports;
+    fStage.Clear();
+    const LogCapture log;
+    fRenderer.Draw(fStage.Input(), fStage.View(), target);
+    EXPECT_EQ(fStage.At(kCore).w, 0);
+    EXPECT_TRUE(log.Contains("--- Volume Rendering NOT SUPPORTED!"));
+}
+
+TEST_F(VolumeStage, TellsTheLogWhatItDraws) {
+    const LogCapture log;
+    Draw();
+    for (const char* line :
+         {"Volumes: Source volume detected at 64 x 64 x 64",
+          "+3D Brick texture (64 x 64 x 64) load....Done...", "Brick Array Count: Drawing 1 bricks",
+          "VOLUME RENDERING> Emitting 200 Slices..."})
+        EXPECT_TRUE(log.Contains(line)) << log.Text();
 }
 
 TEST_F(VolumeStage, LetsTheFrameShineThrough) {
@@ -269,6 +381,43 @@ TEST(VolumeTexture, TakesTheImagesThatTheHostHas) {
         image.rowBytes = c.rowBytes;
         image.sceneSize = {c.height, c.width};
         image.bitsPerPixel = 8;
-        EXPECT_EQ(QelMakeVolumeSlice(image, 2, 2, c.channels), c.slice) << c.what;
+        EXPECT_EQ(QelMakeVolumeSlice(image, 2, 2, c.channels).bytes, c.slice) << c.what;
     }
+}
+
+TEST(VolumeTexture, TakesImagesOf16Bits) {
+    uint16_t pixels[] = {1000, 2000, 3000, 65534};
+    QelDrawBuffer image = {};
+    image.pixels = reinterpret_cast<uint8_t*>(pixels);
+    image.rowBytes = -int32_t(sizeof pixels);
+    image.sceneSize = {1, 1};
+    image.bitsPerPixel = 16;
+    const auto make = [&](int channels) {
+        const QelVolumeSlice slice = QelMakeVolumeSlice(image, 1, 1, channels);
+        EXPECT_EQ(slice.bytesPerChannel, 2);
+        EXPECT_EQ(slice.HasClearPlaces(), channels == 4);
+        std::vector<uint16_t> values(slice.bytes.size() / 2);
+        memcpy(values.data(), slice.bytes.data(), slice.bytes.size());
+        return values;
+    };
+    EXPECT_EQ(make(4), (std::vector<uint16_t>{1000, 2000, 3000, 65534}));
+    EXPECT_EQ(make(1), (std::vector<uint16_t>{3000}));
+}
+
+TEST(VolumeTexture, EndsClearlyAtTheBordersOfItsImages) {
+    std::vector<uint8_t> image(3 * 3 * 4, 100);
+    image[4 * 4 + 3] = 0; // the middle is clear
+    const auto texel = [](const auto& rgba, size_t i) {
+        return std::vector<int>(&rgba[4 * i], &rgba[4 * i] + 4);
+    };
+    EXPECT_EQ(QelExtractAlphaChannel(image),
+              (std::vector<uint8_t>{100, 100, 100, 100, 0, 100, 100, 100, 100}));
+    std::vector<uint8_t> clear = image;
+    QelClearImageBorderAlpha(clear, 3, QelVolumeBorder::kClear);
+    EXPECT_EQ(texel(clear, 5), (std::vector<int>{100, 100, 100, 0}));
+    EXPECT_EQ(texel(clear, 4), (std::vector<int>{0, 0, 0, 0}));
+    std::vector<uint16_t> fading(4 * 4 * 4, 60000);
+    QelClearImageBorderAlpha(fading, 4, QelVolumeBorder::kFading);
+    EXPECT_EQ(texel(fading, 7), (std::vector<int>{30000, 30000, 30000, 30000}));
+    EXPECT_EQ(texel(fading, 6), (std::vector<int>{60000, 60000, 60000, 60000}));
 }

@@ -248,7 +248,7 @@ TEST(UberShader, RoughnessAndNoiseBendTheNormal) {
     square.mpMaterial->setParameter("VolumeNoiseParameters", 2.0f, 2.0f, 1.0f, 0.5f);
     const float4 noisy = normal();
     EXPECT_NE(noisy.x, 0);
-    EXPECT_EQ(noisy.z, 1);
+    EXPECT_NEAR(length(noisy), 1, 1e-5f) << "or highlights burst into white specks";
 
     const float2 rare = gaussianPair(0.5f, 0, 0.25f); // a legal draw
     EXPECT_TRUE(std::isfinite(rare.x) && std::isfinite(rare.y));

@@ -82,7 +82,7 @@ float4 QuillmereUberShader::roughnessJitter(float2 uv, RenderContext& context, c
     return jitterDirection(context, normal, tangent, roughness);
 }
 
-// Not normalised again: strong noise also makes the surface brighter and darker.
+// A longer normal would turn highlights into white specks.
 float4 QuillmereUberShader::volumeNoiseNormal(const float4& point, const float4& normal) const {
     constexpr int kOctaves = 3;
     const auto [divisorGrowth, lacunarity, scale, strength] = mVolumeNoise;
@@ -91,8 +91,8 @@ float4 QuillmereUberShader::volumeNoiseNormal(const float4& point, const float4&
     const QelNoisePermutation& order = QelNoisePermutation::published();
     const double x = fractalNoise(order, place, divisorGrowth, lacunarity, kOctaves);
     const double y = fractalNoise(order, otherPlace, divisorGrowth, lacunarity, kOctaves);
-    return normal +
-           float4(static_cast<float>(x) - 0.5f, static_cast<float>(y) - 0.5f, 0, 0) * strength;
+    const float4 bend(static_cast<float>(x) - 0.5f, static_cast<float>(y) - 0.5f, 0, 0);
+    return normalize(normal + bend * strength);
 }
 
 } // namespace ZYN
