@@ -129,7 +129,7 @@ void DrawSideBySide(RenderRecord& record) {
     record.renderState.fieldOfView = 2 * QelRadToDeg(std::atan(2 * std::tan(halfAngle)));
 }
 
-// What wears the first texture. Each texture has a space of its own.
+// Each texture has a space of its own: this is that of the first material with one.
 template <QelRenderStyle style>
 void DrawUnrolled(RenderRecord& record) {
     DrawFaces<style>(record);

@@ -1,9 +1,9 @@
 // Shows a model the way a person sees it while working on it, with all the controls. A second
-// picture shows which control lies where.
+// picture shows which control covers which pixels.
 #include <cstdio>
-#include <cstdlib>
 #include <stdexcept>
 
+#include "host/Arguments.h"
 #include "host/controls/ControlsPicture.h"
 
 namespace {
@@ -14,25 +14,29 @@ int ShowUsage() {
     std::fputs(
         "quillmere-controls SUBJECT MODEL.obj PICTURE.png KEYS.png [X Y]\n"
         "X and Y put the pointer somewhere. Subjects:",
-        stderr);
+        stdout);
     for (const std::string& subject : ControlsPicture::Subjects())
-        std::fprintf(stderr, " %s", subject.c_str());
-    std::fputs("\n", stderr);
+        std::printf(" %s", subject.c_str());
+    std::fputc('\n', stdout);
     return 2;
 }
 
 } // namespace
 
 int main(int count, char** arguments) try {
+    if (count == 2 && arguments[1] == std::string("--help")) return ShowUsage(), 0;
     if (count != 5 && count != 7) return ShowUsage();
+    for (const int picture : {3, 4})
+        PreparePictureFile(arguments[picture]);
     const EngineLibrary library;
     ControlsPicture controls(library, arguments[2], kWidth, kHeight);
     controls.WorkOn(arguments[1]);
-    if (count == 7) controls.Hover(std::atoi(arguments[5]), std::atoi(arguments[6]));
+    if (count == 7)
+        controls.Hover(ReadNumber(arguments[5], "column", 0, kWidth - 1),
+                       ReadNumber(arguments[6], "row", 0, kHeight - 1));
     if (!controls.Save(arguments[3]) || !controls.SaveKeys(arguments[4]))
         throw std::runtime_error("The pictures couldn't be written");
     return 0;
-} catch (const std::exception& error) {
-    std::fprintf(stderr, "%s\n", error.what());
-    return 1;
+} catch (...) {
+    return ReportError();
 }

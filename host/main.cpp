@@ -1,22 +1,26 @@
-// Loads the engine and sends it the selectors of the command line, one after the other; or prepares
-// a model and tells what it consists of.
-#include <charconv>
+// Loads the engine and sends it the selectors of the command line, one after the other, with a
+// model to work on; or prepares a model and tells what it consists of.
+#include <algorithm>
 #include <cstdio>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "host/Arguments.h"
 #include "host/editor/Editor.h"
 #include "host/models/BentModel.h"
+#include "host/models/ModelLayer.h"
 #include "host/models/ModelReport.h"
 #include "host/models/ObjModel.h"
+#include "records/QelPluginSelector.h"
 
 namespace {
 
 constexpr char kUsage[] =
-    "quillmere-host [--size WIDTHxHEIGHT] [--png FILE] SELECTOR...\n"
-    "  --png writes the image after the last selector.\n"
+    "quillmere-host [--size WIDTHxHEIGHT] [--png FILE] [MODEL.obj] SELECTOR...\n"
+    "  Without a model it is the sample. --png writes the image after the last selector.\n"
     "  123 comes first, 101 renders, 102 ends. 0 shows the about box.\n"
     "quillmere-host [--atlas FILE] [--bent FILE] MODEL.obj\n"
     "  Prepares the model and prints what it consists of.\n"
@@ -29,38 +33,46 @@ struct Options {
     std::string atlas;
     std::string bent;
     std::string model;
-    std::vector<int16_t> selectors; // when there is no model
+    std::vector<int16_t> selectors;
 };
 
-bool ReadSelector(std::string_view text, int16_t* selector) {
-    const char* end = text.data() + text.size();
-    const auto [stop, error] = std::from_chars(text.data(), end, *selector);
-    return error == std::errc() && stop == end;
+void ReadSize(const std::string& text, Options* options) {
+    const size_t cross = text.find('x');
+    if (cross == std::string::npos)
+        throw std::runtime_error("'" + text + "' is no size: write it as 640x480");
+    options->width = ReadPictureSide(text.substr(0, cross));
+    options->height = ReadPictureSide(text.substr(cross + 1));
 }
 
-bool ReadOptions(int count, char** arguments, Options* options) {
-    int i = 1;
-    for (; i + 1 < count && arguments[i][0] == '-'; i += 2) {
-        const std::string name = arguments[i];
-        const char* value = arguments[i + 1];
-        if (name == "--png")
-            options->picture = value;
+int16_t ReadSelector(const std::string& text) {
+    return int16_t(ReadNumber(text, "selector", INT16_MIN, INT16_MAX));
+}
+
+Options ReadOptions(std::vector<std::string> words) {
+    Options options;
+    while (!words.empty() && words[0].starts_with("--")) {
+        const std::string name = words[0];
+        if (words.size() < 2) throw std::runtime_error(name + " needs a value");
+        if (name == "--size")
+            ReadSize(words[1], &options);
+        else if (name == "--png")
+            PreparePictureFile(options.picture = words[1]);
         else if (name == "--atlas")
-            options->atlas = value;
+            PreparePictureFile(options.atlas = words[1]);
         else if (name == "--bent")
-            options->bent = value;
-        else if (name != "--size" ||
-                 std::sscanf(value, "%5dx%5d", &options->width, &options->height) != 2)
-            return false;
+            PreparePictureFile(options.bent = words[1]);
+        else
+            throw std::runtime_error("There is no option '" + name + "'");
+        words.erase(words.begin(), words.begin() + 2);
     }
-    if (i == count || options->width <= 0 || options->height <= 0) return false;
-    if (std::string_view(arguments[i]).ends_with(".obj")) {
-        options->model = arguments[i];
-        return i + 1 == count;
+    if (!words.empty() && words[0].ends_with(".obj")) {
+        options.model = words[0];
+        words.erase(words.begin());
     }
-    for (; i < count; i++)
-        if (!ReadSelector(arguments[i], &options->selectors.emplace_back())) return false;
-    return true;
+    std::ranges::transform(words, std::back_inserter(options.selectors), ReadSelector);
+    if (options.model.empty() && options.selectors.empty())
+        throw std::runtime_error("There is neither a model nor a selector");
+    return options;
 }
 
 void Check(bool isWritten, const std::string& path) {
@@ -75,29 +87,34 @@ void ReportModel(const Options& options) {
     if (!options.bent.empty()) Check(SaveBentModel(scene.get(), options.bent), options.bent);
 }
 
-} // namespace
-
-int main(int count, char** arguments) try {
-    Options options;
-    if (!ReadOptions(count, arguments, &options)) {
-        std::fputs(kUsage, stderr);
-        return 2;
-    }
-    if (!options.model.empty()) {
-        ReportModel(options);
-        return 0;
-    }
+void SendSelectors(const Options& options) {
+    std::optional<ModelLayer> layer; // outlives the engine, which looks at it
     const EngineLibrary library;
     Editor editor(library, options.width, options.height);
-    for (int16_t selector : options.selectors) {
+    if (std::ranges::count(options.selectors, kSelectorRender)) {
+        layer.emplace(options.model.empty() ? QUILLMERE_SAMPLE_MODEL : options.model);
+        layer->FillRecord(&editor.Record(), true);
+    }
+    for (const int16_t selector : options.selectors) {
         if (const auto result = editor.Send(selector))
             std::printf("selector %d: result %d\n", selector, *result);
         else
             std::printf("selector %d: no answer\n", selector);
     }
     if (!options.picture.empty()) Check(editor.SavePicture(options.picture), options.picture);
+}
+
+} // namespace
+
+int main(int count, char** arguments) try {
+    const std::vector<std::string> words(arguments + 1, arguments + count);
+    if (words.empty() || words[0] == "--help") {
+        std::fputs(kUsage, stdout);
+        return words.empty() ? 2 : 0;
+    }
+    const Options options = ReadOptions(words);
+    options.selectors.empty() ? ReportModel(options) : SendSelectors(options);
     return 0;
-} catch (const std::exception& error) {
-    std::fprintf(stderr, "%s\n", error.what());
-    return 1;
+} catch (...) {
+    return ReportError();
 }

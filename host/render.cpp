@@ -12,6 +12,7 @@
 #include <string>
 #include <vector>
 
+#include "host/Arguments.h"
 #include "host/Looks.h"
 #include "host/editor/Editor.h"
 #include "host/editor/SmoothPicture.h"
@@ -26,9 +27,11 @@ volatile std::sig_atomic_t isInterrupted = 0;
 const bool isTerminal = isatty(STDERR_FILENO); // a log has no use for progress
 
 // The engine asks between tiles, and stops when the answer is 0.
-uint8_t ShowProgress(uint32_t tilesDone, uint32_t tilesTotal) {
-    if (isTerminal) std::fprintf(stderr, "\r%3.0f %% ", 100.0 * tilesDone / tilesTotal);
-    return !isInterrupted;
+uint8_t IsWanted(uint32_t, uint32_t) { return !isInterrupted; }
+
+// On one line, for all passes of a picture.
+void ShowProgress(double percent) {
+    if (isTerminal) std::fprintf(stderr, "\r%3.0f %% ", percent);
 }
 
 bool HasActiveTiles(const QelTileStats& stats) {
@@ -40,11 +43,15 @@ bool HasActiveTiles(const QelTileStats& stats) {
 void RenderPasses(Editor& editor, int most) {
     QelRenderState& state = editor.Record().renderState;
     int& pass = state.progressivePass;
+    ShowProgress(0);
     do {
         editor.Ask(kSelectorRender);
+        ShowProgress(std::max<double>(state.zuzTileStats.progress[0], 100.0 * (pass + 1) / most));
     } while (++pass < most && !isInterrupted && HasActiveTiles(state.zuzTileStats));
-    if (isTerminal || isInterrupted)
-        std::fprintf(stderr, "\r%d passes%s\n", pass, isInterrupted ? ", interrupted" : "");
+    if (isInterrupted)
+        std::fprintf(stderr, "\rInterrupted after %d passes\n", pass);
+    else if (isTerminal)
+        std::fputs("\r100 %\r      \r", stderr);
 }
 
 // A model in the editor, and what the editor has made of it.
@@ -60,7 +67,7 @@ public:
     void Save(const Look& look, bool traced, const std::string& path, int mostPasses = INT_MAX) {
         RenderRecord& record = fEditor.Record();
         fLayer.FillRecord(&record, !traced);
-        record.progressFunction = ShowProgress;
+        record.progressFunction = IsWanted;
         if (look.scene == LookScene::kScan) {
             if (!fScan) fScan.emplace(fLayer.Scene(), fLayer.Colors());
             fScan->ShowIn(&record);
@@ -106,9 +113,9 @@ constexpr char kUsage[] =
     "Looks:\n";
 
 int ShowUsage() {
-    std::fputs(kUsage, stderr);
+    std::fputs(kUsage, stdout);
     for (const Look& look : Looks())
-        std::fprintf(stderr, "  --%-16s %s\n", look.name, look.shows);
+        std::printf("  --%-16s %s\n", look.name, look.shows);
     return 2;
 }
 
@@ -123,13 +130,17 @@ int main(int count, char** arguments) try {
         return option;
     };
     const std::string what = takeOption(), how = takeOption();
+    if (what == "help") return ShowUsage(), 0;
     const bool isGallery = what == "gallery";
     const Look* const look = FindLook(what.empty() || isGallery ? "shaded" : what);
-    if (!look || (words.size() != 2 && words.size() != 4) || (how != "traced" && !how.empty()))
-        return ShowUsage();
+    if (!look) throw std::runtime_error("There is no look '" + what + "'; --help lists them");
+    if (how != "traced" && !how.empty())
+        throw std::runtime_error("There is no option '--" + how + "'");
+    if (words.size() != 2 && words.size() != 4) return ShowUsage();
     const bool isTraced = what.empty() || how == "traced" || look->maker == LookMaker::kRayTracer;
-    const int width = words.size() == 4 ? std::stoi(words[2]) : 960;
-    const int height = words.size() == 4 ? std::stoi(words[3]) : 720;
+    const int width = words.size() == 4 ? ReadPictureSide(words[2]) : 960;
+    const int height = words.size() == 4 ? ReadPictureSide(words[3]) : 720;
+    PreparePictureFile(isGallery ? words[1] + ".png" : words[1]);
 
     std::signal(SIGINT, [](int) { isInterrupted = 1; });
     const EngineLibrary library;
@@ -139,7 +150,6 @@ int main(int count, char** arguments) try {
     else
         view.Save(*look, isTraced, words[1]);
     return 0;
-} catch (const std::exception& error) {
-    std::fprintf(stderr, "%s\n", error.what());
-    return 1;
+} catch (...) {
+    return ReportError();
 }

@@ -41,6 +41,6 @@ private:
     ControlsView fView;
 };
 
-// The whole of it in one call. `keys` may be empty.
+// Does all of the above in one call. `keys` may be empty.
 bool SaveControlsPicture(const std::string& subject, const std::string& model,
                          const std::string& picture, const std::string& keys = "");

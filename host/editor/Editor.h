@@ -31,7 +31,7 @@ public:
 
 private:
     const EngineLibrary& fLibrary;
-    // All that the engine doesn't find set is zero. It keeps the address between calls.
+    // Zeroed, since the engine reads all of it; never moved, since it keeps the address.
     std::unique_ptr<RenderRecord> fRecord = std::make_unique<RenderRecord>();
     QelScene* fScene = nullptr;
     std::vector<uint8_t> fPixels;

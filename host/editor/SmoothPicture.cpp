@@ -10,8 +10,8 @@ namespace {
 
 constexpr int kScale = 2, kChannels = 4, kAlpha = 3;
 
-// Not where pixels are numbers, belong to different views in turn, or are drawn by a style that
-// smooths its lines itself.
+// Pixels that are numbers or belong to different views can't be mixed, and drawn styles smooth
+// their lines themselves.
 bool CanBeShrunk(const QelRenderState& state) {
     constexpr uint64_t kAsTheyAre =
         k3DStyleFaceIDs | k3DStyleDepth | k3DStyleCartoon | k3DStyleSketched;
@@ -24,7 +24,7 @@ bool CanBeShrunk(const QelRenderState& state) {
 
 int WidthOf(const QelRect& rect) { return rect.right - rect.left; }
 
-// Each pixel becomes the mean of a square. What is opaque counts for its colour.
+// Each pixel becomes the mean of a square, weighted by opacity.
 void Shrink(const QelDrawBuffer& from, const QelDrawBuffer& to) {
     const auto& tile = from.tileRect;
     for (int y = tile.top / kScale; y < tile.bottom / kScale; ++y)

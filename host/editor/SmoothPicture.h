@@ -2,8 +2,7 @@
 
 class Editor;
 
-// Asks the engine for the picture that the record describes, as a person works with it, with smooth
-// edges: OpenGL draws it twice as large, tile by tile, and it is shrunk. Pictures that hold numbers
-// or several views, pixel by pixel, and drawn styles come as they are. Throws std::runtime_error
-// when the engine doesn't answer.
+// Has OpenGL draw the record's picture with smooth edges: twice as large, tile by tile, then scaled
+// down. Pictures whose pixels are numbers or belong to several views, and drawn styles, are drawn
+// in their own size. Throws std::runtime_error when the engine doesn't answer.
 void DrawSmoothPicture(Editor& editor);

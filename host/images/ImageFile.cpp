@@ -69,7 +69,7 @@ std::optional<Image> LoadJpeg(const std::string& path) {
     return image;
 }
 
-// The pixels of a row or column that one of a smaller or larger one covers, with their shares.
+// Which pixels of the original row or column a new pixel covers, and the share of each.
 struct Cover {
     int first;
     std::vector<float> shares; // add up to 1

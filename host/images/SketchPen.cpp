@@ -13,7 +13,7 @@ namespace {
 
 constexpr int kCell = 128, kCellsOnSide = 4, kTones = 16, kSize = kCell * kCellsOnSide;
 
-// A square of paper that goes on in itself.
+// A square of paper whose edges wrap around.
 class Sheet {
 public:
     float MeanLight() const { return fSum / (kCell * kCell); }

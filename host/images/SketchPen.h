@@ -3,6 +3,6 @@
 
 struct QelDrawBuffer;
 
-// Sixteen squares of strokes, from paper in the first row to the darkest in the last. Each goes on
-// seamlessly beside itself. The pixels come from the C heap, where the engine frees them.
+// Sixteen squares of strokes, from paper in the first row to the darkest in the last. Each
+// tiles without seams. The pixels come from the C heap, where the engine frees them.
 void DrawSketchPen(QelDrawBuffer* image);

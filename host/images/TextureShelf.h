@@ -15,10 +15,10 @@ public:
     int Add(const std::string& path);
     int Add(Image image);
 
-    // Tells the engine where to ask.
+    // Writes the texture functions into the state.
     void Serve(QelRenderState* state);
 
-    // White for what is no texture.
+    // White if there is no such texture.
     QelVector3 MeanColor(int id);
 
 private:

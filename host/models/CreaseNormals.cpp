@@ -10,7 +10,7 @@
 
 namespace {
 
-// As long as the face is large, so that large faces count more.
+// Longer for larger faces, so that they count more.
 float4 AreaNormal(const QelMesh& mesh, const QelMeshFace& face) {
     const auto corner = [&](int i) {
         const QelVector3& p = mesh.vertex[face.points[i]];

@@ -58,7 +58,7 @@ bool SaveTextureLayout(const QelScene& scene, const std::string& path) {
                           0};
         }
         if (repeats) return;
-        // Which way the face looks tells the charts apart.
+        // Charts get different colours by the direction of their faces.
         const QelVector3& n = face.faceNormal;
         picture.Draw(corners[0], corners[1], corners[2],
                      {0.55f + 0.45f * n.x, 0.55f + 0.45f * n.y, 0.55f + 0.45f * n.z});

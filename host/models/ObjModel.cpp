@@ -3,9 +3,15 @@
 #include <tiny_obj_loader.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
 #include <numeric>
+#include <set>
 #include <span>
+#include <sstream>
 #include <stdexcept>
 #include <unordered_map>
 #include <vector>
@@ -22,12 +28,15 @@
 
 namespace {
 
+using Point = std::array<double, 3>;
+
 // The file numbers its positions, normals and texture coordinates throughout. This takes over those
-// that one mesh uses and numbers them anew.
+// that one mesh uses and numbers them anew, seen from `origin`.
 template <class Vector>
 class Stream {
 public:
-    explicit Stream(const std::vector<float>& values) : fValues(values) {}
+    explicit Stream(const std::vector<double>& values, const Point& origin = {})
+        : fValues(values), fOrigin(origin) {}
 
     bool Has(int index) const {
         return index >= 0 && (size_t(index) + 1) * kFloats <= fValues.size();
@@ -38,7 +47,8 @@ public:
         const auto [entry, isNew] = fNumbers.try_emplace(index, uint32_t(fElements.size()));
         if (isNew) {
             Vector element = {};
-            if (Has(index)) memcpy(&element, &fValues[size_t(index) * kFloats], sizeof element);
+            for (size_t i = 0; Has(index) && i < kFloats; i++)
+                element[int(i)] = float(fValues[size_t(index) * kFloats + i] - fOrigin[i]);
             fElements.push_back(element);
         }
         return entry->second;
@@ -48,24 +58,27 @@ public:
 
 private:
     static constexpr size_t kFloats = sizeof(Vector) / sizeof(float);
-    const std::vector<float>& fValues;
+    const std::vector<double>& fValues;
+    const Point fOrigin;
     std::unordered_map<int, uint32_t> fNumbers;
     std::vector<Vector> fElements;
 };
 
 class MeshBuilder {
 public:
-    explicit MeshBuilder(const tinyobj::attrib_t& file)
-        : fPositions(file.vertices), fNormals(file.normals), fTexCoords(file.texcoords) {}
+    MeshBuilder(const tinyobj::attrib_t& file, const Point& origin)
+        : fPositions(file.vertices, origin), fNormals(file.normals), fTexCoords(file.texcoords) {}
 
-    void AddFace(std::span<const tinyobj::index_t> corners, int material) {
+    // False when the face has no three corners, or one that doesn't exist.
+    bool AddFace(std::span<const tinyobj::index_t> corners, int material) {
         const auto has = [&](const auto& corner) { return fPositions.Has(corner.vertex_index); };
-        if (corners.size() < 3 || !std::ranges::all_of(corners, has)) return;
+        if (corners.size() < 3 || !std::ranges::all_of(corners, has)) return false;
         fFaces.push_back({corners, material});
         for (const tinyobj::index_t& corner : corners) {
             fAllHaveNormals &= fNormals.Has(corner.normal_index);
             fSomeHaveTexCoords |= fTexCoords.Has(corner.texcoord_index);
         }
+        return true;
     }
 
     bool IsEmpty() const { return fFaces.empty(); }
@@ -124,6 +137,8 @@ private:
 };
 
 tinyobj::ObjReader ReadFile(const std::string& path) {
+    if (!std::filesystem::is_regular_file(path))
+        throw std::runtime_error("There is no file " + path);
     tinyobj::ObjReader reader;
     tinyobj::ObjReaderConfig config;
     config.vertex_color = false;
@@ -140,8 +155,66 @@ tinyobj::ObjReader ReadFile(const std::string& path) {
         reader = {};
         isGood = reader.ParseFromFile(path, config);
     }
-    if (!isGood) throw std::runtime_error(path + ": " + reader.Error());
+    if (!isGood) throw std::runtime_error(path + " isn't a readable OBJ model");
     return reader;
+}
+
+// Where the model's coordinates begin. That of a model on a map lies far from its file's origin,
+// and floats would be too coarse for its corners there.
+Point FindOrigin(const std::vector<double>& positions) {
+    constexpr double kFarthest = 10; // times the model's size
+    Point least, most;
+    least.fill(HUGE_VAL);
+    most.fill(-HUGE_VAL);
+    for (size_t i = 0; i < positions.size(); i++) {
+        least[i % 3] = std::min(least[i % 3], positions[i]);
+        most[i % 3] = std::max(most[i % 3], positions[i]);
+    }
+    Point middle = {};
+    double size = 0, distance = 0;
+    for (int axis = 0; axis < 3 && !positions.empty(); axis++) {
+        middle[axis] = (least[axis] + most[axis]) / 2;
+        size = std::max(size, most[axis] - least[axis]);
+        distance = std::max(distance, std::abs(middle[axis]));
+    }
+    return distance > kFarthest * size ? middle : Point{};
+}
+
+// The reader takes what is no number for 0, and says nothing.
+int CountBadNumbers(const std::string& path) {
+    std::ifstream file(path);
+    int count = 0;
+    for (std::string line; std::getline(file, line);) {
+        const size_t values = line.find_first_of(" \t");
+        if (line.starts_with('v') && values <= 2)
+            count += line.find_first_not_of("0123456789+-.eE \t\r", values) != std::string::npos;
+    }
+    return count;
+}
+
+// What the person who made the file would miss. Without a material file all its materials are
+// missing, so its name is enough.
+void ReportLosses(const std::string& path, const std::string& warnings, int lostFaces) {
+    const auto tell = [&](const std::string& loss) {
+        std::fprintf(stderr, "%s: %s\n", path.c_str(), loss.c_str());
+    };
+    std::set<std::string> files, materials; // the reader warns again and again
+    std::istringstream lines(warnings);
+    for (std::string line; std::getline(lines, line);) {
+        const size_t begin = line.find("[ "), end = line.find(" ]");
+        if (begin == std::string::npos || end == std::string::npos) continue;
+        const std::string name = line.substr(begin + 2, end - begin - 2);
+        if (line.starts_with("Material file")) files.insert(name);
+        if (line.starts_with("material [")) materials.insert(name);
+    }
+    for (const std::string& name : files)
+        tell("the material file " + name + " is missing");
+    if (files.empty())
+        for (const std::string& name : materials)
+            tell("the material " + name + " is missing");
+    if (lostFaces) tell("faces left out because corners are missing: " + std::to_string(lostFaces));
+    if (const int count = CountBadNumbers(path))
+        tell("lines with values that are no numbers, read as 0: " + std::to_string(count));
 }
 
 // Which of the file's maps goes where.
@@ -161,30 +234,32 @@ bool IsMirror(int model) { return model == 3 || (model >= 5 && model <= 7); }
 void AddMaterial(const tinyobj::material_t& from, QelScene* scene) {
     QelMaterial* material = QelSceneAddMaterial(scene, from.name.c_str());
     if (!material) throw std::bad_alloc();
-    const auto color = [](const tinyobj::real_t(&c)[3]) { return QelVector3{c[0], c[1], c[2]}; };
+    const auto color = [](const tinyobj::real_t(&c)[3]) {
+        return QelVector3{float(c[0]), float(c[1]), float(c[2])};
+    };
     material->diffuse = color(from.diffuse);
     material->specular = color(from.specular);
     material->emissive = color(from.emission);
     // The file has the exponent of the highlight, the engine a slider.
     material->shininess =
-        std::clamp((std::log2(std::max(from.shininess, 1.0f)) - 1) / 8, 0.0f, 1.0f);
-    material->transparency = 1 - from.dissolve;
-    material->ior = std::clamp(from.ior, 1.0f, 3.0f);
+        float(std::clamp((std::log2(std::max(from.shininess, 1.0)) - 1) / 8, 0.0, 1.0));
+    material->transparency = float(1 - from.dissolve);
+    material->ior = float(std::clamp(from.ior, 1.0, 3.0));
     if (IsMirror(from.illum))
-        material->reflection = (from.specular[0] + from.specular[1] + from.specular[2]) / 3;
+        material->reflection = float(from.specular[0] + from.specular[1] + from.specular[2]) / 3;
     for (const auto& [slot, name] : kMaps)
         (from.*name).copy(material->maps[slot].map, sizeof material->maps[slot].map - 1);
 }
 
-QelMesh* BuildMesh(const tinyobj::attrib_t& file, const tinyobj::shape_t& shape,
-                   std::span<const int> materials) {
-    MeshBuilder builder(file);
+QelMesh* BuildMesh(const tinyobj::attrib_t& file, const Point& origin,
+                   const tinyobj::shape_t& shape, std::span<const int> materials, int* lostFaces) {
+    MeshBuilder builder(file, origin);
     std::span<const tinyobj::index_t> corners = shape.mesh.indices;
     for (size_t i = 0; i < shape.mesh.num_face_vertices.size(); i++) {
         const size_t count = shape.mesh.num_face_vertices[i];
         const int material = shape.mesh.material_ids[i];
         const bool isKnown = material >= 0 && size_t(material) < materials.size();
-        builder.AddFace(corners.first(count), isKnown ? materials[material] : 0);
+        if (!builder.AddFace(corners.first(count), isKnown ? materials[material] : 0)) ++*lostFaces;
         corners = corners.subspan(count);
     }
     return builder.IsEmpty() ? nullptr : builder.Build(shape.name);
@@ -202,11 +277,14 @@ ScenePtr LoadObjModel(const std::string& path) {
         AddMaterial(material, scene.get());
         materials.push_back(QelSceneFindMaterialIndexByName(scene.get(), material.name.c_str()));
     }
+    const Point origin = FindOrigin(reader.GetAttrib().vertices);
+    int lostFaces = 0;
     for (const tinyobj::shape_t& shape : reader.GetShapes()) {
-        if (QelMesh* mesh = BuildMesh(reader.GetAttrib(), shape, materials))
-            QelAppendRecord(&scene->meshList, mesh);
+        QelMesh* mesh = BuildMesh(reader.GetAttrib(), origin, shape, materials, &lostFaces);
+        if (mesh) QelAppendRecord(&scene->meshList, mesh);
     }
-    if (!scene->meshList) throw std::runtime_error(path + " has no faces");
+    if (!scene->meshList) throw std::runtime_error(path + " isn't an OBJ model with faces");
+    ReportLosses(path, reader.Warning(), lostFaces);
     return scene;
 }
 

@@ -11,8 +11,10 @@ struct SceneDeleter {
 };
 using ScenePtr = std::unique_ptr<QelScene, SceneDeleter>;
 
-// One mesh for each object or group of the file, with its materials. Faces without three corners
-// that exist are left out. Throws std::runtime_error when the file can't be read or has no faces.
+// One mesh for each object or group of the file, with its materials. Models that lie far from the
+// origin, as on a map, are moved there. What was lost on the way, such as faces without three
+// corners that exist, is told on the standard error output. Throws std::runtime_error when the file
+// can't be read or has no faces.
 ScenePtr LoadObjModel(const std::string& path);
 
 // Triangles, normals, edges and all else that the engine makes before it draws. With `unroll`,

@@ -1,4 +1,4 @@
-// The pictures that ./demo makes.
+// The scenes that quillmere-demo renders with the ray tracer alone.
 #pragma once
 
 #include <span>

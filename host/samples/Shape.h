@@ -26,7 +26,7 @@ Shape MakeSurface(const Surface& surface, int across, int up);
 Shape MakeBall(float radius);
 Shape MakeFloor(float size);           // at height 0
 Shape MakeBox(const QelVector3& size); // stands on height 0
-Shape MakeKnot(float size);            // a tube that is tied, around the origin
+Shape MakeKnot(float size);            // a knotted tube around the origin
 
 // All meshes of an OBJ file, `size` large, standing on height 0 with the origin in their middle.
 // Throws std::runtime_error when the file can't be used.

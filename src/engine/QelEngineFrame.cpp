@@ -286,7 +286,8 @@ void QelEngine::RenderFrame(const QelBoundRecord& bound) {
     }
     std::optional<QelGLFrame> frame;
     if (plan.needsGL && fOpen->hasContext) {
-        if (state.appData) {
+        QEL_ASSERT(bound.displayList, "Without a display list no model is drawn");
+        if (QEL_ASSERT(state.appData, "Without appData for its textures no model is drawn")) {
             QelLogPrint("DoInitialResourceCaching() call..\n");
             fGL.Update(DescribeScene(bound), bound.record->drawBuffer);
         }

@@ -87,7 +87,9 @@ struct QelDLNode {
         QelLight* light;
         QelCamera* camera;
     };
-    QelMatrix matrix; // from the node's space to scene space; ancestors are already in it
+    // From the node's space to scene space; ancestors are already in it. Turns and moves a mesh,
+    // and aims a light, which shines along its -z axis.
+    QelMatrix matrix;
     QelDLBoneInformation* boneInformation; // null unless the mesh is skinned
     QelDLOverrides* overrides;             // may be null
     uint8_t host104[40];

@@ -1,5 +1,6 @@
 // Describes a buffer of pixels: the destination of a render, or the host's answer to a request for
-// a texture or an image. Offsets from 90 on belong to the host.
+// a texture or an image. Offsets from 90 on belong to the host. The engine chooses the order of the
+// channels: a render writes it into `channelPositions`, and a texture request names it there.
 #pragma once
 
 #include "records/QelTypes.h"

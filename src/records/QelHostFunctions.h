@@ -18,12 +18,20 @@ using QelGetTextureSizeFunction = int16_t (*)(const QelTextureKey* key, QelDrawB
                                               void* appData);
 // Delivers the pixels that `buffer` describes: copies them to `pixels` if `engineBuffer` is set,
 // otherwise points `pixels` at the host's own memory. May narrow `tileRect`. 0 is success.
+//
+// The engine may want the image in another size, `sceneSize`, and in floats from 0 to 1, whatever
+// the host has. The ray tracer asks from several threads at once: each answer stays until its
+// thread asks again.
 using QelGetTextureFunction = int16_t (*)(const QelTextureKey* key, QelDrawBuffer* buffer,
                                           void* appData);
 // Writes an image file. The last argument is always 0.
 using QelSaveBufferFunction = int16_t (*)(const QelDrawBuffer* buffer, const char16_t* path,
                                           uint64_t options);
 
+// The files to serve are in host/resources/: shader texts and graphs in shaders/, style sheets in
+// styles/. Their `#include "name"` lines are the host's to expand. Without them OpenGL draws
+// plainly.
+//
 // The resource loader for shader sources, style sheets, graphs and icons (as a QelDrawBuffer). 0 is
 // success. The engine frees the pixels of an image, with the record's `freeFunction` or free().
 using QelShaderProviderCallback = int16_t (*)(const char* name, void* buffer, uint32_t size);

@@ -35,7 +35,7 @@ struct QelLight {
     QelExtensionBlock* extension; // owned, may be null
     char id[37];                  // compared over 36 characters
     uint8_t pad405[3];
-    QelMatrix transform; // light to world; the light looks down its own -z axis
+    QelMatrix transform; // light to world, as the matrix of its node, which is the one that counts
     uint8_t spotExponentOn;
     uint8_t pad473[3];
     float spotExponent;

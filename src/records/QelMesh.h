@@ -1,8 +1,14 @@
 // A mesh of the host's scene, a link of the scene's mesh list. Host and engine work on it in place.
 //
-// Polygons have separate indices into positions, texture coordinates, normals and attributes. The
-// engine's preparation merges these into one vertex stream (streamsUnified) and adds tangents,
-// triangles, edges and boxes. An array is null if its count is 0.
+// To be drawn, a mesh has one vertex stream: a normal for each vertex, a texture coordinate for
+// each or none at all, and faces whose corners have the same indices into all of them. The host
+// also delivers the triangles: `triangle` for the mesh, and `triangleCorners` for each face of more
+// than three corners. `faceMaterials`, `untransformedBBox`, `bbox` and the scene's
+// `globalBoundingBox` belong to it. No selector makes any of this; the log names the mesh and what
+// it lacks.
+//
+// An array is null if its count is 0. Tangents and binormals may be missing, and edges: the ray
+// tracer finds those of triangular faces itself, and draws no lines around others.
 // Fields named host... belong to the host; the engine keeps, copies and moves them.
 #pragma once
 

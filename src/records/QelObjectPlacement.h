@@ -1,4 +1,5 @@
-// How the host places the 3D object in its scene.
+// How the host places the 3D object in its scene. The engine measures depth with it, so the scales
+// must be 1, not 0. It doesn't move the model: QelDLNode::matrix does.
 #pragma once
 
 #include "records/QelTypes.h"

@@ -25,6 +25,8 @@ enum QelRenderQuality : int16_t {
 struct QelRenderState {
     uint8_t useRaytracer; // without OpenGL; also called useSoftwareRasterizer
     uint8_t pad1[3];
+    // Without angles it looks along the scene's -z axis, with y up. The angles turn it about the
+    // scene's axes, first x (positive: it looks down), then y (to the left), then z (clockwise).
     QelPositionBlock currentCameraPosition;
     float fieldOfView; // degrees, from top to bottom
     QelObjectPlacement objectPlacement;
@@ -75,15 +77,15 @@ struct QelRenderState {
     QelImageSize paintTextureSize;
     uint8_t skipGL; // written by the engine: no OpenGL; also called offlineRendering
     uint8_t pad71961[7];
-    void* appData;     // handed to the texture functions
+    void* appData;     // handed to the texture functions; null: OpenGL draws no model
     int32_t viewCount; // of the set that stereoViewIndex counts in
     QelRect viewRect;  // the view in layer pixels; also called viewportRect
     // View rotation: the angle in degrees about the view axis, and its centre (x, y) on the screen.
     QelVector3 axisWidgetOffset;
     int32_t screenBufferHeight;
     int32_t screenBufferWidth; // -2000: no screen buffer
-    float pixelAspectRatio;
-    float resolution; // pixels per inch
+    float pixelAspectRatio;    // 1 for square pixels; 0: nothing is drawn
+    float resolution;          // pixels per inch
     uint8_t host72024;
     uint8_t clearColorWithDepth; // when drawing on screen; also called clearColorOnScreen
     int8_t hostGLState;          // -1: the host has no OpenGL; 1: it has a context to share
@@ -98,7 +100,9 @@ struct QelRenderState {
     QelVector3* projectedNormals; // point projection: out
     uint32_t pointProjectionMode;
     int32_t pointProjectionArgument;
-    int32_t progressivePass; // 0 is the first
+    // Of the final image: the host calls selector 101 with 0, 1, 2 and so on, until no tile of
+    // `zuzTileStats` is active.
+    int32_t progressivePass;
     int32_t progressiveCounters[2];
     QelVector4 lightingEffectsPlane;    // a, b, c, d of the layer's plane
     QelBoundingBox9 initialBoundingBox; // the scene as first loaded

@@ -10,7 +10,10 @@ enum QelRenderStyle : uint64_t {
     k3DStyleBoundingBox = 0x8,
     k3DStyleRayTraced = 0x10,
     k3DStyleUnlitTexture = 0x20,
-    k3DStyleFaceIDs = 0x40, // colours that name faces and controls, for picking
+    // For picking. Each pixel holds the number of its face, blue being the lowest byte and red the
+    // highest; where alpha is 0 there is none. The faces of all meshes are counted from 0, in the
+    // order of the display list level by level. Controls have their keys instead.
+    k3DStyleFaceIDs = 0x40,
     k3DStyleDepth = 0x80,
     k3DStyleNormals = 0x100,
     k3DStyleVolumeMIP = 0x200, // maximum intensity projection

@@ -37,7 +37,7 @@ struct QelScene {
     float host336;
     QelVector3 extraAmbientColor;
     char sceneName[256];
-    QelBoundingBox9 globalBoundingBox;      // of all meshes
+    QelBoundingBox9 globalBoundingBox;      // of all meshes; what lies outside may be cut off
     uint32_t totalFaceCount;                // of all meshes
     void* host648;                          // owned by the scene
     QelSceneAuxiliaryLists* auxiliaryLists; // owned, may be null

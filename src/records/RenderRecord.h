@@ -49,7 +49,7 @@ struct RenderRecord {
     uint8_t pad75620[4];
     QelProgressFunction progressFunction; // cleared by the engine after a cancelled render
     QelOverlayState overlayState;
-    QelDisplayList* displayList; // may be null
+    QelDisplayList* displayList; // null: no model is drawn
     QelPrintSettings printSettings;
 };
 

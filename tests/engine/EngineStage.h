@@ -53,12 +53,6 @@ public:
         PlaceLights();
     }
 
-    // OpenGL takes the places of the lights from their nodes.
-    void PlaceLights() {
-        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
-            if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
-    }
-
     // As selector 101 does it.
     QelErrorCode Render() {
         if (!engine) {

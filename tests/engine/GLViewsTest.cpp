@@ -59,8 +59,6 @@ TEST(GLTransparency, ShowsTheFarThroughTheNearFromBothSides) {
     for (QelMaterial* material : stage.displayList.materials)
         material->transparency = 0.5f;
     stage.AddLight(kQelLightInfinite, {2, 4, -5}, {0, 0, 0});
-    for (QelDLNode* node : QelDLWalk(stage.displayList.rootNode))
-        if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
 
     stage.Settings().render_shadows = 0; // of one colour of glass on another: black
     stage.Look({0, 0, 9});

@@ -20,8 +20,6 @@ TEST(RepairColors, TintWhatWasRepaired) {
         state.geometryPreview[0] = traced; // the ray tracer tells it in previews only
         QelInitRenderSettingsNoFaces(&state.contextRenderSettings);
         if (!traced) stage.Settings().face_style = k3DStyleSmooth;
-        for (QelDLNode* node : QelDLWalk(stage.displayList.rootNode))
-            if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
         QelMesh& ball = *stage.scene->meshList;
         std::vector<QelVector3> kinds(size_t(ball.vertices), {(kGeometryRepair + 0.5f) / 16, 0, 0});
         ball.attribute = kinds.data();

@@ -77,6 +77,29 @@ TEST_F(ObjModel, LeavesOutFacesWithoutPositions) {
     EXPECT_THROW(LoadObjModel(fFolder / "missing.obj"), std::runtime_error);
 }
 
+// Floats know no thirds of a metre there.
+TEST_F(ObjModel, ComesFromItsPlaceOnTheMapToTheOrigin) {
+    const ScenePtr scene = LoadObjModel(Write("m.obj",
+                                              "v 3500000.3 100 -5400000\nv 3500001.3 100 -5400000\n"
+                                              "v 3500001.3 101 -5400000\nf 1 2 3\n"));
+    const QelVector3* corners = scene->meshList->vertex;
+    EXPECT_NEAR(corners[0].x, -0.5f, 1e-6f);
+    EXPECT_NEAR(corners[1].x, 0.5f, 1e-6f);
+    EXPECT_NEAR(corners[2].y, 0.5f, 1e-6f);
+}
+
+TEST_F(ObjModel, TellsOnceWhatWasLost) {
+    testing::internal::CaptureStderr();
+    const std::string path = Write("m.obj",
+                                   "mtllib none.mtl\nv 0 0 abc\nv 2 0 0\nv 2 2 nan\nv 0 2 0\n"
+                                   "usemtl red\nf 1 2 3\nusemtl blue\nf 2 3 4\nf 1 2 99\n");
+    LoadObjModel(path);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              path + ": the material file none.mtl is missing\n" + path +
+                  ": faces left out because corners are missing: 1\n" + path +
+                  ": lines with values that are no numbers, read as 0: 2\n");
+}
+
 TEST_F(ObjModel, LongPolygonsAreWhole) {
     constexpr int kCorners = 300;
     std::ostringstream text, polygon;

@@ -9,6 +9,8 @@
 #include "editing/mesh/QelMeshPreparation.h"
 #include "host/images/PngFile.h"
 #include "math/matrix/QelMatrix.h"
+#include "scene/displaylist/QelDLNodes.h"
+#include "scene/displaylist/QelDLWalk.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
@@ -126,7 +128,9 @@ QelLight& HostStage::AddLight(QelLightType type, const QelVector3& from, const Q
 QelLight& HostStage::Add(QelLight* light) {
     light->isOn = light->specularOn = 1;
     QelAppendRecord(&scene->lightList, light);
-    AddNode(QelDLLightNode).light = light;
+    QelDLNode& node = AddNode(QelDLLightNode);
+    node.light = light;
+    node.matrix = light->transform;
     return *light;
 }
 
@@ -142,7 +146,13 @@ void HostStage::LookFrom(const QelVector3& eye, const QelVector3& at, float fiel
     state->fieldOfView = fieldOfView;
 }
 
+void HostStage::PlaceLights() {
+    for (QelDLNode* node : QelDLWalk(displayList.rootNode))
+        if (const QelLight* light = QelDLLightOf(*node)) node->matrix = light->transform;
+}
+
 QelRaytraceRequest HostStage::Request() {
+    PlaceLights();
     return {.scene = *scene,
             .displayList = displayList,
             .settings = state->currentRenderSettings,

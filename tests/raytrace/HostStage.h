@@ -46,6 +46,9 @@ public:
 
     void LookFrom(const QelVector3& eye, const QelVector3& at, float fieldOfView);
 
+    // After a light was moved: it shines from where its node places it.
+    void PlaceLights();
+
     // Render passes of final quality, or once in another.
     QelRaytraceResult Render(QelRayTracer* tracer, int passes = 1);
     QelRaytraceRequest Request();

@@ -51,6 +51,16 @@ TEST_F(Raytracer, RendersTheHostsScene) {
     EXPECT_EQ(sky.alpha, 0);
 }
 
+// The host may never have filled in the light's own transform.
+TEST_F(Raytracer, LightsTheSceneFromWhereNodesPlaceItsLights) {
+    QelDLNode& sun = *stage.displayList.rootNode->firstChild;
+    ASSERT_EQ(sun.nodetype, QelDLLightNode);
+    const QelRaytraceRequest request = stage.Request();
+    sun.light->transform = {};
+    EXPECT_EQ(tracer.DoRaytrace(request).status, kDone);
+    EXPECT_GT(stage.At(200, 120).red, 90);
+}
+
 TEST_F(Raytracer, LeavesEmptyWhatLiesBesideTheCanvas) {
     std::fill(stage.pixels.begin(), stage.pixels.end(), 77);
     stage.target.allTileRect = {20, 30, 160, 200};

@@ -15,6 +15,7 @@
 #include "gl/frame/QelMaterialBinder.h"
 #include "math/QelVector.h"
 #include "scene/displaylist/QelDLNodes.h"
+#include "scene/mesh/QelMeshReport.h"
 #include "scene/skin/QelSkinTransformer.h"
 
 QelGLVertexBuffer::QelGLVertexBuffer() = default;
@@ -48,6 +49,7 @@ size_t QelGLVertexBuffer::Update(const QelMesh& mesh, const QelDLNode* node, int
     }
     fTriangles.Set(fIndices.data(), fIndices.size() / 3);
     if (withStreams) {
+        QelReportIncompleteMesh(mesh);
         BuildRepairColors(mesh, repairColors);
         SetStreams(mesh, node);
     }

@@ -131,12 +131,21 @@ private:
     const float fSceneSize;
 };
 
+// The light of a node, where the node places it.
+std::optional<QelLight> PlacedLight(const QelDLNode& node) {
+    const QelLight* light = QelDLLightOf(node);
+    if (!light) return std::nullopt;
+    QelLight placed = *light;
+    placed.transform = node.matrix;
+    return placed;
+}
+
 } // namespace
 
 std::optional<QelLight> QelFindTracedSurroundingsLight(const QelRaytraceRequest& request) {
-    const QelLight* found = nullptr;
+    std::optional<QelLight> found;
     for (const QelDLNode* node : QelDLWalk(request.displayList.rootNode)) {
-        const QelLight* light = QelDLLightOf(*node);
+        const std::optional<QelLight> light = PlacedLight(*node);
         if (light && light->type == kQelLightImageBased) found = light;
     }
     if (!found) return std::nullopt;
@@ -170,6 +179,6 @@ void QelLoadTracedLights(const QelRaytraceRequest& request, bool printPreview,
     }
     QelLogPrint("\tZYN: Adding display list lights...\n");
     for (const QelDLNode* node : QelDLWalk(request.displayList.rootNode)) {
-        if (const QelLight* light = QelDLLightOf(*node)) add(*light);
+        if (const std::optional<QelLight> light = PlacedLight(*node)) add(*light);
     }
 }

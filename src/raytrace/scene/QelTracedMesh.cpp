@@ -11,6 +11,7 @@
 #include "records/QelDisplayList.h"
 #include "records/QelMesh.h"
 #include "scene/displaylist/QelDLNodes.h"
+#include "scene/mesh/QelMeshReport.h"
 #include "scene/mesh/QelMeshTriangulation.h"
 
 namespace {
@@ -82,6 +83,7 @@ std::unique_ptr<QelTracedMesh> QelTracedMesh::Make(const QelTracedMeshUse& use,
         QelLogPrint("\tZYN: Mesh is invisible, adding invisible proxy mesh...\n");
         return nullptr;
     }
+    QelReportIncompleteMesh(*use.mesh);
     if (AreArraysWhole(*use.mesh)) {
         std::unique_ptr<QelTracedMesh> made(new QelTracedMesh(use));
         if (made->DescribeTriangles(*flags, materials)) {

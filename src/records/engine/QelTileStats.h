@@ -7,10 +7,10 @@ struct QelTileStats {
     int32_t tileSize; // pixels per side
     int32_t tilesX;
     int32_t tilesY;
-    float progress[4]; // of the ray tracer's film
+    float progress[4]; // of all passes: percent done, seconds spent, expected in all, and left
     uint8_t pad28[4];
     // Row by row, 1 for a tile that needs more passes. Null until the engine's first report, then
-    // kept for the life of the record.
+    // kept for the life of the record. The host frees it as a block of its `allocateFunction`.
     uint8_t* tilesActivePtr;
 };
 
