@@ -7,6 +7,7 @@
 #include "base/QelMemory.h"
 #include "base/QelPaths.h"
 #include "engine/plan/QelSideLook.h"
+#include "gl/cache/QelShaderStore.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelMarkerFiles.h"
 
@@ -89,6 +90,10 @@ void QelEngine::StartGL() {
                                             : QelRenderModeSet::kWithoutGL);
     QelLogPrint(gl.usable ? "+++ GPU hardware reported as USABLE!\n"
                           : "!!! WARNING: GPU hardware reported as UNUSABLE!\n");
+    if (gl.shaders)
+        QelLogPrint(QelWantsCgSurfaces(*fBound.state, fGL.Context().ContextSupports())
+                        ? "NOTE: Old Cg shaders will be used for surface shading!\n"
+                        : "NOTE: New GLSL shaders will be used for surface shading!\n");
     fGLStatus = GLStatus::kStarted; // only now: after a lack of memory the next frame tries again
 }
 

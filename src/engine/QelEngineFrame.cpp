@@ -369,7 +369,8 @@ QelPicturePlace QelEngine::DrawViews(const QelBoundRecord& bound, const QelFrame
         if (!gl.shadersCompiled)
             QelLogPrint(
                 "--- WARNING: Cg shaders were earlier detected to be usable, but "
-                "compilation/loading failed! (Instruction Limit exceeded?)\n");
+                "compilation/loading failed! (Instruction Limit exceeded?)\n--- Will fall into "
+                "raytracer for offscreen, or use smaller shaders for direct-to-screen...\n");
     }
 
     QelPicturePlace place;

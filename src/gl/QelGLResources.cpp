@@ -97,6 +97,11 @@ void QelGLResources::Update(const QelSceneInput& scene, const QelDrawBuffer& tar
     UpdateTextures(scene);
     try {
         const QelGLCacher::Changes changes = Caches().Refresh(scene, target, &fPlace->context);
+        if (changes.lights) QelLogPrint("NOTE: Light Tally Changed!\n");
+        if (changes.glass)
+            QelLogPrint(
+                "TRANSPARENCY: State of transparency changed, rebuild transparent triangle "
+                "cache... \n");
         if (changes.geometry || changes.places || changes.lights || changes.glass)
             Renderer().SceneChanged();
     } catch (...) { // what it had found is lost

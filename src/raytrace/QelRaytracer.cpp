@@ -38,8 +38,11 @@ public:
             fScene.Update(request);
         else
             fScene.FollowHost(request);
-        QEL_ASSERT(fScene.Get(), "Only the first pass of a picture loads the scene");
-        if (!fScene.Get()) throw qel_exception(QEL_ERROR_RENDER_ABORTED);
+        if (!fScene.Get()) { // only the first pass of a picture loads it
+            QelLogPrint("\tZYN: WARNING: Scene is NULL but renderpass is %d (not equal to 0)!\n",
+                        state.progressivePass);
+            throw qel_exception(QEL_ERROR_RENDER_ABORTED);
+        }
         return fPicture.Render(request, fScene.Get());
     }
 
@@ -51,7 +54,7 @@ public:
         } catch (...) {
             fIsBroken = true;
             QEL_ASSERT(!fIsBroken,
-                       "The ray tracer can't clear its scene and won't render any more");
+                       "ZYN: Attempted scene destruction failed.  ZYN will no longer render");
         }
     }
 
@@ -94,6 +97,12 @@ QelRaytraceResult QelRayTracer::DoRaytrace(const QelRaytraceRequest& request) {
     } catch (...) { // the ray tracer throws nothing but its lack of memory
     }
     if (result.status == QelRaytraceResult::Failed && fBridge) fBridge->CleanUpAfterFailure();
+    if (result.status == QelRaytraceResult::Done)
+        QelLogPrint(
+            "\tZYN DoRaytrace() is done, raytracing has finished properly, not canceled, "
+            "returning 1\n");
+    if (result.status == QelRaytraceResult::Cancelled)
+        QelLogPrint("\tZYN DoRaytrace() is done, raytracing has been CANCELED!, returning 0\n");
     return result;
 }
 

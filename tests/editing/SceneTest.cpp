@@ -133,9 +133,9 @@ TEST_F(SceneTest, FindsTextures) {
     QelSceneGetMeshByIndex(*fScene, 2)->face[0].materialID = 1;
     EXPECT_EQ(QelSceneFindMeshUsingTexture(*fScene, "C:\\maps\\darkwood.png", 4),
               QelSceneGetMeshByIndex(*fScene, 2));
-    EXPECT_TRUE(log.Contains("The mesh has no faces"));
+    EXPECT_TRUE(log.Contains("Bad Mesh: No faces!"));
     EXPECT_EQ(QelSceneFindMeshUsingTexture(*fScene, "C:\\maps\\darkwood.png", 32), nullptr);
-    EXPECT_TRUE(log.Contains("There is no such kind of texture"));
+    EXPECT_TRUE(log.Contains("Bad Texture Type Index!"));
 }
 
 TEST_F(SceneTest, TransparencyOfAMaterialOutsideTheListIsReported) {
@@ -164,7 +164,7 @@ TEST_F(SceneTest, RemovesTheFirstMatch) {
 
     LogCapture log;
     QelRemoveRecordByName(&fScene->lightList, Material, *fScene->lightList);
-    EXPECT_TRUE(log.Contains("Materials aren't in a linked list"));
+    EXPECT_TRUE(log.Contains("This function should not be used with materials!"));
     EXPECT_TRUE(fScene->lightList);
 }
 
@@ -198,7 +198,7 @@ TEST_F(SceneTest, AsksNoMeshForFacesThatItLacks) {
     QelSceneGetMaxFacePointCount(*fScene);
     LogCapture log;
     QelSceneFindMeshUsingTexture(*fScene, "no such file", 0);
-    EXPECT_TRUE(log.Contains("The mesh has no faces"));
+    EXPECT_TRUE(log.Contains("Bad Mesh: No faces!"));
     mesh->face = faces;
 }
 

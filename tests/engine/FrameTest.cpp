@@ -52,9 +52,7 @@ TEST(Frame, TellsTheLogOfImpossibleBoxes) {
     const struct {
         float value;
         const char* line;
-    } cases[] = {{1, ""},
-                 {std::nanf(""), "The box's yMax is invalid"},
-                 {2e20f, "The box's yMax is invalid"}};
+    } cases[] = {{1, ""}, {std::nanf(""), "Bad maxY value!"}, {2e20f, "Bad maxY value!"}};
     EngineStage stage;
     stage.Render(); // the engine starts with a log of its own
     for (const auto& [value, line] : cases) {

@@ -11,6 +11,7 @@
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
+#include "tests/base/LogCapture.h"
 #include "tests/raytrace/HostStage.h"
 
 namespace {
@@ -59,6 +60,23 @@ TEST_F(Raytracer, LightsTheSceneFromWhereNodesPlaceItsLights) {
     sun.light->transform = {};
     EXPECT_EQ(tracer.DoRaytrace(request).status, kDone);
     EXPECT_GT(stage.At(200, 120).red, 90);
+}
+
+TEST_F(Raytracer, TellsTheLogWhatIsInUseAndWhatIsWrong) {
+    QelMaterial& glass = stage.AddMaterial({1, 1, 1});
+    strcpy(glass.name, "glass");
+    glass.ior = 7;
+    QelLight& sky = stage.AddLight(kQelLightImageBased, {0, 0, 0}, {0, 0, 1});
+    strcpy(sky.name, "sky");
+    stage.target.allTileRect.right = 200;
+    QelRaytraceRequest request = stage.Request();
+    request.clipPlane = QelVector4{1, 0, 0, 0.5f};
+    const LogCapture log;
+    EXPECT_EQ(tracer.DoRaytrace(request).status, kDone);
+    for (const char* line :
+         {"Light 'sky' successfully bound", "ABCD = 1.00000 0.00000 0.00000 0.50000",
+          "Right Frame boundary (240 > 200)", "7.00000 in material 'glass'"})
+        EXPECT_TRUE(log.Contains(line)) << line;
 }
 
 TEST_F(Raytracer, LeavesEmptyWhatLiesBesideTheCanvas) {

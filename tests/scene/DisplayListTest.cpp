@@ -58,7 +58,7 @@ TEST(DisplayListFaces, AreNumberedAcrossMeshes) {
     first->mesh->faces = second->mesh->faces = 1 << 30;
     LogCapture log;
     EXPECT_EQ(QelDLCountFaces(*list.Get()), 0x7FFFFFFF);
-    EXPECT_TRUE(log.Contains("more faces than an int32 can count"));
+    EXPECT_TRUE(log.Contains("exceeds the limits of int32 type"));
 }
 
 TEST(DisplayListFaces, AreShownWhereTheirBitIsSet) {
@@ -189,7 +189,7 @@ TEST(DisplayListBounds, HoldWhatTheMaskSelects) {
     EXPECT_EQ(measureNodes({group})->max.x, 0);
     LogCapture log;
     EXPECT_FALSE(measureNodes({near, far}));
-    EXPECT_TRUE(log.Contains("The first node isn't a group"));
+    EXPECT_TRUE(log.Contains("Passed node is not a group Node!"));
 }
 
 TEST(DisplayListBounds, LightsFadeOverTheGeometry) {

@@ -42,7 +42,7 @@ TEST(MeshArrays, ReleaseFreesSharedIndexArraysOnce) {
 
     LogCapture log;
     QelKillMesh(mesh);
-    EXPECT_TRUE(log.Contains("The host must remove its extrusion data first"));
+    EXPECT_TRUE(log.Contains("You must delete any drevane data before calling QelKillMesh"));
     EXPECT_EQ(mesh->extraMeshData, nullptr);
     EXPECT_EQ(memory.BlocksOut(), 1u); // the record
     QelMemoryFree(mesh);

@@ -62,8 +62,8 @@ TEST_F(PrintSettingsTest, RepairVoxelsFollowQualityAndModel) {
         {133, 1, 0.2857422f, nullptr},
         {133, 2, 0.3f, nullptr},
         {1, 1, 0.125f, nullptr},
-        {133, 3, 1, "Unknown print quality"},
-        {133, -1, 1, "Unknown print quality"},
+        {133, 3, 1, "Invalid 3D Print quality index! "},
+        {133, -1, 1, "Invalid 3D Print quality index! "},
     };
     for (const Case& c : cases) {
         LogCapture log;
@@ -75,7 +75,7 @@ TEST_F(PrintSettingsTest, RepairVoxelsFollowQualityAndModel) {
     fSettings.modelSize.x = 0;
     fSettings.qualityMesh[0].MinMeshRepairResolution = 5;
     EXPECT_EQ(QelPrintSettingsGetRepairVoxelSize(fSettings, 0), 1);
-    EXPECT_TRUE(log.Contains("division by zero"));
+    EXPECT_TRUE(log.Contains("Division by Zero"));
 }
 
 TEST_F(PrintSettingsTest, LengthsBecomeWholeMicrometres) {

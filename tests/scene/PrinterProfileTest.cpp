@@ -160,7 +160,7 @@ TEST_F(PrinterProfileTest, NeedsIdentifiersForUSB) {
     LogCapture log;
     ASSERT_TRUE(Read(supported, kNoMaterials));
     EXPECT_EQ(fSettings.PrinterSupportsUSB, 0);
-    EXPECT_TRUE(log.Contains("The profile lacks the printer's USB ids"));
+    EXPECT_TRUE(log.Contains("BAD PROFILE, PRINTER WILL NOT SUPPORT USB"));
 }
 
 TEST_F(PrinterProfileTest, ListsTheNamedMaterials) {

@@ -49,8 +49,10 @@ TEST(SceneBounds, BadCamerasAreReported) {
     scene.AddBox("box", -1, 1);
     LogCapture log;
     Compute(&scene, false, false, NAN);
-    EXPECT_TRUE(log.Contains("The camera's position isn't finite"));
-    EXPECT_TRUE(log.Contains("The near or far plane isn't finite"));
+    EXPECT_TRUE(log.Contains("Bad Camera Position inside near/far plane calculation!!"));
+    EXPECT_TRUE(log.Contains("Bad zDiff"));
+    EXPECT_FALSE(log.Contains("Bad xDiff")) << "the log tells which of the numbers is wrong";
+    EXPECT_TRUE(log.Contains("Bad Near-Far Plane(s)!"));
 }
 
 TEST(SceneBounds, InstancesAreAsLargeAsTheirSource) {

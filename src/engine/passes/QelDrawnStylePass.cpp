@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "gl/cache/QelGLCacher.h"
 #include "gl/errors/QelGLNoObject.h"
@@ -75,6 +76,8 @@ void QelDrawnStylePass::Draw(const QelBoundRecord& bound, const QelGLFrame& fram
     const QelDrawBuffer& whole = bound.record->drawBuffer;
     const float scale = isQuick ? FitIntoTile(whole.tileRect) : 1;
     const QelDrawBuffer buffer = isQuick ? Scaled(whole, scale) : whole;
+    if (isQuick)
+        QelLogPrint("New SceneSize %d %d\n", buffer.sceneSize.width, buffer.sceneSize.height);
     QelRenderSettings settings = state.currentRenderSettings;
     settings.lineWidth *= scale; // it will be enlarged with the picture
     QelGLCamera camera = *view.camera;

@@ -158,10 +158,10 @@ private:
     void AnswerFace(int32_t id, Entry entry) const {
         const auto place =
             QelDLFindFace(fBound.displayList ? fBound.displayList->rootNode : nullptr, id);
-        QEL_ASSERT(place, "No mesh has a face with this id", id);
+        QEL_ASSERT(place, "Failed to find QelMesh object by faceID!", id);
         if (!place) return;
         const bool indexOK = place->Face().numPoints >= 3;
-        QEL_ASSERT(indexOK, "The face has fewer than three corners", place->Face().numPoints);
+        QEL_ASSERT(indexOK, "Bad FaceIndex in projection function", place->Face().numPoints);
         if (!indexOK) return;
 
         const QelSkinTransformer pose(place->mesh, place->node, 0);
@@ -173,7 +173,7 @@ private:
                 *place->mesh, place->face, screenPoint, pose.IfValid())
                 .value_or(QelVector3{0, 0, 0});
         const float sum = weights.x + weights.y + weights.z;
-        QEL_ASSERT(sum > 0, "The point doesn't lie on the face");
+        QEL_ASSERT(sum > 0, "Bad projection point!");
         if (!(sum > 0)) return;
 
         const WeighedFace face{*place->mesh, place->Face(), weights / sum, pose.IfValid()};
@@ -211,8 +211,8 @@ QelVector3 ProjectLight(QelLight* light, const QelMatrix& transform, const QelGL
     QelLightMoveTo(light, transform);
     const QelVector3 place = ToVector3(camera.ProjectPoint(light->position));
     constexpr float kFarthest = 1e35f;
-    QEL_ASSERT(std::fabs(place.x) < kFarthest, "A light's x in the picture is invalid");
-    QEL_ASSERT(std::fabs(place.y) < kFarthest, "A light's y in the picture is invalid");
+    QEL_ASSERT(std::fabs(place.x) < kFarthest, "Engine: Bad Light X coordinate");
+    QEL_ASSERT(std::fabs(place.y) < kFarthest, "Engine: Bad Light Y coordinate");
     return place;
 }
 

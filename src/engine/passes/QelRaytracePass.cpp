@@ -99,7 +99,7 @@ QelRaytraceRequest MakeRequest(const QelBoundRecord& bound, const QelGLView& vie
 QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePlan& plan,
                                   const QelGLView& view, const QelRenderSettings& settings,
                                   QelDrawBuffer& target) {
-    if (!QEL_ASSERT(CanBeTraced(settings), "The ray tracer can't draw this style")) {
+    if (!QEL_ASSERT(CanBeTraced(settings), "ERROR: RAYTRACER's been handed an impossible mode!")) {
         QelFillEmpty(target);
         return QelTraceEnd::kDone;
     }

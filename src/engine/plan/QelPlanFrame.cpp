@@ -180,13 +180,13 @@ void QelCheckDrawBuffer(const QelDrawBuffer& buffer) {
         const char* message;
     } checks[] = {
         {int64_t{buffer.tileRect.right} - buffer.tileRect.left,
-         "ERROR: Buffer Width %d is INVALID!\n", "The draw buffer's width is invalid"},
+         "ERROR: Buffer Width %d is INVALID!\n", "ERROR: Draw Buffer Width is INVALID"},
         {int64_t{buffer.tileRect.bottom} - buffer.tileRect.top,
-         "ERROR: Buffer Height %d is INVALID!\n", "The draw buffer's height is invalid"},
+         "ERROR: Buffer Height %d is INVALID!\n", "ERROR: Draw Buffer Height is INVALID"},
         {buffer.sceneSize.width, "ERROR: Scene Size Width %d is INVALID!\n",
-         "The image's width is invalid"},
+         "ERROR: Draw Buffer Scene Width is INVALID"},
         {buffer.sceneSize.height, "ERROR: Scene Size Height %d is INVALID!\n",
-         "The image's height is invalid"},
+         "ERROR: Draw Buffer Scene Height is INVALID"},
     };
     for (const auto& check : checks) {
         if (QEL_ASSERT(check.size >= 1 && check.size <= kWidest, check.message)) continue;

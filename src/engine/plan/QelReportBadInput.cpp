@@ -18,24 +18,24 @@ struct Value {
 };
 
 constexpr Value<QelBoundingBox9> kBoxValues[] = {
-    {&QelBoundingBox9::xMin, "The box's xMin is invalid"},
-    {&QelBoundingBox9::yMin, "The box's yMin is invalid"},
-    {&QelBoundingBox9::zMin, "The box's zMin is invalid"},
-    {&QelBoundingBox9::xMax, "The box's xMax is invalid"},
-    {&QelBoundingBox9::yMax, "The box's yMax is invalid"},
-    {&QelBoundingBox9::zMax, "The box's zMax is invalid"},
+    {&QelBoundingBox9::xMin, "Bad minX value!"},
+    {&QelBoundingBox9::yMin, "Bad minY value!"},
+    {&QelBoundingBox9::zMin, "Bad minZ value!"},
+    {&QelBoundingBox9::xMax, "Bad maxX value!"},
+    {&QelBoundingBox9::yMax, "Bad maxY value!"},
+    {&QelBoundingBox9::zMax, "Bad maxZ value!"},
     {&QelBoundingBox9::xCentre, "The box's xCentre is invalid"},
     {&QelBoundingBox9::yCentre, "The box's yCentre is invalid"},
     {&QelBoundingBox9::zCentre, "The box's zCentre is invalid"},
 };
 
 constexpr Value<QelPositionRecord> kPositionValues[] = {
-    {&QelPositionRecord::x, "The position's x is invalid"},
-    {&QelPositionRecord::y, "The position's y is invalid"},
-    {&QelPositionRecord::z, "The position's z is invalid"},
-    {&QelPositionRecord::xAngle, "The position's xAngle is invalid"},
-    {&QelPositionRecord::yAngle, "The position's yAngle is invalid"},
-    {&QelPositionRecord::zAngle, "The position's zAngle is invalid"},
+    {&QelPositionRecord::x, "Bad X position coordinate!"},
+    {&QelPositionRecord::y, "Bad Y position coordinate!"},
+    {&QelPositionRecord::z, "Bad Z position coordinate!"},
+    {&QelPositionRecord::xAngle, "Bad xAngle position coordinate!"},
+    {&QelPositionRecord::yAngle, "Bad yAngle position coordinate!"},
+    {&QelPositionRecord::zAngle, "Bad zAngle position coordinate!"},
 };
 
 template <class Record>

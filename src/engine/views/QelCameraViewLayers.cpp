@@ -65,6 +65,8 @@ QelPicturePlace QelCameraView::DrawInFrame(QelGLView view, const QelCutSide& sid
                     ? ">>>>>> Blending Raytraced & GL rendering in one pass. Warning: this will "
                       "not work for progressive raytracing! <<<<<<<\n"
                     : "+++++!!!Direct-to-screen raytracing!!!!...\n");
+    if (tile.pixels && tile.bitsPerPixel > 8)
+        QelLogPrint("!!! ERROR: With OpenGL+Raytracing combined, more than 8 BPP are requested!\n");
     // OpenGL has drawn the background.
     QelRenderState& state = *fBound.state;
     const QelTemporarily noPicture(state.backgroundImageCount,

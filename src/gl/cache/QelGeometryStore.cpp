@@ -6,6 +6,7 @@
 #include <set>
 #include <utility>
 
+#include "base/QelLog.h"
 #include "base/QelPaths.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelSceneInput.h"
@@ -31,6 +32,7 @@ QelGeometryStore::Changes QelGeometryStore::Refresh(const QelSceneInput& scene) 
     Changes changes;
     const QelDisplayList* displayList = scene.displayList;
     fUseBuffers = !QelMagicFileExists(kMarkerDisableVBO);
+    if (!fUseBuffers) QelLogPrint("NO VBO: Vertex buffers are disabled!\n");
     fMaterialCount = displayList ? QelDLGetMaterialCount(*displayList) : 0;
     fRepairColors.assign(scene.repairColors.begin(), scene.repairColors.end());
 

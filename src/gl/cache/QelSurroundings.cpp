@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/QelAssert.h"
+#include "base/QelLog.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/frame/QelGLView.h"
 #include "gl/frame/QelSceneInput.h"
@@ -150,7 +151,11 @@ std::optional<QelGLInBetweenImage> QelSurroundings::Behind(const QelSceneInput& 
             first->Wish().key, int(fPictures.size()), state.currentRenderSettings.stereoParameter);
         const int level = LevelFor(first->SourceSize(), view.camera->GetViewRect(),
                                    state.renderQuality == kRenderQualityLow);
-        if (const auto image = inBetween->GetImage(sources, position, level)) return image;
+        if (const auto image = inBetween->GetImage(sources, position, level)) {
+            QelLogPrint("Interpolation complete, result image size is %d x %d\n", image->width,
+                        image->height);
+            return image;
+        }
     }
     return show(fPictures[size_t(std::lround(position * float(fPictures.size() - 1)))]);
 }

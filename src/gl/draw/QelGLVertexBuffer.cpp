@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "base/QelAssert.h"
 #include "base/QelFormat.h"
 #include "base/QelLog.h"
 #include "gl/draw/QelGLDrawTotals.h"
@@ -70,11 +69,16 @@ void QelGLVertexBuffer::BuildIndices(const QelMesh& mesh, const QelDLNode* node,
     const QelTriangleRanges ranges(mesh);
     std::vector<Piece> pieces;
     std::vector<size_t> starts(size_t(materialCount) + 1);
+    bool isReported = false; // one wrong face of a mesh tells enough
     for (int32_t f = 0; f < mesh.faces; ++f) {
         const std::span triangles = ranges.TrianglesOf(f);
         if (triangles.empty()) continue;
         const int material = std::max(mesh.face[f].materialID, 0);
-        QEL_ASSERT(material < materialCount, "A face has a material that doesn't exist", material);
+        if (material >= materialCount && !std::exchange(isReported, true))
+            QelLogPrint(
+                "ERROR: Face #%d in mesh '%s' has bad material ID (%d). Total material count = "
+                "%d\n",
+                f, mesh.name, material, materialCount);
         if (material < materialCount && QelDLIsMeshFaceVisible(mesh, f, node)) {
             Piece* last = pieces.empty() ? nullptr : &pieces.back();
             if (last && last->material == material &&

@@ -278,6 +278,7 @@ bool QelGLDepthOfField::PreparePicture(int width, int height) {
     fPicture.reset();
     try {
         fPicture = std::make_unique<Picture>(width, height);
+        QelLogPrint("%d x %d DOF colorbuffer OK.\n", width, height);
     } catch (const InternalException&) {
         QelLogPrint("ERROR: No room for a blurred picture of %d x %d, it stays sharp.\n", width,
                     height);
@@ -298,6 +299,7 @@ void QelGLDepthOfField::Draw(const QelPassInput& pass, const DrawScene& drawScen
     QelGLView view = pass.view;
     view.camera = &camera;
     if (!PreparePicture(target.width, target.height)) return drawScene(pass.view, pass.target);
+    QelLogPrint("Rendering DOF: Depth Of Field!\n");
     {
         const QelGLFramebufferGuard framebuffer;
         const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT | GL_COLOR_BUFFER_BIT);

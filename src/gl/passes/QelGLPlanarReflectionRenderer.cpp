@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "base/QelLog.h"
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/errors/QelGLDiagnostics.h"
@@ -62,6 +63,7 @@ std::optional<QelMirrorImage> QelGLPlanarReflectionRenderer::Draw(const QelPassI
         fDepth = std::make_unique<QelGLTexture2D>(GL_DEPTH_COMPONENT24, width, height);
     std::optional<QelGLExtraBuffer::Loan> buffer = fBuffer.Borrow(*fDepth);
     if (!buffer) return std::nullopt;
+    QelLogPrint(">>>>> Rendering GPU Reflection...\n");
 
     {
         const QelGLExtraBufferTarget into(*buffer);

@@ -1,5 +1,7 @@
 #include "gl/surface/QelShaderKey.h"
 
+#include "base/QelLog.h"
+
 namespace {
 
 void define(std::string& lines, const std::string& name) { lines += "#define " + name + "\n"; }
@@ -50,8 +52,13 @@ std::string QelLightDefines(const QelLightTally& lights) {
 
 std::string QelMapDefines(const std::array<bool, kMax3DMapTypes>& maps) {
     std::string lines;
-    for (size_t slot = 0; slot < maps.size(); ++slot)
-        if (maps[slot]) define(lines, std::string("ENABLE_") + kQelMapTypeNames[slot]);
+    for (size_t slot = 0; slot < maps.size(); ++slot) {
+        if (!maps[slot]) continue;
+        std::string line;
+        define(line, std::string("ENABLE_") + kQelMapTypeNames[slot]);
+        QelLogPrint("MAPS: Enabling '%s' with %s", kQelMapTypeNames[slot], line.c_str());
+        lines += line;
+    }
     return lines;
 }
 

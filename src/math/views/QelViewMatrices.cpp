@@ -114,6 +114,8 @@ std::optional<QelSSEMatrix> QelComputeReflectedCameraModelviewMatrix(
         up = float4(0, 1, 0, 0);
         right = Cross(up, normal);
     }
+    LogVector("reflectedCameraUpVector: %f %f %f\n", up);
+    LogVector("reflectedCameraRightVector: %f %f %f\n", right);
     const std::optional<float4> unitUp = TryNormalize(up, kShortest);
     const std::optional<float4> unitRight = TryNormalize(right, kShortest);
     if (!QEL_ASSERT(unitUp && unitRight, "The mirrored camera has no frame")) return std::nullopt;

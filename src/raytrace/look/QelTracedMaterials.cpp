@@ -54,8 +54,21 @@ constexpr float kHighestIOR = 3;
 
 float RefractionOf(const QelMaterial& material) {
     const bool usable = material.ior >= kLowestIOR && material.ior <= kHighestIOR;
-    QEL_ASSERT(usable, "The index of refraction can't be used", material.ior);
+    if (!usable)
+        QelLogPrint(
+            "\tZYN: WARNING: Bad index of refraction value passed to Raytracer!.. %f in material "
+            "'%s'\n",
+            material.ior, material.name);
     return usable ? material.ior : kLowestIOR;
+}
+
+void LogMode(const QelRenderSettings& settings) {
+    if (settings.face_style == k3DStyleFaceIDs)
+        QelLogPrint("\tZYN: <<<RAYTRACING FACEIDS RENDER MODE>>>\n");
+    if (settings.face_style == k3DStyleUnlitTexture)
+        QelLogPrint(settings.unlitOverride
+                        ? "\tZYN: <<<RAYTRACING REGULAR (NON-INTERNAL) UNLIT RENDER MODE>>>\n"
+                        : "\tZYN: <<<RAYTRACING UNLIT RENDER MODE>>>\n");
 }
 
 // Gives one shader what one material says.
@@ -183,6 +196,7 @@ void QelTracedMaterials::CreateTools(const std::vector<QelVector3>& colors,
 
 void QelTracedMaterials::Update(const QelRaytraceRequest& request, const QelTracedLook& look,
                                 QelTracedTextures* textures) {
+    LogMode(request.settings);
     const ShaderWriter writer(request, look, textures);
     const int32_t groundPlane = QelDLGetGroundPlaneMaterialIndex(&request.displayList);
     for (int32_t i = 0; size_t(i) < fShaders.size(); ++i) {

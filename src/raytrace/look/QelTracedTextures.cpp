@@ -73,6 +73,13 @@ ZYN::Ref<ZYN::ITexture2D> QelTracedTextures::Make(const QelTextureKey& key,
         QelMade(ZYN::Ref<ZYN::ITexture2D>(fContext->createTexture(ClassOf(format))));
     texture->setSize(source->Width(), source->Height());
     texture->setCallback(source);
+    QelLogPrint("\tZYN: Created dispatch and adapter for %d-bit %d-channel texture...\n",
+                format.bitsPerChannel, format.channels);
+    if (source->Width() != format.documentWidth || source->Height() != format.documentHeight)
+        QelLogPrint(
+            "\tZYN: Texture is actually a subrect of the original document!... Original size is "
+            "%d x %d\n",
+            format.documentWidth, format.documentHeight);
     QelLogPrint("\tZYN: Set size of %d x %d...\n", source->Width(), source->Height());
     return texture;
 }

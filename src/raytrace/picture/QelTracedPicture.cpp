@@ -71,6 +71,28 @@ void Clear(const ZYN::IRect2D& place, ZYN::IFramebuffer* plane) {
                place.mnWidth * kPixelBytes);
 }
 
+void LogSizes(const QelRaytraceRequest& request) {
+    const ZYN::IRect2D canvas = CanvasOf(request), tile = TileOf(request);
+    const QelImageSize& image = request.target.sceneSize;
+    QelLogPrint("\tZYN: \tTile Size (%d x %d)\n", tile.mnWidth, tile.mnHeight);
+    QelLogPrint("\tZYN: \tFramereader size (%d x %d)\n", image.width, image.height);
+    QelLogPrint("\tZYN: \tCanvas size (%d x %d)\n", canvas.mnWidth, canvas.mnHeight);
+    QelLogPrint("\tZYN: \tTile coords In canvas c.s. (%d x %d) - (%d x %d)\n", tile.mnX, tile.mnY,
+                tile.right(), tile.bottom());
+    if (tile.right() > canvas.mnWidth)
+        QelLogPrint(
+            "\tZYN: ERROR: Right Tile boundary is greater than Right Frame boundary (%d > %d) "
+            "(CANVAS c.s)\n",
+            tile.right(), canvas.mnWidth);
+    if (tile.bottom() > canvas.mnHeight)
+        QelLogPrint(
+            "\tZYN: ERROR: Bottom Tile boundary is greater than Bottom Frame boundary (%d > %d) "
+            "(CANVAS c.s)\n",
+            tile.bottom(), canvas.mnHeight);
+    if (request.views.allAtOnce && !request.views.anaglyph)
+        QelLogPrint("\tZYN: Lenticular rendering - %d views.\n", QelCountTracedViews(request));
+}
+
 constexpr QelRaytraceResult kFailed = {QelRaytraceResult::Failed, QEL_ERROR_RENDER_ABORTED};
 
 } // namespace
@@ -96,6 +118,7 @@ void QelTracedPicture::SetUpRenderer(const QelRaytraceRequest& request, Kind kin
     const bool fine = request.settings.qualityFactor == kFineDraft;
     const float threshold =
         fine ? state.adaptiveTilingThreshold * kFineThresholdFactor : kAdaptiveThreshold;
+    QelLogPrint("\tZYN: Setting Adaptive Tiling Threshold to %f...\n", threshold);
     fRenderer->setParameter("adaptive tiling threshold", threshold);
 
     const bool adds = kind == Kind::Final || kind == Kind::Fine;
@@ -160,7 +183,7 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
             return {QelRaytraceResult::Cancelled, QEL_ERROR_NONE};
         if (end == ZYN::RenderResult::NoMemory) QelThrowMemoryError();
         const bool done = end == ZYN::RenderResult::Done;
-        QEL_ASSERT(done, "The ray tracer couldn't render the scene");
+        QEL_ASSERT(done, "ZYN: ERROR: Render failed.  Scene->render returned false.");
         if (!done) return kFailed;
     }
     return {};
@@ -173,6 +196,7 @@ QelRaytraceResult QelTracedPicture::Render(const QelRaytraceRequest& request, ZY
                        !TileOf(request).isEmpty();
     QEL_ASSERT(valid, "The draw buffer's canvas has no usable size");
     if (!valid) return kFailed;
+    LogSizes(request);
     if (!QelSettleTracedFormat(&request.target, kind == Kind::FaceIDs, kind == Kind::Final))
         return kFailed;
 

@@ -87,7 +87,8 @@ private:
     static void Aim(Light* made, const QelLight& light) {
         QelVector3 direction = light.target - light.position;
         if (!QEL_ASSERT(!(Dot(direction, direction) < 1e-6f),
-                        "The light's target is its own position"))
+                        light.type == kQelLightSpot ? "Cannot normalize spot light direction"
+                                                    : "Cannot normalize infinite light direction"))
             direction = {0, 0, 1};
         direction = Normalized(direction);
         made->setDirection(direction.x, direction.y, direction.z);

@@ -34,6 +34,8 @@ std::optional<uint32_t> CommonFlags(const QelTracedMeshUse& use) {
     if (settings.receiveShadows) flags |= ZYN::FACE_RECEIVES_SHADOWS;
     if (settings.shadowCatcher) { // the mesh itself is invisible
         if (!flags) return {};
+        QelLogPrint(settings.receiveShadows ? "\tZYN: Mesh is an invisible shadow catcher...\n"
+                                            : "\tZYN: Mesh is an invisible shadow caster...\n");
         flags |= settings.receiveShadows ? ZYN::FACE_SHADOW_CATCHER : ZYN::FACE_HIDDEN;
         if (settings.receiveShadows && use.node) flags |= ZYN::FACE_CATCHER_OPAQUE;
     }
@@ -65,10 +67,10 @@ std::optional<uint32_t> RepairTypeOf(const QelMesh& mesh, const QelMeshFace& fac
         if (vertex >= uint32_t(mesh.attributes)) continue;
         const float level = mesh.attribute[vertex].x * kQelRepairTypes;
         if (!(level > -1)) continue;
-        QEL_ASSERT(level < kQelRepairTypes, "The face's repair type is too large", level);
+        QEL_ASSERT(level < kQelRepairTypes, "Bad Face Repair Type, Too large", level);
         return level < kQelRepairTypes ? std::optional(uint32_t(level)) : std::nullopt;
     }
-    QEL_ASSERT(false, "The face's repair type is negative");
+    QEL_ASSERT(false, "Bad Face Repair Type, negative");
     return {};
 }
 

@@ -42,6 +42,8 @@ QelTracedScene::QelTracedScene(const ZYN::Ref<ZYN::IContext>& context, bool isPr
 QelTracedScene::~QelTracedScene() { Clear(); }
 
 void QelTracedScene::Build(const QelRaytraceRequest& request) {
+    if (fScene)
+        QelLogPrint("\tZYN: Textures and shadows also changed, clearing Textures and Shaders...\n");
     QelLogPrint("\tZYN: Loading Scene into RT context...\n");
     Clear();
     fScene = QelMade(fContext->createScene());
@@ -79,8 +81,13 @@ void QelTracedScene::UpdateClipping(const QelRaytraceRequest& request) {
     const bool cuts = request.clipPlane && !fIsPreview;
     if (cuts) {
         const auto plane = QelMade(fContext->createClipper("ClippingPlane"));
-        plane->setParameter("Plane Equation", &request.clipPlane->x, 4);
+        const QelVector4& equation = *request.clipPlane;
+        plane->setParameter("Plane Equation", &equation.x, 4);
         fScene->setClipper(plane);
+        QelLogPrint("\tZYN: Clip plane enabled - passed clip plane equation ABCD = %f %f %f %f\n",
+                    equation.x, equation.y, equation.z, equation.w);
+    } else {
+        QelLogPrint("\tZYN: Clip plane disabled.\n");
     }
     fScene->setClipping(cuts);
     fScene->setParameter("Clip Only Direct View", request.otherSideIsSeen);
@@ -95,9 +102,10 @@ void QelTracedScene::UpdateIndirectLight(const QelRaytraceRequest& request) {
     // Surroundings that throw no shadows stand for all the light that comes back from surfaces.
     const std::optional<QelLight> light = QelFindTracedSurroundingsLight(request);
     const bool isFinal = request.renderState.renderQuality == kRenderQualityFinal;
-    fMaterials.SetAll("Diffuse Inter-reflection",
-                      isFinal && settings.progressiveInterreflection && !fIsPreview &&
-                          settings.qualityFactor != kFastQuality && (!light || light->isOn));
+    const bool seesSurfaces = isFinal && settings.progressiveInterreflection && !fIsPreview &&
+                              settings.qualityFactor != kFastQuality && (!light || light->isOn);
+    QelLogPrint("\tZYN: Setting advanced illumination to %d\n", int(seesSurfaces));
+    fMaterials.SetAll("Diffuse Inter-reflection", seesSurfaces);
 }
 
 void QelTracedScene::FollowHost(const QelRaytraceRequest& request) {

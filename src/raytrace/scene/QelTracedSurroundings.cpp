@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "base/QelLog.h"
 #include "math/matrix/QelMatrix.h"
 #include "math/matrix/QelSSEMatrix.h"
 #include "math/views/QelViewMatrices.h"
@@ -42,6 +43,17 @@ void Show(const ZYN::Ref<ZYN::ITexture2D>& image, const float color[4], float br
     background->setParameter("Background Color", color, 4);
     background->setParameter("Environment Map", image);
     background->setParameter("Use Constant Color", !image);
+}
+
+void LogLight(const std::optional<QelLight>& light, float brightness, bool hasImage) {
+    if (!light) {
+        QelLogPrint("\tZYN: No Image-Based Light detected, IBL will be disabled.\n");
+        return;
+    }
+    QelLogPrint("\tZYN: Light '%s' successfully bound to raytracer as an IBL light.\n",
+                light->name);
+    QelLogPrint("\tZYN: Setting IBL shader brightness to %f.\n", brightness);
+    if (!hasImage) QelLogPrint("\tZYN: Setting IBL shader to use constant color.\n");
 }
 
 ZYN::Ref<ZYN::ITexture2D> ImageOf(const QelTextureKey& key, QelTracedTextures* textures) {
@@ -87,6 +99,7 @@ void QelTracedSurroundings::Update(const QelRaytraceRequest& request, const QelT
     if (const auto key = QelDLGetGroundPlaneIBLTextureKey(&request.displayList))
         image = ImageOf(*key, textures);
     const ZYN::Ref<ZYN::ITexture2D> shining = isOn ? image : nullptr;
+    LogLight(light, brightness, bool(shining));
 
     Show(shining, isOn ? color : kClear, brightness, fLighting.get());
     if (request.renderState.iblOff && !look.printPreview)
@@ -105,6 +118,8 @@ void QelTracedSurroundings::UpdateSeen(const QelRaytraceRequest& request, const 
     ZYN::Ref<ZYN::ITexture2D> image = views.empty() ? nullptr : views.front();
     const bool isPicture = image && state.backgroundMode == 0;
     if (!image && state.backgroundFromIBL && !look.printPreview) image = light;
+    QelLogPrint(image ? "\tZYN: Binding env map as texture....\n"
+                      : "\tZYN EYE: Enabling constant color...\n");
     Show(image, kClear, 1, fSeen.get());
     fSeen->setParameter("Is a Regular Image", isPicture);
     for (int i = 0; i < kMostViews; ++i) {

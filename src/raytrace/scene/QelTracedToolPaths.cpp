@@ -66,7 +66,8 @@ public:
         if (!(fVisibleKinds & (1u << kind))) return true;
         if (isModel) {
             const bool exists = move.fToolID >= 0 && move.fToolID < fTools;
-            QEL_ASSERT(exists, "The tool path uses a tool that doesn't exist");
+            QEL_ASSERT(exists,
+                       "Tool ID is outside of bounds of Shader ID vector, cannot traverse!");
             if (!exists) return false;
         }
         fCollection.setCurrentShaderID(isModel ? fFirstTool + move.fToolID
@@ -123,7 +124,7 @@ std::vector<QelTracedToolPaths::Print> QelTracedToolPaths::FindPrints(
     const QelRaytraceRequest& request) {
     const double unit = request.renderState.documentScale.scale;
     const bool hasUnit = float(unit) >= kSmallestUnit;
-    QEL_ASSERT(hasUnit, "The document has no usable unit", unit);
+    QEL_ASSERT(hasUnit, "BAD mmPerWorldUnit value", unit);
     if (!hasUnit) return {};
 
     std::vector<Print> prints;
@@ -132,7 +133,7 @@ std::vector<QelTracedToolPaths::Print> QelTracedToolPaths::FindPrints(
         if (!code) continue;
         const QelPrintSettings& made = code->fSettings;
         const bool hasQuality = made.printQuality >= 0 && made.printQuality < kQelPrintQualities;
-        QEL_ASSERT(hasQuality, "Unknown print quality", made.printQuality);
+        QEL_ASSERT(hasQuality, "Invalid 3D Print quality index! ", made.printQuality);
         if (!hasQuality) continue;
         const auto width = uint32_t(made.qualityMotion[made.printQuality].ExtrusionWidth);
         const auto height = uint32_t(made.qualityMesh[made.printQuality].LayerThickness);

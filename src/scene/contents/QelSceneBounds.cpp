@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "base/QelAssert.h"
+#include "base/QelLog.h"
 #include "math/QelScalar.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
@@ -45,6 +46,10 @@ std::optional<QelMatrix> PivotMatrix(const QelScene& scene, const QelMesh& mesh)
     return mesh.hasObjectMatrix ? QelSSEMatrix(mesh.objectMatrix) * pivot : pivot;
 }
 
+void ReportIfBad(float value, const char* line) {
+    if (!std::isfinite(value)) QelLogPrint("%s", line);
+}
+
 // A nearer plane would leave the depth buffer too little precision.
 float NearestPlane(float farPlane) { return farPlane / 16000; }
 
@@ -67,14 +72,20 @@ QelSceneDepth QelSceneComputeNearFarPlanes(const QelScene& scene, const QelMatri
                                            const QelBoundingBox9* ground) {
     const QelPositionRecord& camera = view.camera;
     const QelVector3 centre = QelMeshListComputeCenter(scene.meshList, matrix);
-    QEL_ASSERT(IsFinite({camera.x, camera.y, camera.z}) &&
-                   IsFinite({camera.xAngle, camera.yAngle, camera.zAngle}),
-               "The camera's position isn't finite");
-    QEL_ASSERT(IsFinite(centre), "The scene's centre isn't finite");
+    if (!IsFinite({camera.x, camera.y, camera.z}) ||
+        !IsFinite({camera.xAngle, camera.yAngle, camera.zAngle}))
+        QelLogPrint("Bad Camera Position inside near/far plane calculation!!\n");
+    if (!IsFinite(centre))
+        QelLogPrint("Bad Scene Center Position inside near/far plane calculation!!\n");
 
     QelSceneDepth depth;
-    depth.distance = Length(centre - QelVector3{camera.x, camera.y, camera.z});
-    QEL_ASSERT(std::isfinite(depth.distance), "The distance to the scene's centre isn't finite");
+    const QelVector3 difference = centre - QelVector3{camera.x, camera.y, camera.z};
+    ReportIfBad(difference.x, "Bad xDiff\n");
+    ReportIfBad(difference.y, "Bad yDiff\n");
+    ReportIfBad(difference.z, "Bad zDiff\n");
+    depth.distance = Length(difference);
+    ReportIfBad(depth.distance,
+                "Bad Distance To Center value inside near/far plane calculation!\n");
     depth.radius = Length(extent) * 0.5f;
     if (ground)
         depth.radius =
@@ -88,6 +99,6 @@ QelSceneDepth QelSceneComputeNearFarPlanes(const QelScene& scene, const QelMatri
     if (!view.orthographic && depth.nearPlane < NearestPlane(depth.farPlane))
         depth.nearPlane = NearestPlane(depth.farPlane);
     QEL_ASSERT(std::isfinite(depth.nearPlane) && std::isfinite(depth.farPlane),
-               "The near or far plane isn't finite");
+               "Bad Near-Far Plane(s)!");
     return depth;
 }

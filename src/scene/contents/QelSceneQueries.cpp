@@ -115,10 +115,10 @@ void* QelSceneFindObjectById(const QelScene& scene, const char* id) {
 }
 
 QelMesh* QelSceneFindMeshUsingTexture(const QelScene& scene, const char* textureFile, int slot) {
-    if (!QEL_ASSERT(slot >= 0 && slot < kMax3DMapTypes, "There is no such kind of texture", slot))
+    if (!QEL_ASSERT(slot >= 0 && slot < kMax3DMapTypes, "Bad Texture Type Index!", slot))
         return nullptr;
     for (QelMesh* mesh = scene.meshList; mesh; mesh = mesh->next) {
-        if (!QEL_ASSERT(mesh->faces > 0 && mesh->face, "The mesh has no faces")) continue;
+        if (!QEL_ASSERT(mesh->faces > 0 && mesh->face, "Bad Mesh: No faces!")) continue;
         const QelMaterial* material = QelSceneGetMaterial(&scene, mesh->face[0].materialID);
         if (material && !strncmp(material->maps[slot].map, textureFile, kMapNameLength))
             return mesh;

@@ -37,10 +37,10 @@ QelSSEBoundingBox QelDLComputeBoundingBox(const QelDisplayList* displayList,
 
 std::optional<QelSSEBoundingBox> QelDLComputeGroupBoundingBox(std::span<QelDLNode* const> nodes) {
     const bool hasGroup = !nodes.empty() && nodes[0] && nodes[0]->nodetype == QelDLGroupNode;
-    QEL_ASSERT(hasGroup, "The first node isn't a group");
+    QEL_ASSERT(hasGroup, "Passed node is not a group Node!");
     if (!hasGroup) return std::nullopt;
     const auto toGroup = Inverse(nodes[0]->matrix);
-    QEL_ASSERT(toGroup, "The group's matrix can't be inverted");
+    QEL_ASSERT(toGroup, "Cannot invert the group transformation matrix!");
     if (!toGroup) return std::nullopt;
 
     QelSSEBoundingBox box;

@@ -24,7 +24,8 @@ int32_t QelDLCountFaces(const QelDisplayList& displayList) {
         if (const QelMesh* mesh = QelDLModelOf(*node)) total += mesh->faces;
     }
     constexpr int32_t kMost = std::numeric_limits<int32_t>::max();
-    QEL_ASSERT(total <= kMost, "The display list has more faces than an int32 can count", total);
+    QEL_ASSERT(total <= kMost, "WARNING: Total face count exceeds the limits of int32 type!",
+               total);
     return total <= kMost ? static_cast<int32_t>(total) : kMost;
 }
 

@@ -34,7 +34,7 @@ void QelDLComputeSceneBoundingBox(QelDLNode* start, QelScene* scene) {
     constexpr float kFar = kQelEmptyBox.xMin;
     const bool isMeasured = std::max({box.xMin, box.yMin, box.zMin}) < kFar &&
                             std::min({box.xMax, box.yMax, box.zMax}) > -kFar;
-    QEL_ASSERT(isMeasured, "The scene's box can't be measured");
+    QEL_ASSERT(isMeasured, "Scene global bbox not generated properly!");
     scene->globalBoundingBox = box;
 }
 
@@ -44,14 +44,14 @@ QelBoundingBox9 QelDLComputeWorldBoundingBox(QelDLNode* start, const QelMatrix& 
         const QelMesh* mesh = QelDLModelOf(*node);
         if (mesh) box = Union(box, MeasureNode(*mesh, *node, transform));
     }
-    QEL_ASSERT(!IsBad(box), "The box in world space is invalid");
+    QEL_ASSERT(!IsBad(box), "Bad World-Space BBOX Calculated");
     return box;
 }
 
 std::optional<QelSSEBoundingBox> QelDLComputeNodesBoundingBox(std::span<QelDLNode* const> nodes,
                                                               const QelMatrix& transform) {
     const bool hasGroup = !nodes.empty() && nodes[0] && nodes[0]->nodetype == QelDLGroupNode;
-    QEL_ASSERT(hasGroup, "The first node isn't a group");
+    QEL_ASSERT(hasGroup, "Passed node is not a group Node!");
     if (!hasGroup) return std::nullopt;
     QelSSEBoundingBox around;
     for (const QelDLNode* node : nodes.subspan(1)) {

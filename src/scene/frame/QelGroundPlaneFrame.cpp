@@ -13,7 +13,8 @@ QelSSEMatrix GetWorldToPlane(const QelBoundingBox9& plane, bool zUp, const float
     const QelSSEMatrix planeToWorld = {{float4(across, 0, 0, 0), along, normal * across,
                                         float4(plane.xMin, plane.yMin, plane.zMin, 1)}};
     const std::optional<QelSSEMatrix> worldToPlane = Inverse(planeToWorld);
-    QEL_ASSERT(worldToPlane.has_value(), "The ground plane doesn't fit the scene's up axis");
+    QEL_ASSERT(worldToPlane.has_value(),
+               "ERROR: Y-up/Z-up ground plane inconsistency, ground plane must be regenerated");
     return worldToPlane.value_or(QelSSEMatrix::Identity());
 }
 

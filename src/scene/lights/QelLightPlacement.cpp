@@ -42,7 +42,8 @@ QelSpotLightOffsets QelSpotLightPlacementOverPlane(float a, float b, float c, fl
 
 void QelSpotLightFitToBox(QelLight* light, const QelBoundingBox9* box) {
     if (!box) return;
-    if (!QEL_ASSERT(light->type == kQelLightSpot, "Only spot lights can be fitted to a box"))
+    if (!QEL_ASSERT(light->type == kQelLightSpot,
+                    "This function should only be called on QelSpotlights"))
         return;
 
     const QelVector3 centre = Centre(*box);

@@ -14,7 +14,8 @@ void QelReleaseRecord(QelCamera* camera) {
 }
 
 bool QelIsListKind(QelRecordKind kind) {
-    return QEL_ASSERT(kind != QelRecordKind::Material, "Materials aren't in a linked list");
+    return QEL_ASSERT(kind != QelRecordKind::Material,
+                      "This function should not be used with materials!");
 }
 
 QelLight* QelFindImageBasedLight(QelLight* const* lights) {

@@ -116,7 +116,7 @@ void QelKillMesh(QelMesh* mesh) {
     QelRelease(&mesh->faceMaterials);
     QelFreeExtensionBlock(mesh->textInfo);
     mesh->textInfo = nullptr;
-    QEL_ASSERT(!mesh->extraMeshData, "The host must remove its extrusion data first");
+    QEL_ASSERT(!mesh->extraMeshData, "You must delete any drevane data before calling QelKillMesh");
     mesh->extraMeshData = nullptr;
     ReleaseBones(mesh);
 }

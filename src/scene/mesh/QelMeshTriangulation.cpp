@@ -141,12 +141,12 @@ void ReleaseCutTriangles(const QelMesh& mesh, QelMeshFace* triangles) {
 }
 
 void ReportInvalidFace(const QelMeshFace& face) {
-    QEL_ASSERT(face.numPoints >= 3, "The face has fewer than three corners and is skipped",
-               face.numPoints);
-    QEL_ASSERT(face.numPoints != 3 || face.numTriangles < 2,
-               "A triangle can't consist of several triangles");
+    QEL_ASSERT(face.numPoints >= 3, "Invalid face (numPoints < 3), skipping it", face.numPoints);
+    QEL_ASSERT(
+        face.numPoints != 3 || face.numTriangles < 2,
+        "WARNING: Face is already a triangle (numpoints = 3), numTriangles should be 0 or 1");
     QEL_ASSERT(face.numPoints <= 3 || HasTriangles(face),
-               "The polygon has no triangles and is skipped");
+               "Invalid face (numPoint > 3, but no triangulation), skipping.");
 }
 
 } // namespace
@@ -278,7 +278,8 @@ QelWinding QelMeshGetWinding(const QelMesh& mesh) {
 int32_t QelMeshGetFlippedNormalVertices(const QelMesh& mesh, int32_t faceIndex,
                                         std::vector<uint32_t>* vertices) {
     const QelMeshFace& face = mesh.face[faceIndex];
-    QEL_ASSERT(HasTriangles(face) || face.numPoints == 3, "The polygon has no triangles");
+    QEL_ASSERT(HasTriangles(face) || face.numPoints == 3,
+               "Bad triangulation - triangles are missing, yet face point count is not 3!");
     int32_t flipped = 0;
     for (int32_t triangle = 0; triangle < QelMeshFaceTriangleCount(face); ++triangle) {
         uint32_t corners[3];
@@ -297,10 +298,13 @@ int32_t QelMeshGetFlippedNormalVertices(const QelMesh& mesh, int32_t faceIndex,
 int32_t QelMeshGetFaceTriangleVertexIndices(const QelMesh& mesh, int32_t faceIndex,
                                             uint32_t* indices) {
     const QelMeshFace& face = mesh.face[faceIndex];
-    QEL_ASSERT(face.points, "The face has no vertices");
+    QEL_ASSERT(face.points,
+               "VERY bad mesh data - last time this happened was after missed Scene update after "
+               "Drevane Remeshing.");
     if (!face.points) return 0;
     if (!HasTriangles(face)) {
-        QEL_ASSERT(face.numPoints == 3, "The polygon has no triangles");
+        QEL_ASSERT(face.numPoints == 3,
+                   "Bad triangulation - triangles are missing, yet face point count is not 3!");
         std::copy_n(face.points, std::max(face.numPoints, 0), indices);
         return std::max(face.numPoints, 0);
     }

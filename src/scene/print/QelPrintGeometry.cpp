@@ -21,7 +21,7 @@ constexpr float kFallbackVoxelSize = 1;
 // False, with a report, if the quotient would be meaningless.
 bool Divide(float dividend, float divisor, float* quotient) {
     const bool divisible = std::fabs(divisor) >= 1e-12f;
-    QEL_ASSERT(divisible, "The print settings lead to a division by zero");
+    QEL_ASSERT(divisible, "Division by Zero (Bad PrintSettings Data?)");
     if (divisible) *quotient = dividend / divisor;
     return divisible;
 }
@@ -54,7 +54,7 @@ int32_t QelMMToMicronsWide(float millimetres) {
 
 float QelPrintSettingsGetRepairVoxelSize(const QelPrintSettings& settings, int quality) {
     const bool isQuality = quality >= 0 && quality < kQelPrintQualities;
-    QEL_ASSERT(isQuality, "Unknown print quality", quality);
+    QEL_ASSERT(isQuality, "Invalid 3D Print quality index! ", quality);
     if (!isQuality) return kFallbackVoxelSize;
 
     constexpr float kVoxelsPerCell[kQelPrintQualities] = {0.75f, 1.25f, 3.0f};

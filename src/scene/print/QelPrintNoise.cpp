@@ -25,7 +25,7 @@ const QelPrintMaterial* FindPrimaryMaterial(const QelPrintSettings& settings) {
     };
     const auto selected = std::ranges::find_if(settings.selectedMaterials, isThere);
     const bool found = selected != std::end(settings.selectedMaterials);
-    QEL_ASSERT(found, "The primary print material isn't in the list");
+    QEL_ASSERT(found, "Primary material index out of rage of material list array");
     return QelGetListItem(found ? *selected : 0, settings.Materials);
 }
 

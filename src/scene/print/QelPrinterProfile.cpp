@@ -213,7 +213,7 @@ bool QelReadPrinterProfile(const char* path, QelPrintSettings* settings) {
     QelReadPrintPlateLeveling(&settings->PrintPlateLeveling,
                               document.FirstChildElement("PrintPlateLeveling"));
     if (settings->PrinterSupportsUSB &&
-        !QEL_ASSERT(settings->usbIDCount > 0, "The profile lacks the printer's USB ids"))
+        !QEL_ASSERT(settings->usbIDCount > 0, "BAD PROFILE, PRINTER WILL NOT SUPPORT USB"))
         settings->PrinterSupportsUSB = 0;
     return true;
 }

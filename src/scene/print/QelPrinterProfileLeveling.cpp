@@ -34,11 +34,11 @@ void ReadRivets(const TiXmlElement& list, QelPrintPlateLeveling* leveling) {
         const double x = QelXMLRealAttribute(element, "X");
         const double y = QelXMLRealAttribute(element, "Y");
         const bool isOnPlatform = IsFraction(x) && y >= 0;
-        QEL_ASSERT(isOnPlatform, "The screw isn't on the platform");
+        QEL_ASSERT(isOnPlatform, "Bad Screw Coordinate Values");
         if (!isOnPlatform) throw kBadRivet;
 
         const bool hasRoom = leveling->rivetCount < kQelPrintMaxRivets;
-        QEL_ASSERT(hasRoom, "There are too many screws");
+        QEL_ASSERT(hasRoom, "Too many screws specified");
         if (!hasRoom) continue;
         leveling->Rivets[leveling->rivetCount++] = {static_cast<float>(x), static_cast<float>(y),
                                                     0};
@@ -69,10 +69,10 @@ void ReadCheckpoints(const TiXmlElement& list, QelPrintPlateLeveling* leveling) 
         const double x = QelXMLRealAttribute(element, "X");
         const double y = QelXMLRealAttribute(element, "Y");
         const bool isOnPlatform = IsFraction(x) && y >= 0;
-        QEL_ASSERT(isOnPlatform, "The checkpoint isn't on the platform and is skipped");
+        QEL_ASSERT(isOnPlatform, "Bad Checkpoint Values, skipping checkpoint");
         if (!isOnPlatform) continue;
         const bool hasRoom = leveling->checkpointCount < kQelPrintMaxCheckpoints;
-        QEL_ASSERT(hasRoom, "There are too many checkpoints");
+        QEL_ASSERT(hasRoom, "Too many checkpoints specified");
         if (!hasRoom) continue;
 
         QelPrintCheckpoint checkpoint = {static_cast<float>(x), static_cast<float>(y), 0, 0, 0};

@@ -24,7 +24,7 @@ void QelDocumentScale::Set(const QelDocumentScaleRecord& record,
 void QelDocumentScale::SetAxisScale(const QelVector3& diagonal) {
     QelVector3 inverse;
     for (int axis = 0; axis < 3; ++axis) {
-        QEL_ASSERT(!QEL_BAD_FLOAT(diagonal[axis]), "The axis scale isn't finite", diagonal[axis]);
+        QEL_ASSERT(!QEL_BAD_FLOAT(diagonal[axis]), "Bad Scaling Diagonal!", diagonal[axis]);
         inverse[axis] = std::fabs(diagonal[axis]) > 1e-8f ? 1 / diagonal[axis] : 0;
     }
     fAxisScaleMatrix = fScaleMatrix * QelSSEMatrix::Scaling(diagonal.x, diagonal.y, diagonal.z);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <string>
 
 #include "base/QelAssert.h"
 #include "math/QelScalar.h"
@@ -15,9 +16,13 @@ namespace {
 
 constexpr float kLargestCameraValue = 1e12f;
 
-constexpr float QelPositionRecord::*kCameraValues[] = {
-    &QelPositionRecord::x,      &QelPositionRecord::y,      &QelPositionRecord::z,
-    &QelPositionRecord::xAngle, &QelPositionRecord::yAngle, &QelPositionRecord::zAngle,
+constexpr struct {
+    float QelPositionRecord::*value;
+    const char* name;
+} kCameraValues[] = {
+    {&QelPositionRecord::x, "X position"},   {&QelPositionRecord::y, "Y position"},
+    {&QelPositionRecord::z, "Z position"},   {&QelPositionRecord::xAngle, "X Angle"},
+    {&QelPositionRecord::yAngle, "Y Angle"}, {&QelPositionRecord::zAngle, "Z Angle"},
 };
 
 float Diagonal(const QelBoundingBox9& box) { return Length(Extent(box)); }
@@ -43,7 +48,7 @@ void QelRenderStateFrameBoundingBox(const QelBoundingBox9& box, QelRenderState* 
 
 float QelRenderStateComputeViewHeight(const QelBoundingBox9& box, const QelRenderState& state) {
     const auto toCamera = Inverse(ToMatrix(state.currentCameraPosition.position));
-    QEL_ASSERT(toCamera, "The camera's matrix can't be inverted");
+    QEL_ASSERT(toCamera, "Camera transformation matrix not invertable!");
     if (!toCamera) return 1;
 
     const float depth = -TransformPoint(*toCamera, {box.xCentre, box.yCentre, box.zCentre}).z;
@@ -83,8 +88,11 @@ QelCamera* QelRenderStateCreateSceneCamera(const QelRenderState& state, float fo
 
 bool QelValidateCameraPosition(const QelRenderState& state) {
     const QelPositionRecord& camera = state.currentCameraPosition.position;
-    return std::all_of(std::begin(kCameraValues), std::end(kCameraValues), [&](auto value) {
-        return QEL_ASSERT(std::fabs(camera.*value) <= kLargestCameraValue,
-                          "The camera has an invalid position or angle", camera.*value);
+    return std::ranges::all_of(kCameraValues, [&](const auto& entry) {
+        const float value = camera.*entry.value;
+        const std::string in = std::string(" in Camera ") + entry.name;
+        return QEL_ASSERT(std::isfinite(value), ("Bad Float" + in).c_str()) &&
+               QEL_ASSERT(std::fabs(value) <= kLargestCameraValue,
+                          ("Suspicious (Bad?) Float Value" + in).c_str(), value);
     });
 }

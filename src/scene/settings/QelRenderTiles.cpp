@@ -9,8 +9,8 @@
 
 float QelRenderStateGetStereoViewPosition(const QelRenderState& state, int viewID, int maxViews) {
     if (maxViews == 1) return 0;
-    if (!QEL_ASSERT(maxViews > 1, "There are no views", maxViews) ||
-        !QEL_ASSERT(viewID < maxViews, "There is no such view", viewID))
+    if (!QEL_ASSERT(maxViews > 1, "Bad Number of maximum views!", maxViews) ||
+        !QEL_ASSERT(viewID < maxViews, "Bad view ID!", viewID))
         return 0;
 
     const float position = static_cast<float>(viewID) / (maxViews - 1);

@@ -37,7 +37,7 @@ bool IsStripRequest(const QelTextureRequest& request) {
 
 // The number of strips along one side. 0 means that it isn't divided.
 int32_t StripCount(int32_t strips) {
-    QEL_ASSERT(strips <= kMostStrips, "The texture is divided into too many strips", strips);
+    QEL_ASSERT(strips <= kMostStrips, "Bad subrect texture request data!", strips);
     return std::max(strips, 1);
 }
 
@@ -166,7 +166,7 @@ QelTextureResponse DescribePixels(const QelTextureRequest& request,
     }
     if (request.fExactBitDepth > 0) {
         QEL_ASSERT(request.fExactBitDepth == 8 || request.fExactBitDepth == 32,
-                   "The texture request has an unknown bit depth", request.fExactBitDepth);
+                   "Bad bit depth in texture request. No guarantees.", request.fExactBitDepth);
         buffer.bitsPerPixel = request.fExactBitDepth;
     }
     const QelRect& tile = buffer.tileRect;
@@ -215,8 +215,8 @@ QelDrawBuffer DescribeRectangle(const QelTextureRequest& request,
     if (request.flippedV && v[1] < v[0]) std::swap(v[0], v[1]);
     const auto [top, bottom] = PixelsBetween(whole.height, v);
     const auto [left, right] = PixelsBetween(whole.width, request.uRange);
-    QEL_ASSERT(bottom > top, "The requested part of the texture has no height", top, bottom);
-    QEL_ASSERT(right > left, "The requested part of the texture has no width", left, right);
+    QEL_ASSERT(bottom > top, "Bad result texture rect vertical dimensions!", top, bottom);
+    QEL_ASSERT(right > left, "Bad result texture rect horizontal dimensions!", left, right);
 
     QelDrawBuffer rectangle = wanted.textureBuffer;
     rectangle.tileRect = {top, left, bottom, right};
@@ -293,10 +293,8 @@ QelTextureRequest QelBuildTextureRequest(const QelTextureKey& key,
 }
 
 std::optional<QelTextureSize> QelCallGetTextureSize(const QelTextureRequest& request) {
-    QEL_ASSERT(request.widthDivisor >= 1, "The texture's width needs a divisor of at least 1",
-               request.widthDivisor);
-    QEL_ASSERT(request.heightDivisor >= 1, "The texture's height needs a divisor of at least 1",
-               request.heightDivisor);
+    QEL_ASSERT(request.widthDivisor >= 1, "Bad Texture X Scale Factor!", request.widthDivisor);
+    QEL_ASSERT(request.heightDivisor >= 1, "Bad Texture Y Scale Factor!", request.heightDivisor);
     if (request.widthDivisor < 1 || request.heightDivisor < 1) return std::nullopt;
     QEL_ASSERT(request.maxTexWidth > 0, "The texture's largest width must be above 0",
                request.maxTexWidth);

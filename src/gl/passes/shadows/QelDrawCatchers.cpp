@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "base/QelLog.h"
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/draw/QelTriangleRanges.h"
@@ -80,11 +81,24 @@ bool QelShowsCatchers(const QelPassInput& pass, const QelRenderMode& mode) {
     const QelRenderState& state = *pass.scene.state;
     if (mode.exactColors || !state.currentRenderSettings.render_faces ||
         state.lightingEffectsMode || pass.scene.withoutShadows || pass.scene.scene->tiledRender ||
-        (mode.shading & kStylesWithoutShadows) || !IsCurrentSide(pass))
+        !IsCurrentSide(pass))
         return false;
+    if (mode.shading & kStylesWithoutShadows) {
+        QelLogPrint(
+            "NOTE: Render mode does not support shadows on the invisible shadow catchers. Those & "
+            "the ground plane will not be rendered.\n");
+        return false;
+    }
     const QelMaterial* ground = QelDLGetGroundPlaneMaterial(pass.scene.displayList);
-    return (state.currentRenderSettings.render_shadows && HasShadows(pass)) ||
-           (ground && ground->reflection > 0);
+    if (state.currentRenderSettings.render_shadows && HasShadows(pass)) {
+        QelLogPrint(
+            "Shadow buffers are present, invisible shadow catchers and the ground plane will be "
+            "rendered.\n");
+        return true;
+    }
+    const bool mirrors = ground && ground->reflection > 0;
+    if (mirrors) QelLogPrint("Ground plane will be rendered, at least for reflections.\n");
+    return mirrors;
 }
 
 void QelDrawCatchers(const QelPassInput& pass, const QelRenderMode& mode,

@@ -76,6 +76,12 @@ void DrawTints(const QelPassInput& pass, const std::vector<QelDrawItem>& items,
     glDrawBuffer(GL_NONE);
 }
 
+QelSSEMatrix Invert(const QelSSEMatrix& worldToMap) {
+    const std::optional<QelSSEMatrix> inverse = InverseInDouble(worldToMap);
+    if (!inverse) QelLogPrint("ERROR: cannot invert a shadow buffer matrix!\n");
+    return inverse.value_or(QelSSEMatrix::Identity());
+}
+
 // Squares in rows, each with a free row and column of texels at its end.
 struct Tile {
     int x, y, size;
@@ -91,7 +97,7 @@ QelGLLightShadowMap::Face FaceFor(const QelLightView& view, const Tile& tile, in
     const float left = float(tile.x) * texel, bottom = float(tile.y) * texel;
     QelGLLightShadowMap::Face face;
     face.worldToMap = view.projection * view.worldToLight;
-    face.mapToWorld = InverseInDouble(face.worldToMap).value_or(QelSSEMatrix::Identity());
+    face.mapToWorld = Invert(face.worldToMap);
     face.mapToAtlas =
         QelSSEMatrix::Translation(left, bottom, 0) * QelSSEMatrix::Scaling(size, size, 1);
     face.bounds = {left + texel / 2, bottom + texel / 2, left + size - texel / 2,
@@ -116,7 +122,12 @@ std::vector<QelGLShadows::Maps> QelGLShadows::FindMaps(const QelPassInput& pass)
     const auto bounds = QelComputeShadowBounds(*pass.view.camera,
                                                QelCameraSetup(*pass.scene.scene, *pass.scene.state),
                                                pass.scene.displayList, pass.scene.groundPlane);
-    if (!bounds || !bounds->casters.IsValid() || !bounds->receivers.IsValid()) return {};
+    if (!bounds || !bounds->casters.IsValid() || !bounds->receivers.IsValid()) {
+        QelLogPrint(
+            " --- CANCELED: Either no shadow casters or no shadow catchers - shadow map render "
+            "canceled!\n");
+        return {};
+    }
 
     std::vector<Maps> maps;
     size_t count = 0;
@@ -173,7 +184,9 @@ void QelGLShadows::Update(const QelPassInput& pass) {
     const std::vector<QelDrawItem> casters =
         maps.empty() ? std::vector<QelDrawItem>() : FindCasters(pass);
     std::vector<float> inputs = CollectInputs(pass, maps, casters);
-    if (!maps.empty() && inputs == fInputs) return;
+    const bool isStale = !maps.empty() && inputs != fInputs;
+    QelLogPrint(isStale ? "Shadow Buffers Need Update: YES\n" : "Shadow Buffers Need Update: NO\n");
+    if (!maps.empty() && !isStale) return;
     pass.caches.Lights().ForgetShadowMaps();
     Invalidate();
     if (maps.empty() || !PrepareAtlas(state.shadowQuality)) return;
@@ -214,11 +227,20 @@ bool QelGLShadows::PrepareTints() {
 bool QelGLShadows::PrepareAtlas(int quality) {
     constexpr int kSmallest = 256, kBest = 5;
     const int size = kSmallest << (std::clamp(quality, 1, kBest) - 1);
+    if (quality < 1 || quality > kBest)
+        QelLogPrint(
+            "ERROR: Could not determine shadow quality from the preferences. Will use the default "
+            "value of %d x %d\n",
+            size, size);
     if (fAtlas && fAtlas->width() == size) return true;
     Release();
     const QelGLFramebufferGuard framebuffer;
     try {
         fAtlas = std::make_unique<QelGLTexture2D>(GL_DEPTH_COMPONENT24, size, size);
+        QelLogPrint(
+            "SHADOW DEPTH TEXTURE: Initializing DEPTH texture (%d) GL_DEPTH_COMPONENT24_ARB "
+            "[%d x %d]...\n",
+            int(fAtlas->objectID()), size, size);
         fFramebuffer = std::make_unique<QelGLFramebuffer>();
         fFramebuffer->bind();
         fFramebuffer->attach(GL_DEPTH_ATTACHMENT_EXT, *fAtlas);
@@ -289,6 +311,7 @@ void QelGLShadows::Draw(const QelPassInput& pass, const std::vector<Maps>& maps,
         record.mapCount = uint32_t(mapCount);
         lights.SetShadowMap(own.light, record);
     }
+    QelLogPrint(">>>>> Total shadow buffers rendered: %d\n", mapCount);
     QelGLErrorCheckpoint();
 }
 

@@ -8,6 +8,7 @@
 #include <limits>
 #include <utility>
 
+#include "base/QelLog.h"
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/draw/QelTriangleRanges.h"
@@ -137,6 +138,7 @@ void QelGLSortedTransparencyHandler::Collect(const std::vector<QelDrawItem>& ite
         if (isFirst && fIsGlass[size_t(source.material)])
             fIsGlassBody[source.item] = QelGetGlassBodySize(*items[source.item].mesh) > 0;
     }
+    QelLogPrint("Total transparent triangles: %d\n", int(faces.size()));
     std::vector<uint32_t> panes = QelFindPanes(faces);
     if (CutWhereCrossing(items, panes, &faces)) panes = QelFindPanes(faces);
 

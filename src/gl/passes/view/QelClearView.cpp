@@ -20,8 +20,9 @@ void QelClearView(const RenderRecord& record, const QelGLTarget& target) {
     } else {
         QEL_ASSERT(
             target.width <= kQelOffscreenBufferSize && target.height <= kQelOffscreenBufferSize,
-            "The tile is larger than the offscreen buffer and will be incomplete", target.width,
-            target.height);
+            "WARNING: viewport for offscreen rendering is outside of allocated offscreen buffer "
+            "boundaries (junk pixels possible)",
+            target.width, target.height);
         glViewport(0, 0, target.width, target.height);
         glDisable(GL_SCISSOR_TEST);
     }

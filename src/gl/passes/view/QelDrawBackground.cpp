@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/QelLog.h"
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/context/QelGLGuards.h"
@@ -87,7 +88,11 @@ void QelDrawBackground(const QelPassInput& pass, float opacity) {
     const bool surrounds = state.backgroundMode == 1;
     QelCgShader* program = pass.caches.Shaders().Background(
         surrounds ? QelBackgroundProgram::kSurroundings : QelBackgroundProgram::kPicture);
-    if (!program) return;
+    if (!program) {
+        QelLogPrint("--- WARNING: Environment Background rendering FAILED!\n");
+        return;
+    }
+    QelLogPrint("BACKGROUND RENDERING -Valid Background Texture is on!!\n");
 
     const QelGLAttributeGuard attributes(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT |
                                          GL_POLYGON_BIT);
