@@ -14,6 +14,7 @@
 #include "scene/material/QelTextureKeys.h"
 #include "tests/base/LogCapture.h"
 #include "tests/engine/EngineStage.h"
+#include "tests/engine/OwnFolder.h"
 
 namespace {
 
@@ -35,6 +36,7 @@ public:
 } // namespace
 
 TEST(GLFaults, KeepTheHostsContextWhenAnImageIsRefused) {
+    if (!RunsInOwnFolder()) return;
     const TemporaryHome home;
     PaintedStage stage;
     ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);

@@ -12,6 +12,7 @@
 #include "scene/lists/QelSceneMemory.h"
 #include "tests/base/LogCapture.h"
 #include "tests/engine/EngineStage.h"
+#include "tests/engine/OwnFolder.h"
 
 namespace {
 
@@ -461,6 +462,7 @@ TEST(GLFrame, TellsTheLogWhatItIsAndWhatItCosts) {
 }
 
 TEST(GLFrame, IsSavedForDiagnosisWhenAMarkerFileAsks) {
+    if (!RunsInOwnFolder()) return;
     const TemporaryHome home;
     const std::string marker = QelHostFolderFilePath(kMarkerDumpGL);
     static int saved;

@@ -9,6 +9,7 @@
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/settings/QelSettingsBlocks.h"
 #include "tests/engine/EngineStage.h"
+#include "tests/engine/OwnFolder.h"
 
 namespace {
 
@@ -341,6 +342,7 @@ TEST(GLShadows, NeedNoInitialBox) {
 }
 
 TEST(GLShadows, AreSwitchedOffByAFileInTheHostsFolder) {
+    if (!RunsInOwnFolder()) return;
     GroundStage stage(true);
     ASSERT_TRUE(QelCreateHostFolderFile(kMarkerDisableShadows));
     stage.Show("without shadows");

@@ -52,12 +52,14 @@ QelGLFramebufferGuard::QelGLFramebufferGuard() {
     glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &fDraw);
     glGetIntegerv(GL_READ_FRAMEBUFFER_BINDING, &fRead);
     fHasScissor = glIsEnabled(GL_SCISSOR_TEST);
+    glGetIntegerv(GL_SCISSOR_BOX, fScissor);
     glDisable(GL_SCISSOR_TEST);
 }
 
 QelGLFramebufferGuard::~QelGLFramebufferGuard() {
     BindFramebuffer(GL_DRAW_FRAMEBUFFER, fDraw);
     BindFramebuffer(GL_READ_FRAMEBUFFER, fRead);
+    glScissor(fScissor[0], fScissor[1], fScissor[2], fScissor[3]);
     if (fHasScissor) glEnable(GL_SCISSOR_TEST);
 }
 

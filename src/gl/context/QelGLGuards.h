@@ -38,6 +38,7 @@ public:
 
 private:
     int fDraw = 0, fRead = 0;
+    int fScissor[4];
     bool fHasScissor;
 };
 
