@@ -4,9 +4,10 @@
 #include <cinttypes>
 #include <cstdlib>
 #include <cstring>
-#include <fstream>
 #include <iterator>
+#include <string>
 
+#include "base/QelFiles.h"
 #include "base/QelFormat.h"
 #include "base/QelLog.h"
 #include "base/QelPaths.h"
@@ -88,6 +89,28 @@ void AddTile(const QelDrawBuffer& buffer, ChannelRange ranges[4]) {
     }
 }
 
+// In the order of the channels in memory, or as three bytes: red, green and blue.
+std::string CopyPixels(const QelDrawBuffer& buffer, bool withoutAlpha) {
+    constexpr float kRedOfNothing = 200, kOpaque = 255;
+    constexpr int kPixelBytes = 4;
+    const size_t rowBytes = size_t(kPixelBytes * Width(buffer.tileRect));
+    std::string copy;
+    for (int64_t y = 0; y < Height(buffer.tileRect); ++y) {
+        const uint8_t* row = buffer.pixels + y * buffer.rowBytes;
+        if (!withoutAlpha) copy.append(reinterpret_cast<const char*>(row), rowBytes);
+        for (size_t i = 0; i < rowBytes && withoutAlpha; i += kPixelBytes) {
+            const uint16_t* channel = buffer.channelPositions;
+            const float alpha = float(row[i + channel[3]]) / kOpaque;
+            for (int color = 0; color < 3; ++color) {
+                const float nothing = color == 0 ? kRedOfNothing : 0;
+                copy +=
+                    char(uint8_t(float(row[i + channel[color]]) * alpha + (1 - alpha) * nothing));
+            }
+        }
+    }
+    return copy;
+}
+
 } // namespace
 
 void QelLogMatrix(const float* m) {
@@ -103,6 +126,12 @@ void QelLogMatrixDouble(const double* elements) {
 
 void QelLogRect(const char* label, const QelRect& r) {
     QelLogPrint("%s (LRTB) [%d %d] [%d %d]\n", label, r.left, r.right, r.top, r.bottom);
+}
+
+void QelLogTriangle(const char* label, std::span<const QelVector3, 3> corners) {
+    const QelVector3 &a = corners[0], &b = corners[1], &c = corners[2];
+    QelLogPrint("%s, (%f %f %f)(%f %f %f)(%f %f %f)\n", label, a.x, a.y, a.z, b.x, b.y, b.z, c.x,
+                c.y, c.z);
 }
 
 void QelLogBoundingBox(const char* label, const QelBoundingBox9& box) {
@@ -202,7 +231,30 @@ void QelDumpPaint(const QelDrawBuffer& buffer, const char* kind, int number) {
     char name[256], path[2048];
     QelSprintf256(name, "%d_%s_%d_x_%d.raw", number, kind, Shown(width), Shown(height));
     QelDocumentsFilePath(path, name, sizeof path);
-    std::ofstream(path, std::ios::binary)
-        .write(reinterpret_cast<const char*>(buffer.pixels),
-               width * height * (buffer.bitsPerPixel / 8 * 4));
+    QelWriteFile(path, {reinterpret_cast<const char*>(buffer.pixels),
+                        size_t(width * height * (buffer.bitsPerPixel / 8 * 4))});
+}
+
+void QelDumpBufferToRaw(const QelDrawBuffer& buffer, const char* baseName, uint64_t style) {
+    if (!buffer.pixels || Width(buffer.tileRect) < 1) return;
+    static int number = 0;
+    const std::string about = "_Render_" + std::string(baseName) + "_" +
+                              std::to_string(Width(buffer.tileRect)) + "_x_" +
+                              std::to_string(Height(buffer.tileRect)) + "_rb" +
+                              std::to_string(buffer.rowBytes) + "_Mode_" + std::to_string(style);
+    for (const bool withoutAlpha : {false, true}) {
+        const std::string name =
+            std::to_string(number++) + about + (withoutAlpha ? "_RGB.raw" : ".raw");
+        char path[kQelPathCapacity];
+        QelDocumentsFilePath(path, name.c_str(), sizeof path);
+        QelWriteFile(path, CopyPixels(buffer, withoutAlpha));
+    }
+}
+
+void QelDumpRawBuffer(int64_t id, std::span<const uint8_t> bytes) {
+    static int number = 0;
+    const std::string name =
+        "tplugin_" + std::to_string(id) + "_" + std::to_string(number++) + ".raw";
+    QelWriteFile(QelHostFolderFilePath(name.c_str()),
+                 {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 #include "records/QelBoundingBox9.h"
 #include "records/QelTypes.h"
@@ -18,6 +19,7 @@ void QelLogMatrixDouble(const double* elements);
 inline void QelLogMatrix(const QelMatrix& matrix) { QelLogMatrix(matrix.m); }
 
 void QelLogRect(const char* label, const QelRect& rectangle);
+void QelLogTriangle(const char* label, std::span<const QelVector3, 3> corners);
 void QelLogBoundingBox(const char* label, const QelBoundingBox9& box);
 void QelLogDrawBuffer(const char* label, const QelDrawBuffer& buffer);
 
@@ -42,3 +44,10 @@ void QelDumpBufferToPNG(const QelDrawBuffer* buffer, const char* baseName,
 // "<number>_<kind>_<width>_x_<height>.raw". Of a painted texture the kind is "Paint", of the stroke
 // "PaintTex".
 void QelDumpPaint(const QelDrawBuffer& buffer, const char* kind, int number);
+
+// Writes the buffer's tile, of bytes, into the Documents folder: as it is, and as red, green and
+// blue alone over dark red. The names tell the size and `style`. Each file has its own number.
+void QelDumpBufferToRaw(const QelDrawBuffer& buffer, const char* baseName, uint64_t style);
+
+// Any bytes as "tplugin_<id>_<number>.raw" into the host's folder.
+void QelDumpRawBuffer(int64_t id, std::span<const uint8_t> bytes);

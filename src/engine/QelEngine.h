@@ -105,9 +105,9 @@ private:
     };
     GLStatus fGLStatus = GLStatus::kNotStarted;
     QelGLResources fGL{[this] {
-        fDrawnStyles.Release();
-        fControls.ReleaseGPU();
-        fInterpolator.ReleaseGPU();
+        QelGLSupplementalRenderer* const all[] = {&fDrawnStyles, &fControls, &fInterpolator};
+        for (QelGLSupplementalRenderer* renderer : all)
+            renderer->ReleaseGLResources();
     }};
     QelDrawnStylePass fDrawnStyles;
     QelControlsPass fControls;

@@ -14,6 +14,7 @@
 #include "engine/pixels/QelCross.h"
 #include "engine/pixels/QelFrameTarget.h"
 #include "engine/pixels/QelReadBack.h"
+#include "engine/plan/QelDescribeFrame.h"
 #include "engine/plan/QelFrameLog.h"
 #include "engine/plan/QelFrameRecord.h"
 #include "engine/plan/QelMainCamera.h"
@@ -25,10 +26,8 @@
 #include "gl/materials/QelSurfaceBinder.h"
 #include "gl/passes/view/QelClearView.h"
 #include "math/QelScalar.h"
-#include "math/shapes/QelRectangle.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelMarkerFiles.h"
-#include "records/engine/QelPostProcessing.h"
 #include "scene/settings/QelRenderStateCamera.h"
 #include "scene/settings/QelRenderStyles.h"
 
@@ -140,10 +139,12 @@ void QelEngine::ReadBack(const QelBoundRecord& bound) {
         QelReadBackDepth(buffer);
     else
         QelReadBackColors(buffer, fOpen->postProcessing);
-    if (buffer.rowBytes > 0 &&
-        QelDrawsFacesIn(bound.state->currentRenderSettings, k3DStyleUnlitTexture) &&
-        QelMagicFileExists(kMarkerDumpGL))
-        QelDumpBufferToPNG(&buffer, "GL", bound.state);
+    if (QelDrawsFacesIn(bound.state->currentRenderSettings, k3DStyleUnlitTexture) &&
+        QelMagicFileExists(kMarkerDumpGL)) {
+        QelLogPrint("Dumping unlit UV FaceIDs\n");
+        QelDumpBufferToRaw(buffer, "GL", k3DStyleUnlitTexture);
+        if (buffer.rowBytes > 0) QelDumpBufferToPNG(&buffer, "GL", bound.state);
+    }
 }
 
 // Opens a render for one call unless the host has opened one, and closes it on every way out.
@@ -306,15 +307,7 @@ void QelEngine::RenderFrame(const QelBoundRecord& bound) {
 }
 
 QelSceneInput QelEngine::DescribeScene(const QelBoundRecord& bound) {
-    QelSceneInput scene;
-    scene.scene = bound.scene;
-    scene.displayList = bound.displayList;
-    scene.state = bound.state;
-    scene.print = &bound.record->printSettings;
-    scene.printVolumeView = bound.record->overlayState.printVolumeView;
-    scene.ambientColor = bound.ambientColor;
-    scene.groundPlane = bound.groundPlane;
-    scene.repairColors = bound.repairColors;
+    QelSceneInput scene = QelDescribeScene(bound);
     scene.inBetween = &fInterpolator;
 
     fPreviewLights.clear();
@@ -330,19 +323,8 @@ QelSceneInput QelEngine::DescribeScene(const QelBoundRecord& bound) {
 }
 
 QelGLFrame QelEngine::BeginGLFrame(const QelBoundRecord& bound, const QelFramePlan& plan) {
-    constexpr uint32_t kMostFaces = 12'000'000;
-    const QelRenderState& state = *bound.state;
-    const QelDrawBuffer& buffer = bound.record->drawBuffer;
-    const QelRect& area = buffer.pixels ? buffer.tileRect : state.viewRect;
-    QelGLTarget target;
-    target.width = WidthOf(area);
-    target.height = HeightOf(area);
-    target.supports = &fGL.Context().ContextSupports();
-    target.keepsTransmittance = plan.postProcessing & kQelPostProcessInvertAlpha;
-    target.interactive = !buffer.pixels || state.renderQuality == kRenderQualityLow;
-    // On the screen, gaps would be seen.
-    const bool mayThinOut = buffer.pixels && state.renderQuality != kRenderQualityHigh;
-    target.faceBudget = mayThinOut ? kMostFaces : 0;
+    const QelGLTarget target =
+        QelDescribeTarget(*bound.record, plan, fGL.Context().ContextSupports());
     QelLogPrint("Setting up and clearing viewport...\n");
     QelClearView(*bound.record, target);
     QelGLFrame frame = {DescribeScene(bound), target, fGL.Caches(), fGL.Renderer()};

@@ -103,7 +103,7 @@ void QelGLRenderer::ReleaseShadows() { fShadows.Release(); }
 
 void QelGLRenderer::Release() {
     fShadows.Release();
-    fMirror.Release();
+    fMirror.ReleaseGLResources();
     fTransparency.Release();
     fVolume.Release();
     fTextureSpace.Release();

@@ -3,6 +3,7 @@
 // OpenGL context must be current for every call, the destructor included.
 #pragma once
 
+#include "gl/QelGLSupplementalRenderer.h"
 #include "overlay/QelOverlayInput.h"
 #include "overlay/controls/QelCanvasControls.h"
 #include "overlay/controls/QelPNGResourceManager.h"
@@ -13,7 +14,7 @@
 
 class QelControlFrame;
 
-class QelGLOverlayRenderer {
+class QelGLOverlayRenderer : public QelGLSupplementalRenderer {
 public:
     // The host's resource loader gives the style file and the images.
     explicit QelGLOverlayRenderer(QelShaderProviderCallback loader);
@@ -41,7 +42,7 @@ public:
                                                       const QelGLCamera& camera,
                                                       const QelRect& viewport, bool keys);
 
-    void ReleaseGLResources();
+    void ReleaseGLResources() override;
 
 private:
     void DrawPicture(const QelControlFrame& frame, const QelOverlayInput& input);

@@ -187,7 +187,7 @@ void QelImageInterpolator::SourceImagesChanged() {
     fSequences.clear();
 }
 
-void QelImageInterpolator::ReleaseGPU() {
+void QelImageInterpolator::ReleaseGLResources() {
     SourceImagesChanged();
     DeleteStaleTextures();
     fBlend.reset();

@@ -7,13 +7,16 @@
 
 #include <map>
 
+#include "gl/QelGLSupplementalRenderer.h"
 #include "gl/cache/QelGLInBetweenImages.h"
 #include "stereo/QelInBetweenPixels.h"
 #include "stereo/QelMotionSolver.h"
 #include "stereo/QelViewBlend.h"
 #include "stereo/QelViewPictures.h"
 
-class QelImageInterpolator final : public QelInBetweenPixels, public QelGLInBetweenImages {
+class QelImageInterpolator final : public QelInBetweenPixels,
+                                   public QelGLInBetweenImages,
+                                   public QelGLSupplementalRenderer {
 public:
     static constexpr int kLevels = 12;
 
@@ -31,8 +34,8 @@ public:
                                                 float position, int level);
 
     void SourceImagesChanged() override;
-    // A context must be current, here and at the end of its life if there are textures.
-    void ReleaseGPU();
+    // Textures must be released before the end of its life, too.
+    void ReleaseGLResources() override;
 
 private:
     struct Between {

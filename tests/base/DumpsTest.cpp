@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
@@ -10,6 +11,7 @@
 #include <numeric>
 #include <vector>
 
+#include "base/QelPaths.h"
 #include "base/QelUnicode.h"
 #include "records/QelDisplayList.h"
 #include "records/QelDrawBuffer.h"
@@ -26,6 +28,7 @@ TEST(Dumps, WriteTheirFixedLines) {
         matrix[i] = static_cast<float>(i);
     QelLogMatrix(matrix);
     QelLogRect("R", {1, 2, 3, 4});
+    QelLogTriangle("T", std::array<QelVector3, 3>{{{1, 2, 3}, {4, 5, 6}, {7, 8, 9}}});
     QelLogBoundingBox("B", {1, 2, 0, 3, 4, 0, 5, 6, 0});
     QelLogFramebufferStatus(0x8CD5);
     QelLogFramebufferStatus(1);
@@ -33,6 +36,7 @@ TEST(Dumps, WriteTheirFixedLines) {
               " 0.00000 4.00000 8.00000 12.00000\n 1.00000 5.00000 9.00000 13.00000\n"
               " 2.00000 6.00000 10.00000 14.00000\n 3.00000 7.00000 11.00000 15.00000\n"
               " R (LRTB) [2 4] [1 3]\n"
+              " T, (1.00000 2.00000 3.00000)(4.00000 5.00000 6.00000)(7.00000 8.00000 9.00000)\n"
               " B (3D Bounding Box) [1.00000 3.00000 5.00000] [2.00000 4.00000 6.00000]\n"
               " 0x8cd5 - Framebuffer OK (GL_FRAMEBUFFER_COMPLETE_EXT)\n"
               " 0x1 - Unknown framebuffer status\n");
@@ -158,6 +162,33 @@ TEST(Dumps, WritesThePixelsOfPaint) {
     std::ifstream file(home.Path() + "/Documents/7_PaintTex_3_x_2.raw", std::ios::binary);
     const std::string written(std::istreambuf_iterator<char>(file), {});
     EXPECT_EQ(written, std::string(std::begin(pixels), std::end(pixels)));
+}
+
+TEST(Dumps, KeepRawPixelsUnderTheirOwnNames) {
+    const TemporaryHome home;
+    // Two rows of two pixels, the lower one first, with a gap between them.
+    uint8_t pixels[] = {1, 2, 3, 255, 10, 20, 30, 0, 9, 9, 9, 9, 4, 5, 6, 255, 0, 0, 255, 51};
+    QelDrawBuffer buffer{};
+    buffer.pixels = pixels + 12;
+    buffer.rowBytes = -12;
+    buffer.tileRect = {5, 5, 7, 7};
+    for (const uint16_t channel : {0, 1, 2, 3})
+        buffer.channelPositions[channel] = uint16_t(channel == 3 ? 3 : 2 - channel);
+    QelDumpBufferToRaw(buffer, "UV", 8);
+    const std::string start = home.Path() + "/Documents/";
+    EXPECT_EQ(ReadFile(start + "0_Render_UV_2_x_2_rb-12_Mode_8.raw"),
+              std::string("\4\5\6\377\0\0\377\63\1\2\3\377\12\24\36\0", 16));
+    EXPECT_EQ(ReadFile(start + "1_Render_UV_2_x_2_rb-12_Mode_8_RGB.raw"),
+              std::string("\6\5\4\323\0\0\3\2\1\310\0\0", 12));
+
+    char host[kQelPathCapacity];
+    QelGetHostFolder(host);
+    for (const char* number : {"0", "1"}) {
+        const std::string path = std::string(host) + "tplugin_-7_" + number + ".raw";
+        QelDumpRawBuffer(-7, std::span(pixels).first(3));
+        EXPECT_EQ(ReadFile(path), "\1\2\3") << path;
+        std::filesystem::remove(path);
+    }
 }
 
 } // namespace

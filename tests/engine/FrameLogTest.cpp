@@ -37,7 +37,7 @@ TEST(FrameLog, TellsWhatOpenGLDrew) {
     stage.PlaceLights();
     ExpectLines(LogOfNext(&stage),
                 {"PASS ", "Tile Rect:", "NOTE: Light Tally Changed!",
-                 "Shadow Buffers Need Update: YES", "Will use the default value of 4096 x 4096",
+                 "Shadow Buffers Need Update: YES", "Will use the default value of 1024 x 1024",
                  "Total shadow buffers rendered: 2", "RENDERING ENDS"});
 }
 

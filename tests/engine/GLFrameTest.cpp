@@ -478,6 +478,13 @@ TEST(GLFrame, IsSavedForDiagnosisWhenAMarkerFileAsks) {
     stage.Render();
     std::filesystem::remove(marker);
     EXPECT_EQ(saved, 1);
+
+    std::string raw = home.Path() + "/Documents/0_Render_GL_" +
+                      std::to_string(stage.target.sceneSize.width) + "_x_" +
+                      std::to_string(stage.target.sceneSize.height);
+    raw += "_rb" + std::to_string(stage.target.rowBytes) + "_Mode_" +
+           std::to_string(k3DStyleUnlitTexture) + ".raw";
+    EXPECT_EQ(ReadFile(raw), std::string(stage.pixels.begin(), stage.pixels.end()));
 }
 
 TEST(GLFrame, ComesBackAfterItsMemoryWasReleased) {

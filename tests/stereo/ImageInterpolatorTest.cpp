@@ -178,7 +178,7 @@ TEST_F(ViewsOfHost, AreTexturesOnTheCard) {
     ASSERT_TRUE(blend);
     EXPECT_NEAR(FirstAndLast(blend->texture, 10).second,
                 0.75f * Spots(10, 0) + 0.25f * Spots(10 + kShift, 0), 1.5f);
-    fInterpolator.ReleaseGPU();
+    fInterpolator.ReleaseGLResources();
     fState->getTextureSizeFunction = [](const QelTextureKey*, QelDrawBuffer* buffer, void*) {
         buffer->sceneSize = {4, 3 * 40000}; // wider than any card's textures
         buffer->bitsPerPixel = 8;
@@ -189,10 +189,10 @@ TEST_F(ViewsOfHost, AreTexturesOnTheCard) {
     EXPECT_FALSE(fInterpolator.GetImage(fKey.sources, 1, 0));
     EXPECT_EQ(log.Count("ERROR!!!!!! initializing GL_RGBA8 textures"), 1);
     fState->getTextureSizeFunction = GetSize;
-    fInterpolator.ReleaseGPU();
+    fInterpolator.ReleaseGLResources();
     fState->shaderProviderFunction = [](const char*, void*, uint32_t) { return int16_t(-1); };
     EXPECT_FALSE(fInterpolator.GetBlend(fKey.sources, 0.25f, 0)) << "there is no program";
-    fInterpolator.ReleaseGPU();
+    fInterpolator.ReleaseGLResources();
 }
 
 } // namespace

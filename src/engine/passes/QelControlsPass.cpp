@@ -175,7 +175,7 @@ void QelControlsPass::DrawAxisWidget(const QelBoundRecord& bound) {
     std::ranges::copy(directions->discs, settings.rotationDiscScreenOffsets);
 }
 
-void QelControlsPass::ReleaseGPU() {
+void QelControlsPass::ReleaseGLResources() {
     if (fRenderer) fRenderer->ReleaseGLResources();
 }
 

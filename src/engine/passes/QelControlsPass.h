@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "engine/pixels/QelFrameTarget.h"
+#include "gl/QelGLSupplementalRenderer.h"
 #include "overlay/QelGLOverlayRenderer.h"
 
 class QelGLContextManager;
@@ -13,7 +14,7 @@ struct QelBoundRecord;
 struct QelGLFrame;
 struct RenderRecord;
 
-class QelControlsPass {
+class QelControlsPass : public QelGLSupplementalRenderer {
 public:
     // A call that draws nothing else: over the host's picture or into its item buffer.
     void Draw(const QelBoundRecord& bound, const QelGLCamera& camera, const QelGLFrame& frame,
@@ -36,8 +37,7 @@ public:
     // The host's axis widget alone. There may be no scene.
     void DrawAxisWidget(const QelBoundRecord& bound);
 
-    // Frees what is on the graphics card. The context must be current.
-    void ReleaseGPU();
+    void ReleaseGLResources() override;
     // Before the engine goes: the record must not keep the list of controls. It may be null.
     void Withdraw(RenderRecord* record);
 

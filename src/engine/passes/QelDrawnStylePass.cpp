@@ -52,7 +52,7 @@ const char* QelDrawnStylePass::GetGraphFile(uint64_t faceStyle) {
     return faceStyle == k3DStyleSketched ? "ctl_render.xml" : nullptr;
 }
 
-void QelDrawnStylePass::Release() {
+void QelDrawnStylePass::ReleaseGLResources() {
     fRenderer.reset();
     fFile.clear();
 }
@@ -63,7 +63,7 @@ void QelDrawnStylePass::Draw(const QelBoundRecord& bound, const QelGLFrame& fram
     const QelRenderState& state = *bound.state;
     const char* file = GetGraphFile(state.currentRenderSettings.face_style);
     if (fFile != file) {
-        Release();
+        ReleaseGLResources();
         std::optional<QelMultiPassGraph> graph =
             QelMultiPassGraph::Load(state.shaderProviderFunction, file);
         if (!graph) throw qel_exception(QEL_ERROR_BAD_DATA);

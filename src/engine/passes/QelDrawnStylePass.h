@@ -7,16 +7,17 @@
 #include <string>
 
 #include "engine/passes/QelGLFrame.h"
+#include "gl/QelGLSupplementalRenderer.h"
 #include "records/QelRenderState.h"
 #include "scene/frame/QelBoundRecord.h"
 
 class QelMultiPassRenderer;
 
 // A context must be current for all of this, the destructor included.
-class QelDrawnStylePass {
+class QelDrawnStylePass : public QelGLSupplementalRenderer {
 public:
     QelDrawnStylePass();
-    ~QelDrawnStylePass();
+    ~QelDrawnStylePass() override;
 
     // Null for a style that no graph draws.
     static const char* GetGraphFile(uint64_t faceStyle);
@@ -29,7 +30,7 @@ public:
     void Draw(const QelBoundRecord& bound, const QelGLFrame& frame, const QelGLView& view,
               uint32_t postProcessing, const DrawScene& drawScene);
 
-    void Release();
+    void ReleaseGLResources() override;
 
 private:
     std::string fFile; // whose graph the renderer runs

@@ -20,6 +20,13 @@ namespace {
 
 constexpr int kWithoutLights = -1;
 
+// Its material is drawn by fixed-function OpenGL, or not at all when it only catches shadows.
+void ReportMissingProgram() {
+    QelLogPrint(
+        "!!!ERROR while switching material - statements above should contain more "
+        "information.\n");
+}
+
 // By Special.
 const QelShaderSource kSpecialSources[] = {
     {"uv_shaders.cg", "depthVertMain", "depthFragMain"},
@@ -159,8 +166,10 @@ QelCgSurfaceShader* QelShaderStore::Get(const QelShaderKey& key) {
     if (found != fSurfaces.end()) return found->program.get();
     if (!fProvider) return nullptr;
     QelLogPrint("\nNo similar shader was found, we have to recompile!...\n");
-    return fSurfaces.emplace_back(key, QelCgSurfaceShader::Generate(fProvider, key, fUseCg))
-        .program.get();
+    const Surface& made =
+        fSurfaces.emplace_back(key, QelCgSurfaceShader::Generate(fProvider, key, fUseCg));
+    if (!made.program) ReportMissingProgram();
+    return made.program.get();
 }
 
 QelCgSurfaceShader* QelShaderStore::ForShadowCatcher(bool softShadows) {
@@ -176,7 +185,7 @@ QelCgSurfaceShader* QelShaderStore::ForShadowCatcher(bool softShadows) {
     if (fUseCg) source = {"surface_shaders.cg", "vertMain", "shadowCatcherFragMain"};
     source.defines = CatcherDefines(key);
     std::unique_ptr<QelCgShader> program = QelCgShader::Load(fProvider, source);
-    QEL_ASSERT(program != nullptr, "The shadow catcher's program can't be built");
+    if (!QEL_ASSERT(program, "The shadow catcher's program can't be built")) ReportMissingProgram();
     return fCatchers
         .emplace_back(
             key, program ? std::make_unique<QelCgSurfaceShader>(std::move(program), key) : nullptr)

@@ -100,7 +100,7 @@ std::optional<QelMirrorImage> QelGLPlanarReflectionRenderer::Draw(const QelPassI
     return QelMirrorImage{std::move(*buffer), values};
 }
 
-void QelGLPlanarReflectionRenderer::Release() {
+void QelGLPlanarReflectionRenderer::ReleaseGLResources() {
     fBuffer.Release();
     fDepth.reset();
     fTransparency.Release();

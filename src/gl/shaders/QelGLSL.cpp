@@ -2,10 +2,10 @@
 
 #include <GL/glew.h>
 
-#include <fstream>
 #include <string>
 
 #include "base/QelAssert.h"
+#include "base/QelFiles.h"
 #include "base/QelLog.h"
 #include "base/QelPaths.h"
 #include "gl/context/objects/QelGLDelete.h"
@@ -45,7 +45,7 @@ private:
         return path;
     }
     void Write(const std::string& path, const std::string& text) const {
-        if (fWanted) std::ofstream(path) << text;
+        if (fWanted) QelWriteFile(path.c_str(), text);
     }
 
     const bool fWanted;

@@ -10,13 +10,23 @@ void defineIf(std::string& lines, bool wanted, const char* name) {
     if (wanted) define(lines, name);
 }
 
+bool isOn(QelShaderChoice choice, bool isUseful) {
+    return choice == QelShaderChoice::kAutomatic ? isUseful : choice == QelShaderChoice::kOn;
+}
+
 std::string lightingDefines(const QelShaderKey& key) {
+    const auto& maps = key.maps;
+    const bool shines =
+        key.hasSpecularColor || maps[QelSpecularColorMap] || maps[QelSpecularExponentMap];
+    const bool variesInFaces =
+        maps[QelBumpMap] || maps[QelNormalMap] || maps[QelSpecularExponentMap];
     std::string lines;
     define(lines, "ENABLE_LIGHTING");
     define(lines, "NUMBER_OF_LIGHTS " + std::to_string(key.lightCount));
     lines += QelLightDefines(key.lights);
-    defineIf(lines, key.specular, "ENABLE_SPECULAR_HIGHLIGHTS");
-    define(lines, key.fragmentLighting ? "ENABLE_FRAGMENT_LIGHTING" : "ENABLE_VERTEX_LIGHTING");
+    defineIf(lines, isOn(key.specular, shines), "ENABLE_SPECULAR_HIGHLIGHTS");
+    define(lines, isOn(key.fragmentLighting, variesInFaces) ? "ENABLE_FRAGMENT_LIGHTING"
+                                                            : "ENABLE_VERTEX_LIGHTING");
     defineIf(lines, key.spotlights, "ENABLE_SPOTLIGHTS");
     define(lines, "ENABLE_ANGULAR_FALOFF");
     defineIf(lines, key.attenuation, "ENABLE_ATTENUATION");

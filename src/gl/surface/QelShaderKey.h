@@ -11,13 +11,17 @@ enum class QelSurfaceProgram : uint8_t { kLit, kUnlit, kPaintMask, kShadowCaster
 enum class QelSurfacePass : uint8_t { kSingle, kLighting, kEnvironment, kOpacityAndOwnLight };
 enum class QelBumpMethod : uint8_t { kPrepared, kForwardDifferences, kCentralDifferences };
 
+// Automatic: where the material or one of its images has a use for it.
+enum class QelShaderChoice : uint8_t { kOff, kOn, kAutomatic };
+
 // Names one variant of the surface program. Materials with equal keys share a program.
 struct QelShaderKey {
     QelSurfaceProgram program = QelSurfaceProgram::kLit;
     int32_t lightCount = 0; // -1: the program knows nothing of lights
     QelLightTally lights;
-    bool fragmentLighting = true;
-    bool specular = true;
+    QelShaderChoice fragmentLighting = QelShaderChoice::kOn; // otherwise in each vertex
+    QelShaderChoice specular = QelShaderChoice::kOn;
+    bool hasSpecularColor = false; // of the material, for an automatic choice
     bool spotlights = false;
     bool attenuation = true;
     bool twoSided = false;

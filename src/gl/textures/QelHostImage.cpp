@@ -73,6 +73,16 @@ std::optional<QelHostImage> QelReadHostImage(const QelDrawBuffer& buffer) {
     return image;
 }
 
+void QelPreservePixels(QelHostImage* image) {
+    if (image->copy) return;
+    const size_t rowBytes = 4 * size_t(image->width);
+    image->copy = std::make_unique_for_overwrite<uint8_t[]>(rowBytes * size_t(image->height));
+    for (int row = 0; row < image->height; ++row)
+        std::memcpy(&image->copy[rowBytes * size_t(row)], image->Row(row), rowBytes);
+    image->pixels = image->copy.get();
+    image->rowPixels = image->width;
+}
+
 std::optional<QelHostImage> QelFetchHostImage(const QelTextureRequest& request) {
     std::optional<QelTextureResponse> response = QelCallGetTexture(request);
     if (!response) return std::nullopt;

@@ -31,5 +31,9 @@ struct QelHostImage {
 // match its description.
 std::optional<QelHostImage> QelReadHostImage(const QelDrawBuffer& buffer);
 
+// Makes the image independent of the host's memory, for what is drawn without textures on the card.
+// Its rows follow each other without gaps.
+void QelPreservePixels(QelHostImage* image);
+
 // Nothing when the host can't deliver.
 std::optional<QelHostImage> QelFetchHostImage(const QelTextureRequest& request);

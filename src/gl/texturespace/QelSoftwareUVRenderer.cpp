@@ -7,7 +7,6 @@
 #include "gl/frame/QelSceneInput.h"
 #include "gl/raster/QelSimpleRasterizer.h"
 #include "gl/raster/QelTextureBorders.h"
-#include "gl/textures/QelHostImage.h"
 #include "gl/texturespace/QelUVFaces.h"
 #include "gl/texturespace/QelUVMap.h"
 #include "math/shapes/QelRectangle.h"
@@ -48,8 +47,8 @@ void QelSoftwareUVRenderer::DrawMoved(const QelRenderState& state, const QelMate
     const auto samplerOf = [](const Image* image) {
         if (!image) return QelSimpleTextureSampler();
         QelDrawBuffer buffer = {};
-        buffer.pixels = const_cast<uint8_t*>(image->pixels.data());
-        buffer.tileRect = {0, 0, image->height, image->width};
+        buffer.pixels = image->pixels.copy.get();
+        buffer.tileRect = {0, 0, image->pixels.height, image->pixels.width};
         return QelSimpleTextureSampler(buffer);
     };
     const QelUVMap map = QelDescribeUVMap(state, material);
@@ -62,14 +61,15 @@ void QelSoftwareUVRenderer::DrawMoved(const QelRenderState& state, const QelMate
     }
     const Image* const bumps = Find(state, material, map.normals->bumpSlot);
     const Image* const normals = Find(state, material, map.normals->normalSlot);
-    triangles.Render(rasterizer, QelUVNormalMap{.bumpMap = samplerOf(bumps),
-                                                .normalMap = samplerOf(normals),
-                                                .usesNormalMap = normals != nullptr,
-                                                .strength = bumps ? map.normals->strength : 0,
-                                                .stepU = bumps ? 1 / float(bumps->width) : 0,
-                                                .stepV = bumps ? 1 / float(bumps->height) : 0,
-                                                .bumpMatrix = map.normals->bumpMatrix,
-                                                .normalMatrix = map.normals->normalMatrix});
+    triangles.Render(rasterizer,
+                     QelUVNormalMap{.bumpMap = samplerOf(bumps),
+                                    .normalMap = samplerOf(normals),
+                                    .usesNormalMap = normals != nullptr,
+                                    .strength = bumps ? map.normals->strength : 0,
+                                    .stepU = bumps ? 1 / float(bumps->pixels.width) : 0,
+                                    .stepV = bumps ? 1 / float(bumps->pixels.height) : 0,
+                                    .bumpMatrix = map.normals->bumpMatrix,
+                                    .normalMatrix = map.normals->normalMatrix});
 }
 
 const QelSoftwareUVRenderer::Image* QelSoftwareUVRenderer::Find(const QelRenderState& state,
@@ -83,16 +83,10 @@ const QelSoftwareUVRenderer::Image* QelSoftwareUVRenderer::Find(const QelRenderS
     QelTextureRequest request = QelBuildTextureRequest(*key, &state, 8, 0);
     request.mapSlot = *slot;
     request.forceFullUpdate = 1;
-    const std::optional<QelHostImage> answer = QelFetchHostImage(request);
+    std::optional<QelHostImage> answer = QelFetchHostImage(request);
     if (!answer) return nullptr;
-    Image& image = fImages.emplace_back();
-    image.key = *key;
-    image.width = answer->width;
-    image.height = answer->height;
-    for (int row = 0; row < image.height; ++row)
-        image.pixels.insert(image.pixels.end(), answer->Row(row),
-                            answer->Row(row) + 4 * size_t(image.width));
-    return &image;
+    QelPreservePixels(&*answer);
+    return &fImages.emplace_back(*key, *std::move(answer));
 }
 
 void QelSoftwareUVRenderer::ForgetImage(int32_t hostID) {

@@ -2,8 +2,9 @@
 #pragma once
 
 #include <deque>
-#include <vector>
+#include <optional>
 
+#include "gl/textures/QelHostImage.h"
 #include "gl/texturespace/QelUVTriangles.h"
 #include "records/QelDrawBuffer.h"
 #include "records/QelMapType.h"
@@ -24,8 +25,7 @@ public:
 private:
     struct Image {
         QelTextureKey key;
-        std::vector<uint8_t> pixels; // the lowest row first
-        int width, height;
+        QelHostImage pixels;
     };
     // Null without such an image. Images stay where they are while others come.
     const Image* Find(const QelRenderState& state, const QelMaterial& material,

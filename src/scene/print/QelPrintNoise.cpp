@@ -3,11 +3,10 @@
 #include <tinyxml.h>
 
 #include <algorithm>
-#include <fstream>
-#include <iterator>
 #include <string>
 
 #include "base/QelAssert.h"
+#include "base/QelFiles.h"
 #include "base/QelPaths.h"
 #include "base/QelXMLParse.h"
 #include "records/engine/QelMarkerFiles.h"
@@ -37,8 +36,7 @@ QelVolumeNoiseDisplay QelFindPrintNoise(const QelPrintSettings& settings) {
         noise = material->PreviewVolumeNoiseDisplay;
     if (!QelMagicFileExists(kNoiseOverrideFile)) return noise;
 
-    std::ifstream file(QelHostFolderFilePath(kNoiseOverrideFile));
-    const std::string text(std::istreambuf_iterator<char>(file), {});
+    const std::string text = QelReadFile(QelHostFolderFilePath(kNoiseOverrideFile)).value_or("");
     TiXmlDocument document;
     if (QelXMLParse(text.c_str(), &document))
         QelReadVolumeNoiseDisplay(document.FirstChildElement("PreviewVolumeNoiseDisplay"), &noise);

@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <cstring>
-#include <fstream>
-#include <sstream>
 
 #include "base/QelAssert.h"
+#include "base/QelFiles.h"
 #include "base/QelMemory.h"
 #include "base/QelXMLParse.h"
 #include "scene/lists/QelRecordList.h"
@@ -170,10 +169,7 @@ constexpr QelPrintField<Settings> kPrinterFields[] = {
 };
 
 bool LoadDocument(const char* path, TiXmlDocument* document) {
-    std::ifstream file(path, std::ios::binary);
-    std::stringstream text;
-    text << file.rdbuf();
-    return QelXMLParse(text.str().c_str(), document);
+    return QelXMLParse(QelReadFile(path).value_or("").c_str(), document);
 }
 
 // False if memory runs out; materials read before are kept.

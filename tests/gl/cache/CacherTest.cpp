@@ -7,6 +7,7 @@
 
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelMaterialBinder.h"
+#include "tests/base/LogCapture.h"
 #include "tests/gl/CallCounter.h"
 #include "tests/gl/cache/CacheStage.h"
 
@@ -384,6 +385,21 @@ TEST_F(Cacher, GivesEachKindOfSurfaceItsProgram) {
     EXPECT_TRUE(shaders.Background(QelBackgroundProgram::kPicture));
     EXPECT_TRUE(shaders.Background(QelBackgroundProgram::kSurroundings));
     EXPECT_TRUE(shaders.ServesAllMaterials());
+}
+
+TEST_F(Cacher, SaysOnceThatAMaterialHasNoProgram) {
+    AddMaterial();
+    State().shaderProviderFunction = [](const char*, void* text, uint32_t) {
+        std::strcpy(static_cast<char*>(text), "not a program");
+        return int16_t(0);
+    };
+    constexpr const char* kLine = "!!!ERROR while switching material - statements above should";
+    for (const bool isFirst : {true, false}) {
+        Refresh();
+        const LogCapture log;
+        EXPECT_EQ(fCacher->Shaders().ForMaterial(0, QelSurfaceVariant::kNoShadows), nullptr);
+        EXPECT_EQ(log.Contains(kLine), isFirst);
+    }
 }
 
 } // namespace

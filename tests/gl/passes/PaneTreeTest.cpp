@@ -95,3 +95,18 @@ TEST(PaneTree, FindsTheLargeFaceAmongMany) {
     AddQuad(&faces, {-5, 0, -5}, {10, 0, 0}, {0, 0, 10});
     EXPECT_EQ(QelFindPanes(faces), (std::vector<uint32_t>{2000, 2001}));
 }
+
+TEST(PaneGeometry, TellsOverlappingRangesFromTouchingOnes) {
+    const struct {
+        std::pair<double, double> a, b;
+        bool overlap;
+    } cases[] = {
+        {{0, 2}, {1, 3}, true},          {{2, 0}, {3, 1}, true},  {{0, 9}, {4, 5}, true},
+        {{0, 9}, {4, 4}, true},          {{0, 1}, {1, 2}, false}, {{0, 1}, {2, 3}, false},
+        {{0, 1}, {0.9999999, 2}, false}, {{3, 2}, {1, 0}, false},
+    };
+    for (const auto& [a, b, overlap] : cases) {
+        EXPECT_EQ(QelRangesOverlap(a, b), overlap) << a.first << " " << b.first;
+        EXPECT_EQ(QelRangesOverlap(b, a), overlap) << b.first << " " << a.first;
+    }
+}

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <vector>
+
 // The text is what shaders of the host are written for.
 TEST(ShaderKey, DefinesTheVariant) {
     QelShaderKey key;
@@ -33,4 +35,38 @@ TEST(ShaderKey, DefinesTheVariant) {
     EXPECT_EQ(QelShaderDefines(key).find("ENABLE_LIGHTING"), std::string::npos);
     key.lightCount = -1; // an unlit program has no word about lights
     EXPECT_EQ(QelShaderDefines(key).find("LIGHT"), std::string::npos);
+}
+
+TEST(ShaderKey, ChoosesTheLightingThatTheMaterialNeeds) {
+    constexpr const char *kSpecular = "ENABLE_SPECULAR", *kVertex = "ENABLE_VERTEX_LIGHTING",
+                         *kFragment = "ENABLE_FRAGMENT_LIGHTING";
+    const struct {
+        const char* name;
+        std::vector<QelMapType> maps;
+        bool hasSpecularColor, specular, fragment;
+    } cases[] = {
+        {"dull", {QelDiffuseMap}, false, false, false},
+        {"shining", {}, true, true, false},
+        {"shining in places", {QelSpecularColorMap}, false, true, false},
+        {"polished in places", {QelSpecularExponentMap}, false, true, true},
+        {"bumpy", {QelBumpMap}, false, false, true},
+        {"with normals", {QelNormalMap}, false, false, true},
+    };
+    for (const auto& [name, maps, hasSpecularColor, specular, fragment] : cases) {
+        QelShaderKey key;
+        key.lightCount = 1;
+        key.hasSpecularColor = hasSpecularColor;
+        for (const QelMapType map : maps)
+            key.maps[map] = true;
+        const auto has = [&](const char* text) {
+            return QelShaderDefines(key).find(text) != std::string::npos;
+        };
+        EXPECT_TRUE(has(kSpecular) && has(kFragment)) << name << ": both are on unless one asks";
+        key.specular = key.fragmentLighting = QelShaderChoice::kAutomatic;
+        EXPECT_EQ(has(kSpecular), specular) << name;
+        EXPECT_EQ(has(kFragment), fragment) << name;
+        EXPECT_EQ(has(kVertex), !fragment) << name;
+        key.specular = key.fragmentLighting = QelShaderChoice::kOff;
+        EXPECT_TRUE(!has(kSpecular) && has(kVertex)) << name;
+    }
 }

@@ -8,6 +8,7 @@
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "base/QelPaths.h"
+#include "gl/context/QelGLMemoryLog.h"
 #include "gl/context/objects/QelGLObject.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLExceptions.h"
@@ -48,6 +49,7 @@ void ThrowOnUploadError(const char* logFormat) {
     if (error == GL_NO_ERROR) return;
     const char* text = QelGLErrorText(error);
     QelLogPrint("%s ERROR %s!\n", logFormat, text);
+    if (error == GL_OUT_OF_MEMORY) QelLogVRAMInfo();
     throw ExceptionOGL(text, error);
 }
 
@@ -128,6 +130,13 @@ void QelGLLogStoredFormat(const char* label, const QelGLObject& texture) {
     glBindTexture(texture.target(), before);
 }
 
+bool QelGLCheckTextureResident(uint32_t texture) {
+    GLboolean resides;
+    if (glAreTexturesResident(1, &texture, &resides)) return true;
+    QelLogPrint("--- WARNING - Texture #%d is NOT RESIDENT!\n", static_cast<int>(texture));
+    return false;
+}
+
 int QelGLCheckAvailableVRAM(int most) {
     constexpr int kSide = 512; // a megabyte
     QelLogPrint("+++ Checking Available VRAM... \n");
@@ -141,8 +150,7 @@ int QelGLCheckAvailableVRAM(int most) {
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
             QelGLTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, kSide, kSide, 0, GL_RGBA, GL_UNSIGNED_BYTE,
                             pixels.data());
-            GLboolean resides;
-            if (!glAreTexturesResident(1, &names[resident], &resides)) break;
+            if (!QelGLCheckTextureResident(names[resident])) break;
         }
     } catch (const ExceptionOGL&) {
         // The card is full.

@@ -27,6 +27,9 @@ void QelGLDeleteTextures(int count, uint32_t* textures);
 // What the driver made of the format that was asked for.
 void QelGLLogStoredFormat(const char* label, const QelGLObject& texture);
 
+// Whether the card keeps the texture in its own memory. The log gets a warning if not.
+bool QelGLCheckTextureResident(uint32_t texture);
+
 // How many textures of a megabyte the card keeps at once.
 int QelGLCheckAvailableVRAM(int most = 1024);
 

@@ -10,6 +10,7 @@
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/context/QelGLGuards.h"
+#include "gl/context/QelGLSupports.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLExceptions.h"
 #include "gl/frame/QelDrawItem.h"
@@ -18,7 +19,9 @@
 #include "gl/materials/QelCasterBinder.h"
 #include "gl/meshes/QelDrawMeshFaces.h"
 #include "gl/passes/shadows/QelLightView.h"
+#include "gl/passes/view/QelShowTexture.h"
 #include "math/QelScalar.h"
+#include "math/shapes/QelRectangle.h"
 #include "records/QelDisplayList.h"
 #include "records/QelRenderState.h"
 #include "records/engine/QelMarkerFiles.h"
@@ -189,7 +192,7 @@ void QelGLShadows::Update(const QelPassInput& pass) {
     if (!maps.empty() && !isStale) return;
     pass.caches.Lights().ForgetShadowMaps();
     Invalidate();
-    if (maps.empty() || !PrepareAtlas(state.shadowQuality)) return;
+    if (maps.empty() || !PrepareAtlas(state.shadowQuality, pass.target.supports)) return;
     Draw(pass, maps, casters);
     fInputs = std::move(inputs);
 }
@@ -224,10 +227,12 @@ bool QelGLShadows::PrepareTints() {
     return isComplete;
 }
 
-bool QelGLShadows::PrepareAtlas(int quality) {
-    constexpr int kSmallest = 256, kBest = 5;
-    const int size = kSmallest << (std::clamp(quality, 1, kBest) - 1);
-    if (quality < 1 || quality > kBest)
+bool QelGLShadows::PrepareAtlas(int quality, const QelGLSupports* supports) {
+    constexpr int kSmallest = 256, kBest = 5, kUsual = 1024, kUsualOnFastCards = 4096;
+    const bool isKnown = quality >= 1 && quality <= kBest;
+    const int usual = supports && QelGLIsNvidiaRenderer(*supports) ? kUsualOnFastCards : kUsual;
+    const int size = isKnown ? kSmallest << (quality - 1) : usual;
+    if (!isKnown)
         QelLogPrint(
             "ERROR: Could not determine shadow quality from the preferences. Will use the default "
             "value of %d x %d\n",
@@ -298,6 +303,7 @@ void QelGLShadows::Draw(const QelPassInput& pass, const std::vector<Maps>& maps,
                 fFramebuffer->bind();
             }
             record.faces[face] = FaceFor(*view, tile, size);
+            fLastWorldToMap = record.faces[face].worldToMap;
             record.atlas = fAtlas->objectID();
             if (hasTints) record.tintAtlas = fTints->all.objectID();
             if (hasTints) record.firstTintAtlas = fTints->first.objectID();
@@ -315,7 +321,19 @@ void QelGLShadows::Draw(const QelPassInput& pass, const std::vector<Maps>& maps,
     QelGLErrorCheckpoint();
 }
 
+void QelGLShadows::DisplayShadowMap(const QelRect& place) const {
+    if (!fAtlas) return QelLogPrint("No shadow map to render!!\n");
+    const QelGLAttributeGuard viewport(GL_VIEWPORT_BIT);
+    glViewport(place.left, place.top, WidthOf(place), HeightOf(place));
+    QelShowTexture(fAtlas->objectID());
+}
+
+std::optional<QelSSEMatrix> QelGLShadows::GetSplitMatrix(int split) const {
+    return split == 0 ? fLastWorldToMap : std::nullopt;
+}
+
 void QelGLShadows::Release() {
+    fLastWorldToMap.reset();
     fFramebuffer.reset();
     fAtlas.reset();
     fTints.reset();

@@ -10,6 +10,7 @@
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelPassInput.h"
 #include "gl/passes/shadows/QelLightView.h"
+#include "math/matrix/QelSSEMatrix.h"
 
 class QelGLShadows {
 public:
@@ -19,6 +20,12 @@ public:
 
     void Invalidate() { fInputs.clear(); } // the scene or its lights have changed
     void Release();
+
+    // To see what went wrong with a shadow: the maps as greys, the nearest things black, in a part
+    // of the viewport's framebuffer.
+    void DisplayShadowMap(const QelRect& place) const;
+    // From the world to the clip space of the map that was drawn last. There is one split, 0.
+    std::optional<QelSSEMatrix> GetSplitMatrix(int split) const;
 
 private:
     // The maps of a light, one after the other. Where the light sees nothing there is no view.
@@ -30,7 +37,7 @@ private:
     static std::vector<Maps> FindMaps(const QelPassInput& pass);
     static std::vector<float> CollectInputs(const QelPassInput& pass, const std::vector<Maps>& maps,
                                             const std::vector<QelDrawItem>& casters);
-    bool PrepareAtlas(int quality);
+    bool PrepareAtlas(int quality, const QelGLSupports* supports);
     bool PrepareTints();
     void Draw(const QelPassInput& pass, const std::vector<Maps>& maps,
               const std::vector<QelDrawItem>& casters);
@@ -45,6 +52,7 @@ private:
     };
     std::unique_ptr<Tints> fTints; // null until there are some
     std::unique_ptr<QelGLFramebuffer> fFramebuffer;
+    std::optional<QelSSEMatrix> fLastWorldToMap;
     bool fIsBroken = false;     // the card has no shadow maps
     std::vector<float> fInputs; // that the maps were drawn for; none: they are out of date
 };

@@ -41,7 +41,7 @@ bool AreCrossing(const Face& a, const Face& b, float tolerance) {
     const QelVector3 direction = Normalized(QelVector3{along.x, along.y, along.z});
     const auto [fromA, toA] = MeetingOf(a, planeB, direction);
     const auto [fromB, toB] = MeetingOf(b, planeA, direction);
-    return std::min(toA, toB) - std::max(fromA, fromB) > tolerance;
+    return QelRangesOverlap({fromA, toA}, {fromB, toB}, tolerance);
 }
 
 // The polygons lie in the space of the weights, where a plane is a plane too.
@@ -92,6 +92,12 @@ float QelPaneTolerance(std::span<const Face> faces, std::span<const uint32_t> pa
             farthest =
                 std::max({farthest, std::abs(corner.x), std::abs(corner.y), std::abs(corner.z)});
     return kRounding * farthest;
+}
+
+bool QelRangesOverlap(std::pair<double, double> a, std::pair<double, double> b, double least) {
+    const auto [lowA, highA] = std::minmax(a.first, a.second);
+    const auto [lowB, highB] = std::minmax(b.first, b.second);
+    return highB - lowA >= least && highA - lowB >= least;
 }
 
 float4 QelPlaneOf(const Face& face) {

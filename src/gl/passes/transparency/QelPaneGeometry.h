@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "math/float4.h"
@@ -24,6 +25,10 @@ float4 QelPlaneOf(const QelSeeThroughFace& face);
 
 // Whether there are corners on both sides of a plane.
 bool QelReachesOver(std::span<const QelVector3> corners, const float4& plane, float tolerance);
+
+// Whether two ranges have a piece in common, not only a touch. Each may be given either way round.
+bool QelRangesOverlap(std::pair<double, double> a, std::pair<double, double> b,
+                      double least = 1e-6);
 
 // The part of a face on one side of others. Its corners are given by the weights of the face's.
 struct QelPanePart {
