@@ -13,8 +13,8 @@
 #include "records/engine/QelMarkerFiles.h"
 #include "scene/material/QelTextureKeys.h"
 #include "tests/base/LogCapture.h"
+#include "tests/base/OwnFolder.h"
 #include "tests/engine/EngineStage.h"
-#include "tests/engine/OwnFolder.h"
 
 namespace {
 

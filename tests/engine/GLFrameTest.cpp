@@ -11,8 +11,8 @@
 #include "scene/displaylist/QelDLWalk.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "tests/base/LogCapture.h"
+#include "tests/base/OwnFolder.h"
 #include "tests/engine/EngineStage.h"
-#include "tests/engine/OwnFolder.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/settings/QelSettingsBlocks.h"
+#include "tests/base/OwnFolder.h"
 #include "tests/engine/EngineStage.h"
-#include "tests/engine/OwnFolder.h"
 
 namespace {
 

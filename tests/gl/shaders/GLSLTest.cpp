@@ -6,6 +6,7 @@
 #include "gl/errors/QelGLNoObject.h"
 #include "records/engine/QelMarkerFiles.h"
 #include "tests/base/LogCapture.h"
+#include "tests/base/OwnFolder.h"
 #include "tests/gl/context/GLTest.h"
 
 namespace {
@@ -26,6 +27,7 @@ TEST_F(GLSL, LeavesNoShadersBehind) {
 }
 
 TEST_F(GLSL, KeepsTheTextsOfFailingPrograms) {
+    if (!RunsInOwnFolder()) return;
     const TemporaryHome home;
     char documents[kQelPathCapacity];
     QelGetDocumentsFolder(documents, sizeof(documents));

@@ -7,6 +7,7 @@
 #include "gl/errors/QelGLExceptions.h"
 #include "records/engine/QelMarkerFiles.h"
 #include "tests/base/LogCapture.h"
+#include "tests/base/OwnFolder.h"
 #include "tests/gl/cache/CacheStage.h"
 
 namespace {
@@ -62,6 +63,7 @@ TEST_F(MadeTextures, AreNoisy) {
 }
 
 TEST_F(MadeTextures, LeaveNothingBehindOnACardWithoutRoom) {
+    if (!RunsInOwnFolder()) return;
     const TemporaryHome home;
     uint32_t bound = 0;
     glGenTextures(1, &bound);
