@@ -141,10 +141,8 @@ TEST(Frame, GetsBetterWithEachPassWhenItsRowsGoToDifferentEyes) {
         const auto countSoft = [&] {
             int soft = 0;
             for (int i = 0; i < 96 * 64; i++) {
-                const int red = stage.At(i % 96, i / 96).red,
-                          alpha = stage.At(i % 96, i / 96).alpha;
-                soft +=
-                    type == k3DStereoAlioscopy ? red > 10 && red < 45 : alpha > 40 && alpha < 215;
+                const int alpha = stage.At(i % 96, i / 96).alpha;
+                soft += alpha > 40 && alpha < 215;
             }
             return soft;
         };
