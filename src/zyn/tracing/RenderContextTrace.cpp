@@ -39,13 +39,14 @@ bool RenderContext::isLampThere(const float4& place) const {
 void RenderContext::traceClosest(Ray* ray) const {
     ++mStats[STAT_FURTHER_RAYS];
     const float end = ray->mfTMax;
-    const bool inside = mIORList.size() > 1; // a body, whose far walls bend the ray too
-    if (mpRayQuery && mbBackfaceCulling && !inside)
+    // In a body the far walls bend the ray too, and a surface throws its shadow to either side.
+    const bool culls = mbBackfaceCulling && mIORList.size() <= 1 && ray->getKind() != RAY_SHADOW;
+    if (mpRayQuery && culls)
         traceTreeClosest<CULL_BACK>(*mpRayQuery, ray);
     else if (mpRayQuery)
         traceTreeClosest<CULL_NONE>(*mpRayQuery, ray);
     if (mpGround && ray->getKind() == RAY_SEES)
-        mpGround->meet(ray, getRayStart(ray->mOrigin), mbBackfaceCulling && !inside);
+        mpGround->meet(ray, getRayStart(ray->mOrigin), culls);
 
     if (mpPrimitives && !mpPrimitives->isEmpty()) {
         if (!ray->mpHit) ray->mfTMax = end;

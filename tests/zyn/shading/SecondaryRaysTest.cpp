@@ -71,6 +71,13 @@ TEST(TransparentShadows, LightIsFilteredByWhatItPasses) {
     EXPECT_FLOAT_EQ(Panes({{1, glass(1), kDefaultFaceFlags, 0.25f}}).lightFrom(5), 0.75f);
 }
 
+// As when drawn: a table top lit from above has a shadow on the floor, which sees its culled back.
+TEST(TransparentShadows, FallToEitherSideOfASurface) {
+    Panes panes({{1, glass(0.5f)}});
+    panes.mContext.mbBackfaceCulling = true;
+    EXPECT_FLOAT_EQ(panes.lightFrom(5), 0.5f);
+}
+
 TEST(TransparentShadows, CoincidentSurfacesFarAwayLetTheRayPass) {
     Panes panes({{1e4f, glass(0.5f)}, {1e4f, glass(0.5f)}});
     const float light = panes.lightFrom(1e16f);
