@@ -92,6 +92,7 @@ private:
     QelRenderModeList fRenderModes;
     QelDefaultLights fDefaultLights;
     QelLastCrossSection fLastCut;
+    bool fShowsDrawnStyle = false;               // in the last picture, which then is a single view
     std::vector<const QelLight*> fPreviewLights; // in place of the scene's
     uint32_t fGPUTextureBudget = 0;              // bytes
     int fTextureUpdates = 0;                     // for the log

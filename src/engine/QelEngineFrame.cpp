@@ -230,7 +230,12 @@ void QelEngine::CorrectForFrame(RenderRecord& record) {
     QelRenderState& state = record.renderState;
     record.drawBuffer.allTileRect = GetRenderArea(record.drawBuffer);
     if (state.useRaytracer) state.skipGL = 1;
-    if (QelRenderStateUsesMultiPassGraph(state)) {
+    // Controls are found where the last picture shows them, whose style the host changes for that.
+    const bool findsControls = record.overlayState.overlayPass &&
+                               state.currentRenderSettings.face_style == k3DStyleFaceIDs;
+    fShowsDrawnStyle =
+        QelRenderStateUsesMultiPassGraph(state) || (findsControls && fShowsDrawnStyle);
+    if (fShowsDrawnStyle) {
         state.currentRenderSettings.stereoEnabled = 0;
         state.clipPlane.drawPlane = 0; // it stays off for the host
     }

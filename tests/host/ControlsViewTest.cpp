@@ -146,6 +146,29 @@ TEST_F(ControlsViewTest, LiesOverBothViewsOfAStereoPair) {
         }
 }
 
+// A cartoon is a single view, whatever the stereo settings say.
+TEST_F(ControlsViewTest, FindsTheControlsOfACartoonWhereItShowsThem) {
+    ControlsView view(editor);
+    SelectWall(&view);
+    QelRenderSettings& settings = editor.Record().renderState.currentRenderSettings;
+    settings.face_style = k3DStyleCartoon;
+    settings.stereoType = k3DStereoSideBySideParallel;
+    settings.eyeSeparation = 30;
+    const auto find = [&](bool stereo) {
+        settings.stereoEnabled = stereo;
+        view.Draw();
+        view.FindControls();
+        std::vector<uint32_t> keys;
+        for (int i = 0; i < 320 * 240; ++i)
+            keys.push_back(view.KeyAt(i % 320, i / 320));
+        return keys;
+    };
+    const std::vector<uint32_t> single = find(false);
+    EXPECT_TRUE(find(true) == single);
+    settings.face_style = k3DStyleSmooth;
+    EXPECT_FALSE(find(true) == single);
+}
+
 TEST_F(ControlsViewTest, LightsUpTheMaterialUnderThePointer) {
     ControlsView view(editor);
     SelectWall(&view);

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int kSmallestSide = 12;
+constexpr int kSmallestSide = 16; // below it the search over patches crashes
 
 cv::Mat View(const QelMotionImage& image) {
     return cv::Mat(image.height, image.width, image.bitsPerChannel == 32 ? CV_32FC4 : CV_8UC4,

@@ -31,7 +31,7 @@ struct QelMotionMasks {
 class QelMotionFlow {
 public:
     // Both pictures must have the same size and format; they are copied. A pair with a side below
-    // 12 pixels is too small for an estimate and is cross-faded.
+    // 16 pixels is too small for an estimate and is cross-faded.
     QelMotionFlow(const QelMotionImage& left, const QelMotionImage& right,
                   const QelMotionSettings& settings = {});
     // Estimates the foreground and the rest apart, so that neither drags the other along. The masks

@@ -154,7 +154,7 @@ TEST(MotionFlow, KeepsForegroundAndRestApart) {
 }
 
 TEST(MotionFlow, TakesAnySize) {
-    for (const int side : {1, 11, 12, 13, 17, 31, 33})
+    for (const int side : {1, 11, 12, 13, 17, 31, 33, 200})
         for (const int other : {12, 64}) {
             const auto made = Between<uint8_t>(side, other, 0.5f, 255);
             EXPECT_GT(DecibelsBetween(made, Scene<uint8_t>(side, other, 0.5f, 255), 255), 10)
