@@ -99,7 +99,8 @@ void SendSelectors(const Options& options) {
         if (const auto result = editor.Send(selector))
             std::printf("selector %d: result %d\n", selector, *result);
         else
-            std::printf("selector %d: no answer\n", selector);
+            std::printf("selector %d: no answer%s\n", selector,
+                        selector ? "; 123 comes first" : "");
     }
     if (!options.picture.empty()) Check(editor.SavePicture(options.picture), options.picture);
 }

@@ -9,10 +9,12 @@
 #include <filesystem>
 #include <fstream>
 #include <numeric>
+#include <optional>
 #include <set>
 #include <span>
 #include <sstream>
 #include <stdexcept>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -136,27 +138,58 @@ private:
     bool fSomeHaveTexCoords = false;
 };
 
-tinyobj::ObjReader ReadFile(const std::string& path) {
+struct ObjFile {
+    tinyobj::attrib_t attributes;
+    std::vector<tinyobj::shape_t> shapes;
+    std::vector<tinyobj::material_t> materials;
+    std::string warnings;
+};
+
+// A material file's name may have spaces. The reader takes it for several names unless they are
+// marked.
+std::string ReadText(const std::filesystem::path& path) {
+    constexpr std::string_view kKeyword = "mtllib ";
+    std::ifstream file(path, std::ios::binary);
+    std::string text;
+    for (std::string line; std::getline(file, line); text += line + '\n') {
+        if (!line.starts_with(kKeyword)) continue;
+        std::string name = line.substr(kKeyword.size());
+        name.erase(name.find_last_not_of(" \t\r") + 1);
+        if (!std::filesystem::is_regular_file(path.parent_path() / name)) continue;
+        line = kKeyword;
+        for (const char character : name)
+            line += character == ' ' ? "\\ " : std::string(1, character);
+    }
+    return text;
+}
+
+// Nothing if the file can't be read.
+std::optional<ObjFile> Parse(const std::string& text, const std::string& folder, bool triangulate) {
+    ObjFile file;
+    std::istringstream stream(text);
+    tinyobj::MaterialFileReader materials(folder);
+    std::string errors;
+    if (!tinyobj::LoadObj(&file.attributes, &file.shapes, &file.materials, &file.warnings, &errors,
+                          &stream, &materials, triangulate, false))
+        return std::nullopt;
+    return file;
+}
+
+ObjFile ReadFile(const std::filesystem::path& path) {
     if (!std::filesystem::is_regular_file(path))
-        throw std::runtime_error("There is no file " + path);
-    tinyobj::ObjReader reader;
-    tinyobj::ObjReaderConfig config;
-    config.vertex_color = false;
-    config.triangulate = false;
+        throw std::runtime_error("There is no file " + path.string());
     const auto countsAreWhole = [](const tinyobj::shape_t& shape) {
         const auto& counts = shape.mesh.num_face_vertices;
         return std::accumulate(counts.begin(), counts.end(), size_t(0)) ==
                shape.mesh.indices.size();
     };
-    bool isGood = reader.ParseFromFile(path, config);
-    if (isGood && !std::ranges::all_of(reader.GetShapes(), countsAreWhole)) {
-        // The reader counts the corners of a polygon in one byte. More than that it must cut up.
-        config.triangulate = true;
-        reader = {};
-        isGood = reader.ParseFromFile(path, config);
-    }
-    if (!isGood) throw std::runtime_error(path + " isn't a readable OBJ model");
-    return reader;
+    const std::string text = ReadText(path), folder = path.parent_path();
+    std::optional<ObjFile> file = Parse(text, folder, false);
+    // The reader counts the corners of a polygon in one byte. More than that it must cut up.
+    if (file && !std::ranges::all_of(file->shapes, countsAreWhole))
+        file = Parse(text, folder, true);
+    if (!file) throw std::runtime_error(path.string() + " isn't a readable OBJ model");
+    return std::move(*file);
 }
 
 // Where the model's coordinates begin. That of a model on a map lies far from its file's origin,
@@ -270,21 +303,21 @@ QelMesh* BuildMesh(const tinyobj::attrib_t& file, const Point& origin,
 void SceneDeleter::operator()(QelScene* scene) const { QelKillScene(scene); }
 
 ScenePtr LoadObjModel(const std::string& path) {
-    const tinyobj::ObjReader reader = ReadFile(path);
+    const ObjFile file = ReadFile(path);
     ScenePtr scene(QelCreateSceneOrThrow());
     std::vector<int> materials; // the scene's, for each of the file
-    for (const tinyobj::material_t& material : reader.GetMaterials()) {
+    for (const tinyobj::material_t& material : file.materials) {
         AddMaterial(material, scene.get());
         materials.push_back(QelSceneFindMaterialIndexByName(scene.get(), material.name.c_str()));
     }
-    const Point origin = FindOrigin(reader.GetAttrib().vertices);
+    const Point origin = FindOrigin(file.attributes.vertices);
     int lostFaces = 0;
-    for (const tinyobj::shape_t& shape : reader.GetShapes()) {
-        QelMesh* mesh = BuildMesh(reader.GetAttrib(), origin, shape, materials, &lostFaces);
+    for (const tinyobj::shape_t& shape : file.shapes) {
+        QelMesh* mesh = BuildMesh(file.attributes, origin, shape, materials, &lostFaces);
         if (mesh) QelAppendRecord(&scene->meshList, mesh);
     }
     if (!scene->meshList) throw std::runtime_error(path + " isn't an OBJ model with faces");
-    ReportLosses(path, reader.Warning(), lostFaces);
+    ReportLosses(path, file.warnings, lostFaces);
     return scene;
 }
 

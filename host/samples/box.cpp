@@ -152,6 +152,7 @@ void Describe(Scene* scene, std::vector<uint8_t>* pixels, RenderRecord* record) 
     state.objectPlacement.scales = {1, 1, 1};
     state.initialBoundingBox = kExtent;
     state.materialFilter = -1;
+    state.usableGPUMemoryForTextures_Kilobytes = 1 << 20;
     state.shaderProviderFunction = ServeShaderFile;
     state.currentRenderSettings.render_faces = 1;
     state.currentRenderSettings.face_style = k3DStyleSmooth;

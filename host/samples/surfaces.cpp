@@ -59,8 +59,9 @@ void TakePicture(const std::string& model, SurfaceShader::View view, const std::
 } // namespace
 
 int main(int count, char** arguments) try {
-    if (count != 2) throw std::runtime_error("Usage: quillmere-surfaces model.obj");
-    const std::string model = arguments[1];
+    const std::string model = count == 2 ? arguments[1] : "";
+    if (model.empty() || model == "--help")
+        throw std::runtime_error("Usage: quillmere-surfaces model.obj");
     const std::string name = "out/" + std::filesystem::path(model).stem().string();
     std::filesystem::create_directories("out");
     TakePicture(model, ShowDistance, name + "-depth.png");

@@ -19,7 +19,7 @@ struct QelDrawBuffer {
     QelImageSize sceneSize; // the whole image
     // The part of the image that this buffer holds. In texture requests all zero: the whole image.
     QelRect tileRect;
-    uint16_t channelPositions[4]; // byte of red, green, blue and alpha in a pixel
+    uint16_t channelPositions[4]; // of red, green, blue and alpha in a pixel; in bytes or floats
     uint8_t host44[24];
     int32_t bitsPerPixel; // per channel: 8 (bytes) or 32 (floats; a render may still give bytes)
     QelRect allTileRect;  // the render area that `tileRect` is a tile of

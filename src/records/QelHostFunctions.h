@@ -17,11 +17,11 @@ using QelProgressFunction = uint8_t (*)(uint32_t tilesDone, uint32_t tilesTotal)
 using QelGetTextureSizeFunction = int16_t (*)(const QelTextureKey* key, QelDrawBuffer* buffer,
                                               void* appData);
 // Delivers the pixels that `buffer` describes: copies them to `pixels` if `engineBuffer` is set,
-// otherwise points `pixels` at the host's own memory. May narrow `tileRect`. 0 is success.
+// otherwise points `pixels` at the host's own memory. Only `tileRect` is wanted, and may be
+// narrowed, of an image of the size `sceneSize`; in floats from 0 to 1 where `bitsPerPixel` is 32;
+// whatever the host has. 0 is success.
 //
-// The engine may want the image in another size, `sceneSize`, and in floats from 0 to 1, whatever
-// the host has. The ray tracer asks from several threads at once: each answer stays until its
-// thread asks again.
+// The ray tracer asks from several threads at once: each answer stays until its thread asks again.
 using QelGetTextureFunction = int16_t (*)(const QelTextureKey* key, QelDrawBuffer* buffer,
                                           void* appData);
 // Writes an image file. The last argument is always 0.

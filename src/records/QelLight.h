@@ -14,9 +14,9 @@ enum QelLightType : uint32_t {
 struct QelLight {
     char name[256];
     QelLight* next;
-    uint32_t type; // QelLightType
-    QelVector3 position;
-    QelVector3 target; // what spot and infinite lights aim at
+    uint32_t type;       // QelLightType
+    QelVector3 position; // for the host: the matrix of its node places and aims a light
+    QelVector3 target;   // what spot and infinite lights aim at; as position
     QelVector3 color;
     float hotspot; // inner angle of a spot light's cone, degrees
     float falloff; // outer angle, degrees

@@ -20,7 +20,7 @@ struct QelMaterial {
     int32_t hostInt1;
     int32_t hostInt2;
     QelTextureMatProp maps[kMax3DMapTypes]; // indexed by QelMapType
-    uint8_t twoSided;                       // 0: back faces may be culled
+    uint8_t twoSided;                       // 0: back faces may be culled, also those inside a cut
     uint8_t hostFlag1;
     uint8_t hostFlag2;
     uint8_t pad93643;

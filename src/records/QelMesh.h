@@ -21,8 +21,8 @@
 
 enum QelMeshKind : uint32_t {
     kQelMeshOrdinary = 0,
-    kQelMeshExtrusion = 1, // extraMeshData is set
-    kQelMeshGroundPlane = 3,
+    kQelMeshExtrusion = 1,   // extraMeshData is set
+    kQelMeshGroundPlane = 3, // shadowCatcher is set
 };
 
 struct QelMesh {
@@ -77,7 +77,7 @@ struct QelMesh {
     uint8_t isVolume;                  // the mesh stands for a volume
     uint8_t receiveShadows;
     uint8_t castShadows;
-    uint8_t shadowCatcher; // only the shadows on it are seen; also called invisible
+    uint8_t shadowCatcher; // shows only shadows, in its diffuse colour; also called invisible
     uint8_t pad653[3];
 
     int32_t numFaceMaterials; // runs of equal materialID along the faces

@@ -5,6 +5,6 @@
 
 enum QelProjection : uint16_t {
     QEL_PROJECT_SCREEN = 0,
-    QEL_PROJECT_UV = 1,              // the scene, unrolled into texture space
-    QEL_PROJECT_REVERSE_TEXTURE = 2, // paint over the view, carried back into the texture
+    QEL_PROJECT_UV = 1,              // the scene, unrolled into texture space; not in lit styles
+    QEL_PROJECT_REVERSE_TEXTURE = 2, // paintBuffer, carried back from the view into the texture
 };

@@ -1,5 +1,5 @@
-// How one side of a frame is drawn. QelInitRenderSettings writes the defaults, which are zero
-// unless a comment says otherwise. The engine doesn't read fields named host...
+// How one side of a frame is drawn. The host writes the defaults into its own records; they are
+// zero unless a comment says otherwise. The engine doesn't read fields named host...
 #pragma once
 
 #include "records/QelProjection.h"

@@ -56,9 +56,9 @@ struct QelRenderState {
     int32_t textureUpdateID;
     char textureUpdateName[2048];
     uint8_t host68952[2048];
-    // The texture being painted. Texture updates only fetch its tileRect, the part that changed.
+    // The paint over the view. Texture updates fetch the texture's tileRect, which has changed.
     QelDrawBuffer paintBuffer;
-    // Face ids of the painted view. If null, they follow the pixels of paintBuffer.
+    // The view in k3DStyleFaceIDs. If null, it follows the pixels of paintBuffer.
     const void* paintFaceIDBuffer;
     float paintFaceIDScale; // pixels of paintFaceIDBuffer per pixel of paintBuffer
     uint8_t pad71884[4];

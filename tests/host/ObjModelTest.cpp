@@ -68,6 +68,14 @@ TEST_F(ObjModel, KeepsObjectsMaterialsAndStreams) {
     EXPECT_EQ(second->texture[second->face[1].textures[0]].x, 0);
 }
 
+TEST_F(ObjModel, FindsMaterialFilesWithSpacesInTheirNames) {
+    Write("my red vase.mtl", "newmtl red\nKd 1 0 0\n");
+    const ScenePtr scene = LoadObjModel(Write(
+        "m.obj", std::string("mtllib my red vase.mtl \r\n") + kSquare + "usemtl red\nf 1 2 3\n"));
+    ASSERT_NE(scene->matPropList.begin(), scene->matPropList.end());
+    EXPECT_STREQ(scene->matPropList.first[0]->name, "red");
+}
+
 TEST_F(ObjModel, LeavesOutFacesWithoutPositions) {
     const ScenePtr scene =
         LoadObjModel(Write("m.obj", std::string(kSquare) + "f 1 2 99\nf 1 2\nf 1 2 3\n"));

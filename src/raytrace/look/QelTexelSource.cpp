@@ -6,10 +6,14 @@
 #include <cstring>
 #include <vector>
 
+#include "base/QelLog.h"
 #include "math/shapes/QelRectangle.h"
 #include "records/QelDrawBuffer.h"
 
 namespace {
+
+constexpr char kOtherPart[] =
+    "The host delivers another part or size than it was asked for of texture";
 
 int32_t ToPixels(float fraction, int32_t size) {
     return int32_t(std::lround(double(fraction) * size));
@@ -56,7 +60,13 @@ bool QelTexelSource::GetPixels(QelDrawBuffer* buffer) const {
     const bool delivered =
         fBetween ? fHost->inBetween && fHost->inBetween->GetPixels(*fBetween, buffer)
                  : fHost->getPixels && fHost->getPixels(&fKey, buffer, fHost->appData) == 0;
+    if (!delivered || !buffer->pixels) TellFailure("The host doesn't deliver texture");
     return delivered && buffer->pixels;
+}
+
+void QelTexelSource::TellFailure(const char* what) const {
+    if (!fFailureIsTold.test_and_set())
+        QelLogPrint("\tZYN: ERROR: %s %d '%s'\n", what, fKey.fQuillmereID, fKey.name);
 }
 
 QelDrawBuffer QelTexelSource::MakeRequest(int32_t width) const {
@@ -88,7 +98,10 @@ const uint8_t* QelTexelSource::Fetch(const QelRect& wanted, QelRect* part,
                       given.bottom <= asked.bottom && given.right <= asked.right &&
                       given.top < given.bottom && given.left < given.right;
     const int64_t bytes = int64_t(WidthOf(given)) * fFormat.BytesPerPixel();
-    if (!fits || std::abs(int64_t(buffer.rowBytes)) < bytes) return nullptr;
+    if (!fits || std::abs(int64_t(buffer.rowBytes)) < bytes) {
+        TellFailure(kOtherPart);
+        return nullptr;
+    }
     *part = given;
     *rowBytes = buffer.rowBytes;
     // With rows from the bottom up, the lowest address is the last row's.
@@ -117,7 +130,7 @@ void QelTexelSource::LoadLevel(const ZYN::TextureRequest& request,
     const bool fits = isWhole && buffer.sceneSize.width == size.width &&
                       buffer.sceneSize.height == size.height &&
                       std::abs(int64_t(buffer.rowBytes)) >= int64_t(size.width) * pixelBytes;
-    if (!fits) return;
+    if (!fits) return TellFailure(kOtherPart);
     // The lowest row comes first, which has the lowest address if rows go from the bottom up.
     const uint8_t* lowestRow = buffer.rowBytes < 0
                                    ? buffer.pixels

@@ -1,6 +1,7 @@
 // Delivers blocks of one host texture to the ray tracer, on its render threads.
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <optional>
 
@@ -44,10 +45,13 @@ private:
     // is what they cover of it.
     bool GetPixels(QelDrawBuffer* buffer) const;
     const uint8_t* Fetch(const QelRect& wanted, QelRect* part, int32_t* rowBytes) const;
+    // Once for each texture.
+    void TellFailure(const char* what) const;
 
     const std::shared_ptr<const QelTextureHost> fHost;
     const QelTextureKey fKey;
     std::optional<QelInterpolatedTextureKey> fBetween;
     QelTexelFormat fFormat;
     QelRect fArea; // in pixels of the document
+    mutable std::atomic_flag fFailureIsTold;
 };
