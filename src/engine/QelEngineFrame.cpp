@@ -56,6 +56,13 @@ int CountViews(const QelRenderState& state) {
     return QelGetLenticularViewCount(state);
 }
 
+// Parts of several numbers would name a face that isn't there: they come from the middle then.
+bool MixesFaceIDs(const QelRenderSettings& settings) {
+    const uint32_t type = settings.stereoType;
+    return settings.face_style == k3DStyleFaceIDs && settings.stereoViewIndex < 1 &&
+           type != k3DStereoHorizontalInterlaced && !QelIsSideBySide(type);
+}
+
 } // namespace
 
 template <class Step>
@@ -230,6 +237,7 @@ void QelEngine::CorrectForFrame(RenderRecord& record) {
     QelRenderState& state = record.renderState;
     record.drawBuffer.allTileRect = GetRenderArea(record.drawBuffer);
     if (state.useRaytracer) state.skipGL = 1;
+    if (MixesFaceIDs(state.currentRenderSettings)) state.currentRenderSettings.stereoEnabled = 0;
     // Controls are found where the last picture shows them, whose style the host changes for that.
     const bool findsControls = record.overlayState.overlayPass &&
                                state.currentRenderSettings.face_style == k3DStyleFaceIDs;

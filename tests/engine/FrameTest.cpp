@@ -164,6 +164,41 @@ TEST(Frame, GetsBetterWithEachPassWhenItsRowsGoToDifferentEyes) {
     }
 }
 
+TEST(Frame, KeepsAllViewsWhenTheHostCancelsALaterPass) {
+    for (const uint32_t type : {k3DStereoHorizontalInterlaced, k3DStereoAlioscopy}) {
+        EngineStage stage;
+        stage.Settings().stereoEnabled = 1;
+        stage.Settings().stereoType = type;
+        int& pass = stage.RenderState().progressivePass;
+        for (pass = 0; pass < 4; pass++)
+            stage.Render();
+        const std::vector<uint8_t> before = stage.pixels;
+        stage.record->progressFunction = [](uint32_t, uint32_t) -> uint8_t { return 0; };
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_EQ(stage.record->progressFunction, nullptr);
+        int different = 0;
+        for (size_t i = 0; i < before.size(); i++)
+            different += std::abs(stage.pixels[i] - before[i]) > 64; // the outline is refined
+        EXPECT_LT(different, 40) << type;
+    }
+}
+
+TEST(Frame, NamesOnlyFacesThatExistWhenColorsComeFromSeveralViews) {
+    const auto render = [](uint32_t stereoType) {
+        EngineStage stage;
+        stage.RenderState().useRaytracer = 0;
+        stage.Settings().face_style = k3DStyleFaceIDs;
+        stage.Settings().stereoEnabled = stereoType != 0;
+        stage.Settings().stereoType = stereoType;
+        stage.Settings().eyeSeparation = 60;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        return stage.pixels;
+    };
+    const std::vector<uint8_t> faces = render(0);
+    for (const uint32_t type : {k3DStereoRedBlue, k3DStereoVerticalInterlaced, k3DStereoAlioscopy})
+        EXPECT_TRUE(render(type) == faces) << type;
+}
+
 TEST(Frame, StandsUprightInABufferWithBottomUpRows) {
     EngineStage stage;
     stage.Render();

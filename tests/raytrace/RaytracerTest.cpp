@@ -316,6 +316,23 @@ TEST_F(Raytracer, TakesChangedTexturesFromTheHost) {
     EXPECT_LT(update().blue, 70);
 }
 
+TEST_F(Raytracer, AsksAgainForPixelsThatTheHostDidNotDeliver) {
+    QelMaterial& material = *stage.displayList.materials.begin()[0];
+    material.diffuse = {1, 1, 1};
+    stage.AddMap(&material, QelDiffuseMap, 32, 32, [](float, float) {
+        return QelVector4{0.8f, 0, 0, 1};
+    });
+    const QelGetTextureFunction deliver = stage.state->getTextureFunction;
+    stage.state->getTextureFunction = [](const QelTextureKey*, QelDrawBuffer*, void*) -> int16_t {
+        return -1;
+    };
+    stage.Render(&tracer);
+    EXPECT_FALSE(IsRed(stage.At(120, 60)));
+    stage.state->getTextureFunction = deliver;
+    stage.Render(&tracer);
+    EXPECT_TRUE(IsRed(stage.At(120, 60)));
+}
+
 TEST_F(Raytracer, ShowsOneMapAsItIsUnlessItIsHidden) {
     QelMaterial& material = *stage.displayList.materials.begin()[0];
     material.diffuse = {1, 1, 1};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
@@ -23,6 +24,8 @@ int CountViews(const QelFramePlan& plan, uint32_t stereoType) {
     if (stereoType == k3DStereoAlioscopy) return kAlioscopyViews;
     return stereoType == k3DStereoVerticalInterlaced && plan.lens ? plan.lens->viewCount : 2;
 }
+
+uint8_t StopAtOnce(uint32_t, uint32_t) { return 0; }
 
 void TakeView(QelDrawBuffer& picture, const QelDrawBuffer& view, uint32_t stereoType, int index,
               int count) {
@@ -75,6 +78,7 @@ QelPicturePlace QelViewComposer::DrawMixed(const QelGLCamera& camera, QelDrawBuf
     QelRect tile = into.tileRect;
     tile.left -= left;
     tile.right += right;
+    QelPicturePlace place = QelPicturePlace::kMemory;
     for (int index = 0; index < count; index++) {
         if (fPlan.lens)
             QelLogPrint(
@@ -91,12 +95,20 @@ QelPicturePlace QelViewComposer::DrawMixed(const QelGLCamera& camera, QelDrawBuf
         if (!fFrame)
             view.share.pixels =
                 QelFindShownPixels(settings.stereoType, index, eye.GetViewRect(), into.allTileRect);
+        // After a cancel the others show what they have: a picture without them would lose what
+        // the passes before have given it.
+        std::optional<QelTemporarily<QelProgressFunction>> noMore;
+        if (place == QelPicturePlace::kUnfinished)
+            noMore.emplace(fBound.record->progressFunction, StopAtOnce);
         const Layer layer = DrawLayer(view);
-        if (layer.place != QelPicturePlace::kMemory) return layer.place;
+        if (layer.place == QelPicturePlace::kUnfinished)
+            place = layer.place;
+        else if (layer.place != QelPicturePlace::kMemory)
+            return layer.place;
         std::copy_n(layer.buffer.channelPositions, 4, into.channelPositions);
         TakeView(into, layer.buffer, settings.stereoType, index, count);
     }
-    return QelPicturePlace::kMemory;
+    return place;
 }
 
 QelPicturePlace QelViewComposer::DrawAllPasses(const QelGLCamera& camera, QelDrawBuffer& into) {

@@ -37,7 +37,7 @@ std::vector<uint8_t> Complete(const QelRect& wanted, const QelRect& part, const 
 
 } // namespace
 
-QelTexelSource::QelTexelSource(std::shared_ptr<const QelTextureHost> host, const QelTextureKey& key,
+QelTexelSource::QelTexelSource(std::shared_ptr<QelTextureHost> host, const QelTextureKey& key,
                                const QelTexelFormat& format,
                                const QelInterpolatedTextureKey* between)
     : fHost(std::move(host)),
@@ -158,6 +158,7 @@ bool QelTexelSource::loadRegion(const ZYN::TextureRequest& request,
     int32_t rowBytes = 0;
     const uint8_t* pixels = Fetch(wanted, &part, &rowBytes);
     if (!pixels) {
+        fHost->incomplete.insert(fKey.fQuillmereID);
         const std::vector<uint8_t> black(size_t(pixelBytes) * request.mnWidth);
         handler->setPixels(pixelBytes, 0, black.data());
         return false;

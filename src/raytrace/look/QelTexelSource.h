@@ -23,7 +23,7 @@ struct QelTexelFormat {
 class QelTexelSource final : public ZYN::ITexture2D::ICallback {
 public:
     // `between` makes it a picture between several, as large as the first of them, which is `key`.
-    QelTexelSource(std::shared_ptr<const QelTextureHost> host, const QelTextureKey& key,
+    QelTexelSource(std::shared_ptr<QelTextureHost> host, const QelTextureKey& key,
                    const QelTexelFormat& format,
                    const QelInterpolatedTextureKey* between = nullptr);
 
@@ -48,7 +48,7 @@ private:
     // Once for each texture.
     void TellFailure(const char* what) const;
 
-    const std::shared_ptr<const QelTextureHost> fHost;
+    const std::shared_ptr<QelTextureHost> fHost;
     const QelTextureKey fKey;
     std::optional<QelInterpolatedTextureKey> fBetween;
     QelTexelFormat fFormat;

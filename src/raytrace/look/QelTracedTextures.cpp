@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
@@ -48,8 +49,17 @@ QelTracedTextures::QelTracedTextures(const ZYN::Ref<ZYN::IContext>& context, boo
     : fContext(context), fForPreview(forPreview), fHost(std::make_shared<QelTextureHost>()) {}
 
 void QelTracedTextures::SetHost(const QelRenderState& renderState, QelInBetweenPixels* inBetween) {
-    *fHost = {renderState.getTextureSizeFunction, renderState.getTextureFunction,
-              renderState.appData, renderState.textureRequestFlag, inBetween};
+    *fHost = {renderState.getTextureSizeFunction,
+              renderState.getTextureFunction,
+              renderState.appData,
+              renderState.textureRequestFlag,
+              inBetween,
+              std::move(fHost->incomplete)};
+}
+
+void QelTracedTextures::DropIncomplete() {
+    for (const int32_t id : std::exchange(fHost->incomplete, {}))
+        Drop(id);
 }
 
 ZYN::Ref<ZYN::ITexture2D> QelTracedTextures::Make(const QelTextureKey& key,
@@ -124,12 +134,12 @@ void QelTracedTextures::Show(const QelTextureKey& key) {
                   [&](const QelTextureKey& hidden) { return QelTextureKeyEquals(hidden, key); });
 }
 
-void QelTracedTextures::Drop(const QelTextureKey& key) {
+void QelTracedTextures::Drop(int32_t textureID) {
     // Parts of it are other keys with the same id.
     std::erase_if(fTextures,
-                  [&](const Entry& entry) { return entry.key.fQuillmereID == key.fQuillmereID; });
+                  [&](const Entry& entry) { return entry.key.fQuillmereID == textureID; });
     std::erase_if(fInBetween, [&](const InBetweenEntry& entry) {
-        return entry.key.sources.front().fQuillmereID == key.fQuillmereID;
+        return entry.key.sources.front().fQuillmereID == textureID;
     });
 }
 

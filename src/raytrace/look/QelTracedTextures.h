@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "records/QelHostFunctions.h"
@@ -20,6 +21,7 @@ struct QelTextureHost {
     void* appData = nullptr;
     uint8_t wantsRawData = 0;
     QelInBetweenPixels* inBetween = nullptr; // may be null
+    std::set<int32_t> incomplete = {};       // textures with pixels that the host didn't deliver
 };
 
 class QelTracedTextures {
@@ -29,6 +31,9 @@ public:
 
     // Before every render, since render threads ask this host.
     void SetHost(const QelRenderState& renderState, QelInBetweenPixels* inBetween);
+
+    // Before every picture: the host may have by now what it didn't deliver for an earlier one.
+    void DropIncomplete();
 
     // Null when the host doesn't know the texture. Throws qel_exception without memory. Heights
     // need finer steps than the bytes of an image that the host shrinks.
@@ -46,7 +51,7 @@ public:
     bool ForgetPixels(const QelTextureKey& key, const QelRect& changed);
 
     // The next Get() makes the texture anew.
-    void Drop(const QelTextureKey& key);
+    void Drop(int32_t textureID);
 
     // Drops all textures; hidden ones stay hidden.
     void Clear();

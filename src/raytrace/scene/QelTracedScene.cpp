@@ -114,6 +114,7 @@ void QelTracedScene::FollowHost(const QelRaytraceRequest& request) {
 
 void QelTracedScene::Update(const QelRaytraceRequest& request) {
     FollowHost(request);
+    fTextures.DropIncomplete();
     fLook = QelDescribeLook(request);
     const QelTracedContents contents = QelDescribeContents(request, fContents);
     const bool rebuild = !fScene || fMustRebuild || contents != fContents;
@@ -159,7 +160,8 @@ void QelTracedScene::UpdateTexture(const QelTextureKey& key, const QelRect& chan
     }
     fTextures.Show(key);
     // An image that sheds light is made anew, with all that is derived from it.
-    if (ShedsLight(key, displayList) || !fTextures.ForgetPixels(key, changed)) fTextures.Drop(key);
+    if (ShedsLight(key, displayList) || !fTextures.ForgetPixels(key, changed))
+        fTextures.Drop(key.fQuillmereID);
 }
 
 void QelTracedScene::ReleaseTextures() {
