@@ -40,6 +40,8 @@ QelEngine::QelEngine() {
 QelEngine::~QelEngine() {
     QelLogPrint(">>>>>>>>>>> Engine destructor!.. <<<<<<<<<<<<<<\n");
     fControls.Withdraw(fBound.record);
+    // The next engine would take it for the host's wish.
+    if (fGLStatus == GLStatus::kPutOff && fBound.state) fBound.state->skipGL = 0;
     fGL.Release();
     QelLogPrint(">>>>>>> Destructor finished! <<<<<<<<<<<\n");
 }

@@ -72,6 +72,34 @@ TEST(Frame, EndsWithoutErrorWhenTheHostCancels) {
 }
 
 // A frame needs many values to be others for a while. The host finds nothing but answers.
+// A person may choose something else while the picture is made.
+TEST(Frame, KeepsWhatTheHostChoosesDuringARender) {
+    static EngineStage* working = nullptr;
+    EngineStage stage;
+    working = &stage;
+    static constexpr QelRect kNewView = {1, 2, 30, 40};
+    stage.record->progressFunction = [](uint32_t, uint32_t) -> uint8_t {
+        working->RenderState().viewRect = kNewView;
+        working->Settings().face_style = k3DStyleFlat;
+        return 1;
+    };
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_TRUE(stage.ShowsBall());
+    EXPECT_EQ(stage.RenderState().viewRect.right, kNewView.right);
+    EXPECT_EQ(stage.Settings().face_style, k3DStyleFlat);
+}
+
+// An engine that only traced rays has switched OpenGL off in the record.
+TEST(Frame, IsDrawnByAnEngineThatFollowsATracingOne) {
+    EngineStage stage;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    stage.engine.reset();
+    stage.DrawWithGL();
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_EQ(stage.record->glUsable, 1);
+    EXPECT_GT(stage.record->renderModeCount, 0);
+}
+
 TEST(Frame, LeavesTheHostsRecordAsItWas) {
     const struct {
         const char* name;

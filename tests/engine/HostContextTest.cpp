@@ -280,6 +280,13 @@ State ReadState() {
         glGetLightfv(GL_LIGHT0, name == GL_EMISSION ? GL_POSITION : name, color.data());
         state["light " + std::to_string(name)] = color;
     }
+    for (const GLenum name : {GL_BLEND_SRC_RGB, GL_BLEND_DST_RGB, GL_BLEND_SRC_ALPHA,
+                              GL_BLEND_DST_ALPHA, GL_BLEND_EQUATION_RGB, GL_BLEND_EQUATION_ALPHA}) {
+        GLint value = 0;
+        glGetIntegeri_v(name, 1, &value);
+        state["second buffer " + std::to_string(name)] = {float(value)};
+    }
+    state["second buffer blends"] = {float(glIsEnabledi(GL_BLEND, 1))};
     GLint active = 0;
     glGetIntegerv(GL_ACTIVE_TEXTURE, &active);
     for (int unit = 0; unit < 8; ++unit) {
@@ -291,7 +298,9 @@ State ReadState() {
             state[prefix + std::to_string(name)] = {float(glIsEnabled(name))};
         GLint mode = 0;
         glGetTexEnviv(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, &mode);
-        state[prefix + "mode"] = {float(mode)};
+        float bias = 0;
+        glGetTexEnvfv(GL_TEXTURE_FILTER_CONTROL, GL_TEXTURE_LOD_BIAS, &bias);
+        state[prefix + "mode"] = {float(mode), bias};
     }
     glActiveTexture(GLenum(active));
     while (glGetError() != GL_NO_ERROR) {
@@ -368,11 +377,19 @@ const Rubbish kRubbish[] = {
          glDepthFunc(GL_NEVER);
          glColorMask(0, 1, 0, 0);
      }},
+    {"the second draw buffer",
+     [] {
+         glEnablei(GL_BLEND, 1);
+         glBlendFuncSeparatei(1, GL_DST_COLOR, GL_ZERO, GL_ONE, GL_SRC_ALPHA);
+         glBlendEquationSeparatei(1, GL_MAX, GL_MIN);
+     }},
     {"clipping",
      [] {
          glEnable(GL_CLIP_PLANE0);
          const double nothing[] = {0, 0, 0, -1};
          glClipPlane(GL_CLIP_PLANE0, nothing);
+         glEnable(GL_CLIP_PLANE0 + 7);
+         glClipPlane(GL_CLIP_PLANE0 + 7, nothing);
          if (GLEW_ARB_clip_control) glClipControl(GL_UPPER_LEFT, GL_ZERO_TO_ONE);
          glEnable(GL_RASTERIZER_DISCARD);
      }},
@@ -404,6 +421,7 @@ const Rubbish kRubbish[] = {
          for (int unit = 0; unit < 8; ++unit) {
              glActiveTexture(GL_TEXTURE0 + unit);
              glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_DECAL);
+             glTexEnvf(GL_TEXTURE_FILTER_CONTROL, GL_TEXTURE_LOD_BIAS, 5);
              glEnable(GL_TEXTURE_GEN_S);
              glMatrixMode(GL_TEXTURE);
              glTranslatef(float(unit), 2, 3);
@@ -482,6 +500,39 @@ TEST(HostContext, ChangesNoPictureAndFindsEverythingAgain) {
         stage.Render();
         ExpectSame(before, "101 to the screen");
         stage.engine->InvalidateVolumeRenderer();
+        stage.engine.reset();
+        ExpectSame(before, "102");
+    }
+}
+
+// Nothing can be drawn there, or the host's settings would be lost.
+TEST(HostContext, StaysOutOfTheMiddleOfAJobOfTheHosts) {
+    const struct {
+        const char* name;
+        void (*begin)();
+    } jobs[] = {{"selection",
+                 [] {
+                     static GLuint names[8];
+                     glSelectBuffer(8, names);
+                     glRenderMode(GL_SELECT);
+                 }},
+                {"a full stack of settings", [] {
+                     for (int width = 1; width <= 16; ++width) {
+                         glLineWidth(float(width));
+                         glPushAttrib(GL_LINE_BIT);
+                     }
+                 }}};
+    for (const auto& job : jobs) {
+        SCOPED_TRACE(job.name);
+        LentContextStage stage;
+        const HostWindow window;
+        const std::vector<uint8_t> picture = stage.Picture();
+        job.begin();
+        const State before = ReadState();
+        EXPECT_EQ(stage.Picture(), picture);
+        ExpectSame(before, "101");
+        stage.DrawToScreen(true);
+        EXPECT_NE(stage.Render(), QEL_ERROR_NONE);
         stage.engine.reset();
         ExpectSame(before, "102");
     }
@@ -650,11 +701,24 @@ TEST(HostContext, SaysThatAPictureCantBeShown) {
         const HostWindow window(nullptr, host.profile);
         stage.RenderState().hostGLState = host.hostGLState;
         stage.DrawToScreen(true);
-        EXPECT_NE(stage.Render(), QEL_ERROR_NONE);
+        for (const uint64_t style : {k3DStyleFaceIDs, k3DStyleSmooth}) {
+            stage.Settings().face_style = style;
+            EXPECT_NE(stage.Render(), QEL_ERROR_NONE) << style;
+        }
         EXPECT_TRUE(window.IsCurrent());
         stage.DrawToScreen(false);
         stage.Picture();
         EXPECT_TRUE(stage.ShowsBall());
         stage.engine.reset();
     }
+}
+
+TEST(HostContext, LeavesAHostWithOpenGLESWhatItChose) {
+    LentContextStage stage;
+    eglBindAPI(EGL_OPENGL_ES_API);
+    stage.Picture();
+    EXPECT_TRUE(stage.ShowsBall());
+    EXPECT_EQ(eglQueryAPI(), EGLenum(EGL_OPENGL_ES_API));
+    stage.engine.reset();
+    EXPECT_EQ(eglQueryAPI(), EGLenum(EGL_OPENGL_ES_API));
 }

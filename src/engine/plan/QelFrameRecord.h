@@ -23,6 +23,7 @@ public:
 
 private:
     RenderRecord& fHost;
+    const std::unique_ptr<const RenderRecord> fBefore;
     const std::unique_ptr<RenderRecord> fOwn;
     QelBoundRecord fBound;
 };

@@ -159,7 +159,10 @@ QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl)
 
 bool QelGoesToScreen(const RenderRecord& record) {
     const QelRenderSettings& settings = record.renderState.currentRenderSettings;
-    return !record.drawBuffer.pixels && settings.face_style != k3DStyleFaceIDs &&
+    const QelOverlayState& overlay = record.overlayState;
+    const bool showsScene = settings.projection == QEL_PROJECT_SCREEN && !overlay.overlayPass &&
+                            !overlay.currentWidgetRenderSettings.drawAxisWidgetOnly;
+    return !record.drawBuffer.pixels && (showsScene || settings.face_style != k3DStyleFaceIDs) &&
            settings.projection != QEL_PROJECT_REVERSE_TEXTURE; // a stroke goes into the texture
 }
 

@@ -9,7 +9,8 @@
 // Throws QEL_ERROR_MEMORY when the frame lacks its scene.
 QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl);
 
-// Whether the picture goes straight to the host's screen. Numbers of faces go into its item buffer.
+// Whether the picture goes straight to the host's screen. Those of controls and of the unrolled
+// texture go into its item buffer when they are numbers.
 bool QelGoesToScreen(const RenderRecord& record);
 
 // Whether OpenGL can draw the buffer's tile at once, with the extra columns of a lens sheet.

@@ -21,6 +21,8 @@ constexpr Switch kSwitches[] = {
     {GL_CLIP_PLANE3, false},
     {GL_CLIP_PLANE4, false},
     {GL_CLIP_PLANE5, false},
+    {GL_CLIP_PLANE0 + 6, false},
+    {GL_CLIP_PLANE0 + 7, false},
     {GL_COLOR_LOGIC_OP, false},
     {GL_COLOR_MATERIAL, false},
     {GL_COLOR_SUM, false},
@@ -71,6 +73,10 @@ constexpr Switch kSwitches[] = {
 constexpr GLenum kTextureTargets[] = {GL_TEXTURE_1D, GL_TEXTURE_2D, GL_TEXTURE_3D,
                                       GL_TEXTURE_CUBE_MAP, GL_TEXTURE_RECTANGLE_ARB};
 
+constexpr GLenum kBlendSettings[] = {GL_BLEND_SRC_RGB,      GL_BLEND_DST_RGB,
+                                     GL_BLEND_SRC_ALPHA,    GL_BLEND_DST_ALPHA,
+                                     GL_BLEND_EQUATION_RGB, GL_BLEND_EQUATION_ALPHA};
+
 int Get(GLenum name) {
     GLint value = 0;
     glGetIntegerv(name, &value);
@@ -95,6 +101,7 @@ void IgnoreErrors() {
 bool HasSamplers() { return GLEW_VERSION_3_3 || GLEW_ARB_sampler_objects; }
 bool HasPipelines() { return GLEW_VERSION_4_1 || GLEW_ARB_separate_shader_objects; }
 bool HasVertexArrays() { return GLEW_VERSION_3_0 || GLEW_ARB_vertex_array_object; }
+bool HasBufferBlending() { return GLEW_VERSION_4_0 || GLEW_ARB_draw_buffers_blend; }
 bool HasClipControl() { return GLEW_VERSION_4_5 || GLEW_ARB_clip_control; }
 
 int GetProgram(GLenum target) {
@@ -260,6 +267,7 @@ QelGLHostState::QelGLHostState() {
     glGetFloatv(GL_CURRENT_SECONDARY_COLOR, fSecondaryColor.data());
     glGetFloatv(GL_CURRENT_NORMAL, fNormal.data());
     SaveUnits();
+    SaveBuffers();
 
     glPushAttrib(GL_ALL_ATTRIB_BITS);
     glPushClientAttrib(GL_CLIENT_ALL_ATTRIB_BITS);
@@ -287,6 +295,7 @@ QelGLHostState::~QelGLHostState() {
     glMatrixMode(static_cast<GLenum>(fMatrixMode));
     for (size_t i = 0; i < fSwitches.size(); ++i)
         Turn(kSwitches[i].name, fSwitches[i]);
+    RestoreBuffers();
     if (HasClipControl())
         glClipControl(static_cast<GLenum>(fClipOrigin), static_cast<GLenum>(fClipDepth));
     glBindProgramARB(GL_VERTEX_PROGRAM_ARB, static_cast<GLuint>(fVertexProgram));
@@ -308,6 +317,7 @@ void QelGLHostState::SaveUnits() {
         if (unit >= fixedUnits) continue;
         fTextureMatrices.push_back(GetMatrix(GL_TEXTURE_MATRIX));
         glGetFloatv(GL_CURRENT_TEXTURE_COORDS, fTextureCoordinates.emplace_back().data());
+        glGetTexEnvfv(GL_TEXTURE_FILTER_CONTROL, GL_TEXTURE_LOD_BIAS, &fLevelBiases.emplace_back());
     }
     glActiveTexture(static_cast<GLenum>(fActiveUnit));
 }
@@ -320,6 +330,27 @@ void QelGLHostState::RestoreUnits() const {
         glActiveTexture(GLenum(GL_TEXTURE0 + unit));
         glLoadMatrixf(fTextureMatrices[unit].data());
         glMultiTexCoord4fv(GLenum(GL_TEXTURE0 + unit), fTextureCoordinates[unit].data());
+        glTexEnvf(GL_TEXTURE_FILTER_CONTROL, GL_TEXTURE_LOD_BIAS, fLevelBiases[unit]);
     }
     glActiveTexture(static_cast<GLenum>(fActiveUnit));
+}
+
+void QelGLHostState::SaveBuffers() {
+    const int buffers = HasBufferBlending() ? Get(GL_MAX_DRAW_BUFFERS) : 0;
+    for (GLuint buffer = 0; buffer < GLuint(buffers); ++buffer) {
+        Blending& blending = fBlending.emplace_back();
+        blending.isOn = glIsEnabledi(GL_BLEND, buffer);
+        for (size_t i = 0; i < std::size(kBlendSettings); ++i)
+            glGetIntegeri_v(kBlendSettings[i], buffer, &blending.settings[i]);
+    }
+}
+
+void QelGLHostState::RestoreBuffers() const {
+    for (GLuint buffer = 0; buffer < fBlending.size(); ++buffer) {
+        const auto& [isOn, settings] = fBlending[buffer];
+        const auto at = [&settings = settings](int i) { return static_cast<GLenum>(settings[i]); };
+        isOn ? glEnablei(GL_BLEND, buffer) : glDisablei(GL_BLEND, buffer);
+        glBlendFuncSeparatei(buffer, at(0), at(1), at(2), at(3));
+        glBlendEquationSeparatei(buffer, at(4), at(5));
+    }
 }

@@ -19,9 +19,15 @@ public:
 
 private:
     using Matrix = std::array<float, 16>;
+    struct Blending {
+        bool isOn;
+        std::array<int, 6> settings;
+    };
 
     void SaveUnits();
     void RestoreUnits() const;
+    void SaveBuffers();
+    void RestoreBuffers() const;
 
     const QelGLFramebufferGuard fFramebuffers;
     int fRenderbuffer = 0, fVertexArray = 0, fArrayBuffer = 0;
@@ -34,5 +40,7 @@ private:
     int fActiveUnit = 0;
     std::vector<Matrix> fTextureMatrices; // of each unit
     std::vector<std::array<float, 4>> fTextureCoordinates;
+    std::vector<float> fLevelBiases;
     std::vector<int> fSamplers;
+    std::vector<Blending> fBlending; // of each draw buffer: OpenGL's stack only keeps the first
 };

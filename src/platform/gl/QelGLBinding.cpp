@@ -2,16 +2,18 @@
 
 #include <EGL/egl.h>
 
+QelGLRequests::QelGLRequests() : fBefore(eglQueryAPI()) { eglBindAPI(EGL_OPENGL_API); }
+QelGLRequests::~QelGLRequests() { eglBindAPI(fBefore); }
+
 QelGLBinding QelGLGetCurrentBinding() {
-    // Otherwise a thread that never drew would get the binding of OpenGL ES.
-    eglBindAPI(EGL_OPENGL_API);
+    const QelGLRequests requests;
     if (eglGetCurrentContext() == EGL_NO_CONTEXT) return {};
     return {eglGetCurrentDisplay(), eglGetCurrentContext(), eglGetCurrentSurface(EGL_DRAW),
             eglGetCurrentSurface(EGL_READ)};
 }
 
 bool QelGLMakeCurrent(const QelGLBinding& binding) {
-    eglBindAPI(EGL_OPENGL_API);
+    const QelGLRequests requests;
     if (binding)
         return eglMakeCurrent(binding.display, binding.drawSurface, binding.readSurface,
                               binding.context);

@@ -11,6 +11,19 @@ struct QelGLBinding {
     explicit operator bool() const { return context != nullptr; }
 };
 
+// While it lives, the calling thread's requests to the system are about OpenGL. The host's may be
+// about OpenGL ES, also those that it makes afterwards.
+class QelGLRequests {
+public:
+    QelGLRequests();
+    ~QelGLRequests();
+    QelGLRequests(const QelGLRequests&) = delete;
+    QelGLRequests& operator=(const QelGLRequests&) = delete;
+
+private:
+    const unsigned fBefore;
+};
+
 // The calling thread's binding; false if it has none. Two bindings are equal until another one is
 // made current.
 QelGLBinding QelGLGetCurrentBinding();

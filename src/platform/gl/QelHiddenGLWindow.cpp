@@ -61,7 +61,7 @@ bool QelHiddenGLWindow::CreateSurface(int width, int height) {
 bool QelHiddenGLWindow::CreateContext() {
     constexpr EGLint kCompatible[] = {EGL_CONTEXT_OPENGL_PROFILE_MASK,
                                       EGL_CONTEXT_OPENGL_COMPATIBILITY_PROFILE_BIT, EGL_NONE};
-    eglBindAPI(EGL_OPENGL_API);
+    const QelGLRequests requests;
     fBinding.context = eglCreateContext(fBinding.display, fFormat, EGL_NO_CONTEXT, kCompatible);
     return fBinding.context != EGL_NO_CONTEXT;
 }
