@@ -400,6 +400,37 @@ TEST(GLShadows, StayWithTheirLightsFromFrameToFrame) {
     EXPECT_TRUE(stage.pixels == first);
 }
 
+// A lamp over a floor, in a scene that lies far from the origin.
+TEST(GLShadows, HaveNoSpecksWhereNumbersAreCoarse) {
+    std::vector<uint8_t> pictures[2];
+    for (const bool isFar : {false, true}) {
+        const float x = isFar ? 3000 : 0;
+        EngineStage stage(160, 100);
+        for (QelDLNode* node : QelDLWalk(stage.displayList.rootNode))
+            if (QelDLMeshOf(*node)) stage.RemoveMesh(node);
+        stage.AddBall({x, 0, 0}, 1, 0);
+        stage.AddSurface(
+            [=](float u, float v) {
+                return QelVector3{x + 10 * u - 5, -1, 5 - 10 * v};
+            },
+            1, 1, 0);
+        stage.scene->lightList->specularOn = 0;
+        stage.AddLight(kQelLightSpot, {x - 3, 3, 2}, {x, 0, 0}).falloff = 70;
+        stage.LookFrom({x, 3, 9}, {x, -0.3f, 0}, 40);
+        stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+        stage.RenderState().fieldOfView = 40;
+        QelSceneComputeBoundingBox(stage.scene);
+        stage.RenderState().initialBoundingBox = stage.scene->globalBoundingBox;
+        stage.DrawWithGL();
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        pictures[isFar] = stage.pixels;
+    }
+    int different = 0;
+    for (size_t i = 0; i < pictures[0].size(); ++i)
+        different += std::abs(pictures[0][i] - pictures[1][i]) > 30;
+    EXPECT_LT(different, 40);
+}
+
 // Most of a picture's time went into maps that nobody had changed.
 TEST(GLShadows, AreDrawnOnceWhileOnlyTheCameraMoves) {
     GroundStage stage(true);

@@ -276,6 +276,8 @@ void QelGLShadows::Draw(const QelPassInput& pass, const std::vector<Maps>& maps,
     glEnable(GL_DEPTH_TEST);
     glDepthFunc(GL_LESS);
     glDisable(GL_BLEND);
+    glEnable(GL_POLYGON_OFFSET_FILL);
+    constexpr float kDepthSteps = 1 << 24;
 
     const bool anySeeThrough =
         pass.caches.Materials().AnySeeThrough() ||
@@ -292,6 +294,7 @@ void QelGLShadows::Draw(const QelPassInput& pass, const std::vector<Maps>& maps,
             const Tile tile = PlaceOf(own.first + int(face), perRow, size);
             glViewport(tile.x, tile.y, tile.size, tile.size);
             glDepthRange(view->bias, 1);
+            glPolygonOffset(0, view->rounding * kDepthSteps);
             DrawCasters(pass, casters, QelCasters::kSolid, *view);
             if (hasTints) {
                 // The last thing takes its own colour out of all, so it needs no distance.

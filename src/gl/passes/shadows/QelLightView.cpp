@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "math/QelSSEVector.h"
 #include "math/QelScalar.h"
@@ -101,6 +102,8 @@ std::optional<QelLightView> LookFromPlace(const QelSSEMatrix& lightToWorld, floa
     const float4 light = lightToWorld.columns[3];
     const float middle = std::max(Length(bounds.casters.Centre() - light), view.nearDistance);
     view.bias = GapFor(bounds) * view.nearDistance / (middle * middle);
+    constexpr float kRounding = 2 * std::numeric_limits<float>::epsilon();
+    view.rounding = kRounding * Length(ToVector3(light)) / middle;
     return view;
 }
 

@@ -13,6 +13,9 @@ struct QelLightView {
     // Depths are drawn this much too far, as a part of the depth range: a surface must not shadow
     // itself.
     float bias = 0;
+    // By how much rounding moves the depths of a lamp's map, most where the scene lies far from the
+    // origin.
+    float rounding = 0;
     float width = 0; // of what an infinite light's map shows, in scene units
 };
 
