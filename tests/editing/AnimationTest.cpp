@@ -64,7 +64,7 @@ TEST_F(AnimationTest, AnAngleAndItsQuaternionTurnAlike) {
     keys[1].useQuaternion = 1;
     keys[1].quaternion = {std::sqrt(0.5f), 0, 0, std::sqrt(0.5f)};
     EXPECT_LT(DistanceSquared(Evaluate(0), Evaluate(1)), 1e-10f);
-    EXPECT_NEAR(std::fabs(Evaluate(0)[1]), 1, 1e-5f); // x goes to the y axis
+    EXPECT_NEAR(Evaluate(0)[1], -1, 1e-5f) << "stored animations turn the x axis to -y";
 
     keys[1].quaternion = {};
     EXPECT_TRUE(IsIdentity(Evaluate(1))); // and not NaN

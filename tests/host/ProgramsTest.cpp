@@ -7,7 +7,6 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
-#include <regex>
 #include <sstream>
 
 #include "host/images/ImageFile.h"
@@ -59,10 +58,9 @@ TEST_F(Programs, DoWhatTheReadmeSays) {
         const std::string command = line.substr(folder.size());
         const Answer answer = Run(command);
         EXPECT_EQ(answer.result, 0) << command << "\n" << answer.text;
-        const std::regex picture("[a-z/]+\\.png");
-        for (std::sregex_iterator name(command.begin(), command.end(), picture), end; name != end;
-             ++name)
-            EXPECT_TRUE(ShowsSomething(Picture(name->str()))) << command;
+        std::istringstream words(command);
+        for (std::string word; words >> word;)
+            if (word.ends_with(".png")) EXPECT_TRUE(ShowsSomething(Picture(word))) << command;
         programs++;
     }
     EXPECT_GE(programs, 6);
