@@ -60,7 +60,7 @@ TEST_F(Programs, DoWhatTheReadmeSays) {
         EXPECT_EQ(answer.result, 0) << command << "\n" << answer.text;
         std::istringstream words(command);
         for (std::string word; words >> word;)
-            if (word.ends_with(".png")) EXPECT_TRUE(ShowsSomething(Picture(word))) << command;
+            EXPECT_TRUE(!word.ends_with(".png") || ShowsSomething(Picture(word))) << command;
         programs++;
     }
     EXPECT_GE(programs, 6);
