@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cmath>
+#include <optional>
 #include <span>
 #include <utility>
 
@@ -70,6 +71,13 @@ inline QelVector3 Normalized(const QelVector3& v, const QelVector3& ifZero = {0,
 
 // The same with QelFastInverseSqrt. A zero vector stays zero.
 QelVector3 FastNormalized(const QelVector3& v);
+
+// The factor that gives v that length. None for a zero vector.
+inline std::optional<float> LengthRatio(const QelVector3& v, float length) {
+    const float own = Length(v);
+    if (own == 0) return std::nullopt;
+    return length / own;
+}
 
 // 1 / sqrt(q) with one Newton step, up to 0.18 percent off. All normals of the engine have this
 // error, so a better start value would change every picture.

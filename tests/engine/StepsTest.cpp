@@ -113,7 +113,10 @@ TEST_F(Steps, EndAfterAnErrorUntilTheNextRecord) {
     QelOGLEngine unbound(std::make_unique<QelSimpleVertexBufferRenderer>());
     EXPECT_EQ(unbound.Render(), QEL_ERROR_MEMORY);
     fStage.record->drawBuffer.tileRect.right = 2049;
-    EXPECT_EQ(Render(unbound), QEL_ERROR_MEMORY) << "more than the offscreen buffer holds";
+    for (const int useRaytracer : {0, 1}) {
+        fStage.RenderState().useRaytracer = useRaytracer;
+        EXPECT_EQ(Render(unbound), QEL_ERROR_MEMORY) << "more than the offscreen buffer holds";
+    }
 }
 
 TEST_F(Steps, AlsoLeadToTheRayTracer) {
@@ -122,6 +125,9 @@ TEST_F(Steps, AlsoLeadToTheRayTracer) {
     fStage.Settings().face_style = k3DStyleRayTraced;
     ASSERT_EQ(Render(engine), QEL_ERROR_NONE);
     EXPECT_TRUE(fStage.ShowsBall());
+
+    fStage.Settings().face_style = k3DStyleNormals;
+    EXPECT_EQ(Render(engine), QEL_ERROR_RENDER_ABORTED) << "a style that it doesn't know";
 }
 
 } // namespace

@@ -19,6 +19,8 @@ TEST(Vector, NormalisationsDifferAtTheEdges) {
         EXPECT_TRUE(Near(Normalized(c.v, {0, 0, 1}), c.safe, c.tolerance));
         EXPECT_TRUE(Near(Normalized(c.v), c.exact, c.tolerance));
     }
+    EXPECT_EQ(LengthRatio({3, 4, 0}, 10), 2);
+    EXPECT_FALSE(LengthRatio({0, 0, 0}, 10));
 }
 
 // Pictures were made with this error, so it may neither grow nor go away.

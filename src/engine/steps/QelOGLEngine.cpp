@@ -38,6 +38,7 @@ void QelOGLEngine::UpdateContext() {
 
 void QelOGLEngine::AnalyzeRenderSettings() {
     fPlan = QelPlanFrame(fBound, {.usable = true});
+    fPlan.needsGL = true; // also for a record that asks for the ray tracer
     if (!QelFitsOffscreenBuffer(fPlan, fBound.record->drawBuffer))
         QelRefuse("The tile is larger than the offscreen buffer");
 }
