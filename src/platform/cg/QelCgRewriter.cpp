@@ -391,6 +391,7 @@ private:
     void CopyToken() {
         if (Peek().IsNumber()) return CopyNumber();
         if (Is("glstate")) return WriteState();
+        if (Is("discard") && !(Peek(1) == ";")) return CopyDiscard();
         if (fSamplers.contains(Peek().text) && Peek(1).IsWord()) return CopyVariable();
         if (Is(".") && Peek(1).IsWord()) return CopyMember();
         if (Is("(")) fArguments.push_back(fOut.size() + 1);
@@ -409,6 +410,15 @@ private:
         if (number.text.back() == 'h') number.text.pop_back();
         fOut.push_back(std::move(number));
         Accept("x");
+    }
+
+    // "discard a > b;" has its condition behind it.
+    void CopyDiscard() {
+        Skip();
+        Emit("{ if (");
+        CopyBefore(";}");
+        Emit(") discard; }");
+        Expect(";");
     }
 
     // "glstate.matrix.mvp" becomes a parameter.

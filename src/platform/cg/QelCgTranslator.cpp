@@ -3,10 +3,13 @@
 #include "platform/cg/QelCgTranslator.h"
 
 #define ENABLE_HLSL
+#define ENABLE_OPT 1
 #include <glslang/MachineIndependent/localintermediate.h>
 #include <glslang/Public/ResourceLimits.h>
 #include <glslang/Public/ShaderLang.h>
 #include <glslang/SPIRV/GlslangToSpv.h>
+#include <glslang/SPIRV/SpvTools.h>
+#include <glslang/SPIRV/spirv.hpp>
 
 #include <algorithm>
 #include <spirv_cross/spirv_cross_error_handling.hpp>
@@ -109,6 +112,14 @@ private:
     }
 };
 
+// The front end gives "%" of whole numbers the sign of the divisor, and the optimizer computes it
+// so for constants. In Cg it has that of the dividend.
+void keepSignsOfRemainders(std::vector<uint32_t>& spirv) {
+    constexpr size_t kHeader = 5;
+    for (size_t at = kHeader; at < spirv.size(); at += std::max(spirv[at] >> 16, 1u))
+        if ((spirv[at] & 0xffff) == spv::OpSMod) spirv[at] = (spirv[at] & ~0xffffu) | spv::OpSRem;
+}
+
 std::vector<uint32_t> compileToSpirv(const std::string& text, QelCgStage stage,
                                      const std::string& entry, QelGLSLNames* names,
                                      std::string* listing) {
@@ -146,9 +157,12 @@ std::vector<uint32_t> compileToSpirv(const std::string& text, QelCgStage stage,
     if (!linked || linkLog.find("Entry point not found") != std::string::npos) return {};
 
     glslang::SpvOptions options;
-    options.disableOptimizer = false; // samplers can't be handed to functions otherwise
     std::vector<uint32_t> spirv;
-    glslang::GlslangToSpv(*program.getIntermediate(language), spirv, &options);
+    spv::SpvBuildLogger logger;
+    glslang::GlslangToSpv(*program.getIntermediate(language), spirv, &logger, &options);
+    keepSignsOfRemainders(spirv);
+    // Samplers can't be handed to functions otherwise.
+    glslang::SpirvToolsTransform(*program.getIntermediate(language), spirv, &logger, &options);
     return spirv;
 }
 
@@ -158,6 +172,8 @@ QelCgTranslation QelTranslateCg(std::string_view text, QelCgStage stage, const s
     QelCgTranslation result;
     std::string source(text), active;
     std::erase(source, '\r'); // some files end their lines in "\n\r", which would count as two
+    for (size_t mark; (mark = source.find("\xEF\xBB\xBF")) != source.npos;) // of files in UTF-8
+        source.erase(mark, 3);
     if (!preprocess(source, stage, &active, &result.listing)) return result;
 
     QelRewrittenCg rewritten = QelRewriteCg(active, entry);

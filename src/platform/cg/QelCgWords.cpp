@@ -9,11 +9,12 @@ namespace {
 
 // Names in Cg, keywords in HLSL or GLSL.
 const std::set<std::string_view> kForeignKeywords = {
-    "active",     "attribute", "centroid", "common",  "filter", "flat",
-    "input",      "invariant", "layout",   "line",    "linear", "lowp",
-    "matrix",     "mediump",   "noise",    "output",  "patch",  "point",
-    "precise",    "precision", "resource", "sample",  "shared", "smooth",
-    "subroutine", "texture",   "triangle", "varying", "vector",
+    "Buffer",  "Texture1D",   "Texture2D", "Texture3D", "TextureCube", "dword",    "lineadj",
+    "snorm",   "triangleadj", "unorm",     "active",    "attribute",   "centroid", "common",
+    "filter",  "flat",        "input",     "invariant", "layout",      "line",     "linear",
+    "lowp",    "matrix",      "mediump",   "noise",     "output",      "patch",    "point",
+    "precise", "precision",   "resource",  "sample",    "shared",      "smooth",   "subroutine",
+    "texture", "triangle",    "varying",   "vector",
 };
 
 // Functions of Cg that the front end or GLSL 1.20 lacks, or has with another meaning. The library
@@ -30,9 +31,9 @@ const std::set<std::string_view> kQualifiers = {
 const std::set<std::string_view> kEffectTypes = {
     "texture", "texture1D", "texture2D", "texture3D", "textureCUBE", "textureRECT", "string"};
 
-// Types of less than full precision are floats, since OpenGL computes with those.
+// Types of less or more than full precision are floats, since OpenGL computes with those.
 std::string rewriteType(std::string_view word) {
-    for (const std::string_view type : {"half", "fixed"})
+    for (const std::string_view type : {"half", "fixed", "double"})
         if (word.starts_with(type) &&
             (word.size() == type.size() || std::isdigit(word[type.size()])))
             return "float" + std::string(word.substr(type.size()));

@@ -138,8 +138,11 @@ private:
         add_header_line(variable_decl(type, name) + ";");
         auto& steps = isInput ? EntryFunction().fixup_hooks_in : EntryFunction().fixup_hooks_out;
         const uint32_t count = type.array.empty() ? 1 : type.array[0];
+        // An array in a struct comes as a variable for each element: "corner.uv[1]".
+        const size_t index = variable.name.ends_with(']') ? variable.name.rfind('[') + 1 : 0;
+        const uint32_t first = index ? uint32_t(std::atoi(variable.name.c_str() + index)) : 0;
         for (uint32_t i = 0; i < count; ++i) {
-            const Variable openGL = FindOpenGL(semantic, i, isInput);
+            const Variable openGL = FindOpenGL(semantic, first + i, isInput);
             if (openGL.name.empty())
                 throw spirv_cross::CompilerError("the semantic '" + semantic + "' of '" +
                                                  variable.name + "' can't be used here");
@@ -268,6 +271,11 @@ private:
 
     // GLSL's own remainders are undefined for negative numbers, or have the sign of the divisor.
     void emit_instruction(const spirv_cross::Instruction& instruction) override {
+        if (instruction.op == spv::OpAny || instruction.op == spv::OpAll) {
+            const uint32_t* operands = stream(instruction);
+            if (expression_type(operands[2]).vecsize == 1) // GLSL's any() takes no single value
+                return emit_unary_op(operands[0], operands[1], operands[2], "");
+        }
         const bool isWhole = instruction.op == spv::OpSRem || instruction.op == spv::OpSMod;
         if (!isWhole && instruction.op != spv::OpFRem && instruction.op != spv::OpFMod)
             return CompilerGLSL::emit_instruction(instruction);
