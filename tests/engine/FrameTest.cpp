@@ -2,6 +2,7 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
+#include <utility>
 
 #include "tests/base/LogCapture.h"
 #include "tests/engine/EngineStage.h"
@@ -396,6 +397,23 @@ TEST(Engine, TellsWhetherTheStyleShowsMaterials) {
         state.clipPlane.enabled = look.cut;
         stage.engine->UpdateStyleStatusFlag();
         EXPECT_EQ(stage.record->styleStatusFlag, look.flag);
+    }
+}
+
+// A host may count edges that it hasn't delivered.
+TEST(Frame, ShowsMeshesWhoseEdgesAreMissing) {
+    for (const bool traced : {false, true}) {
+        EngineStage stage;
+        if (!traced) stage.DrawWithGL();
+        stage.Settings().render_edges = 1;
+        stage.Settings().edge_style = k3DStyleConstant;
+        stage.Settings().edgeColor = {1, 0, 0};
+        QelMesh* mesh = stage.scene->meshList;
+        QelMeshEdge* const edges = std::exchange(mesh->edge, nullptr);
+        mesh->numEdges = 5;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE) << traced;
+        EXPECT_TRUE(stage.ShowsBall()) << traced;
+        mesh->edge = edges;
     }
 }
 

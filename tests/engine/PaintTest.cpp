@@ -130,4 +130,25 @@ TEST(Paint, NeedsTheDepthOfTheTexture) {
     }
 }
 
+// A host may count what it hasn't delivered.
+TEST(Paint, PassesOverMeshesWithoutFacesOrVertices) {
+    PaintStage stage(kTexture, false);
+    std::vector<uint8_t> stroke(size_t(8) * kTexture * kTexture, 255);
+    stage.RenderState().textureType = QelDiffuseMap;
+    stage.RenderState().paintBuffer = stage.target;
+    stage.RenderState().paintBuffer.pixels = stroke.data();
+    QelMesh* mesh = stage.scene->meshList;
+    const QelMesh whole = *mesh;
+    for (const QelProjection projection : {QEL_PROJECT_SCREEN, QEL_PROJECT_REVERSE_TEXTURE}) {
+        stage.Settings().projection = projection;
+        mesh->face = nullptr;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE) << projection;
+        EXPECT_TRUE(stage.IsEmpty()) << projection;
+        *mesh = whole;
+        mesh->vertices = -3;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE) << projection;
+        *mesh = whole;
+    }
+}
+
 } // namespace

@@ -50,14 +50,14 @@ uint32_t QelPaintedMesh::PositionOf(uint32_t vertex) const {
 
 void QelPaintedMesh::CollectFacesByPosition() {
     const auto forEachCorner = [this](auto use) {
-        for (int index = 0; index < fMesh.faces; ++index) {
+        for (int index = 0; fMesh.face && index < fMesh.faces; ++index) {
             const QelMeshFace& face = fMesh.face[index];
             for (int corner = 0; face.points && corner < face.numPoints; ++corner)
-                if (face.points[corner] < uint32_t(fMesh.vertices))
+                if (face.points[corner] < fPlaces.size())
                     use(uint32_t(index), PositionOf(face.points[corner]));
         }
     };
-    fFirstFace.assign(size_t(std::max(fMesh.vertices, 0)) + 2, 0);
+    fFirstFace.assign(fPlaces.size() + 2, 0);
     forEachCorner([this](uint32_t, uint32_t position) { ++fFirstFace[position + 2]; });
     for (size_t i = 2; i < fFirstFace.size(); ++i)
         fFirstFace[i] += fFirstFace[i - 1];
@@ -88,7 +88,7 @@ std::vector<uint32_t> QelPaintedMesh::FindFacesRound(int index) const {
     const QelMeshFace& face = fMesh.face[index];
     const bool front = ShowsFront(index);
     for (int corner = 0; face.points && corner < face.numPoints; ++corner) {
-        if (face.points[corner] >= uint32_t(fMesh.vertices)) continue;
+        if (face.points[corner] >= fPlaces.size()) continue;
         const uint32_t position = PositionOf(face.points[corner]);
         for (uint32_t i = fFirstFace[position]; i < fFirstFace[position + 1]; ++i) {
             if (words.size() == kMostFaces) return words;

@@ -150,7 +150,7 @@ void AddEdges(const PlacedMesh& placed, const QelDLNode& node, const QelTracedLi
     if (node.mesh->numEdges < 1) QelMeshFlagUVSeamEdges(node.mesh);
     const QelMesh& mesh = placed.Mesh();
     const QelEdgeView edgeView = {placed.EyeFor(*style.view), style.creaseAngle.value};
-    for (int32_t i = 0; i < mesh.numEdges; ++i) {
+    for (int32_t i = 0; mesh.edge && i < mesh.numEdges; ++i) {
         const QelMeshEdge& edge = mesh.edge[i];
         const int32_t face = edge.side[0].face;
         if (face < 0 || face >= mesh.faces) continue;
@@ -176,7 +176,7 @@ void AddPoints(const PlacedMesh& placed, const QelTracedLineStyle& style,
     }
     // A vertex has the material of the first face that uses it.
     std::vector<bool> isDrawn(size_t(mesh.vertices));
-    for (int32_t i = 0; i < mesh.faces; ++i) {
+    for (int32_t i = 0; mesh.face && i < mesh.faces; ++i) {
         const QelMeshFace& face = mesh.face[i];
         collection->setCurrentShaderID(materials.IndexOf(face.materialID));
         for (int32_t corner = 0; face.points && corner < face.numPoints; ++corner) {

@@ -62,6 +62,7 @@ bool QelDLIsNodeVisible(const QelDLNode* node) {
 bool QelDLIsMeshFaceVisible(const QelMesh& mesh, int32_t face, const QelDLNode* node) {
     if (!QEL_ASSERT(face >= 0 && face < mesh.faces, "The mesh has no such face", face))
         return false;
+    if (!mesh.face) return false; // counted, but not delivered
     const QelDLVisibility* visibility = node ? VisibilityOf(*node) : nullptr;
     if (visibility && visibility->kind == QelDLFaceVisibility && visibility->hiddenFaces)
         return QelTestBit(face, visibility->hiddenFaces);
