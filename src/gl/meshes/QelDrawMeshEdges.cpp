@@ -29,6 +29,7 @@ QelEdgeView MakeEdgeView(const QelPassInput& pass, const QelRenderMode& mode,
 template <class Add>
 void ForEachVisibleEdge(const QelDrawItem& item, const QelEdgeView& view, Add add) {
     const QelMesh& mesh = *item.mesh;
+    if (!mesh.edge) return;
     const QelSkinTransformer pose(&mesh, item.node, 0);
     for (int32_t i = 0; i < mesh.numEdges; i++)
         if (QelDLIsEdgeVisible(mesh, mesh.edge[i], view, item.node, pose.IfValid()))
