@@ -1,10 +1,11 @@
 #include "engine/pixels/QelFrameTarget.h"
-#include "math/shapes/QelRectangle.h"
 
 #include <algorithm>
 #include <array>
 #include <cstdlib>
 #include <cstring>
+
+#include "math/shapes/QelRectangle.h"
 
 namespace {
 
