@@ -11,7 +11,7 @@
 #include "engine/pixels/QelFrameTarget.h"
 #include "engine/plan/QelSideLook.h"
 #include "gl/camera/QelGLCamera.h"
-#include "gl/frame/QelShownHalf.h"
+#include "gl/cut/QelShownHalf.h"
 #include "math/matrix/QelMatrix.h"
 #include "records/QelDisplayList.h"
 #include "records/QelScene.h"

@@ -8,7 +8,7 @@
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelMeshToEye.h"
 #include "gl/materials/QelFaceCulling.h"
-#include "gl/materials/QelHeadLight.h"
+#include "gl/surface/QelHeadLight.h"
 #include "records/QelDisplayList.h"
 #include "scene/displaylist/QelDLNodes.h"
 

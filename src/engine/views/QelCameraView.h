@@ -7,7 +7,7 @@
 
 #include "engine/passes/QelDrawnStylePass.h"
 #include "engine/passes/QelSidePass.h"
-#include "gl/frame/QelCutSides.h"
+#include "gl/cut/QelCutSides.h"
 
 // Made for one frame.
 class QelCameraView {

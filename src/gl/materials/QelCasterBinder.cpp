@@ -2,8 +2,8 @@
 
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
+#include "gl/cut/QelShownHalf.h"
 #include "gl/frame/QelDrawItem.h"
-#include "gl/frame/QelShownHalf.h"
 #include "gl/materials/QelFaceCulling.h"
 #include "scene/settings/QelCrossSection.h"
 

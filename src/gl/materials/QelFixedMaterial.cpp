@@ -10,7 +10,7 @@
 
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
-#include "gl/materials/QelWornTexture.h"
+#include "gl/surface/QelWornTexture.h"
 
 namespace {
 

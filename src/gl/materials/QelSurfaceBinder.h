@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "gl/cache/QelGLCacher.h"
-#include "gl/materials/QelGlassView.h"
+#include "gl/glass/QelGlassView.h"
 #include "gl/materials/QelMaterialBinders.h"
 
 // Whether each material has its program. Fixed-function OpenGL, which takes over otherwise, knows

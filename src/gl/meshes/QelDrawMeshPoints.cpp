@@ -6,8 +6,8 @@
 
 #include "gl/cache/QelGLCacher.h"
 #include "gl/context/QelGLGuards.h"
+#include "gl/cut/QelGLCut.h"
 #include "gl/frame/QelDrawItem.h"
-#include "gl/frame/QelGLCut.h"
 #include "gl/frame/QelMaterialBinder.h"
 #include "gl/frame/QelMeshToEye.h"
 #include "gl/meshes/QelPrimitiveRuns.h"

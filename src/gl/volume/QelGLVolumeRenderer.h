@@ -8,7 +8,7 @@
 #include <span>
 #include <vector>
 
-#include "gl/frame/QelCutSides.h"
+#include "gl/cut/QelCutSides.h"
 #include "gl/frame/QelGLTarget.h"
 #include "gl/frame/QelGLView.h"
 #include "gl/frame/QelSceneInput.h"

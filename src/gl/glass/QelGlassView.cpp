@@ -1,4 +1,4 @@
-#include "gl/materials/QelGlassView.h"
+#include "gl/glass/QelGlassView.h"
 
 #include <GL/glew.h>
 
@@ -11,7 +11,7 @@
 #include "gl/errors/QelGLExceptions.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelPictureArea.h"
-#include "gl/materials/QelGlassBody.h"
+#include "gl/glass/QelGlassBody.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "math/shapes/QelBoundingBox.h"

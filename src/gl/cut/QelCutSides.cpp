@@ -1,4 +1,4 @@
-#include "gl/frame/QelCutSides.h"
+#include "gl/cut/QelCutSides.h"
 
 #include "gl/camera/QelGLCamera.h"
 #include "records/QelRenderState.h"

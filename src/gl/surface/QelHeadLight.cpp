@@ -1,4 +1,4 @@
-#include "gl/materials/QelHeadLight.h"
+#include "gl/surface/QelHeadLight.h"
 
 #include <GL/glew.h>
 

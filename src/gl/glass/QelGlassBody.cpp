@@ -1,4 +1,4 @@
-#include "gl/materials/QelGlassBody.h"
+#include "gl/glass/QelGlassBody.h"
 
 #include <algorithm>
 #include <cmath>

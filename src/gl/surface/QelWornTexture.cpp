@@ -1,4 +1,4 @@
-#include "gl/materials/QelWornTexture.h"
+#include "gl/surface/QelWornTexture.h"
 
 #include <cstring>
 

@@ -1,4 +1,4 @@
-#include "gl/frame/QelShownHalf.h"
+#include "gl/cut/QelShownHalf.h"
 
 #include "records/QelRenderState.h"
 #include "scene/settings/QelCrossSection.h"

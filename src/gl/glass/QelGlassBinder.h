@@ -1,7 +1,7 @@
 // Tinted glass for the sides of boxes, so that all six are visible.
 #pragma once
 
-#include "gl/frame/QelGLCut.h"
+#include "gl/cut/QelGLCut.h"
 #include "gl/frame/QelMaterialBinder.h"
 #include "gl/frame/QelPassInput.h"
 #include "gl/frame/QelRenderMode.h"

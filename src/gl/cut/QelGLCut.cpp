@@ -1,4 +1,4 @@
-#include "gl/frame/QelGLCut.h"
+#include "gl/cut/QelGLCut.h"
 
 #include <GL/glew.h>
 

@@ -1,4 +1,4 @@
-#include "gl/materials/QelGlassBinder.h"
+#include "gl/glass/QelGlassBinder.h"
 
 #include <GL/glew.h>
 
