@@ -1,6 +1,6 @@
 // How soon a ray-traced picture of several views shows something, next to one of a single view, and
-// how long each further pass takes. The goals are about 1 time for rows of two eyes, and 3 for
-// eight views, since each pixel shows three of them.
+// how long each further pass takes. The goal is about 1 time; only the further passes of eight
+// views take 3 times, since each pixel shows three of them.
 #include <benchmark/benchmark.h>
 
 #include "../tests/engine/EngineStage.h"
@@ -16,6 +16,8 @@ struct Picture {
         mStage.RenderState().currentCameraPosition.position = ToPosition(mStage.cameraToWorld);
         mStage.Settings().stereoEnabled = stereoType != 0;
         mStage.Settings().stereoType = stereoType;
+        mStage.RenderState().resolution = 480; // eight views at 60 lines per inch
+        mStage.Settings().linesPerInch = 60;
         mStage.Render(); // the scene is there from now on
     }
     double Pass(int pass) {
@@ -48,6 +50,7 @@ void SeveralViews(benchmark::State& state, uint32_t stereoType) {
         ->Unit(benchmark::kMillisecond)
 
 MEASURE(rows, k3DStereoHorizontalInterlaced);
+MEASURE(lens_sheet, k3DStereoVerticalInterlaced);
 MEASURE(eight, k3DStereoAlioscopy);
 
 } // namespace

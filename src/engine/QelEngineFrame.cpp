@@ -371,8 +371,8 @@ QelPicturePlace QelEngine::DrawViews(const QelBoundRecord& bound, const QelFrame
     QelPicturePlace place;
     if (settings.stereoEnabled && !mixesViews)
         place = DrawNamedView(bound, cameraView, camera);
-    else if (QelViewComposer::IsNeededFor(settings, frame && gl.shaders))
-        place = QelViewComposer(bound, plan, frame, cameraView).Draw(camera, buffer);
+    else if (frame && QelViewComposer::IsNeededFor(settings, gl.shaders))
+        place = QelViewComposer(bound, plan, *frame, cameraView).Draw(camera, buffer);
     else
         place = DrawSingleView(bound, cameraView, frame, view);
     if (cameraView.IsFinishedEarly()) { // the host needn't call for further passes

@@ -26,8 +26,11 @@ void main() {
     float first = mod(3.0 * pixel.x - pixel.y, 8.0);
     vec4 red = viewAt(first), green = viewAt(first + 1.0), blue = viewAt(first + 2.0);
     float alpha = red.a + green.a + blue.a;
-    float covered = clamp(0.75 * (place.w > 0.5 ? 3.0 - alpha : alpha), 0.0, 1.0);
-    gl_FragColor = vec4(red.r, green.g, blue.b, place.w > 0.5 ? 1.0 - covered : covered);
+    float sum = place.w > 0.5 ? 3.0 - alpha : alpha;
+    vec3 color = vec3(red.r, green.g, blue.b);
+    float brightest = max(color.r, max(color.g, color.b));
+    float covered = clamp(min(0.75 * sum, max(sum / 3.0, brightest)), 0.0, 1.0);
+    gl_FragColor = vec4(color, place.w > 0.5 ? 1.0 - covered : covered);
 })";
 
 } // namespace

@@ -28,6 +28,12 @@ struct QelRaytraceStrip {
     bool mirrored;
 };
 
+// One of several views that share the pixels of a picture, as QelPixelViews.h tells.
+struct QelRaytraceEye {
+    QelMatrix cameraToWorld;
+    float skew; // the eye's offset over the distance at which the views agree
+};
+
 // Several views of the scene in one picture. Without stereo everything keeps its default.
 struct QelRaytraceViews {
     bool allAtOnce = false;    // the ray tracer's camera mixes the views
@@ -37,7 +43,9 @@ struct QelRaytraceViews {
     float eyeOffset = 0;
     float convergence = 0;
     std::span<const QelRaytraceStrip> sideBySide = {};
-    QelViewShare share = {}; // when the engine mixes them
+    QelViewShare share = {};                   // when the engine mixes them
+    std::span<const QelRaytraceEye> eyes = {}; // from the right; two take turns by rows, eight by
+                                               // colours
 };
 
 struct QelRaytraceRequest {

@@ -3,6 +3,7 @@
 
 #include "zyn/backgrounds/IBackgroundShader.h"
 #include "zyn/cameras/ICylindricalEnvCamera.h"
+#include "zyn/cameras/IMixedCamera.h"
 #include "zyn/cameras/IOrthographicCamera.h"
 #include "zyn/cameras/IPerspectiveCamera.h"
 #include "zyn/cameras/ISphericalEnvCamera.h"

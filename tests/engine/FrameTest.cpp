@@ -167,27 +167,29 @@ TEST(Frame, GetsBetterWithEachPassWhenItsRowsGoToDifferentEyes) {
         EngineStage stage;
         stage.Settings().stereoEnabled = 1;
         stage.Settings().stereoType = type;
-        const auto countSoft = [&] {
-            int soft = 0;
-            for (int i = 0; i < 96 * 64; i++) {
-                const int alpha = stage.At(i % 96, i / 96).alpha;
-                soft += alpha > 40 && alpha < 215;
-            }
-            return soft;
-        };
         const QelTileStats& stats = stage.RenderState().zuzTileStats;
         EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
-        const int atFirst = countSoft();
+        std::vector<std::vector<uint8_t>> pictures = {stage.pixels};
         ASSERT_TRUE(stats.tilesActivePtr);
         const int tiles = stats.tilesX * stats.tilesY;
         EXPECT_EQ(std::count(stats.tilesActivePtr, stats.tilesActivePtr + tiles, 1), tiles);
         int& pass = stage.RenderState().progressivePass;
         for (pass = 1;
              pass < 200 && std::count(stats.tilesActivePtr, stats.tilesActivePtr + tiles, 1);
-             pass++)
+             pass++) {
             EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+            pictures.push_back(stage.pixels);
+        }
         stage.Save("views" + std::to_string(type) + ".png");
-        EXPECT_GT(countSoft(), atFirst + 40) << "the outline";
+        const auto errorAfter = [&](int passes) {
+            double sum = 0;
+            for (size_t i = 0; i < stage.pixels.size(); i++)
+                sum += std::abs(pictures[size_t(passes) - 1][i] - stage.pixels[i]);
+            return sum / double(stage.pixels.size());
+        };
+        EXPECT_LT(errorAfter(1), 2) << "though each pixel has had one ray";
+        EXPECT_LT(errorAfter(2), errorAfter(1));
+        EXPECT_LT(errorAfter(8), errorAfter(1) / 2);
         EXPECT_GT(pass, 8);
         EXPECT_LT(pass, 200);
     }
@@ -371,6 +373,49 @@ TEST(Frame, MixesViewsByRowsAndByColors) {
     for (int color = 0; color < 3; color++) {
         const auto view = render(k3DStereoAlioscopy, 1 + color);
         EXPECT_EQ(colors[middle + 2 - color], view[middle + 2 - color]);
+    }
+}
+
+TEST(Frame, MixesViewsInFloatsToo) {
+    for (const uint32_t type : {k3DStereoHorizontalInterlaced, k3DStereoAlioscopy}) {
+        EngineStage stage;
+        stage.RenderState().renderQuality = kRenderQualityLow; // has no noise
+        stage.Settings().stereoEnabled = 1;
+        stage.Settings().stereoType = type;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+
+        std::vector<float> floats(96 * 64 * 4);
+        QelDrawBuffer& buffer = stage.record->drawBuffer;
+        buffer.pixels = reinterpret_cast<uint8_t*>(floats.data());
+        buffer.rowBytes = 96 * 16;
+        buffer.bitsPerPixel = 32;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_EQ(buffer.bitsPerPixel, 32);
+        for (size_t i = 0; i < floats.size(); i++)
+            ASSERT_NEAR(std::min(floats[i], 1.0f) * 255, stage.pixels[i], 1) << i;
+    }
+}
+
+TEST(Frame, MixesViewsTheSameWayInEachTile) {
+    for (const uint32_t type : {k3DStereoHorizontalInterlaced, k3DStereoAlioscopy}) {
+        EngineStage stage;
+        stage.RenderState().renderQuality = kRenderQualityLow; // has no noise
+        stage.Settings().stereoEnabled = 1;
+        stage.Settings().stereoType = type;
+        stage.Settings().eyeSeparation = 60;
+        QelDrawBuffer& buffer = stage.record->drawBuffer;
+        buffer.tileRect = buffer.allTileRect = {1, 3, 64, 96};
+        buffer.rowBytes = 4 * 93;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        const std::vector<uint8_t> whole = stage.pixels;
+        buffer.tileRect = {30, 40, 51, 61};
+        buffer.rowBytes = 4 * 21;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        for (int y = 0; y < 21; y++)
+            for (int i = 0; i < 4 * 21; i++)
+                ASSERT_EQ(stage.pixels[size_t(4 * 21 * y + i)],
+                          whole[size_t(4 * (93 * (y + 29) + 37) + i)])
+                    << type << ": " << i << ", " << y;
     }
 }
 

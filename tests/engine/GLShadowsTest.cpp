@@ -73,6 +73,29 @@ double Difference(const HostStage& a, const HostStage& b) {
 
 } // namespace
 
+// How dark they are on white paper.
+TEST(GLShadows, AreAsBrightOnAScreenWithEightViews) {
+    for (const bool drawn : {false, true}) {
+        const auto darkness = [&](bool eightViews) {
+            GroundStage stage(drawn);
+            stage.scene->lightList->softness = 4;
+            stage.Settings().stereoEnabled = eightViews;
+            stage.Settings().stereoType = k3DStereoAlioscopy;
+            stage.Show(eightViews ? "shadow-eight-views" : "shadow-one-view");
+            double sum = 0;
+            for (int y = 120; y < 200; ++y)
+                for (int x = 0; x < 320; ++x) {
+                    const HostStage::Pixel pixel = stage.At(x, y);
+                    if (pixel.red < 10) sum += pixel.alpha;
+                }
+            return sum;
+        };
+        const double plain = darkness(false);
+        EXPECT_GT(plain, 1e4);
+        EXPECT_NEAR(darkness(true) / plain, 1, 0.05) << (drawn ? "drawn" : "ray traced");
+    }
+}
+
 TEST(GLShadows, FallWhereTheRayTracedOnesDo) {
     const struct {
         const char* name;

@@ -80,6 +80,22 @@ protected:
         framebuffer.unbind();
     }
 
+    // `colorOf` is the GLSL value that fills a view.
+    template <class ColorOf>
+    void DrawEightViews(ColorOf colorOf) {
+        std::string views = "<kernel name='mix'><shader type='alioscopy'/>";
+        std::string nodes =
+            "<node name='mix' kernel='mix'/>" + Connect("mix", "quillmerePixels", "x");
+        std::map<std::string, std::string> programs;
+        for (int view = 0; view < 8; ++view) {
+            const std::string name = "view" + std::to_string(view + 1);
+            views += Input(name, "views", view);
+            nodes += Custom("draw" + name, "") + Connect("draw" + name, "mix", name);
+            programs["draw" + name] = "void main() { gl_FragColor = " + colorOf(view) + "; }";
+        }
+        Draw(views + "</kernel>" + nodes, programs);
+    }
+
     struct Pixel {
         uint8_t r, g, b, a;
     };
@@ -137,17 +153,8 @@ TEST_F(MultiPassRenderer, TellsProgramsWhereTheyAre) {
 
 // Neighbouring colours come from neighbouring views, and each row begins with the one before.
 TEST_F(MultiPassRenderer, MixesEightViews) {
-    std::string views = "<kernel name='mix'><shader type='alioscopy'/>";
-    std::string nodes = "<node name='mix' kernel='mix'/>" + Connect("mix", "quillmerePixels", "x");
-    std::map<std::string, std::string> programs;
-    for (int view = 0; view < 8; ++view) {
-        const std::string name = "view" + std::to_string(view + 1);
-        views += Input(name, "views", view);
-        nodes += Custom("draw" + name, "") + Connect("draw" + name, "mix", name);
-        programs["draw" + name] = "void main() { gl_FragColor = vec4(vec3(" + std::to_string(view) +
-                                  ".0 / 255.0), 1.0); }";
-    }
-    Draw(views + "</kernel>" + nodes, programs);
+    DrawEightViews(
+        [](int view) { return "vec4(vec3(" + std::to_string(view) + ".0 / 255.0), 1.0)"; });
     for (const auto& [x, y] : {std::pair{0, 0}, {1, 0}, {0, 1}, {31, 17}, {59, 39}}) {
         const int first = (3 * x - y + 64) % 8;
         EXPECT_EQ(At(x, y).r, first) << x << ", " << y;
@@ -155,6 +162,11 @@ TEST_F(MultiPassRenderer, MixesEightViews) {
         EXPECT_EQ(At(x, y).b, (first + 2) % 8);
         EXPECT_EQ(At(x, y).a, 255);
     }
+}
+
+TEST_F(MultiPassRenderer, KeepsShadowsClearInEightViews) {
+    DrawEightViews([](int) { return std::string("vec4(0.0, 0.0, 0.0, 0.4)"); });
+    EXPECT_EQ(At(31, 17).a, 102);
 }
 
 // One that is connected straight to the result shows the scene once, not once in each tile.

@@ -54,6 +54,18 @@ TEST_F(Picture, HasRedFirstOnlyInFinalFloats) {
     EXPECT_NEAR(stage.At(32, 24).red, final[kMiddle] * 255, 12);
 }
 
+TEST_F(Picture, StandsUprightWithAndWithoutPerspective) {
+    stage.LookFrom({-1, -1, 5}, {-1, -1, 0}, 40);
+    stage.state->orthographicScale = 4;
+    for (const bool orthographic : {false, true}) {
+        stage.state->orthographic = orthographic;
+        stage.Render(&tracer);
+        EXPECT_GT(stage.At(44, 12).alpha, 200) << orthographic;
+        EXPECT_EQ(stage.At(44, 36).alpha, 0) << "below";
+        EXPECT_EQ(stage.At(20, 12).alpha, 0) << "to the left";
+    }
+}
+
 TEST_F(Picture, RefusesRowsThatAreTooShort) {
     stage.target.rowBytes = 64;
     EXPECT_EQ(stage.Render(&tracer).status, QelRaytraceResult::Failed);

@@ -32,6 +32,16 @@ protected:
         return {Inverse(toWorld).value(), position, mirrored};
     }
 
+    // An image with a red and a green half, or one image of each colour from left to right.
+    void PutBehind(int images) {
+        QelMaterial& plane = stage.AddMaterial({0, 0, 0});
+        plane.isGroundPlaneMaterial = 1;
+        stage.AddMap(&plane, QelSphereEnvironmentMap, 160, 80, [](float u, float) {
+            return u < 0.5f ? QelVector4{1, 0, 0, 1} : QelVector4{0, 1, 0, 1};
+        });
+        stage.state->backgroundImageCount = images;
+    }
+
     HostStage stage;
     QelRayTracer tracer;
 };
@@ -79,12 +89,7 @@ TEST_F(Views, MixInAnAnaglyph) {
 }
 
 TEST_F(Views, HaveTheImageBehindThemEach) {
-    QelMaterial& plane = stage.AddMaterial({0, 0, 0});
-    plane.isGroundPlaneMaterial = 1;
-    stage.AddMap(&plane, QelSphereEnvironmentMap, 160, 80, [](float u, float) {
-        return u < 0.5f ? QelVector4{1, 0, 0, 1} : QelVector4{0, 1, 0, 1};
-    });
-    stage.state->backgroundImageCount = 1;
+    PutBehind(1);
     stage.Render(&tracer);
     EXPECT_EQ(stage.At(120, 5).alpha, 255);
 
@@ -103,12 +108,7 @@ TEST_F(Views, HaveTheImageBehindThemEach) {
 
 // The caller renders each view by itself, and mixes them.
 TEST_F(Views, HaveTheirOwnImageWhenTheyComeOneByOne) {
-    QelMaterial& plane = stage.AddMaterial({0, 0, 0});
-    plane.isGroundPlaneMaterial = 1;
-    stage.AddMap(&plane, QelSphereEnvironmentMap, 160, 80, [](float u, float) {
-        return u < 0.5f ? QelVector4{1, 0, 0, 1} : QelVector4{0, 1, 0, 1};
-    });
-    stage.state->backgroundImageCount = 2;
+    PutBehind(2);
     stage.state->currentRenderSettings.viewSpreadPercent = 100;
     for (const int fromLeft : {0, 1}) {
         QelRaytraceRequest request = stage.Request();
@@ -116,5 +116,24 @@ TEST_F(Views, HaveTheirOwnImageWhenTheyComeOneByOne) {
         ASSERT_EQ(tracer.DoRaytrace(request).status, QelRaytraceResult::Done);
         EXPECT_EQ(stage.At(120, 5).red > 200, fromLeft == 0);
         EXPECT_EQ(stage.At(120, 5).green > 200, fromLeft == 1);
+    }
+}
+
+// Also after the first pass, which alone prepares the scene.
+TEST_F(Views, HaveTheirOwnImageWhereRowsTakeTurns) {
+    PutBehind(2);
+    stage.state->currentRenderSettings.viewSpreadPercent = 100;
+    const QelRaytraceEye eyes[] = {{CameraToWorld({0.1f, 0, 6}, {0.1f, 0, 0}, {0, 1, 0}), 0},
+                                   {CameraToWorld({-0.1f, 0, 6}, {-0.1f, 0, 0}, {0, 1, 0}), 0}};
+    QelRaytraceRequest request = stage.Request();
+    request.views.allAtOnce = true;
+    request.views.eyes = eyes;
+    for (const int pass : {0, 1}) {
+        stage.state->progressivePass = pass;
+        ASSERT_EQ(tracer.DoRaytrace(request).status, QelRaytraceResult::Done);
+        for (const int y : {4, 5}) {
+            EXPECT_EQ(stage.At(120, y).red > 200, y == 4) << "the left eye's";
+            EXPECT_EQ(stage.At(120, y).green > 200, y == 5);
+        }
     }
 }

@@ -9,6 +9,7 @@
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "engine/pixels/QelFrameTarget.h"
+#include "engine/plan/QelSideBySide.h"
 #include "engine/plan/QelSideLook.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/cut/QelShownHalf.h"
@@ -59,6 +60,22 @@ std::vector<QelRaytraceStrip> MakeStrips(const QelGLCamera& camera,
             {ToMatrix(eye.GetModelViewMatrix()), position, lens.mirrorsEvenViews && view % 2 == 0});
     }
     return strips;
+}
+
+int CountEyes(uint32_t stereoType) {
+    if (stereoType == k3DStereoAlioscopy) return kAlioscopyViews;
+    return stereoType == k3DStereoHorizontalInterlaced ? 2 : 0;
+}
+
+// Of a picture whose pixels show several views; none for other kinds.
+std::vector<QelRaytraceEye> MakeEyes(const QelGLCamera& camera, const QelRenderSettings& settings) {
+    const int count = CountEyes(settings.stereoType);
+    std::vector<QelRaytraceEye> eyes;
+    for (int index = 0; index < count; index++) {
+        const QelGLCamera eye = QelMakeEyeCamera(camera, {index, count}, settings);
+        eyes.push_back({ToMatrix(eye.GetCameraTransform()), GetSkew(eye)});
+    }
+    return eyes;
 }
 
 const QelMaterial* FindPreviewMaterial(const QelDisplayList& displayList) {
@@ -122,6 +139,7 @@ QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePla
     }
 
     std::vector<QelRaytraceStrip> strips;
+    std::vector<QelRaytraceEye> eyes;
     const QelRenderSettings& current = bound.state->currentRenderSettings;
     if (view.number.count > 1) { // one of several views, through a camera of its own
         request.views.number = view.number;
@@ -132,12 +150,14 @@ QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePla
         const EyeOffset eye = GetEyeOffset(camera, current);
         const bool sideBySide = plan.lens && plan.lens->sideBySide;
         if (sideBySide) strips = MakeStrips(camera, current, *plan.lens);
+        eyes = MakeEyes(camera, current);
         request.views = {.allAtOnce = !sideBySide,
                          .anaglyph = current.stereoType == k3DStereoRedBlue,
                          .count = plan.lens ? plan.lens->viewCount : 2,
                          .eyeOffset = sideBySide ? eye.sideways : std::fabs(eye.sideways),
                          .convergence = eye.convergence,
-                         .sideBySide = strips};
+                         .sideBySide = strips,
+                         .eyes = eyes};
     }
 
     if (!fTracer) fTracer = std::make_unique<QelRayTracer>();

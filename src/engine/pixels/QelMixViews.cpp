@@ -4,8 +4,7 @@
 #include <cstring>
 
 #include "math/shapes/QelRectangle.h"
-#include "records/QelRenderStyle.h"
-#include "scene/frame/QelViewNumber.h"
+#include "scene/frame/QelPixelViews.h"
 
 namespace {
 
@@ -22,47 +21,25 @@ void ForEachRow(QelDrawBuffer& picture, const QelDrawBuffer& view, Take take) {
              tile.top - picture.allTileRect.top + row);
 }
 
-// `color` counts from red. Under a lens the leftmost colour is seen from the right.
-int GetAlioscopyView(int x, int y, int color) {
-    const int slant = (3 * (x % kAlioscopyViews) - y % kAlioscopyViews + color) % kAlioscopyViews;
-    return (slant + kAlioscopyViews) % kAlioscopyViews;
-}
-
-// The three colours of a pixel come from views with an opacity of their own each. Here they are
-// multiplied by it, and the picture's alpha holds the mean of the three.
-void ShareAlphaOfColors(QelDrawBuffer& picture, const uint16_t* places) {
+// The three colours of a pixel come from views with an opacity of their own each.
+void ShareOpacity(QelDrawBuffer& picture, const uint16_t* places, const uint8_t* opacities) {
     ForEachRow(picture, picture, [&](uint8_t* to, const uint8_t*, int) {
-        for (int x = 0; x < WidthOf(picture.tileRect); x++, to += kChannels) {
-            const int alpha = std::min(to[places[kAlpha]] * 9 / 4, kOpaque); // 0.75 of the sum
-            for (int color = 0; color < kColors && alpha; color++) {
-                uint8_t& value = to[places[color]];
-                value = uint8_t(std::min((value * kOpaque + alpha / 2) / alpha, kOpaque));
+        for (int x = 0; x < WidthOf(picture.tileRect); x++, to += kChannels, opacities += kColors) {
+            float colors[kColors], sum = 0;
+            for (int color = 0; color < kColors; color++) {
+                colors[color] = float(to[places[color]] * opacities[color]) / kOpaque;
+                sum += opacities[color];
             }
-            to[places[kAlpha]] = uint8_t(alpha);
+            const float mixed = QelMixOpacities(sum, *std::ranges::max_element(colors));
+            const float scale = mixed > 0 ? kOpaque / mixed : 0;
+            for (int color = 0; color < kColors; color++)
+                to[places[color]] = uint8_t(std::min(colors[color] * scale + 0.5f, float(kOpaque)));
+            to[places[kAlpha]] = uint8_t(std::min(mixed + 0.5f, float(kOpaque)));
         }
     });
 }
 
-bool IsRowOfEye(int y, bool isLeftEye) { return (y % 2 == 0) == isLeftEye; }
-
 } // namespace
-
-uint64_t QelFindShownPixels(uint32_t stereoType, int number, const QelRect& viewArea,
-                            const QelRect& renderArea) {
-    constexpr int kBlock = 8;
-    const auto isShown = [&](int x, int y) {
-        if (stereoType == k3DStereoHorizontalInterlaced) return IsRowOfEye(y, number == 1);
-        if (stereoType != k3DStereoAlioscopy) return true;
-        return GetAlioscopyView(x, y, 0) == number || GetAlioscopyView(x, y, 1) == number ||
-               GetAlioscopyView(x, y, 2) == number;
-    };
-    uint64_t pixels = 0;
-    for (int y = 0; y < kBlock; y++)
-        for (int x = 0; x < kBlock; x++)
-            if (isShown(viewArea.left + x, viewArea.top - renderArea.top + y))
-                pixels |= uint64_t(1) << (kBlock * y + x);
-    return pixels;
-}
 
 void QelTakeAnaglyphColors(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftEye) {
     const uint16_t* places = view.channelPositions;
@@ -84,24 +61,27 @@ void QelTakeAnaglyphColors(QelDrawBuffer& picture, const QelDrawBuffer& view, bo
 
 void QelTakeRows(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftEye) {
     ForEachRow(picture, view, [&](uint8_t* to, const uint8_t* from, int y) {
-        if (IsRowOfEye(y, isLeftEye)) std::copy_n(from, kChannels * WidthOf(picture.tileRect), to);
+        if (QelGetViewOfRow(y) == int(isLeftEye))
+            std::copy_n(from, kChannels * WidthOf(picture.tileRect), to);
     });
 }
 
-void QelTakeAlioscopyColors(QelDrawBuffer& picture, const QelDrawBuffer& view, int number) {
+void QelTakeAlioscopyColors(QelDrawBuffer& picture, const QelDrawBuffer& view, int number,
+                            std::vector<uint8_t>& opacities) {
     const uint16_t* places = view.channelPositions;
     const QelRect& tile = picture.tileRect;
+    opacities.resize(size_t(kColors) * size_t(WidthOf(tile)) * size_t(HeightOf(tile)));
+    uint8_t* opacity = opacities.data();
     ForEachRow(picture, view, [&](uint8_t* to, const uint8_t* from, int y) {
         for (int x = tile.left; x < tile.right; x++, to += kChannels, from += kChannels) {
-            const int alpha = from[places[kAlpha]];
-            for (int color = 0; color < kColors; color++) {
-                if (GetAlioscopyView(x, y, color) != number) continue;
-                to[places[color]] = uint8_t((from[places[color]] * alpha + kOpaque / 2) / kOpaque);
-                to[places[kAlpha]] += uint8_t((alpha + kColors / 2) / kColors);
+            for (int color = 0; color < kColors; color++, opacity++) {
+                if (QelGetViewOfColor(x, y, color) != number) continue;
+                to[places[color]] = from[places[color]];
+                *opacity = from[places[kAlpha]];
             }
         }
     });
-    if (number == kAlioscopyViews - 1) ShareAlphaOfColors(picture, places);
+    if (number == kAlioscopyViews - 1) ShareOpacity(picture, places, opacities.data());
 }
 
 void QelTakeLensColumns(QelDrawBuffer& picture, const QelDrawBuffer& view, int number, int count) {

@@ -3,21 +3,20 @@
 // begin with the same row; views are numbered from the rightmost.
 #pragma once
 
-#include "records/QelDrawBuffer.h"
+#include <cstdint>
+#include <vector>
 
-// Which pixels of a view the picture shows, as QelViewShare tells it.
-uint64_t QelFindShownPixels(uint32_t stereoType, int number, const QelRect& viewArea,
-                            const QelRect& renderArea);
+#include "records/QelDrawBuffer.h"
 
 // For red and cyan glasses: red is the left eye's.
 void QelTakeAnaglyphColors(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftEye);
 
-// Even rows are the left eye's, counted from the top of the render area.
 void QelTakeRows(QelDrawBuffer& picture, const QelDrawBuffer& view, bool isLeftEye);
 
-// An Alioscopy screen sends neighbouring colours in eight directions. Takes the views one after the
-// other from 0 on, into an empty picture that is complete after the last.
-void QelTakeAlioscopyColors(QelDrawBuffer& picture, const QelDrawBuffer& view, int number);
+// Takes the views of an Alioscopy screen one after the other from 0 on. The picture is complete
+// after the last; until then `opacities` keeps those of its colours.
+void QelTakeAlioscopyColors(QelDrawBuffer& picture, const QelDrawBuffer& view, int number,
+                            std::vector<uint8_t>& opacities);
 
 // Below each lens of a sheet lies one column of each view. The view's tile begins at a lens and may
 // be wider than the picture's; a column is the mean of all that the view shows in a lens's width.

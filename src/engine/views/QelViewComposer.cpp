@@ -27,36 +27,21 @@ int CountViews(const QelFramePlan& plan, uint32_t stereoType) {
 
 uint8_t StopAtOnce(uint32_t, uint32_t) { return 0; }
 
-void TakeView(QelDrawBuffer& picture, const QelDrawBuffer& view, uint32_t stereoType, int index,
-              int count) {
-    const bool isLeftEye = index == 1;
-    switch (stereoType) {
-        case k3DStereoAlioscopy:
-            return QelTakeAlioscopyColors(picture, view, index);
-        case k3DStereoVerticalInterlaced:
-            return QelTakeLensColumns(picture, view, index, count);
-        case k3DStereoHorizontalInterlaced:
-            return QelTakeRows(picture, view, isLeftEye);
-        default:
-            return QelTakeAnaglyphColors(picture, view, isLeftEye);
-    }
-}
-
 } // namespace
 
-bool QelViewComposer::IsNeededFor(const QelRenderSettings& settings, bool withGL) {
+bool QelViewComposer::IsNeededFor(const QelRenderSettings& settings, bool withShaders) {
     return settings.stereoEnabled &&
-           (withGL || settings.stereoType == k3DStereoHorizontalInterlaced ||
+           (withShaders || settings.stereoType == k3DStereoHorizontalInterlaced ||
             settings.stereoType == k3DStereoAlioscopy);
 }
 
 QelPicturePlace QelViewComposer::Draw(const QelGLCamera& camera, QelDrawBuffer& into) {
     if (!into.pixels) return QelPicturePlace::kNowhere;
-    if (fFrame && fPlan.lens && into.bitsPerPixel > 8) {
+    if (fPlan.lens && into.bitsPerPixel > 8) {
         QelLogPrint("More than 8 BPP requested for lenticular, bailing!\n");
         return QelPicturePlace::kNowhere;
     }
-    if (fFrame && into.bitsPerPixel > 8 && into.bitsPerPixel != 32)
+    if (into.bitsPerPixel > 8 && into.bitsPerPixel != 32)
         QelRefuse("More than 8 BPP requested for stereo & GL, bailing!");
     into.bitsPerPixel = 8;
     QelFillEmpty(into);
@@ -91,10 +76,6 @@ QelPicturePlace QelViewComposer::DrawMixed(const QelGLCamera& camera, QelDrawBuf
         view.camera = &eye;
         view.number = {index, count};
         view.share = {index, count};
-        // Where OpenGL takes part, it may spread pixels over their neighbours.
-        if (!fFrame)
-            view.share.pixels =
-                QelFindShownPixels(settings.stereoType, index, eye.GetViewRect(), into.allTileRect);
         // After a cancel the others show what they have: a picture without them would lose what
         // the passes before have given it.
         std::optional<QelTemporarily<QelProgressFunction>> noMore;
@@ -106,9 +87,24 @@ QelPicturePlace QelViewComposer::DrawMixed(const QelGLCamera& camera, QelDrawBuf
         else if (layer.place != QelPicturePlace::kMemory)
             return layer.place;
         std::copy_n(layer.buffer.channelPositions, 4, into.channelPositions);
-        TakeView(into, layer.buffer, settings.stereoType, index, count);
+        TakeView(into, layer.buffer, view.number);
     }
     return place;
+}
+
+void QelViewComposer::TakeView(QelDrawBuffer& picture, const QelDrawBuffer& view,
+                               const QelViewNumber& number) {
+    const bool isLeftEye = number.index == 1;
+    switch (fBound.state->currentRenderSettings.stereoType) {
+        case k3DStereoAlioscopy:
+            return QelTakeAlioscopyColors(picture, view, number.index, fOpacities);
+        case k3DStereoVerticalInterlaced:
+            return QelTakeLensColumns(picture, view, number.index, number.count);
+        case k3DStereoHorizontalInterlaced:
+            return QelTakeRows(picture, view, isLeftEye);
+        default:
+            return QelTakeAnaglyphColors(picture, view, isLeftEye);
+    }
 }
 
 QelPicturePlace QelViewComposer::DrawAllPasses(const QelGLCamera& camera, QelDrawBuffer& into) {
@@ -158,10 +154,8 @@ QelViewComposer::Layer QelViewComposer::DrawLayer(const QelGLView& view) {
         QelLogPrint(view.number.index ? ">> STEREO Rendering LEFT view %d x %d\n"
                                       : "\n>> STEREO Rendering RIGHT view %d x %d\n",
                     width, height);
-    if (fFrame) {
-        fFrame->target.width = width;
-        QelClearView(*fBound.record, fFrame->target);
-    }
+    fFrame.target.width = width;
+    QelClearView(*fBound.record, fFrame.target);
     layer.place = fCameraView.Draw(view, buffer);
     if (layer.place == QelPicturePlace::kFramebuffer) {
         QelReadBackColors(buffer, fPlan.postProcessing);

@@ -1,5 +1,5 @@
 // Draws the views of a picture one by one and mixes them in memory. Purely ray-traced pictures
-// don't need it when the ray tracer's own camera can mix the views.
+// don't need it: the ray tracer's own cameras mix the views.
 #pragma once
 
 #include <vector>
@@ -12,10 +12,11 @@ class QelGLCamera;
 // Made for one frame.
 class QelViewComposer {
 public:
-    static bool IsNeededFor(const QelRenderSettings& settings, bool withGL);
+    // Where OpenGL takes part. Without shaders it leaves views that needn't share pixels to the ray
+    // tracer.
+    static bool IsNeededFor(const QelRenderSettings& settings, bool withShaders);
 
-    // `frame` is null without OpenGL.
-    QelViewComposer(const QelBoundRecord& bound, const QelFramePlan& plan, QelGLFrame* frame,
+    QelViewComposer(const QelBoundRecord& bound, const QelFramePlan& plan, QelGLFrame& frame,
                     QelCameraView& cameraView)
         : fBound(bound), fPlan(plan), fFrame(frame), fCameraView(cameraView) {}
 
@@ -32,6 +33,7 @@ private:
     Layer DrawLayer(const QelGLView& view);
 
     QelPicturePlace DrawMixed(const QelGLCamera& camera, QelDrawBuffer& into);
+    void TakeView(QelDrawBuffer& picture, const QelDrawBuffer& view, const QelViewNumber& number);
     // Ray traced in final quality, such a picture is finished after one call: its tiles aren't
     // those that the ray tracer knows, so the host couldn't be told which of them need more passes.
     bool IsRefined() const;
@@ -40,7 +42,8 @@ private:
 
     const QelBoundRecord& fBound;
     const QelFramePlan& fPlan;
-    QelGLFrame* const fFrame;
+    QelGLFrame& fFrame;
     QelCameraView& fCameraView;
-    std::vector<uint8_t> fPixels; // of the layer
+    std::vector<uint8_t> fPixels;    // of the layer
+    std::vector<uint8_t> fOpacities; // of an Alioscopy screen's colours
 };

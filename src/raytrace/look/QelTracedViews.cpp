@@ -12,6 +12,7 @@
 #include "raytrace/look/QelTracedObjects.h"
 #include "records/QelDrawBuffer.h"
 #include "records/QelRenderState.h"
+#include "scene/frame/QelPixelViews.h"
 #include "scene/settings/QelRenderTiles.h"
 
 namespace {
@@ -61,12 +62,14 @@ Window CanvasWindow(const Window& whole, const QelDrawBuffer& target) {
     return {across(canvas.left), across(canvas.right), up(canvas.bottom), up(canvas.top)};
 }
 
+// Changes the kind of camera if need be.
 template <class Camera>
-ZYN::Ref<Camera> CameraOf(ZYN::IContext& context, ZYN::IScene* scene, const char* className) {
-    ZYN::Ref<Camera> camera(scene->getCamera());
+ZYN::Ref<Camera> Become(const char* className, ZYN::IContext& context,
+                        ZYN::Ref<ZYN::ICamera>* current) {
+    ZYN::Ref<Camera> camera(*current);
     if (camera) return camera;
     camera = QelMade(ZYN::Ref<Camera>(context.createCamera(className)));
-    scene->setCamera(camera);
+    *current = camera;
     return camera;
 }
 
@@ -123,17 +126,41 @@ std::optional<QelTracedView> PlanStrip(const QelRaytraceRequest& request, int in
     return view;
 }
 
+QelTracedView PlanEyes(const QelRaytraceRequest& request, int color) {
+    QelTracedView view;
+    for (const QelRaytraceEye& eye : request.views.eyes) {
+        view.eyes.emplace_back();
+        view.eyes.back().cameraToWorld = eye.cameraToWorld;
+        view.eyes.back().eyeOffset = eye.skew;
+        view.eyes.back().convergence = 1;
+    }
+    const int left = request.target.allTileRect.left % kAlioscopyViews;
+    for (int i = 0; i < int(view.pattern.size()); ++i) {
+        const int x = i % 8, y = i / 8;
+        view.pattern[size_t(i)] =
+            uint8_t(QelAreTracedColorsApart(request) ? QelGetViewOfColor(left + x, y, color)
+                                                     : QelGetViewOfRow(y));
+    }
+    return view;
+}
+
 } // namespace
+
+bool QelAreTracedColorsApart(const QelRaytraceRequest& request) {
+    return request.views.eyes.size() == kAlioscopyViews;
+}
 
 int QelCountTracedViews(const QelRaytraceRequest& request) {
     const QelRaytraceViews& views = request.views;
+    if (!views.eyes.empty()) return int(views.eyes.size());
     if (!views.sideBySide.empty()) return int(views.sideBySide.size());
     if (!views.allAtOnce) return 1;
     if (views.count > 1 && views.eyeOffset > 0) return views.count;
     return views.anaglyph ? 2 : 1;
 }
 
-std::vector<QelTracedView> QelPlanTracedViews(const QelRaytraceRequest& request) {
+std::vector<QelTracedView> QelPlanTracedViews(const QelRaytraceRequest& request, int color) {
+    if (!request.views.eyes.empty()) return {PlanEyes(request, color)};
     std::vector<QelTracedView> views;
     if (request.views.sideBySide.empty()) {
         QelTracedView view;
@@ -150,26 +177,41 @@ std::vector<QelTracedView> QelPlanTracedViews(const QelRaytraceRequest& request)
     return views;
 }
 
-QelTracedCamera::QelTracedCamera(const ZYN::Ref<ZYN::IContext>& context)
-    : fContext(context),
-      fPlace(QelMade(
-          ZYN::Ref<ZYN::IConstTransformer>(context->createTransformer("ConstTransformer")))) {}
-
 void QelTracedCamera::Aim(const QelTracedView& view, const QelRaytraceRequest& request,
-                          ZYN::IScene* scene) const {
+                          ZYN::IScene* scene) {
     const QelImageSize& size = request.target.sceneSize;
     if (size.width < 1 || size.height < 1) return;
     QelLogPrint("\tZYN: Setting camera up...\n");
+    fEyes.resize(std::max<size_t>(view.eyes.size(), 1));
+    if (view.eyes.empty()) {
+        Aim(view, request, &fEyes.front());
+        return scene->setCamera(fEyes.front().camera);
+    }
+    std::vector<ZYN::Ref<ZYN::ICamera>> cameras;
+    for (size_t i = 0; i < view.eyes.size(); ++i) {
+        Aim(view.eyes[i], request, &fEyes[i]);
+        cameras.push_back(fEyes[i].camera);
+    }
+    if (!fMixed) fMixed = QelMade(ZYN::CreateMixedCamera());
+    fMixed->setViews(cameras, view.pattern);
+    scene->setCamera(fMixed);
+}
+
+void QelTracedCamera::Aim(const QelTracedView& view, const QelRaytraceRequest& request,
+                          Eye* eye) const {
     const Window window = CanvasWindow(WholeWindow(view, request), request.target);
     if (request.renderState.orthographic) {
-        CameraOf<ZYN::IOrthographicCamera>(*fContext, scene, "OrthographicCamera")
+        Become<ZYN::IOrthographicCamera>("OrthographicCamera", *fContext, &eye->camera)
             ->set(window.left, window.right, window.top, window.bottom, NearDistance(request),
                   kFar);
     } else {
         const auto camera =
-            CameraOf<ZYN::IPerspectiveCamera>(*fContext, scene, "PerspectiveCamera");
+            Become<ZYN::IPerspectiveCamera>("PerspectiveCamera", *fContext, &eye->camera);
         SetUpPerspective(window, view, request, camera.get());
     }
-    fPlace->setMatrix(view.cameraToWorld.m, false);
-    scene->getCamera()->setTransformer(fPlace);
+    if (!eye->place)
+        eye->place = QelMade(
+            ZYN::Ref<ZYN::IConstTransformer>(fContext->createTransformer("ConstTransformer")));
+    eye->place->setMatrix(view.cameraToWorld.m, false);
+    eye->camera->setTransformer(eye->place);
 }

@@ -7,6 +7,7 @@
 #include "base/QelLog.h"
 #include "raytrace/look/QelTracedBackdrops.h"
 #include "raytrace/look/QelTracedObjects.h"
+#include "raytrace/picture/QelMixColors.h"
 #include "raytrace/picture/QelTileReport.h"
 #include "raytrace/picture/QelTracedPixels.h"
 #include "records/QelDrawBuffer.h"
@@ -61,6 +62,13 @@ bool IsFirstOfAllPasses(const QelRenderState& state) {
     return !state.progressivePass && !state.progressiveCounters[0] && !state.progressiveCounters[1];
 }
 
+// The tile as far as the canvas goes, in pixels of its plane.
+ZYN::IRect2D PlaceOf(const QelRaytraceRequest& request, bool hasWholeCanvas) {
+    const ZYN::IRect2D canvas = CanvasOf(request), tile = TileOf(request);
+    const ZYN::IRect2D place = tile.intersect({0, 0, canvas.mnWidth, canvas.mnHeight});
+    return hasWholeCanvas ? place : place.movedBy(-tile.mnX, -tile.mnY);
+}
+
 // The plane still holds an older picture. It would show where no view lies, as in the gap between
 // two, and where a render is cancelled.
 void Clear(const ZYN::IRect2D& place, ZYN::IFramebuffer* plane) {
@@ -89,8 +97,18 @@ void LogSizes(const QelRaytraceRequest& request) {
             "\tZYN: ERROR: Bottom Tile boundary is greater than Bottom Frame boundary (%d > %d) "
             "(CANVAS c.s)\n",
             tile.bottom(), canvas.mnHeight);
-    if (request.views.allAtOnce && !request.views.anaglyph)
+    const bool isRows = !request.views.eyes.empty() && !QelAreTracedColorsApart(request);
+    if (request.views.allAtOnce && !request.views.anaglyph && !isRows)
         QelLogPrint("\tZYN: Lenticular rendering - %d views.\n", QelCountTracedViews(request));
+}
+
+// Throws qel_exception without memory.
+void SetSize(const ZYN::IRect2D& size, ZYN::IFramebuffer* plane) {
+    if (plane->setSizeAndFormat(size.mnWidth, size.mnHeight, ZYN::LAYOUT_RGBA, ZYN::FLOAT)) return;
+    QelLogPrint(
+        "\tZYN: Framebuffer setSizeAndFormat returned false, usually means out of memory, "
+        "bailing...\n");
+    QelThrowMemoryError();
 }
 
 constexpr QelRaytraceResult kFailed = {QelRaytraceResult::Failed, QEL_ERROR_RENDER_ABORTED};
@@ -104,7 +122,7 @@ QelTracedPicture::QelTracedPicture(const ZYN::Ref<ZYN::IContext>& context,
       fRenderer(QelMade(context->createRenderer("DefaultRayTracer"))),
       fPlainFilm(QelMade(context->createFilm("FilmBoxFilter1x1"))),
       fAddingFilm(QelMade(context->createFilm("FilmBoxFilter1x1Inc"))),
-      fPlane(QelMade(context->createFramebuffer())),
+      fMixture(QelMade(context->createFramebuffer())),
       fTileReport(tileReport) {}
 
 QelTracedPicture::Kind QelTracedPicture::KindOf(const QelRaytraceRequest& request) {
@@ -114,66 +132,52 @@ QelTracedPicture::Kind QelTracedPicture::KindOf(const QelRaytraceRequest& reques
 }
 
 void QelTracedPicture::SetUpRenderer(const QelRaytraceRequest& request, Kind kind) {
-    const QelRenderState& state = request.renderState;
     const bool fine = request.settings.qualityFactor == kFineDraft;
-    const float threshold =
-        fine ? state.adaptiveTilingThreshold * kFineThresholdFactor : kAdaptiveThreshold;
+    const float threshold = fine
+                                ? request.renderState.adaptiveTilingThreshold * kFineThresholdFactor
+                                : kAdaptiveThreshold;
     QelLogPrint("\tZYN: Setting Adaptive Tiling Threshold to %f...\n", threshold);
     fRenderer->setParameter("adaptive tiling threshold", threshold);
 
     const bool adds = kind == Kind::Final || kind == Kind::Fine;
-    const int pass = kind == Kind::Final ? state.progressivePass : 0;
+    const int pass = kind == Kind::Final ? request.renderState.progressivePass : 0;
     fAddingFilm->setBlending(pass > 0);
     fAddingFilm->setBlendIteration(pass);
-    const ZYN::Ref<ZYN::IFilm>& film = adds ? fAddingFilm : fPlainFilm;
-    film->setPixelPattern(request.views.share.pixels);
-    fRenderer->setFilm(film);
-}
-
-// A picture of fewer views than the last one gives the others' memory back.
-const ZYN::Ref<ZYN::IFramebuffer>& QelTracedPicture::FinalPlaneOf(const QelViewShare& view) {
-    fFinalPlanes.resize(size_t(view.count));
-    for (ZYN::Ref<ZYN::IFramebuffer>& plane : fFinalPlanes)
-        if (!plane) plane = QelMade(fContext->createFramebuffer());
-    return fFinalPlanes[size_t(view.number)];
+    fRenderer->setFilm(adds ? fAddingFilm : fPlainFilm);
 }
 
 ZYN::Ref<ZYN::IFramebuffer> QelTracedPicture::PreparePlane(const QelRaytraceRequest& request,
-                                                           Kind kind) {
+                                                           Kind kind, const QelViewShare& share) {
     const bool isFinal = kind == Kind::Final;
+    auto& planes = isFinal ? fFinalPlanes : fPlanes;
+    planes.resize(size_t(share.count)); // fewer than the last picture had: gives memory back
+    ZYN::Ref<ZYN::IFramebuffer>& plane = planes[size_t(share.number)];
+    if (!plane) plane = QelMade(fContext->createFramebuffer());
     const ZYN::IRect2D size = isFinal ? CanvasOf(request) : TileOf(request);
-    const auto& plane = isFinal ? FinalPlaneOf(request.views.share) : fPlane;
-    if (!plane->setSizeAndFormat(size.mnWidth, size.mnHeight, ZYN::LAYOUT_RGBA, ZYN::FLOAT)) {
-        QelLogPrint(
-            "\tZYN: Framebuffer setSizeAndFormat returned false, usually means out of memory, "
-            "bailing...\n");
-        QelThrowMemoryError();
-    }
+    SetSize(size, plane.get());
     if (IsFirstOfAllPasses(request.renderState)) plane->resetTileStats();
     return plane;
 }
 
-QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kind kind,
+QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kind kind, int color,
                                           ZYN::IScene* scene) {
-    const ZYN::IRect2D canvas = CanvasOf(request);
-    const ZYN::IRect2D tile = TileOf(request).intersect({0, 0, canvas.mnWidth, canvas.mnHeight});
-    if (tile.isEmpty()) return {};
-    const ZYN::IRect2D place =
-        kind == Kind::Final ? tile : tile.movedBy(-TileOf(request).mnX, -TileOf(request).mnY);
+    const bool isFinal = kind == Kind::Final;
+    const ZYN::IRect2D canvas = CanvasOf(request), frame = PlaceOf(request, true);
+    const ZYN::IRect2D place = PlaceOf(request, isFinal);
+    if (place.isEmpty()) return {};
 
-    const bool addsUp = kind == Kind::Final && request.renderState.progressivePass > 0;
+    const bool addsUp = isFinal && request.renderState.progressivePass > 0;
     if (!addsUp) Clear(place, fRenderer->getFramebuffer().get());
 
-    const bool canCancel = kind == Kind::Final;
-    const ZYN::Ref<HostProgress> progress(new HostProgress(canCancel ? request.progress : nullptr));
-    for (const QelTracedView& view : QelPlanTracedViews(request)) {
+    const ZYN::Ref<HostProgress> progress(new HostProgress(isFinal ? request.progress : nullptr));
+    for (const QelTracedView& view : QelPlanTracedViews(request, color)) {
         fCamera.Aim(view, request, scene);
         QelPlaceTracedBackdrop(request, view.mirrored, scene->getBackground0().get());
         const ZYN::RenderResult end = fRenderer->render(
             {.mpScene = scene,
              .mTarget = place,
-             .mnFrameX = tile.mnX,
-             .mnFrameY = tile.mnY,
+             .mnFrameX = frame.mnX,
+             .mnFrameY = frame.mnY,
              .mnFrameWidth = canvas.mnWidth,
              .mnFrameHeight = canvas.mnHeight,
              .mpProgress = progress.get(),
@@ -189,6 +193,57 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
     return {};
 }
 
+QelRaytraceResult QelTracedPicture::RenderView(const QelRaytraceRequest& request, Kind kind,
+                                               ZYN::IScene* scene) {
+    const bool isFinal = kind == Kind::Final;
+    const QelViewShare& share = request.views.share;
+    const ZYN::Ref<ZYN::IFramebuffer> plane = PreparePlane(request, kind, share);
+    fRenderer->setFramebuffer(plane);
+    const QelRaytraceResult result = Trace(request, kind, 0, scene);
+    if (result.status == QelRaytraceResult::Failed) return result;
+
+    const ZYN::IRect2D tile = TileOf(request);
+    const QelTracedColors colors = kind == Kind::FaceIDs ? QelTracedColors::FaceIDs
+                                   : kind == Kind::Draft ? QelTracedColors::Straight
+                                                         : QelTracedColors::Premultiplied;
+    QelCopyTracedPixels(*plane, isFinal ? tile.mnX : 0, isFinal ? tile.mnY : 0, colors,
+                        request.target);
+    if (isFinal && result.status == QelRaytraceResult::Done && share.number == share.count - 1)
+        fTileReport->Write(fFinalPlanes, request);
+    return result;
+}
+
+QelRaytraceResult QelTracedPicture::RenderColors(const QelRaytraceRequest& request, Kind kind,
+                                                 ZYN::IScene* scene) {
+    const bool isFinal = kind == Kind::Final;
+    QelColorPlanes planes;
+    for (int color = 0; color < int(planes.size()); ++color)
+        planes[size_t(color)] = PreparePlane(request, kind, {color, int(planes.size())});
+
+    // So that the first picture comes as soon as that of one view, its green serves all colours.
+    const bool guesses = isFinal && request.renderState.progressivePass == 0;
+    QelRaytraceResult result;
+    for (const int color : {kQelGreenPlane, 0, 2}) {
+        fRenderer->setFramebuffer(planes[size_t(color)]);
+        result = Trace(request, kind, color, scene);
+        if (guesses || result.status != QelRaytraceResult::Done) break;
+    }
+    if (result.status == QelRaytraceResult::Failed) return result;
+
+    if (guesses) QelGuessRedAndBlue(planes, PlaceOf(request, isFinal));
+    if (kind == Kind::Draft)
+        for (const auto& plane : planes)
+            plane->premultiplyAlpha();
+    const ZYN::IRect2D tile = TileOf(request);
+    SetSize(tile, fMixture.get());
+    QelMixColors(planes, isFinal ? tile : tile.movedBy(-tile.mnX, -tile.mnY), fMixture.get());
+    QelCopyTracedPixels(*fMixture, 0, 0, QelTracedColors::Premultiplied, request.target);
+    if (isFinal && result.status == QelRaytraceResult::Done)
+        fTileReport->Write(std::span(planes).subspan(guesses, guesses ? 1 : planes.size()),
+                           request);
+    return result;
+}
+
 QelRaytraceResult QelTracedPicture::Render(const QelRaytraceRequest& request, ZYN::IScene* scene) {
     const Kind kind = KindOf(request);
     const bool valid = IsWithinReach(request.target.allTileRect) &&
@@ -199,22 +254,7 @@ QelRaytraceResult QelTracedPicture::Render(const QelRaytraceRequest& request, ZY
     LogSizes(request);
     if (!QelSettleTracedFormat(&request.target, kind == Kind::FaceIDs, kind == Kind::Final))
         return kFailed;
-
     SetUpRenderer(request, kind);
-    const ZYN::Ref<ZYN::IFramebuffer> plane = PreparePlane(request, kind);
-    fRenderer->setFramebuffer(plane);
-    const QelRaytraceResult result = Trace(request, kind, scene);
-    if (result.status == QelRaytraceResult::Failed) return result;
-
-    const ZYN::IRect2D tile = TileOf(request);
-    const QelTracedColors colors = kind == Kind::FaceIDs ? QelTracedColors::FaceIDs
-                                   : kind == Kind::Draft ? QelTracedColors::Straight
-                                                         : QelTracedColors::Premultiplied;
-    const bool isFinal = kind == Kind::Final;
-    QelCopyTracedPixels(*plane, isFinal ? tile.mnX : 0, isFinal ? tile.mnY : 0, colors,
-                        request.target);
-    const QelViewShare& view = request.views.share;
-    if (isFinal && result.status == QelRaytraceResult::Done && view.number == view.count - 1)
-        fTileReport->Write(fFinalPlanes, request);
-    return result;
+    return QelAreTracedColorsApart(request) ? RenderColors(request, kind, scene)
+                                            : RenderView(request, kind, scene);
 }

@@ -23,17 +23,26 @@ private:
     enum class Kind { Draft, Fine, Final, FaceIDs };
     static Kind KindOf(const QelRaytraceRequest& request);
 
-    const ZYN::Ref<ZYN::IFramebuffer>& FinalPlaneOf(const QelViewShare& view);
-    ZYN::Ref<ZYN::IFramebuffer> PreparePlane(const QelRaytraceRequest& request, Kind kind);
+    QelRaytraceResult RenderView(const QelRaytraceRequest& request, Kind kind, ZYN::IScene* scene);
+    // For a screen whose pixels show three views, one in each colour.
+    QelRaytraceResult RenderColors(const QelRaytraceRequest& request, Kind kind,
+                                   ZYN::IScene* scene);
+
+    // `share` tells which one of the picture's planes.
+    ZYN::Ref<ZYN::IFramebuffer> PreparePlane(const QelRaytraceRequest& request, Kind kind,
+                                             const QelViewShare& share);
     void SetUpRenderer(const QelRaytraceRequest& request, Kind kind);
-    QelRaytraceResult Trace(const QelRaytraceRequest& request, Kind kind, ZYN::IScene* scene);
+    QelRaytraceResult Trace(const QelRaytraceRequest& request, Kind kind, int color,
+                            ZYN::IScene* scene);
 
     const ZYN::Ref<ZYN::IContext> fContext;
-    const QelTracedCamera fCamera;
+    QelTracedCamera fCamera;
     const ZYN::Ref<ZYN::IRenderer> fRenderer;
-    const ZYN::Ref<ZYN::IFilm> fPlainFilm;    // one sample for each pixel
-    const ZYN::Ref<ZYN::IFilm> fAddingFilm;   // blends the passes; multiplies colours by alpha
-    const ZYN::Ref<ZYN::IFramebuffer> fPlane; // the tile of any render but a final one
-    std::vector<ZYN::Ref<ZYN::IFramebuffer>> fFinalPlanes; // the canvas, for each view
+    const ZYN::Ref<ZYN::IFilm> fPlainFilm;  // one sample for each pixel
+    const ZYN::Ref<ZYN::IFilm> fAddingFilm; // blends the passes; multiplies colours by alpha
+    // One for each view that the engine mixes, or for each colour.
+    std::vector<ZYN::Ref<ZYN::IFramebuffer>> fPlanes;      // the tile of any render but a final one
+    std::vector<ZYN::Ref<ZYN::IFramebuffer>> fFinalPlanes; // the canvas
+    const ZYN::Ref<ZYN::IFramebuffer> fMixture;            // of the colours, for the tile
     QelTileReport* const fTileReport;
 };

@@ -2,6 +2,8 @@
 
 #include <new>
 
+#include "zyn/ray/RayPacket4.h"
+
 namespace ZYN {
 
 void Camera::setTransformer(const Ref<ITransformer>& transformer) {
@@ -27,6 +29,32 @@ float Camera::eyeOffset(int view, int horizontalView) const {
 void Camera::generateViewPacket(RayPacket4* packet, RenderContext& context, int view,
                                 int horizontalView) const {
     generatePacket(packet, context, eyeOffset(view, horizontalView));
+}
+
+static void copyRay(const CameraRays& from, int ray, CameraRays* to) {
+    for (int axis = 0; axis < 3; ++axis) {
+        to->mOrigin[axis][ray] = from.mOrigin[axis][ray];
+        to->mDirection[axis][ray] = from.mDirection[axis][ray];
+        to->mEyePoint[axis][ray] = from.mEyePoint[axis][ray];
+    }
+    to->mFootprintBase[ray] = from.mFootprintBase[ray];
+    to->mFootprintSpread[ray] = from.mFootprintSpread[ray];
+}
+
+void Camera::generateMixedPacket(RayPacket4* packet, RenderContext& context) const {
+    CameraRays mixed = {};
+    uint32_t missing = 15;
+    for (int first = 0; first < 4; ++first) {
+        if (!(missing >> first & 1)) continue;
+        const int32_t view = packet->mnViews[first];
+        generateRaysOfView(packet, context, view);
+        for (int ray = first; ray < 4; ++ray) {
+            if (packet->mnViews[ray] != view) continue;
+            copyRay(*packet, ray, &mixed);
+            missing &= ~(1u << ray);
+        }
+    }
+    static_cast<CameraRays&>(*packet) = mixed;
 }
 
 float2 Camera::lensOffset(float u, float v) const {

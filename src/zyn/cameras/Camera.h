@@ -38,6 +38,10 @@ public:
     // The channels that a view writes; "view 2" is the merged alpha of an anaglyph.
     CHANNEL_WRITE_MODE viewChannelSelector(int view) const;
 
+    // Whether neighbouring pixels may show different views, so that no edge between them is one of
+    // the scene.
+    virtual bool mixesPixels() const { return viewCount() > 1 || interleavedViewCount() > 1; }
+
     // The position of the eye for a view, from -1 to 1.
     float eyeOffset(int view, int horizontalView) const;
 
@@ -58,6 +62,9 @@ public:
     virtual void generatePacket(RayPacket4* packet, RenderContext& context,
                                 float eyeOffset) const = 0;
 
+    // Makes each ray for a view of its own: that of the packet's `mnViews`.
+    void generateMixedPacket(RayPacket4* packet, RenderContext& context) const;
+
     // The number of views that share one image for a lenticular print, at least 1.
     int interleavedViewCount() const {
         return mbHorizontalInterleaving && !mbAnaglyph && mnHorizontalViews > 1 ? mnHorizontalViews
@@ -72,6 +79,11 @@ public:
     float2 lensOffset(float u, float v) const;
 
 protected:
+    // All four rays, for one of the views that share the image.
+    virtual void generateRaysOfView(RayPacket4* packet, RenderContext& context, int view) const {
+        generatePacket(packet, context, eyeOffset(0, view));
+    }
+
     // Builds the lens's aperture, which takes a moment, before the first image with focal blur.
     void prepareAperture();
 

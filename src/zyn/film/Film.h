@@ -19,7 +19,6 @@ public:
     int32_t getMaxZoomFactor() const override { return 6; }
     void setZoomFactor(int32_t factor) override;
     int32_t getZoomFactor() const override { return mnZoomFactor; }
-    void setPixelPattern(uint64_t pattern) override { mnPixelPattern = pattern; }
     void setRegion(int32_t left, int32_t top, int32_t right, int32_t bottom) override {
         mRegion = IRect2D::fromEdges(left, top, right, bottom);
     }
@@ -37,7 +36,6 @@ public:
     virtual FilmFilter* filterForThread(int32_t thread) = 0;
 
 protected:
-    uint64_t mnPixelPattern = FilmFilter::kAllPixels;
     int32_t mnBlendIteration = 0;
     int32_t mnZoomFactor = 1;
     bool mbBlending = false;

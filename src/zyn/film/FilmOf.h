@@ -33,7 +33,6 @@ public:
         FilmFilter* const filter = &mpFilters[thread];
         filter->setRegionA(mRegion2);
         filter->setRegionB(mRegion);
-        filter->mnPixelPattern = mnPixelPattern;
         return filter;
     }
 

@@ -17,10 +17,6 @@ public:
     virtual void setZoomFactor(int32_t factor) = 0;
     virtual int32_t getZoomFactor() const = 0;
 
-    // Renders only some pixels of each block of 8 x 8: bit 8 * y + x stands for one. The others
-    // stay empty. For films whose samples reach no other pixels.
-    virtual void setPixelPattern(uint64_t pattern) = 0;
-
     // The parts of the frame that the image window covers and that are rendered. Right and bottom
     // are exclusive.
     virtual void setRegion(int32_t left, int32_t top, int32_t right, int32_t bottom) = 0;

@@ -8,24 +8,25 @@ namespace ZYN {
 
 class Primitive;
 
-// Four camera rays, for a block of 2 x 2 pixels or all for one. A row has one component of all four
-// rays, so that one instruction handles them all; [0], [1], [2] are x, y, z.
-struct alignas(16) RayPacket4 {
-    // Set by the film's filter: the sample's position in the image, 0 to 1 from left and bottom.
-    float4 mFilmX, mFilmY;
-
-    // Filled by the camera.
+// What the camera makes of four places in the image. A row has one component of all four rays, so
+// that one instruction handles them all; [0], [1], [2] are x, y, z.
+struct CameraRays {
     float4 mOrigin[4];
     float4 mDirection[4];
     float4 mEyePoint[4];
-    float4 mFootprintBase, mFootprintSpread; // one value for all four rays
+    float4 mFootprintBase, mFootprintSpread;
+};
+
+// Four camera rays, for a block of 2 x 2 pixels or all for one.
+struct alignas(16) RayPacket4 : CameraRays {
+    // Set by the film's filter: the sample's position in the image, 0 to 1 from left and bottom.
+    float4 mFilmX, mFilmY;
 
     // Set by the tile loop. Directions contain no zeros by then.
     float4 mInverseDirection[3];
     float4 mSampleValues; // each path's dispersion sample
     uint32_t mnPass, mnBlockX, mnBlockY;
     bool mbOnePixel = false;
-    uint32_t mnWantedRays = 15; // one bit each; the others stay without colour
     int32_t mnViewCount;
     int32_t mnViews[4];
 

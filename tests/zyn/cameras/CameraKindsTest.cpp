@@ -4,6 +4,7 @@
 
 #include "../SceneParts.h"
 #include "zyn/cameras/CylindricalEnvCamera.h"
+#include "zyn/cameras/MixedCamera.h"
 #include "zyn/cameras/OrthographicCamera.h"
 #include "zyn/cameras/PacketFrustum4.h"
 #include "zyn/cameras/PerspectiveCamera.h"
@@ -186,6 +187,41 @@ TEST(OrthographicCamera, ShootsParallelRays) {
     ExpectNear(normalize(turned.direction(2)),
                normalize(TransformDirection(matrix, {0, 0, -1, 0})));
     EXPECT_FLOAT_EQ(length(turned.direction(2)), 0.5f);
+}
+
+TEST(MixedCamera, SeesEachPixelWithTheCameraThatItNames) {
+    std::vector<Ref<ICamera>> cameras;
+    for (const float x : {0.0f, 10.0f, 20.0f}) {
+        const Ref<PerspectiveCamera> camera(new PerspectiveCamera);
+        camera->setTransformer(MoveBy(x, 0, 0));
+        cameras.push_back(camera);
+    }
+    IMixedCamera::Pattern pattern = {};
+    pattern[8 * 2 + 4] = 2; // the block of 2 x 2 pixels at (4, 2)
+    pattern[8 * 3 + 5] = 1;
+    const Ref<MixedCamera> mixed(new MixedCamera);
+    mixed->setViews(cameras, pattern);
+    mixed->update(100, 100);
+
+    RenderContext context;
+    RayPacket4 packet;
+    packet.mFilmX = packet.mFilmY = float4(0.5f);
+    packet.mnBlockX = 100 * 8 + 4;
+    packet.mnBlockY = 50 * 8 + 2;
+    mixed->generatePacket(&packet, context, 0);
+    EXPECT_EQ(packet.mnViewCount, 3);
+    for (int ray = 0; ray < 4; ++ray) {
+        constexpr int kViews[] = {2, 0, 0, 1};
+        EXPECT_EQ(packet.mnViews[ray], kViews[ray]);
+        EXPECT_FLOAT_EQ(packet.eyePoint(ray).x, 10.0f * kViews[ray]);
+        EXPECT_FLOAT_EQ(packet.origin(ray).x, 10.0f * kViews[ray]);
+    }
+
+    pattern[0] = 3; // there is no such camera, and everything stays
+    mixed->setViews(cameras, pattern);
+    packet.mnBlockX = packet.mnBlockY = 0;
+    mixed->generatePacket(&packet, context, 0);
+    EXPECT_EQ(packet.mnViews[0], 0);
 }
 
 TEST(EnvironmentCameras, SeeTheWorldsDirections) {

@@ -187,6 +187,8 @@ TEST(Film, LenticularViewsShareTheColumns) {
                                            : (x - x % 3 + 1.5f) / kWidth;
             ExpectNear(image.at(x, 4), {float(view), place, 0, 1}, 3.01f / kWidth,
                        Place("", x, sideBySide));
+            // A lens shows nothing beside it.
+            EXPECT_NEAR(image.at(x, 4).y, place, (sideBySide ? 3.01f : 1.51f) / kWidth);
         }
     }
 }

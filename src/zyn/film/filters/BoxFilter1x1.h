@@ -10,6 +10,7 @@ class BoxFilter1x1 final : public GridFilter {
 public:
     BoxFilter1x1();
 
+    bool canSharePackets() const override { return !mViews.mbSideBySide; }
     void addPacket4(int32_t x, int32_t y, const RayPacket4& packet, int view, int eye) override;
 };
 

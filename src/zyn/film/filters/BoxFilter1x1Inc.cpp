@@ -55,7 +55,10 @@ bool BoxFilter1x1Inc::nextPacket(RayPacket4* packet, int32_t x, int32_t y, int v
     const uint4 columns = uint4{0, 1, 0, 1} + x, rows = uint4{0, 0, 1, 1} + y;
     const SobolSequence samples(hashNumbers(columns, rows));
     const auto sample = samples.sample2D(uint4{} + mnBlendIteration);
-    const float4 placeX = PlaceInPixel(sample.x), placeY = PlaceInPixel(sample.y);
+    // A column behind a lens shows all that the lens covers, and nothing beside it.
+    const bool isBehindLens = mViews.mnViews > 1 && !mViews.mbSideBySide;
+    const float4 placeX = isBehindLens ? sample.x : PlaceInPixel(sample.x);
+    const float4 placeY = PlaceInPixel(sample.y);
     for (int i = 0; i < 4; ++i) {
         packet->mFilmX[i] = filmX(x + i % 2, placeX[i], view);
         packet->mFilmY[i] = filmY(y + i / 2, placeY[i]);

@@ -12,6 +12,7 @@ public:
     void beginTile(int32_t x0, int32_t y0) override;
     bool packetInView(int32_t x, int32_t y, int view) const override;
     bool nextPacket(RayPacket4* packet, int32_t x, int32_t y, int view) override;
+    bool canSharePackets() const override { return !mViews.mbSideBySide; }
     void addPacket4(int32_t x, int32_t y, const RayPacket4& packet, int view, int eye) override;
     const float4* getPixels(int eye) override { return getPlane(eye); }
     int32_t getPixelStride() const override { return kTileSize * sizeof(float4); }

@@ -47,6 +47,15 @@ public:
     // Adds the packet's four results at the film positions written by nextPacket.
     virtual void addPacket4(int32_t x, int32_t y, const RayPacket4& packet, int view, int eye) = 0;
 
+    // Whether a sample serves no pixel but its own. Then the views that alternate behind each lens
+    // share packets, of which each view is given its columns:
+    //
+    //     filter.nextPacket(&packet, x, y, lastView);
+    //     trace each ray for the view filter.viewOf(column);
+    //     for each of these views: filter.addPacket4(x, y, packet, view, eye);
+    virtual bool canSharePackets() const { return false; }
+    int32_t viewOf(int32_t column) const { return column - mViews.lensStart(column); }
+
     // Turns sums into pixels; called after the tile's last packet.
     virtual void normalise() {}
 
@@ -81,20 +90,6 @@ public:
         mRegionB = IRect2D::fromEdges(left, top, right, bottom);
     }
     IRect2D clipToRegionA(const IRect2D& rect) const { return mRegionA.intersect(rect); }
-
-    // Which of a packet's rays belong to pixels that are rendered, one bit each.
-    uint32_t getWantedRays(int32_t x, int32_t y) const {
-        if (mnPixelPattern == kAllPixels) return 15;
-        const int32_t step = hasOnePixelPackets() ? 0 : 1;
-        const auto isWanted = [&](int ray) -> uint32_t {
-            const int32_t column = (x + ray % 2 * step) & 7, row = (y + ray / 2 * step) & 7;
-            return mnPixelPattern >> (8 * row + column) & 1;
-        };
-        return isWanted(0) | isWanted(1) << 1 | isWanted(2) << 2 | isWanted(3) << 3;
-    }
-
-    static constexpr uint64_t kAllPixels = ~uint64_t(0);
-    uint64_t mnPixelPattern = kAllPixels; // set by the film
 
     // Set by the film. The pass is blended in with the weight 1 / (pass + 1).
     uint32_t mnBlendIteration = 0;

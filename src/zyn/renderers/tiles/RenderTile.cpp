@@ -45,9 +45,7 @@ public:
             if (mContext.mSettings.mbShowAdaptiveTiling) showFinished();
             return;
         }
-        const bool isWhole = mFilter.mnPixelPattern == FilmFilter::kAllPixels; // else no gradients
-        mBlend = {mFilter.mbBlending, mFilter.mfBlendWeight,
-                  isWhole && mCamera.viewCount() == 1 && mCamera.interleavedViewCount() == 1};
+        mBlend = {mFilter.mbBlending, mFilter.mfBlendWeight, !mCamera.mixesPixels()};
         stampTileStart(mContext.mpFramebuffer, mnTile);
         const bool finished = mCamera.viewCount() == 1 ? renderView() : renderBothEyes();
         if (finished) stampTileEnd(mContext.mpFramebuffer, mnTile);
@@ -122,7 +120,6 @@ private:
         packet->mnBlockY = y;
         packet->mnPass = mFilter.getPacketNumber();
         packet->mbOnePixel = mFilter.hasOnePixelPackets();
-        packet->mnWantedRays = mFilter.getWantedRays(x, y);
         // The position of the paths in the spectrum, from -1 to 1.
         packet->mSampleValues =
             mContext.mpIntegrator[3]->sample1DForPacket(*packet) * 2 - float4(1.0f);
@@ -132,14 +129,30 @@ private:
     bool traceBlock(int view, RayPacket4* packet) {
         beginPacket(packet);
         const int32_t x = packet->mnBlockX, y = packet->mnBlockY;
+        if (mCamera.interleavedViewCount() > 1 && mFilter.canSharePackets())
+            return traceSharedBlock(view, packet);
         for (int h = 0; h < mCamera.interleavedViewCount(); ++h) {
             if (!mFilter.nextPacket(packet, x, y, h)) return false;
-            if (!packet->mnWantedRays || !mFilter.packetInView(x, y, h)) continue;
+            if (!mFilter.packetInView(x, y, h)) continue;
             setView(view, h, packet);
             mCamera.generateViewPacket(packet, mContext, view, h);
             traceAndShadePacket(mContext, packet);
             mFilter.addPacket4(x, y, *packet, h, view);
         }
+        return true;
+    }
+
+    // The same with one packet for all of them.
+    bool traceSharedBlock(int view, RayPacket4* packet) {
+        const int32_t x = packet->mnBlockX, y = packet->mnBlockY;
+        packet->mnViewCount = mCamera.interleavedViewCount();
+        if (!mFilter.nextPacket(packet, x, y, packet->mnViewCount - 1)) return false;
+        for (int ray = 0; ray < 4; ++ray)
+            packet->mnViews[ray] = mFilter.viewOf(x + ray % 2);
+        mCamera.generateMixedPacket(packet, mContext);
+        traceAndShadePacket(mContext, packet);
+        for (const int column : {0, 1})
+            mFilter.addPacket4(x, y, *packet, packet->mnViews[column], view);
         return true;
     }
 

@@ -45,8 +45,6 @@ void prepareRays(const RenderContext& context, RayPacket4* packet) {
     packet->mMinDistance = float4(0.0f);
     packet->mMaxDistance = float4(kBigValuef);
     if (context.mpClipper) context.mpClipper->clipRayPacket4(packet);
-    for (int i = 0; i < 4; ++i)
-        if (!(packet->mnWantedRays >> i & 1)) packet->mMaxDistance[i] = -1;
 }
 
 Ray makeRay(const RayPacket4& packet, int lane) {
@@ -88,7 +86,6 @@ void tracePrimitivesPacket4(const RenderContext& context, RayPacket4* packet) {
     const PrimitiveSet* const primitives = context.mpPrimitives;
     if (!primitives || primitives->isEmpty()) return;
     for (int i = 0; i < 4; ++i) {
-        if (!(packet->mnWantedRays >> i & 1)) continue;
         Ray ray(packet->origin(i), packet->direction(i));
         ray.mfTMin = packet->mMinDistance[i];
         ray.mfTMax = packet->mpHit[i] ? packet->mClosestDistance[i]
@@ -134,10 +131,6 @@ void traceAndShadePacket(RenderContext& context, RayPacket4* packet) {
     prepareRays(context, packet);
     traceClosestPacket4(context, packet);
     for (int lane = 0; lane < 4; ++lane) {
-        if (!(packet->mnWantedRays >> lane & 1)) {
-            packet->mResults[lane].setFromRGBA(float4(0.0f));
-            continue;
-        }
         Ray ray = makeRay(*packet, lane);
         if (packet->mnHitMask >> lane & 1) {
             ray.mBarycentric.y = packet->mBarycentricU[lane];
