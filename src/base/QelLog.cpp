@@ -1,6 +1,8 @@
 #include "base/QelLog.h"
 
+#include <cerrno>
 #include <cstdarg>
+#include <cstdint>
 #include <cstdio>
 #include <cstring>
 #include <ctime>
@@ -85,12 +87,19 @@ void AppendMessage(const char* fileName, const char* prefix, const char* format,
     std::fclose(file);
 }
 
+// Programs that start in the same second get files of their own.
 void MakeFileName(char* name, const char* baseName) {
-    constexpr int kLargestNumber = 10000000;
+    constexpr int kNumbers = 10000000, kMostTries = 1000;
     char folder[1024];
     QelGetDocumentsFolder(folder, sizeof folder);
-    const int seconds = static_cast<int>(std::time(nullptr));
-    QelSprintf2048(name, "%s%s_%d.txt", folder, baseName, seconds % kLargestNumber);
+    const int64_t seconds = std::time(nullptr);
+    for (int i = 0; i < kMostTries; ++i) {
+        const int number = static_cast<int>((seconds + i) % kNumbers);
+        QelSprintf2048(name, "%s%s_%d.txt", folder, baseName, number);
+        std::FILE* const made = std::fopen(name, "wx");
+        if (made) std::fclose(made);
+        if (made || errno != EEXIST) return;
+    }
 }
 
 } // namespace

@@ -65,7 +65,7 @@ void CheckScenePointer(const RenderRecord* renderRecord) {
 void DoPrepareU3DRenderer(QelErrorCode* error, RenderRecord* record) {
     if (!record) return;
     QelMemorySetHooks(record->allocateFunction, record->freeFunction);
-    record->enginePtr = nullptr;
+    DoDestroyEngine(error, record); // a host may ask again without selector 102 in between
     record->enginePtr = MakeEngine(error, record).release();
     if (record->enginePtr)
         QelLogPrint(

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
 #include <thread>
 #include <vector>
 
@@ -38,6 +39,19 @@ TEST(Log, IsSilentUntilAskedAndWithoutAName) {
     EXPECT_EQ(QelLogGetFileName(), name);
     QelLogInit(kQelLogOff, nullptr);
     EXPECT_EQ(QelLogPrint, QelLogNoOp);
+}
+
+TEST(Log, HasAFileOfItsOwnWhenProgramsStartTogether) {
+    const TemporaryHome home;
+    std::set<std::string> names;
+    for (int program = 0; program < 5; ++program) {
+        QelLogInit(kQelLogToFile, "log");
+        QelLogPrint("%d", program);
+        names.insert(QelLogGetFileName());
+        EXPECT_EQ(ReadFile(QelLogGetFileName()).substr(1), std::to_string(program));
+    }
+    EXPECT_EQ(names.size(), 5u);
+    QelLogInit(kQelLogOff, nullptr);
 }
 
 TEST(Log, TouchesNoDiskWhileItIsOff) {

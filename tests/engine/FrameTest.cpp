@@ -445,6 +445,31 @@ TEST(Engine, TellsWhetherTheStyleShowsMaterials) {
     }
 }
 
+TEST(Frame, ShowsOneSidedFacesFromTheFrontOnly) {
+    for (const bool traced : {false, true})
+        for (const bool turned : {false, true}) {
+            SCOPED_TRACE(traced ? "traced" : "drawn");
+            EngineStage stage;
+            QelMaterial& pane = stage.AddMaterial({0.1f, 0.8f, 0.1f});
+            stage.AddSurface( // before the red ball
+                [turned](float u, float v) {
+                    return QelVector3{turned ? 1 - 2 * u : 2 * u - 1, 2 * v - 1, 2};
+                },
+                4, 4, 1);
+            if (!traced) stage.DrawWithGL();
+            const auto showsPane = [&] {
+                EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+                const HostStage::Pixel middle = stage.At(48, 32);
+                return middle.green > middle.red;
+            };
+            EXPECT_TRUE(showsPane());
+            pane.twoSided = 0;
+            EXPECT_EQ(showsPane(), !turned);
+            pane.twoSided = 1;
+            EXPECT_TRUE(showsPane());
+        }
+}
+
 // A host may count edges that it hasn't delivered.
 TEST(Frame, ShowsMeshesWhoseEdgesAreMissing) {
     for (const bool traced : {false, true}) {

@@ -179,16 +179,20 @@ constexpr Query kValues[] = {{GL_ACTIVE_TEXTURE, 1},
                              {GL_MATRIX_MODE, 1},
                              {GL_MODELVIEW_MATRIX, 16},
                              {GL_MODELVIEW_STACK_DEPTH, 1},
+                             {GL_MIN_SAMPLE_SHADING_VALUE, 1},
                              {GL_PACK_ALIGNMENT, 1},
+                             {GL_PACK_INVERT_MESA, 1},
                              {GL_PACK_ROW_LENGTH, 1},
                              {GL_PACK_SKIP_PIXELS, 1},
                              {GL_PACK_SKIP_ROWS, 1},
+                             {GL_PACK_SWAP_BYTES, 1},
                              {GL_PIXEL_PACK_BUFFER_BINDING, 1},
                              {GL_PIXEL_UNPACK_BUFFER_BINDING, 1},
                              {GL_POINT_DISTANCE_ATTENUATION, 3},
                              {GL_POINT_SIZE, 1},
                              {GL_POINT_SIZE_MIN, 1},
                              {GL_POLYGON_MODE, 2},
+                             {GL_POLYGON_OFFSET_CLAMP, 1},
                              {GL_POLYGON_OFFSET_FACTOR, 1},
                              {GL_POLYGON_OFFSET_UNITS, 1},
                              {GL_PRIMITIVE_RESTART_INDEX, 1},
@@ -201,16 +205,20 @@ constexpr Query kValues[] = {{GL_ACTIVE_TEXTURE, 1},
                              {GL_RED_BIAS, 1},
                              {GL_RED_SCALE, 1},
                              {GL_RENDERBUFFER_BINDING, 1},
+                             {GL_SAMPLE_COVERAGE_INVERT, 1},
+                             {GL_SAMPLE_COVERAGE_VALUE, 1},
                              {GL_SCISSOR_BOX, 4},
                              {GL_SHADE_MODEL, 1},
                              {GL_STENCIL_CLEAR_VALUE, 1},
                              {GL_STENCIL_FUNC, 1},
                              {GL_STENCIL_REF, 1},
                              {GL_STENCIL_WRITEMASK, 1},
+                             {GL_UNIFORM_BUFFER_BINDING, 1},
                              {GL_UNPACK_ALIGNMENT, 1},
                              {GL_UNPACK_ROW_LENGTH, 1},
                              {GL_UNPACK_SKIP_PIXELS, 1},
                              {GL_UNPACK_SKIP_ROWS, 1},
+                             {GL_UNPACK_SWAP_BYTES, 1},
                              {GL_VERTEX_ARRAY_BINDING, 1},
                              {GL_VIEWPORT, 4},
                              {GL_ZOOM_X, 1},
@@ -251,6 +259,7 @@ constexpr GLenum kSwitches[] = {GL_ALPHA_TEST,
                                 GL_SAMPLE_ALPHA_TO_COVERAGE,
                                 GL_SAMPLE_COVERAGE,
                                 GL_SAMPLE_MASK,
+                                GL_SAMPLE_SHADING,
                                 GL_SCISSOR_TEST,
                                 GL_STENCIL_TEST,
                                 GL_VERTEX_PROGRAM_POINT_SIZE,
@@ -287,6 +296,24 @@ State ReadState() {
         state["second buffer " + std::to_string(name)] = {float(value)};
     }
     state["second buffer blends"] = {float(glIsEnabledi(GL_BLEND, 1))};
+    GLint mask[4];
+    glGetIntegeri_v(GL_COLOR_WRITEMASK, 1, mask);
+    state["second buffer mask"] = {mask, mask + 4};
+    glGetIntegeri_v(GL_SAMPLE_MASK_VALUE, 0, mask);
+    state["sample mask"] = {float(mask[0])};
+    for (GLuint i = 0; i < 16; ++i) {
+        std::vector<float> viewport(10);
+        glGetFloati_v(GL_VIEWPORT, i, &viewport[0]);
+        glGetFloati_v(GL_SCISSOR_BOX, i, &viewport[4]);
+        glGetFloati_v(GL_DEPTH_RANGE, i, &viewport[8]);
+        viewport.push_back(float(glIsEnabledi(GL_SCISSOR_TEST, i)));
+        state["viewport " + std::to_string(i)] = viewport;
+    }
+    for (GLenum plane = GL_CLIP_PLANE0; plane <= GL_CLIP_PLANE5; ++plane) {
+        double equation[4];
+        glGetClipPlane(plane, equation);
+        state["clip plane " + std::to_string(plane)] = {equation, equation + 4};
+    }
     GLint active = 0;
     glGetIntegerv(GL_ACTIVE_TEXTURE, &active);
     for (int unit = 0; unit < 8; ++unit) {
@@ -383,6 +410,43 @@ const Rubbish kRubbish[] = {
          glBlendFuncSeparatei(1, GL_DST_COLOR, GL_ZERO, GL_ONE, GL_SRC_ALPHA);
          glBlendEquationSeparatei(1, GL_MAX, GL_MIN);
      }},
+    {"masks and an equation of buffers",
+     [] {
+         glColorMaski(1, 0, 1, 0, 1);
+         glBlendEquation(GL_MULTIPLY_KHR);
+         glEnable(GL_BLEND);
+     }},
+    {"further viewports",
+     [] {
+         for (GLuint i = 0; i < 16; ++i) {
+             glViewportIndexedf(i, float(i), float(i + 1), float(i + 10), float(i + 12));
+             glScissorIndexed(i, GLint(i), GLint(i), 3, 4);
+             glDepthRangeIndexed(i, 0.25, 0.5);
+         }
+         glEnablei(GL_SCISSOR_TEST, 2);
+     }},
+    {"samples",
+     [] {
+         glEnable(GL_SAMPLE_MASK);
+         glSampleMaski(0, 0);
+         glEnable(GL_SAMPLE_COVERAGE);
+         glSampleCoverage(0.25f, GL_TRUE);
+         glEnable(GL_SAMPLE_ALPHA_TO_COVERAGE);
+         glEnable(GL_SAMPLE_ALPHA_TO_ONE);
+         glEnable(GL_SAMPLE_SHADING);
+         glMinSampleShading(1);
+         glDisable(GL_MULTISAMPLE);
+     }},
+    {"depth and colours",
+     [] {
+         glEnable(GL_DEPTH_CLAMP);
+         glDepthRange(1, 0);
+         glEnable(GL_FRAMEBUFFER_SRGB);
+         glProvokingVertex(GL_FIRST_VERTEX_CONVENTION);
+         glPolygonOffsetClamp(5, 6, 0.001f);
+         glEnable(GL_POLYGON_OFFSET_FILL);
+         glDisable(GL_DITHER);
+     }},
     {"clipping",
      [] {
          glEnable(GL_CLIP_PLANE0);
@@ -405,6 +469,9 @@ const Rubbish kRubbish[] = {
          glPixelTransferf(GL_DEPTH_SCALE, 0.5f);
          glPixelStorei(GL_UNPACK_SKIP_PIXELS, 3);
          glPixelStorei(GL_PACK_ROW_LENGTH, 500);
+         glPixelStorei(GL_PACK_INVERT_MESA, GL_TRUE);
+         glPixelStorei(GL_PACK_SWAP_BYTES, GL_TRUE);
+         glPixelStorei(GL_UNPACK_SWAP_BYTES, GL_TRUE);
          glPixelZoom(2, -3);
      }},
     {"samplers",
@@ -507,26 +574,43 @@ TEST(HostContext, ChangesNoPictureAndFindsEverythingAgain) {
 
 // Nothing can be drawn there, or the host's settings would be lost.
 TEST(HostContext, StaysOutOfTheMiddleOfAJobOfTheHosts) {
+    static GLuint query; // dies with the window
     const struct {
         const char* name;
         void (*begin)();
+        void (*end)();
     } jobs[] = {{"selection",
                  [] {
                      static GLuint names[8];
                      glSelectBuffer(8, names);
                      glRenderMode(GL_SELECT);
-                 }},
-                {"a full stack of settings", [] {
+                 },
+                 [] { EXPECT_EQ(glRenderMode(GL_RENDER), 0); }},
+                {"a full stack of settings",
+                 [] {
                      for (int width = 1; width <= 16; ++width) {
                          glLineWidth(float(width));
                          glPushAttrib(GL_LINE_BIT);
                      }
-                 }}};
+                 },
+                 [] { glPopAttrib(); }},
+                {"drawing only if something was seen",
+                 [] {
+                     glGenQueries(1, &query);
+                     glBeginQuery(GL_SAMPLES_PASSED, query);
+                     glEndQuery(GL_SAMPLES_PASSED);
+                     glBeginConditionalRender(query, GL_QUERY_WAIT);
+                 },
+                 [] { glEndConditionalRender(); }}, // loaded by the window
+                {"a display list", [] { glNewList(glGenLists(1), GL_COMPILE); }, glEndList}};
     for (const auto& job : jobs) {
         SCOPED_TRACE(job.name);
         LentContextStage stage;
         const HostWindow window;
         const std::vector<uint8_t> picture = stage.Picture();
+        stage.Settings().face_style = k3DStyleNormals;
+        EXPECT_NE(stage.Picture(), picture); // nor will that one be left
+        stage.Settings().face_style = k3DStyleSmooth;
         job.begin();
         const State before = ReadState();
         EXPECT_EQ(stage.Picture(), picture);
@@ -535,7 +619,24 @@ TEST(HostContext, StaysOutOfTheMiddleOfAJobOfTheHosts) {
         EXPECT_NE(stage.Render(), QEL_ERROR_NONE);
         stage.engine.reset();
         ExpectSame(before, "102");
+        job.end();
+        EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
     }
+}
+
+TEST(HostContext, LeavesItsPicturesOutOfWhatTheHostCounts) {
+    LentContextStage stage;
+    const HostWindow window;
+    const std::vector<uint8_t> picture = stage.Picture();
+    GLuint query;
+    GLint samples = -1;
+    glGenQueries(1, &query);
+    glBeginQuery(GL_SAMPLES_PASSED, query);
+    EXPECT_EQ(stage.Picture(), picture);
+    glEndQuery(GL_SAMPLES_PASSED);
+    glGetQueryObjectiv(query, GL_QUERY_RESULT, &samples);
+    EXPECT_EQ(samples, 0);
+    stage.engine.reset();
 }
 
 TEST(HostContext, NeedsNoSurfaceForAPictureInMemory) {

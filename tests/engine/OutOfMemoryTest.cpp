@@ -1,4 +1,5 @@
 // Memory that ends amid a frame must not spoil the frames after it.
+#include <atomic>
 #include <cstdlib>
 #include <new>
 
@@ -82,5 +83,43 @@ TEST(OutOfMemory, LetsOpenGLStartWithTheNextFrame) {
         EXPECT_FALSE(stage.RenderWith(allocations));
         EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
         ASSERT_EQ(stage.pixels, picture) << allocations;
+    }
+}
+
+// One block after the other is refused, and there is memory again for those that follow.
+TEST(OutOfMemory, OfTheHostLeavesAnErrorOrTheWholePicture) {
+    static std::atomic<int> left;
+    static constexpr auto allocate = [](uint64_t size) -> void* {
+        return left-- == 0 ? nullptr : std::malloc(size);
+    };
+    const auto render = [](bool traced, int blocks, QelErrorCode* error) {
+        EngineStage stage;
+        stage.AddMaterial({1, 1, 1}).emissive = {1, 1, 1};
+        stage.AddBall({-1.2f, 1, 0.5f}, 0.3f, 1); // a lamp
+        stage.Settings().render_shadows = 1;
+        if (!traced) stage.DrawWithGL();
+        left = blocks;
+        QelMemorySetHooks(allocate, std::free);
+        *error = stage.Render();
+        stage.engine.reset();
+        QelMemorySetHooks(nullptr, nullptr);
+        return stage.pixels;
+    };
+    for (const bool traced : {false, true}) {
+        QelErrorCode error;
+        const std::vector<uint8_t> whole = render(traced, -1, &error);
+        for (int blocks = 0; left < 0; ++blocks) {
+            const std::vector<uint8_t> picture = render(traced, blocks, &error);
+            if (error) {
+                EXPECT_EQ(error, QEL_ERROR_MEMORY) << blocks;
+                EXPECT_EQ(picture, std::vector<uint8_t>(picture.size())) << blocks;
+                continue;
+            }
+            constexpr int kNoise = 4; // on average
+            int64_t difference = 0;
+            for (size_t i = 0; i < whole.size(); ++i)
+                difference += std::abs(whole[i] - picture[i]);
+            EXPECT_LT(difference, int64_t(whole.size()) * kNoise) << blocks;
+        }
     }
 }

@@ -77,6 +77,38 @@ TEST_F(Steps, CanBeOverridden) {
     }
 }
 
+TEST_F(Steps, CanResetHowShapesBecomePixels) {
+    struct Reset : QelOGLRendererBase {
+        void PreRender(const QelPassInput&) override {
+            constexpr GLenum kUnused[] = {GL_POLYGON_SMOOTH, GL_POINT_SMOOTH, GL_LINE_SMOOTH,
+                                          GL_ALPHA_TEST,     GL_MULTISAMPLE,  GL_NORMALIZE,
+                                          GL_LIGHTING,       GL_BLEND};
+            for (const GLenum state : kUnused)
+                glEnable(state);
+            glDisable(GL_POLYGON_OFFSET_FILL);
+            glShadeModel(GL_FLAT);
+            glDepthFunc(GL_ALWAYS);
+            glLineWidth(3);
+            glPointSize(3);
+            QelGLResetRasterState();
+            for (const GLenum state : kUnused)
+                EXPECT_FALSE(glIsEnabled(state)) << state;
+            EXPECT_TRUE(glIsEnabled(GL_POLYGON_OFFSET_FILL));
+            constexpr std::pair<GLenum, GLint> kValues[] = {{GL_SHADE_MODEL, GL_SMOOTH},
+                                                            {GL_DEPTH_FUNC, GL_LESS},
+                                                            {GL_LINE_WIDTH, 1},
+                                                            {GL_POINT_SIZE, 1}};
+            for (const auto& [name, expected] : kValues) {
+                GLint value = 0;
+                glGetIntegerv(name, &value);
+                EXPECT_EQ(value, expected) << name;
+            }
+        }
+    };
+    QelOGLEngine engine(std::make_unique<Reset>());
+    EXPECT_EQ(Render(engine), QEL_ERROR_NONE);
+}
+
 TEST_F(Steps, DrawNothingOnACardWithoutVertexBuffers) {
     struct OldCard : QelSimpleVertexBufferRenderer {
         void DoRender(const QelPassInput& pass) override {
@@ -104,6 +136,7 @@ TEST_F(Steps, EndAfterAnErrorUntilTheNextRecord) {
         bool fails = true;
     } engine;
     EXPECT_EQ(Render(engine), QEL_ERROR_OPENGL);
+    EXPECT_TRUE(fStage.IsEmpty());
     engine.fails = false;
     EXPECT_EQ(engine.Render(), QEL_ERROR_OPENGL);
     EXPECT_EQ(engine.steps, "bree");
@@ -112,11 +145,15 @@ TEST_F(Steps, EndAfterAnErrorUntilTheNextRecord) {
 
     QelOGLEngine unbound(std::make_unique<QelSimpleVertexBufferRenderer>());
     EXPECT_EQ(unbound.Render(), QEL_ERROR_MEMORY);
-    fStage.record->drawBuffer.tileRect.right = 2049;
+    EngineStage wide(2049, 8);
+    wide.DrawWithGL();
     for (const int useRaytracer : {0, 1}) {
-        fStage.RenderState().useRaytracer = useRaytracer;
-        EXPECT_EQ(Render(unbound), QEL_ERROR_MEMORY) << "more than the offscreen buffer holds";
+        wide.RenderState().useRaytracer = useRaytracer;
+        unbound.SetRenderRecord(wide.record.get());
+        EXPECT_EQ(unbound.Render(), QEL_ERROR_MEMORY) << "more than the offscreen buffer holds";
     }
+    fStage.record->drawBuffer.tileRect.right = INT32_MIN;
+    EXPECT_EQ(Render(unbound), QEL_ERROR_RENDER_ABORTED);
 }
 
 TEST_F(Steps, AlsoLeadToTheRayTracer) {

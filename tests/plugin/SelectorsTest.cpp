@@ -97,6 +97,16 @@ TEST_F(Selectors, ReachTheEngineInOrder) {
     EXPECT_EQ(EngineDouble::script.living, 0);
 }
 
+TEST_F(Selectors, ReplaceAnEngineThatWasNotDestroyed) {
+    Send(kSelectorPrepareRenderer);
+    EXPECT_EQ(Send(kSelectorPrepareRenderer), kResultNoError);
+    EXPECT_EQ(EngineDouble::script.living, 1);
+    EngineDouble::script.initAnswer = false;
+    Send(kSelectorPrepareRenderer);
+    EXPECT_EQ(fRecord->enginePtr, nullptr);
+    EXPECT_EQ(EngineDouble::script.living, 0);
+}
+
 TEST_F(Selectors, DoNothingWithoutAnEngineOrARecord) {
     for (int selector = 102; selector < 123; selector++) {
         const int expected = selector == kSelectorBeginRender ? kResultOutOfMemory : kResultNoError;

@@ -178,12 +178,16 @@ TEST_F(Raytracer, LeavesOutMeshesWhoseArraysDontFit) {
     EXPECT_EQ(stage.Render(&tracer).status, kDone);
 }
 
-TEST_F(Raytracer, ShowsMeshesWithoutTextureCoordinates) {
+TEST_F(Raytracer, ShowsMeshesWithoutNormalsAndTextureCoordinates) {
     QelMesh& mesh = *ball->mesh;
+    mesh.normals = mesh.textures = 5; // of many
+    EXPECT_EQ(stage.Render(&tracer).status, kDone);
+    EXPECT_TRUE(IsRed(stage.At(120, 60)));
+    QelRelease(&mesh.normal);
     QelRelease(&mesh.texture);
     QelRelease(&mesh.tangent);
     QelRelease(&mesh.binormal);
-    mesh.textures = mesh.tangents = mesh.binormals = 0;
+    mesh.normals = mesh.textures = mesh.tangents = mesh.binormals = 0;
     EXPECT_EQ(stage.Render(&tracer).status, kDone);
     EXPECT_TRUE(IsRed(stage.At(120, 60)));
 }

@@ -60,6 +60,20 @@ TEST(MotionHost, AnswersByName) {
     EXPECT_EQ(source.Bounds().bottom, 48);
 }
 
+TEST(MotionHost, TellsTheEstimateItsSettings) {
+    QelMotionHost host = QelMakeStereoHost({}, {});
+    const QelMotionSettings usual = QelReadMotionSettings(host);
+    EXPECT_EQ(usual.channelWeights[1], 0.5866f);
+    host.Change("redWeight", 0.5);
+    host.Change("greenWeight", 0.25);
+    host.Change("blueWeight", 0.125);
+    host.Change("smoothingIterations", 9);
+    const QelMotionSettings settings = QelReadMotionSettings(host);
+    EXPECT_EQ(std::vector(settings.channelWeights, settings.channelWeights + 3),
+              (std::vector{0.5f, 0.25f, 0.125f}));
+    EXPECT_EQ(settings.smoothingIterations, 9);
+}
+
 TEST(PicturePlanes, AreJoinedAndSplit) {
     uint8_t block[3 * 2 * 5]; // 4 x 2 pixels, with a spare byte in each row
     for (size_t i = 0; i < sizeof block; ++i)

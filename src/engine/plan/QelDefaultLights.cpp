@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "base/QelAssert.h"
+#include "base/QelMemory.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
 
@@ -31,9 +31,12 @@ QelLight* MakeLights(std::span<const WhiteLight> descriptions) {
         const QelVector3& direction = description.direction;
         QelLight* light = QelAddInfiniteLight(&lights, direction.x, direction.y, direction.z, 1, 1,
                                               1, false, description.intensity, 0);
-        if (light) light->isOn = description.isOn;
+        if (!light) {
+            QelFreeRecordList(&lights); // some of them would light every later picture wrongly
+            QelThrowMemoryError();
+        }
+        light->isOn = description.isOn;
     }
-    QEL_ASSERT(lights != nullptr);
     return lights;
 }
 

@@ -10,7 +10,7 @@ public:
     QelDefaultLights(const QelDefaultLights&) = delete;
     QelDefaultLights& operator=(const QelDefaultLights&) = delete;
 
-    // Linked lists, made at the first call. Null without memory.
+    // Linked lists, made at the first call. Throw qel_exception without memory.
     QelLight* ForScene();
     QelLight* ForPrintPreview();
 

@@ -5,17 +5,28 @@
 
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
+#include "engine/pixels/QelFrameTarget.h"
+#include "engine/plan/QelPlanFrame.h"
+#include "records/RenderRecord.h"
 
 void QelEngineBase::SetRenderRecord(RenderRecord* record) {
     fBound = QelReadSceneForFrame(QelBindRecord(record));
     fError = QEL_ERROR_NONE;
+    fHasTarget = false;
 }
 
 QelErrorCode QelEngineBase::Render() {
-    for (const Step step : {&QelEngineBase::DoBeginRender, &QelEngineBase::DoRender})
+    for (const Step step :
+         {&QelEngineBase::CheckTarget, &QelEngineBase::DoBeginRender, &QelEngineBase::DoRender})
         if (!fError) Run(step);
     Run(&QelEngineBase::DoEndRender);
+    if (fError && fHasTarget) QelFillEmpty(fBound.record->drawBuffer);
     return fError;
+}
+
+void QelEngineBase::CheckTarget() {
+    QelCheckDrawBuffer(fBound.record->drawBuffer);
+    fHasTarget = true;
 }
 
 void QelEngineBase::Run(Step step) {

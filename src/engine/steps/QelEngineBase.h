@@ -21,7 +21,8 @@ public:
     // Before each frame, since the host may have changed anything in it. Also ends an error.
     virtual void SetRenderRecord(RenderRecord* record);
 
-    // Begins, draws and ends a frame. After an error only the end follows.
+    // Begins, draws and ends a frame. After an error only the end follows, and the host's buffer is
+    // empty.
     QelErrorCode Render();
     QelErrorCode GetError() const { return fError; }
 
@@ -36,6 +37,8 @@ protected:
 private:
     using Step = void (QelEngineBase::*)();
     void Run(Step step);
+    void CheckTarget();
 
     QelErrorCode fError = QEL_ERROR_NONE;
+    bool fHasTarget = false; // a buffer whose pixels can be written
 };

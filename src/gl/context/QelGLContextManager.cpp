@@ -10,6 +10,7 @@
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "base/QelPaths.h"
+#include "gl/context/QelGLHostJobs.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLExceptions.h"
 #include "records/RenderRecord.h"
@@ -19,7 +20,6 @@ namespace {
 
 constexpr uint32_t kGPUMemory = 128u << 20; // bytes; OpenGL has no query for it
 constexpr int kNoScreenBuffer = -2000;      // in place of its width
-constexpr int kPlacesForSettings = 6;       // on OpenGL's stack: passes save them inside each other
 constexpr int kLargestShrinkFactor = 2048;  // a texture of one pixel
 
 enum HostGLState { kHostHasNoOpenGL = -1, kHostSharesContext = 1 };
@@ -55,18 +55,13 @@ bool QelGLContextManager::IsHostContextUsable() const {
     if (fHostGLState != kHostSharesContext || !QelGLGetCurrentBinding()) return false;
     const auto* version = reinterpret_cast<const char*>(glGetString(GL_VERSION));
     if (!version || std::strstr(version, "OpenGL ES")) return false;
-    GLint profile = 0, isFeedingBack = 0, mode = GL_RENDER, saved = 0, places = kPlacesForSettings;
+    GLint profile = 0;
     glGetIntegerv(GL_CONTEXT_PROFILE_MASK, &profile);
-    glGetIntegerv(GL_TRANSFORM_FEEDBACK_BUFFER_ACTIVE, &isFeedingBack);
-    glGetError(); // older contexts have neither
+    glGetError(); // older contexts have none
     if (profile & GL_CONTEXT_CORE_PROFILE_BIT) return false;
-    // In the middle of such a job of the host's, nothing would be drawn.
-    glGetIntegerv(GL_RENDER_MODE, &mode);
-    if (mode != GL_RENDER || isFeedingBack) return false;
-    // On a full stack the engine would take the host's own settings off.
-    glGetIntegerv(GL_ATTRIB_STACK_DEPTH, &saved);
-    glGetIntegerv(GL_MAX_ATTRIB_STACK_DEPTH, &places);
-    return saved + kPlacesForSettings <= places;
+    if (!glBindFramebuffer && !QelGLLoadFunctions()) return false;
+    // What is drawn on the screen may well be counted.
+    return !QelGLIsHostBusy() && !(fOffScreen && QelGLIsHostCounting());
 }
 
 bool QelGLContextManager::HasObjects() const {

@@ -62,7 +62,6 @@ constexpr Switch kSwitches[] = {
     {GL_SAMPLE_ALPHA_TO_ONE, false},
     {GL_SAMPLE_COVERAGE, false},
     {GL_SAMPLE_MASK, false},
-    {GL_SCISSOR_TEST, false},
     {GL_STENCIL_TEST, false},
     {GL_TEXTURE_CUBE_MAP_SEAMLESS, false},
     {GL_VERTEX_PROGRAM_ARB, false},
@@ -101,6 +100,8 @@ void IgnoreErrors() {
 bool HasSamplers() { return GLEW_VERSION_3_3 || GLEW_ARB_sampler_objects; }
 bool HasPipelines() { return GLEW_VERSION_4_1 || GLEW_ARB_separate_shader_objects; }
 bool HasVertexArrays() { return GLEW_VERSION_3_0 || GLEW_ARB_vertex_array_object; }
+bool HasProvokingVertex() { return GLEW_VERSION_3_2 || GLEW_ARB_provoking_vertex; }
+bool HasViewports() { return GLEW_VERSION_3_0 && GLEW_ARB_viewport_array; }
 bool HasBufferBlending() { return GLEW_VERSION_4_0 || GLEW_ARB_draw_buffers_blend; }
 bool HasClipControl() { return GLEW_VERSION_4_5 || GLEW_ARB_clip_control; }
 
@@ -136,6 +137,7 @@ void SetUsualPixels() {
           GL_UNPACK_LSB_FIRST, GL_UNPACK_ROW_LENGTH, GL_UNPACK_IMAGE_HEIGHT, GL_UNPACK_SKIP_ROWS,
           GL_UNPACK_SKIP_PIXELS, GL_UNPACK_SKIP_IMAGES})
         glPixelStorei(name, 0);
+    if (GLEW_MESA_pack_invert) glPixelStorei(GL_PACK_INVERT_MESA, GL_FALSE);
     glPixelStorei(GL_PACK_ALIGNMENT, 4);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
     for (const GLenum scale :
@@ -154,7 +156,7 @@ void SetUsualShapes() {
     glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
     glPolygonOffset(0, 0);
     glShadeModel(GL_SMOOTH);
-    glProvokingVertex(GL_LAST_VERTEX_CONVENTION);
+    if (HasProvokingVertex()) glProvokingVertex(GL_LAST_VERTEX_CONVENTION);
     glLineWidth(1);
     glPointSize(1);
     constexpr float kSameFromAfar[] = {1, 0, 0};
@@ -241,6 +243,23 @@ void SetUsualState() {
 
 } // namespace
 
+QelGLHostState::Scissors::Scissors() {
+    if (!HasViewports()) return;
+    fScissors.resize(size_t(Get(GL_MAX_VIEWPORTS)));
+    for (GLuint viewport = 0; viewport < fScissors.size(); ++viewport) {
+        fScissors[viewport].isOn = glIsEnabledi(GL_SCISSOR_TEST, viewport);
+        glGetIntegeri_v(GL_SCISSOR_BOX, viewport, fScissors[viewport].box.data());
+    }
+}
+
+QelGLHostState::Scissors::~Scissors() {
+    for (GLuint viewport = 0; viewport < fScissors.size(); ++viewport) {
+        const auto& [isOn, box] = fScissors[viewport];
+        isOn ? glEnablei(GL_SCISSOR_TEST, viewport) : glDisablei(GL_SCISSOR_TEST, viewport);
+        glScissorIndexedv(viewport, box.data());
+    }
+}
+
 QelGLHostState::QelGLHostState() {
     IgnoreErrors(); // they are the host's
     glBindFramebuffer(GL_READ_FRAMEBUFFER, Framebuffer());
@@ -260,6 +279,7 @@ QelGLHostState::QelGLHostState() {
     }
     for (const Switch& one : kSwitches)
         fSwitches.push_back(glIsEnabled(one.name));
+    if (HasProvokingVertex()) fProvokingVertex = Get(GL_PROVOKING_VERTEX);
     fMatrixMode = Get(GL_MATRIX_MODE);
     fProjection = GetMatrix(GL_PROJECTION_MATRIX);
     fModelView = GetMatrix(GL_MODELVIEW_MATRIX);
@@ -295,6 +315,7 @@ QelGLHostState::~QelGLHostState() {
     glMatrixMode(static_cast<GLenum>(fMatrixMode));
     for (size_t i = 0; i < fSwitches.size(); ++i)
         Turn(kSwitches[i].name, fSwitches[i]);
+    if (HasProvokingVertex()) glProvokingVertex(static_cast<GLenum>(fProvokingVertex));
     RestoreBuffers();
     if (HasClipControl())
         glClipControl(static_cast<GLenum>(fClipOrigin), static_cast<GLenum>(fClipDepth));

@@ -24,16 +24,31 @@ private:
         std::array<int, 6> settings;
     };
 
+    // Of all viewports: who sets the scissor of the first sets them all.
+    class Scissors {
+    public:
+        Scissors();
+        ~Scissors();
+
+    private:
+        struct Scissor {
+            bool isOn;
+            std::array<int, 4> box;
+        };
+        std::vector<Scissor> fScissors;
+    };
+
     void SaveUnits();
     void RestoreUnits() const;
     void SaveBuffers();
     void RestoreBuffers() const;
 
+    const Scissors fScissors; // before the next one changes them
     const QelGLFramebufferGuard fFramebuffers;
     int fRenderbuffer = 0, fVertexArray = 0, fArrayBuffer = 0;
     int fProgram = 0, fPipeline = 0, fVertexProgram = 0, fFragmentProgram = 0;
     int fClipOrigin = 0, fClipDepth = 0;
-    int fMatrixMode = 0;
+    int fProvokingVertex = 0, fMatrixMode = 0;
     Matrix fProjection = {}, fModelView = {};
     std::vector<bool> fSwitches;
     std::array<float, 4> fColor = {}, fSecondaryColor = {}, fNormal = {};

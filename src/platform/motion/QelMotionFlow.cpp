@@ -18,6 +18,7 @@ cv::Mat ReadMask(const QelMotionImage& image) {
     cv::Mat mask;
     cv::extractChannel(View(image), mask, 0);
     mask.convertTo(mask, CV_32F, image.bitsPerChannel == 32 ? 1 : 1.0 / 255);
+    cv::patchNaNs(mask, 0); // it counts as the rest
     return cv::min(cv::max(mask, 0), 1);
 }
 

@@ -4,6 +4,15 @@
 
 namespace {
 
+// As floats. A single one that is no finite number would spread over all that is filled in.
+cv::Mat ToNumbers(const cv::Mat& image) {
+    cv::Mat floats;
+    image.convertTo(floats, CV_32F);
+    cv::Mat numbers = cv::Mat::zeros(floats.size(), floats.type());
+    floats.copyTo(numbers, floats - floats == 0);
+    return numbers;
+}
+
 // Each channel of a pixel times the pixel's share.
 cv::Mat Times(const cv::Mat& image, const cv::Mat& share) {
     cv::Mat shares;
@@ -81,9 +90,7 @@ QelMotionLayers::QelMotionLayers(const cv::Mat& left, const cv::Mat& right, cons
                                  const cv::Mat& rightMask, const QelMotionSettings& settings) {
     const cv::Mat leftGrey = QelBrightness(left, settings),
                   rightGrey = QelBrightness(right, settings);
-    cv::Mat leftColors, rightColors;
-    left.convertTo(leftColors, CV_32F);
-    right.convertTo(rightColors, CV_32F);
+    const cv::Mat leftColors = ToNumbers(left), rightColors = ToNumbers(right);
 
     fForeground = {EstimateWithin(leftMask, rightMask, CutOut(leftGrey, leftMask),
                                   CutOut(rightGrey, rightMask), settings),

@@ -176,13 +176,26 @@ private:
     QelMatrix fToUnitBox;
 };
 
+// For each shader of the display list.
+std::vector<bool> FindOneSided(const QelRaytraceRequest& request) {
+    const int32_t count = std::max(QelDLGetMaterialCount(request.displayList), 1);
+    std::vector<bool> areOneSided;
+    for (int32_t i = 0; i < count; ++i) {
+        const QelMaterial* material = QelDLGetMaterial(&request.displayList, i);
+        areOneSided.push_back(material && !material->twoSided);
+    }
+    return areOneSided;
+}
+
 } // namespace
 
 void QelTracedMaterials::Create(const QelRaytraceRequest& request, ZYN::IContext& context) {
     Clear();
-    const int32_t count = std::max(QelDLGetMaterialCount(request.displayList), 1);
-    for (int32_t i = 0; i < count; ++i)
+    fOneSided = FindOneSided(request);
+    for (const bool isOneSided : fOneSided) {
         fShaders.push_back(QelMade(context.createShader(kShaderClass)));
+        fShaders.back()->setParameter("One-Sided", isOneSided);
+    }
     fGroundPlane = QelMade(context.createShader(kShaderClass));
 }
 
@@ -223,6 +236,10 @@ void QelTracedMaterials::Update(const QelRaytraceRequest& request, const QelTrac
         // A printed scene has no mirroring ground.
         if (look.printPreview) fGroundPlane->setParameter("Reflection", 0.0f, 0.0f, 0.0f, 0.0f);
     }
+}
+
+bool QelTracedMaterials::HasOtherSides(const QelRaytraceRequest& request) const {
+    return fOneSided != FindOneSided(request);
 }
 
 int32_t QelTracedMaterials::IndexOf(int32_t material) const {

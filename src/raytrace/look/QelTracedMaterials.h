@@ -1,6 +1,7 @@
 // The host's materials as the ray tracer's shaders.
 #pragma once
 
+#include <algorithm>
 #include <span>
 #include <vector>
 
@@ -35,6 +36,11 @@ public:
     // the first.
     int32_t IndexOf(int32_t material) const;
 
+    // Whether faces of some materials are seen from the front only.
+    bool HasOneSided() const { return std::ranges::count(fOneSided, true) > 0; }
+    // Whether others do so now than when the shaders were made.
+    bool HasOtherSides(const QelRaytraceRequest& request) const;
+
     // The materials own it.
     ZYN::IShader* ShaderOf(int32_t material) const { return fShaders[IndexOf(material)].get(); }
     ZYN::IShader* GroundPlaneShader() const { return fGroundPlane.get(); }
@@ -55,6 +61,7 @@ public:
 
 private:
     std::vector<ZYN::Ref<ZYN::IShader>> fShaders;
+    std::vector<bool> fOneSided; // of each of them
     std::vector<ZYN::Ref<ZYN::IShader>> fTools;
     std::vector<QelVector3> fToolColors;
     ZYN::Ref<ZYN::IShader> fGroundPlane;

@@ -160,7 +160,7 @@ void QelLoadTracedLights(const QelRaytraceRequest& request, bool printPreview,
     lights->clearLights();
     // Without shadows a draft stands in for OpenGL, where glowing surfaces light nothing either.
     if (!IsDraft(request) || request.settings.render_shadows) {
-        const ZYN::Ref<ZYN::IMeshLight> glow = scene.getMeshLight();
+        const ZYN::Ref<ZYN::IMeshLight> glow = QelMade(scene.getMeshLight());
         glow->setTransparentShadows(true);
         lights->addLight(glow);
     }

@@ -44,17 +44,10 @@ std::optional<uint32_t> CommonFlags(const QelTracedMeshUse& use) {
     return flags;
 }
 
-// The ray tracer reads `vertices` elements of each array, and the vertices that triangles name.
-// Without texture coordinates a mesh has no tangents either, and is seen without its maps.
-bool AreArraysWhole(const QelMesh& mesh) {
+// Whether there are triangles, and the vertices that they name.
+bool HasShape(const QelMesh& mesh) {
     if (mesh.faces < 1 || mesh.vertices < 1 || mesh.triangles < 1) return false;
-    if (!mesh.face || !mesh.vertex || !mesh.triangle || !mesh.normal) return false;
-    const auto reaches = [&](const void* array, int32_t count) {
-        return !array || count >= mesh.vertices;
-    };
-    if (!reaches(mesh.normal, mesh.normals) || !reaches(mesh.texture, mesh.textures) ||
-        !reaches(mesh.tangent, mesh.tangents) || !reaches(mesh.binormal, mesh.binormals))
-        return false;
+    if (!mesh.face || !mesh.vertex || !mesh.triangle) return false;
     const std::span corners(mesh.triangle, 3 * size_t(mesh.triangles));
     return *std::ranges::max_element(corners) < uint32_t(mesh.vertices);
 }
@@ -86,7 +79,7 @@ std::unique_ptr<QelTracedMesh> QelTracedMesh::Make(const QelTracedMeshUse& use,
         return nullptr;
     }
     QelReportIncompleteMesh(*use.mesh);
-    if (AreArraysWhole(*use.mesh)) {
+    if (HasShape(*use.mesh)) {
         std::unique_ptr<QelTracedMesh> made(new QelTracedMesh(use));
         if (made->DescribeTriangles(*flags, materials)) {
             made->fGeometry =
@@ -133,19 +126,24 @@ bool QelTracedMesh::DescribeTriangles(uint32_t flags, const QelTracedMaterials& 
 }
 
 void QelTracedMesh::SetStreams() {
+    // The ray tracer reads an element for each vertex, and does without arrays that lack some: the
+    // faces are flat then, or have no maps.
     const auto setVertices = [&](ZYN::VERTEX_ATTRIBUTE attribute, const QelVector3* bent,
-                                 const QelVector3* own) {
-        const QelVector3* data = bent ? bent : own;
+                                 const QelVector3* own, int32_t count) {
+        const QelVector3* data = bent ? bent : count >= fMesh.vertices ? own : nullptr;
         if (data) fGeometry->setVertexStream(attribute, 3, ZYN::FLOAT, data);
     };
     const bool bends = fPose.IsValid() && fPose.HasSkinnedStreams();
     fGeometry->setCounts(fMesh.vertices, fMesh.triangles);
-    setVertices(ZYN::VERTEX_POSITION, bends ? fPose.GetSkinnedVertices() : nullptr, fMesh.vertex);
-    setVertices(ZYN::VERTEX_NORMAL, bends ? fPose.GetSkinnedNormals() : nullptr, fMesh.normal);
-    setVertices(ZYN::VERTEX_TANGENT, bends ? fPose.GetSkinnedTangents() : nullptr, fMesh.tangent);
-    setVertices(ZYN::VERTEX_BINORMAL, bends ? fPose.GetSkinnedBinormals() : nullptr,
-                fMesh.binormal);
-    if (fMesh.texture)
+    setVertices(ZYN::VERTEX_POSITION, bends ? fPose.GetSkinnedVertices() : nullptr, fMesh.vertex,
+                fMesh.vertices);
+    setVertices(ZYN::VERTEX_NORMAL, bends ? fPose.GetSkinnedNormals() : nullptr, fMesh.normal,
+                fMesh.normals);
+    setVertices(ZYN::VERTEX_TANGENT, bends ? fPose.GetSkinnedTangents() : nullptr, fMesh.tangent,
+                fMesh.tangents);
+    setVertices(ZYN::VERTEX_BINORMAL, bends ? fPose.GetSkinnedBinormals() : nullptr, fMesh.binormal,
+                fMesh.binormals);
+    if (fMesh.texture && fMesh.textures >= fMesh.vertices)
         fGeometry->setVertexStream(ZYN::VERTEX_TEXCOORD0, 2, ZYN::FLOAT, fMesh.texture);
 
     fGeometry->setFaceStream(ZYN::FACE_INDICES, 3, ZYN::UINT, fMesh.triangle);

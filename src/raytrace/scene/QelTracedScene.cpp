@@ -117,7 +117,8 @@ void QelTracedScene::Update(const QelRaytraceRequest& request) {
     fTextures.DropIncomplete();
     fLook = QelDescribeLook(request);
     const QelTracedContents contents = QelDescribeContents(request, fContents);
-    const bool rebuild = !fScene || fMustRebuild || contents != fContents;
+    const bool rebuild =
+        !fScene || fMustRebuild || contents != fContents || fMaterials.HasOtherSides(request);
     fContents = contents;
     if (rebuild) {
         Build(request);
@@ -138,6 +139,7 @@ void QelTracedScene::Update(const QelRaytraceRequest& request) {
         fScene->enableCulling(kCullBackFaces);
     else
         fScene->disableCulling(kCullBackFaces);
+    fScene->setParameter("One-Sided Faces", fMaterials.HasOneSided());
     UpdateClipping(request);
     fMaterials.Update(request, fLook, &fTextures);
     fSurroundings.Update(request, fLook, fMaterials, &fTextures);

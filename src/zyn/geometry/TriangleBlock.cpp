@@ -37,9 +37,10 @@ void TriangleBlock::set(int place, const Triangle& triangle) {
 
     const PreShader* const preShader = triangle.mpPreShader;
     const bool mirrored = preShader && preShader->mpPlaced && preShader->mpPlaced->isMirrored();
+    uint32_t flags = triangle.mFlags & (FACE_CASTS_SHADOWS | FACE_SHADOW_CATCHER | FACE_HIDDEN);
+    if (triangle.mFlags & FACE_ONE_SIDED) flags |= FACE_RECEIVES_SHADOWS;
     const uint64_t word = reinterpret_cast<uint64_t>(&triangle) << kAddressShift |
-                          (triangle.mFlags & 15) << kFlagShift |
-                          ((along < 0) != mirrored) << kSignBit | k;
+                          flags << kFlagShift | ((along < 0) != mirrored) << kSignBit | k;
     mnWords[0][place] = static_cast<uint32_t>(word);
     mnWords[1][place] = word >> 32;
 }

@@ -15,8 +15,8 @@
 namespace ZYN {
 
 // The side of a triangle that rays pass through. Vertices are counter-clockwise on the front side,
-// unless the mesh is mirrored.
-enum CULLING { CULL_NONE, CULL_BACK, CULL_FRONT };
+// unless the mesh is mirrored. CULL_ONE_SIDED is CULL_BACK for faces with FACE_ONE_SIDED only.
+enum CULLING { CULL_NONE, CULL_BACK, CULL_FRONT, CULL_ONE_SIDED };
 
 // The axes after the projection axis.
 constexpr int32_t TRI_INTERSECT_TABLE[5] = {0, 1, 2, 0, 1};
@@ -38,6 +38,7 @@ struct alignas(64) TriangleBlock {
 
     // A 64-bit word for each triangle, with its lower half in the first row: two bits for the axis,
     // the sign of the normal's K, four FACE_FLAGs, and the address, which has 57 bits at most.
+    // FACE_ONE_SIDED has the place of FACE_RECEIVES_SHADOWS, which matters to no ray.
     uint32_t mnWords[2][kSize] = {};
     static constexpr uint32_t kAxisMask = 3;
     static constexpr int kSignBit = 2, kFlagShift = 3, kAddressShift = 7;
@@ -56,6 +57,12 @@ struct alignas(64) TriangleBlock {
     }
     // The axes, in the two lowest bits of each lane; the other bits vary.
     __m128i getAxes() const { return _mm_load_si128(reinterpret_cast<const __m128i*>(mnWords[0])); }
+    // All bits of each lane whose face can be seen from both sides.
+    __m128 getTwoSided() const {
+        const __m128i flags = _mm_set1_epi32(FACE_RECEIVES_SHADOWS << kFlagShift);
+        return _mm_castsi128_ps(
+            _mm_cmpeq_epi32(_mm_and_si128(getAxes(), flags), _mm_setzero_si128()));
+    }
     // The signs as sign bits of floats; all other bits are 0.
     __m128 getSigns() const {
         const __m128i signs = _mm_slli_epi32(getAxes(), 31 - kSignBit);
@@ -183,9 +190,13 @@ inline TriangleHits intersectTriangles(const TriangleBlock& block, const Lines& 
     inside = _mm_and_ps(inside, _mm_cmple_ps(_mm_add_ps(hits.mU, hits.mV), most));
     if constexpr (kCulling != CULL_NONE) {
         const __m128 towards = _mm_xor_ps(along, lines.signs(block));
-        inside =
-            _mm_and_ps(inside, kCulling == CULL_BACK ? _mm_cmplt_ps(towards, _mm_setzero_ps())
-                                                     : _mm_cmplt_ps(_mm_setzero_ps(), towards));
+        __m128 isMet = kCulling == CULL_FRONT ? _mm_cmplt_ps(_mm_setzero_ps(), towards)
+                                              : _mm_cmplt_ps(towards, _mm_setzero_ps());
+        if constexpr (kCulling == CULL_ONE_SIDED) {
+            const float4 twoSided = block.getTwoSided();
+            isMet = _mm_or_ps(isMet, lines(twoSided));
+        }
+        inside = _mm_and_ps(inside, isMet);
     }
     hits.mInside = inside;
     hits.mnMask = _mm_movemask_ps(inside);

@@ -116,6 +116,7 @@ void TransformedTriMesh::addElements() {
             triangle.mpPreShader = preShader;
             triangle.mIndex = face;
             triangle.mFlags = getFlags(face);
+            if (preShader && preShader->mpShader->isOneSided()) triangle.mFlags |= FACE_ONE_SIDED;
             std::construct_at(element++, triangle);
         });
     });

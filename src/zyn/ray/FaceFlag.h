@@ -16,6 +16,8 @@ enum FACE_FLAG : uint32_t {
     // other surface lies in the same place, and a clipper leaves it whole.
     FACE_GROUND = 0x40,
     FACE_ABSENT = 0x80, // no ray meets the face, and it gives no light
+    // Not from the stream, which has a byte for each face, but from the shader: Shader::isOneSided.
+    FACE_ONE_SIDED = 0x100,
 };
 
 // The flags of faces in a mesh without a flag stream.

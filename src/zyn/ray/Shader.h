@@ -34,6 +34,10 @@ public:
 
     virtual bool isTransparent() const { return false; }
     virtual bool isEmissive() const { return false; }
+
+    // Whether rays pass through its faces from behind, unless they come from inside a body. Set it
+    // before the scene is rendered.
+    virtual bool isOneSided() const { return false; }
     virtual float4 getEmissiveColor() const { return {1, 0, 0, 1}; }
 
     // When the answers of getEmission last changed.

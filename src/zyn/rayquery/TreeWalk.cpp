@@ -501,15 +501,19 @@ void traversePacket4(const RayQueryTree& tree, RayPacket4* packet) {
 template void traceTreeClosest<CULL_NONE>(const RayQueryTree&, Ray*);
 template void traceTreeClosest<CULL_BACK>(const RayQueryTree&, Ray*);
 template void traceTreeClosest<CULL_FRONT>(const RayQueryTree&, Ray*);
+template void traceTreeClosest<CULL_ONE_SIDED>(const RayQueryTree&, Ray*);
 template const Triangle* traceTreeAny<CULL_NONE>(const RayQueryTree&, const Ray&);
 template const Triangle* traceTreeAny<CULL_BACK>(const RayQueryTree&, const Ray&);
 template const Triangle* traceTreeAny<CULL_FRONT>(const RayQueryTree&, const Ray&);
 template void traceTreePacket4<CULL_NONE>(const RayQueryTree&, RayPacket4*);
 template void traceTreePacket4<CULL_BACK>(const RayQueryTree&, RayPacket4*);
 template void traceTreePacket4<CULL_FRONT>(const RayQueryTree&, RayPacket4*);
+template void traceTreePacket4<CULL_ONE_SIDED>(const RayQueryTree&, RayPacket4*);
 template void traceTreePacket4WithSignMask<CULL_NONE>(const RayQueryTree&, RayPacket4*, int32_t);
 template void traceTreePacket4WithSignMask<CULL_BACK>(const RayQueryTree&, RayPacket4*, int32_t);
 template void traceTreePacket4WithSignMask<CULL_FRONT>(const RayQueryTree&, RayPacket4*, int32_t);
+template void traceTreePacket4WithSignMask<CULL_ONE_SIDED>(const RayQueryTree&, RayPacket4*,
+                                                           int32_t);
 template void traversePacket4<CULL_NONE>(const RayQueryTree&, RayPacket4*);
 template void traversePacket4<CULL_BACK>(const RayQueryTree&, RayPacket4*);
 template void traversePacket4<CULL_FRONT>(const RayQueryTree&, RayPacket4*);

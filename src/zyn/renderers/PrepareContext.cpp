@@ -35,6 +35,7 @@ bool prepareContext(Scene& scene, const RenderRequest& request, Framebuffer* fra
     context->mpClipper = scene.getActiveClipper();
     context->mbClipsOnlyView = scene.clipsOnlyView();
     context->mbBackfaceCulling = scene.isCulling();
+    context->mbHasOneSidedFaces = scene.hasOneSidedFaces();
     context->mfEpsilon = scene.getRayEpsilon();
     context->mdEpsilon2 = scene.getSecondEpsilon();
 

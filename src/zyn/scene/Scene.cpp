@@ -14,6 +14,7 @@ Scene::Scene() {
     addBoolParameter("Backface Culling", &mbBackfaceCulling);
     addBoolParameter("Clipping Plane", &mbClipping);
     addBoolParameter("Clip Only Direct View", &mbClipOnlyView);
+    addBoolParameter("One-Sided Faces", &mbOneSidedFaces);
 }
 
 Scene::~Scene() {

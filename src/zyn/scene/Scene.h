@@ -19,7 +19,9 @@ namespace ZYN {
 // A new scene has constant backgrounds and no mesh light; the context adds one.
 class Scene : public virtual IScene, public ParameterCollection, public LibraryAllocated {
 public:
-    Scene(); // registers "Backface Culling", "Clipping Plane" and "Clip Only Direct View"
+    // Registers "Backface Culling", "Clipping Plane", "Clip Only Direct View" and "One-Sided
+    // Faces".
+    Scene();
     ~Scene() override;
 
     void setCamera(const Ref<ICamera>& camera) override;
@@ -78,6 +80,9 @@ public:
     // and is mirrored.
     bool clipsOnlyView() const { return mbClipOnlyView; }
 
+    // Without them rays needn't ask.
+    bool hasOneSidedFaces() const { return mbOneSidedFaces; }
+
     double getSecondEpsilon() const { return mfSecondEpsilon; }
 
 private:
@@ -103,6 +108,7 @@ private:
     bool mbBackfaceCulling = false;
     bool mbClipping = false;
     bool mbClipOnlyView = false;
+    bool mbOneSidedFaces = false;
     bool mbRootChanged = false;
     float mfRayEpsilon = 1e-5f;
     float mfSecondEpsilon = 1e-5f;

@@ -128,6 +128,7 @@ public:
     const Clipper* mpClipper = nullptr;    // null while clipping is off
     bool mbClipsOnlyView = false;          // and not shadows, reflections and light
     bool mbBackfaceCulling = false;
+    bool mbHasOneSidedFaces = false;
     float mfEpsilon = 1e-5f; // see getRayStart
     double mdEpsilon2 = 1e-5;
 

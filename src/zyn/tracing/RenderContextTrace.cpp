@@ -40,9 +40,12 @@ void RenderContext::traceClosest(Ray* ray) const {
     ++mStats[STAT_FURTHER_RAYS];
     const float end = ray->mfTMax;
     // In a body the far walls bend the ray too, and a surface throws its shadow to either side.
-    const bool culls = mbBackfaceCulling && mIORList.size() <= 1 && ray->getKind() != RAY_SHADOW;
+    const bool mayPass = mIORList.size() <= 1 && ray->getKind() != RAY_SHADOW;
+    const bool culls = mbBackfaceCulling && mayPass;
     if (mpRayQuery && culls)
         traceTreeClosest<CULL_BACK>(*mpRayQuery, ray);
+    else if (mpRayQuery && mbHasOneSidedFaces && mayPass)
+        traceTreeClosest<CULL_ONE_SIDED>(*mpRayQuery, ray);
     else if (mpRayQuery)
         traceTreeClosest<CULL_NONE>(*mpRayQuery, ray);
     if (mpGround && ray->getKind() == RAY_SEES)

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <vector>
 
 namespace {
@@ -151,6 +152,31 @@ TEST(MotionFlow, KeepsForegroundAndRestApart) {
     const double together = decibels({View(left), View(right)});
     EXPECT_GT(decibels({View(left), View(right), {View(leftMask), View(rightMask)}}),
               std::max(together + 6, 36.0));
+}
+
+TEST(MotionFlow, KeepsSpoiltPixelsToThemselves) {
+    constexpr float kNone = std::numeric_limits<float>::quiet_NaN();
+    constexpr int kWidth = 64, kHeight = 48;
+    constexpr size_t kRowBytes = kWidth * 4 * sizeof(float);
+    const auto view = [](const std::vector<float>& pixels) {
+        return QelMotionImage{kWidth, kHeight, 32, pixels.data(), kRowBytes};
+    };
+    std::vector<float> picture = Scene<float>(kWidth, kHeight, 0, 1), mask;
+    for (int i = 0; i < kWidth * kHeight; ++i)
+        mask.insert(mask.end(), 4, i % kWidth < 32 ? 1.0f : 0.0f);
+    const auto mix = [&] {
+        std::vector<float> mixed(picture.size());
+        QelMotionFlow(view(picture), view(picture), {view(mask), view(mask)})
+            .Interpolate(0.5f, mixed.data(), kRowBytes);
+        return mixed;
+    };
+    const std::vector<float> whole = mix();
+    picture[4 * (10 * kWidth + 10)] = kNone; // in the foreground
+    picture[4 * (10 * kWidth + 50)] = std::numeric_limits<float>::infinity();
+    mask[4 * (40 * kWidth + 10)] = kNone;
+    const std::vector<float> spoilt = mix();
+    EXPECT_TRUE(std::ranges::all_of(spoilt, [](float value) { return std::isfinite(value); }));
+    EXPECT_GT(DecibelsBetween(spoilt, whole, 1), 30);
 }
 
 TEST(MotionFlow, TakesAnySize) {

@@ -43,6 +43,23 @@ TEST(TriangleTest, HitsTheFrontAndPassesTheBack) {
     EXPECT_FLOAT_EQ(back.mBarycentric.y, 0.25f);
 }
 
+TEST(TriangleTest, PassesTheBackOfAOneSidedFace) {
+    Face face({0, 0, 0, 1}, {1, 0, 0, 1}, {0, 1, 0, 1});
+    for (const bool isOneSided : {false, true})
+        for (const float from : {1.0f, -1.0f}) {
+            face.triangle.mFlags = kDefaultFaceFlags | (isOneSided ? uint32_t(FACE_ONE_SIDED) : 0);
+            const bool isMet = !isOneSided || from > 0;
+            Ray ray({0.25f, 0.25f, from, 1}, {0, 0, -from, 0});
+            EXPECT_EQ(Hit<CULL_ONE_SIDED>(face, &ray), isMet);
+            RayPacket4 packet{};
+            packet.mOrigin[0] = packet.mOrigin[1] = float4(0.25f);
+            packet.mOrigin[2] = float4(from);
+            packet.mDirection[2] = float4(-from);
+            packet.mClosestDistance = float4(2.0f);
+            EXPECT_EQ(intersectPacket<CULL_ONE_SIDED>(face.triangle, &packet), isMet);
+        }
+}
+
 TEST(TriangleTest, AskedAloneATriangleShowsItsFrontToThoseWhoMaySeeIt) {
     Face face({0, 0, 0, 1}, {1, 0, 0, 1}, {0, 1, 0, 1});
     const struct {

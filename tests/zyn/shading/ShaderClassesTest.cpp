@@ -144,7 +144,8 @@ const ShaderClass kShaders[] = {
      "EmissiveTextureRange (0) 0 1\n"
      "VolumeNoiseParameters (0) 0 0 0 0\n"
      "WorldToNormalizedUnitBBOXMatrix (12) 1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 1\n"
-     "FlatShading (0) off\n"},
+     "FlatShading (0) off\n"
+     "One-Sided (0) off\n"},
     {"QuillmereFaceIDShader", 0, "Shader", ""},
 };
 

@@ -110,8 +110,9 @@ static void traceOthersPacket4(const RenderContext& context, RayPacket4* packet)
 void traceClosestPacket4(const RenderContext& context, RayPacket4* packet) {
     forgetHits(packet);
     if (const RayQueryTree* tree = context.mpRayQuery)
-        context.mbBackfaceCulling ? traceTreePacket4<CULL_BACK>(*tree, packet)
-                                  : traceTreePacket4<CULL_NONE>(*tree, packet);
+        context.mbBackfaceCulling    ? traceTreePacket4<CULL_BACK>(*tree, packet)
+        : context.mbHasOneSidedFaces ? traceTreePacket4<CULL_ONE_SIDED>(*tree, packet)
+                                     : traceTreePacket4<CULL_NONE>(*tree, packet);
     traceOthersPacket4(context, packet);
 }
 
@@ -121,6 +122,8 @@ void traceClosestPacket4WithSignMask(const RenderContext& context, RayPacket4* p
     if (const RayQueryTree* tree = context.mpRayQuery)
         context.mbBackfaceCulling
             ? traceTreePacket4WithSignMask<CULL_BACK>(*tree, packet, nRaySignMask)
+        : context.mbHasOneSidedFaces
+            ? traceTreePacket4WithSignMask<CULL_ONE_SIDED>(*tree, packet, nRaySignMask)
             : traceTreePacket4WithSignMask<CULL_NONE>(*tree, packet, nRaySignMask);
     traceOthersPacket4(context, packet);
 }

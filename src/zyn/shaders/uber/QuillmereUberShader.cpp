@@ -30,6 +30,7 @@ QuillmereUberShader::QuillmereUberShader()
     addFloatParameter("VolumeNoiseParameters", &mVolumeNoise.x, 4);
     addFloatParameter("WorldToNormalizedUnitBBOXMatrix", &mWorldToUnitBox[0].x, 16, HINT_MATRIX4X4);
     addBoolParameter("FlatShading", &mbFlatShading);
+    addBoolParameter("One-Sided", &mbOneSided);
 
     if (mpInternalBackground) {
         mnBackgroundMapIndex = mpInternalBackground->findParameter("Environment Map");

@@ -34,6 +34,7 @@ public:
     }
     bool isTransparent() const override;
     bool isEmissive() const override;
+    bool isOneSided() const override { return mbOneSided; }
     float4 getEmissiveColor() const override { return mEmissive; }
     uint32_t getEmissionStamp() const override;
 
@@ -201,6 +202,7 @@ private:
     float4 mVolumeNoise = float4(0.0f); // divisor and frequency of the octaves, scale, strength
     Matrix4 mWorldToUnitBox = Matrix4::identity();
     bool mbFlatShading = false;
+    bool mbOneSided = false;
 
     // Modes.
     bool mbBlendUnlitWithBaseValue = false;
