@@ -38,12 +38,14 @@ size_t QelGLVertexBuffer::Update(const QelMesh& mesh, const QelDLNode* node, int
     fMaterialCount = materialCount;
     fSource = source;
 
-    std::vector<uint32_t> before = std::exchange(fIndices, {});
+    std::vector<uint32_t> sortedBefore = std::exchange(fSorted, {});
+    const std::span before = std::exchange(fIndices, {});
     BuildIndices(mesh, node, materialCount);
     const bool withStreams = !fStreamsValid;
     fStreamsValid = fFacesValid = true;
-    if (!withStreams && fIndices == before) {
-        fIndices.swap(before); // the stream looks at these
+    if (!withStreams && std::ranges::equal(fIndices, before)) {
+        fSorted.swap(sortedBefore);
+        fIndices = before; // the stream looks at these
         return 0;
     }
     fTriangles.Set(fIndices.data(), fIndices.size() / 3);
@@ -57,7 +59,6 @@ size_t QelGLVertexBuffer::Update(const QelMesh& mesh, const QelDLNode* node, int
 
 void QelGLVertexBuffer::BuildIndices(const QelMesh& mesh, const QelDLNode* node,
                                      int materialCount) {
-    fIndices.clear();
     fRuns.clear();
     if (!mesh.face || materialCount < 1) return;
 
@@ -94,17 +95,26 @@ void QelGLVertexBuffer::BuildIndices(const QelMesh& mesh, const QelDLNode* node,
         if (starts[m]) fRuns.push_back({int(m) - 1, starts[m - 1], starts[m]});
         starts[m] += starts[m - 1];
     }
-    fIndices.resize(3 * starts.back());
+    const auto isUsable = [&](uint32_t vertex) { return vertex < uint32_t(mesh.vertices); };
+    if (pieces.size() == 1 && ranges.AreOfMesh()) {
+        const std::span whole(pieces[0].triangles.front().data(), 3 * pieces[0].triangles.size());
+        if (std::ranges::all_of(whole, isUsable)) {
+            fIndices = whole;
+            return;
+        }
+    }
+    fSorted.resize(3 * starts.back());
     for (const Piece& piece : pieces) {
         std::copy_n(piece.triangles.front().data(), 3 * piece.triangles.size(),
-                    fIndices.data() + 3 * starts[size_t(piece.material)]);
+                    fSorted.data() + 3 * starts[size_t(piece.material)]);
         starts[size_t(piece.material)] += piece.triangles.size();
     }
     // An index outside the arrays would make the driver read foreign memory, so its triangle isn't
     // drawn.
-    for (size_t t = 0; t < fIndices.size(); t += 3)
-        if (std::max({fIndices[t], fIndices[t + 1], fIndices[t + 2]}) >= uint32_t(mesh.vertices))
-            fIndices[t] = fIndices[t + 1] = fIndices[t + 2] = 0;
+    for (size_t t = 0; t < fSorted.size(); t += 3)
+        if (!std::all_of(&fSorted[t], &fSorted[t] + 3, isUsable))
+            fSorted[t] = fSorted[t + 1] = fSorted[t + 2] = 0;
+    fIndices = fSorted;
 }
 
 void QelGLVertexBuffer::BuildRepairColors(const QelMesh& mesh,
@@ -194,7 +204,7 @@ void QelGLVertexBuffer::Draw(QelMaterialBinder& materials) const {
     for (const MaterialRun& run : fRuns) {
         if (!materials.Bind(run.material)) continue;
         if (materials.WantsFaceNormals())
-            DrawFlat(std::span(fIndices).subspan(3 * run.first, 3 * run.count));
+            DrawFlat(fIndices.subspan(3 * run.first, 3 * run.count));
         else
             fTriangles.DrawTriangles(run.first, run.count);
     }

@@ -73,7 +73,10 @@ private:
     int fMaterialCount = 0;
     Source fSource = {};
     std::unique_ptr<QelSkinTransformer> fSkin;
-    std::vector<uint32_t> fIndices;
+    // The shown triangles, ordered by their materials. Mostly that is a part of the mesh's own
+    // list; otherwise they are in fSorted.
+    std::span<const uint32_t> fIndices;
+    std::vector<uint32_t> fSorted;
     std::vector<MaterialRun> fRuns;
     std::vector<uint8_t> fColors; // red, green and blue of each vertex
 

@@ -23,6 +23,9 @@ public:
         return {fTriangles + first, end - first};
     }
 
+    // They stand in the mesh's own list, and last as long as that.
+    bool AreOfMesh() const { return fOwn.empty(); }
+
 private:
     void Count(const QelMesh& mesh);
     void SplitPolygons(const QelMesh& mesh);

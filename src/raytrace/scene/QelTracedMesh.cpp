@@ -1,7 +1,6 @@
 #include "raytrace/scene/QelTracedMesh.h"
 
 #include <algorithm>
-#include <functional>
 #include <span>
 
 #include "base/QelAssert.h"
@@ -94,35 +93,36 @@ std::unique_ptr<QelTracedMesh> QelTracedMesh::Make(const QelTracedMeshUse& use,
 }
 
 QelTracedMesh::QelTracedMesh(const QelTracedMeshUse& use)
-    : fMesh(*use.mesh), fUse(use), fPose(use.mesh, use.node, kQelSkinVertexStreams) {}
+    : fMesh(*use.mesh),
+      fUse(use),
+      fPose(use.mesh, use.node, kQelSkinVertexStreams),
+      fShaders(size_t(use.mesh->triangles)),
+      fFlags(size_t(use.mesh->triangles)),
+      fValues(size_t(use.mesh->triangles)) {}
 
 bool QelTracedMesh::DescribeTriangles(uint32_t flags, const QelTracedMaterials& materials) {
     const size_t triangles = size_t(fMesh.triangles);
-    fShaders.reserve(triangles);
-    fFlags.reserve(triangles);
-    fValues.reserve(triangles);
-
     const bool hasColors = fMesh.attributes > 0 && fMesh.attribute;
     bool hasValues = true;
     for (int32_t i = 0; i < fMesh.faces; ++i) {
         const QelMeshFace& face = fMesh.face[i];
         const size_t count = size_t(std::max(QelMeshFaceTriangleCount(face), 0));
-        if (count > triangles - fFlags.size()) return false;
+        if (count > triangles - fFlags.Count()) return false;
 
         const bool shown = QelDLIsMeshFaceVisible(fMesh, i, fUse.node);
-        fFlags.insert(fFlags.end(), count, shown ? flags : uint32_t(ZYN::FACE_ABSENT));
+        fFlags.Add(count, shown ? flags : uint32_t(ZYN::FACE_ABSENT));
         ZYN::IShader* shader =
             fUse.node ? materials.ShaderOf(face.materialID) : materials.GroundPlaneShader();
-        fShaders.insert(fShaders.end(), count, shader);
+        fShaders.Add(count, shader);
         if (!hasValues) continue;
         const std::optional<uint32_t> value = fUse.showsFaceIDs ? fUse.firstFace + uint32_t(i)
                                               : hasColors       ? RepairTypeOf(fMesh, face)
                                                                 : kNotRepaired;
         hasValues = value.has_value();
-        fValues.insert(fValues.end(), count, value.value_or(0));
+        fValues.Add(count, value.value_or(0));
     }
-    if (!hasValues) fValues.clear();
-    return fFlags.size() == triangles;
+    if (!hasValues) fValues.Clear();
+    return fFlags.Count() == triangles;
 }
 
 void QelTracedMesh::SetStreams() {
@@ -148,20 +148,14 @@ void QelTracedMesh::SetStreams() {
 
     fGeometry->setFaceStream(ZYN::FACE_INDICES, 3, ZYN::UINT, fMesh.triangle);
     const auto setTriangles = [&](ZYN::FACE_ATTRIBUTE attribute, ZYN::DATA_TYPE type,
-                                  auto* values) {
-        if (values->empty()) return;
-        const bool areEqual =
-            std::ranges::adjacent_find(*values, std::not_equal_to()) == values->end();
-        if (areEqual) {
-            values->resize(1);
-            values->shrink_to_fit();
-        }
-        fGeometry->setFaceStream(attribute, 1, type, values->data(),
-                                 areEqual ? ZYN::SAME_FOR_ALL : int16_t(0));
+                                  const auto& values) {
+        if (values.Count() == 0) return;
+        fGeometry->setFaceStream(attribute, 1, type, values.Data(),
+                                 values.AreEqual() ? ZYN::SAME_FOR_ALL : int16_t(0));
     };
-    setTriangles(ZYN::FACE_SHADER, ZYN::POINTER, &fShaders);
-    setTriangles(ZYN::FACE_FLAGS, ZYN::UINT, &fFlags);
-    setTriangles(ZYN::FACE_ID, ZYN::UINT, &fValues);
+    setTriangles(ZYN::FACE_SHADER, ZYN::POINTER, fShaders);
+    setTriangles(ZYN::FACE_FLAGS, ZYN::UINT, fFlags);
+    setTriangles(ZYN::FACE_ID, ZYN::UINT, fValues);
 }
 
 void QelTracedMesh::UpdateShadowOpacity() {

@@ -4,8 +4,8 @@
 
 #include <memory>
 #include <optional>
-#include <vector>
 
+#include "raytrace/scene/QelTriangleValues.h"
 #include "records/QelTypes.h"
 #include "scene/skin/QelSkinTransformer.h"
 #include "zyn/zyn.h"
@@ -47,10 +47,9 @@ private:
     const QelTracedMeshUse fUse;
     QelSkinTransformer fPose;
 
-    // One element for each triangle, or one for all. The materials own the shaders.
-    std::vector<ZYN::IShader*> fShaders;
-    std::vector<uint32_t> fFlags;
-    std::vector<uint32_t> fValues; // face ids or repair types; may be empty
+    QelTriangleValues<ZYN::IShader*> fShaders; // the materials own them
+    QelTriangleValues<uint32_t> fFlags;
+    QelTriangleValues<uint32_t> fValues; // face ids or repair types; may be empty
 
     ZYN::Ref<ZYN::ITriangleMesh> fGeometry; // reads the arrays, so it is destroyed first
 };

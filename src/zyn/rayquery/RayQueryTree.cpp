@@ -20,10 +20,10 @@ void RayQueryNode::clearChild(int place) {
     mChildren[place] = {}; // an empty leaf: an endless ray gets there after all
 }
 
-bool RayQueryTree::assign(BuildNode* root) {
+bool RayQueryTree::assign(BuildNode* root, const TriangleNumbers& triangles) {
     constexpr size_t kShareOfSecond = 16, kFewLines = 4096; // memory that isn't used costs little
     clear();
-    const TreePacker packer(root);
+    const TreePacker packer(root, triangles);
     const size_t spare = packer.getLines() / kShareOfSecond + kFewLines;
     if (packer.getLines() + spare > RayQueryRef::kMaxPlace) return false;
     mpMemory = static_cast<char*>(AlignedAlloc((packer.getLines() + spare) * kLineSize, kLineSize));
@@ -31,30 +31,30 @@ bool RayQueryTree::assign(BuildNode* root) {
     mnFirstLines = static_cast<uint32_t>(packer.getLines());
     mnSpareLines = static_cast<uint32_t>(spare);
     mRoot = mFirstRoot = packer.pack(mpMemory, 0);
-    mFirstBounds = root->mBounds;
+    mFirstBounds = root->getBox().toBBox();
     setBounds(mFirstBounds);
     return true;
 }
 
-bool RayQueryTree::assignBeside(BuildNode* root) {
+void RayQueryTree::clearBeside() {
+    mRoot = mFirstRoot;
+    setBounds(mFirstBounds);
+}
+
+bool RayQueryTree::assignBeside(BuildNode* root, const TriangleNumbers& triangles) {
     if (!mpMemory) return false;
-    if (!root) {
-        mRoot = mFirstRoot;
-        setBounds(mFirstBounds);
-        return true;
-    }
     constexpr uint32_t kNodeLines = sizeof(RayQueryNode) / kLineSize;
-    const TreePacker packer(root);
+    const TreePacker packer(root, triangles);
     if (packer.getLines() + kNodeLines > mnSpareLines) return false;
 
     auto* both = new (mpMemory + size_t(mnFirstLines) * kLineSize) RayQueryNode;
     for (int i = 0; i < RayQueryNode::kSize; ++i)
         both->clearChild(i);
     both->setChild(0, mFirstBounds, mFirstRoot);
-    both->setChild(1, root->mBounds, packer.pack(mpMemory, mnFirstLines + kNodeLines));
+    both->setChild(1, root->getBox().toBBox(), packer.pack(mpMemory, mnFirstLines + kNodeLines));
     mRoot = RayQueryRef::toNode(mnFirstLines);
     BBox bounds = mFirstBounds;
-    bounds.extend(root->mBounds);
+    bounds.extend(root->getBox().toBBox());
     setBounds(bounds);
     return true;
 }

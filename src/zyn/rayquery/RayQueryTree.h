@@ -10,7 +10,8 @@
 
 namespace ZYN {
 
-struct BuildNode;
+class BuildNode;
+class TriangleNumbers;
 
 // Refers to a node of a tree, or to a run of triangle blocks: a leaf. Places count cache lines from
 // the tree's start, so that eight references fit into half a line, and sort together with a
@@ -68,12 +69,13 @@ public:
     RayQueryTree& operator=(const RayQueryTree&) = delete;
 
     // Takes over the result of a build. False, with nothing in the tree, when there is no memory.
-    bool assign(BuildNode* root);
+    bool assign(BuildNode* root, const TriangleNumbers& triangles);
     void clear();
 
-    // Puts a second, smaller build beside that, in place of the last one; null for none. False,
-    // with nothing changed, when there is no room for it.
-    bool assignBeside(BuildNode* root);
+    // Puts a second, smaller build beside that, in place of the last one. False, with nothing
+    // changed, when there is no room for it.
+    bool assignBeside(BuildNode* root, const TriangleNumbers& triangles);
+    void clearBeside();
 
     // No ray meets these triangles any more. They are in the box, and in the first build.
     void forget(std::span<const Triangle> triangles, const BBox& box);

@@ -4,6 +4,7 @@
 #include <tbb/parallel_invoke.h>
 
 #include <algorithm>
+#include <array>
 #include <limits>
 #include <memory>
 
@@ -18,36 +19,61 @@ constexpr uint32_t kOwnThread = 1 << 12; // as many lines are worth a thread
 // the same, since all of them are decisions that no processor can foresee.
 constexpr float kVisit = 1, kBlock = 1, kReached = 1;
 
+template <class T>
+constexpr uint32_t linesOf() {
+    return sizeof(T) / RayQueryTree::kLineSize;
+}
+
 // How many of `places` the first child gets when both children of a node share them. 0 where the
 // node had better take one place as a whole.
-int getShare(const BuildNode& node, int places) { return node.mnChoices >> 4 * (places - 2) & 15; }
-void setShare(BuildNode* node, int places, int share) {
-    node->mnChoices |= share << 4 * (places - 2);
+int getShare(const BuildNode::Fork& fork, int places) {
+    return fork.mnShares >> 4 * (places - 2) & 15;
+}
+void setShare(BuildNode::Fork* fork, int places, int share) {
+    fork->mnShares |= static_cast<uint32_t>(share) << 4 * (places - 2);
 }
 
-// Marks a node whose triangles make one leaf.
-constexpr uint32_t kTogether = 1u << 31;
-bool isLeaf(const BuildNode& node) { return !node.mpChildren || node.mnChoices & kTogether; }
+bool isLeaf(const BuildNode& node) { return !node.isFork() || node.getFork().mbTogether; }
 
-float costOfLeaf(const BuildNode& node) {
-    return node.mBounds.halfSurface() * (kReached + kBlock * TriangleBlock::countFor(node.mnCount));
+float costOfLeaf(float surface, uint32_t triangles) {
+    return surface * (kReached + kBlock * TriangleBlock::countFor(triangles));
 }
 
-// mfCosts[i] is the least that rays pay for the node when it may take i + 1 places in another.
-void plan(BuildNode* node) {
-    node->mnChoices = 0;
-    if (!node->mpChildren) {
-        std::ranges::fill(node->mfCosts, costOfLeaf(*node));
-        return;
-    }
-    BuildNode &a = node->mpChildren[0], &b = node->mpChildren[1];
-    if (node->mbLarge) {
-        tbb::parallel_invoke([&] { plan(&a); }, [&] { plan(&b); });
+uint32_t linesOfLeaf(uint32_t triangles) {
+    return TriangleBlock::countFor(triangles) * linesOf<TriangleBlock>();
+}
+
+struct Plan {
+    uint32_t mnTriangles;
+    float mfCosts[kPlaces - 1]; // [i]: the least for a node that may take i + 1 places in another
+};
+
+Plan plan(BuildNode* node);
+
+std::array<Plan, 2> planChildren(const BuildNode::Fork& fork) {
+    std::array<Plan, 2> plans;
+    const auto planChild = [&](int i) { plans[i] = plan(fork.mpChildren + i); };
+    if (fork.mbLarge) {
+        tbb::parallel_invoke([&] { planChild(0); }, [&] { planChild(1); });
     } else {
-        plan(&a);
-        plan(&b);
+        planChild(0);
+        planChild(1);
     }
-    node->mnCount = a.mnCount + b.mnCount;
+    return plans;
+}
+
+Plan plan(BuildNode* node) {
+    const float surface = node->getBox().halfSurface();
+    Plan result;
+    if (!node->isFork()) {
+        result.mnTriangles = static_cast<uint32_t>(node->getTriangles().size());
+        node->mfCost = costOfLeaf(surface, result.mnTriangles);
+        std::ranges::fill(result.mfCosts, node->mfCost);
+        return result;
+    }
+    BuildNode::Fork& fork = node->getFork();
+    const auto [a, b] = planChildren(fork);
+    result.mnTriangles = a.mnTriangles + b.mnTriangles;
 
     float shared[kPlaces + 1];
     int shares[kPlaces + 1];
@@ -61,16 +87,20 @@ void plan(BuildNode* node) {
             shares[places] = share;
         }
     }
-    setShare(node, kPlaces, shares[kPlaces]);
-    node->mfCosts[0] = node->mBounds.halfSurface() * (kReached + kVisit) + shared[kPlaces];
-    if (node->mnCount <= kMostInLeaf && costOfLeaf(*node) <= node->mfCosts[0]) {
-        node->mfCosts[0] = costOfLeaf(*node);
-        node->mnChoices |= kTogether;
+    setShare(&fork, kPlaces, shares[kPlaces]);
+    result.mfCosts[0] = surface * (kReached + kVisit) + shared[kPlaces];
+    const float together = costOfLeaf(surface, result.mnTriangles);
+    if (result.mnTriangles <= kMostInLeaf && together <= result.mfCosts[0]) {
+        result.mfCosts[0] = together;
+        fork.mbTogether = true;
+        fork.mnLines = linesOfLeaf(result.mnTriangles);
     }
     for (int places = 2; places < kPlaces; ++places) {
-        node->mfCosts[places - 1] = std::min(node->mfCosts[places - 2], shared[places]);
-        if (shared[places] < node->mfCosts[places - 2]) setShare(node, places, shares[places]);
+        result.mfCosts[places - 1] = std::min(result.mfCosts[places - 2], shared[places]);
+        if (shared[places] < result.mfCosts[places - 2]) setShare(&fork, places, shares[places]);
     }
+    node->mfCost = result.mfCosts[0];
+    return result;
 }
 
 // The children of a node of eight. Shadow rays visit them in this order, and end at the first hit:
@@ -79,13 +109,13 @@ struct Children {
     BuildNode* mpNodes[kPlaces];
     int mnCount = 0;
 
-    explicit Children(const BuildNode& parent) {
+    explicit Children(const BuildNode::Fork& parent) {
         share(parent, kPlaces);
         float promises[kPlaces];
         for (int i = 0; i < mnCount; ++i) {
             BuildNode* const node = mpNodes[i];
-            const float surface = node->mBounds.halfSurface();
-            const float promise = surface * surface / node->mfCosts[0];
+            const float surface = node->getBox().halfSurface();
+            const float promise = surface * surface / node->mfCost;
             int place = i;
             for (; place > 0 && promises[place - 1] < promise; --place) {
                 promises[place] = promises[place - 1];
@@ -97,25 +127,20 @@ struct Children {
     }
 
 private:
-    void share(const BuildNode& parent, int places) {
+    void share(const BuildNode::Fork& parent, int places) {
         const int first = getShare(parent, places);
         add(parent.mpChildren, first);
         add(parent.mpChildren + 1, places - first);
     }
     void add(BuildNode* node, int places) {
-        while (places > 1 && node->mpChildren && !getShare(*node, places))
+        while (places > 1 && node->isFork() && !getShare(node->getFork(), places))
             --places;
-        if (places == 1 || !node->mpChildren)
+        if (places == 1 || !node->isFork())
             mpNodes[mnCount++] = node;
         else
-            share(*node, places);
+            share(node->getFork(), places);
     }
 };
-
-template <class T>
-constexpr uint32_t linesOf() {
-    return sizeof(T) / RayQueryTree::kLineSize;
-}
 
 // Where the next object is written to.
 struct Place {
@@ -132,19 +157,21 @@ struct Place {
     }
 };
 
-uint32_t collect(const BuildNode& node, const Triangle** triangles) {
-    if (!node.mpChildren) {
-        for (uint32_t i = 0; i < node.mnCount; ++i)
-            triangles[i] = node.mpTriangles[i].getTriangle();
-        return node.mnCount;
+uint32_t collect(const BuildNode& node, const TriangleNumbers& numbers,
+                 const Triangle** triangles) {
+    if (!node.isFork()) {
+        for (const uint32_t number : node.getTriangles())
+            *triangles++ = &numbers[number];
+        return static_cast<uint32_t>(node.getTriangles().size());
     }
-    const uint32_t count = collect(node.mpChildren[0], triangles);
-    return count + collect(node.mpChildren[1], triangles + count);
+    const BuildNode* const children = node.getFork().mpChildren;
+    const uint32_t count = collect(children[0], numbers, triangles);
+    return count + collect(children[1], numbers, triangles + count);
 }
 
-RayQueryRef packLeaf(const BuildNode& node, Place place) {
+RayQueryRef packLeaf(const BuildNode& node, const TriangleNumbers& numbers, Place place) {
     const Triangle* triangles[kMostInLeaf];
-    const uint32_t count = collect(node, triangles);
+    const uint32_t count = collect(node, numbers, triangles);
     // Those that rays treat alike stand together.
     const auto byFlags = [](const Triangle* a, const Triangle* b) {
         return (a->mFlags & 15) < (b->mFlags & 15);
@@ -160,43 +187,47 @@ RayQueryRef packLeaf(const BuildNode& node, Place place) {
     return RayQueryRef::toLeaf(at, blocks);
 }
 
+uint32_t getLines(const BuildNode& node) {
+    if (node.isFork()) return node.getFork().mnLines;
+    return linesOfLeaf(static_cast<uint32_t>(node.getTriangles().size()));
+}
+
 void measure(BuildNode* node) {
-    if (isLeaf(*node)) {
-        node->mnLines = TriangleBlock::countFor(node->mnCount) * linesOf<TriangleBlock>();
-        return;
-    }
-    const Children children(*node);
+    if (isLeaf(*node)) return;
+    BuildNode::Fork& fork = node->getFork();
+    const Children children(fork);
     const auto measureChild = [&](int i) { measure(children.mpNodes[i]); };
-    if (node->mbLarge)
+    if (fork.mbLarge)
         tbb::parallel_for(0, children.mnCount, measureChild);
     else
         for (int i = 0; i < children.mnCount; ++i)
             measureChild(i);
     size_t lines = linesOf<RayQueryNode>();
     for (int i = 0; i < children.mnCount; ++i)
-        lines += children.mpNodes[i]->mnLines;
-    node->mnLines = static_cast<uint32_t>(std::min<size_t>(lines, UINT32_MAX));
+        lines += getLines(*children.mpNodes[i]);
+    fork.mnLines = static_cast<uint32_t>(std::min<size_t>(lines, UINT32_MAX));
 }
 
 // A node's own triangles follow it, and then what is below.
-RayQueryRef packNode(const BuildNode& from, Place place) {
-    if (isLeaf(from)) return packLeaf(from, place);
+RayQueryRef packNode(const BuildNode& from, const TriangleNumbers& numbers, Place place) {
+    if (isLeaf(from)) return packLeaf(from, numbers, place);
     uint32_t at;
     RayQueryNode* node = place.take<RayQueryNode>(1, &at);
     for (int i = 0; i < kPlaces; ++i)
         node->clearChild(i);
-    const Children children(from);
+    const Children children(from.getFork());
     Place places[kPlaces];
     for (const bool leaves : {true, false})
         for (int i = 0; i < children.mnCount; ++i) {
             if (isLeaf(*children.mpNodes[i]) != leaves) continue;
             places[i] = place;
-            place.mnLine += children.mpNodes[i]->mnLines;
+            place.mnLine += getLines(*children.mpNodes[i]);
         }
     const auto packChild = [&](int i) {
-        node->setChild(i, children.mpNodes[i]->mBounds, packNode(*children.mpNodes[i], places[i]));
+        const BuildNode& child = *children.mpNodes[i];
+        node->setChild(i, child.getBox().toBBox(), packNode(child, numbers, places[i]));
     };
-    if (from.mnLines >= kOwnThread)
+    if (from.getFork().mnLines >= kOwnThread)
         tbb::parallel_for(0, children.mnCount, packChild);
     else
         for (int i = 0; i < children.mnCount; ++i)
@@ -206,13 +237,16 @@ RayQueryRef packNode(const BuildNode& from, Place place) {
 
 } // namespace
 
-TreePacker::TreePacker(BuildNode* root) : mpRoot(root) {
+TreePacker::TreePacker(BuildNode* root, const TriangleNumbers& triangles)
+    : mpRoot(root), mNumbers(triangles) {
     plan(root);
     measure(root);
 }
 
+size_t TreePacker::getLines() const { return ZYN::getLines(*mpRoot); }
+
 RayQueryRef TreePacker::pack(char* memory, uint32_t line) const {
-    return packNode(*mpRoot, {memory, line});
+    return packNode(*mpRoot, mNumbers, {memory, line});
 }
 
 } // namespace ZYN

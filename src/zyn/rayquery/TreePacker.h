@@ -4,21 +4,23 @@
 
 #include "zyn/rayquery/BuildNode.h"
 #include "zyn/rayquery/RayQueryTree.h"
+#include "zyn/rayquery/TriangleNumbers.h"
 
 namespace ZYN {
 
 class TreePacker {
 public:
-    explicit TreePacker(BuildNode* root);
+    TreePacker(BuildNode* root, const TriangleNumbers& triangles);
 
     // What the tree takes, in cache lines.
-    size_t getLines() const { return mpRoot->mnLines; }
+    size_t getLines() const;
 
     // Writes the tree to the memory, from that cache line on, and returns its root.
     RayQueryRef pack(char* memory, uint32_t line) const;
 
 private:
     BuildNode* mpRoot;
+    const TriangleNumbers& mNumbers;
 };
 
 } // namespace ZYN

@@ -22,6 +22,8 @@ struct BuildBox {
     __m128 doubleCentre() const { return _mm_add_ps(mLow, mHigh); }
     bool isEmpty() const { return (_mm_movemask_ps(_mm_cmple_ps(mLow, mHigh)) & 7) != 7; }
 
+    BBox toBBox() const { return {mLow, mHigh}; }
+
     // Half of what the six sides cover.
     float halfSurface() const {
         const __m128 extent = _mm_sub_ps(mHigh, mLow);
@@ -37,36 +39,30 @@ struct BuildBox {
 class alignas(32) TriangleRef {
 public:
     TriangleRef() = default;
-    explicit TriangleRef(const Triangle& triangle) {
+    TriangleRef(const Triangle& triangle, uint32_t number) {
         BuildBox box;
         for (const float4* vertex : triangle.mpVertices)
             box.extend(*vertex);
-        set(&triangle, box);
+        set(number, box);
     }
-    TriangleRef(const TriangleRef& whole, const BuildBox& part) { set(whole.getTriangle(), part); }
+    TriangleRef(const TriangleRef& whole, const BuildBox& part) { set(whole.getNumber(), part); }
 
-    const Triangle* getTriangle() const {
-        const uint64_t low = std::bit_cast<uint32_t>(mLow.w),
-                       high = std::bit_cast<uint32_t>(mHigh.w);
-        return reinterpret_cast<const Triangle*>(high << 32 | low);
-    }
+    uint32_t getNumber() const { return std::bit_cast<uint32_t>(mLow.w); } // see TriangleNumbers
     BuildBox getBox() const {
         const __m128 xyz = _mm_castsi128_ps(_mm_setr_epi32(-1, -1, -1, 0));
-        return {_mm_and_ps(mLow, xyz), _mm_and_ps(mHigh, xyz)};
+        return {_mm_and_ps(mLow, xyz), mHigh};
     }
     // Of twice the centre of the box.
     float getCentre(int axis) const { return mLow[axis] + mHigh[axis]; }
 
 private:
-    void set(const Triangle* triangle, const BuildBox& box) {
-        const auto address = reinterpret_cast<uint64_t>(triangle);
+    void set(uint32_t number, const BuildBox& box) {
         mLow = box.mLow;
         mHigh = box.mHigh;
-        mLow.w = std::bit_cast<float>(static_cast<uint32_t>(address));
-        mHigh.w = std::bit_cast<float>(static_cast<uint32_t>(address >> 32));
+        mLow.w = std::bit_cast<float>(number);
     }
 
-    float4 mLow, mHigh; // the fourth lanes hold the address
+    float4 mLow, mHigh; // the fourth lane of one holds the number
 };
 
 } // namespace ZYN

@@ -7,11 +7,11 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 #include <utility>
 #include <vector>
 
 #include "zyn/core/Trace.h"
-#include "zyn/geometry/TriangleBlock.h"
 #include "zyn/rayquery/RayQueryTree.h"
 
 namespace ZYN {
@@ -55,7 +55,7 @@ void RayQueryBuilder::Task::add(const Task& other) {
 }
 
 BuildNode* RayQueryBuilder::Nodes::takePair() {
-    constexpr int kRun = 512;
+    constexpr int kRun = 128;
     if (mpNext == mpEnd) {
         const std::lock_guard lock(mpBuilder->mMutex);
         mpNext = mpBuilder->mNodes.allocate(kRun);
@@ -74,7 +74,10 @@ BuildNode* RayQueryBuilder::build(const std::vector<Ref<TransformedTriMesh>>& me
         mNodes.setChunkSize(
             static_cast<uint64_t>(std::max(task.mnCount * kNodesPerTriangle, kFewNodes)));
         BuildNode* root = nodes.takePair();
-        if (root && buildNode(task, root, &nodes)) return root;
+        if (root && buildNode(task, root, &nodes)) {
+            mList.clear(); // makes room for the finished tree
+            return root;
+        }
     }
 
     TracePrint("\t\t Clearing the tree... \n");
@@ -83,8 +86,8 @@ BuildNode* RayQueryBuilder::build(const std::vector<Ref<TransformedTriMesh>>& me
 }
 
 void RayQueryBuilder::clear() {
-    for (Array1D<TriangleRef>& list : mLists)
-        list.clear();
+    mList.clear();
+    mNumbers.clear();
     TracePrint("\t\t mTreeAlloc.clear()...\n");
     mNodes.clear();
     TracePrint("\t\t clearTree done!..\n");
@@ -93,27 +96,29 @@ void RayQueryBuilder::clear() {
 bool RayQueryBuilder::collectTriangles(const std::vector<Ref<TransformedTriMesh>>& meshes,
                                        Task* task) {
     struct Part {
-        const Triangle* mpTriangles;
-        uint32_t mnCount, mnFirst;
+        std::span<const Triangle> mTriangles;
+        uint32_t mnFirst, mnFirstNumber; // in the list, and as the leaves name it
     };
     std::vector<Part> parts;
     uint64_t count = 0;
     for (const Ref<TransformedTriMesh>& mesh : meshes) {
-        parts.push_back({mesh->getElements(), static_cast<uint32_t>(mesh->mnElementCount),
-                         static_cast<uint32_t>(count)});
-        count += mesh->mnElementCount;
+        const std::span triangles(mesh->getElements(), size_t(mesh->mnElementCount));
+        const std::optional<uint32_t> firstNumber = mNumbers.add(triangles);
+        if (!firstNumber) return false;
+        parts.push_back({triangles, static_cast<uint32_t>(count), *firstNumber});
+        count += triangles.size();
     }
     const double room = count * (1 + kCutsPerTriangle) + kFewCuts;
-    if (room > INT32_MAX) return false;
-    for (Array1D<TriangleRef>& list : mLists)
-        if (!list.resize(static_cast<int32_t>(room), false)) return false;
+    if (room > INT32_MAX || !mList.resize(static_cast<int32_t>(room), false)) return false;
 
-    TriangleRef* const list = mLists[0].begin();
+    TriangleRef* const list = mList.begin();
     const auto collectPart = [&](const Part& part) {
-        tbb::parallel_for(tbb::blocked_range<uint32_t>(0, part.mnCount, kOwnThread),
+        const auto partCount = static_cast<uint32_t>(part.mTriangles.size());
+        tbb::parallel_for(tbb::blocked_range<uint32_t>(0, partCount, kOwnThread),
                           [&](const auto& range) {
                               for (uint32_t k = range.begin(); k < range.end(); ++k)
-                                  list[part.mnFirst + k] = TriangleRef(part.mpTriangles[k]);
+                                  list[part.mnFirst + k] =
+                                      TriangleRef(part.mTriangles[k], part.mnFirstNumber + k);
                           });
     };
     const size_t partsAtOnce = parts.size() * kOwnThread / (count + 1) + 1;
@@ -139,8 +144,8 @@ bool RayQueryBuilder::collectTriangles(const std::vector<Ref<TransformedTriMesh>
 }
 
 bool RayQueryBuilder::buildNode(const Task& task, BuildNode* node, Nodes* nodes) {
-    if (task.mnCount <= TriangleBlock::kSize) {
-        makeLeaf(task, node);
+    if (task.mnCount <= BuildNode::kMostTriangles) {
+        *node = BuildNode(task.mBox, listOf(task));
         return true;
     }
     Task left, right;
@@ -155,11 +160,9 @@ bool RayQueryBuilder::buildChildren(const Task& left, const Task& right, BuildNo
         TracePrint("\t\t ERROR!!!! Failed to allocate nChildOrLeafCount=%d \n", 2);
         return false;
     }
-    *node = {};
-    node->mpChildren = children;
-    node->mbLarge = left.mnCount + right.mnCount >= 2 * kOwnThread;
-    node->mBounds.mvMin = _mm_min_ps(left.mBox.mLow, right.mBox.mLow);
-    node->mBounds.mvMax = _mm_max_ps(left.mBox.mHigh, right.mBox.mHigh);
+    BuildBox box = left.mBox;
+    box.extend(right.mBox);
+    *node = BuildNode(box, children, left.mnCount + right.mnCount >= 2 * kOwnThread);
     if (std::min(left.mnCount, right.mnCount) < kOwnThread)
         return buildNode(left, children, nodes) && buildNode(right, children + 1, nodes);
 
@@ -176,19 +179,10 @@ bool RayQueryBuilder::buildChildren(const Task& left, const Task& right, BuildNo
     return isLeftBuilt && isRightBuilt;
 }
 
-void RayQueryBuilder::makeLeaf(const Task& task, BuildNode* node) const {
-    *node = {};
-    if (task.mnCount == 0) return;
-    node->mBounds.mvMin = task.mBox.mLow;
-    node->mBounds.mvMax = task.mBox.mHigh;
-    node->mpTriangles = listOf(task);
-    node->mnCount = task.mnCount;
-}
-
 void RayQueryBuilder::divide(const Task& task, Task* left, Task* right) {
     if (task.mnDepth < kDeep) {
         if (task.mnCount <= OrderSearch::kMost) {
-            OrderSearch search(listOf(task), task.mnCount);
+            OrderSearch search(listOf(task).data(), task.mnCount);
             if (divideBy(&search, task, left, right)) return;
         } else {
             CentreSearch search(task.mCentres);
@@ -212,7 +206,7 @@ bool RayQueryBuilder::cut(const TreeSplit& uncut, const Task& task, Task* left, 
     const float least = std::max(mfLeastOverlap, kShareOfNode * task.mBox.halfSurface());
     const bool hasRoom = task.mnEnd - task.mnBegin > task.mnCount;
     if (!hasRoom || !(uncut.overlap() > least)) return false;
-    SpaceSearch search(task.mBox);
+    SpaceSearch search(task.mBox, mNumbers);
     collect(task, &search);
     return search.findSplit().mfCost < kWorthCutting * uncut.mfCost &&
            partition(task, left, right, search);
@@ -220,7 +214,7 @@ bool RayQueryBuilder::cut(const TreeSplit& uncut, const Task& task, Task* left, 
 
 template <class Search>
 void RayQueryBuilder::collect(const Task& task, Search* search) const {
-    const TriangleRef* const triangles = listOf(task);
+    const TriangleRef* const triangles = listOf(task).data();
     if (!task.isLarge()) return search->collect(triangles, triangles + task.mnCount);
 
     const Search empty = *search;
@@ -236,11 +230,48 @@ void RayQueryBuilder::collect(const Task& task, Search* search) const {
         });
 }
 
-// Counts and writes what goes from one run of the triangles to each side.
+// Part of a node's triangles, which one thread divides: those of the left side come to stand before
+// the others.
 struct RayQueryBuilder::Run {
-    uint32_t mnLeft = 0, mnRight = 0; // triangles; later where they are written to
+    uint32_t mnBegin, mnEnd;
+    uint32_t mnMiddle = 0;
+    uint32_t mnCuts = 0; // triangles on both sides; later those of the runs before
     Task mLeft, mRight;
+
+    template <class Sides>
+    void divide(std::span<TriangleRef> triangles, TriangleRef* cuts, const Sides& sides);
 };
+
+// Where a triangle is cut, its upper part goes to `cuts`.
+template <class Sides>
+void RayQueryBuilder::Run::divide(std::span<TriangleRef> triangles, TriangleRef* cuts,
+                                  const Sides& sides) {
+    const auto isLeft = [&](uint32_t place) {
+        const SIDE side = sides.sideOf(triangles[place], place);
+        if constexpr (std::is_same_v<Sides, SpaceSearch>) {
+            if (side == SIDE_BOTH) {
+                *cuts = triangles[place];
+                sides.cut(&triangles[place], cuts);
+                mRight.add(*cuts++);
+            }
+        }
+        return side != SIDE_RIGHT;
+    };
+    uint32_t begin = mnBegin, end = mnEnd;
+    while (begin < end) {
+        if (isLeft(begin)) {
+            mLeft.add(triangles[begin++]);
+            continue;
+        }
+        while (--end > begin && !isLeft(end))
+            mRight.add(triangles[end]);
+        mRight.add(triangles[begin]);
+        if (end == begin) break;
+        std::swap(triangles[begin], triangles[end]);
+        mLeft.add(triangles[begin++]);
+    }
+    mnMiddle = begin;
+}
 
 template <class Sides>
 bool RayQueryBuilder::partition(const Task& task, Task* left, Task* right, const Sides& sides) {
@@ -252,74 +283,91 @@ bool RayQueryBuilder::partition(const Task& task, Task* left, Task* right, const
     return partitionRuns(task, left, right, sides, runs);
 }
 
-// Writes the triangles of both sides to the other list. False, with nothing done, when they don't
-// fit or one side stays empty.
+// False, with nothing done, when there is no room for the cuts or one side stays empty.
 template <class Sides>
 bool RayQueryBuilder::partitionRuns(const Task& task, Task* left, Task* right, const Sides& sides,
                                     std::span<Run> runs) {
+    const std::span<TriangleRef> triangles = listOf(task);
+    for (size_t i = 0; i < runs.size(); ++i) {
+        runs[i].mnBegin = static_cast<uint32_t>(triangles.size() * i / runs.size());
+        runs[i].mnEnd = static_cast<uint32_t>(triangles.size() * (i + 1) / runs.size());
+    }
     const auto forEachRun = [&](const auto& work) {
-        const auto run = [&](size_t i) {
-            work(&runs[i], static_cast<uint32_t>(task.mnCount * i / runs.size()),
-                 static_cast<uint32_t>(task.mnCount * (i + 1) / runs.size()));
-        };
         if (runs.size() == 1)
-            run(0);
+            work(runs[0]);
         else
-            tbb::parallel_for(size_t(0), runs.size(), run);
+            tbb::parallel_for(size_t(0), runs.size(), [&](size_t i) { work(runs[i]); });
     };
 
-    const TriangleRef* const from = listOf(task);
-    forEachRun([&](Run* run, uint32_t begin, uint32_t end) {
-        for (uint32_t i = begin; i < end; ++i) {
-            const SIDE side = sides.sideOf(from[i], i);
-            run->mnLeft += side != SIDE_RIGHT;
-            run->mnRight += side != SIDE_LEFT;
-        }
-    });
-    uint32_t inLeft = 0, inRight = 0;
-    for (Run& run : runs) {
-        inLeft += std::exchange(run.mnLeft, inLeft);
-        inRight += std::exchange(run.mnRight, inRight);
+    if constexpr (std::is_same_v<Sides, SpaceSearch>) {
+        uint32_t cuts = 0;
+        forEachRun([&](Run& run) {
+            for (uint32_t i = run.mnBegin; i < run.mnEnd; ++i)
+                run.mnCuts += sides.sideOf(triangles[i], i) == SIDE_BOTH;
+        });
+        for (Run& run : runs)
+            cuts += std::exchange(run.mnCuts, cuts);
+        if (cuts > task.mnEnd - task.mnBegin - task.mnCount) return false;
     }
-    const uint32_t room = task.mnEnd - task.mnBegin;
-    if (!inLeft || !inRight || inLeft + inRight > room) return false;
-
-    // What room is left for cuts is shared out.
-    const uint64_t free = room - inLeft - inRight;
-    const uint32_t middle =
-        task.mnBegin + inLeft + static_cast<uint32_t>(free * inLeft / (inLeft + inRight));
-    TriangleRef* const to = mLists[task.mnList ^ 1].begin();
-    forEachRun([&](Run* run, uint32_t begin, uint32_t end) {
-        TriangleRef* toLeft = to + task.mnBegin + run->mnLeft;
-        TriangleRef* toRight = to + middle + run->mnRight;
-        for (uint32_t i = begin; i < end; ++i) {
-            const SIDE side = sides.sideOf(from[i], i);
-            if constexpr (std::is_same_v<Sides, SpaceSearch>) {
-                if (side == SIDE_BOTH) {
-                    *toLeft = *toRight = from[i];
-                    sides.cut(toLeft, toRight);
-                    run->mLeft.add(*toLeft++);
-                    run->mRight.add(*toRight++);
-                    continue;
-                }
-            }
-            if (side == SIDE_LEFT)
-                run->mLeft.add(*toLeft++ = from[i]);
-            else
-                run->mRight.add(*toRight++ = from[i]);
-        }
+    forEachRun([&](Run& run) {
+        run.divide(triangles, triangles.data() + triangles.size() + run.mnCuts, sides);
     });
     *left = *right = {};
     for (const Run& run : runs) {
         left->add(run.mLeft);
         right->add(run.mRight);
     }
-    left->mnBegin = task.mnBegin;
-    left->mnEnd = right->mnBegin = middle;
-    right->mnEnd = task.mnEnd;
-    left->mnList = right->mnList = task.mnList ^ 1;
-    left->mnDepth = right->mnDepth = task.mnDepth + 1;
+    if (!left->mnCount || !right->mnCount) return false;
+    if (runs.size() > 1) joinRuns(triangles, runs, left->mnCount);
+    shareRoom(task, left, right);
     return true;
+}
+
+// Brings the left triangles of all runs to the front: those that stand too far behind change places
+// with right ones.
+void RayQueryBuilder::joinRuns(std::span<TriangleRef> triangles, std::span<const Run> runs,
+                               uint32_t inLeft) {
+    struct Exchange {
+        uint32_t mnFront, mnBehind, mnCount;
+    };
+    std::vector<Exchange> exchanges;
+    const Run* from = &runs.back();
+    uint32_t fromEnd = from->mnMiddle;
+    for (const Run& run : runs) {
+        const uint32_t end = std::min(run.mnEnd, inLeft);
+        for (uint32_t place = run.mnMiddle; place < end;) {
+            const uint32_t fromBegin = std::max(from->mnBegin, inLeft);
+            if (fromEnd <= fromBegin) {
+                fromEnd = (--from)->mnMiddle;
+                continue;
+            }
+            const uint32_t count = std::min(end - place, fromEnd - fromBegin);
+            fromEnd -= count;
+            exchanges.push_back({place, fromEnd, count});
+            place += count;
+        }
+    }
+    tbb::parallel_for(size_t(0), exchanges.size(), [&](size_t i) {
+        const auto [front, behind, count] = exchanges[i];
+        TriangleRef* const first = triangles.data() + front;
+        std::swap_ranges(first, first + count, triangles.data() + behind);
+    });
+}
+
+// What room is left for cuts is shared out. The right triangles stand behind the left ones.
+void RayQueryBuilder::shareRoom(const Task& task, Task* left, Task* right) {
+    const uint64_t count = left->mnCount + right->mnCount;
+    const uint64_t free = task.mnEnd - task.mnBegin - count;
+    const auto forLeft = static_cast<uint32_t>(free * left->mnCount / count);
+    left->mnBegin = task.mnBegin;
+    left->mnEnd = right->mnBegin = task.mnBegin + left->mnCount + forLeft;
+    right->mnEnd = task.mnEnd;
+    left->mnDepth = right->mnDepth = task.mnDepth + 1;
+
+    // Only as many move as have to.
+    const uint32_t moving = std::min(forLeft, right->mnCount);
+    TriangleRef* const from = mList.begin() + task.mnBegin + left->mnCount;
+    std::copy_n(from, moving, from + forLeft + right->mnCount - moving);
 }
 
 } // namespace ZYN

@@ -22,13 +22,15 @@ public:
     BuildNode* build(RenderTree& scene) { return build(scene.collectMeshes()); }
     void clear();
 
+    // What the numbers in its leaves mean.
+    const TriangleNumbers& getTriangles() const { return mNumbers; }
+
 private:
     // What becomes one node of the tree. Its triangles stand at the beginning of its own part of
-    // one of the two lists; whoever divides them writes to the same part of the other.
+    // the list, and are divided there: a second list would take as much memory again.
     struct Task {
         uint32_t mnBegin, mnEnd;
         uint32_t mnCount = 0;
-        int mnList = 0;
         int mnDepth = 0;
         BuildBox mBox;     // around the triangles
         BuildBox mCentres; // around twice their centres
@@ -66,15 +68,21 @@ private:
     template <class Sides>
     bool partitionRuns(const Task& task, Task* left, Task* right, const Sides& sides,
                        std::span<Run> runs);
+    static void joinRuns(std::span<TriangleRef> triangles, std::span<const Run> runs,
+                         uint32_t inLeft);
+    void shareRoom(const Task& task, Task* left, Task* right);
 
-    TriangleRef* listOf(const Task& task) { return mLists[task.mnList].begin() + task.mnBegin; }
-    const TriangleRef* listOf(const Task& task) const {
-        return mLists[task.mnList].begin() + task.mnBegin;
+    std::span<TriangleRef> listOf(const Task& task) {
+        return {mList.begin() + task.mnBegin, task.mnCount};
+    }
+    std::span<const TriangleRef> listOf(const Task& task) const {
+        return {mList.begin() + task.mnBegin, task.mnCount};
     }
 
-    Array1D<TriangleRef> mLists[2];
-    float mfLeastOverlap = 0; // that cutting triangles is tried for
-    std::mutex mMutex;        // guards mNodes
+    TriangleNumbers mNumbers;
+    Array1D<TriangleRef> mList; // only during a build
+    float mfLeastOverlap = 0;   // that cutting triangles is tried for
+    std::mutex mMutex;          // guards mNodes
     ChunkAllocator<BuildNode> mNodes{1024};
 };
 

@@ -16,7 +16,7 @@ bool RayQueryRebuild(RayQueryTree* tree, const Ref<RenderTree>& root, bool force
     tree->clear();
     RayQueryBuilder builder;
     BuildNode* built = builder.build(*root);
-    if (!built || !tree->assign(built)) {
+    if (!built || !tree->assign(built, builder.getTriangles())) {
         TracePrint("\tZYNLOG ERROR!!!!: Failed to build acceleration structure.\n");
         return false;
     }

@@ -63,11 +63,14 @@ bool SceneTree::update(const Ref<RenderTree>& root) {
 
 // False when they had better be built into the large tree.
 bool SceneTree::putBeside(const Meshes& added) {
-    if (countTriangles(added) == 0) return mTree.assignBeside(nullptr);
+    if (countTriangles(added) == 0) {
+        mTree.clearBeside();
+        return true;
+    }
     if (countTriangles(added) * kMostAside > countTriangles(mSettled)) return false;
     RayQueryBuilder builder;
     BuildNode* built = builder.build(added);
-    return built && mTree.assignBeside(built);
+    return built && mTree.assignBeside(built, builder.getTriangles());
 }
 
 } // namespace ZYN

@@ -102,6 +102,7 @@ void CentreSearch::collect(const TriangleRef* begin, const TriangleRef* end) {
 void SpaceSearch::collect(const TriangleRef* begin, const TriangleRef* end) {
     for (const TriangleRef* triangle = begin; triangle != end; ++triangle) {
         const BuildBox box = triangle->getBox();
+        const Triangle& whole = (*mpTriangles)[triangle->getNumber()];
         alignas(16) int32_t first[4], last[4];
         _mm_store_si128(reinterpret_cast<__m128i*>(first), binsOf(box.mLow));
         _mm_store_si128(reinterpret_cast<__m128i*>(last), binsOf(box.mHigh));
@@ -111,7 +112,7 @@ void SpaceSearch::collect(const TriangleRef* begin, const TriangleRef* end) {
             TriangleRef rest = *triangle;
             for (int i = first[axis]; i < last[axis]; ++i) {
                 TriangleRef upper;
-                if (!cutTriangle(axis, getStart(axis, i + 1), &rest, &upper)) continue;
+                if (!cutTriangle(whole, axis, getStart(axis, i + 1), &rest, &upper)) continue;
                 mBoxes[axis][i].extend(rest.getBox());
                 rest = upper;
             }
@@ -143,7 +144,8 @@ SIDE SpaceSearch::sideOf(const TriangleRef& triangle, uint32_t) const {
 }
 
 void SpaceSearch::cut(TriangleRef* lower, TriangleRef* upper) const {
-    cutTriangle(mSplit.mnAxis, getStart(mSplit.mnAxis, mSplit.mnFirstRight), lower, upper);
+    cutTriangle((*mpTriangles)[lower->getNumber()], mSplit.mnAxis,
+                getStart(mSplit.mnAxis, mSplit.mnFirstRight), lower, upper);
 }
 
 OrderSearch::OrderSearch(const TriangleRef* triangles, uint32_t count) {

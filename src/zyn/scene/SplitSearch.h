@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <limits>
 
+#include "zyn/rayquery/TriangleNumbers.h"
 #include "zyn/rayquery/TriangleRef.h"
 
 namespace ZYN {
@@ -61,10 +62,14 @@ public:
 // Divides by a plane, and cuts triangles that reach across it.
 class SpaceSearch : public SplitBins {
 public:
-    using SplitBins::SplitBins;
+    SpaceSearch(const BuildBox& range, const TriangleNumbers& triangles)
+        : SplitBins(range), mpTriangles(&triangles) {}
     void collect(const TriangleRef* begin, const TriangleRef* end);
     SIDE sideOf(const TriangleRef& triangle, uint32_t place) const;
     void cut(TriangleRef* lower, TriangleRef* upper) const;
+
+private:
+    const TriangleNumbers* mpTriangles;
 };
 
 // The same as CentreSearch for a few triangles, every order of which is tried.

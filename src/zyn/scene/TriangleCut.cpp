@@ -27,10 +27,11 @@ static void halveTriangle(const Triangle& triangle, int axis, float position, Bu
     }
 }
 
-bool cutTriangle(int axis, float position, TriangleRef* lower, TriangleRef* upper) {
+bool cutTriangle(const Triangle& triangle, int axis, float position, TriangleRef* lower,
+                 TriangleRef* upper) {
     const TriangleRef whole = *lower;
     BuildBox below, above;
-    halveTriangle(*whole.getTriangle(), axis, position, &below, &above);
+    halveTriangle(triangle, axis, position, &below, &above);
     below = below.intersect(whole.getBox());
     above = above.intersect(whole.getBox());
     if (below.isEmpty() != above.isEmpty()) {

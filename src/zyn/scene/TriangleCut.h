@@ -4,8 +4,9 @@
 
 namespace ZYN {
 
-// Splits a part of a triangle at a plane. Returns false when it lies on one side only; *lower is
+// Splits a part of the triangle at a plane. Returns false when it lies on one side only; *lower is
 // then all of it, whichever side that is.
-bool cutTriangle(int axis, float position, TriangleRef* lower, TriangleRef* upper);
+bool cutTriangle(const Triangle& triangle, int axis, float position, TriangleRef* lower,
+                 TriangleRef* upper);
 
 } // namespace ZYN

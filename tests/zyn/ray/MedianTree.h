@@ -8,19 +8,21 @@
 #include "zyn/ray/FaceFlag.h"
 #include "zyn/rayquery/BuildNode.h"
 #include "zyn/rayquery/RayQueryTree.h"
+#include "zyn/rayquery/TriangleNumbers.h"
 
 class MedianTree {
 public:
     // Three corners for each triangle.
-    explicit MedianTree(std::vector<float4> corners, uint32_t leafSize = 4)
-        : fCorners(std::move(corners)), fTriangles(fCorners.size() / 3), fLeafSize(leafSize) {
+    explicit MedianTree(std::vector<float4> corners)
+        : fCorners(std::move(corners)), fTriangles(fCorners.size() / 3) {
+        fNumbers.add(fTriangles);
         for (size_t i = 0; i < fTriangles.size(); ++i) {
             ZYN::Triangle& triangle = fTriangles[i];
             triangle.mFlags = ZYN::kDefaultFaceFlags;
             triangle.mIndex = static_cast<uint32_t>(i);
             for (int k = 0; k < 3; ++k)
                 triangle.mpVertices[k] = &fCorners[3 * i + k];
-            fOrder.emplace_back(triangle);
+            fOrder.emplace_back(triangle, static_cast<uint32_t>(i));
         }
     }
 
@@ -29,7 +31,7 @@ public:
         fNodes.clear();
         ZYN::BuildNode root;
         Split(&root, 0, fOrder.size());
-        fTree.assign(&root);
+        fTree.assign(&root, fNumbers);
         return fTree;
     }
 
@@ -37,25 +39,24 @@ public:
 
 private:
     void Split(ZYN::BuildNode* node, size_t first, size_t end) {
-        for (size_t i = first; i < end; ++i) {
-            node->mBounds.extend(fOrder[i].getTriangle()->getBounds());
-        }
-        if (end - first <= fLeafSize) {
-            node->mpTriangles = fOrder.data() + first;
-            node->mnCount = static_cast<uint32_t>(end - first);
+        ZYN::BuildBox box;
+        for (size_t i = first; i < end; ++i) // their vertices may have moved
+            box.extend(ZYN::TriangleRef(fNumbers[fOrder[i].getNumber()], 0).getBox());
+        if (end - first <= ZYN::BuildNode::kMostTriangles) {
+            *node = ZYN::BuildNode(box, std::span(fOrder).subspan(first, end - first));
             return;
         }
-        const float4 e = node->mBounds.extent();
+        const float4 e = box.toBBox().extent();
         const int axis = e.x > e.y && e.x > e.z ? 0 : e.y > e.z ? 1 : 2;
         const size_t middle = (first + end) / 2;
         std::nth_element(fOrder.begin() + first, fOrder.begin() + middle, fOrder.begin() + end,
-                         [axis](const ZYN::TriangleRef& a, const ZYN::TriangleRef& b) {
-                             return a.getTriangle()->getCentre()[axis] <
-                                    b.getTriangle()->getCentre()[axis];
+                         [axis, this](const ZYN::TriangleRef& a, const ZYN::TriangleRef& b) {
+                             return fNumbers[a.getNumber()].getCentre()[axis] <
+                                    fNumbers[b.getNumber()].getCentre()[axis];
                          });
         fNodes.push_back({});
         auto& children = fNodes.back();
-        node->mpChildren = children;
+        *node = ZYN::BuildNode(box, children, false);
         Split(&children[0], first, middle);
         Split(&children[1], middle, end);
     }
@@ -67,8 +68,8 @@ private:
 
     std::vector<float4> fCorners;
     std::vector<ZYN::Triangle> fTriangles;
+    ZYN::TriangleNumbers fNumbers;
     std::vector<ZYN::TriangleRef> fOrder;
     std::deque<Pair> fNodes;
     ZYN::RayQueryTree fTree;
-    uint32_t fLeafSize;
 };

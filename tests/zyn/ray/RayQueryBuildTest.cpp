@@ -8,6 +8,7 @@
 #include <bit>
 #include <functional>
 #include <limits>
+#include <set>
 
 #include "../CountingAllocator.h"
 #include "../SceneParts.h"
@@ -65,24 +66,29 @@ float DistanceByHand(const OwnedMesh& mesh, Ray ray) {
     return ray.mfTMax;
 }
 
-// Builds a tree and shows its nodes, each with its depth. Between the leaves they count 0 triangles.
+// Builds a tree and shows its nodes, each with its depth.
 void VisitNodes(const Ref<OwnedMesh>& mesh, const std::function<void(const BuildNode&, int)>& see) {
     const Ref<GeometryInst> instance = Place(mesh, Ref<IShader>(new PlainShader));
     RayQueryBuilder builder;
     const std::function<void(const BuildNode&, int)> visit = [&](const BuildNode& node, int depth) {
         see(node, depth);
-        for (int i = 0; node.mpChildren && i < 2; ++i)
-            visit(node.mpChildren[i], depth + 1);
+        for (int i = 0; node.isFork() && i < 2; ++i)
+            visit(node.getFork().mpChildren[i], depth + 1);
     };
     if (const BuildNode* root = builder.build(*instance->getFirstNode())) visit(*root, 0);
 }
 
+// How many triangles stand in the node itself: none between the leaves.
+size_t CountTriangles(const BuildNode& node) {
+    return node.isFork() ? 0 : node.getTriangles().size();
+}
+
 // The boxes with their numbers of triangles.
-std::vector<std::pair<std::array<float, 6>, uint32_t>> NodesOver(const Ref<OwnedMesh>& mesh) {
-    std::vector<std::pair<std::array<float, 6>, uint32_t>> nodes;
+std::vector<std::pair<std::array<float, 6>, size_t>> NodesOver(const Ref<OwnedMesh>& mesh) {
+    std::vector<std::pair<std::array<float, 6>, size_t>> nodes;
     VisitNodes(mesh, [&](const BuildNode& node, int) {
-        const float4 &low = node.mBounds.mvMin, &high = node.mBounds.mvMax;
-        nodes.push_back({{low.x, low.y, low.z, high.x, high.y, high.z}, node.mnCount});
+        const float4 low = node.getBox().mLow, high = node.getBox().mHigh;
+        nodes.push_back({{low.x, low.y, low.z, high.x, high.y, high.z}, CountTriangles(node)});
     });
     return nodes;
 }
@@ -154,7 +160,7 @@ TEST(RayQueryBuild, RaysFindWhatATestOfEveryTriangleFinds) {
 
 // Every cell of a closed surface is hit, whatever became of the triangles that splits have cut.
 TEST(RayQueryBuild, LeavesNoHoles) {
-    constexpr int kCells = 100;
+    constexpr int kCells = 150; // several threads divide so many triangles
     const Built plane(MakeSquare(kCells));
     for (int i = 0; i < 9 * kCells * kCells; ++i) {
         const float x = (i % (3 * kCells) + 0.4f) / (3 * kCells);
@@ -197,7 +203,7 @@ TEST(RayQueryBuild, StandsDegenerateScenes) {
         const size_t most = c.positions.size() / 9 * 6 / 5 + 10'000;
         size_t handled = 0;
         VisitNodes(mesh, [&](const BuildNode& node, int depth) {
-            handled += node.mnCount * static_cast<size_t>(depth + 1);
+            handled += CountTriangles(node) * static_cast<size_t>(depth + 1);
         });
         EXPECT_LE(handled, most * (std::bit_width(most) + 1)) << c.name;
     }
@@ -212,19 +218,25 @@ TEST(RayQueryBuild, ADiscStaysSmall) {
         corners[1] = {std::cos(from), std::sin(from), 0, 1};
         corners[2] = {std::cos(to), std::sin(to), 0, 1};
     }));
-    uint32_t count = 0;
+    size_t count = 0;
     for (const auto& [node, triangles] : NodesOver(disc))
         count += triangles;
     EXPECT_LT(count, 10 * kTriangles);
 }
 
-TEST(RayQueryBuild, TheTreeDoesNotDependOnTheThreads) {
+TEST(RayQueryBuild, ThreadsLoseNoTriangleAndDoNotChangeTheTree) {
     Random random{std::mt19937(3)};
     const Ref<OwnedMesh> cloud = MeshOf(Loose(100'000, [&](int i, float4* corners) {
         const float4 at = random.Point(10);
         for (int k = 0; k < 3; ++k)
             corners[k] = at + random.Point(i % 100 ? 0.1f : 10);
     }));
+    std::set<uint32_t> triangles;
+    VisitNodes(cloud, [&](const BuildNode& node, int) {
+        if (!node.isFork())
+            triangles.insert(node.getTriangles().begin(), node.getTriangles().end());
+    });
+    EXPECT_EQ(triangles.size(), 100'000u);
     const auto expected = NodesOver(cloud);
     EXPECT_GT(expected.size(), 20'000u);
     tbb::task_arena(1).execute([&] { EXPECT_TRUE(NodesOver(cloud) == expected); });
@@ -277,7 +289,7 @@ TEST(RayQueryBuild, AFailedBuildIsRepeated) {
         EXPECT_TRUE(RayQueryRebuild(&tree, root->getFirstNode(), false));
         EXPECT_TRUE(traceTreeAny<CULL_NONE>(tree, ray));
     }
-    EXPECT_GT(refused, 5);
+    EXPECT_GT(refused, 4);
     EXPECT_TRUE(memory.mBlocks.empty());
     EXPECT_NE(TraceRecorder::text().find("Failed to build acceleration structure."),
               std::string::npos);

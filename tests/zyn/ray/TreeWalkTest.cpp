@@ -207,7 +207,7 @@ TEST(TreeWalk, StandsEmptyTreesAndPiles) {
     for (int i = 0; i < 1000; ++i)
         for (const float4& corner : {float4(0, 0, 0, 1), float4(1, 0, 0, 1), float4(0, 1, 0, 1)})
             corners.push_back(corner);
-    MedianTree pile(corners, 28);
+    MedianTree pile(corners);
     for (Triangle& triangle : pile.Triangles())
         triangle.mFlags = triangle.mIndex == 777 ? kDefaultFaceFlags : uint32_t(FACE_HIDDEN);
     Ray through({0.2f, 0.2f, 5, 1}, {0, 0, -1, 0});
