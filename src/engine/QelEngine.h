@@ -74,6 +74,7 @@ private:
     void RenderFrame(const QelBoundRecord& bound);
     void RenderInParts(const QelBoundRecord& bound, const QelFramePlan& plan);
     QelSceneInput DescribeScene(const QelBoundRecord& bound);
+    void MakeRoomForPicture(const QelBoundRecord& bound, const QelFramePlan& plan);
     QelGLFrame BeginGLFrame(const QelBoundRecord& bound, const QelFramePlan& plan);
     QelPicturePlace DrawViews(const QelBoundRecord& bound, const QelFramePlan& plan,
                               QelGLFrame* frame, const QelGLCamera& camera);

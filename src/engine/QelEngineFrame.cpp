@@ -281,6 +281,7 @@ void QelEngine::RenderFrame(const QelBoundRecord& bound) {
         return RenderInParts(bound, plan);
     if (overlay.currentWidgetRenderSettings.drawAxisWidgetOnly) {
         if (!fOpen->hasContext) return;
+        MakeRoomForPicture(bound, plan);
         fControls.DrawAxisWidget(bound);
         fOpen->place = QelPicturePlace::kFramebuffer;
         return;
@@ -335,7 +336,15 @@ QelSceneInput QelEngine::DescribeScene(const QelBoundRecord& bound) {
     return scene;
 }
 
+void QelEngine::MakeRoomForPicture(const QelBoundRecord& bound, const QelFramePlan& plan) {
+    const QelDrawBuffer& buffer = bound.record->drawBuffer;
+    if (!buffer.pixels) return;
+    const auto [height, width] = QelGetOffscreenSize(plan, buffer);
+    fGL.Context().BindOffscreenBuffers(width, height);
+}
+
 QelGLFrame QelEngine::BeginGLFrame(const QelBoundRecord& bound, const QelFramePlan& plan) {
+    MakeRoomForPicture(bound, plan);
     const QelGLTarget target =
         QelDescribeTarget(*bound.record, plan, fGL.Context().ContextSupports());
     QelLogPrint("Setting up and clearing viewport...\n");

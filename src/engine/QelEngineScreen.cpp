@@ -68,7 +68,6 @@ QelPicturePlace QelEngine::ShowViewsOnScreen(const QelBoundRecord& bound,
 
 QelPicturePlace QelEngine::DrawViewsInMemory(const QelBoundRecord& bound, QelDrawBuffer* tile) {
     const QelGLFramebufferGuard screen;
-    fGL.Context().BindOffscreenBuffers();
     QelDrawBuffer& buffer = bound.record->drawBuffer;
     const QelTemporarily<QelDrawBuffer> offscreen(buffer, *tile);
     QelFramePlan plan = QelPlanFrame(bound, AskGL(bound));

@@ -65,9 +65,12 @@ std::string WithSeparator(std::string folder) {
 } // namespace
 
 std::string QelFindExecutableFolder() {
-    std::error_code error;
-    const fs::path executable = fs::read_symlink("/proc/self/exe", error);
-    return error ? "" : WithSeparator(executable.parent_path().string());
+    static const std::string folder = [] { // several marker files are looked for in every frame
+        std::error_code error;
+        const fs::path executable = fs::read_symlink("/proc/self/exe", error);
+        return error ? "" : WithSeparator(executable.parent_path().string());
+    }();
+    return folder;
 }
 
 std::string QelFindDocumentsFolder() {

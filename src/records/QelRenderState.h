@@ -123,7 +123,7 @@ struct QelRenderState {
     uint8_t iblOff;            // no image-based light
     uint8_t host72322[154];
     int32_t surfaceShaderGeneration; // -2: the older surface shaders
-    int32_t shadowQuality;           // 1 to 5
+    int32_t shadowQuality;           // 1 to 5; 0: the engine's choice
     uint8_t pad72484[4];
     // Receives the colour keys of the on-canvas controls in its allTileRect.
     QelDrawBuffer itemBuffer;

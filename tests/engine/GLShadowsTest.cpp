@@ -8,6 +8,7 @@
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/settings/QelSettingsBlocks.h"
+#include "tests/base/LogCapture.h"
 #include "tests/base/OwnFolder.h"
 #include "tests/engine/EngineStage.h"
 
@@ -468,6 +469,20 @@ TEST(GLShadows, AreDrawnOnceWhileOnlyTheCameraMoves) {
     EXPECT_EQ(2 * drawnTriangles(), withMaps);
 }
 
+// As a new render state has it.
+TEST(GLShadows, AreThereWithoutAnAskedQuality) {
+    const LogCapture log;
+    GroundStage stage(true);
+    stage.RenderState().shadowQuality = 0;
+    for (const float softness : {0.0f, 0.1f, 0.2f}) { // new maps each time
+        stage.scene->lightList->softness = softness;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    }
+    EXPECT_GT(stage.At(112, 115).alpha, 50);
+    const std::string text = log.Text(), complaint = "Could not determine shadow quality";
+    EXPECT_EQ(text.find(complaint), text.rfind(complaint));
+}
+
 // The host tells of none of these.
 TEST(GLShadows, AreThoseOfANewEngineAfterAnyChange) {
     const struct {
@@ -493,11 +508,14 @@ TEST(GLShadows, AreThoseOfANewEngineAfterAnyChange) {
     };
     for (const auto& [name, change] : changes) {
         GroundStage stage(true);
+        stage.RenderState().shadowQuality = 2; // the largest maps take seconds
         MakeGlass(stage);
         EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        const std::vector<uint8_t> before = stage.pixels;
         change(stage);
         EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
         const std::vector<uint8_t> changed = stage.pixels;
+        EXPECT_TRUE(changed != before) << name;
         stage.engine.reset();
         EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
         EXPECT_TRUE(stage.pixels == changed) << name;

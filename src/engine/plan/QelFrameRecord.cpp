@@ -1,58 +1,64 @@
 #include "engine/plan/QelFrameRecord.h"
 
+#include <cstddef>
 #include <cstring>
+#include <utility>
 
 #include "records/RenderRecord.h"
 
 namespace {
 
-// The host's callbacks may have changed what the frame left alone: a person goes on working while
-// the picture is made.
-template <class Field>
-void Answer(const Field& before, const Field& after, Field* host) {
-    if (std::memcmp(&before, &after, sizeof after) != 0) *host = after;
-}
+struct Field {
+    size_t offset, size;
+};
+#define FIELD(name) \
+    { offsetof(RenderRecord, name), sizeof(std::declval<RenderRecord>().name) }
 
 // All that a frame tells the host, but for the picture.
-void Answer(const RenderRecord& before, const RenderRecord& after, RenderRecord* host) {
-    Answer(before.shadersCompiled, after.shadersCompiled, &host->shadersCompiled);
-    Answer(before.progressFunction, after.progressFunction, &host->progressFunction);
+constexpr Field kAnswers[] = {
+    FIELD(shadersCompiled),
+    FIELD(progressFunction),
     // Where the axis widget is, for the host's pointer.
-    Answer(before.overlayState.currentWidgetRenderSettings,
-           after.overlayState.currentWidgetRenderSettings,
-           &host->overlayState.currentWidgetRenderSettings);
-
-    const QelRenderState &was = before.renderState, &is = after.renderState;
-    QelRenderState& answer = host->renderState;
-    Answer(was.canvasControls, is.canvasControls, &answer.canvasControls);
-    Answer(was.currentRenderSettings.face_style, is.currentRenderSettings.face_style,
-           &answer.currentRenderSettings.face_style);
-    Answer(was.clipPlane.drawPlane, is.clipPlane.drawPlane, &answer.clipPlane.drawPlane);
-    Answer(was.objectPlacement.scales, is.objectPlacement.scales, &answer.objectPlacement.scales);
-    Answer(was.initialBoundingBox, is.initialBoundingBox, &answer.initialBoundingBox);
-    Answer(was.viewRect, is.viewRect, &answer.viewRect);
-    Answer(was.focusDepth, is.focusDepth, &answer.focusDepth);
-    Answer(was.vertexBuffersDirty, is.vertexBuffersDirty, &answer.vertexBuffersDirty);
-    Answer(was.faceIDsInBoundingBoxMode, is.faceIDsInBoundingBoxMode,
-           &answer.faceIDsInBoundingBoxMode);
+    FIELD(overlayState.currentWidgetRenderSettings),
+    FIELD(renderState.canvasControls),
+    FIELD(renderState.currentRenderSettings.face_style),
+    FIELD(renderState.clipPlane.drawPlane),
+    FIELD(renderState.objectPlacement.scales),
+    FIELD(renderState.initialBoundingBox),
+    FIELD(renderState.viewRect),
+    FIELD(renderState.focusDepth),
+    FIELD(renderState.vertexBuffersDirty),
+    FIELD(renderState.faceIDsInBoundingBoxMode),
     // Whether the host is to call for further passes.
-    Answer(was.renderQuality, is.renderQuality, &answer.renderQuality);
-    Answer(was.progressivePass, is.progressivePass, &answer.progressivePass);
-    Answer(was.zuzTileStats, is.zuzTileStats, &answer.zuzTileStats);
-}
+    FIELD(renderState.renderQuality),
+    FIELD(renderState.progressivePass),
+    FIELD(renderState.zuzTileStats),
+};
+#undef FIELD
+
+uint8_t* BytesOf(RenderRecord& record) { return reinterpret_cast<uint8_t*>(&record); }
 
 } // namespace
 
 QelFrameRecord::QelFrameRecord(const QelBoundRecord& host)
-    : fHost(*host.record),
-      fBefore(std::make_unique<RenderRecord>(fHost)),
-      fOwn(std::make_unique<RenderRecord>(fHost)),
-      fBound(host) {
+    : fHost(*host.record), fOwn(std::make_unique<RenderRecord>(fHost)), fBound(host) {
     fBound.record = fOwn.get();
     fBound.state = &fOwn->renderState;
+    for (const auto& [offset, size] : kAnswers)
+        fBefore.insert(fBefore.end(), BytesOf(*fOwn) + offset, BytesOf(*fOwn) + offset + size);
 }
 
-QelFrameRecord::~QelFrameRecord() { Answer(*fBefore, *fOwn, &fHost); }
+// The host's callbacks may have changed what the frame left alone: a person goes on working while
+// the picture is made.
+QelFrameRecord::~QelFrameRecord() {
+    const uint8_t* before = fBefore.data();
+    for (const auto& [offset, size] : kAnswers) {
+        const uint8_t* after = BytesOf(*fOwn) + offset;
+        if (std::memcmp(before, after, size) != 0)
+            std::memcpy(BytesOf(fHost) + offset, after, size);
+        before += size;
+    }
+}
 
 void QelFrameRecord::AnswerPicture() {
     const QelRect area = fHost.drawBuffer.allTileRect;

@@ -3,7 +3,9 @@
 // else in it stays as the host left it.
 #pragma once
 
+#include <cstdint>
 #include <memory>
+#include <vector>
 
 #include "scene/frame/QelBoundRecord.h"
 
@@ -23,7 +25,7 @@ public:
 
 private:
     RenderRecord& fHost;
-    const std::unique_ptr<const RenderRecord> fBefore;
     const std::unique_ptr<RenderRecord> fOwn;
+    std::vector<uint8_t> fBefore; // the answers' places, one after the other
     QelBoundRecord fBound;
 };

@@ -166,12 +166,15 @@ bool QelGoesToScreen(const RenderRecord& record) {
            settings.projection != QEL_PROJECT_REVERSE_TEXTURE; // a stroke goes into the texture
 }
 
+QelImageSize QelGetOffscreenSize(const QelFramePlan& plan, const QelDrawBuffer& buffer) {
+    const int padding = plan.lens ? plan.lens->leftPadding + plan.lens->rightPadding : 0;
+    return {HeightOf(buffer.tileRect), WidthOf(buffer.tileRect) + padding};
+}
+
 bool QelFitsOffscreenBuffer(const QelFramePlan& plan, const QelDrawBuffer& buffer) {
     if (!plan.needsGL || !buffer.pixels) return true;
-    const QelRect& tile = buffer.tileRect;
-    const int padding = plan.lens ? plan.lens->leftPadding + plan.lens->rightPadding : 0;
-    return WidthOf(tile) <= kQelOffscreenBufferSize - padding &&
-           HeightOf(tile) <= kQelOffscreenBufferSize;
+    const auto [height, width] = QelGetOffscreenSize(plan, buffer);
+    return std::max(width, height) <= kQelOffscreenBufferSize;
 }
 
 void QelCheckDrawBuffer(const QelDrawBuffer& buffer) {

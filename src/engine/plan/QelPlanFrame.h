@@ -13,7 +13,9 @@ QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl)
 // texture go into its item buffer when they are numbers.
 bool QelGoesToScreen(const RenderRecord& record);
 
-// Whether OpenGL can draw the buffer's tile at once, with the extra columns of a lens sheet.
+// The pixels that OpenGL draws for the buffer's tile, with the extra columns of a lens sheet.
+QelImageSize QelGetOffscreenSize(const QelFramePlan& plan, const QelDrawBuffer& buffer);
+// Whether it can draw them at once.
 bool QelFitsOffscreenBuffer(const QelFramePlan& plan, const QelDrawBuffer& buffer);
 
 // Throws QEL_ERROR_RENDER_ABORTED when the buffer or the image has no usable

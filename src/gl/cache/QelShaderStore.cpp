@@ -51,9 +51,10 @@ std::string CatcherDefines(const QelShaderKey& key) {
 
 bool QelWantsCgSurfaces(const QelRenderState& state, const QelGLSupports& supports) {
     constexpr int kOldSurfaceShaders = -2;
-    if (QelMagicFileExists(kMarkerNewShaders)) return false;
-    return supports.fNeedsCgSurfaces || state.surfaceShaderGeneration == kOldSurfaceShaders ||
-           QelMagicFileExists(kMarkerOldShaders);
+    const bool wanted = supports.fNeedsCgSurfaces ||
+                        state.surfaceShaderGeneration == kOldSurfaceShaders ||
+                        QelMagicFileExists(kMarkerOldShaders);
+    return wanted && !QelMagicFileExists(kMarkerNewShaders);
 }
 
 void QelShaderStore::Refresh(const QelSceneInput& scene, const QelMaterialStore& materials,

@@ -28,9 +28,8 @@ constexpr char kInsufficient[] = "Insufficient card capabilities";
 
 } // namespace
 
-QelGLContextManager::OffscreenBuffers::OffscreenBuffers()
-    : color(GL_RGBA8, kQelOffscreenBufferSize, kQelOffscreenBufferSize),
-      depth(GL_DEPTH_COMPONENT24, kQelOffscreenBufferSize, kQelOffscreenBufferSize) {
+QelGLContextManager::OffscreenBuffers::OffscreenBuffers(int side)
+    : color(GL_RGBA8, side, side), depth(GL_DEPTH_COMPONENT24, side, side) {
     const QelGLFramebufferGuard bound;
     framebuffer.bind();
     framebuffer.attachRenderbuffer(color);
@@ -110,6 +109,7 @@ void QelGLContextManager::InitContext() {
     if (!fInHostContext) {
         fHostBinding = QelGLGetCurrentBinding();
         fOffscreenContext = std::make_unique<QelGLOffscreenContext>();
+        fIsOwnCurrent = true;
     }
     fSupports = {};
     if (!QelGLLoadFunctions() || !glBindFramebuffer) return;
@@ -130,7 +130,8 @@ void QelGLContextManager::ReleaseContext() {
         TakeDepthBufferBack();
         fExtraBuffer.Release();
         fDepthBuffer.reset();
-        fOffscreenBuffers.reset();
+        for (std::unique_ptr<OffscreenBuffers>& buffers : fOffscreenBuffers)
+            buffers.reset();
         if (isHere) fContexts.Forget();
     });
     RestoreContext();
@@ -170,7 +171,7 @@ bool QelGLContextManager::Activate(bool attachBuffers) {
     PrepareDepthBuffer();
     if (!attachBuffers) return true;
     if (fOffScreen) {
-        BindOffscreenBuffers();
+        BindPicture();
     } else if (fHostState && fHostState->Framebuffer() != 0) {
         const bool ok = LendDepthBuffer();
         QEL_ASSERT(ok, "The host's framebuffer doesn't accept a depth buffer");
@@ -192,6 +193,7 @@ bool QelGLContextManager::HasScreen() const {
 void QelGLContextManager::MakeOwnContextCurrent() {
     fHostBinding = QelGLGetCurrentBinding();
     fOffscreenContext->makeCurrent();
+    fIsOwnCurrent = true;
 }
 
 void QelGLContextManager::RestoreContext() {
@@ -205,20 +207,33 @@ void QelGLContextManager::RestoreContext() {
 }
 
 void QelGLContextManager::LeaveOwnContext() {
-    if (!fOffscreenContext || QelGLGetCurrentBinding() != fOffscreenContext->Binding()) return;
+    if (!std::exchange(fIsOwnCurrent, false) || !QelGLIsCurrent(fOffscreenContext->Binding()))
+        return;
     QelLogPrint("Restoring old context!\n");
     // A thread without a context stays without one: another engine would take ours for the host's.
     const bool ok = QelGLMakeCurrent(std::exchange(fHostBinding, {}));
     QEL_ASSERT(ok, "The host's OpenGL context no longer exists");
 }
 
-void QelGLContextManager::BindOffscreenBuffers() {
-    if (!fOffscreenBuffers) {
+void QelGLContextManager::BindOffscreenBuffers(int width, int height) {
+    fPicture = 0;
+    while (fPicture + 1 < fOffscreenBuffers.size() && SideOf(fPicture) < std::max(width, height))
+        ++fPicture;
+    BindPicture();
+}
+
+void QelGLContextManager::BindPicture() {
+    std::unique_ptr<OffscreenBuffers>& buffers = fOffscreenBuffers[fPicture];
+    if (!buffers) {
         if (!fSupports.fFramebufferObjects)
             throw ExceptionOGL("No support for offscreen rendering");
-        fOffscreenBuffers = std::make_unique<OffscreenBuffers>();
+        buffers = std::make_unique<OffscreenBuffers>(SideOf(fPicture));
     }
-    fOffscreenBuffers->framebuffer.bind();
+    buffers->framebuffer.bind();
+}
+
+int QelGLContextManager::SideOf(size_t picture) const {
+    return kQelOffscreenBufferSize >> (fOffscreenBuffers.size() - 1 - picture);
 }
 
 // ---- The depth buffer, which also serves the extra buffer

@@ -6,11 +6,12 @@
 //     Activate(true); ... RestoreContext();  // for each call of the host
 //     ReleaseContext();                      // the next check begins anew
 //
-// There are three ways to draw. With a buffer for the pixels, into a framebuffer of 2048 x 2048
-// pixels, in the host's context or in one of our own; without one, straight into the framebuffer
-// that the host has bound.
+// There are three ways to draw. With a buffer for the pixels, into a framebuffer of ours, in the
+// host's context or in one of our own; without one, straight into the framebuffer that the host has
+// bound.
 #pragma once
 
+#include <array>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -59,8 +60,9 @@ public:
     bool IsActive() const { return fIsActive; }
     // Whether the host sees what is drawn without a buffer for the pixels.
     bool HasScreen() const;
-    // Binds the offscreen picture, even if the host's framebuffer is in use.
-    void BindOffscreenBuffers();
+    // Binds an offscreen picture of at least this size, even if the host's framebuffer is in use.
+    // What was drawn there before stays. The next Activate() binds the same one.
+    void BindOffscreenBuffers(int width, int height);
     // Gives the host back its context and all that it had set there.
     void RestoreContext();
     // Deletes what OpenGL holds for this object.
@@ -70,7 +72,7 @@ public:
     void GiveUp(const std::function<void()>& step);
 
     const QelGLSupports& ContextSupports() const { return fSupports; }
-    bool HasOffscreenFramebuffer() const { return fOffscreenBuffers != nullptr; }
+    bool HasOffscreenFramebuffer() const { return fOffscreenBuffers[fPicture] != nullptr; }
 
     // Materials are to take less of the card's memory.
     void DoubleTextureShrinkFactors();
@@ -80,7 +82,7 @@ public:
 
 private:
     struct OffscreenBuffers {
-        OffscreenBuffers();
+        explicit OffscreenBuffers(int side);
 
         QelGLFramebuffer framebuffer;
         QelGLRenderbuffer color, depth;
@@ -90,6 +92,8 @@ private:
     void Enter();
     void MakeOwnContextCurrent();
     void LeaveOwnContext();
+    void BindPicture();
+    int SideOf(size_t picture) const;
     void PrepareDepthBuffer();
     bool LendDepthBuffer();
     void TakeDepthBufferBack();
@@ -106,8 +110,12 @@ private:
     int fHostGLState = 0;
 
     QelGLBinding fHostBinding; // to be current again after the render
+    bool fIsOwnCurrent = false;
     std::unique_ptr<QelGLOffscreenContext> fOffscreenContext;
-    std::unique_ptr<OffscreenBuffers> fOffscreenBuffers;
+    // Squares, each twice as wide as the one before: software drivers visit all of a framebuffer,
+    // which takes longer than to draw a small picture.
+    std::array<std::unique_ptr<OffscreenBuffers>, 6> fOffscreenBuffers;
+    size_t fPicture = 0; // the one in use
     std::unique_ptr<QelGLTexture2D> fDepthBuffer;
     QelGLExtraBuffer fExtraBuffer;
     std::optional<QelGLHostState> fHostState;

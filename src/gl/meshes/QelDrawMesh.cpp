@@ -7,6 +7,7 @@
 #include "gl/meshes/QelDrawMeshFaces.h"
 #include "gl/meshes/QelDrawMeshOutlines.h"
 #include "gl/meshes/QelDrawMeshPoints.h"
+#include "gl/meshes/QelMeshInTile.h"
 #include "records/QelMesh.h"
 
 namespace {
@@ -23,6 +24,7 @@ void QelDrawMesh(const QelPassInput& pass, const QelRenderMode& mode, const QelF
     if (item.mesh->isVolume) return;
     if (mode.shading == k3DStyleBoundingBox) return QelDrawMeshBox(pass, mode, item, materials);
     if (mode.shading == k3DStyleFaceIDs) return QelDrawMeshFaceIDs(pass, filter, item);
+    if (!QelMayBeInTile(pass, item)) return;
     switch (mode.primitive) {
         case QelPrimitive::kPoints:
             return QelDrawMeshPoints(pass, mode, filter, item, materials);

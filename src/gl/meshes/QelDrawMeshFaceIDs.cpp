@@ -16,6 +16,7 @@
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelMeshToEye.h"
 #include "gl/meshes/QelDrawMeshBox.h"
+#include "gl/meshes/QelMeshInTile.h"
 #include "records/QelMesh.h"
 #include "records/QelRenderState.h"
 #include "scene/skin/QelSkinTransformer.h"
@@ -42,19 +43,6 @@ struct ColoredTriangles {
         glPopClientAttrib();
     }
 };
-
-// Whether no place of the box can be in a picture. Compares without a division, as OpenGL clips.
-bool IsOutside(const QelSSEBoundingBox& box, const QelSSEMatrix& toClip) {
-    std::array<bool, 4> isBeside = {true, true, true, true};
-    for (int corner = 0; corner < 8; corner++) {
-        const float4 place = toClip * box.Corner(corner);
-        isBeside[0] &= place.x < -place.w;
-        isBeside[1] &= place.x > place.w;
-        isBeside[2] &= place.y < -place.w;
-        isBeside[3] &= place.y > place.w;
-    }
-    return std::ranges::count(isBeside, true) > 0;
-}
 
 class Collector {
 public:
@@ -98,7 +86,7 @@ ColoredTriangles CollectTriangles(const QelPassInput& pass, const QelFaceFilter&
     const QelSSEMatrix toTile =
         pass.view.camera->GetProjectionMatrix(QelViewPart::kTile) * QelMeshToEye(pass.view, item);
     for (const QelFaceBlock& block : blocks) {
-        if (IsOutside(block.box, toTile)) continue;
+        if (QelIsOutsidePicture(block.box, toTile)) continue;
         const QelTriangleRanges ranges(*item.mesh, block);
         filter.ForEachFace(item, block.firstFace, block.endFace,
                            [&](int face) { collector.Add(ranges, face); });

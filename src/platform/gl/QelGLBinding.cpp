@@ -5,15 +5,20 @@
 QelGLRequests::QelGLRequests() : fBefore(eglQueryAPI()) { eglBindAPI(EGL_OPENGL_API); }
 QelGLRequests::~QelGLRequests() { eglBindAPI(fBefore); }
 
+// A thread has one context, whichever of the two its requests are about.
+
 QelGLBinding QelGLGetCurrentBinding() {
-    const QelGLRequests requests;
-    if (eglGetCurrentContext() == EGL_NO_CONTEXT) return {};
-    return {eglGetCurrentDisplay(), eglGetCurrentContext(), eglGetCurrentSurface(EGL_DRAW),
+    const EGLContext context = eglGetCurrentContext();
+    if (context == EGL_NO_CONTEXT) return {};
+    return {eglGetCurrentDisplay(), context, eglGetCurrentSurface(EGL_DRAW),
             eglGetCurrentSurface(EGL_READ)};
 }
 
+bool QelGLIsCurrent(const QelGLBinding& binding) {
+    return binding && eglGetCurrentContext() == binding.context;
+}
+
 bool QelGLMakeCurrent(const QelGLBinding& binding) {
-    const QelGLRequests requests;
     if (binding)
         return eglMakeCurrent(binding.display, binding.drawSurface, binding.readSurface,
                               binding.context);

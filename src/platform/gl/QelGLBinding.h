@@ -11,8 +11,8 @@ struct QelGLBinding {
     explicit operator bool() const { return context != nullptr; }
 };
 
-// While it lives, the calling thread's requests to the system are about OpenGL. The host's may be
-// about OpenGL ES, also those that it makes afterwards.
+// While it lives, the calling thread makes contexts of OpenGL. The host's may be of OpenGL ES, also
+// those that it makes afterwards.
 class QelGLRequests {
 public:
     QelGLRequests();
@@ -27,6 +27,8 @@ private:
 // The calling thread's binding; false if it has none. Two bindings are equal until another one is
 // made current.
 QelGLBinding QelGLGetCurrentBinding();
+// Whether the binding's context is the thread's. Takes a quarter of the time.
+bool QelGLIsCurrent(const QelGLBinding& binding);
 
 // False if the binding is gone. An empty one leaves the thread without a context.
 bool QelGLMakeCurrent(const QelGLBinding& binding);

@@ -63,13 +63,18 @@ TEST_F(GLContextManager, LogsWhatTheCardCanDo) {
 TEST_F(GLContextManager, DrawsIntoABufferThatCanBeReadBack) {
     fManager.CheckContext(ShadersStart);
     ASSERT_TRUE(fManager.Activate(true));
-    glClearColor(1, 0.5f, 0, 1);
-    glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-    std::vector<uint32_t> pixels(size_t{2048} * 2048);
-    glReadPixels(0, 0, 2048, 2048, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
-    EXPECT_EQ(glGetError(), GL_NO_ERROR);
-    EXPECT_EQ(pixels.front() | 0x100, 0xFF0080FF | 0x100);
-    EXPECT_EQ(std::count(pixels.begin(), pixels.end(), pixels.front()), 2048 * 2048);
+    for (const auto& [width, height] : {std::pair{2048, 1}, {40, 2048}, {64, 64}, {65, 20}}) {
+        fManager.BindOffscreenBuffers(width, height);
+        glClearColor(1, 0.5f, 0, 1);
+        glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+        fManager.RestoreContext(); // the host reads later
+        ASSERT_TRUE(fManager.Activate(true));
+        std::vector<uint32_t> pixels(size_t(width) * size_t(height));
+        glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+        EXPECT_EQ(glGetError(), GL_NO_ERROR);
+        EXPECT_EQ(pixels.front() | 0x100, 0xFF0080FF | 0x100);
+        EXPECT_EQ(std::count(pixels.begin(), pixels.end(), pixels.front()), width * height);
+    }
 }
 
 TEST_F(GLContextManager, SaysWhyOpenGLCannotBeUsed) {

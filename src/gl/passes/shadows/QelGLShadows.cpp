@@ -232,11 +232,12 @@ bool QelGLShadows::PrepareAtlas(int quality, const QelGLSupports* supports) {
     const bool isKnown = quality >= 1 && quality <= kBest;
     const int usual = supports && QelGLIsNvidiaRenderer(*supports) ? kUsualOnFastCards : kUsual;
     const int size = isKnown ? kSmallest << (quality - 1) : usual;
-    if (!isKnown)
+    if (!isKnown && quality != fQuality)
         QelLogPrint(
             "ERROR: Could not determine shadow quality from the preferences. Will use the default "
             "value of %d x %d\n",
             size, size);
+    fQuality = quality;
     if (fAtlas && fAtlas->width() == size) return true;
     Release();
     const QelGLFramebufferGuard framebuffer;

@@ -53,6 +53,7 @@ private:
     std::unique_ptr<Tints> fTints; // null until there are some
     std::unique_ptr<QelGLFramebuffer> fFramebuffer;
     std::optional<QelSSEMatrix> fLastWorldToMap;
+    int fQuality = -1;          // that the host asked for last
     bool fIsBroken = false;     // the card has no shadow maps
     std::vector<float> fInputs; // that the maps were drawn for; none: they are out of date
 };

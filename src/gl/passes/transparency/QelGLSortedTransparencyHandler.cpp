@@ -16,6 +16,7 @@
 #include "gl/glass/QelGlassBody.h"
 #include "gl/glass/QelGlassView.h"
 #include "gl/materials/QelMaterialBinders.h"
+#include "gl/meshes/QelMeshInTile.h"
 #include "gl/passes/transparency/QelFarthestFirst.h"
 #include "gl/passes/transparency/QelPaneGeometry.h"
 #include "gl/passes/view/QelDrawScene.h"
@@ -253,6 +254,9 @@ void QelGLSortedTransparencyHandler::DrawRuns(const QelPassInput& pass, const Qe
                                               const QelFaceFilter& filter,
                                               const std::vector<QelDrawItem>& items) const {
     const auto materials = QelMakeMaterialBinder(pass, mode, QelMaterialShare::kSeeThrough);
+    std::vector<bool> isShown;
+    for (const QelDrawItem& item : items)
+        isShown.push_back(filter.Wants(item) && QelMayBeInTile(pass, item));
     const QelDrawItem* current = nullptr;
     const QelGLVertexBuffer* whole = nullptr; // null: the current item isn't drawn
     for (size_t first = 0, next; first < fSources.size(); first = next) {
@@ -262,7 +266,7 @@ void QelGLSortedTransparencyHandler::DrawRuns(const QelPassInput& pass, const Qe
             next++;
         if (const QelDrawItem& item = items[source.item]; &item != current) {
             current = &item;
-            whole = filter.Wants(item) ? pass.caches.Geometry().Get(item) : nullptr;
+            whole = isShown[source.item] ? pass.caches.Geometry().Get(item) : nullptr;
             if (!whole) continue;
             glLoadMatrixf(QelMeshToEye(pass.view, item).Data());
             materials->Begin(item);

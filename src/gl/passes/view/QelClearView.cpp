@@ -42,7 +42,7 @@ void QelClearView(const RenderRecord& record, const QelGLTarget& target) {
     else
         glClearColor(0, 0, 0, target.keepsTransmittance ? 1 : 0);
     const bool keepsColors = overlay.overlayPass || (onScreen && !state.clearColorWithDepth);
-    // The offscreen buffer is much larger than most pictures.
+    // The offscreen buffer may be larger than the picture.
     if (!onScreen) {
         glEnable(GL_SCISSOR_TEST);
         glScissor(0, 0, target.width, target.height);
