@@ -16,12 +16,18 @@ Function Real(const char* name, Function) {
 }
 
 PFNGLBUFFERDATAPROC realBufferData = nullptr;
+PFNGLBUFFERSUBDATAPROC realBufferSubData = nullptr;
 PFNGLCOMPILESHADERPROC realCompileShader = nullptr;
 PFNGLTEXIMAGE3DPROC realTexImage3D = nullptr;
 
 void CountBufferData(GLenum target, GLsizeiptr size, const void* data, GLenum usage) {
     ++calls.bufferData;
     realBufferData(target, size, data, usage);
+}
+
+void CountBufferSubData(GLenum target, GLintptr offset, GLsizeiptr size, const void* data) {
+    ++calls.bufferData;
+    realBufferSubData(target, offset, size, data);
 }
 
 void CountCompileShader(GLuint shader) {
@@ -64,6 +70,7 @@ extern "C" void glTexSubImage2D(GLenum target, GLint level, GLint x, GLint y, GL
 
 GLCalls TakeGLCalls() {
     Hook(&__glewBufferData, &realBufferData, &CountBufferData);
+    Hook(&__glewBufferSubData, &realBufferSubData, &CountBufferSubData);
     Hook(&__glewCompileShader, &realCompileShader, &CountCompileShader);
     Hook(&__glewTexImage3D, &realTexImage3D, &CountTexImage3D);
     return std::exchange(calls, {});

@@ -28,6 +28,15 @@ bool HasOwnLook(const QelDrawItem& item) {
 
 } // namespace
 
+QelGeometryStore::Look QelGeometryStore::LookOf(const QelDrawItem& item) {
+    const QelMesh& mesh = *item.mesh;
+    return {&mesh,
+            mesh.vertex,
+            mesh.face,
+            {mesh.vertices, mesh.faces, mesh.triangles},
+            HasOwnLook(item)};
+}
+
 QelGeometryStore::Changes QelGeometryStore::Refresh(const QelSceneInput& scene) {
     Changes changes;
     const QelDisplayList* displayList = scene.displayList;
@@ -39,29 +48,29 @@ QelGeometryStore::Changes QelGeometryStore::Refresh(const QelSceneInput& scene) 
     std::vector<QelDrawItem> items = QelWalkScene(displayList ? displayList->rootNode : nullptr);
     std::erase_if(items, [](const QelDrawItem& item) { return item.geometryIndex < 0; });
     const bool cameOrWent = items.size() != fNodes.size();
-    changes.content = cameOrWent;
     fNodes.resize(items.size());
     // A change may affect the following nodes, and which faces the others show.
     size_t firstStale = scene.state->vertexBuffersDirty ? 0 : items.size();
     scene.state->vertexBuffersDirty = 0;
+    bool showOthers = cameOrWent;
     for (size_t i = 0; i < items.size(); ++i) {
         Node& node = fNodes[i];
         const QelDLNode& source = *items[i].node;
-        const bool hasOwnLook = HasOwnLook(items[i]);
+        const Look look = LookOf(items[i]);
+        const bool showsOther = node.look != look;
+        showOthers |= showsOther;
         // Nodes that show the same mesh may have the same timestamp, too.
-        if (node.timestamp != source.timestamp || node.mesh != items[i].mesh ||
-            node.hasOwnLook != hasOwnLook || (hasOwnLook && cameOrWent))
+        if (node.timestamp != source.timestamp || showsOther || (look.isOwn && cameOrWent))
             firstStale = std::min(firstStale, i);
         if (std::memcmp(&node.transform, &source.matrix, sizeof source.matrix) != 0)
             changes.places = true;
-        node.mesh = items[i].mesh;
+        node.look = look;
         node.timestamp = source.timestamp;
         node.transform = source.matrix;
-        node.hasOwnLook = hasOwnLook;
     }
-    AssignBuffers();
+    if (showOthers) AssignBuffers();
+    changes.content = cameOrWent || firstStale < items.size();
     if (firstStale == items.size()) return changes;
-    changes.content = true;
     for (size_t i = 0; i < fNodes.size(); ++i) {
         i < firstStale ? fNodes[i].buffer->InvalidateFaces() : fNodes[i].buffer->Invalidate();
         fNodes[i].edges = {};
@@ -70,17 +79,22 @@ QelGeometryStore::Changes QelGeometryStore::Refresh(const QelSceneInput& scene) 
     return changes;
 }
 
+void QelGeometryStore::Clear() {
+    fNodes.clear();
+    fBlocks = {};
+}
+
 void QelGeometryStore::AssignBuffers() {
     // Instances are records of their own that point at the same arrays.
     std::map<std::pair<const void*, const void*>, std::shared_ptr<QelGLVertexBuffer>> shared;
     std::set<const QelGLVertexBuffer*> taken;
     for (Node& node : fNodes) {
         std::shared_ptr<QelGLVertexBuffer> unshared;
-        auto& first = node.hasOwnLook ? unshared : shared[{node.mesh->vertex, node.mesh->face}];
+        auto& first = node.look.isOwn ? unshared : shared[{node.look.vertices, node.look.faces}];
         if (!first) {
             // What a node had before may serve another mesh by now.
             const bool isFree = node.buffer && !taken.contains(node.buffer.get());
-            first = isFree ? node.buffer : std::make_shared<QelGLVertexBuffer>();
+            first = isFree ? node.buffer : std::make_shared<QelGLVertexBuffer>(&fBlocks);
             taken.insert(first.get());
         }
         node.buffer = first;
@@ -89,7 +103,7 @@ void QelGeometryStore::AssignBuffers() {
 
 QelGeometryStore::Node* QelGeometryStore::Find(const QelDrawItem& item) {
     const bool isThere = item.geometryIndex >= 0 && size_t(item.geometryIndex) < fNodes.size() &&
-                         fNodes[size_t(item.geometryIndex)].mesh == item.mesh;
+                         fNodes[size_t(item.geometryIndex)].look.mesh == item.mesh;
     return isThere ? &fNodes[size_t(item.geometryIndex)] : nullptr;
 }
 

@@ -31,7 +31,7 @@ public:
 
     // Before each frame.
     Changes Refresh(const QelSceneInput& scene);
-    void Clear() { fNodes.clear(); }
+    void Clear();
 
     // The mesh of a node, up to date. Null when it has none, as ground planes: their faces are
     // drawn one by one.
@@ -45,19 +45,28 @@ public:
     std::span<const QelFaceBlock> Blocks(const QelDrawItem& item);
 
 private:
-    struct Node {
+    // What a node shows.
+    struct Look {
         const QelMesh* mesh = nullptr;
+        const void *vertices = nullptr, *faces = nullptr; // the arrays of the mesh
+        std::array<int32_t, 3> counts = {};               // of vertices, faces and triangles
+        bool isOwn = false;                               // it hides faces or bends the mesh
+        bool operator==(const Look&) const = default;
+    };
+    struct Node {
+        Look look;
         double timestamp = 0;
         QelMatrix transform = {};
-        bool hasOwnLook = false;                   // it hides faces or bends the mesh
         std::shared_ptr<QelGLVertexBuffer> buffer; // shared by the uses of a mesh
         QelEdgeList edges;
         QelFaceBlocks blocks;
     };
 
+    static Look LookOf(const QelDrawItem& item);
     Node* Find(const QelDrawItem& item);
     void AssignBuffers();
 
+    QelGLMeshBlocks fBlocks;
     std::vector<Node> fNodes; // by QelDrawItem::geometryIndex
     int fMaterialCount = 0;
     std::vector<QelVector4> fRepairColors;

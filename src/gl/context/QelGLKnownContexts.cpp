@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/QelLog.h"
+#include "gl/context/objects/QelGLVertexArrayObject.h"
 
 namespace {
 
@@ -48,10 +49,11 @@ bool QelGLKnownContexts::IsHere(const Group& group) {
 }
 
 bool QelGLKnownContexts::IsHere(const Context& context) {
-    if (!glIsFramebuffer(context.mark)) return false;
+    if (!QelGLVertexArrayObject::IsSupported()) return true;
+    if (!glIsVertexArray(context.mark)) return false;
     if (!HasLabels()) return true;
     char label[kLabelSize] = "";
-    glGetObjectLabel(GL_FRAMEBUFFER, context.mark, kLabelSize, nullptr, label);
+    glGetObjectLabel(GL_VERTEX_ARRAY, context.mark, kLabelSize, nullptr, label);
     return context.label == label;
 }
 
@@ -64,12 +66,13 @@ QelGLKnownContexts::Group QelGLKnownContexts::MarkGroup() {
 
 QelGLKnownContexts::Context QelGLKnownContexts::MarkContext() {
     Context context = {0, NextLabel(), std::make_shared<QelGLLeftovers>()};
+    if (!QelGLVertexArrayObject::IsSupported()) return context;
     GLint before = 0;
-    glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &before);
-    glGenFramebuffers(1, &context.mark);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, context.mark); // only then does it exist
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, static_cast<GLuint>(before));
-    if (HasLabels()) glObjectLabel(GL_FRAMEBUFFER, context.mark, -1, context.label.c_str());
+    glGetIntegerv(GL_VERTEX_ARRAY_BINDING, &before);
+    glGenVertexArrays(1, &context.mark);
+    glBindVertexArray(context.mark); // only then does it exist
+    glBindVertexArray(static_cast<GLuint>(before));
+    if (HasLabels()) glObjectLabel(GL_VERTEX_ARRAY, context.mark, -1, context.label.c_str());
     return context;
 }
 
@@ -96,6 +99,6 @@ void QelGLKnownContexts::Forget() {
     if (!HasObjects()) return;
     if (HasMarks()) glDeleteSync(static_cast<GLsync>(fGroups.front().mark));
     for (const Context& context : fGroups.front().contexts)
-        if (IsHere(context)) glDeleteFramebuffers(1, &context.mark);
+        if (context.mark && IsHere(context)) glDeleteVertexArrays(1, &context.mark);
     fGroups.erase(fGroups.begin());
 }

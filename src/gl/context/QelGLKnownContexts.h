@@ -24,9 +24,9 @@ public:
     void Forget();
 
 private:
-    // Framebuffers belong to one context.
+    // Framebuffers and vertex arrays belong to one context.
     struct Context {
-        uint32_t mark; // a framebuffer without anything
+        uint32_t mark; // a vertex array, since some drivers share framebuffers all the same
         std::string label;
         QelGLFramebufferHome framebuffers;
     };

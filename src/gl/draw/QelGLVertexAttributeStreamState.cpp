@@ -38,10 +38,6 @@ constexpr StreamKind kKinds[] = {
 
 const StreamKind& KindOf(QelStreamType type) { return kKinds[size_t(type)]; }
 
-GLenum TargetOf(QelStreamType type) {
-    return type == QelStreamType::kTriangleIndex ? GL_ELEMENT_ARRAY_BUFFER : GL_ARRAY_BUFFER;
-}
-
 GLenum ClientStateOf(Attribute attribute) {
     switch (attribute) {
         case Attribute::kPosition:
@@ -70,22 +66,42 @@ size_t QelGLVertexAttributeStreamState::UploadToGPU() {
         ReleaseGPUBuffer();
         return 0;
     }
+    Allocate();
+    gQelGLDrawTotals.geometryBytes += Size();
+    return Size();
+}
+
+void QelGLVertexAttributeStreamState::Reserve(size_t count) {
+    Set(nullptr, 0);
+    fCount = count;
+    Allocate();
+}
+
+void QelGLVertexAttributeStreamState::Write(size_t first,
+                                            const QelGLVertexAttributeStreamState& elements) const {
+    if (!elements.HasData()) return;
+    glBindBuffer(GL_ARRAY_BUFFER, fBuffer);
+    glBufferSubData(GL_ARRAY_BUFFER, GLintptr(first * KindOf(fType).size),
+                    GLsizeiptr(elements.Size()), elements.fData);
+    glBindBuffer(GL_ARRAY_BUFFER, 0);
+    gQelGLDrawTotals.geometryBytes += elements.Size();
+}
+
+void QelGLVertexAttributeStreamState::Allocate() {
     if (fBuffer == kQelGLNoObject) glGenBuffers(1, &fBuffer);
     QelLogPrint("GPU LOAD: %s Stream: \t\tBuffer #%d, allocating %s bytes in GPU memory... ",
                 KindOf(fType).name, int(fBuffer), QelFormatWithThousands(Size()));
-    const GLenum target = TargetOf(fType);
-    glBindBuffer(target, fBuffer);
-    glBufferData(target, GLsizeiptr(Size()), fData, GL_STATIC_DRAW);
-    glBindBuffer(target, 0);
+    // Indices, too: their own target belongs to the mesh that is bound.
+    glBindBuffer(GL_ARRAY_BUFFER, fBuffer);
+    glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(Size()), fData, GL_STATIC_DRAW);
+    glBindBuffer(GL_ARRAY_BUFFER, 0);
     if (const GLenum error = glGetError()) {
         QelLogPrint("ERROR: !!!Error Loading vertex stream buffer!\n");
         ReleaseGPUBuffer();
         throw ExceptionOGL("Vertex Buffer of out memory", error);
     }
     QelLogPrint("OK.\n");
-    gQelGLDrawTotals.geometryBytes += Size();
     fIsUploaded = true;
-    return Size();
 }
 
 void QelGLVertexAttributeStreamState::ReleaseGPUBuffer() {
@@ -95,8 +111,10 @@ void QelGLVertexAttributeStreamState::ReleaseGPUBuffer() {
 }
 
 void QelGLVertexAttributeStreamState::Bind() const {
+    if (!HasData()) return;
     const StreamKind& kind = KindOf(fType);
-    if (!HasData() || kind.attribute == Attribute::kNone) return;
+    if (kind.attribute == Attribute::kNone)
+        return glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, fIsUploaded ? fBuffer : 0);
     glBindBuffer(GL_ARRAY_BUFFER, fIsUploaded ? fBuffer : 0);
     const void* const start = fIsUploaded ? nullptr : fData;
     if (kind.attribute == Attribute::kTexCoord)
@@ -121,22 +139,26 @@ void QelGLVertexAttributeStreamState::Bind() const {
 }
 
 void QelGLVertexAttributeStreamState::Unbind() const {
+    if (!HasData()) return;
     const StreamKind& kind = KindOf(fType);
-    if (!HasData() || kind.attribute == Attribute::kNone) return;
+    if (kind.attribute == Attribute::kNone) return glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, 0);
     if (kind.attribute == Attribute::kTexCoord)
         glClientActiveTexture(GL_TEXTURE0 + kind.textureUnit);
     glDisableClientState(ClientStateOf(kind.attribute));
     glClientActiveTexture(GL_TEXTURE0);
 }
 
-void QelGLVertexAttributeStreamState::DrawTriangles(size_t first, size_t count) const {
+void QelGLVertexAttributeStreamState::DrawTriangles(size_t first, size_t count,
+                                                    size_t firstVertex) const {
     if (!HasData() || !count) return;
     const size_t offset = first * KindOf(fType).size;
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, fIsUploaded ? fBuffer : 0);
     const void* const start = fIsUploaded ? reinterpret_cast<const void*>(offset)
                                           : static_cast<const uint8_t*>(fData) + offset;
-    glDrawElements(GL_TRIANGLES, GLsizei(3 * count), GL_UNSIGNED_INT, start);
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, 0);
+    if (firstVertex)
+        glDrawElementsBaseVertex(GL_TRIANGLES, GLsizei(3 * count), GL_UNSIGNED_INT, start,
+                                 GLint(firstVertex));
+    else
+        glDrawElements(GL_TRIANGLES, GLsizei(3 * count), GL_UNSIGNED_INT, start);
     (fIsUploaded ? gQelGLDrawTotals.gpuTriangles : gQelGLDrawTotals.memoryTriangles) += count;
     QelGLErrorCheckpoint();
 }

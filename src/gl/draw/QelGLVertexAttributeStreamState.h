@@ -30,7 +30,9 @@ public:
     // `count` elements that must live until the next call. Null: there is nothing to bind. What the
     // card has is out of date from now on.
     void Set(const void* data, size_t count);
-    bool HasData() const { return fData && fCount; }
+    bool HasData() const { return fCount > 0; }
+    size_t Count() const { return fCount; }
+    bool IsUploaded() const { return fIsUploaded; }
     size_t Size() const; // bytes
 
     // Copies the data to the graphics card, into the buffer of the last time if there is one.
@@ -38,14 +40,22 @@ public:
     size_t UploadToGPU();
     void ReleaseGPUBuffer();
 
-    // Attributes only. Does nothing without data; what it turned on, Unbind() turns off.
+    // Room for `count` elements on the card, whatever is there, and elements for a part of it.
+    // Throws ExceptionOGL when there is none.
+    void Reserve(size_t count);
+    void Write(size_t first, const QelGLVertexAttributeStreamState& elements) const;
+
+    // Does nothing without data; what it turned on, Unbind() turns off.
     void Bind() const;
     void Unbind() const;
 
-    // For a triangle-index stream: draws `count` triangles from `first` on.
-    void DrawTriangles(size_t first, size_t count) const;
+    // For a triangle-index stream that is bound: draws `count` triangles from `first` on. Their
+    // indices count from `firstVertex`.
+    void DrawTriangles(size_t first, size_t count, size_t firstVertex = 0) const;
 
 private:
+    void Allocate();
+
     const void* fData = nullptr;
     size_t fCount = 0;
     uint32_t fBuffer = kQelGLNoObject;

@@ -17,7 +17,7 @@
 #include "scene/mesh/QelMeshReport.h"
 #include "scene/skin/QelSkinTransformer.h"
 
-QelGLVertexBuffer::QelGLVertexBuffer() = default;
+QelGLVertexBuffer::QelGLVertexBuffer(QelGLMeshBlocks* blocks) : fBlocks(blocks) {}
 QelGLVertexBuffer::~QelGLVertexBuffer() = default;
 
 QelGLVertexBuffer::Source QelGLVertexBuffer::SourceOf(const QelMesh& mesh) {
@@ -48,7 +48,7 @@ size_t QelGLVertexBuffer::Update(const QelMesh& mesh, const QelDLNode* node, int
         fIndices = before; // the stream looks at these
         return 0;
     }
-    fTriangles.Set(fIndices.data(), fIndices.size() / 3);
+    fOwn.triangles.Set(fIndices.data(), fIndices.size() / 3);
     if (withStreams) {
         QelReportIncompleteMesh(mesh);
         BuildRepairColors(mesh, repairColors);
@@ -156,7 +156,7 @@ void QelGLVertexBuffer::SetStreams(const QelMesh& mesh, const QelDLNode* node) {
     for (size_t i = 0; i < std::size(sources); ++i) {
         // A shorter array would make the driver read past its end.
         const void* data = sources[i].skinned ? sources[i].skinned : sources[i].plain;
-        fAttributes[i].Set(sources[i].count >= mesh.vertices ? data : nullptr, vertices);
+        fOwn.attributes[i].Set(sources[i].count >= mesh.vertices ? data : nullptr, vertices);
     }
 }
 
@@ -166,84 +166,88 @@ void QelGLVertexBuffer::StayInMemory(bool staysInMemory) {
 }
 
 size_t QelGLVertexBuffer::Upload(bool withStreams) {
-    if (fStaysInMemory) return 0;
-    size_t needed = fTriangles.Size();
+    if (fStaysInMemory) {
+        fPlace = {};
+        fOwn.ReleaseGPUBuffers();
+        return 0;
+    }
+    size_t needed = fOwn.triangles.Size();
     if (withStreams)
-        for (const QelGLVertexAttributeStreamState& stream : fAttributes)
+        for (const QelGLVertexAttributeStreamState& stream : fOwn.attributes)
             needed += stream.Size();
     QelLogPrint("Total VRAM needed: %s bytes\n", QelFormatWithThousands(needed));
     try {
-        if (withStreams)
-            for (QelGLVertexAttributeStreamState& stream : fAttributes)
-                stream.UploadToGPU();
-        fTriangles.UploadToGPU();
+        if (fBlocks && fBlocks->Put(fOwn, withStreams, &fPlace))
+            fOwn.ReleaseGPUBuffers();
+        else
+            fOwn.UploadToGPU(withStreams || !fOwn.attributes[0].IsUploaded());
         return needed;
     } catch (const ExceptionOGL&) {
         QelLogPrint(
             ">>>ERROR!!! : Exception got thrown while caching VBO's, VBO's will not be used!\n");
-        for (QelGLVertexAttributeStreamState& stream : fAttributes)
-            stream.ReleaseGPUBuffer();
-        fTriangles.ReleaseGPUBuffer();
+        fPlace = {};
+        fOwn.ReleaseGPUBuffers();
         return 0;
     }
 }
 
-void QelGLVertexBuffer::Bind() const {
-    for (const QelGLVertexAttributeStreamState& stream : fAttributes)
-        stream.Bind();
-}
-
-void QelGLVertexBuffer::Unbind() const {
-    for (const QelGLVertexAttributeStreamState& stream : fAttributes)
-        stream.Unbind();
-}
-
 void QelGLVertexBuffer::Draw(QelMaterialBinder& materials) const {
-    if (!fAttributes[0].HasData()) return;
-    Bind();
+    if (!fOwn.attributes[0].HasData()) return;
+    Streams().Bind();
     for (const MaterialRun& run : fRuns) {
         if (!materials.Bind(run.material)) continue;
         if (materials.WantsFaceNormals())
             DrawFlat(fIndices.subspan(3 * run.first, 3 * run.count));
         else
-            fTriangles.DrawTriangles(run.first, run.count);
+            DrawRun(run.first, run.count);
     }
-    Unbind();
+    Streams().Unbind();
 }
 
 void QelGLVertexBuffer::DrawAll() const {
-    if (!fAttributes[0].HasData()) return;
-    Bind();
-    fTriangles.DrawTriangles(0, fIndices.size() / 3);
-    Unbind();
+    if (!fOwn.attributes[0].HasData()) return;
+    Streams().Bind();
+    DrawRun(0, fIndices.size() / 3);
+    Streams().Unbind();
+}
+
+void QelGLVertexBuffer::DrawRun(size_t first, size_t count) const {
+    Streams().triangles.DrawTriangles(fPlace.triangles.first + first, count, fPlace.vertices.first);
 }
 
 void QelGLVertexBuffer::DrawPrimitives(uint32_t primitive,
                                        std::span<const uint32_t> indices) const {
-    if (!fAttributes[0].HasData() || indices.empty()) return;
-    Bind();
-    glDrawElements(primitive, GLsizei(indices.size()), GL_UNSIGNED_INT, indices.data());
+    if (!fOwn.attributes[0].HasData() || indices.empty()) return;
+    const QelGLStreams& streams = Streams();
+    streams.Bind();
+    streams.triangles.Unbind();
+    if (fPlace.vertices.first)
+        glDrawElementsBaseVertex(primitive, GLsizei(indices.size()), GL_UNSIGNED_INT,
+                                 indices.data(), GLint(fPlace.vertices.first));
+    else
+        glDrawElements(primitive, GLsizei(indices.size()), GL_UNSIGNED_INT, indices.data());
     if (primitive == GL_TRIANGLES) gQelGLDrawTotals.memoryTriangles += indices.size() / 3;
-    Unbind();
+    streams.triangles.Bind();
+    streams.Unbind();
     QelGLErrorCheckpoint();
 }
 
 void QelGLVertexBuffer::DrawTriangles(std::span<const uint32_t> indices,
                                       const QelMaterialBinder& materials) const {
     if (!materials.WantsFaceNormals()) return DrawPrimitives(GL_TRIANGLES, indices);
-    if (!fAttributes[0].HasData()) return;
-    Bind();
+    if (!fOwn.attributes[0].HasData()) return;
+    Streams().Bind();
     DrawFlat(indices);
-    Unbind();
+    Streams().Unbind();
 }
 
 void QelGLVertexBuffer::DrawFlat(std::span<const uint32_t> indices) const {
     const auto* places = fSkin ? fSkin->GetSkinnedVertices() : nullptr;
     if (!places) places = static_cast<const QelVector3*>(fSource.arrays[0]);
     const auto* normals = fSkin ? fSkin->GetSkinnedNormals() : nullptr;
-    if (!normals && fAttributes[1].HasData())
+    if (!normals && fOwn.attributes[1].HasData())
         normals = static_cast<const QelVector3*>(fSource.arrays[1]);
-    fAttributes[1].Unbind();
+    Streams().attributes[1].Unbind();
     glBegin(GL_TRIANGLES);
     for (size_t i = 0; i + 2 < indices.size(); i += 3) {
         const uint32_t a = indices[i], b = indices[i + 1], c = indices[i + 2];
@@ -251,10 +255,10 @@ void QelGLVertexBuffer::DrawFlat(std::span<const uint32_t> indices) const {
         if (normals && Dot(normal, normals[a] + normals[b] + normals[c]) < 0) normal = -normal;
         glNormal3fv(&normal.x);
         for (const uint32_t corner : {a, b, c})
-            glArrayElement(GLint(corner));
+            glArrayElement(GLint(fPlace.vertices.first + corner));
     }
     glEnd();
-    fAttributes[1].Bind();
+    Streams().attributes[1].Bind();
     gQelGLDrawTotals.memoryTriangles += indices.size() / 3;
     QelGLErrorCheckpoint();
 }

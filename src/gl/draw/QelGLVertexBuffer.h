@@ -8,7 +8,8 @@
 #include <span>
 #include <vector>
 
-#include "gl/draw/QelGLVertexAttributeStreamState.h"
+#include "gl/draw/QelGLMeshBlocks.h"
+#include "gl/draw/QelGLStreams.h"
 #include "records/QelMesh.h"
 
 struct QelDLNode;
@@ -17,7 +18,9 @@ class QelSkinTransformer;
 
 class QelGLVertexBuffer {
 public:
-    QelGLVertexBuffer();
+    // `blocks`, which must outlive this, take the mesh if it is small. Null: it has its own
+    // buffers.
+    explicit QelGLVertexBuffer(QelGLMeshBlocks* blocks = nullptr);
     ~QelGLVertexBuffer();
 
     // Something of the mesh or of the node's pose has changed.
@@ -62,9 +65,10 @@ private:
     void BuildRepairColors(const QelMesh& mesh, std::span<const QelVector4> repairColors);
     void SetStreams(const QelMesh& mesh, const QelDLNode* node);
     size_t Upload(bool withStreams);
-    void Bind() const;
-    void Unbind() const;
-    void DrawFlat(std::span<const uint32_t> indices) const; // after Bind()
+    const QelGLStreams& Streams() const { return fPlace.block ? *fPlace.block : fOwn; }
+    // While the streams are bound.
+    void DrawRun(size_t first, size_t count) const; // of triangles
+    void DrawFlat(std::span<const uint32_t> indices) const;
 
     bool fStreamsValid = false;
     bool fFacesValid = false;
@@ -72,20 +76,15 @@ private:
     bool fStaysInMemory = false;
     int fMaterialCount = 0;
     Source fSource = {};
-    std::unique_ptr<QelSkinTransformer> fSkin;
+    std::vector<MaterialRun> fRuns;
+    QelGLMeshBlocks* const fBlocks;
+    QelGLMeshBlocks::Place fPlace; // on the card, if it lies among others
+    QelGLStreams fOwn;             // in memory, and on the card unless it lies there
+
     // The shown triangles, ordered by their materials. Mostly that is a part of the mesh's own
     // list; otherwise they are in fSorted.
     std::span<const uint32_t> fIndices;
     std::vector<uint32_t> fSorted;
-    std::vector<MaterialRun> fRuns;
     std::vector<uint8_t> fColors; // red, green and blue of each vertex
-
-    QelGLVertexAttributeStreamState fTriangles{QelStreamType::kTriangleIndex};
-    QelGLVertexAttributeStreamState fAttributes[6] = {
-        QelGLVertexAttributeStreamState(QelStreamType::kVertex),
-        QelGLVertexAttributeStreamState(QelStreamType::kNormal),
-        QelGLVertexAttributeStreamState(QelStreamType::kTexCoord),
-        QelGLVertexAttributeStreamState(QelStreamType::kTangent),
-        QelGLVertexAttributeStreamState(QelStreamType::kBinormal),
-        QelGLVertexAttributeStreamState(QelStreamType::kColor3_8Bit)};
+    std::unique_ptr<QelSkinTransformer> fSkin;
 };

@@ -4,11 +4,6 @@
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
 
-bool QelOnlyCatchesShadows(const QelDrawItem& item) {
-    return item.mesh->meshKind == kQelMeshGroundPlane ||
-           (QelDLGetNodeRenderFlags(item.node) & QEL_DL_CATCHES_SHADOWS);
-}
-
 std::vector<QelDrawItem> QelWalkScene(QelDLNode* start) {
     std::vector<QelDrawItem> items;
     uint32_t faces = 0;
@@ -25,6 +20,11 @@ std::vector<QelDrawItem> QelWalkScene(QelDLNode* start) {
         const QelDLShadowSettings* shadows =
             node->overrides ? node->overrides->shadowSettings : nullptr;
         item.shadowOpacity = shadows ? shadows->opacity : mesh->opacity;
+        item.renderFlags = QelDLGetNodeRenderFlags(node);
+        item.isVisible = QelDLIsNodeVisible(node);
+        item.isVolume = mesh->isVolume;
+        item.onlyCatchesShadows =
+            mesh->meshKind == kQelMeshGroundPlane || (item.renderFlags & QEL_DL_CATCHES_SHADOWS);
         faces += uint32_t(mesh->faces > 0 ? mesh->faces : 0);
     }
     return items;

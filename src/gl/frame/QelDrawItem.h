@@ -18,12 +18,14 @@ struct QelDrawItem {
     // Place among the nodes whose mesh isn't a ground plane, which is how the geometry store
     // counts. -1 for a ground plane.
     int geometryIndex = -1;
-    float shadowOpacity = 1; // of the shadows that fall on it
+    float shadowOpacity = 1;  // of the shadows that fall on it
+    uint32_t renderFlags = 0; // QelDLRenderFlags
+    bool isVisible = true;
+    bool isVolume = false;
+    // The ground, and whatever else shows nothing but shadows: it has a pass of its own, and no
+    // part in pictures of face ids.
+    bool onlyCatchesShadows = false;
 };
-
-// The ground, and whatever else shows nothing but shadows: it has a pass of its own, and no part in
-// pictures of face ids.
-bool QelOnlyCatchesShadows(const QelDrawItem& item);
 
 // Every geometry node in the order of the display list, hidden ones too, since they take part in
 // the numbering of faces. `start` is the root, or the node below which to look.

@@ -39,9 +39,7 @@ QelFaceFilter::QelFaceFilter(const QelSceneInput& scene, const QelGLTarget& targ
 }
 
 bool QelFaceFilter::Wants(const QelDrawItem& item) const {
-    const bool visible = nodeFlags ? (QelDLGetNodeRenderFlags(item.node) & nodeFlags) != 0
-                                   : QelDLIsNodeVisible(item.node);
-    if (!visible) return false;
+    if (nodeFlags ? !(item.renderFlags & nodeFlags) : !item.isVisible) return false;
     if (fPreviewedMesh && !QelIdEquals(item.mesh->meshID, fPreviewedMesh)) return false;
     return !meshesInTile || std::ranges::binary_search(*meshesInTile, item.mesh);
 }

@@ -100,7 +100,10 @@ QelSurfaceBinder::QelSurfaceBinder(const QelPassInput& pass, const QelRenderMode
       fVariant(VariantOf(pass, mode)),
       fShownMap(ShownMapOf(mode)),
       fView(ViewOf(pass, mode)),
-      fGlass(pass) {}
+      fSky(QelMakeSurfaceSky(pass)),
+      fGlass(pass) {
+    fTransforms.projection = pass.view.camera->GetProjectionMatrix(QelViewPart::kTile);
+}
 
 QelSurfaceBinder::~QelSurfaceBinder() {
     if (fBound) fBound->Unbind();
@@ -110,15 +113,13 @@ QelSurfaceBinder::~QelSurfaceBinder() {
 
 void QelSurfaceBinder::Begin(const QelDrawItem& item) {
     fTransforms.modelView = QelMeshToEye(fPass.view, item);
-    fTransforms.projection = fPass.view.camera->GetProjectionMatrix(QelViewPart::kTile);
     fTransforms.flipNormals = IsMirroring(fTransforms.modelView);
-    const QelVector3 extent = Extent(item.mesh->bbox);
-    fMeshSize = std::max({extent.x, extent.y, extent.z});
+    fMesh = item.mesh;
     fShadowOpacity = item.shadowOpacity;
     fGlass.Begin(item, fTransforms);
     QelSetFrontFaces(fTransforms.projection * fTransforms.modelView);
 
-    const bool receives = QelDLGetNodeRenderFlags(item.node) & QEL_DL_RECEIVES_SHADOWS;
+    const bool receives = item.renderFlags & QEL_DL_RECEIVES_SHADOWS;
     if (receives != fReceivesShadows) fPrepared.clear();
     fReceivesShadows = receives;
 }
@@ -202,7 +203,7 @@ void QelSurfaceBinder::SetMaterial(QelCgSurfaceShader& program, const QelGLCache
     program.SetMaterial(
         fVariant == QelSurfaceVariant::kUntextured ? WhiteMaterial() : *cached.material, look);
     program.SetShadowOpacity(fShadowOpacity);
-    program.SetSky(QelMakeSurfaceSky(fPass, cached));
+    program.SetSky(cached.maps[QelSphereEnvironmentMap] ? QelMakeSurfaceSky(fPass, &cached) : fSky);
     SetMaps(program, cached);
     if (PreviewsPrint(fPass.scene)) SetPrint(program, cached);
     if (fView.strokes)
@@ -218,8 +219,9 @@ void QelSurfaceBinder::SetPrint(QelCgSurfaceShader& program, const QelGLCachedMa
                            print.reliefMapsEnabled && print.normalMapsEnabled);
     const QelTextureStore::Ref& bumps = cached.maps[QelBumpMap];
     if (!bumps) return program.SetPrintedBump(0.5f, 0.5f, 0, 0);
-    const float height =
-        cached.material->maps[QelBumpMap].strength / 10 * print.previewBumpScale * fMeshSize;
+    const QelVector3 extent = Extent(fMesh->bbox);
+    const float height = cached.material->maps[QelBumpMap].strength / 10 * print.previewBumpScale *
+                         std::max({extent.x, extent.y, extent.z});
     program.SetPrintedBump(bumps->HalfRange(), bumps->Mean(), -height, height);
 }
 

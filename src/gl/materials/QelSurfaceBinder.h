@@ -42,10 +42,11 @@ private:
     const QelSurfaceVariant fVariant;
     const QelMapType fShownMap;
     const QelSurfaceView fView;
+    const QelSurfaceSky fSky; // of materials without surroundings of their own
 
     QelGlassView fGlass;
     QelSurfaceTransforms fTransforms; // of the mesh
-    float fMeshSize = 0;              // its largest extent, in its own units
+    const QelMesh* fMesh = nullptr;
     float fShadowOpacity = 1;
     bool fReceivesShadows = true;
     std::vector<const QelCgSurfaceShader*> fPrepared; // they know the view and the lights

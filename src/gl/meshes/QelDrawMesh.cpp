@@ -21,7 +21,7 @@ bool DrawsEdges(const QelRenderMode& mode) {
 
 void QelDrawMesh(const QelPassInput& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
                  const QelDrawItem& item, QelMaterialBinder& materials) {
-    if (item.mesh->isVolume) return;
+    if (item.isVolume) return;
     if (mode.shading == k3DStyleBoundingBox) return QelDrawMeshBox(pass, mode, item, materials);
     if (mode.shading == k3DStyleFaceIDs) return QelDrawMeshFaceIDs(pass, filter, item);
     if (!QelMayBeInTile(pass, item)) return;

@@ -20,7 +20,7 @@ void AddLight(const QelImageBasedLight& light, const QelGLCamera& camera, QelSur
 
 } // namespace
 
-QelSurfaceSky QelMakeSurfaceSky(const QelPassInput& pass, const QelGLCachedMaterial& material) {
+QelSurfaceSky QelMakeSurfaceSky(const QelPassInput& pass, const QelGLCachedMaterial* material) {
     const QelGLCamera& camera = *pass.view.camera;
     const QelImageBasedLight* light = pass.caches.Surroundings().Light();
     QelSurfaceSky sky;
@@ -30,10 +30,11 @@ QelSurfaceSky QelMakeSurfaceSky(const QelPassInput& pass, const QelGLCachedMater
     if (pass.scene.state->printPreview) sky.irradiance.reset(); // a print has lights of its own
 
     // A material's own surroundings hide those of the scene.
-    if (const QelTextureStore::Ref& own = material.maps[QelSphereEnvironmentMap]) {
+    if (material && material->maps[QelSphereEnvironmentMap]) {
+        const QelTextureStore::Ref& own = material->maps[QelSphereEnvironmentMap];
         sky.image = own->GLID();
         sky.blurredImage = own->Pyramid();
-        sky.placement = own->Placement(material.material->maps[QelSphereEnvironmentMap]);
+        sky.placement = own->Placement(material->material->maps[QelSphereEnvironmentMap]);
         return sky;
     }
     if (!light || !light->image || pass.scene.state->iblOff) return sky;

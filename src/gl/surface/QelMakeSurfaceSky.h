@@ -6,4 +6,6 @@
 
 struct QelGLCachedMaterial;
 
-QelSurfaceSky QelMakeSurfaceSky(const QelPassInput& pass, const QelGLCachedMaterial& material);
+// `material` may have surroundings of its own. Null: those of the scene.
+QelSurfaceSky QelMakeSurfaceSky(const QelPassInput& pass,
+                                const QelGLCachedMaterial* material = nullptr);

@@ -176,7 +176,7 @@ void QelProjectPaint(const QelSceneInput& scene, const QelGLCamera& camera,
     const QelFacingFalloff falloff = {state.facingFalloffStart, state.facingFalloffEnd};
     const QelFaceFilter filter(scene, QelGLTarget());
     for (const QelDrawItem& item : QelWalkScene(scene.displayList->rootNode)) {
-        if (QelOnlyCatchesShadows(item) || !filter.Wants(item)) continue;
+        if (item.onlyCatchesShadows || !filter.Wants(item)) continue;
         QelLogPrint("Iterate Faces: Total Faces to Iterate: %d\n", item.mesh->faces);
         PrepareSeams(item.node->mesh);
         const QelPaintedMesh mesh(item, camera, falloff);

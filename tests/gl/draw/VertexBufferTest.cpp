@@ -53,15 +53,27 @@ protected:
 
     // A digit for each strip: 1 red, 2 green, 3 blue, 0 nothing.
     std::string Draw(const QelDLNode* node = nullptr) {
-        fCanvas.Clear();
         fBuffer.Update(fMesh, node, fMaterialCount);
-        fBuffer.Draw(fColors);
+        return Draw(fBuffer);
+    }
+    std::string Draw(const QelGLVertexBuffer& buffer) {
+        fCanvas.Clear();
+        buffer.Draw(fColors);
         std::string strips;
         for (int i = 0; i < kStrips; ++i) {
             const float4 color = fCanvas.At((float(i) + 0.5f) / kStrips, 0.5f);
             strips += color.x > 0.5f ? '1' : color.y > 0.5f ? '2' : color.z > 0.5f ? '3' : '0';
         }
         return strips;
+    }
+
+    void ExpectDiagonalOf(const QelGLVertexBuffer& buffer) {
+        fCanvas.Clear();
+        glColor3f(1, 1, 1);
+        const uint32_t diagonal[] = {0, 2 * kStrips + 1};
+        buffer.DrawPrimitives(GL_LINES, diagonal);
+        EXPECT_EQ(fCanvas.At(0.5f, 0.5f).x, 1);
+        EXPECT_EQ(fCanvas.At(0.5f, 0.3f).x, 0);
     }
 
     Canvas fCanvas;
@@ -166,11 +178,32 @@ TEST_F(VertexBuffer, SplitsThePolygonsOfAMeshWithoutTriangles) {
 
 TEST_F(VertexBuffer, DrawsLinesAndPointsOfTheMesh) {
     fBuffer.Update(fMesh, nullptr, 3);
-    glColor3f(1, 1, 1);
-    const uint32_t diagonal[] = {0, 2 * kStrips + 1};
-    fBuffer.DrawPrimitives(GL_LINES, diagonal);
-    EXPECT_EQ(fCanvas.At(0.5f, 0.5f).x, 1);
-    EXPECT_EQ(fCanvas.At(0.5f, 0.3f).x, 0);
+    ExpectDiagonalOf(fBuffer);
+}
+
+TEST_F(VertexBuffer, SharesABlockWithOtherSmallMeshes) {
+    QelGLMeshBlocks blocks;
+    QelGLVertexBuffer first(&blocks), second(&blocks);
+    first.Update(fMesh, nullptr, 3);
+    fFaces[0].materialID = 2;
+    fFaces[5].flags = 0;
+    second.Update(fMesh, nullptr, 3);
+    EXPECT_EQ(Draw(first), "123123");
+    EXPECT_EQ(Draw(second), "323120");
+    ExpectDiagonalOf(second);
+
+    fFaces[5].flags = kQelFaceShown; // there is no room for it
+    second.InvalidateFaces();
+    second.Update(fMesh, nullptr, 3);
+    EXPECT_EQ(Draw(second), "323123");
+    fFaces[5].flags = 0;
+    first.InvalidateFaces();
+    first.Update(fMesh, nullptr, 3);
+    EXPECT_EQ(Draw(first), "323120");
+    EXPECT_EQ(Draw(second), "323123");
+    first.StayInMemory(true);
+    first.Update(fMesh, nullptr, 3);
+    EXPECT_EQ(Draw(first), "323120");
 }
 
 } // namespace

@@ -38,7 +38,7 @@ private:
     QelGLLeftovers* const fBefore;
 };
 
-// Framebuffers aren't shared: each belongs to one context, which has leftovers of its own. This is
-// the context that the engine is drawing in, null between two calls of the host.
+// Framebuffers and vertex arrays aren't shared: each belongs to one context, which has leftovers of
+// its own. This is the context that the engine is drawing in, null between two calls of the host.
 using QelGLFramebufferHome = std::shared_ptr<QelGLLeftovers>;
 extern QelGLFramebufferHome gQelGLFramebufferHome;

@@ -50,8 +50,7 @@ std::vector<QelDrawItem> FindCasters(const QelPassInput& pass) {
     std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);
     std::erase_if(items, [](const QelDrawItem& item) {
         constexpr uint32_t kCasting = QEL_DL_CASTS_SHADOWS | QEL_DL_CATCHER_CASTS_SHADOWS;
-        return item.geometryIndex < 0 || item.mesh->isVolume ||
-               !(QelDLGetNodeRenderFlags(item.node) & kCasting);
+        return item.geometryIndex < 0 || item.isVolume || !(item.renderFlags & kCasting);
     });
     return items;
 }

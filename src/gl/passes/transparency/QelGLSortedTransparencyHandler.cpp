@@ -130,7 +130,7 @@ void QelGLSortedTransparencyHandler::Collect(const std::vector<QelDrawItem>& ite
     fParts.resize(items.size());
     std::vector<QelSeeThroughFace> faces;
     for (uint32_t i = 0; i < items.size(); i++)
-        if (!QelOnlyCatchesShadows(items[i]) && !items[i].mesh->isVolume)
+        if (!items[i].onlyCatchesShadows && !items[i].isVolume)
             CollectItem(i, items[i], filter, &faces);
     fIsGlassBody.assign(items.size(), false);
     for (size_t i = 0; i < fSources.size(); i++) {

@@ -68,7 +68,7 @@ void QelDrawScene(const QelPassInput& pass, const QelRenderMode& mode, const Qel
 
     const QelScenePassState state(pass, mode);
     for (const QelDrawItem& item : QelWalkScene(displayList->rootNode)) {
-        if (QelOnlyCatchesShadows(item) || !filter.Wants(item)) continue;
+        if (item.onlyCatchesShadows || !filter.Wants(item)) continue;
         glLoadMatrixf(QelMeshToEye(pass.view, item).Data());
         QelDrawMesh(pass, mode, filter, item, materials);
         QelGLErrorCheckpoint();
