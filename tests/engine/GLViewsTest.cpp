@@ -103,6 +103,31 @@ TEST(GLTransparency, ShowsWhatIsInsideAGlass) {
     }
 }
 
+// The ray that meets nothing mustn't show the red ball that stands straight behind the glass.
+TEST(GLTransparency, ShowsNothingInAGlassWhereTheBentRayMeetsNothing) {
+    for (const bool isInsideOut : {false, true}) {
+        ViewsStage stage;
+        QelMaterial& glass = stage.AddMaterial({0, 0, 0});
+        glass.transparency = 0.95f;
+        glass.ior = 1.5f;
+        stage.AddSurface(
+            [=](float u, float v) {
+                const float around = (isInsideOut ? -2 : 2) * float(M_PI) * u;
+                const float up = (v - 0.5f) * float(M_PI);
+                return QelVector3{-1 + std::cos(up) * std::sin(around), std::sin(up),
+                                  4 + std::cos(up) * std::cos(around)};
+            },
+            48, 24, 1);
+        stage.Settings().render_shadows = 0;
+        stage.Measure();
+        stage.Look({0, 0, 9});
+        stage.Draw();
+        stage.Save("before nothing.png");
+        EXPECT_GT(stage.At(52, 32).red, 100) << "beside the glass";
+        EXPECT_LT(stage.At(43, 32).alpha, 60) << isInsideOut;
+    }
+}
+
 TEST(GLTransparency, HasNoSeamWhereATileCutsAGlass) {
     for (const bool isUpright : {true, false}) {
         ViewsStage stage(64, 64);

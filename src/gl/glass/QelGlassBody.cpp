@@ -7,9 +7,20 @@
 #include "math/shapes/QelBoundingBox.h"
 #include "records/QelMesh.h"
 
-float QelGetGlassBodySize(const QelMesh& mesh) {
+namespace {
+
+bool IsOfOneMaterial(const QelMesh& mesh) {
+    const auto isFirst = [&](const QelMeshFace& face) {
+        return face.materialID == mesh.face->materialID;
+    };
+    return mesh.face && std::all_of(mesh.face, mesh.face + mesh.faces, isFirst);
+}
+
+} // namespace
+
+QelGlassBody QelGetGlassBody(const QelMesh& mesh) {
     constexpr float kRound = 1, kHollow = 0.5f, kOpen = 0.005f;
-    if (!mesh.triangle || !mesh.vertex || !mesh.normal || mesh.normals < mesh.vertices) return 0;
+    if (!mesh.triangle || !mesh.vertex || !mesh.normal || mesh.normals < mesh.vertices) return {};
 
     const QelVector3 middle = {mesh.bbox.xMin + mesh.bbox.xMax, mesh.bbox.yMin + mesh.bbox.yMax,
                                mesh.bbox.zMin + mesh.bbox.zMax};
@@ -30,9 +41,10 @@ float QelGetGlassBodySize(const QelMesh& mesh) {
         turned += area - std::fabs(Dot(mesh.normal[corners[0]], across));
     }
     // The sides of a closed body face all ways alike.
-    if (!(turned * mesh.triangles > kRound * surface) || Length(sum) > kOpen * surface) return 0;
+    if (!(turned * mesh.triangles > kRound * surface) || Length(sum) > kOpen * surface) return {};
     // Of a ball, whose volume is a sixth of its surface times its diameter.
     const float size = float(2 * std::fabs(volume) / surface);
     const QelVector3 extent = Extent(mesh.bbox);
-    return size > kHollow * std::cbrt(extent.x * extent.y * extent.z) ? size : 0;
+    if (!(size > kHollow * std::cbrt(extent.x * extent.y * extent.z))) return {};
+    return {size, volume > 0 && IsOfOneMaterial(mesh)};
 }

@@ -3,6 +3,11 @@
 
 struct QelMesh;
 
-// The size of the ball that the mesh resembles. 0 for panes, boxes and shells, through which one
-// sees nearly straight on: their far sides show behind the near ones.
-float QelGetGlassBodySize(const QelMesh& mesh);
+struct QelGlassBody {
+    // Of the ball that the mesh resembles. 0 for panes, boxes and shells, through which one sees
+    // nearly straight on: their far sides show behind the near ones.
+    float size = 0;
+    // From outside one sees the fronts of its triangles, all of the same material.
+    bool hidesBacks = false;
+};
+QelGlassBody QelGetGlassBody(const QelMesh& mesh);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
@@ -12,6 +13,7 @@
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelPictureArea.h"
 #include "gl/glass/QelGlassBody.h"
+#include "gl/materials/QelFaceCulling.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "math/shapes/QelBoundingBox.h"
@@ -57,27 +59,36 @@ QelSurfaceBackdrop BackdropOf(const QelPassInput& pass) {
 } // namespace
 
 void QelGlassView::Begin(const QelDrawItem& item, const QelSurfaceTransforms& transforms) {
+    if (fCopy) fNew.push_back(fPlace);
     fNode = item.node;
     fMesh = item.mesh;
     fTransforms = transforms;
-    if (!fCopy) return;
-    fChanged = fChanged + fOwn;
-    fOwn = GetArea();
+    if (fCopy) FindPlace();
 }
 
-QelGlassView::Area QelGlassView::Area::operator+(const Area& other) const {
-    return {std::min(left, other.left), std::max(right, other.right), std::min(low, other.low),
-            std::max(high, other.high)};
+void QelGlassView::FindPlace() {
+    fPlace = {};
+    if (fMesh->numBones == 0)
+        fPlace = QelFindGlassPlace(fMesh->bbox, fTransforms.modelView, fTransforms.projection);
 }
 
 void QelGlassView::Show(const QelGLCachedMaterial& material, QelCgSurfaceShader& program) {
-    const float size = IsGlass(fPass.scene, material) && program.CanBendView() ? GetSize() : 0;
-    const bool bends = size > 0 && !IsCutByTile() && CopyFrame();
+    const bool isGlass = IsGlass(fPass.scene, material) && program.CanBendView();
+    if (isGlass && !fCopy) FindPlace();
+    const QelGlassBody body = isGlass ? GetBody() : QelGlassBody{};
+    const bool bends = body.size > 0 && !IsCutByTile() && PrepareCopy(material.material->ior);
     Blend(bends);
     if (!bends) return program.SetGlass({});
+    // What they show would be painted over by the front.
+    if (body.hidesBacks && fPlace.IsKnown() && !fPass.view.cut && !fPass.view.mirror)
+        QelCullBackFaces(true);
     if (!fBackdrop) fBackdrop = BackdropOf(fPass);
     program.SetBackdrop(*fBackdrop);
-    fGlass.size = size;
+    const QelVector3 scale = ScaleOf(fTransforms.modelView);
+    fGlass.size = body.size * std::max({scale.x, scale.y, scale.z});
+    // Behind a ball they cross at about its radius.
+    const float pixels = (fPlace.right - fPlace.left) / 2 * float(fGlass.width);
+    fGlass.spread = std::clamp(4 / pixels, 0.005f, 0.1f);
     fGlass.eyeToFrame = fTransforms.projection;
     program.SetGlass(fGlass);
 }
@@ -89,11 +100,10 @@ bool QelGlassView::IsGlass(const QelSceneInput& scene, const QelGLCachedMaterial
            state.currentRenderSettings.trueRefractions && !state.printPreview;
 }
 
-float QelGlassView::GetSize() {
-    const auto [found, isNew] = fSizes.try_emplace(fMesh, 0.0f);
-    if (isNew) found->second = QelGetGlassBodySize(*fMesh);
-    const QelVector3 scale = ScaleOf(fTransforms.modelView);
-    return found->second * std::max({scale.x, scale.y, scale.z});
+const QelGlassBody& QelGlassView::GetBody() {
+    const auto [found, isNew] = fBodies.try_emplace(fMesh);
+    if (isNew) found->second = QelGetGlassBody(*fMesh);
+    return found->second;
 }
 
 // A tile knows nothing of what is beside it, so the halves of a bent view would not fit together.
@@ -102,48 +112,48 @@ bool QelGlassView::IsCutByTile() const {
     const bool toLeft = tile.left > all.left, toRight = tile.right < all.right;
     const bool above = tile.top > all.top, below = tile.bottom < all.bottom;
     if (!toLeft && !toRight && !above && !below) return false;
-    const Area area = GetArea();
     // The tile's picture is upside down.
-    return (toLeft && area.left < -1) || (toRight && area.right > 1) || (above && area.low < -1) ||
-           (below && area.high > 1);
-}
-
-// Everything where nobody can tell.
-QelGlassView::Area QelGlassView::GetArea() const {
-    constexpr Area kAll = {-2, 2, -2, 2};
-    const QelBoundingBox9& box = fMesh->bbox;
-    if (fMesh->numBones > 0 || !IsSet(box) || !(Length(Extent(box)) > 0)) return kAll;
-    const QelSSEMatrix toTile = fTransforms.projection * fTransforms.modelView;
-    Area area;
-    for (int corner = 0; corner < 8; corner++) {
-        const float4 place =
-            toTile * float4(corner & 1 ? box.xMax : box.xMin, corner & 2 ? box.yMax : box.yMin,
-                            corner & 4 ? box.zMax : box.zMin, 1);
-        if (!(place.w > 0)) return kAll;
-        const float x = place.x / place.w, y = place.y / place.w;
-        area = area + Area{x, x, y, y};
-    }
-    return area;
+    return (toLeft && fPlace.left < -1) || (toRight && fPlace.right > 1) ||
+           (above && fPlace.low < -1) || (below && fPlace.high > 1);
 }
 
 // Before the first face of each mesh, so that it sees the glass behind it, but not itself.
-bool QelGlassView::CopyFrame() {
-    if (!fCopiedFor.insert(fNode).second) return fCopy != nullptr;
+bool QelGlassView::PrepareCopy(float ior) {
+    if (!fPreparedFor.insert(fNode).second) return fCopy != nullptr;
     GLint samples = 0, viewport[4];
     glGetIntegerv(GL_SAMPLES, &samples);
     glGetIntegerv(GL_VIEWPORT, viewport);
-    const auto [x, y, width, height] = viewport;
-    if (samples > 0 || !PrepareCopy(width, height)) return false; // glass is only see-through then
+    if (samples > 0 || !MakeCopy(viewport[2], viewport[3])) return false; // only see-through then
+    // Each copy makes the driver finish what it draws. Small bodies side by side do with one.
+    constexpr size_t kMost = 64;
+    constexpr float kSmall = 128; // pixels across
+    const bool isSmall = (fPlace.right - fPlace.left) / 2 * float(viewport[2]) < kSmall;
+    const bool isOrthographic = fPass.view.camera->IsOrthographic();
+    const bool isUpToDate =
+        fNew.size() < kMost && std::ranges::none_of(fNew, [&](const QelGlassPlace& other) {
+            return !isSmall || fPlace.Shows(other, ior, isOrthographic);
+        });
+    if (isUpToDate) return true;
+    CopyFrame(viewport);
+    return fCopy != nullptr;
+}
+
+void QelGlassView::CopyFrame(const int (&viewport)[4]) {
     QelGLErrorCheckpoint();
+    const auto [x, y, width, height] = viewport;
     const auto toPixel = [](float place, int size, int margin) {
-        return int(std::clamp((place + 1) / 2, 0.0f, 1.0f) * float(size)) + margin;
+        return std::clamp(int(std::clamp((place + 1) / 2, 0.0f, 1.0f) * float(size)) + margin, 0,
+                          size);
     };
-    const int left = std::max(toPixel(fChanged.left, width, -1), 0);
-    const int right = std::min(toPixel(fChanged.right, width, 2), width);
-    const int low = std::max(toPixel(fChanged.low, height, -1), 0);
-    const int high = std::min(toPixel(fChanged.high, height, 2), height);
-    fChanged = {};
-    if (left >= right || low >= high) return true;
+    const auto farthest = [&](auto side, auto compare) {
+        return std::invoke(side, *std::ranges::max_element(fNew, compare, side));
+    };
+    const int left = toPixel(farthest(&QelGlassPlace::left, std::greater()), width, -1);
+    const int right = toPixel(farthest(&QelGlassPlace::right, std::less()), width, 2);
+    const int low = toPixel(farthest(&QelGlassPlace::low, std::greater()), height, -1);
+    const int high = toPixel(farthest(&QelGlassPlace::high, std::less()), height, 2);
+    fNew.clear();
+    if (left >= right || low >= high) return;
     for (const QelGLTexture2D* copy : {&fCopy->colors, &fCopy->depths}) {
         const GLuint before = copy->currentBinding();
         glBindTexture(GL_TEXTURE_2D, copy->objectID());
@@ -152,10 +162,9 @@ bool QelGlassView::CopyFrame() {
         glBindTexture(GL_TEXTURE_2D, before);
     }
     if (glGetError() != GL_NO_ERROR) fCopy = nullptr; // the host's frame has no depth, say
-    return fCopy != nullptr;
 }
 
-bool QelGlassView::PrepareCopy(int width, int height) {
+bool QelGlassView::MakeCopy(int width, int height) {
     if (fCopy) return true;
     if (width < 1 || height < 1) return false;
     try {
@@ -163,8 +172,7 @@ bool QelGlassView::PrepareCopy(int width, int height) {
     } catch (const InternalException&) {
         return false;
     }
-    fChanged = {-1, 1, -1, 1};
-    fOwn = GetArea();
+    fNew = {{}}; // all that was drawn so far
     const QelSceneInput& scene = fPass.scene;
     if (scene.groundPlane) {
         const QelGroundPlane ground = QelGetGroundPlane(*scene.state, *scene.scene, false);
@@ -174,6 +182,8 @@ bool QelGlassView::PrepareCopy(int width, int height) {
     fGlass.reach = 100 * Length(Extent(scene.scene->globalBoundingBox));
     fGlass.colors = fCopy->colors.objectID();
     fGlass.depths = fCopy->depths.objectID();
+    fGlass.width = width;
+    fGlass.height = height;
     fGlass.keepsTransmittance = fPass.target.keepsTransmittance;
     return true;
 }

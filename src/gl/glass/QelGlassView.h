@@ -5,8 +5,11 @@
 #include <optional>
 #include <unordered_map>
 #include <unordered_set>
+#include <vector>
 
 #include "gl/frame/QelPassInput.h"
+#include "gl/glass/QelGlassBody.h"
+#include "gl/glass/QelGlassPlace.h"
 #include "gl/surface/QelCgSurfaceShader.h"
 #include "gl/textures/QelMadeTextures.h"
 
@@ -34,17 +37,12 @@ public:
     bool Replaces() const { return fReplaces; }
 
 private:
-    // Of the frame, in clip space; nothing at first.
-    struct Area {
-        float left = 2, right = -2, low = 2, high = -2;
-        Area operator+(const Area& other) const;
-    };
-
-    float GetSize();      // of the mesh, in eye space
-    Area GetArea() const; // that the mesh may cover
+    void FindPlace();
+    const QelGlassBody& GetBody();
     bool IsCutByTile() const;
-    bool CopyFrame();
-    bool PrepareCopy(int width, int height);
+    bool PrepareCopy(float ior);
+    bool MakeCopy(int width, int height);
+    void CopyFrame(const int (&viewport)[4]);
     void Blend(bool replaces);
 
     const QelPassInput& fPass;
@@ -52,10 +50,11 @@ private:
     const QelMesh* fMesh = nullptr;
     QelSurfaceTransforms fTransforms;
     QelSurfaceGlass fGlass;
-    std::unordered_map<const QelMesh*, float> fSizes;  // of those of glass; 0: they bend nothing
-    std::unordered_set<const QelDLNode*> fCopiedFor;   // all that is behind them was there
-    const QelMadeTextures::FrameCopy* fCopy = nullptr; // none yet
-    Area fChanged, fOwn; // since the frame was copied, by other meshes and by the current one
+    std::unordered_map<const QelMesh*, QelGlassBody> fBodies; // of glass
+    std::unordered_set<const QelDLNode*> fPreparedFor;        // all that is behind them was there
+    const QelMadeTextures::FrameCopy* fCopy = nullptr;        // none yet
+    QelGlassPlace fPlace;                                     // of the current mesh
+    std::vector<QelGlassPlace> fNew; // other meshes that aren't in the copy; those before, too
     std::optional<QelSurfaceBackdrop> fBackdrop;
     bool fReplaces = false;
     unsigned char fWroteDepth = 0; // before that

@@ -342,9 +342,11 @@ void QelCgSurfaceShader::SetGlass(const QelSurfaceGlass& glass) {
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
     }
+    Set(Name::kBehindSize, float(glass.width), float(glass.height));
     Set(Name::kEyeToBehind, glass.eyeToFrame);
     Set(Name::kGroundBehind, glass.ground);
-    Set(Name::kGlass, glass.size, glass.reach, glass.keepsTransmittance ? 1.0f : 0.0f);
+    Set(Name::kGlass, glass.size, glass.reach, glass.keepsTransmittance ? 1.0f : 0.0f,
+        glass.spread);
 }
 
 void QelCgSurfaceShader::SetMirror(const QelSurfaceMirror& mirror) {

@@ -57,6 +57,7 @@ constexpr QelSurfaceParameterName kNames[] = {
     {kFragment, "gGlass"},
     {kFragment, "gBehind"},
     {kFragment, "gBehindDepth"},
+    {kFragment, "gBehindSize"},
     {kFragment, "gEyeToBehind"},
     {kFragment, "gGround"},
     {kFragment, "sphericalHarmonicsTransformationMatrix"},

@@ -56,6 +56,7 @@ enum class QelSurfaceParameter {
     kGlass,
     kBehind,
     kBehindDepth,
+    kBehindSize,
     kEyeToBehind,
     kGroundBehind,
     kIrradianceTransform,

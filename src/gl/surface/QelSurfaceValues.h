@@ -80,10 +80,12 @@ struct QelSurfaceBackdrop {
 
 // For glass, which bends the view and so has to show by itself what lies behind it.
 struct QelSurfaceGlass {
-    float size = 0;                   // of the body, in eye space; 0: it bends nothing
-    float reach = 0;                  // a distance beyond everything, in eye space
+    float size = 0;       // of the body, in eye space; 0: it bends nothing
+    float reach = 0;      // a distance beyond everything, in eye space
+    float spread = 0.01f; // of the rays of neighbouring pixels, for each pixel that they go
     uint32_t colors = kQelGLNoObject; // what is drawn in the frame already
     uint32_t depths = kQelGLNoObject;
+    int width = 1, height = 1;                          // of the frame
     QelSSEMatrix eyeToFrame = QelSSEMatrix::Identity(); // to clip space
     float4 ground = float4(0.0f);    // with the shadows that lie on it, in eye space; zero: none
     bool keepsTransmittance = false; // the frame, in its alpha

@@ -137,7 +137,7 @@ void QelGLSortedTransparencyHandler::Collect(const std::vector<QelDrawItem>& ite
         const Source& source = fSources[i];
         const bool isFirst = i == 0 || fSources[i - 1].item != source.item;
         if (isFirst && fIsGlass[size_t(source.material)])
-            fIsGlassBody[source.item] = QelGetGlassBodySize(*items[source.item].mesh) > 0;
+            fIsGlassBody[source.item] = QelGetGlassBody(*items[source.item].mesh).size > 0;
     }
     QelLogPrint("Total transparent triangles: %d\n", int(faces.size()));
     std::vector<uint32_t> panes = QelFindPanes(faces);
