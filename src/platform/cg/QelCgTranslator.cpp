@@ -12,41 +12,14 @@
 #include <glslang/SPIRV/spirv.hpp>
 
 #include <algorithm>
+#include <set>
 #include <spirv_cross/spirv_cross_error_handling.hpp>
 
-#include "platform/cg/QelCgRewriter.h"
-#include "platform/cg/QelCgWords.h"
+#include "platform/cg/QelCgLibrary.h"
+#include "platform/cg/rewrite/QelCgRewriter.h"
+#include "platform/cg/rewrite/QelCgWords.h"
 
 namespace {
-
-// Functions of Cg that the front end or GLSL 1.20 lacks, or has with another meaning.
-constexpr const char* kLibrary = R"(
-    #define QEL_FOR_EACH_SIZE(T, B) \
-        T qel_trunc(T a) { return sign(a) * floor(abs(a)); } \
-        T qel_fmod(T a, T b) { return a % b; } \
-        T qel_modf(T a, out T whole) { whole = qel_trunc(a); return a - whole; } \
-        T qel_ldexp(T a, T exponent) { return a * exp2(exponent); } \
-        T qel_frexp(T a, out T exponent) { \
-            exponent = a == 0 ? 0 : floor(log2(abs(a))) + 1; \
-            return a * exp2(-exponent); \
-        } \
-        T qel_sinh(T a) { return (exp(a) - exp(-a)) / 2; } \
-        T qel_cosh(T a) { return (exp(a) + exp(-a)) / 2; } \
-        T qel_tanh(T a) { return 1 - 2 / (exp(2 * a) + 1); } \
-        B qel_isnan(T a) { return a != a; } \
-        B qel_isinf(T a) { return abs(a) > 3.4e38; } \
-        B qel_isfinite(T a) { return abs(a) <= 3.4e38; }
-    QEL_FOR_EACH_SIZE(float, bool)
-    QEL_FOR_EACH_SIZE(float2, bool2)
-    QEL_FOR_EACH_SIZE(float3, bool3)
-    QEL_FOR_EACH_SIZE(float4, bool4)
-
-    float4 qel_lit(float diffuse, float specular, float exponent) {
-        bool shines = diffuse > 0 && specular > 0;
-        return float4(1, max(diffuse, 0), shines ? pow(specular, exponent) : 0, 1);
-    }
-    float4 tex2Dproj(sampler2D image, float3 place) { return tex2D(image, place.xy / place.z); }
-)";
 
 struct CompilerProcess {
     CompilerProcess() { glslang::InitializeProcess(); }
@@ -112,14 +85,44 @@ private:
     }
 };
 
+constexpr size_t kSpirvHeader = 5; // words
+
 // The front end gives "%" of whole numbers the sign of the divisor, and the optimizer computes it
 // so for constants. In Cg it has that of the dividend.
 void keepSignsOfRemainders(std::vector<uint32_t>& spirv) {
-    constexpr size_t kHeader = 5;
-    for (size_t at = kHeader; at < spirv.size(); at += std::max(spirv[at] >> 16, 1u))
+    for (size_t at = kSpirvHeader; at < spirv.size(); at += std::max(spirv[at] >> 16, 1u))
         if ((spirv[at] & 0xffff) == spv::OpSMod) spirv[at] = (spirv[at] & ~0xffffu) | spv::OpSRem;
 }
 
+// As in "sincos(angle, 0, c)". The front end lets it pass, and the optimizer would crash.
+bool writesToConstant(const std::vector<uint32_t>& spirv) {
+    std::set<uint32_t> constants;
+    for (size_t at = kSpirvHeader; at < spirv.size(); at += std::max(spirv[at] >> 16, 1u)) {
+        const uint32_t operation = spirv[at] & 0xffff;
+        if (operation >= spv::OpConstantTrue && operation <= spv::OpConstantNull)
+            constants.insert(spirv[at + 2]);
+        if (operation == spv::OpStore && constants.contains(spirv[at + 1])) return true;
+    }
+    return false;
+}
+
+// Empty after a failure.
+std::vector<uint32_t> writeSpirv(const glslang::TIntermediate& program, std::string* listing) {
+    std::vector<uint32_t> spirv;
+    glslang::SpvOptions options;
+    spv::SpvBuildLogger logger;
+    glslang::GlslangToSpv(program, spirv, &logger, &options);
+    keepSignsOfRemainders(spirv);
+    if (writesToConstant(spirv)) {
+        *listing += "ERROR: a function writes to a constant\n";
+        return {};
+    }
+    // Samplers can't be handed to functions otherwise.
+    glslang::SpirvToolsTransform(program, spirv, &logger, &options);
+    return spirv;
+}
+
+// The same.
 std::vector<uint32_t> compileToSpirv(const std::string& text, QelCgStage stage,
                                      const std::string& entry, QelGLSLNames* names,
                                      std::string* listing) {
@@ -129,7 +132,7 @@ std::vector<uint32_t> compileToSpirv(const std::string& text, QelCgStage stage,
     glslang::TShader shader(language);
     const char* source = text.c_str();
     shader.setStrings(&source, 1);
-    shader.setPreamble(kLibrary);
+    shader.setPreamble(kQelCgLibrary);
     shader.setEntryPoint(entry.c_str());
     shader.setSourceEntryPoint(entry.c_str());
     shader.setEnvInput(glslang::EShSourceHlsl, language, glslang::EShClientVulkan, kHlslVersion);
@@ -155,15 +158,7 @@ std::vector<uint32_t> compileToSpirv(const std::string& text, QelCgStage stage,
     *listing += linkLog;
     // A missing entry point is only a warning to the linker.
     if (!linked || linkLog.find("Entry point not found") != std::string::npos) return {};
-
-    glslang::SpvOptions options;
-    std::vector<uint32_t> spirv;
-    spv::SpvBuildLogger logger;
-    glslang::GlslangToSpv(*program.getIntermediate(language), spirv, &logger, &options);
-    keepSignsOfRemainders(spirv);
-    // Samplers can't be handed to functions otherwise.
-    glslang::SpirvToolsTransform(*program.getIntermediate(language), spirv, &logger, &options);
-    return spirv;
+    return writeSpirv(*program.getIntermediate(language), listing);
 }
 
 } // namespace

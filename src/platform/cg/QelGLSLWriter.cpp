@@ -7,74 +7,36 @@
 
 namespace {
 
-// A variable of OpenGL. '#' stands for a number of the semantic.
-struct Place {
-    const char* name;
-    uint32_t size = 4;
-    explicit operator bool() const { return name != nullptr; }
-};
-constexpr Place kNone = {nullptr};
-
-struct Semantic {
-    const char* name;
-    int first, last; // numbers behind the name; without one it is 0
-    Place vertexInput, vertexOutput, fragmentInput, fragmentOutput;
-};
-constexpr Place kPosition = {"gl_Vertex"}, kNormal = {"gl_Normal", 3}, kFog = {"gl_FogCoord", 1};
-constexpr Place kPassedFog = {"gl_FogFragCoord", 1}, kPointSize = {"gl_PointSize", 1};
-constexpr Place kDepth = {"gl_FragDepth", 1}, kPixel = {"gl_FragCoord"};
-constexpr Place kColor = {"gl_Color"}, kSecondColor = {"gl_SecondaryColor"};
-constexpr Place kFrontColor = {"gl_FrontColor"}, kFrontSecondColor = {"gl_FrontSecondaryColor"};
-constexpr Place kData = {"gl_FragData[#]"}, kTexCoord = {"gl_TexCoord[#]"};
-constexpr Place kMultiTexCoord = {"gl_MultiTexCoord#"};
-
-constexpr Semantic kSemantics[] = {
-    {"POSITION", 0, 0, kPosition, {"gl_Position"}, kPixel, kNone},
-    {"HPOS", 0, 0, kPosition, {"gl_Position"}, kPixel, kNone},
-    {"WPOS", 0, 0, kNone, kNone, kPixel, kNone},
-    {"VPOS", 0, 0, kNone, kNone, kPixel, kNone},
-    {"FACE", 0, 0, kNone, kNone, {"(gl_FrontFacing ? 1.0 : -1.0)", 1}, kNone},
-    {"NORMAL", 0, 0, kNormal, kNone, kNone, kNone},
-    {"COLOR", 0, 0, kColor, kFrontColor, kColor, kData},
-    {"COLOR", 1, 1, kSecondColor, kFrontSecondColor, kSecondColor, kData},
-    {"COLOR", 2, 7, kNone, kNone, kNone, kData},
-    {"COL", 0, 0, kColor, kFrontColor, kColor, kData},
-    {"COL", 1, 1, kSecondColor, kFrontSecondColor, kSecondColor, kData},
-    {"DIFFUSE", 0, 0, kColor, kFrontColor, kColor, kNone},
-    {"SPECULAR", 0, 0, kSecondColor, kFrontSecondColor, kSecondColor, kNone},
-    {"BCOL", 0, 0, kNone, {"gl_BackColor"}, kNone, kNone},
-    {"BCOL", 1, 1, kNone, {"gl_BackSecondaryColor"}, kNone, kNone},
-    {"TEXCOORD", 0, 7, kMultiTexCoord, kTexCoord, kTexCoord, kNone},
-    {"TEX", 0, 7, kMultiTexCoord, kTexCoord, kTexCoord, kNone},
-    {"TANGENT", 0, 0, {"gl_MultiTexCoord6"}, kNone, kNone, kNone},
-    {"BINORMAL", 0, 0, {"gl_MultiTexCoord7"}, kNone, kNone, kNone},
-    {"FOG", 0, 0, kFog, kPassedFog, kPassedFog, kNone},
-    {"FOGC", 0, 0, kFog, kPassedFog, kPassedFog, kNone},
-    {"FOGCOORD", 0, 0, kFog, kPassedFog, kPassedFog, kNone},
-    {"PSIZE", 0, 0, kNone, kPointSize, kNone, kNone},
-    {"PSIZ", 0, 0, kNone, kPointSize, kNone, kNone},
-    {"DEPTH", 0, 0, kNone, kNone, kNone, kDepth},
-    {"DEPR", 0, 0, kNone, kNone, kNone, kDepth},
-    // Attributes by their numbers.
-    {"ATTR", 0, 0, kPosition, kNone, kNone, kNone},
-    {"ATTR", 2, 2, kNormal, kNone, kNone, kNone},
-    {"ATTR", 3, 3, kColor, kNone, kNone, kNone},
-    {"ATTR", 4, 4, kSecondColor, kNone, kNone, kNone},
-    {"ATTR", 5, 5, kFog, kNone, kNone, kNone},
-    {"ATTR", 8, 15, kMultiTexCoord, kNone, kNone, kNone},
-};
+// GLSL 1.20 knows no unsigned numbers and no operators for single bits.
+bool worksOnBits(const std::vector<uint32_t>& spirv) {
+    constexpr size_t kHeader = 5;
+    for (size_t at = kHeader; at < spirv.size(); at += std::max(spirv[at] >> 16, 1u)) {
+        const uint32_t operation = spirv[at] & 0xffff;
+        if (operation >= spv::OpShiftRightLogical && operation <= spv::OpBitCount) return true;
+        if (operation == spv::OpExtInst && spirv[at + 4] >= GLSLstd450FindILsb &&
+            spirv[at + 4] <= GLSLstd450FindUMsb)
+            return true;
+    }
+    return false;
+}
 
 class Writer : public spirv_cross::CompilerGLSL {
 public:
     Writer(std::vector<uint32_t> spirv, QelCgStage stage, const QelGLSLNames& names)
-        : CompilerGLSL(std::move(spirv)), fStage(stage), fNames(names) {}
+        : CompilerGLSL(std::move(spirv)),
+          fStage(stage),
+          fNames(names),
+          fWorksOnBits(worksOnBits(ir.spirv)) {}
 
     QelGLSLText Write() {
         Options settings = get_common_options();
-        settings.version = 120;
+        settings.version = fWorksOnBits ? 130 : 120;
         settings.es = false;
         settings.enable_420pack_extension = false;
         set_common_options(settings);
+        if (fWorksOnBits)
+            for (const char* extension : {"gpu_shader5", "shading_language_packing"})
+                add_header_line(std::string("#extension GL_ARB_") + extension + " : enable");
 
         const spirv_cross::ShaderResources resources = get_shader_resources();
         for (const spirv_cross::Resource& input : resources.stage_inputs)
@@ -99,56 +61,24 @@ public:
 private:
     using Type = spirv_cross::SPIRType;
 
-    // ---- What has a semantic
+    // ---- Inputs and outputs
 
-    struct Variable {
-        std::string name;
-        uint32_t size;
-    };
-
-    // OpenGL's variable for a semantic, or for one of those behind it.
-    Variable FindOpenGL(const std::string& semantic, uint32_t element, bool isInput) const {
-        const size_t end = semantic.find_last_not_of("0123456789") + 1;
-        const int number = std::atoi(semantic.c_str() + end) + int(element);
-        std::string word = semantic.substr(0, end);
-        std::ranges::transform(word, word.begin(), toupper);
-        const auto* found = std::ranges::find_if(kSemantics, [&](const Semantic& known) {
-            return known.name == word && number >= known.first && number <= known.last;
-        });
-        if (found == std::end(kSemantics)) return {};
-        const bool isVertex = fStage == QelCgStage::kVertex;
-        const Place& place = isVertex ? (isInput ? found->vertexInput : found->vertexOutput)
-                                      : (isInput ? found->fragmentInput : found->fragmentOutput);
-        if (!place) return {};
-        std::string name = place.name;
-        const size_t sign = name.find('#');
-        if (sign != std::string::npos)
-            name.replace(sign, 1, std::to_string(word == "ATTR" ? number - 8 : number));
-        return {name, place.size};
-    }
-
-    // The program works on variables of its own, which are copied from or to OpenGL's.
+    // The program works on variables of its own, which are copied from or to OpenGL's. An array or
+    // a matrix takes one of those for each of its vectors.
     void Bind(const spirv_cross::Resource& variable, bool isInput) {
-        const std::string semantic =
-            get_decoration_string(variable.id, spv::DecorationUserSemantic);
         const Type& type = get_type(variable.type_id);
         const std::string name = (isInput ? "in_" : "out_") + std::to_string(variable.id);
         set_name(variable.id, name);
         set_remapped_variable_state(variable.id, true); // declared here
         add_header_line(variable_decl(type, name) + ";");
         auto& steps = isInput ? EntryFunction().fixup_hooks_in : EntryFunction().fixup_hooks_out;
-        const uint32_t count = type.array.empty() ? 1 : type.array[0];
-        // An array in a struct comes as a variable for each element: "corner.uv[1]".
-        const size_t index = variable.name.ends_with(']') ? variable.name.rfind('[') + 1 : 0;
-        const uint32_t first = index ? uint32_t(std::atoi(variable.name.c_str() + index)) : 0;
+        const uint32_t count = (type.array.empty() ? 1 : type.array[0]) * type.columns;
         for (uint32_t i = 0; i < count; ++i) {
-            const Variable openGL = FindOpenGL(semantic, first + i, isInput);
-            if (openGL.name.empty())
-                throw spirv_cross::CompilerError("the semantic '" + semantic + "' of '" +
-                                                 variable.name + "' can't be used here");
+            const QelGLSLVariable openGL = FindOpenGL(variable, i, isInput);
             if (isInput) fInputs.emplace(variable.name, openGL.name);
-            const std::string own =
-                type.array.empty() ? name : name + "[" + std::to_string(i) + "]";
+            std::string own = name;
+            if (!type.array.empty()) own += Index(i / type.columns);
+            if (type.columns > 1) own += Index(i % type.columns);
             const std::string line =
                 isInput ? own + " = " + Resized(openGL.name, openGL.size, type) + ";"
                         : openGL.name + " = " + Resized(own, type, openGL.size) + ";";
@@ -156,10 +86,47 @@ private:
         }
     }
 
+    // OpenGL's variable for one vector of an input or output.
+    QelGLSLVariable FindOpenGL(const spirv_cross::Resource& variable, uint32_t vector,
+                               bool isInput) {
+        // An array in a struct comes as a variable for each element: "corner.uv[1]".
+        std::string path = variable.name;
+        if (path.ends_with(']')) {
+            const size_t index = path.rfind('[');
+            vector +=
+                uint32_t(std::atoi(path.c_str() + index + 1)) * get_type(variable.type_id).columns;
+            path.resize(index);
+        }
+        const std::string semantic =
+            get_decoration_string(variable.id, spv::DecorationUserSemantic);
+        const bool isBetweenHalves = isInput == (fStage == QelCgStage::kFragment);
+        if (semantic.empty() && isBetweenHalves && path != "@entryPointOutput")
+            return {DeclarePassed(path, vector)};
+        const QelGLSLVariable found = QelFindSemantic(semantic, vector, fStage, isInput);
+        if (!found.name.empty()) return found;
+        throw spirv_cross::CompilerError(semantic.empty() ? "'" + path + "' has no semantic"
+                                                          : "the semantic '" + semantic + "' of '" +
+                                                                path + "' can't be used here");
+    }
+
+    // Without semantics the halves find each other's values by name. A struct's own name doesn't
+    // count: it is the parameter's in one half, and the result in the other.
+    std::string DeclarePassed(const std::string& path, uint32_t vector) {
+        std::string name = "passed_";
+        for (const char c : path.substr(path.find('.') + 1))
+            if (c != ']') name += std::isalnum(static_cast<unsigned char>(c)) ? c : '_';
+        name.append("_").append(std::to_string(vector));
+        add_header_line("varying vec4 " + name + ";");
+        return name;
+    }
+
     spirv_cross::SPIRFunction& EntryFunction() {
         return get<spirv_cross::SPIRFunction>(ir.default_entry_point);
     }
 
+    static std::string Index(uint32_t index) {
+        return std::string("[").append(std::to_string(index)).append("]");
+    }
     static std::string VectorName(uint32_t size) {
         return size == 1 ? "float" : "vec" + std::to_string(size);
     }
@@ -175,8 +142,11 @@ private:
         return result + ")";
     }
     std::string Resized(const std::string& value, uint32_t from, const Type& to) {
-        const std::string resized = Resized(value, from, to.vecsize);
+        std::string resized = Resized(value, from, to.vecsize);
         if (to.basetype == Type::Float) return resized;
+        // Between the corners a whole number may come out as 6.9999995.
+        if (fStage == QelCgStage::kFragment && value != "gl_FragCoord")
+            resized = "floor(" + resized + " + 0.5)";
         Type element = to;
         element.array.clear();
         return type_to_glsl(element) + "(" + resized + ")";
@@ -249,10 +219,9 @@ private:
 
     // ---- Samplers
 
-    // GLSL 1.20 has no unsigned numbers, and Cg hardly any.
     std::string type_to_glsl(const Type& type, uint32_t id = 0) override {
         Type known = type;
-        if (known.basetype == Type::UInt) known.basetype = Type::Int;
+        if (known.basetype == Type::UInt && !fWorksOnBits) known.basetype = Type::Int;
         return CompilerGLSL::type_to_glsl(known, id);
     }
 
@@ -263,7 +232,9 @@ private:
     std::string to_function_name(const TextureFunctionNameArguments& call) override {
         std::string name = CompilerGLSL::to_function_name(call);
         const auto* image = maybe_get_backing_variable(call.base.img);
-        if (image && fRectangles.contains(image->self)) name.insert(name.find("2D") + 2, "Rect");
+        constexpr size_t kWord = 7; // "texture", with or without "2D" behind it
+        if (image && fRectangles.contains(image->self))
+            name.replace(kWord, name.compare(kWord, 2, "2D") == 0 ? 2 : 0, "2DRect");
         return name;
     }
 
@@ -294,6 +265,7 @@ private:
 
     const QelCgStage fStage;
     const QelGLSLNames& fNames;
+    const bool fWorksOnBits;
     std::set<uint32_t> fRectangles;
     std::map<std::string, std::string> fInputs;
     uint32_t fParameters = 0; // the type of the block that holds them

@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-enum class QelCgStage { kVertex, kFragment };
+#include "platform/cg/QelCgSemantics.h"
 
 struct QelGLSLNames {
     std::string prefix;                        // of all uniforms

@@ -299,6 +299,112 @@ TEST_F(CgPrograms, UseMatrices) {
     Expect(kPrograms);
 }
 
+TEST_F(CgPrograms, PassValuesWithoutSemantics) {
+    constexpr Program kPrograms[] = {
+        {R"(struct Point { float4 place : POSITION; float3 tint; float2 uv[2]; float k; };
+Point vertexMain(float4 place : POSITION) { Point p; p.place = place; p.tint = float3(0.1, 0.2, 0.3);
+    p.uv[0] = 0; p.uv[1] = float2(0.4, 0.5); p.k = 2; return p; }
+float4 main(Point p) : COLOR { return float4(p.tint * p.k, 1) + float4(p.uv[1], 0, 0); })",
+         0.6f, 0.9f, 0.6f},
+        {R"(void vertexMain(float4 place : POSITION, out float4 o : POSITION, out float3 tint,
+    out half k) { o = place; tint = float3(0.1, 0.2, 0.3); k = place.x + 2; }
+float4 main(float2 uv : TEXCOORD0, half k, float3 tint) : COLOR { return float4(tint * k, 1); })",
+         0.194f, 0.387f, 0.581f},
+        {R"(struct Inner { float a, b; }; struct Outer { Inner inner[2]; };
+void vertexMain(inout float4 place : POSITION, out Outer o) {
+    for (int i = 0; i < 2; ++i) { o.inner[i].a = 0.1 + i * 0.2; o.inner[i].b = 0.2 + i * 0.2; } }
+float4 main(Outer read) : COLOR {
+    return float4(read.inner[0].a, read.inner[1].a, read.inner[1].b, 1); })",
+         0.1f, 0.3f, 0.4f},
+    };
+    Expect(kPrograms);
+}
+
+TEST_F(CgPrograms, PassMatrices) {
+    constexpr Program kPrograms[] = {
+        {R"(void vertexMain(inout float4 place : POSITION, out float3x3 turn : TEXCOORD1) {
+    turn = float3x3(0.1, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7, 0.8, 0.9); }
+float4 main(float3x3 turn : TEXCOORD1) : COLOR { return float4(mul(turn, float3(1, 0, 0)), 1); })",
+         0.1f, 0.4f, 0.7f},
+        {R"(void vertexMain(inout float4 place : POSITION, out float2x3 turn : TEXCOORD1) {
+    turn = float2x3(0.1, 0.2, 0.3, 0.4, 0.5, 0.6); }
+float4 main(float3 row : TEXCOORD2) : COLOR { return float4(row, 1); })",
+         0.4f, 0.5f, 0.6f},
+        {R"(struct Point { float4 place : POSITION; float3x2 turns[2]; };
+Point vertexMain(float4 place : POSITION) { Point p; p.place = place;
+    p.turns[0] = 0; p.turns[1] = float3x2(0.1, 0.2, 0.3, 0.4, 0.5, 0.6); return p; }
+float4 main(Point p) : COLOR { return float4(p.turns[1][2], p.turns[1]._m01 + p.turns[0]._m00, 1); })",
+         0.5f, 0.6f, 0.2f},
+    };
+    Expect(kPrograms);
+}
+
+TEST_F(CgPrograms, WriteSeveralElementsOfAMatrix) {
+    constexpr Program kPrograms[] = {
+        {R"(float4 main(float3 c : TEXCOORD1) : COLOR { float3x3 m = 0; m._m00_m11 = c.xy;
+    m._13_31 = 0.3; return float4(m[0][0], m[1].y, m[0].z * m[2].x * 10, 1); })",
+         0.7f, 0.8f, 0.9f},
+        {R"(float4 main(float3 c : TEXCOORD1) : COLOR { float4x4 m = 0.1; m._m00_m11_m22 += c - 0.5;
+    m._m00_m11 *= 2; if (all(m._m00_m11 == m._m00_m11)) m._m33_m32_m31_m30 = float4(0, 0, 0, 1);
+    return float4(m._m00_m11_m22 * m._m30, 1); })",
+         0.6f, 0.8f, 0.5f},
+        {R"(float4 main(float3 c : TEXCOORD1) : COLOR { float2x2 m[2]; float2 k = m[1]._m01_m10 = c.yx;
+    for (m[0]._11_22 = 0.2, m[0]._12_21 = (0.1, 0.4); k.x < 0; k.x++); return float4(k, m[0][0]); })",
+         0.8f, 0.7f, 0.2f},
+    };
+    Expect(kPrograms);
+}
+
+TEST_F(CgPrograms, InvertMatrices) {
+    constexpr Program kPrograms[] = {
+        {R"(float4 main(float3 c : TEXCOORD1) : COLOR { float2x2 m = { 4, 7, 2, 6 };
+    float2x2 n = inverse(m * (c.x / 0.7)); return float4(n[0].x, -n[0].y, -n[1].x + n[1].y, 1); })",
+         0.6f, 0.7f, 0.6f},
+        {R"(float4 main(float3 c : TEXCOORD1) : COLOR {
+    float3x3 n = inverse(float3x3(1, 2, 3, 0, 1, 4, 5, 6, 0) * (c.x / 0.7));
+    return float4(-n[0].x / 100, n[0].y / 100, n[1].z / 10 + n[2].x / 10, 1); })",
+         0.24f, 0.18f, 0},
+        {R"(float4 main(float3 c : TEXCOORD1) : COLOR {
+    float4x4 m = { 2, 0.5, c.x, 1, 0, 3, 1, c.y, 1, c.z, 4, 0, 0.5, 1, 0, 2 };
+    float4 back = mul(inverse(m), mul(m, float4(0.2, 0.4, 0.6, 0.8)));
+    float4 turned = mul(mul(float4(0.2, 0.4, 0.6, 0.8), m), inverse(m));
+    return float4(back.xy, turned.zw); })",
+         0.2f, 0.4f, 0.6f},
+        {R"(float4 main(float3 c : TEXCOORD1) : COLOR {
+    float4x4 n = inverse(float4x4(2, 0, 0, -1, 0, 4, 0, -2, 0, 0, 5, c.x, 0, 0, 0, 1));
+    return float4(n._m00_m11_m22, 1) + float4(0, 0, n._m23 + n._m03, 0); })",
+         0.5f, 0.25f, 0.56f},
+    };
+    Expect(kPrograms);
+}
+
+TEST_F(CgPrograms, WorkOnBits) {
+    constexpr Program kPrograms[] = {
+        {R"(float4 main(float3 c : TEXCOORD1) : COLOR { int n = c.x * 10 + 0.5;
+    return float4((n & 3) | (n << 2 & 4), ~n + 10, (n ^ 5) + (-n >> 1), 10) / 10; })",
+         0.7f, 0.2f, 0},
+        {R"(float4 main(float3 c : TEXCOORD1) : COLOR { int n = c.x * 10 + 0.5;
+    return float4(bitCount(n), findMSB(n), findLSB(n * 4), 10) / 10; })",
+         0.3f, 0.2f, 0.2f},
+        {R"(float4 main(float3 c : TEXCOORD1) : COLOR { int n = c.x * 1000 + 0.5; // 1010111100
+    return float4(bitfieldExtract(n, 3, 4), bitfieldExtract(n, 2, 3) + 5,
+                  bitfieldInsert(n, 2, 3, 9) - 12, 10) / 10; })",
+         0.7f, 0.4f, 0.8f},
+        {R"(float4 main(float3 c : TEXCOORD1) : COLOR { int n = c.x * 10 + 0.5;
+    return float4(bitfieldReverse(n << 29) + 1, intBitsToFloat(floatToIntBits(c.y) - (1 << 23)),
+                  floatToRawIntBits(c.x * 0 + 1) >> 23, 127) / float4(10, 1, 127, 127); })",
+         0.8f, 0.4f, 1},
+        {R"(float4 main(float3 c : TEXCOORD1) : COLOR { float both = pack_2half(half2(c.xy));
+    half2 two = unpack_2half(both); return float4(two, both == c.x, 1); })",
+         0.7f, 0.8f, 0},
+        {R"(uniform samplerRECT pixels; uniform sampler2D image;
+float4 main(float2 uv : TEXCOORD0) : COLOR { int n = uv.x * 16; float3 c = tex2D(image, uv).rgb;
+    return float4(n & 1 ? texRECT(pixels, float2(0.5)).rgb : c, 1) * (n >> 2 ? 0.5 : 1); })",
+         0.25f, 0.05f, 0.45f},
+    };
+    Expect(kPrograms);
+}
+
 TEST_F(CgPrograms, ReadImages) {
     constexpr Program kPrograms[] = {
         {"uniform sampler2D image;\n"
@@ -869,6 +975,9 @@ uniform sampler2D image; float4 main(float2 uv : TEXCOORD0) : COLOR { float kOne
     float4 main() : COLOR { return float4(mul(float4(0, 1, 0, 0), m), 1); })",
          0.4f, 0.5f, 0.6f},
         {R"(float4 main(float2 uv) : COLOR { return float4(0.5); })", 0.5f, 0.5f, 0.5f},
+        {R"(float4 main(float2, float2 : TEXCOORD0, float3 c : TEXCOORD1) : COLOR {
+    return float4(c, 1); })",
+         0.7f, 0.8f, 0.9f},
         {R"(typedef half3 color3; typedef float scalar; color3 f(color3 c, scalar k) {
     return c * k; } float4 main(float3 c : TEXCOORD1) : COLOR { return half4(f(c, 0.5), 1);
     })",
@@ -926,4 +1035,24 @@ uniform sampler2D image; uniform float2 step = float2(0.1, 0);
          0.6f, 0.2f, 0.3f},
     };
     Expect(kPrograms);
+}
+
+TEST(CgHalves, PassWholeNumbersToEveryPixel) {
+    const Canvas canvas(64);
+    const auto shader = QelCgShader::FromCg(
+        R"(void vertexMain(float4 place : POSITION, float2 uv : TEXCOORD0, out float4 o : POSITION,
+    out int few, out int many : TEXCOORD1) {
+    o = place * (1 + uv.x * 3 + uv.y); few = place.z - 7; many = place.z + 123456; }
+float4 main(int few, int many : TEXCOORD1, int2 pixel : WPOS) : COLOR {
+    return float4(few == -7, many == 123456, pixel.x / 255.0, 1); })",
+        "vertexMain", "main");
+    ASSERT_TRUE(shader);
+    shader->Bind();
+    Canvas::DrawSquare();
+    shader->Unbind();
+    for (int i = 0; i < 64; ++i) {
+        const float4 seen = canvas.At(i / 63.0f, 0.3f);
+        EXPECT_EQ(seen.x + seen.y, 2) << i;
+        EXPECT_NEAR(seen.z * 255, i, 0.1f);
+    }
 }

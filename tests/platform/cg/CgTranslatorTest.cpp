@@ -14,6 +14,7 @@ TEST(CgTranslator, TellsWhyATextCanNotBeUsed) {
         {"float b; uniform float a = b; float4 main() : COLOR { return a; }", "main",
          "initial value of 'a'"},
         {"float4 main(float4 c : WEIGHT) : COLOR { return c; }", "main", "WEIGHT"},
+        {"float4 main(float4 c : COLOR) { return c; }", "main", "no semantic"},
         {"float4 main() : COLOR { return glstate.weather; }", "main", "glstate"},
         {"uniform float4 a : state.weather; float4 main() : COLOR { return a; }", "main",
          "state.weather"},
@@ -24,6 +25,18 @@ TEST(CgTranslator, TellsWhyATextCanNotBeUsed) {
         {"uniform float a\nuniform float b; float4 main() : COLOR { return a; }", "main", "0:2:"},
         {"void a; float4 main() : COLOR { return 1; }", "main", "without a type"},
         {"", "main", "Entry point not found"},
+        // Texts that the front end or the optimizer would crash on.
+        {"float4 main(float c : COLOR) : COLOR { float s; sincos(c, s, 0); return s; }", "main",
+         "writes to a constant"},
+        {"float4 f(float a) { return a; } float4 main() : COLOR { return f(0++); }", "main",
+         "'0' can't be changed"},
+        {"float4 main() : COLOR { return 1 - typo--; }", "main", "'typo' is unknown"},
+        {"float4 main(float c : COLOR) : COLOR { return c > 0 ? c : typo; }", "main", "'typo' is"},
+        {"float4 main() : COLOR { float3x3 m; m.place = typo; return 1; }", "main", "'typo' is"},
+        {"float4 main(float3 c : COLOR) : COLOR { float3 a = abs(c) a[1] = 0; return 1; }", "main",
+         "'a' has no ';' before it"},
+        {"uniform float k; float4 main() k : COLOR { return k; }", "main", "'k' follows the head"},
+        {"float k = 0.; 0 main() : COLOR { return k; }", "main", "'0' is no type"},
     };
     for (const auto& [text, entry, reason] : cases) {
         const QelCgTranslation result = QelTranslateCg(text, QelCgStage::kFragment, entry);

@@ -1,6 +1,7 @@
 // A program's text as words, numbers and signs.
 #pragma once
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,3 +21,6 @@ using QelCgTokens = std::vector<QelCgToken>;
 QelCgTokens QelReadCgTokens(std::string_view text);
 
 std::string QelWriteCgTokens(const QelCgTokens& tokens);
+
+// A line of a listing, about the last of the tokens that a text starts with.
+std::string QelTellCgError(std::span<const QelCgToken> tokens, const std::string& what);

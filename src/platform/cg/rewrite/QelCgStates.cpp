@@ -1,4 +1,4 @@
-#include "platform/cg/QelCgStates.h"
+#include "platform/cg/rewrite/QelCgStates.h"
 
 #include <algorithm>
 #include <map>

@@ -1,4 +1,4 @@
-#include "platform/cg/QelCgTokens.h"
+#include "platform/cg/rewrite/QelCgTokens.h"
 
 #include <algorithm>
 #include <cctype>
@@ -64,4 +64,11 @@ std::string QelWriteCgTokens(const QelCgTokens& tokens) {
     for (const QelCgToken& token : tokens)
         text.append(token.space).append(token.text);
     return text;
+}
+
+std::string QelTellCgError(std::span<const QelCgToken> tokens, const std::string& what) {
+    long line = 1;
+    for (const QelCgToken& token : tokens)
+        line += std::ranges::count(token.space, '\n');
+    return "ERROR: 0:" + std::to_string(line) + ": " + what + "\n";
 }

@@ -1,9 +1,10 @@
-#include "platform/cg/QelCgWords.h"
+#include "platform/cg/rewrite/QelCgWords.h"
 
 #include <cctype>
+#include <map>
 #include <set>
 
-#include "platform/cg/QelCgTokens.h"
+#include "platform/cg/rewrite/QelCgTokens.h"
 
 namespace {
 
@@ -17,12 +18,20 @@ const std::set<std::string_view> kForeignKeywords = {
     "texture", "triangle",    "varying",   "vector",
 };
 
-// Functions of Cg that the front end or GLSL 1.20 lacks, or has with another meaning. The library
-// of the translator has them with kOwn in front.
-const std::set<std::string_view> kLibrary = {"cosh",  "fmod",  "frexp", "isfinite",
-                                             "isinf", "isnan", "ldexp", "lit",
-                                             "modf",  "sinh",  "tanh",  "trunc"};
+// Functions that QelCgLibrary.h has, with kOwn in front.
+const std::set<std::string_view> kLibrary = {
+    "bitfieldExtract", "bitfieldInsert", "cosh",  "fmod",  "frexp",       "inverse",
+    "isfinite",        "isinf",          "isnan", "ldexp", "lit",         "modf",
+    "pack_2half",      "sinh",           "tanh",  "trunc", "unpack_2half"};
 constexpr const char* kOwn = "qel_";
+
+// Functions that the front end has under another name.
+const std::map<std::string_view, const char*> kRenamed = {
+    {"bitCount", "countbits"},     {"bitfieldReverse", "reversebits"},
+    {"findLSB", "firstbitlow"},    {"findMSB", "firstbithigh"},
+    {"floatToIntBits", "asint"},   {"floatToRawIntBits", "asint"},
+    {"intBitsToFloat", "asfloat"},
+};
 
 const std::set<std::string_view> kQualifiers = {
     "const",  "extern",  "in",      "inline",   "inout",    "out",       "packed",      "shared",
@@ -61,8 +70,10 @@ std::string QelRewriteCgWord(std::string_view word) {
 }
 
 std::string QelRewriteCgCall(std::string_view function, bool isOwn) {
-    if (!isOwn && kLibrary.contains(function)) return kOwn + std::string(function);
-    return QelRewriteCgWord(function);
+    if (isOwn) return QelRewriteCgWord(function);
+    if (kLibrary.contains(function)) return kOwn + std::string(function);
+    const auto renamed = kRenamed.find(function);
+    return renamed == kRenamed.end() ? QelRewriteCgWord(function) : renamed->second;
 }
 
 // GLSL 1.20 gets no true or false from the front end. A number does the same.
