@@ -6,7 +6,9 @@
 #include "zyn/core/memory/Memory.h"
 #include "zyn/geometry/TriangleMesh.h"
 #include "zyn/geometry/VertexRecords.h"
+#include "zyn/ray/FaceFlag.h"
 #include "zyn/ray/HitAttributes.h"
+#include "zyn/ray/Shader.h"
 #include "zyn/ray/TransformedGeometry.h"
 
 namespace ZYN {
@@ -30,23 +32,55 @@ public:
                   HitAttributes* out) const override;
 
 private:
+    void interpolateDetails(uint32_t used, const uint32_t* corners, const float4& weights,
+                            HitAttributes* out) const;
+    void interpolateTexCoords(uint32_t used, const uint32_t* corners, const float4& weights,
+                              HitAttributes* out) const;
+
     const TriangleMesh& mSource;
     const VertexRecords& mVertices;
 };
 
-void MeshPreShader::preShade(uint32_t face, const float4& weights, const float4&,
-                             HitAttributes* out) const {
-    const uint32_t* corners = mSource.getFace(face);
-    const float4& a = *mVertices.getVertex(corners[0]);
-    const float4& b = *mVertices.getVertex(corners[1]);
-    const float4& c = *mVertices.getVertex(corners[2]);
+// And how densely they cover the surface, along the face's first edge.
+void MeshPreShader::interpolateTexCoords(uint32_t used, const uint32_t* corners,
+                                         const float4& weights, HitAttributes* out) const {
+    const float4 edge = *mVertices.getVertex(corners[1]) - *mVertices.getVertex(corners[0]);
+    const float edgeSquared = Dot4(edge, edge);
+    const float perDistance = edgeSquared >= FLT_MIN ? reciprocalSqrt(edgeSquared) : 0;
+    for (int set = 0; set < kVertexStreams - streamOf(VERTEX_TEXCOORD0); ++set) {
+        const int stream = streamOf(VERTEX_TEXCOORD0) + set;
+        if (!(used >> stream & 1) || !mVertices.has(stream)) continue;
+        out->mTexCoords[set] = mVertices.interpolate(stream, corners, weights);
+        const float4 step = mVertices.get(stream, corners[1]) - mVertices.get(stream, corners[0]);
+        out->mTexCoordScales[set] = std::sqrt(step.x * step.x + step.y * step.y) * perDistance;
+    }
+}
+
+// What only images, vertex colours and bumps need.
+void MeshPreShader::interpolateDetails(uint32_t used, const uint32_t* corners,
+                                       const float4& weights, HitAttributes* out) const {
     // Leaves the value as it is when the mesh has none.
-    const auto interpolate = [&](int stream, float4* value) {
+    const auto interpolate = [&](VERTEX_ATTRIBUTE attribute, float4* value) {
+        const int stream = streamOf(attribute);
         const bool isThere = mVertices.has(stream);
         if (isThere) *value = mVertices.interpolate(stream, corners, weights);
         return isThere;
     };
+    float4 value;
+    out->mTangent =
+        interpolate(VERTEX_TANGENT, &value) ? normalize(value) : makeTangent(out->mNormal);
+    out->mBinormal = interpolate(VERTEX_BINORMAL, &value) ? normalize(value) : float4(0, 0, 1, 0);
+    if (used & VERTEX_COLOR0) interpolate(VERTEX_COLOR0, &out->mColor0);
+    if (used & VERTEX_COLOR1) interpolate(VERTEX_COLOR1, &out->mColor1);
+    if (used >= VERTEX_TEXCOORD0) interpolateTexCoords(used, corners, weights, out);
+}
 
+void MeshPreShader::preShade(uint32_t face, const float4& weights, const float4&,
+                             HitAttributes* out) const {
+    const auto* corners = static_cast<const uint32_t*>(mSource.getFaceStreamAt(0).at(face));
+    const float4& a = *mVertices.getVertex(corners[0]);
+    const float4& b = *mVertices.getVertex(corners[1]);
+    const float4& c = *mVertices.getVertex(corners[2]);
     out->mBarycentric = weights;
     out->mPosition = a * weights.x + b * weights.y + c * weights.z;
     out->mPosition.w = 1;
@@ -55,27 +89,23 @@ void MeshPreShader::preShade(uint32_t face, const float4& weights, const float4&
     const float4 across = c - a;
     const float4 faceNormal =
         normalize(mpPlaced->isMirrored() ? Cross(across, edge) : Cross(edge, across));
-    float4 value;
-    out->mNormal = interpolate(streamOf(VERTEX_NORMAL), &value)
-                       ? normalize(value, FLT_MIN, faceNormal)
+    constexpr int kNormals = streamOf(VERTEX_NORMAL);
+    bool isCommon = true;
+    out->mNormal = mVertices.has(kNormals)
+                       ? normalize(mVertices.interpolate(kNormals, corners, weights, &isCommon),
+                                   FLT_MIN, faceNormal)
                        : faceNormal;
     out->mGeometricNormal = Dot4(faceNormal, out->mNormal) < 0 ? -faceNormal : faceNormal;
-    out->mTangent = interpolate(streamOf(VERTEX_TANGENT), &value) ? normalize(value)
-                                                                  : makeTangent(out->mNormal);
-    out->mBinormal =
-        interpolate(streamOf(VERTEX_BINORMAL), &value) ? normalize(value) : float4(0, 0, 1, 0);
-    interpolate(streamOf(VERTEX_COLOR0), &out->mColor0);
-    interpolate(streamOf(VERTEX_COLOR1), &out->mColor1);
+    constexpr float kFlat = 1e-12f; // the square of a difference
+    const float4 bend = out->mNormal - out->mGeometricNormal;
+    out->mbFlat = isCommon && Dot4(bend, bend) < kFlat;
 
-    const float edgeSquared = Dot4(edge, edge);
-    const float perDistance = edgeSquared >= FLT_MIN ? reciprocalSqrt(edgeSquared) : 0;
-    for (int set = 0; set < kVertexStreams - streamOf(VERTEX_TEXCOORD0); ++set) {
-        const int stream = streamOf(VERTEX_TEXCOORD0) + set;
-        if (!interpolate(stream, &out->mTexCoords[set])) continue;
-        const float4 step = mVertices.get(stream, corners[1]) - mVertices.get(stream, corners[0]);
-        out->mTexCoordScales[set] = std::sqrt(step.x * step.x + step.y * step.y) * perDistance;
-    }
+    const uint32_t used = mpShader->getUsedAttributes();
+    if (used & ~VERTEX_NORMAL) interpolateDetails(used, corners, weights, out);
 
+    const StreamDesc& flags = mSource.getFaceStreamAt(std::countr_zero<uint32_t>(FACE_FLAGS));
+    out->mnFaceFlags =
+        flags.isValid() ? *static_cast<const uint8_t*>(flags.at(face)) : kDefaultFaceFlags;
     out->mnFace = face;
     out->mpGeometry = mpPlaced;
     out->mpLightCollection = mpPlaced->getLightCollection();

@@ -33,11 +33,17 @@ public:
     // One stream's attribute, which the mesh must have, of a vertex or of a point between three.
     bool has(int stream) const { return mReaders[stream] != nullptr; }
     float4 get(int stream, uint32_t vertex) const { return toWorld(stream, read(stream, vertex)); }
-    float4 interpolate(int stream, const uint32_t* corners, const float4& weights) const {
-        const auto share = [&](int i) {
-            return _mm_mul_ps(read(stream, corners[i]), _mm_set1_ps(weights[i]));
-        };
-        return toWorld(stream, _mm_add_ps(_mm_add_ps(share(0), share(1)), share(2)));
+    // `isCommon` tells whether the three have the same.
+    float4 interpolate(int stream, const uint32_t* corners, const float4& weights,
+                       bool* isCommon = nullptr) const {
+        const __m128 a = read(stream, corners[0]), b = read(stream, corners[1]),
+                     c = read(stream, corners[2]);
+        if (isCommon)
+            *isCommon = _mm_movemask_ps(_mm_and_ps(_mm_cmpeq_ps(a, b), _mm_cmpeq_ps(a, c))) == 15;
+        const __m128 first = _mm_mul_ps(a, _mm_set1_ps(weights.x)),
+                     second = _mm_mul_ps(b, _mm_set1_ps(weights.y)),
+                     third = _mm_mul_ps(c, _mm_set1_ps(weights.z));
+        return toWorld(stream, _mm_add_ps(_mm_add_ps(first, second), third));
     }
 
     // Checks a face from the client. False if it is null or has an invalid vertex.

@@ -1,6 +1,7 @@
 #include "zyn/lighting/Light.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "zyn/core/Random.h"
 #include "zyn/lighting/PhongBRDF.h"
@@ -180,13 +181,15 @@ float4 Light::traceShadowRay(const ShadingPoint& point, const float4& direction,
     const float4 visible(1, 1, 1, 0);
     if (!mbCastsShadows) return visible;
 
-    Ray ray(point.mRay, point.mPosition, direction);
-    ray.mfTMax = distance;
     RenderContext& context = point.mContext;
     if (mbTransparentShadows) {
-        const float4 share = context.traceTransparentShadowRay(ray);
-        return {share.x, share.y, share.z, 1};
+        Ray ray(point.mPosition, direction);
+        ray.inheritSample(point.mRay);
+        ray.mfTMax = distance;
+        return withW1(context.traceTransparentShadowRay(std::move(ray)));
     }
+    Ray ray(point.mRay, point.mPosition, direction);
+    ray.mfTMax = distance;
     return context.traceShadowRay(&ray) ? float4(0.0f) : visible;
 }
 

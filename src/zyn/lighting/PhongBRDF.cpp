@@ -43,6 +43,7 @@ float4 PhongBRDF::evaluate(const float4& normal, const float4& view, const float
     if (cosine < 0) return float4(0.0f);
 
     float4 reflected = mDiffuse * color * cosine;
+    if (isBlack(mSpecular)) return reflected;
     const float highlight = Dot4(normal, normalize(toLight + view));
     if (highlight > mfCutoff) reflected += mSpecular * color * std::pow(highlight, mfShininess);
     return reflected;

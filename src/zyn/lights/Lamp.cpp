@@ -12,17 +12,17 @@ namespace {
 
 // Maps the unit square to a disk so that neighbours stay neighbours: concentric squares become
 // rings.
-float4 pointOnDisk(float u, float v, float radius) {
-    const float a = 2 * u - 1, b = 2 * v - 1;
-    if (radius == 0 || (a == 0 && b == 0)) return float4(0.0f);
-
+float2 pointOnDisk(float u, float v, float radius) {
+    const float square[] = {2 * u - 1, 2 * v - 1};
     // The larger one is the distance from the centre. The other one's share of it is the angle to
-    // that axis, in eighths of a turn.
-    const bool wide = std::fabs(a) > std::fabs(b);
-    const float distance = (wide ? a : b) * radius, angle = (wide ? b / a : a / b) / 4;
-    const float4 sines = sineOfHalfTurns({angle, 0.5f - angle, 0, 0});
-    const float along = distance * sines.y, aside = distance * sines.x;
-    return wide ? float4(along, aside, 0, 0) : float4(aside, along, 0, 0);
+    // that axis, in eighths of a turn. Which one it is can't be foreseen, so there is no branch.
+    const int axis = std::fabs(square[0]) > std::fabs(square[1]) ? 0 : 1;
+    const float distance = square[axis];
+    if (distance == 0) return {0, 0};
+    constexpr float kAxes[] = {0, 0.5f}, kEighths[] = {0.25f, -0.25f}; // in half turns
+    const float angle = kAxes[axis] + kEighths[axis] * (square[axis ^ 1] / distance);
+    const float4 sines = sineOfHalfTurns(_mm_setr_ps(angle, 0.5f - angle, 0, 0));
+    return {distance * radius * sines.y, distance * radius * sines.x};
 }
 
 } // namespace
@@ -39,8 +39,8 @@ LightSample Lamp<Interface>::illuminate(float u, float v, const ShadingPoint& po
     float4 toPlace = mPosition - point.mPosition;
     if (!(Dot4(toPlace, toPlace) > 0)) return {float4(0.0f), 0, float4(0.0f)};
 
-    const float4 onDisk = pointOnDisk(u, v, mfRadius);
-    if (onDisk.x != 0 || onDisk.y != 0) { // the samples of a hard light lie at its centre
+    if (mfRadius != 0) { // the samples of a hard light lie at its centre
+        const float2 onDisk = pointOnDisk(u, v, mfRadius);
         OrthonormalFrame frame;
         frame.setFromNormal(toPlace);
         toPlace += frame.mX * onDisk.x + frame.mY * onDisk.y;

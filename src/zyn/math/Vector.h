@@ -86,8 +86,13 @@ inline float4 normalize(const float4& v, float smallest, const float4& fallback)
 // v at unit length; zero for a vector without length or with NaN.
 inline float4 normalize(const float4& v) { return normalize(v, FLT_MIN, float4(0.0f)); }
 
-// Every ray goes through the next two. They work on whole registers: what is put together from its
-// parts in memory would have to be waited for.
+// Every ray goes through the next three. They work on whole registers: what is put together from
+// its parts in memory would have to be waited for.
+
+inline float4 withW1(const float4& v) {
+    const __m128 xyz = _mm_castsi128_ps(_mm_setr_epi32(-1, -1, -1, 0));
+    return _mm_or_ps(_mm_and_ps(xyz, v), _mm_setr_ps(0, 0, 0, 1));
+}
 
 // A direction that can be divided by: zeros become 1e-20, and so does what is so small that no
 // float holds its reciprocal. w stays as it is.

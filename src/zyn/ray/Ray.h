@@ -117,6 +117,7 @@ struct alignas(16) Ray {
     void setKind(uint32_t kind) { mnFlags = (mnFlags & ~15u) | kind; }
 
     uint32_t getCounter(RAY_COUNTER counter) const { return mnFlags >> shiftOf(counter) & 0xFF; }
+    uint32_t getBounces() const { return mnFlags >> shiftOf(COUNT_DIFFUSE); } // all three counters
     void setCounter(RAY_COUNTER counter, uint32_t value) {
         mnFlags = (mnFlags & ~(0xFFu << shiftOf(counter))) | (value & 0xFF) << shiftOf(counter);
     }

@@ -32,6 +32,10 @@ public:
     // The VERTEX_ATTRIBUTE bits that shade reads besides the position.
     virtual uint32_t getRequiredAttributes() const = 0;
 
+    // Of all attributes, those that matter with the present parameters. Each hit is spared the
+    // rest.
+    uint32_t getUsedAttributes() const { return mnUsedAttributes; }
+
     virtual bool isTransparent() const { return false; }
     virtual bool isEmissive() const { return false; }
 
@@ -49,6 +53,7 @@ public:
 protected:
     bool mbWasEmissive = false; // isEmissive's last answer
     bool mbChanged = false;
+    uint32_t mnUsedAttributes = ~0u;
 
 private:
     char mName[35] = "Default";

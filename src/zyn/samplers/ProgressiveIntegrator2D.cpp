@@ -16,16 +16,12 @@ Word ProgressiveIntegrator2D::seedOf(uint32_t x, uint32_t y, Word lane, uint32_t
 }
 
 float ProgressiveIntegrator2D::sample1DForRay(const Ray& ray) const {
-    const uint32_t bounce = ray.getCounter(COUNT_TRANSMISSION) + ray.getCounter(COUNT_DIFFUSE);
-    return SobolSequence(seedOf(ray.mnPixelX, ray.mnPixelY, ray.mnLane, bounce))
+    return SobolSequence(seedOf(ray.mnPixelX, ray.mnPixelY, ray.mnLane, ray.getBounces()))
         .sample1D(ray.mnPass);
 }
 
 float2 ProgressiveIntegrator2D::sample2DForRay(const Ray& ray) const {
-    const uint32_t bounce = 11 * ray.getCounter(COUNT_TRANSMISSION) +
-                            17 * ray.getCounter(COUNT_REFLECTION) +
-                            5 * ray.getCounter(COUNT_DIFFUSE);
-    return SobolSequence(seedOf(ray.mnPixelX, ray.mnPixelY, ray.mnLane, bounce))
+    return SobolSequence(seedOf(ray.mnPixelX, ray.mnPixelY, ray.mnLane, ray.getBounces()))
         .sample2D(ray.mnPass);
 }
 

@@ -4,21 +4,20 @@
 #include <cmath>
 
 #include "zyn/core/Trace.h"
+#include "zyn/math/HalfTurns.h"
 #include "zyn/math/OrthonormalFrame.h"
 
 namespace ZYN {
 namespace {
 
-float azimuth(float randPhi) {
+// `randPhi` is the share of a turn around the axis.
+float4 directionAround(const float4& axis, float randPhi, float sine, float cosine) {
     ZYN_QEL_ASSERT(randPhi >= 0);
-    return 2 * kPi * std::fabs(randPhi);
-}
-
-float4 directionAround(const float4& axis, float phi, float sine, float cosine) {
+    const float angle = 2 * std::fabs(randPhi);
+    const float4 sines = sineOfHalfTurns(_mm_setr_ps(0.5f - angle, 1 - angle, 0, 0));
     OrthonormalFrame frame;
     frame.setFromNormal(axis);
-    return TransformDirection(frame.toMatrix(),
-                              {sine * std::cos(phi), sine * std::sin(phi), cosine, 0});
+    return frame.mX * (sine * sines.x) + frame.mY * (sine * sines.y) + frame.mZ * cosine;
 }
 
 } // namespace
@@ -30,17 +29,15 @@ float PhongLobe(float cosine, float exponent) {
 }
 
 float4 PointOnHemisphere(float u, float randTheta, const float4& normal) {
-    const float phi = azimuth(u);
     ZYN_QEL_ASSERT(randTheta >= 0);
     const float cosine = InsideUnit(randTheta);
-    return directionAround(normal, phi, std::sqrt(1 - cosine * cosine), cosine);
+    return directionAround(normal, u, std::sqrt(1 - cosine * cosine), cosine);
 }
 
 float4 PointOnHemisphereCosineWeighted(float u, float randTheta, const float4& normal) {
-    const float phi = azimuth(u);
     ZYN_QEL_ASSERT(randTheta >= 0);
     const float share = InsideUnit(randTheta);
-    return directionAround(normal, phi, std::sqrt(1 - share), std::sqrt(share));
+    return directionAround(normal, u, std::sqrt(1 - share), std::sqrt(share));
 }
 
 float4 PointOnHemispherePhongWeighted(float u, float v, const float4& axis, float exponent,
@@ -55,8 +52,7 @@ float4 PointOnHemispherePhongWeighted(float u, float v, const float4& axis, floa
         sineSquared = 0;
         cosine = 1;
     }
-    float4 direction =
-        directionAround(axis, azimuth(InsideUnit(u)), std::sqrt(sineSquared), cosine);
+    float4 direction = directionAround(axis, InsideUnit(u), std::sqrt(sineSquared), cosine);
     const float height = Dot4(normal, direction);
     if (height < 0) direction -= normal * (2 * height);
     if (!ZYN_QEL_ASSERT(isFinite4(direction), "The sampled direction isn't finite"))

@@ -94,7 +94,7 @@ public:
                                     const float4& direction);
 
     // The share of light, for each channel, that comes through what lies on the ray.
-    float4 traceTransparentShadowRay(const Ray& shadowRay);
+    float4 traceTransparentShadowRay(Ray shadowRay);
 
     // Whether anything opaque or transparent lies on the ray.
     bool traceShadowRay(Ray* ray) const;

@@ -69,37 +69,32 @@ ShadedColor RenderContext::traceTransmittedRay(const Ray& parent, const float4& 
     return seen;
 }
 
-float4 RenderContext::traceTransparentShadowRay(const Ray& shadowRay) {
+float4 RenderContext::traceTransparentShadowRay(Ray shadowRay) {
     const float4 open(1.0f), blocked(0.0f);
+    const auto prepare = [this](const Primitive* left, float remaining, Ray* ray) {
+        ray->mnFlags = RAY_SHADOW;
+        ray->mnDepth = 1;
+        ray->mpSkip = left;
+        ray->mfTMin = getRayStart(ray->mOrigin);
+        ray->mfTMax = remaining;
+        clip(ray);
+    };
     float4 transmission = open;
     float4 point = shadowRay.mOrigin;
     float remaining = shadowRay.mfTMax;
     const Primitive* left = nullptr;
-    const auto continuing = [&] {
-        Ray ray(point, shadowRay.mDirection);
-        ray.mnLane = shadowRay.mnLane;
-        ray.mnPacket = shadowRay.mnPacket;
-        ray.mnPass = shadowRay.mnPass;
-        ray.mnPixelX = shadowRay.mnPixelX;
-        ray.mnPixelY = shadowRay.mnPixelY;
-        ray.mnDepth = 1;
-        ray.setKind(RAY_SHADOW);
-        ray.mpSkip = left;
-        ray.mfTMin = getRayStart(point);
-        ray.mfTMax = remaining;
-        clip(&ray);
-        return ray;
-    };
     if (!mbBackfaceCulling && remaining > kShortestShadow) {
         // Mostly there is nothing, or something solid. Any hit tells, and is found sooner than the
         // nearest.
-        Ray ray = continuing();
-        const Primitive* blocker = traceAny(&ray);
+        prepare(left, remaining, &shadowRay);
+        const Primitive* blocker = traceAny(&shadowRay);
         if (!blocker) return open;
         if (isSolid(*blocker)) return blocked;
     }
     for (int step = 0; step < kMaxSteps && remaining > kShortestShadow; ++step) {
-        Ray ray = continuing();
+        Ray ray(point, shadowRay.mDirection);
+        ray.inheritSample(shadowRay);
+        prepare(left, remaining, &ray);
         traceClosest(&ray);
         if (!ray.mpHit) break;
 

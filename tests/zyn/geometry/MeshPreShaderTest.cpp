@@ -114,6 +114,7 @@ TEST(MeshPreShader, ReadsEveryLayout) {
         ExpectNear(hit.mPosition, full.mPosition);
         ExpectNear(hit.mNormal, normal);
         ExpectNear(hit.mGeometricNormal, {0, 0, normal.z < 0 ? -1.0f : 1.0f, 0});
+        EXPECT_EQ(hit.mbFlat, !has(VERTEX_NORMAL));
         ExpectNear(hit.mTangent, has(VERTEX_TANGENT)
                                      ? full.mTangent
                                      : normalize(float4(0, -normal.z, normal.y, 0)));

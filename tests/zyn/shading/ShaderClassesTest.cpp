@@ -3,6 +3,7 @@
 
 #include <sstream>
 
+#include "../PaintedMap.h"
 #include "ShadingParts.h"
 #include "zyn/backgrounds/BackgroundShader.h"
 #include "zyn/context/ObjectFactory.h"
@@ -174,6 +175,27 @@ TEST(ShaderClasses, SimpleOnesAreDarkForRaysThatLookForLight) {
         ASSERT_TRUE(square.prepare().traceAndShade(&ray, nullptr));
         EXPECT_TRUE(isBlack(ray.mShaded.mColor)) << name;
         EXPECT_TRUE(ray.mShaded.isOpaque()) << name;
+    }
+}
+
+// Hits come without the attributes that no parameter needs.
+TEST(ShaderClasses, MaterialsWithImagesNeedAllTheirAttributes) {
+    const ObjectFactory factory;
+    const Ref<Shader> shader(factory.create("QuillmereUberShader"));
+    EXPECT_EQ(shader->getUsedAttributes(), uint32_t(VERTEX_NORMAL));
+    shader->setParameter("Roughness Strength", 0.5f);
+    EXPECT_EQ(shader->getUsedAttributes(), uint32_t(VERTEX_NORMAL | VERTEX_TANGENT));
+    shader->setParameter("Roughness Strength", 0.0f);
+
+    const MapMaker maps;
+    for (const char* image :
+         {"DiffuseTexture", "SpecularTexture", "ShininessTexture", "BumpTexture",
+          "RoughnessTexture", "EnvironmentTexture", "ReflectionTexture", "EmissiveTexture",
+          "OpacityTexture", "UnlitDiffuseTexture", "NormalTexture"}) {
+        shader->setParameter(image, maps.fill({1, 1, 1, 1}));
+        EXPECT_EQ(shader->getUsedAttributes(), shader->getRequiredAttributes()) << image;
+        shader->setParameter(image, Ref<ITexture2D>());
+        EXPECT_EQ(shader->getUsedAttributes(), uint32_t(VERTEX_NORMAL)) << image;
     }
 }
 

@@ -1,6 +1,9 @@
 // The rays that go on from a surface of the host's material: through it, off it and around it.
 #include <gtest/gtest.h>
 
+#include <set>
+#include <utility>
+
 #include "../ExpectNear.h"
 #include "../PaintedMap.h"
 #include "Panes.h"
@@ -333,6 +336,24 @@ TEST(Interreflection, IsTheSameInStrongAndWeakMirrors) {
     EXPECT_GT(expected, 0.5f);
     for (const float weight : {4.0f, 0.5f, 0.25f, 0.1f})
         EXPECT_NEAR(seenWith(weight), expected, 0.05f) << weight;
+}
+
+// A surface looks around more than once for each sample of the image.
+TEST(Interreflection, NoLookRepeatsAnother) {
+    Hall hall;
+    hall.mpMaterial->setParameter("Diffuse", 1.0f, 1.0f, 1.0f, 0.0f);
+    hall.mpMaterial->setParameter("Diffuse Inter-reflection", true);
+    constexpr int kPasses = 64;
+    for (int pass = 0; pass < kPasses; ++pass) {
+        Ray ray = arriving();
+        ray.mnPass = pass;
+        hall.mPanes.mContext.traceAndShade(&ray, nullptr);
+    }
+    std::set<std::pair<float, float>> directions;
+    for (const Ray& look : hall.mpBlue->mRays)
+        directions.insert({look.mDirection.y, look.mDirection.z});
+    EXPECT_GT(directions.size(), kPasses);
+    EXPECT_EQ(directions.size(), hall.mpBlue->mRays.size());
 }
 
 // The same everywhere.

@@ -1,6 +1,7 @@
 // The parameters, and values derived from them.
 #include "zyn/shaders/uber/QuillmereUberShader.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "zyn/backgrounds/SphereMapBackground.h"
@@ -110,12 +111,24 @@ void QuillmereUberShader::addTexturePlacementParameters() {
 void QuillmereUberShader::parameterChanged(int) {
     mfCutoff = std::pow(0.0001f, 1 / mfShininess);
     updateEnvironment();
+    updateUsedAttributes();
     if (mnIrradianceMaxBounces > 1) mnIrradianceMaxBounces = 1;
     noteEmission();
     if (isEmissive() != mbWasEmissive) {
         mbWasEmissive = !mbWasEmissive;
         mbChanged = true;
     }
+}
+
+void QuillmereUberShader::updateUsedAttributes() {
+    const TextureMap* const maps[] = {
+        &mDiffuseMap,     &mSpecularMap,   &mShininessMap, &mBumpMap,    &mRoughnessMap,
+        &mEnvironmentMap, &mReflectionMap, &mEmissiveMap,  &mOpacityMap, &mNormalMap};
+    const bool hasMaps =
+        mpUnlitDiffuseTexture ||
+        std::ranges::any_of(maps, [](const TextureMap* map) { return bool(*map); });
+    mnUsedAttributes = hasMaps ? getRequiredAttributes() : VERTEX_NORMAL | VERTEX_TANGENT;
+    if (!hasMaps && mfRoughnessStrength == 0) mnUsedAttributes = VERTEX_NORMAL;
 }
 
 // Clients write all parameters before a render, and most of them as they were.

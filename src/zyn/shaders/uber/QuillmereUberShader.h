@@ -124,6 +124,7 @@ private:
     void addSurfaceParameters();
     void addTexturePlacementParameters();
     void updateEnvironment();
+    void updateUsedAttributes();
     void noteEmission();
 
     // The steps of shade.
@@ -133,6 +134,7 @@ private:
     float4 getSurfaceColor(const Ray& ray, const HitAttributes& hit) const;
     bool isClear(const ShadingFrame& frame, const float4& opacity) const;
     void fillHighlight(const ShadingFrame& frame, PhongBRDF* brdf) const;
+    float4 gatherInterreflection(const ShadingFrame& frame, const PhongBRDF& brdf) const;
     float4 gatherLight(ShadingFrame* frame, PhongBRDF* brdf) const;
 
     // The shadows on a shadow catcher: their colour, with the coverage as alpha.

@@ -130,6 +130,25 @@ void QuillmereUberShader::fillHighlight(const ShadingFrame& frame, PhongBRDF* br
     brdf->mfCutoff = mShininessMap ? 0 : mfCutoff;
 }
 
+// Most of the noise of a path comes from the light of other surfaces. So a path that counts in full
+// looks around more than once; what is known about the surface serves all of these rays.
+float4 QuillmereUberShader::gatherInterreflection(const ShadingFrame& frame,
+                                                  const PhongBRDF& brdf) const {
+    if (!mbDiffuseInterreflection && !mbPhongInterreflection) return float4(0.0f);
+    if (frame.mRay.mfWeight < 1)
+        return frame.gathers() ? addInterreflection(frame, brdf) * (1 / frame.gatherChance())
+                               : float4(0.0f);
+    constexpr uint32_t kLooks = 2; // more take as much longer as they are cleaner
+    Ray path = frame.mRay;
+    const ShadingFrame again = frame.seenAlong(path);
+    float4 sum(0.0f);
+    for (uint32_t look = 0; look < kLooks; ++look) {
+        path.mnPass = kLooks * frame.mRay.mnPass + look; // each has samples of its own
+        sum += addInterreflection(again, brdf);
+    }
+    return sum * (1.0f / kLooks);
+}
+
 // All light that leaves the surface towards the viewer.
 float4 QuillmereUberShader::gatherLight(ShadingFrame* frame, PhongBRDF* brdf) const {
     const HitAttributes& hit = frame->mHit;
@@ -141,8 +160,8 @@ float4 QuillmereUberShader::gatherLight(ShadingFrame* frame, PhongBRDF* brdf) co
 
     float4 sum(0.0f);
     addLights(hit.mpLightCollection, *frame, &origin, *brdf, terms, primary, &sum);
-    if (static_cast<int>(frame->diffuseDepth()) < mnIrradianceMaxBounces && frame->gathers())
-        sum += addInterreflection(*frame, *brdf) * (1 / frame->gatherChance());
+    if (static_cast<int>(frame->diffuseDepth()) < mnIrradianceMaxBounces)
+        sum += gatherInterreflection(*frame, *brdf);
     if (primary) addLights(hit.mpSecondLightCollection, *frame, &origin, *brdf, terms, true, &sum);
     sum += addReflection(*frame, &origin, false);
 

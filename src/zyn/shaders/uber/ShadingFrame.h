@@ -37,6 +37,13 @@ struct ShadingFrame : ShadingPoint {
         mPosition += mHit.mNormal * (mbBackfacing ? -height : height);
     }
 
+    // The same for another ray that hits the surface here.
+    ShadingFrame seenAlong(const Ray& ray) const {
+        return {{mPosition, mNormal, mGeometricNormal, mView, ray, mHit, mContext, mbBackfacing},
+                mPlainNormal,
+                mbPerturbed};
+    }
+
     // Paths that matter little gather light from other surfaces at random, and that light counts
     // the more: it is divided by the chance. The random numbers are below 1.
     float gatherChance() const { return std::min(mRay.mfWeight, 1.0f); }
