@@ -195,6 +195,31 @@ TEST(Frame, GetsBetterWithEachPassWhenItsRowsGoToDifferentEyes) {
     }
 }
 
+TEST(Frame, TellsTheHostOnceForEachPassHowFarItIs) {
+    static double done;
+    static bool isInOrder;
+    for (const uint32_t type : {0u, uint32_t(k3DStereoRedBlue), uint32_t(k3DStereoAlioscopy),
+                                uint32_t(k3DStereoSideBySideParallel)}) {
+        EngineStage stage;
+        stage.Settings().stereoEnabled = type != 0;
+        stage.Settings().stereoType = type;
+        stage.record->progressFunction = [](uint32_t tilesDone, uint32_t tilesTotal) -> uint8_t {
+            const double now = double(tilesDone) / tilesTotal;
+            isInOrder = isInOrder && now >= done && now <= 1;
+            done = now;
+            return 1;
+        };
+        int& pass = stage.RenderState().progressivePass;
+        for (pass = 0; pass < 3; pass++) {
+            done = 0;
+            isInOrder = true;
+            EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+            EXPECT_TRUE(isInOrder) << type << " " << pass;
+            EXPECT_EQ(done, 1) << type << " " << pass;
+        }
+    }
+}
+
 TEST(Frame, KeepsAllViewsWhenTheHostCancelsALaterPass) {
     for (const uint32_t type : {k3DStereoHorizontalInterlaced, k3DStereoAlioscopy}) {
         EngineStage stage;

@@ -291,6 +291,23 @@ TEST(GLFrame, IsTheSameWholeAndInTiles) {
     EXPECT_LE(different, 8) << "but for the edge of the ball";
 }
 
+TEST(GLFrame, IsDrawnByOlderOpenGLToo) {
+    constexpr char kVersion[] = "MESA_GL_VERSION_OVERRIDE"; // read once in a program
+    if (!std::getenv(kVersion)) {
+        for (const char* version : {"2.1", "3.1COMPAT"}) {
+            SCOPED_TRACE(version);
+            setenv(kVersion, version, 1);
+            EXPECT_FALSE(RunsInOwnFolder());
+        }
+        unsetenv(kVersion);
+        return;
+    }
+    GLStage stage;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_GT(stage.Middle().red, 2 * stage.Middle().green);
+    EXPECT_EQ(stage.At(1, 1).alpha, 0);
+}
+
 TEST(GLFrame, NamesEachFace) {
     GLStage stage;
     stage.Settings().face_style = k3DStyleFaceIDs;
@@ -311,6 +328,23 @@ TEST(GLFrame, NamesEachFace) {
     EXPECT_EQ(stage.Middle().alpha, 255);
     EXPECT_EQ(findMesh(stage.At(40, 32)), stage.scene->meshList);
     EXPECT_EQ(stage.At(1, 1).alpha, 0);
+}
+
+TEST(GLFrame, NamesTheFaceBehindABackThatIsNotSeen) {
+    for (const auto& [twoSided, mirrored] : {std::pair{1, 1}, {0, 0}, {0, 1}}) {
+        GLStage stage;
+        stage.AddMaterial({0, 0, 1}).twoSided = uint8_t(twoSided);
+        const auto wall = [](float u, float v) { return QelVector3{0.5f - u, v - 0.5f, 3}; };
+        QelDLNode& turnedAway = stage.AddSurface(wall, 1, 1, 1);
+        if (mirrored) turnedAway.matrix.m[0] = -1; // its back stays its back
+        stage.Render();
+        EXPECT_EQ(stage.Middle().red < 40, twoSided);
+        stage.Settings().face_style = k3DStyleFaceIDs;
+        stage.Render();
+        const int face = stage.Middle().green * 256 + stage.Middle().blue;
+        EXPECT_EQ(face < turnedAway.mesh->faces, twoSided) << "its numbers are the first";
+        EXPECT_EQ(stage.Middle().alpha, 255);
+    }
 }
 
 // The host asks for a pixel when a person points at it.

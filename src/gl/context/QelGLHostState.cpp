@@ -102,7 +102,10 @@ bool HasPipelines() { return GLEW_VERSION_4_1 || GLEW_ARB_separate_shader_object
 bool HasVertexArrays() { return GLEW_VERSION_3_0 || GLEW_ARB_vertex_array_object; }
 bool HasProvokingVertex() { return GLEW_VERSION_3_2 || GLEW_ARB_provoking_vertex; }
 bool HasViewports() { return GLEW_VERSION_3_0 && GLEW_ARB_viewport_array; }
-bool HasBufferBlending() { return GLEW_VERSION_4_0 || GLEW_ARB_draw_buffers_blend; }
+// The extension's functions have names of their own, and need others of version 3.
+bool HasBufferBlending() {
+    return GLEW_VERSION_4_0 || (GLEW_VERSION_3_0 && GLEW_ARB_draw_buffers_blend);
+}
 bool HasClipControl() { return GLEW_VERSION_4_5 || GLEW_ARB_clip_control; }
 
 int GetProgram(GLenum target) {
@@ -147,7 +150,7 @@ void SetUsualPixels() {
                               GL_DEPTH_BIAS, GL_MAP_COLOR, GL_MAP_STENCIL})
         glPixelTransferf(bias, 0);
     glPixelZoom(1, 1);
-    glClampColor(GL_CLAMP_READ_COLOR, GL_FIXED_ONLY);
+    if (GLEW_VERSION_3_0) glClampColor(GL_CLAMP_READ_COLOR, GL_FIXED_ONLY);
 }
 
 void SetUsualShapes() {
@@ -182,6 +185,7 @@ void SetUsualLight() {
     glColor4f(1, 1, 1, 1);
     glSecondaryColor3f(0, 0, 0);
     glNormal3f(0, 0, 1);
+    if (!GLEW_VERSION_3_0) return;
     glClampColor(GL_CLAMP_VERTEX_COLOR, GL_TRUE);
     glClampColor(GL_CLAMP_FRAGMENT_COLOR, GL_FIXED_ONLY);
 }
@@ -367,11 +371,14 @@ void QelGLHostState::SaveBuffers() {
 }
 
 void QelGLHostState::RestoreBuffers() const {
+    const auto setFunction = GLEW_VERSION_4_0 ? glBlendFuncSeparatei : glBlendFuncSeparateiARB;
+    const auto setEquation =
+        GLEW_VERSION_4_0 ? glBlendEquationSeparatei : glBlendEquationSeparateiARB;
     for (GLuint buffer = 0; buffer < fBlending.size(); ++buffer) {
         const auto& [isOn, settings] = fBlending[buffer];
         const auto at = [&settings = settings](int i) { return static_cast<GLenum>(settings[i]); };
         isOn ? glEnablei(GL_BLEND, buffer) : glDisablei(GL_BLEND, buffer);
-        glBlendFuncSeparatei(buffer, at(0), at(1), at(2), at(3));
-        glBlendEquationSeparatei(buffer, at(4), at(5));
+        setFunction(buffer, at(0), at(1), at(2), at(3));
+        setEquation(buffer, at(4), at(5));
     }
 }

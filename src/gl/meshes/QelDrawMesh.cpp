@@ -23,7 +23,7 @@ void QelDrawMesh(const QelPassInput& pass, const QelRenderMode& mode, const QelF
                  const QelDrawItem& item, QelMaterialBinder& materials) {
     if (item.isVolume) return;
     if (mode.shading == k3DStyleBoundingBox) return QelDrawMeshBox(pass, mode, item, materials);
-    if (mode.shading == k3DStyleFaceIDs) return QelDrawMeshFaceIDs(pass, filter, item);
+    if (mode.shading == k3DStyleFaceIDs) return QelDrawMeshFaceIDs(pass, mode, filter, item);
     if (!QelMayBeInTile(pass, item)) return;
     switch (mode.primitive) {
         case QelPrimitive::kPoints:

@@ -15,6 +15,7 @@
 #include "gl/draw/QelTriangleRanges.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelMeshToEye.h"
+#include "gl/materials/QelFaceCulling.h"
 #include "gl/meshes/QelDrawMeshBox.h"
 #include "gl/meshes/QelMeshInTile.h"
 #include "records/QelMesh.h"
@@ -34,6 +35,7 @@ struct ColoredTriangles {
     std::vector<Color> colors;
 
     void Draw() const {
+        if (places.empty()) return;
         glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
         glEnableClientState(GL_VERTEX_ARRAY);
         glEnableClientState(GL_COLOR_ARRAY);
@@ -44,10 +46,17 @@ struct ColoredTriangles {
     }
 };
 
+// By whether the material hides their backs, through which the host points at what lies behind.
+struct FaceTriangles {
+    ColoredTriangles twoSided, oneSided;
+};
+
 class Collector {
 public:
-    explicit Collector(const QelDrawItem& item)
-        : fItem(item), fSkin(item.mesh, item.node, kQelSkinVertexStreams) {
+    Collector(const QelPassInput& pass, const QelDrawItem& item)
+        : fMaterials(pass.caches.Materials()),
+          fItem(item),
+          fSkin(item.mesh, item.node, kQelSkinVertexStreams) {
         const QelVector3* bent = fSkin.IsValid() ? fSkin.GetSkinnedVertices() : nullptr;
         fPlaces = bent ? bent : item.mesh->vertex;
         if (fPlaces) fCount = uint32_t(item.mesh->vertices); // the host may count without any
@@ -55,18 +64,25 @@ public:
 
     // Neighbours share vertices but not their colour, so each triangle gets its own.
     void Add(const QelTriangleRanges& ranges, int face) {
+        ColoredTriangles& side = IsOneSided(face) ? triangles.oneSided : triangles.twoSided;
         for (const auto& corners : ranges.TrianglesOf(face)) {
             if (std::ranges::max(corners) >= fCount) continue;
             for (const uint32_t corner : corners)
-                triangles.places.push_back(fPlaces[corner]);
-            triangles.colors.insert(triangles.colors.end(), 3,
-                                    ColorOf(fItem.firstFaceID + uint32_t(face)));
+                side.places.push_back(fPlaces[corner]);
+            side.colors.insert(side.colors.end(), 3, ColorOf(fItem.firstFaceID + uint32_t(face)));
         }
     }
 
-    ColoredTriangles triangles;
+    FaceTriangles triangles;
 
 private:
+    bool IsOneSided(int face) const {
+        const int material = std::max(int(fItem.mesh->face[face].materialID), 0);
+        const QelGLCachedMaterial* cached = fMaterials.Get(material);
+        return cached && !cached->material->twoSided;
+    }
+
+    const QelMaterialStore& fMaterials;
     const QelDrawItem& fItem;
     const QelSkinTransformer fSkin;
     const QelVector3* fPlaces;
@@ -74,17 +90,15 @@ private:
 };
 
 // The host mostly asks for the few pixels under a pointer.
-ColoredTriangles CollectTriangles(const QelPassInput& pass, const QelFaceFilter& filter,
-                                  const QelDrawItem& item) {
-    Collector collector(item);
+FaceTriangles CollectTriangles(const QelPassInput& pass, const QelFaceFilter& filter,
+                               const QelDrawItem& item, const QelSSEMatrix& toTile) {
+    Collector collector(pass, item);
     const std::span<const QelFaceBlock> blocks = pass.caches.Geometry().Blocks(item);
     if (blocks.empty() || filter.HasFaceList()) {
         const QelTriangleRanges ranges(*item.mesh);
         filter.ForEachFace(item, [&](int face) { collector.Add(ranges, face); });
         return std::move(collector.triangles);
     }
-    const QelSSEMatrix toTile =
-        pass.view.camera->GetProjectionMatrix(QelViewPart::kTile) * QelMeshToEye(pass.view, item);
     for (const QelFaceBlock& block : blocks) {
         if (QelIsOutsidePicture(block.box, toTile)) continue;
         const QelTriangleRanges ranges(*item.mesh, block);
@@ -96,9 +110,10 @@ ColoredTriangles CollectTriangles(const QelPassInput& pass, const QelFaceFilter&
 
 } // namespace
 
-void QelDrawMeshFaceIDs(const QelPassInput& pass, const QelFaceFilter& filter,
-                        const QelDrawItem& item) {
-    const QelGLAttributeGuard attributes(GL_ENABLE_BIT | GL_TRANSFORM_BIT | GL_CURRENT_BIT);
+void QelDrawMeshFaceIDs(const QelPassInput& pass, const QelRenderMode& mode,
+                        const QelFaceFilter& filter, const QelDrawItem& item) {
+    const QelGLAttributeGuard attributes(GL_ENABLE_BIT | GL_TRANSFORM_BIT | GL_CURRENT_BIT |
+                                         GL_POLYGON_BIT);
     const QelGLCut cut(pass.view);
     for (const GLenum blurring : {GL_LIGHTING, GL_TEXTURE_2D, GL_CULL_FACE, GL_BLEND, GL_DITHER,
                                   GL_MULTISAMPLE, GL_POLYGON_SMOOTH})
@@ -108,5 +123,12 @@ void QelDrawMeshFaceIDs(const QelPassInput& pass, const QelFaceFilter& filter,
         QelDrawBoxSides(item.mesh->untransformedBBox);
         return;
     }
-    CollectTriangles(pass, filter, item).Draw();
+    const QelSSEMatrix toTile =
+        pass.view.camera->GetProjectionMatrix(QelViewPart::kTile) * QelMeshToEye(pass.view, item);
+    const FaceTriangles triangles = CollectTriangles(pass, filter, item, toTile);
+    QelSetFrontFaces(toTile);
+    QelCullBackFaces(mode.cullBackFaces);
+    triangles.twoSided.Draw();
+    QelCullBackFaces(true);
+    triangles.oneSided.Draw();
 }

@@ -63,7 +63,8 @@ void QelMixColors(const QelColorPlanes& planes, const ZYN::IRect2D& tile,
         const float4& red = *PixelOf(*planes[0], x, y);
         const float4& green = *PixelOf(*planes[1], x, y);
         const float4& blue = *PixelOf(*planes[2], x, y);
-        pixel = {red.x, green.y, blue.z,
-                 QelMixOpacities(red.w + green.w + blue.w, std::max({red.x, green.y, blue.z}))};
+        // Highlights may be brighter than white, but no pixel is more than opaque.
+        const float brightest = std::min(std::max({red.x, green.y, blue.z}), 1.0f);
+        pixel = {red.x, green.y, blue.z, QelMixOpacities(red.w + green.w + blue.w, brightest)};
     });
 }

@@ -20,20 +20,28 @@ constexpr uint32_t kFineDraft = 4; // QelRenderSettings::qualityFactor
 constexpr float kAdaptiveThreshold = 10;
 constexpr float kFineThresholdFactor = 4;
 
-// Takes the reports of a render to the host, who may answer that it is enough.
+// Takes the reports of a render to the host, who may answer that it is enough. A picture of several
+// renders counts for it as one.
 class HostProgress : public ZYN::IProgressCallback {
 public:
-    explicit HostProgress(QelProgressFunction function) : fFunction(function) {}
+    // The first of them is number `first`.
+    HostProgress(QelProgressFunction function, uint32_t first, uint32_t renders)
+        : fFunction(function), fRenders(renders), fBefore(first) {}
 
     bool progress(int done, int total) override {
-        fCancelled = fCancelled || (fFunction && !fFunction(uint32_t(done), uint32_t(total)));
+        const uint32_t all = uint32_t(total);
+        fCancelled =
+            fCancelled || (fFunction && !fFunction(fBefore * all + uint32_t(done), fRenders * all));
         return !fCancelled;
     }
     unsigned pollIntervalMs() override { return kMillisecondsBetweenReports; }
     bool IsCancelled() const { return fCancelled; }
+    void GoToNextRender() { ++fBefore; }
 
 private:
     const QelProgressFunction fFunction;
+    const uint32_t fRenders;
+    uint32_t fBefore;
     bool fCancelled = false;
 };
 
@@ -160,7 +168,7 @@ ZYN::Ref<ZYN::IFramebuffer> QelTracedPicture::PreparePlane(const QelRaytraceRequ
 }
 
 QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kind kind, int color,
-                                          ZYN::IScene* scene) {
+                                          const QelViewShare& part, ZYN::IScene* scene) {
     const bool isFinal = kind == Kind::Final;
     const ZYN::IRect2D canvas = CanvasOf(request), frame = PlaceOf(request, true);
     const ZYN::IRect2D place = PlaceOf(request, isFinal);
@@ -169,8 +177,12 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
     const bool addsUp = isFinal && request.renderState.progressivePass > 0;
     if (!addsUp) Clear(place, fRenderer->getFramebuffer().get());
 
-    const ZYN::Ref<HostProgress> progress(new HostProgress(isFinal ? request.progress : nullptr));
-    for (const QelTracedView& view : QelPlanTracedViews(request, color)) {
+    const std::vector<QelTracedView> views = QelPlanTracedViews(request, color);
+    const auto count = uint32_t(views.size());
+    const ZYN::Ref<HostProgress> progress(new HostProgress(isFinal ? request.progress : nullptr,
+                                                           uint32_t(part.number) * count,
+                                                           uint32_t(part.count) * count));
+    for (const QelTracedView& view : views) {
         fCamera.Aim(view, request, scene);
         QelPlaceTracedBackdrop(request, view.mirrored, scene->getBackground0().get());
         const ZYN::RenderResult end = fRenderer->render(
@@ -189,6 +201,7 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
         const bool done = end == ZYN::RenderResult::Done;
         QEL_ASSERT(done, "ZYN: ERROR: Render failed.  Scene->render returned false.");
         if (!done) return kFailed;
+        progress->GoToNextRender();
     }
     return {};
 }
@@ -199,7 +212,7 @@ QelRaytraceResult QelTracedPicture::RenderView(const QelRaytraceRequest& request
     const QelViewShare& share = request.views.share;
     const ZYN::Ref<ZYN::IFramebuffer> plane = PreparePlane(request, kind, share);
     fRenderer->setFramebuffer(plane);
-    const QelRaytraceResult result = Trace(request, kind, 0, scene);
+    const QelRaytraceResult result = Trace(request, kind, 0, share, scene);
     if (result.status == QelRaytraceResult::Failed) return result;
 
     const ZYN::IRect2D tile = TileOf(request);
@@ -222,11 +235,13 @@ QelRaytraceResult QelTracedPicture::RenderColors(const QelRaytraceRequest& reque
 
     // So that the first picture comes as soon as that of one view, its green serves all colours.
     const bool guesses = isFinal && request.renderState.progressivePass == 0;
+    constexpr int kOrder[] = {kQelGreenPlane, 0, 2};
+    QelViewShare part = {0, guesses ? 1 : int(planes.size())};
     QelRaytraceResult result;
-    for (const int color : {kQelGreenPlane, 0, 2}) {
+    for (; part.number < part.count && result.status == QelRaytraceResult::Done; ++part.number) {
+        const int color = kOrder[part.number];
         fRenderer->setFramebuffer(planes[size_t(color)]);
-        result = Trace(request, kind, color, scene);
-        if (guesses || result.status != QelRaytraceResult::Done) break;
+        result = Trace(request, kind, color, part, scene);
     }
     if (result.status == QelRaytraceResult::Failed) return result;
 

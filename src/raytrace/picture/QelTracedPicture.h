@@ -32,8 +32,9 @@ private:
     ZYN::Ref<ZYN::IFramebuffer> PreparePlane(const QelRaytraceRequest& request, Kind kind,
                                              const QelViewShare& share);
     void SetUpRenderer(const QelRaytraceRequest& request, Kind kind);
+    // `part` tells the host how far the picture is.
     QelRaytraceResult Trace(const QelRaytraceRequest& request, Kind kind, int color,
-                            ZYN::IScene* scene);
+                            const QelViewShare& part, ZYN::IScene* scene);
 
     const ZYN::Ref<ZYN::IContext> fContext;
     QelTracedCamera fCamera;
