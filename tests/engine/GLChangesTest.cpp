@@ -65,8 +65,10 @@ TEST(GLChanges, ShowAtOnce) {
          }},
         {"with fewer triangles",
          [](CrowdStage& s) {
-             s.MeshOf(5).faces /= 2;
-             s.MeshOf(5).triangles /= 2;
+             QelMesh& mesh = s.MeshOf(5);
+             mesh.triangles /= 2;
+             for (const int kept = mesh.faces / 2; mesh.faces > kept;)
+                 QelMemoryFree(mesh.face[--mesh.faces].points);
          }},
         {"other material",
          [](CrowdStage& s) {

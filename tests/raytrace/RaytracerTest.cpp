@@ -295,6 +295,22 @@ TEST_F(OnTheGround, ACutLeavesTheShadowWhole) {
     EXPECT_GT(shadow, 50);
 }
 
+// Surfaces that are shown in their own colour are no lamps: their light would be grain in a draft.
+TEST_F(OnTheGround, ShadowsKeepTheirPlaceUnderUnlitModels) {
+    stage.RemoveMesh(floor);
+    stage.state->renderQuality = kRenderQualityLow;
+    QelRenderSettings& settings = stage.state->currentRenderSettings;
+    std::vector<int> opacities[2];
+    for (const auto style : {k3DStyleRayTraced, k3DStyleUnlitTexture}) {
+        settings.face_style = style;
+        ASSERT_EQ(tracer.DoRaytrace(Request()).status, kDone);
+        for (int i = 0; i < 240 * 50; ++i)
+            opacities[style == k3DStyleUnlitTexture].push_back(
+                stage.At(i % 240, 100 + i / 240).alpha);
+    }
+    EXPECT_EQ(opacities[0], opacities[1]);
+}
+
 TEST_F(Raytracer, TakesChangedTexturesFromTheHost) {
     QelMaterial& material = *stage.displayList.materials.begin()[0];
     material.diffuse = {1, 1, 1};

@@ -159,7 +159,9 @@ void QelLoadTracedLights(const QelRaytraceRequest& request, bool printPreview,
     QelLogPrint("\tZYN: Loading Lights...\n");
     lights->clearLights();
     // Without shadows a draft stands in for OpenGL, where glowing surfaces light nothing either.
-    if (!IsDraft(request) || request.settings.render_shadows) {
+    // Those that are shown without light only glow to keep their colour.
+    const bool isUnlit = request.settings.face_style == k3DStyleUnlitTexture;
+    if (!isUnlit && (!IsDraft(request) || request.settings.render_shadows)) {
         const ZYN::Ref<ZYN::IMeshLight> glow = QelMade(scene.getMeshLight());
         glow->setTransparentShadows(true);
         lights->addLight(glow);

@@ -1,7 +1,10 @@
 #include "zyn/lights/SphericalEnvIBLLight.h"
 
+#include <algorithm>
+
 #include "zyn/lighting/PhongBRDF.h"
 #include "zyn/lighting/ReflectRefract.h"
+#include "zyn/ray/Ray.h"
 #include "zyn/samplers/UtilsSampling.h"
 
 namespace ZYN {
@@ -11,6 +14,10 @@ constexpr float kInfinitelyFar = 1e8f;
 
 // Sharper highlights are narrower than the resolution of the background's samples.
 constexpr float kLargestSampledExponent = 50;
+
+// Other surfaces see highlights as wide as this. A sharp one would meet the sun so rarely, and be
+// so bright then, that it left dots in the shade.
+constexpr float kSoftExponent = 2;
 
 constexpr LightSample kNoLight = {{1, 0, 0, 0}, kInfinitelyFar, {0, 0, 0, 0}};
 
@@ -99,6 +106,7 @@ bool SphericalEnvIBLLight::getSpecularSample(float u, float v, const ShadingPoin
                                              LightSample* out) const {
     *out = kNoLight;
     if (!mpBackground) return false;
+    if (point.mRay.getCounter(COUNT_DIFFUSE) > 0) exponent = std::min(exponent, kSoftExponent);
     if (!(exponent < kLargestSampledExponent) || !usesEnvironmentSampling()) {
         *out = lightFrom({PointOnHemispherePhongWeighted(u, v, axis, exponent, point.mNormal), 1});
         return true;

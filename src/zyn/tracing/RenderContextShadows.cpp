@@ -40,7 +40,12 @@ bool isSolid(const Primitive& hit) { return !isTransparent(hit) && !(visibleShar
 ShadedColor RenderContext::traceTransmittedRay(const Ray& parent, const float4& start,
                                                const float4& direction) {
     const bool secondary = parent.getCounter(COUNT_DIFFUSE) != 0;
-    const BackgroundShader* background = mpBackground[secondary ? 2 : 0];
+    const auto overBackground = [&](const ShadedColor& front, const Ray& ray) {
+        // The surroundings are lights: what gathers light from other surfaces has theirs already.
+        if (secondary) return ShadedColor::over(front, {float4(0.0f), {1, 1, 1, 0}});
+        return mpBackground[0] ? ShadedColor::over(front, mpBackground[0]->shadeDirection(ray))
+                               : front;
+    };
     const Primitive* left = parent.mpHit;
     float4 point = start;
     ShadedColor seen;
@@ -50,8 +55,7 @@ ShadedColor RenderContext::traceTransmittedRay(const Ray& parent, const float4& 
         ray.mfTMin = getRayStart(point);
         clip(&ray);
         traceClosest(&ray);
-        if (!ray.mpHit || ray.mpHit->mFlags & FACE_CATCHER_OPAQUE)
-            return background ? ShadedColor::over(seen, background->shadeDirection(ray)) : seen;
+        if (!ray.mpHit || ray.mpHit->mFlags & FACE_CATCHER_OPAQUE) return overBackground(seen, ray);
 
         const Primitive& hit = *ray.mpHit;
         point = ray.hitPoint();

@@ -109,6 +109,14 @@ TEST_F(EnvironmentLight, HighlightsAskTheMapUnlessTheyAreNarrow) {
     EXPECT_GT(wide.mColor.x, 2);
     EXPECT_GT(narrow.mDirection.z, 0.99f);
     EXPECT_LT(narrow.mColor.x, 1);
+
+    // Only the eye sees narrow ones: for another surface they would be rare and bright.
+    Ray gathering = mRay;
+    gathering.incrementCounter(COUNT_DIFFUSE);
+    const ShadingPoint point = {mPoint.mPosition, mPoint.mNormal, mPoint.mNormal, mPoint.mView,
+                                gathering,        mHit,           mContext};
+    ASSERT_TRUE(mpLight->getSpecularSample(0.5f, 0.5f, point, mPoint.mNormal, 500, 0, &narrow));
+    EXPECT_EQ(narrow.mColor.x, wide.mColor.x);
 }
 
 TEST_F(EnvironmentLight, OneSampleServesBothLobes) {

@@ -209,6 +209,31 @@ TEST_F(GlowingPanel, LosesNothingWhereGatherRaysFindLess) {
     EXPECT_NEAR(meanLight(brdf, true, true, near).x, expected, 0.03f);
 }
 
+// From close above the middle of a large face, directions that only its smooth normal sees lead
+// down to the face itself: a lone bright sample there is a dot in the picture.
+TEST(MeshLight, DoesNotShineOnTheFaceThatGlows) {
+    const Ref<OwnedMesh> face(new OwnedMesh({-9, -9, 0, 9, -9, 0, 0, 9, 0}, {0, 1, 2}));
+    const Ref<MeshLight> light(new MeshLight);
+    const Ref<Scene> scene(new Scene);
+    scene->setRoot(Place(face, Ref<IShader>(new GlowingShader)));
+    scene->setMeshLight(light);
+    RenderContext context;
+    context.mpRayQuery = scene->prepareRayQuery();
+    Ray ray({0, 0, 1, 1}, {0, 0, -1, 0});
+    context.traceClosest(&ray);
+    ASSERT_TRUE(ray.mpHit);
+
+    const float4 smooth = normalize(float4(0.1f, 0, 1, 0));
+    const HitAttributes hit;
+    const ShadingPoint point = {{0, 0, 0.01f, 1}, smooth, kUp, kUp, ray, hit, context};
+    for (int i = 0; i < 2000; ++i)
+        for (const int estimator : {0, 1})
+            ASSERT_EQ(
+                light->illuminate(context.nextRandom(), context.nextRandom(), point, estimator)
+                    .mColor.x,
+                0);
+}
+
 TEST_F(GlowingPanel, IsEvaluatedOnceForAllThreads) {
     std::vector<std::thread> threads;
     for (int i = 0; i < 8; ++i)

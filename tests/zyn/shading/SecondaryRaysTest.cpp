@@ -17,7 +17,8 @@ Ray gathered() {
 TEST(TransmittedRays, SurfacesLieOverEachOtherAndTheBackground) {
     const ShadedColor empty = Panes({}).look();
     EXPECT_EQ(empty.mColor.x, 1);
-    EXPECT_EQ(Panes({}).look(gathered()).mColor.z, 1);
+    // Gathered light doesn't count the surroundings again, which are lights.
+    EXPECT_EQ(Panes({}).look(gathered()).mColor.z, 0);
 
     const Ref<PaneShader> green(new PaneShader({0, 1, 0, 0}, 0.5f));
     Panes panes({{1, green}, {2, glass(0.5f)}});

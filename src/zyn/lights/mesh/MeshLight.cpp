@@ -34,6 +34,13 @@ float gatherProbability(float fraction, float highlight) {
     return 1 - std::exp(-fraction * 2 * kPi / highlight);
 }
 
+// Some directions that a smooth surface sees lead below its flat face. Rays from there pass the
+// face over, so it must not light itself either: the whole of it would shine on the place.
+bool isOwnFace(const ShadingPoint& point, const MeshLightNode& triangle) {
+    const Primitive* const own = point.mRay.mpHit;
+    return own && own->mpPreShader == triangle.mpPreShader && own->mIndex == triangle.mnFace;
+}
+
 } // namespace
 
 MeshLight::MeshLight() {
@@ -135,7 +142,7 @@ bool MeshLight::sampleVirtualLight(float u, float v, const ShadingPoint& point, 
     constexpr float kFootprint = 1e-4f;
     const MeshLightNode* triangle =
         mGrid.chooseTriangle(point.mPosition, point.mContext, &u, &out->mfProbability);
-    if (!triangle) return false;
+    if (!triangle || isOwnFace(point, *triangle)) return false;
 
     TrianglePlace place;
     out->mfFraction = SampleSphericalTriangle(triangle->mpPosition, point.mPosition, InsideUnit(u),
