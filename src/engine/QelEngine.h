@@ -73,6 +73,7 @@ private:
     // All that follows works on the frame's own record.
     void RenderFrame(const QelBoundRecord& bound);
     void RenderInParts(const QelBoundRecord& bound, const QelFramePlan& plan);
+    void DrawPicture(const QelBoundRecord& bound, QelFramePlan plan, const QelGLCamera& camera);
     QelSceneInput DescribeScene(const QelBoundRecord& bound);
     void MakeRoomForPicture(const QelBoundRecord& bound, const QelFramePlan& plan);
     QelGLFrame BeginGLFrame(const QelBoundRecord& bound, const QelFramePlan& plan);

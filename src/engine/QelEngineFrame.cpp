@@ -263,7 +263,7 @@ void QelEngine::RenderFrame(const QelBoundRecord& bound) {
     QelRenderState& state = *bound.state;
     if (fGLStatus == GLStatus::kFailed)
         QelRefuse("ERROR: Engine threw an exception earlier, rendering will be canceled!");
-    QelFramePlan plan = QelPlanFrame(bound, AskGL(bound));
+    const QelFramePlan plan = QelPlanFrame(bound, AskGL(bound));
     if (!QelCanRender(bound, AskGL(bound))) QelRefuse("The host's scene can't be drawn");
     if (QelGoesToScreen(*bound.record) && !(fOpen->hasContext && fGL.Context().HasScreen()))
         QelRefuse("The host lends no OpenGL context that shows the picture");
@@ -299,6 +299,12 @@ void QelEngine::RenderFrame(const QelBoundRecord& bound) {
             fControls.Draw(bound, camera, BeginGLFrame(bound, plan), fGL.Context());
         return;
     }
+    DrawPicture(bound, plan, camera);
+}
+
+void QelEngine::DrawPicture(const QelBoundRecord& bound, QelFramePlan plan,
+                            const QelGLCamera& camera) {
+    const QelRenderState& state = *bound.state;
     std::optional<QelGLFrame> frame;
     if (plan.needsGL && fOpen->hasContext) {
         QEL_ASSERT(bound.displayList, "Without a display list no model is drawn");

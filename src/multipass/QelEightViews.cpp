@@ -11,7 +11,8 @@ void main() {
     gl_TexCoord[0] = gl_MultiTexCoord0;
 })";
 
-// The directions go on by one from colour to colour, and back by one from row to row.
+// The directions go on by one from colour to colour, and back by one from row to row:
+// QelGetViewOfColor. The opacity is that of QelMixOpacities.
 constexpr char kFragment[] = R"(
 uniform sampler2D views;
 uniform vec4 place; // of the square's first pixel, its size, and whether alpha is what is left of
