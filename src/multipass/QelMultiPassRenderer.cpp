@@ -12,7 +12,6 @@
 #include "gl/errors/QelGLExceptions.h"
 #include "gl/errors/QelGLNoObject.h"
 #include "gl/shaders/QelShaderText.h"
-#include "math/shapes/QelRectangle.h"
 #include "multipass/QelLogNodePicture.h"
 #include "multipass/QelMultiPassUniforms.h"
 
@@ -207,17 +206,12 @@ void QelMultiPassRenderer::Run::DrawOutput(const QelWorkNode& node, int index) {
             node.name.c_str(), reader.name.c_str(), connection.input.c_str());
         return;
     }
-    const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT | GL_SCISSOR_BIT);
+    const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT);
     const QelGLFramebufferGuard framebuffer;
     canvas->framebuffer.bind();
     constexpr int kSide = QEL_MULTI_PASS_BUFFER_SIZE;
     const int top = input->slot * kSide;
     glViewport(0, top, kSide, kSide);
-    glScissor(tile.read.left - tile.square.left, top + tile.read.top - tile.square.top,
-              WidthOf(tile.read), HeightOf(tile.read));
-    // A pattern is read anywhere.
-    if (graph.kernels[size_t(node.kernel)].type != QelMultiPassKernelType::kImage)
-        glEnable(GL_SCISSOR_TEST);
     RunKernel(node, false);
     QelLogNodePicture(node.name, {top, 0, top + kSide, kSide});
     results[size_t(index)] = canvas->colors.objectID();
@@ -259,9 +253,9 @@ void QelMultiPassRenderer::Run::RunScene(const QelWorkNode& node, bool isResult)
         offset ? frame.camera->MakeOffsetViewCamera(*offset, settings) : *frame.camera;
     QelXMLLogPrint("\tRendering: RENDERING IMAGE WITH HORIZONTAL OFFSET %f\n",
                    double(offset ? *offset : 0));
-    camera.SetTileRect(isResult ? tile.tile : tile.read);
+    camera.SetTileRect(isResult ? tile.tile : tile.square);
     const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT);
-    isResult ? ShowOnly(tile.tile, frame.buffer->tileRect) : ShowOnly(tile.read, tile.square);
+    if (isResult) ShowOnly(tile.tile, frame.buffer->tileRect);
     frame.drawScene(camera, settings);
 }
 

@@ -1,7 +1,5 @@
 #include "multipass/QelMultiPassTile.h"
 
-#include <algorithm>
-
 #include "base/QelAssert.h"
 #include "math/shapes/QelRectangle.h"
 
@@ -13,10 +11,6 @@ QelMultiPassTile::QelMultiPassTile(const QelRect& tile) : tile(tile) {
     square.top = tile.top - high / 2;
     square.right = square.left + QEL_MULTI_PASS_BUFFER_SIZE;
     square.bottom = square.top + QEL_MULTI_PASS_BUFFER_SIZE;
-    read = {std::max(tile.top - kQelMultiPassBorder, square.top),
-            std::max(tile.left - kQelMultiPassBorder, square.left),
-            std::min(tile.bottom + kQelMultiPassBorder, square.bottom),
-            std::min(tile.right + kQelMultiPassBorder, square.right)};
 }
 
 QelSSEMatrix QelMultiPassTile::ToDocument(const QelRect& area) const {

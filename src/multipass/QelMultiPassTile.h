@@ -8,9 +8,6 @@
 #include "records/QelTypes.h"
 #include "records/engine/QelPostProcessing.h"
 
-// How far beyond its own pixel a program may look.
-constexpr int kQelMultiPassBorder = 12;
-
 struct QelMultiPassTile {
     // In pixels of the whole picture. At most QEL_MULTI_PASS_BUFFER_SIZE on each side.
     explicit QelMultiPassTile(const QelRect& tile);
@@ -20,5 +17,4 @@ struct QelMultiPassTile {
 
     QelRect tile;
     QelRect square; // round the tile
-    QelRect read;   // what programs read of the square: the tile with its border
 };

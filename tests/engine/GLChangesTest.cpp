@@ -13,6 +13,14 @@ public:
             balls[i] =
                 &AddBall({1.25f * std::cos(turn), 1.25f * std::sin(turn), 0.3f}, 0.25f, i % 2);
         }
+        QelDLNode& half = AddNode(QelDLGeometryNode);
+        half.mesh = balls[6]->mesh;
+        half.matrix.m[13] = 1;
+        half.matrix.m[14] = 1.5f;
+        fShownFaces.assign(size_t(half.mesh->faces) / 8 + 1, 0x0F);
+        fSomeFaces.hiddenFaces = fShownFaces.data();
+        fHalf.visibility = &fSomeFaces;
+        half.overrides = &fHalf;
         QelSceneComputeBoundingBox(scene);
         DrawWithGL();
     }
@@ -22,6 +30,11 @@ public:
     QelDLNode* balls[8];
     QelDLVisibility hidden = {QelDLNodeVisibility, 0, {}, nullptr};
     QelDLOverrides overrides = {};
+
+private:
+    std::vector<uint8_t> fShownFaces; // a bit for each
+    QelDLVisibility fSomeFaces = {QelDLFaceVisibility, 1, {}, nullptr};
+    QelDLOverrides fHalf = {};
 };
 
 TEST(GLChanges, ShowAtOnce) {
@@ -62,6 +75,12 @@ TEST(GLChanges, ShowAtOnce) {
              for (int i = 0; i < s.MeshOf(4).vertices; ++i)
                  s.MeshOf(4).vertex[i].y += 0.3f;
              s.balls[4]->timestamp += 1;
+         }},
+        {"bent, also where another use shows half of it",
+         [](CrowdStage& s) {
+             for (int i = 0; i < s.MeshOf(6).vertices; ++i)
+                 s.MeshOf(6).vertex[i].y += 0.3f;
+             s.balls[6]->timestamp += 1; // the host tells of it once
          }},
         {"with fewer triangles",
          [](CrowdStage& s) {

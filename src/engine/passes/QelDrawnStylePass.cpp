@@ -15,7 +15,8 @@
 
 namespace {
 
-constexpr int kTileSide = QEL_MULTI_PASS_BUFFER_SIZE - 2 * kQelMultiPassBorder;
+// Leaves a border in which programs look for outlines.
+constexpr int kTileSide = QEL_MULTI_PASS_BUFFER_SIZE - 24;
 
 // How large the whole picture may be to fit into one tile.
 float FitIntoTile(const QelRect& picture) {

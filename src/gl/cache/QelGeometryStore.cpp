@@ -4,6 +4,7 @@
 #include <cstring>
 #include <map>
 #include <set>
+#include <unordered_set>
 #include <utility>
 
 #include "base/QelLog.h"
@@ -71,8 +72,14 @@ QelGeometryStore::Changes QelGeometryStore::Refresh(const QelSceneInput& scene) 
     if (showOthers) AssignBuffers();
     changes.content = cameOrWent || firstStale < items.size();
     if (firstStale == items.size()) return changes;
+    // The host may tell of a mesh's change at one of its uses, while others have copies of their
+    // own.
+    std::unordered_set<const void*> changed;
+    for (size_t i = firstStale; i < fNodes.size(); ++i)
+        changed.insert(fNodes[i].look.vertices);
     for (size_t i = 0; i < fNodes.size(); ++i) {
-        i < firstStale ? fNodes[i].buffer->InvalidateFaces() : fNodes[i].buffer->Invalidate();
+        const bool hasChanged = changed.contains(fNodes[i].look.vertices);
+        hasChanged ? fNodes[i].buffer->Invalidate() : fNodes[i].buffer->InvalidateFaces();
         fNodes[i].edges = {};
         fNodes[i].blocks.Clear();
     }
