@@ -75,6 +75,7 @@ void QelShaderStore::Refresh(const QelSceneInput& scene, const QelMaterialStore&
 
     const QelImageBasedLight* sky = surroundings.Light();
     fSkyShines = sky && sky->isOn && !state.printPreview; // a print has lights of its own
+    fShowsRepairs = state.meshRepairView;
     const bool mirrorsSky = sky && sky->image && !state.iblOff;
     const bool isPrint = previews.Mode() == QelPreviewMode::kPrint;
     fMaterials.clear();
@@ -114,15 +115,17 @@ QelShaderKey QelShaderStore::CommonKey() const {
     key.spotlights = fLights.spot > 0;
     key.bendsView = false;
     key.skyLight = fSkyShines;
+    key.repairs = fShowsRepairs;
     return key;
 }
 
 QelCgSurfaceShader* QelShaderStore::ForMaterial(int material, QelSurfaceVariant variant,
-                                                QelMapType shown) {
+                                                QelMapType shown, bool isCut) {
     const bool isThere = material >= 0 && size_t(material) < fMaterials.size();
     if (!isThere || !fMaterialsAreServed) return nullptr;
     QelShaderKey key = fMaterials[size_t(material)];
     const bool hasShownMap = key.maps[shown];
+    key.isCut = isCut;
     switch (variant) {
         case QelSurfaceVariant::kSoftShadows:
             break;
@@ -150,6 +153,7 @@ QelCgSurfaceShader* QelShaderStore::ForMaterial(int material, QelSurfaceVariant 
         case QelSurfaceVariant::kUntextured:
             key = CommonKey();
             key.lights = fLights;
+            key.isCut = isCut;
             break;
     }
     return Get(key);
@@ -201,8 +205,8 @@ QelCgShader* QelShaderStore::Get(Special special) {
     return slot.program.get();
 }
 
-bool QelShaderStore::ServesAllMaterials(QelSurfaceVariant variant) {
+bool QelShaderStore::ServesAllMaterials(QelSurfaceVariant variant, bool isCut) {
     for (int i = 0; i < int(fMaterials.size()); ++i)
-        if (fIsDrawn[size_t(i)] && !ForMaterial(i, variant)) return false;
+        if (fIsDrawn[size_t(i)] && !ForMaterial(i, variant, QelDiffuseMap, isCut)) return false;
     return true;
 }

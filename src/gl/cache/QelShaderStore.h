@@ -45,9 +45,10 @@ public:
     void Withdraw() { fMaterialsAreServed = false; }
 
     // All return null when there is no such program: fixed-function OpenGL takes over. The unlit
-    // variant shows the map of slot `shown`.
+    // variant shows the map of slot `shown`. Only a program for cut surfaces leaves out what lies
+    // beyond a plane.
     QelCgSurfaceShader* ForMaterial(int material, QelSurfaceVariant variant,
-                                    QelMapType shown = QelDiffuseMap);
+                                    QelMapType shown = QelDiffuseMap, bool isCut = true);
     QelCgSurfaceShader* ForGeometryPreview();
     QelCgSurfaceShader* ForShadowCatcher(bool softShadows);
     QelCgShader* Depth() { return Get(kDepth); }
@@ -58,7 +59,8 @@ public:
     }
 
     // Whether every material can be drawn with a program. The ground's isn't: it catches shadows.
-    bool ServesAllMaterials(QelSurfaceVariant variant = QelSurfaceVariant::kNoShadows);
+    bool ServesAllMaterials(QelSurfaceVariant variant = QelSurfaceVariant::kNoShadows,
+                            bool isCut = true);
 
 private:
     enum Special { kDepth, kUVMode, kConstantColor, kPicture, kSurroundings, kSpecialCount };
@@ -82,6 +84,7 @@ private:
     bool fMaterialsAreServed = true;
     bool fRecompiles = false; // the host asked for it in the last frame
     bool fSkyShines = false;
+    bool fShowsRepairs = false;
     int fLightCount = 0;
     QelLightTally fLights;
     std::vector<QelShaderKey> fMaterials;              // keys of the full programs

@@ -46,6 +46,8 @@ QelSurfaceVariant VariantOf(const QelPassInput& pass, const QelRenderMode& mode)
                                                     : QelSurfaceVariant::kHardShadows;
 }
 
+bool IsCut(const QelPassInput& pass) { return pass.view.cut || pass.view.mirror; }
+
 // What every material looks like in the all-white style.
 const QelMaterial& WhiteMaterial() {
     static const QelMaterial white = [] {
@@ -89,7 +91,7 @@ QelSurfaceView ViewOf(const QelPassInput& pass, const QelRenderMode& mode) {
 } // namespace
 
 bool QelHasSurfacePrograms(const QelPassInput& pass) {
-    return pass.caches.Shaders().ServesAllMaterials(VariantOf(pass, {}));
+    return pass.caches.Shaders().ServesAllMaterials(VariantOf(pass, {}), IsCut(pass));
 }
 
 QelSurfaceBinder::QelSurfaceBinder(const QelPassInput& pass, const QelRenderMode& mode,
@@ -136,9 +138,10 @@ bool QelSurfaceBinder::Bind(int material) {
     QelCullBackFaces(fMode.cullBackFaces || !cached->material->twoSided);
 
     QelShaderStore& shaders = fPass.caches.Shaders();
-    QelCgSurfaceShader* program = QelRenderStatePreviewsMesh(*fPass.scene.state)
-                                      ? shaders.ForGeometryPreview()
-                                      : shaders.ForMaterial(material, fVariant, fShownMap);
+    QelCgSurfaceShader* program =
+        QelRenderStatePreviewsMesh(*fPass.scene.state)
+            ? shaders.ForGeometryPreview()
+            : shaders.ForMaterial(material, fVariant, fShownMap, IsCut(fPass));
     Use(program, *cached);
     if (!program) QelBindFixedMaterial(fPass, *cached);
     return true;

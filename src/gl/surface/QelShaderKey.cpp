@@ -89,6 +89,8 @@ std::string QelShaderDefines(const QelShaderKey& key) {
         defineIf(lines, key.bendsView, "ENABLE_ADVANCED_REFRACTION_REFLECTION 1");
     }
     defineIf(lines, !key.skyLight, "NO_SKY_LIGHT");
+    defineIf(lines, !key.isCut, "NO_CLIPPING");
+    defineIf(lines, !key.repairs, "NO_REPAIRS");
     defineIf(lines, key.alphaForOpacityMap, "USE_ALPHA_FOR_OPACITY_MAP");
     defineIf(lines, key.volumeBumpNoise, "HAS_VOLUME_BUMP_NOISE");
     defineIf(lines, key.bump2, "QEL_BUMP_2");

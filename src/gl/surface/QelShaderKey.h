@@ -32,6 +32,8 @@ struct QelShaderKey {
     bool alphaForOpacityMap = false; // the opacity is the alpha of its image
     bool bendsView = true;           // as glass does, which costs much for each pixel
     bool skyLight = true;            // light comes from all sides
+    bool isCut = true;               // by a plane, or in a mirror
+    bool repairs = true;             // are shown
     bool textureTrigFunctions = false;
     bool volumeBumpNoise = false;
     bool bump2 = false;

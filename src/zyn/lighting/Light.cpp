@@ -176,8 +176,8 @@ void Light::integrate(const ShadingPoint& point, const MaterialBRDF& brdf, bool 
     mIntegrator.integrateUnorientedSamples(*this, point, brdf, shadows && mbCastsShadows, sum);
 }
 
-float4 Light::traceShadowRay(const ShadingPoint& point, const float4& direction,
-                             float distance) const {
+float4Result Light::traceShadowRay(const ShadingPoint& point, const float4& direction,
+                                   float distance) const {
     const float4 visible(1, 1, 1, 0);
     if (!mbCastsShadows) return visible;
 

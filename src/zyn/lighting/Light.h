@@ -76,8 +76,8 @@ public:
     bool getBRDFSample(float u, float v, const ShadingPoint& point, const PhongBRDF& brdf,
                        bool shadows, LightSample* out) const;
 
-    virtual float4 getAttenuation(const float4& /*position*/, const float4& /*direction*/,
-                                  float /*distance*/) const {
+    virtual float4Result getAttenuation(const float4& /*position*/, const float4& /*direction*/,
+                                        float /*distance*/) const {
         return float4(1.0f);
     }
 
@@ -104,7 +104,8 @@ public:
     static ShadingPoint offSurface(const ShadingPoint& point);
 
     // The fraction of a sample's light that reaches the point, per channel.
-    float4 traceShadowRay(const ShadingPoint& point, const float4& direction, float distance) const;
+    float4Result traceShadowRay(const ShadingPoint& point, const float4& direction,
+                                float distance) const;
 
     // Derives the strata from "Samples" and the emitted colour from "Intensity" and "Color".
     // Subclasses that override it call it first.

@@ -20,9 +20,9 @@ public:
                               const LightTerms& terms) const;
 
     // The reflected part of `color` arriving from the unit direction `toLight`.
-    virtual float4 evaluate(const float4& /*normal*/, const float4& /*view*/,
-                            const float4& /*toLight*/, const float4& /*color*/) const {
-        return {0, 0, 0, 1};
+    virtual float4Result evaluate(const float4& /*normal*/, const float4& /*view*/,
+                                  const float4& /*toLight*/, const float4& /*color*/) const {
+        return float4(0, 0, 0, 1);
     }
 
     // The same for light that arrives from all sides, without highlights.

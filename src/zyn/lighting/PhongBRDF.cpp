@@ -37,8 +37,8 @@ float4 PhongBRDF::illuminate(const Light& light, float u, float v, const Shading
     return {sum.x, sum.y, sum.z, 1};
 }
 
-float4 PhongBRDF::evaluate(const float4& normal, const float4& view, const float4& toLight,
-                           const float4& color) const {
+float4Result PhongBRDF::evaluate(const float4& normal, const float4& view, const float4& toLight,
+                                 const float4& color) const {
     const float cosine = Dot4(normal, toLight);
     if (cosine < 0) return float4(0.0f);
 

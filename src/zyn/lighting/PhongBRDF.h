@@ -16,8 +16,8 @@ public:
     float4 evaluateAmbient() const override { return mEmissive + mAmbient * mDiffuse; }
     float4 illuminate(const Light& light, float u, float v, const ShadingPoint& point,
                       const LightTerms& terms) const override;
-    float4 evaluate(const float4& normal, const float4& view, const float4& toLight,
-                    const float4& color) const override;
+    float4Result evaluate(const float4& normal, const float4& view, const float4& toLight,
+                          const float4& color) const override;
     float4 reflectDiffuse(const float4& light) const override { return mDiffuse * light; }
 };
 

@@ -15,7 +15,7 @@ public:
     int32_t getLightKind() const override { return LIGHT_POINT; }
     bool needsTerminatorOffset(const ShadingPoint& point) const override;
     bool isCulled(const ShadingPoint& point) const override;
-    float4 getAttenuation(const float4&, const float4&, float distance) const override {
+    float4Result getAttenuation(const float4&, const float4&, float distance) const override {
         return float4(getDistanceFalloff(distance));
     }
 };

@@ -40,7 +40,8 @@ bool SpotLight::isCulled(const ShadingPoint& point) const {
     return mfIntensity <= 0 || mFalloff.x > Dot4(mDirection, directionFrom(point.mPosition));
 }
 
-float4 SpotLight::getAttenuation(const float4& position, const float4&, float distance) const {
+float4Result SpotLight::getAttenuation(const float4& position, const float4&,
+                                       float distance) const {
     const float cosine = Dot4(mDirection, directionFrom(position));
     return float4(getConeFactor(cosine) * getDistanceFalloff(distance));
 }

@@ -22,8 +22,8 @@ public:
 
     bool needsTerminatorOffset(const ShadingPoint& point) const override;
     bool isCulled(const ShadingPoint& point) const override;
-    float4 getAttenuation(const float4& position, const float4& direction,
-                          float distance) const override;
+    float4Result getAttenuation(const float4& position, const float4& direction,
+                                float distance) const override;
 
     void parameterChanged(int index) override;
 

@@ -13,6 +13,11 @@ namespace ZYN {
 
 using ::float4;
 
+// What functions return in place of a float4 where every ray calls them and they aren't inlined.
+// The struct would come in two registers, and the caller would have to wait for the memory in which
+// it is put together.
+using float4Result = __m128;
+
 // Beyond every coordinate of a scene: the limit of empty boxes and untraced rays.
 constexpr float kBigValuef = 1e16f;
 

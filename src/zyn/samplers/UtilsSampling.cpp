@@ -28,20 +28,20 @@ float PhongLobe(float cosine, float exponent) {
     return std::pow(cosine, exponent) * (exponent + 2) * 0.5f;
 }
 
-float4 PointOnHemisphere(float u, float randTheta, const float4& normal) {
+float4Result PointOnHemisphere(float u, float randTheta, const float4& normal) {
     ZYN_QEL_ASSERT(randTheta >= 0);
     const float cosine = InsideUnit(randTheta);
     return directionAround(normal, u, std::sqrt(1 - cosine * cosine), cosine);
 }
 
-float4 PointOnHemisphereCosineWeighted(float u, float randTheta, const float4& normal) {
+float4Result PointOnHemisphereCosineWeighted(float u, float randTheta, const float4& normal) {
     ZYN_QEL_ASSERT(randTheta >= 0);
     const float share = InsideUnit(randTheta);
     return directionAround(normal, u, std::sqrt(1 - share), std::sqrt(share));
 }
 
-float4 PointOnHemispherePhongWeighted(float u, float v, const float4& axis, float exponent,
-                                      const float4& normal) {
+float4Result PointOnHemispherePhongWeighted(float u, float v, const float4& axis, float exponent,
+                                            const float4& normal) {
     if (!ZYN_QEL_ASSERT(!(std::fabs(exponent + 1) < 1e-22f),
                         "The highlight needs an exponent other than -1"))
         exponent = 1;
@@ -56,7 +56,7 @@ float4 PointOnHemispherePhongWeighted(float u, float v, const float4& axis, floa
     const float height = Dot4(normal, direction);
     if (height < 0) direction -= normal * (2 * height);
     if (!ZYN_QEL_ASSERT(isFinite4(direction), "The sampled direction isn't finite"))
-        return {0, 0, 1, 0};
+        return float4(0, 0, 1, 0);
     return direction;
 }
 

@@ -7,15 +7,15 @@
 namespace ZYN {
 
 // Spread evenly over the hemisphere.
-float4 PointOnHemisphere(float u, float v, const float4& normal);
+float4Result PointOnHemisphere(float u, float v, const float4& normal);
 
 // Distributed like the light that a matt surface reflects.
-float4 PointOnHemisphereCosineWeighted(float u, float v, const float4& normal);
+float4Result PointOnHemisphereCosineWeighted(float u, float v, const float4& normal);
 
 // Distributed like a highlight with that exponent around `axis`. Directions into the surface are
 // mirrored out of it.
-float4 PointOnHemispherePhongWeighted(float u, float v, const float4& axis, float exponent,
-                                      const float4& normal);
+float4Result PointOnHemispherePhongWeighted(float u, float v, const float4& axis, float exponent,
+                                            const float4& normal);
 
 // A highlight's brightness at a cosine to its axis. The total light is about the same for every
 // exponent.

@@ -94,7 +94,7 @@ public:
                                     const float4& direction);
 
     // The share of light, for each channel, that comes through what lies on the ray.
-    float4 traceTransparentShadowRay(Ray shadowRay);
+    float4Result traceTransparentShadowRay(Ray shadowRay);
 
     // Whether anything opaque or transparent lies on the ray.
     bool traceShadowRay(Ray* ray) const;
@@ -107,10 +107,12 @@ public:
     // Light from other surfaces, estimated with one ray: diffuse, and in a highlight around the
     // mirror direction. `fast` takes the background's word for it; without `skipOcclusionTest` a
     // ray that escapes brings nothing.
-    float4 gatherDiffuseInterreflection(const Ray& ray, const float4& point, const float4& normal,
-                                        bool fast, bool skipOcclusionTest);
-    float4 gatherPhongReflection(const Ray& ray, const float4& origin, const float4& normal,
-                                 const float4& mirror, float exponent, bool skipOcclusionTest);
+    float4Result gatherDiffuseInterreflection(const Ray& ray, const float4& point,
+                                              const float4& normal, bool fast,
+                                              bool skipOcclusionTest);
+    float4Result gatherPhongReflection(const Ray& ray, const float4& origin, const float4& normal,
+                                       const float4& mirror, float exponent,
+                                       bool skipOcclusionTest);
 
     // The mean over a grid of directions.
     float4 gatherIrradiance(const Ray& ray, uint32_t strata, const float4& point,

@@ -33,9 +33,9 @@ float4 look(RenderContext* context, Ray ray, bool skipOcclusionTest) {
 
 } // namespace
 
-float4 RenderContext::gatherDiffuseInterreflection(const Ray& ray, const float4& point,
-                                                   const float4& normal, bool fast,
-                                                   bool skipOcclusionTest) {
+float4Result RenderContext::gatherDiffuseInterreflection(const Ray& ray, const float4& point,
+                                                         const float4& normal, bool fast,
+                                                         bool skipOcclusionTest) {
     if (fast)
         return mpBackground[2] ? mpBackground[2]->getDiffuseColor(normal).mColor : float4(0.0f);
 
@@ -45,9 +45,9 @@ float4 RenderContext::gatherDiffuseInterreflection(const Ray& ray, const float4&
     return look(this, gatherRay(ray, origin, direction, kGatherSpread), skipOcclusionTest);
 }
 
-float4 RenderContext::gatherPhongReflection(const Ray& ray, const float4& origin,
-                                            const float4& normal, const float4& mirror,
-                                            float exponent, bool skipOcclusionTest) {
+float4Result RenderContext::gatherPhongReflection(const Ray& ray, const float4& origin,
+                                                  const float4& normal, const float4& mirror,
+                                                  float exponent, bool skipOcclusionTest) {
     const float2 sample = mpIntegrator[1]->sample2DForRay(ray);
     const float4 direction =
         PointOnHemispherePhongWeighted(sample.x, sample.y, normalize(mirror), exponent, normal);

@@ -73,7 +73,7 @@ ShadedColor RenderContext::traceTransmittedRay(const Ray& parent, const float4& 
     return seen;
 }
 
-float4 RenderContext::traceTransparentShadowRay(Ray shadowRay) {
+float4Result RenderContext::traceTransparentShadowRay(Ray shadowRay) {
     const float4 open(1.0f), blocked(0.0f);
     const auto prepare = [this](const Primitive* left, float remaining, Ray* ray) {
         ray->mnFlags = RAY_SHADOW;

@@ -53,7 +53,7 @@ TEST(HemisphereSampling, FollowsItsDensity) {
     // A highlight that leans into the surface stays above it.
     const float4 low = normalize(float4(1, 0, 0.1f, 0));
     for (int i = 0; i <= 16; ++i)
-        EXPECT_GE(PointOnHemispherePhongWeighted(i / 16.0f, 0, low, 2, kUp).z, 0);
+        EXPECT_GE(float4(PointOnHemispherePhongWeighted(i / 16.0f, 0, low, 2, kUp)).z, 0);
     EXPECT_TRUE(isFinite4(PointOnHemispherePhongWeighted(0.5f, 0.5f, kUp, -1, kUp)));
 }
 

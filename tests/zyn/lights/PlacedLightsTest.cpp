@@ -135,7 +135,7 @@ TEST_F(PlacedLights, SpotsFadeTowardsTheirCone) {
     const auto factorAt = [&](float degrees) {
         const float x = std::tan(degrees * static_cast<float>(M_PI) / 180);
         const ShadingPoint point = pointAt(x, 0);
-        return light.isCulled(point) ? -1 : light.getAttenuation(point.mPosition, {}, 1).x;
+        return light.isCulled(point) ? -1 : float4(light.getAttenuation(point.mPosition, {}, 1)).x;
     };
     const float middle = std::acos(0.93f) * 180 / static_cast<float>(M_PI);
     for (const auto& [degrees, factor] :

@@ -74,7 +74,7 @@ public:
     float lightFrom(float distance) {
         ZYN::Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
         ray.mfTMax = distance;
-        return mContext.traceTransparentShadowRay(ray).x;
+        return float4(mContext.traceTransparentShadowRay(ray)).x;
     }
 
     std::vector<std::array<uint32_t, 2>> mFlags;

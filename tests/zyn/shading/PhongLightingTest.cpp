@@ -67,8 +67,8 @@ TEST_F(PhongIlluminate, AddsUpTheSamplesOfBothLobes) {
 
 TEST_F(PhongIlluminate, ABareBRDFTakesOneSampleWithAttenuation) {
     class Mirror : public MaterialBRDF {
-        float4 evaluate(const float4&, const float4&, const float4&,
-                        const float4& color) const override {
+        float4Result evaluate(const float4&, const float4&, const float4&,
+                              const float4& color) const override {
             return color;
         }
     };

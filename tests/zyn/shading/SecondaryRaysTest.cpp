@@ -120,10 +120,10 @@ protected:
 
 TEST_F(Gathers, ARayThatEscapesBringsTheBackgroundOnlyWithoutTheOcclusionTest) {
     for (const bool skipTest : {false, true}) {
-        const auto diffuse = [&](const float4& normal) {
+        const auto diffuse = [&](const float4& normal) -> float4 {
             return mContext.gatherDiffuseInterreflection(Ray(), kPoint, normal, false, skipTest);
         };
-        const auto phong = [&](const float4& mirror) {
+        const auto phong = [&](const float4& mirror) -> float4 {
             return mContext.gatherPhongReflection(Ray(), kPoint, mirror, mirror * 3, 50, skipTest);
         };
         EXPECT_EQ(diffuse(kTowards).x, 0.5f);
@@ -141,7 +141,7 @@ TEST_F(Gathers, ARayThatEscapesBringsTheBackgroundOnlyWithoutTheOcclusionTest) {
 TEST_F(Gathers, CulledWallsShowTheirFront) {
     mContext.mbBackfaceCulling = true;
     const float4 before = {0.02f, 0, 0, 1};
-    const auto gather = [&](const float4& from, const float4& normal) {
+    const auto gather = [&](const float4& from, const float4& normal) -> float4 {
         return mContext.gatherDiffuseInterreflection(Ray(), from, normal, false, false);
     };
     EXPECT_EQ(gather(before, kAway).x, 0.5f);
@@ -151,7 +151,7 @@ TEST_F(Gathers, CulledWallsShowTheirFront) {
 }
 
 TEST_F(Gathers, TheFastFormAsksTheBackgroundAlone) {
-    const auto fast = [&] {
+    const auto fast = [&]() -> float4 {
         return mContext.gatherDiffuseInterreflection(Ray(), kPoint, kTowards, true, false);
     };
     EXPECT_EQ(fast().z, 1);

@@ -35,7 +35,7 @@ public:
     }
     int getDiffuseSampleCount() const override { return 2; }
     int getSpecularSampleCount() const override { return 3; }
-    ZYN::float4 getAttenuation(const ZYN::float4&, const ZYN::float4&, float) const override {
+    ZYN::float4Result getAttenuation(const ZYN::float4&, const ZYN::float4&, float) const override {
         return ZYN::float4(0.5f);
     }
     void addContribution(const ZYN::ShadingPoint& point, ZYN::ShadowOrigin*,

@@ -457,7 +457,7 @@ TEST(FilledHull, FogLiesInFrontOfEverythingInside) {
         EXPECT_FLOAT_EQ(ray.mShaded.meanOpacity(), 1);
 
         const Ray toLamp({0.1f, 0.1f, 0.75f, 1}, {0, 0, 1, 0}); // through the hull
-        EXPECT_FLOAT_EQ(context.traceTransparentShadowRay(toLamp).x, 1);
+        EXPECT_FLOAT_EQ(float4(context.traceTransparentShadowRay(toLamp)).x, 1);
     }
 }
 

@@ -56,13 +56,15 @@ public:
 
     // The light from other surfaces, with one ray for each lobe of the BRDF. The flags are for the
     // gathers of the render context.
-    float4 addInterreflection(const ShadingFrame& frame, const PhongBRDF& brdf,
-                              bool skipDiffuseTest = false, bool skipGlossyTest = false) const;
+    float4Result addInterreflection(const ShadingFrame& frame, const PhongBRDF& brdf,
+                                    bool skipDiffuseTest = false,
+                                    bool skipGlossyTest = false) const;
 
     // The reflection, weighted by the reflectivity. `origin` is the start of rays that leave the
     // surface at a low angle, which the lights use too. With `weightOnly` a reflected hit counts as
     // 1 and a miss as 0; the alpha is then the coverage of the reflection.
-    float4 addReflection(const ShadingFrame& frame, ShadowOrigin* origin, bool weightOnly) const;
+    float4Result addReflection(const ShadingFrame& frame, ShadowOrigin* origin,
+                               bool weightOnly) const;
 
     // Blends the surface over what is visible through it. `opacity` is the material's, per channel.
     ShadedColor addTransmission(const ShadedColor& surface, const ShadingFrame& frame,
@@ -131,11 +133,11 @@ private:
     ShadedColor shadeSurface(const Ray& ray, const HitAttributes& hit,
                              RenderContext& context) const;
     ShadedColor shadeShadowRay(const Ray& ray, const HitAttributes& hit) const;
-    float4 getSurfaceColor(const Ray& ray, const HitAttributes& hit) const;
+    float4Result getSurfaceColor(const Ray& ray, const HitAttributes& hit) const;
     bool isClear(const ShadingFrame& frame, const float4& opacity) const;
     void fillHighlight(const ShadingFrame& frame, PhongBRDF* brdf) const;
-    float4 gatherInterreflection(const ShadingFrame& frame, const PhongBRDF& brdf) const;
-    float4 gatherLight(ShadingFrame* frame, PhongBRDF* brdf) const;
+    float4Result gatherInterreflection(const ShadingFrame& frame, const PhongBRDF& brdf) const;
+    float4Result gatherLight(ShadingFrame* frame, PhongBRDF* brdf) const;
 
     // The shadows on a shadow catcher: their colour, with the coverage as alpha.
     float4 getShadowTint(ShadingFrame* frame) const;

@@ -49,8 +49,8 @@ float4 mirrorOrigin(const ShadingFrame& frame, const float4& direction, const fl
 
 } // namespace
 
-float4 QuillmereUberShader::addReflection(const ShadingFrame& frame, ShadowOrigin* origin,
-                                          bool weightOnly) const {
+float4Result QuillmereUberShader::addReflection(const ShadingFrame& frame, ShadowOrigin* origin,
+                                                bool weightOnly) const {
     const Ray& ray = frame.mRay;
     RenderContext& context = frame.mContext;
     if (mEnvironmentMap) {
@@ -120,8 +120,9 @@ float4 QuillmereUberShader::getReflectivity(const ShadingFrame& frame) const {
     return sampleReflection(frame.mHit.texCoord(), frame.footprint(), frame.filter());
 }
 
-float4 QuillmereUberShader::addInterreflection(const ShadingFrame& frame, const PhongBRDF& brdf,
-                                               bool skipDiffuseTest, bool skipGlossyTest) const {
+float4Result QuillmereUberShader::addInterreflection(const ShadingFrame& frame,
+                                                     const PhongBRDF& brdf, bool skipDiffuseTest,
+                                                     bool skipGlossyTest) const {
     float4 sum(0.0f);
     if (mbDiffuseInterreflection && !isBlack(brdf.mDiffuse))
         sum += brdf.mDiffuse * frame.mContext.gatherDiffuseInterreflection(

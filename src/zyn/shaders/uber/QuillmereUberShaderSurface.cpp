@@ -106,7 +106,7 @@ ShadedColor QuillmereUberShader::shadeShadowRay(const Ray& ray, const HitAttribu
     return {float4(0.0f), {blocked.x, blocked.y, blocked.z, 0}};
 }
 
-float4 QuillmereUberShader::getSurfaceColor(const Ray& ray, const HitAttributes& hit) const {
+float4Result QuillmereUberShader::getSurfaceColor(const Ray& ray, const HitAttributes& hit) const {
     const float4 color =
         mDiffuseMap ? sampleDiffuse(hit.texCoord(), textureFootprint(ray, hit), texelFilter(ray))
                     : mDiffuse;
@@ -132,12 +132,13 @@ void QuillmereUberShader::fillHighlight(const ShadingFrame& frame, PhongBRDF* br
 
 // Most of the noise of a path comes from the light of other surfaces. So a path that counts in full
 // looks around more than once; what is known about the surface serves all of these rays.
-float4 QuillmereUberShader::gatherInterreflection(const ShadingFrame& frame,
-                                                  const PhongBRDF& brdf) const {
+float4Result QuillmereUberShader::gatherInterreflection(const ShadingFrame& frame,
+                                                        const PhongBRDF& brdf) const {
     if (!mbDiffuseInterreflection && !mbPhongInterreflection) return float4(0.0f);
-    if (frame.mRay.mfWeight < 1)
-        return frame.gathers() ? addInterreflection(frame, brdf) * (1 / frame.gatherChance())
-                               : float4(0.0f);
+    if (frame.mRay.mfWeight < 1) {
+        if (!frame.gathers()) return float4(0.0f);
+        return addInterreflection(frame, brdf) * (1 / frame.gatherChance());
+    }
     constexpr uint32_t kLooks = 2; // more take as much longer as they are cleaner
     Ray path = frame.mRay;
     const ShadingFrame again = frame.seenAlong(path);
@@ -150,7 +151,7 @@ float4 QuillmereUberShader::gatherInterreflection(const ShadingFrame& frame,
 }
 
 // All light that leaves the surface towards the viewer.
-float4 QuillmereUberShader::gatherLight(ShadingFrame* frame, PhongBRDF* brdf) const {
+float4Result QuillmereUberShader::gatherLight(ShadingFrame* frame, PhongBRDF* brdf) const {
     const HitAttributes& hit = frame->mHit;
     const bool primary = frame->diffuseDepth() == 0;
     frame->liftPosition();
