@@ -205,10 +205,12 @@ void QelEngine::RenderCall() {
 
     const bool canBeDrawn = !state.useRaytracer || QelRenderStateIsRaytraced(state) ||
                             settings.projection == QEL_PROJECT_UV;
-    if (!QEL_ASSERT(canBeDrawn, "The ray tracer doesn't know this style"))
-        throw qel_exception(QEL_ERROR_RENDER_ABORTED);
     QelDrawBuffer& buffer = fBound.record->drawBuffer;
     QelCheckDrawBuffer(buffer);
+    if (!QEL_ASSERT(canBeDrawn, "The ray tracer doesn't know this style")) {
+        QelFillEmpty(buffer);
+        throw qel_exception(QEL_ERROR_RENDER_ABORTED);
+    }
     if (!(std::fabs(state.pixelAspectRatio) >= kFlattestPixel)) {
         QelLogPrint("ERROR: Bad Pixel Aspect Ratio!!!!\n");
         QelFillEmpty(buffer);

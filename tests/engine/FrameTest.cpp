@@ -41,6 +41,8 @@ TEST(Frame, IsRefusedWithoutHarmToTheNext) {
         EngineStage stage;
         const RenderRecord good = *stage.record;
         refused.spoil(stage);
+        const bool hasSize = stage.record->drawBuffer.tileRect.right > 0;
+        std::ranges::fill(stage.pixels, uint8_t(hasSize ? 200 : 0)); // the host's last picture
         EXPECT_EQ(stage.Render(), refused.error);
         EXPECT_TRUE(stage.IsEmpty());
         *stage.record = good;

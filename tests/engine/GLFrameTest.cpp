@@ -9,6 +9,7 @@
 #include "records/engine/QelMarkerFiles.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
+#include "scene/lights/QelLights.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "tests/base/LogCapture.h"
 #include "tests/base/OwnFolder.h"
@@ -134,6 +135,50 @@ TEST(GLFrame, HasBumpsAsHighAsTheRayTracedPicture) {
 }
 
 // Seen from above, each side is two large triangles, and those of the two sides lie across.
+TEST(GLFrame, HasTheFacesOfAMeshWithoutNormalsFlat) {
+    GLStage drawn, traced;
+    traced.RenderState().useRaytracer = 1;
+    traced.Settings().face_style = k3DStyleRayTraced;
+    for (GLStage* stage : {&drawn, &traced}) {
+        QelMesh& ball = *stage->scene->meshList;
+        QelMemoryFree(ball.normal);
+        ball.normal = nullptr;
+        ball.normals = 0;
+        stage->Settings().render_shadows = 0;
+        EXPECT_EQ(stage->EngineStage::Render(), QEL_ERROR_NONE);
+    }
+    drawn.Save("no-normals-drawn.png");
+    traced.Save("no-normals-traced.png");
+    for (const auto& [x, y] : {std::pair{48, 32}, {38, 24}, {58, 24}, {48, 46}, {34, 36}})
+        EXPECT_TRUE(Shows(drawn.At(x, y), traced.At(x, y), 12)) << x << ", " << y;
+}
+
+// Its bumps are those of the other one in a mirror.
+TEST(GLFrame, HasBumpsOnAMirroredMesh) {
+    GLStage plain, mirrored;
+    for (GLStage* stage : {&plain, &mirrored}) {
+        QelMaterial& material = **stage->displayList.materials.begin();
+        stage->AddMap(&material, QelBumpMap, 64, 64, [](float u, float v) {
+            const float height = 0.5f + 0.5f * std::sin(20 * u) * std::sin(20 * v);
+            return QelVector4{height, height, height, 1};
+        });
+        const QelVector3 from = {stage == &plain ? 3.0f : -3.0f, 3, 4}, to = {0, 0, 0};
+        QelLightSetPositionAndTarget(stage->scene->lightList, &from, &to);
+    }
+    for (QelDLNode* node : QelDLWalk(mirrored.displayList.rootNode))
+        if (QelDLMeshOf(*node)) node->matrix = QelSSEMatrix::Scaling(-1, 1, 1);
+    for (GLStage* stage : {&plain, &mirrored}) {
+        stage->PlaceLights();
+        EXPECT_EQ(stage->Render(), QEL_ERROR_NONE);
+    }
+    mirrored.Save("mirrored-bumps.png");
+    int different = 0;
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 96; ++x)
+            different += !Shows(mirrored.At(95 - x, y), plain.At(x, y), 4);
+    EXPECT_LT(different, 20);
+}
+
 TEST(GLFrame, ShowsTheUpperSideOfAPaneBeforeTheLower) {
     GLStage stage;
     stage.RemoveMesh(stage.displayList.rootNode->firstChild->nextSibling);

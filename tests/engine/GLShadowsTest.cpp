@@ -143,6 +143,16 @@ TEST(GLShadows, FallWhereTheRayTracedOnesDo) {
              wall.mesh->castShadows = 0;
          }},
         {"mirror", kQelLightInfinite, [](GroundStage& s) { s.ground->reflection = 0.6f; }},
+        {"red mirror", kQelLightInfinite,
+         [](GroundStage& s) {
+             s.ground->reflection = 1;
+             s.ground->specular = {1, 0.2f, 0};
+         }},
+        {"black mirror", kQelLightInfinite,
+         [](GroundStage& s) {
+             s.ground->reflection = 1;
+             s.ground->specular = {0, 0, 0};
+         }},
         {"cut", kQelLightInfinite,
          [](GroundStage& s) {
              s.RenderState().clipPlane.enabled = 1;
@@ -157,6 +167,47 @@ TEST(GLShadows, FallWhereTheRayTracedOnesDo) {
         }
         EXPECT_LT(Difference(drawn, traced), 3) << picture.name;
     }
+}
+
+// Walls without a thickness that stand on the edges of the floor, and a sun or a lamp outside.
+TEST(GLShadows, LetNoLightInAtTheFootOfAWall) {
+    for (const QelLightType type : {kQelLightInfinite, kQelLightPoint, kQelLightSpot})
+        for (const float distance : {8.0f, 40.0f, 1000.0f}) {
+            EngineStage stage(320, 200);
+            const auto add = [&](QelVector3 corner, QelVector3 across, QelVector3 up) {
+                stage.AddSurface(
+                    [=](float u, float v) {
+                        return QelVector3{corner.x + across.x * u + up.x * v,
+                                          corner.y + across.y * u + up.y * v,
+                                          corner.z + across.z * u + up.z * v};
+                    },
+                    1, 1, 0);
+            };
+            for (QelDLNode* node : QelDLWalk(stage.displayList.rootNode))
+                if (QelDLMeshOf(*node)) stage.RemoveMesh(node);
+            add({-3, 0, 3}, {6, 0, 0}, {0, 0, -6});
+            add({-3, 0, -3}, {6, 0, 0}, {0, 4, 0});
+            add({-3, 0, 3}, {0, 0, -6}, {0, 4, 0});
+            stage.scene->lightList->specularOn = 0;
+            QelLight& light = stage.AddLight(
+                type, {-0.64f * distance, 0.48f * distance, -0.6f * distance}, {0, 0, 0});
+            light.hotspot = light.falloff = 60;
+            stage.LookFrom({2, 3, 6}, {-1.5f, 0, -1.5f}, 40);
+            stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+            stage.RenderState().fieldOfView = 40;
+            QelSceneComputeBoundingBox(stage.scene);
+            stage.RenderState().initialBoundingBox = stage.scene->globalBoundingBox;
+            stage.DrawWithGL();
+            EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+            const std::string name = "foot of a wall " + std::to_string(type) + " " +
+                                     std::to_string(int(distance)) + ".png";
+            stage.Save(name);
+            int bright = 0; // in the corner that the walls keep dark
+            for (int y = 0; y < 200; ++y)
+                for (int x = 0; x < 160; ++x)
+                    bright += stage.At(x, y).red > 30;
+            EXPECT_LT(bright, 10) << name;
+        }
 }
 
 // A glowing floor looks the same with shadows and mirror images on the ground in its plane, from
@@ -545,12 +596,14 @@ TEST(GLBackground, LiesWhereTheRayTracedOneDoes) {
          [](GroundStage& s) {
              s.RenderState().backgroundMode = s.RenderState().backgroundFromIBL = 1;
          }},
+        {"sky in place of a picture",
+         [](GroundStage& s) { s.RenderState().backgroundFromIBL = 1; }},
     };
     for (const auto& picture : pictures) {
         GroundStage drawn(true), traced(false);
         for (GroundStage* stage : {&drawn, &traced}) {
             stage->AddMap(stage->ground, QelSphereEnvironmentMap, 64, 32, painting);
-            if (picture.name == std::string("sky")) {
+            if (std::string(picture.name).starts_with("sky")) {
                 stage->ground->isGroundPlaneMaterial = 0;
                 stage->AddSurroundings(64, 32, painting);
                 stage->PlaceLights();

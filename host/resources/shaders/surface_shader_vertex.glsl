@@ -2,7 +2,6 @@
 uniform mat4 modelViewProj;
 uniform mat4 modelView;
 uniform mat4 modelViewIT;
-uniform vec3 normalMultiplier; // -1 where the transform turns the mesh inside out
 
 varying vec3 eyePlace;
 varying vec3 eyeNormal;
@@ -16,7 +15,7 @@ void main() {
     gl_BackColor = gl_Color;
 
     eyePlace = (modelView * gl_Vertex).xyz;
-    eyeNormal = (modelViewIT * vec4(gl_Normal, 0.0)).xyz * normalMultiplier;
+    eyeNormal = (modelViewIT * vec4(gl_Normal, 0.0)).xyz;
     eyeTangent = (modelView * vec4(gl_MultiTexCoord2.xyz, 0.0)).xyz;
     eyeBinormal = (modelView * vec4(gl_MultiTexCoord3.xyz, 0.0)).xyz;
 }

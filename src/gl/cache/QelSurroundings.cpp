@@ -130,6 +130,10 @@ void QelSurroundings::RefreshPictures(const QelSceneInput& scene, QelTextureStor
     }
 }
 
+bool QelSurroundings::AreAllAround(const QelRenderState& state) const {
+    return state.backgroundMode || (state.backgroundFromIBL && fLight && fLight->image);
+}
+
 std::optional<QelGLInBetweenImage> QelSurroundings::Behind(const QelSceneInput& scene,
                                                            const QelGLView& view,
                                                            QelGLInBetweenImages* inBetween) const {

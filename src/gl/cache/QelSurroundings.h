@@ -33,6 +33,9 @@ public:
     // Null when the scene has no such light.
     const QelImageBasedLight* Light() const { return fLight ? &*fLight : nullptr; }
 
+    // Whether the background is seen all around, as that light's image is, and not like a painting.
+    bool AreAllAround(const QelRenderState& state) const;
+
     // What throws the shadows of that light, if it throws any.
     std::optional<QelLight> Sun() const;
 

@@ -3,7 +3,6 @@
 #include <GL/glew.h>
 
 #include <algorithm>
-#include <cmath>
 #include <functional>
 
 #include "gl/cache/QelGLCacher.h"
@@ -22,6 +21,7 @@
 #include "records/QelMesh.h"
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
+#include "scene/material/QelMaterials.h"
 #include "scene/settings/QelCrossSection.h"
 
 namespace {
@@ -47,8 +47,8 @@ QelSurfaceBackdrop BackdropOf(const QelPassInput& pass) {
     if (light && light->isOn) backdrop.tint = light->light.color;
     if (const auto image = surroundings.Behind(pass.scene, pass.view, pass.scene.inBetween)) {
         backdrop.image = image->texture;
-        backdrop.kind =
-            state.backgroundMode ? QelBackdropKind::kSurroundings : QelBackdropKind::kPicture;
+        backdrop.kind = surroundings.AreAllAround(state) ? QelBackdropKind::kSurroundings
+                                                         : QelBackdropKind::kPicture;
         backdrop.frameToPicture = FrameToPicture(state, camera);
     } else if (light && light->image) {
         backdrop.image = light->image->GLID();
@@ -96,7 +96,7 @@ void QelGlassView::Show(const QelGLCachedMaterial& material, QelCgSurfaceShader&
 bool QelGlassView::IsGlass(const QelSceneInput& scene, const QelGLCachedMaterial& material) {
     const QelRenderState& state = *scene.state;
     const float ior = material.material->ior;
-    return material.isSeeThrough && ior > 1 && std::isfinite(ior) &&
+    return material.isSeeThrough && ior > kQelLowestIOR && ior <= kQelHighestIOR &&
            state.currentRenderSettings.trueRefractions && !state.printPreview;
 }
 

@@ -117,10 +117,14 @@ void QelSurfaceBinder::Begin(const QelDrawItem& item) {
     fTransforms.modelView = QelMeshToEye(fPass.view, item);
     fTransforms.flipNormals = IsMirroring(fTransforms.modelView);
     fMesh = item.mesh;
-    fShadowOpacity = item.shadowOpacity;
+    fHasNormals = item.mesh->normals >= item.mesh->vertices;
+    if (!fHasNormals) glNormal3f(0, 0, 0); // programs take the normals of the faces then
     fGlass.Begin(item, fTransforms);
     QelSetFrontFaces(fTransforms.projection * fTransforms.modelView);
 
+    constexpr uint32_t kCasting = QEL_DL_CASTS_SHADOWS | QEL_DL_CATCHER_CASTS_SHADOWS;
+    const bool isOnMaps = item.renderFlags & kCasting && item.geometryIndex >= 0;
+    fShadowOpacity = isOnMaps ? item.shadowOpacity : 0;
     const bool receives = item.renderFlags & QEL_DL_RECEIVES_SHADOWS;
     if (receives != fReceivesShadows) fPrepared.clear();
     fReceivesShadows = receives;
@@ -148,7 +152,7 @@ bool QelSurfaceBinder::Bind(int material) {
 }
 
 bool QelSurfaceBinder::WantsFaceNormals() const {
-    return fView.flatShading && !(fBound && fBound->CanShadeFlat());
+    return (fView.flatShading || !fHasNormals) && !(fBound && fBound->CanShadeFlat());
 }
 
 void QelSurfaceBinder::Use(QelCgSurfaceShader* program, const QelGLCachedMaterial& cached) {

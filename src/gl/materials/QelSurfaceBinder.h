@@ -48,6 +48,7 @@ private:
     QelSurfaceTransforms fTransforms; // of the mesh
     const QelMesh* fMesh = nullptr;
     float fShadowOpacity = 1;
+    bool fHasNormals = true;
     bool fReceivesShadows = true;
     std::vector<const QelCgSurfaceShader*> fPrepared; // they know the view and the lights
     QelCgSurfaceShader* fBound = nullptr;

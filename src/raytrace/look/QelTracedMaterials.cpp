@@ -8,6 +8,7 @@
 #include "math/QelScalar.h"
 #include "math/matrix/QelSSEMatrix.h"
 #include "math/views/QelScenePlacement.h"
+#include "math/views/QelViewMatrices.h"
 #include "raytrace/QelRaytraceRequest.h"
 #include "raytrace/look/QelTracedLook.h"
 #include "raytrace/look/QelTracedObjects.h"
@@ -49,17 +50,14 @@ constexpr MapParameters kMaps[] = {
     {QelSpecularColorMap, "SpecularTexture", "SpecularTextureScale", "SpecularTextureOffset"},
 };
 
-constexpr float kLowestIOR = 1;
-constexpr float kHighestIOR = 3;
-
 float RefractionOf(const QelMaterial& material) {
-    const bool usable = material.ior >= kLowestIOR && material.ior <= kHighestIOR;
+    const bool usable = material.ior >= kQelLowestIOR && material.ior <= kQelHighestIOR;
     if (!usable)
         QelLogPrint(
             "\tZYN: WARNING: Bad index of refraction value passed to Raytracer!.. %f in material "
             "'%s'\n",
             material.ior, material.name);
-    return usable ? material.ior : kLowestIOR;
+    return usable ? material.ior : kQelLowestIOR;
 }
 
 void LogMode(const QelRenderSettings& settings) {
@@ -108,11 +106,13 @@ private:
             shader->setParameter(name, color.x, color.y, color.z);
         };
         const QelVector3& light = fRequest.ambientColor;
-        const float reflection = material.reflection, transparency = material.transparency;
+        // More would add light with every surface on the way.
+        const float reflection = std::clamp(material.reflection, 0.0f, 1.0f);
+        const float transparency = std::clamp(material.transparency, 0.0f, 1.0f);
         shader->setParameter("Reflection", reflection, reflection, reflection, 0.0f);
         shader->setParameter("Transparency", transparency, transparency, transparency,
                              transparency);
-        shader->setParameter("IOR", fLook.printPreview ? kLowestIOR : RefractionOf(material));
+        shader->setParameter("IOR", fLook.printPreview ? kQelLowestIOR : RefractionOf(material));
         set("Emissive", material.emissive);
         set("Ambient", {material.ambient.x * light.x, material.ambient.y * light.y,
                         material.ambient.z * light.z});
@@ -137,8 +137,9 @@ private:
             shader->setParameter(names.texture, texture);
             if (!texture) continue;
             const QelTextureMatProp& map = material.maps[names.slot];
-            shader->setParameter(names.scale, map.uScale, map.vScale);
-            shader->setParameter(names.offset, map.uOffset, map.vOffset);
+            const QelSSEMatrix placement = QelComputeTextureMatrix(&map);
+            shader->setParameter(names.scale, placement.columns[0].x, placement.columns[1].y);
+            shader->setParameter(names.offset, placement.columns[3].x, placement.columns[3].y);
             if (names.slot == QelBumpMap) shader->setParameter("Bump Strength", map.strength);
             if (names.slot == QelSelfIlluminationMap)
                 shader->setParameter("EmissiveTextureRange", map.range, 2);

@@ -113,11 +113,12 @@ void QelTracedSurroundings::UpdateSeen(const QelRaytraceRequest& request, const 
                                        const ZYN::Ref<ZYN::ITexture2D>& light,
                                        QelTracedTextures* textures) const {
     const QelRenderState& state = request.renderState;
+    const bool showsLight = light && state.backgroundFromIBL && !look.printPreview;
     std::vector<ZYN::Ref<ZYN::ITexture2D>> views;
-    if (!look.printPreview) views = QelFindTracedBackdrops(request, textures);
+    if (!look.printPreview && !showsLight) views = QelFindTracedBackdrops(request, textures);
     ZYN::Ref<ZYN::ITexture2D> image = views.empty() ? nullptr : views.front();
     const bool isPicture = image && state.backgroundMode == 0;
-    if (!image && state.backgroundFromIBL && !look.printPreview) image = light;
+    if (showsLight) image = light;
     QelLogPrint(image ? "\tZYN: Binding env map as texture....\n"
                       : "\tZYN EYE: Enabling constant color...\n");
     Show(image, kClear, 1, fSeen.get());

@@ -20,6 +20,10 @@ bool QelFloat3NearlyEqual(const QelVector3& a, const QelVector3& b);
 // Releases all materials and empties the list, but keeps extension blocks and the list's buffer.
 void QelFreeMaterialList(QelMaterialList* materials);
 
+// What bends light. Materials with an index beyond these let it pass straight.
+constexpr float kQelLowestIOR = 1;
+constexpr float kQelHighestIOR = 3;
+
 // Null if the index is out of range.
 QelMaterial* QelMaterialListGet(const QelMaterialList& materials, int index);
 

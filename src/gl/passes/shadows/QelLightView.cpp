@@ -40,8 +40,9 @@ QelSSEBoundingBox RoundUp(const QelSSEBoundingBox& seen, const QelSSEBoundingBox
             Min(box.max, float4(up(seen.max.x), up(seen.max.y), seen.max.z, 1))};
 }
 
-// How far a surface is moved away from the light, in scene units.
-float GapFor(const QelShadowBounds& bounds) { return 0.0025f * DiagonalOf(bounds.casters); }
+// How far a surface is moved away from the light, in scene units. More would let light in where a
+// wall meets the floor.
+float GapFor(const QelShadowBounds& bounds) { return 0.0006f * DiagonalOf(bounds.casters); }
 
 std::optional<QelLightView> LookFromAfar(const float4& towardsLight,
                                          const QelShadowBounds& bounds) {

@@ -85,7 +85,7 @@ void QelDrawBackground(const QelPassInput& pass, float opacity) {
     const auto image =
         pass.caches.Surroundings().Behind(pass.scene, pass.view, pass.scene.inBetween);
     if (!image) return;
-    const bool surrounds = state.backgroundMode == 1;
+    const bool surrounds = pass.caches.Surroundings().AreAllAround(state);
     QelCgShader* program = pass.caches.Shaders().Background(
         surrounds ? QelBackgroundProgram::kSurroundings : QelBackgroundProgram::kPicture);
     if (!program) {
