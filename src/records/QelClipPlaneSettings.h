@@ -10,11 +10,11 @@ struct QelClipPlaneSettings {
     float tiltA;         // degrees
     float tiltB;         // degrees
     float planeOpacity;
-    uint16_t alignment;       // the axis it cuts across: 0 x, 1 y, 2 z; also called alignmentMode
+    uint16_t alignment;       // the axis it cuts across: 0 x, 1 y, 2 z
     uint8_t enabled;          // the context render settings hold on the negative side
     uint8_t flip;             // swaps the sides
-    uint8_t drawPlane;        // OpenGL draws it: not with useRaytracer; also called showPlane
-    uint8_t drawIntersection; // with the scene; as drawPlane; also called showIntersection
+    uint8_t drawPlane;        // OpenGL draws it: not with useRaytracer
+    uint8_t drawIntersection; // with the scene; as drawPlane
     uint8_t pad46[2];
 };
 

@@ -5,7 +5,7 @@
 
 struct QelDocumentScaleRecord {
     uint64_t host0;
-    double scale; // millimetres; also called mmPerWorldUnit
+    double scale; // millimetres
     int32_t unit; // QelPrintUnit that the document shows
     int32_t host20;
     int32_t host24;

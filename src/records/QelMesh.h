@@ -47,7 +47,7 @@ struct QelMesh {
     uint32_t* auxValues;
 
     uint32_t host352;
-    uint32_t hidden; // also called vertex-only: the points style still draws the vertices
+    uint32_t hidden; // the points style still draws the vertices
     uint32_t host360;
     QelMatrix objectMatrix; // to scene space, when hasObjectMatrix is set
     uint8_t hasObjectMatrix;
@@ -77,7 +77,7 @@ struct QelMesh {
     uint8_t isVolume;                  // the mesh stands for a volume
     uint8_t receiveShadows;
     uint8_t castShadows;
-    uint8_t shadowCatcher; // shows only shadows, in its diffuse colour; also called invisible
+    uint8_t shadowCatcher; // shows only shadows, in its diffuse colour
     uint8_t pad653[3];
 
     int32_t numFaceMaterials; // runs of equal materialID along the faces
@@ -91,7 +91,7 @@ struct QelMesh {
     char meshID[37]; // compared over 36 characters
     uint8_t pad737[7];
     // Nothing simple: the same faces with the new texture layout, while the host moves its textures
-    // from the old one; not owned, also called uvSourceMesh.
+    // from the old one; not owned.
     QelMesh* simplifiedVersion;
     uint8_t host752[36];
     uint32_t host788;

@@ -15,7 +15,7 @@ struct QelRenderSettings {
     uint64_t face_style;     // QelRenderStyle, as all styles here; default k3DStyleSmooth
     QelVector3 faceColor;    // default white
     int32_t passParameter;   // QelMapType that the unlit-texture style shows
-    uint32_t qualityFactor;  // also called resolutionScale; default 1
+    uint32_t qualityFactor;  // default 1
     uint8_t trueReflections; // ray tracing; default on
     uint8_t trueRefractions; // ray tracing; default on
     uint8_t render_shadows;  // default on
@@ -57,9 +57,9 @@ struct QelRenderSettings {
     float viewSpreadPercent; // percent; default 100
     float stereoParameter;   // percent that multi-view backgrounds are trimmed by
     uint16_t projection;     // QelProjection
-    uint8_t unlitOverride;   // also called unlitTextureUsesShader
+    uint8_t unlitOverride;   // shows the scene as k3DStyleUnlitTexture
     uint8_t unlitMaterials;  // no self-illumination
-    uint8_t uvRenderFlag;    // also called nearestTextureFiltering
+    uint8_t uvRenderFlag;    // shows texels without smoothing when drawing into a texture
     uint8_t pad32945[7];
 };
 

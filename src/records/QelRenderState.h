@@ -23,7 +23,7 @@ enum QelRenderQuality : int16_t {
 };
 
 struct QelRenderState {
-    uint8_t useRaytracer; // without OpenGL; also called useSoftwareRasterizer
+    uint8_t useRaytracer; // without OpenGL
     uint8_t pad1[3];
     // Without angles it looks along the scene's -z axis, with y up. The angles turn it about the
     // scene's axes, first x (positive: it looks down), then y (to the left), then z (clockwise).
@@ -40,10 +40,10 @@ struct QelRenderState {
     uint8_t host33352[512];
     QelRenderSettings currentRenderSettings; // of the frame
     uint8_t host66816[12];
-    // 0 image, 1 sphere around the scene; also called backgroundShaderIndex.
+    // 0 image, 1 sphere around the scene.
     int32_t backgroundMode;
     int32_t backgroundImageCount; // views in a multi-view background; at most 1024
-    QelRect backgroundRect;       // pixels; also called backgroundImageInitial
+    QelRect backgroundRect;       // pixels
     // Asks for textures as raw data, without colour conversion.
     uint8_t textureRequestFlag;
     uint8_t pad66853[3];
@@ -75,11 +75,11 @@ struct QelRenderState {
     int32_t materialFilter; // draw only faces of this material; -1: all
     int32_t textureType;    // QelMapType of the texture being painted
     QelImageSize paintTextureSize;
-    uint8_t skipGL; // written by the engine: no OpenGL; also called offlineRendering
+    uint8_t skipGL; // written by the engine: no OpenGL
     uint8_t pad71961[7];
     void* appData;     // handed to the texture functions; null: OpenGL draws no model
     int32_t viewCount; // of the set that stereoViewIndex counts in
-    QelRect viewRect;  // the view in layer pixels; also called viewportRect
+    QelRect viewRect;  // the view in layer pixels
     // View rotation: the angle in degrees about the view axis, and its centre (x, y) on the screen.
     QelVector3 axisWidgetOffset;
     int32_t screenBufferHeight;
@@ -87,7 +87,7 @@ struct QelRenderState {
     float pixelAspectRatio;    // 1 for square pixels; 0: nothing is drawn
     float resolution;          // pixels per inch
     uint8_t host72024;
-    uint8_t clearColorWithDepth; // when drawing on screen; also called clearColorOnScreen
+    uint8_t clearColorWithDepth; // when drawing on screen
     int8_t hostGLState;          // -1: the host has no OpenGL; 1: it has a context to share
     uint8_t pad72027[5];
     QelShaderProviderCallback shaderProviderFunction;
@@ -106,11 +106,11 @@ struct QelRenderState {
     int32_t progressiveCounters[2];
     QelVector4 lightingEffectsPlane;    // a, b, c, d of the layer's plane
     QelBoundingBox9 initialBoundingBox; // the scene as first loaded
-    QelTileStats zuzTileStats;          // also called zynTileStats
-    float facingFalloffStart;           // cosine; painted surfaces fade as they turn away
+    QelTileStats zuzTileStats;
+    float facingFalloffStart; // cosine; painted surfaces fade as they turn away
     float facingFalloffEnd;
     uint64_t usableGPUMemoryForTextures_Kilobytes;
-    float adaptiveTilingThreshold; // ray tracing; also called adaptiveTilingBase
+    float adaptiveTilingThreshold; // ray tracing
     int32_t previewMaterialCount;
     uint64_t partialGPURelease; // selector 116 frees only the material textures
     const QelPreviewMaterial* previewMaterialTable;
@@ -142,11 +142,11 @@ struct QelRenderState {
     uint8_t faceIDsInBoundingBoxMode; // written by the engine
     uint8_t textureKeysChanged;       // materials name other textures
     uint8_t pad73439;
-    const QelUVPaintOptions* paintTextureRecord; // also called paintOptions; may be null
+    const QelUVPaintOptions* paintTextureRecord; // may be null
     const void* printPreview;                    // not null: a preview of the 3D print
     uint8_t host73456[8];
     uint8_t* groundPlaneBuilt; // the engine writes 1 there; may be null
-    uint8_t meshRepairView;    // also called showRepairTypes
+    uint8_t meshRepairView;    // colours what was repaired
     uint8_t showToolPath;
     uint8_t pad73474[6];
 };

@@ -13,7 +13,7 @@ struct QelPathOverlay;
 struct QelSelectedPath;
 
 struct QelOverlayState {
-    uint8_t overlayPass; // the call draws only the overlay; also called overlayOnlyPass
+    uint8_t overlayPass; // the call draws only the overlay
     uint8_t showGroundPlane;
     // The view shows the 3D printer's build volume, and the scene pass draws the overlay; also
     // called overlaysWithScene and print3DMode.
@@ -40,7 +40,7 @@ struct QelOverlayState {
     QelMaterial* hoveredMaterial;
     int32_t hoveredLightIndex;
     uint8_t host972[76];
-    QelPathOverlay** pathOverlays; // also called constraintGroups
+    QelPathOverlay** pathOverlays;
     int32_t pathOverlayCount;
     uint8_t pad1060[4];
     const QelSelectedPath* selectedPaths;
@@ -69,10 +69,10 @@ struct QelOverlayState {
     uint8_t pad1180[4];
     QelWidgetRenderSettings currentWidgetRenderSettings;
     float deviceScale;     // screen pixels per widget pixel
-    uint8_t crosshairOnly; // the first of the two uvCrosshairFlags
-    uint8_t drawCrosshair; // the second
+    uint8_t crosshairOnly; // no other control
+    uint8_t drawCrosshair;
     uint8_t pad1630[2];
-    QelVector3 crosshairPosition; // also called uvCrosshairPoint
+    QelVector3 crosshairPosition;
     float wireframeOpacity;
 };
 

@@ -12,7 +12,7 @@ struct QelWidgetRenderSettings {
     QelDisplayList* infiniteLightWidgetGeometry;
     uint8_t host8[8];
     QelDisplayList* imageBasedLightWidgetGeometry;
-    QelDisplayList* axisWidgetGeometry; // also called axisWidgetDisplayList
+    QelDisplayList* axisWidgetGeometry;
     QelScene* infiniteLightWidgetScene;
     uint8_t host40[8];
     QelScene* imageBasedLightWidgetScene;
