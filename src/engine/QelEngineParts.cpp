@@ -1,8 +1,10 @@
 // A tile that is larger than OpenGL's offscreen buffer is drawn in parts, each a frame of its own.
+// A tile with glass is cut out of a larger frame, since glass shows what lies beside it.
 #include <algorithm>
 #include <cstring>
 
 #include "base/QelMemory.h"
+#include "base/QelTemporarily.h"
 #include "engine/QelEngine.h"
 #include "engine/pixels/QelFrameTarget.h"
 #include "math/shapes/QelRectangle.h"
@@ -17,18 +19,21 @@ int NextBorder(int place, int step) {
     return place - beyond + (beyond < 0 ? 0 : step);
 }
 
-// The whole picture takes over the depth and the channel order of the part, which the frame chose.
-void Insert(const QelDrawBuffer& part, QelDrawBuffer* whole) {
+// Copies what both show. The picture takes over the depth and the channel order of the part, which
+// the frame chose.
+void Insert(const QelDrawBuffer& part, QelDrawBuffer* picture) {
     const int pixelBytes = part.rowBytes / WidthOf(part.tileRect);
-    const int rowBytes = pixelBytes * WidthOf(whole->tileRect);
-    whole->rowBytes = whole->rowBytes < 0 ? -rowBytes : rowBytes;
-    whole->bitsPerPixel = part.bitsPerPixel;
-    std::copy_n(part.channelPositions, 4, whole->channelPositions);
-    const int top = part.tileRect.top - whole->tileRect.top;
-    const int left = part.tileRect.left - whole->tileRect.left;
-    for (int row = 0; row < HeightOf(part.tileRect); row++)
-        std::memcpy(whole->pixels + ptrdiff_t(top + row) * whole->rowBytes + left * pixelBytes,
-                    part.pixels + ptrdiff_t(row) * part.rowBytes, size_t(part.rowBytes));
+    const int rowBytes = pixelBytes * WidthOf(picture->tileRect);
+    picture->rowBytes = picture->rowBytes < 0 ? -rowBytes : rowBytes;
+    picture->bitsPerPixel = part.bitsPerPixel;
+    std::copy_n(part.channelPositions, 4, picture->channelPositions);
+    const QelRect both = Intersection(part.tileRect, picture->tileRect).value_or(QelRect{});
+    const auto rowOf = [&](const QelDrawBuffer& buffer, int row) {
+        return buffer.pixels + ptrdiff_t(row - buffer.tileRect.top) * buffer.rowBytes +
+               ptrdiff_t(both.left - buffer.tileRect.left) * pixelBytes;
+    };
+    for (int row = both.top; row < both.bottom; row++)
+        std::memcpy(rowOf(*picture, row), rowOf(part, row), size_t(WidthOf(both) * pixelBytes));
 }
 
 } // namespace
@@ -41,13 +46,9 @@ void QelEngine::RenderInParts(const QelBoundRecord& bound, const QelFramePlan& p
     constexpr int kLargestPart = 1024;
     const int views = plan.lens ? plan.lens->viewCount : 1;
     const int step = kLargestPart / views * views; // whole lenses need no extra columns
-    QelDrawBuffer& buffer = bound.record->drawBuffer;
-    const QelDrawBuffer given = buffer;
-    QelDrawBuffer whole = buffer;
+    QelDrawBuffer whole = bound.record->drawBuffer;
     QelFillEmpty(whole);
     const QelRect& tile = whole.tileRect;
-    const int pixelBytes = buffer.bitsPerPixel == 32 ? 4 * sizeof(float) : 4;
-    std::vector<uint8_t> pixels(size_t{kLargestPart} * kLargestPart * pixelBytes);
     // Each part may change them for the host, but not for the next part.
     QelRenderState& state = *bound.state;
     const QelRenderSettings settings = state.currentRenderSettings;
@@ -56,18 +57,34 @@ void QelEngine::RenderInParts(const QelBoundRecord& bound, const QelFramePlan& p
         bottom = std::min(top + kLargestPart, tile.bottom);
         for (int left = tile.left, right; left < tile.right; left = right) {
             right = std::min(NextBorder(left, step), tile.right);
-            buffer = given;
-            buffer.tileRect = {top, left, bottom, right};
-            buffer.rowBytes = (right - left) * pixelBytes;
-            buffer.pixels = pixels.data();
             state.currentRenderSettings = settings;
             state.renderQuality = quality;
-            RenderFrame(bound);
-            if (fOpen->place == QelPicturePlace::kNowhere) continue;
-            ReadBack(bound);
-            Insert(buffer, &whole);
+            RenderPart(bound, {top, left, bottom, right}, &whole);
         }
     }
-    buffer = whole;
+    bound.record->drawBuffer = whole;
     fOpen->place = QelPicturePlace::kMemory;
+}
+
+void QelEngine::RenderWithSurroundings(const QelBoundRecord& bound, const QelRect& area) {
+    QelDrawBuffer tile = bound.record->drawBuffer;
+    QelFillEmpty(tile);
+    RenderPart(bound, area, &tile);
+    bound.record->drawBuffer = tile;
+    fOpen->place = QelPicturePlace::kMemory;
+}
+
+void QelEngine::RenderPart(const QelBoundRecord& bound, const QelRect& area,
+                           QelDrawBuffer* picture) {
+    QelDrawBuffer& buffer = bound.record->drawBuffer;
+    QelDrawBuffer part = buffer;
+    part.tileRect = area;
+    part.rowBytes = WidthOf(area) * (buffer.bitsPerPixel == 32 ? 4 * int(sizeof(float)) : 4);
+    std::vector<uint8_t> pixels(size_t(part.rowBytes) * size_t(HeightOf(area)));
+    part.pixels = pixels.data();
+    const QelTemporarily<QelDrawBuffer> inMemory(buffer, part);
+    RenderFrame(bound);
+    if (fOpen->place == QelPicturePlace::kNowhere) return;
+    ReadBack(bound);
+    Insert(buffer, picture);
 }

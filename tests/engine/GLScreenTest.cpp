@@ -17,7 +17,7 @@ constexpr int kWidth = 96, kHeight = 64;
 
 class ScreenStage : public EngineStage {
 public:
-    ScreenStage() : EngineStage(kWidth, kHeight) {
+    explicit ScreenStage(int width = kWidth) : EngineStage(width, kHeight) {
         AddMaterial({1, 1, 1});
         AddBall({0.3f, 0, 3}, 0.3f, 1);
         QelSceneComputeBoundingBox(scene);
@@ -37,25 +37,40 @@ std::vector<uint8_t> DrawOnScreen(
     const std::function<void()>& seesAfter = [] {}) {
     const QelGLOffscreenContext host;
     QelGLLoadFunctions();
-    const QelGLTexture2D screen(GL_RGBA8, 160, 120);
+    const int width = stage->target.sceneSize.width;
+    const QelGLTexture2D screen(GL_RGBA8, width + 64, 120);
     const QelGLFramebuffer framebuffer;
     framebuffer.bind();
     framebuffer.attachTexture2D(screen);
     stage->record->drawBuffer.pixels = nullptr;
     QelRenderState& state = stage->RenderState();
     state.hostGLState = 1;
-    state.screenBufferWidth = 160;
+    state.screenBufferWidth = width + 64;
     state.screenBufferHeight = 120;
-    state.viewRect = {kTop, kLeft, kTop + kHeight, kLeft + kWidth};
+    state.viewRect = {kTop, kLeft, kTop + kHeight, kLeft + width};
     state.clearColorWithDepth = 1;
     drawsBefore();
     EXPECT_EQ(stage->Render(), QEL_ERROR_NONE);
     seesAfter();
     EXPECT_TRUE(framebuffer.isBound());
-    std::vector<uint8_t> pixels(4 * kWidth * kHeight);
-    glReadPixels(kLeft, kTop, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    std::vector<uint8_t> pixels(size_t(4 * width * kHeight));
+    glReadPixels(kLeft, kTop, width, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
     stage->engine.reset();
     return pixels;
+}
+
+int CountDifferentPixels(const HostStage& inMemory, const std::vector<uint8_t>& seen) {
+    const int width = inMemory.target.sceneSize.width;
+    int different = 0;
+    for (int y = 0; y < kHeight; ++y)
+        for (int x = 0; x < width; ++x) {
+            const HostStage::Pixel wanted = inMemory.At(x, y);
+            const uint8_t* pixel = &seen[size_t(4 * (y * width + x))];
+            different += std::abs(pixel[0] - wanted.red * wanted.alpha / 255) > 3 ||
+                         std::abs(pixel[1] - wanted.green * wanted.alpha / 255) > 3 ||
+                         std::abs(pixel[2] - wanted.blue * wanted.alpha / 255) > 3;
+        }
+    return different;
 }
 
 } // namespace
@@ -107,17 +122,23 @@ TEST(GLScreen, ShowsWhatABufferWouldGet) {
             opaque[i] = 255;
         WritePng(std::string("screen ") + picture.name + ".png", kWidth, kHeight, 4, opaque.data(),
                  4 * kWidth);
-        int different = 0;
-        for (int y = 0; y < kHeight; ++y)
-            for (int x = 0; x < kWidth; ++x) {
-                const HostStage::Pixel wanted = inMemory.At(x, y);
-                const uint8_t* pixel = &seen[size_t(4 * (y * kWidth + x))];
-                different += std::abs(pixel[0] - wanted.red * wanted.alpha / 255) > 3 ||
-                             std::abs(pixel[1] - wanted.green * wanted.alpha / 255) > 3 ||
-                             std::abs(pixel[2] - wanted.blue * wanted.alpha / 255) > 3;
-            }
-        EXPECT_LE(different, picture.mostDifferent);
+        EXPECT_LE(CountDifferentPixels(inMemory, seen), picture.mostDifferent);
     }
+}
+
+// Views for both eyes come to a wide screen in parts of 1024 columns. Here the glass is in two.
+TEST(GLScreen, HasNoSeamInGlass) {
+    constexpr int kWide = 2040;
+    ScreenStage inMemory(kWide), onScreen(kWide);
+    for (ScreenStage* stage : {&inMemory, &onScreen}) {
+        QelMaterial& glass = *stage->displayList.materials.begin()[1];
+        glass.ior = 1.5f;
+        glass.transparency = 0.95f;
+        stage->Settings().stereoEnabled = 1;
+        stage->Settings().stereoType = k3DStereoRedBlue;
+    }
+    EXPECT_EQ(inMemory.Render(), QEL_ERROR_NONE);
+    EXPECT_LE(CountDifferentPixels(inMemory, DrawOnScreen(&onScreen)), 5);
 }
 
 // While the user works on the controls the picture has to be quick.

@@ -143,16 +143,19 @@ TEST(GLTransparency, HasNoSeamWhereATileCutsAGlass) {
             stage.record->drawBuffer.tileRect = tile;
             return stage.Draw();
         };
-        const auto before = draw(isUpright ? QelRect{0, 0, 64, 32} : QelRect{0, 0, 32, 64});
-        const int rowBytes = stage.record->drawBuffer.rowBytes;
-        const auto behind = draw(isUpright ? QelRect{0, 32, 64, 64} : QelRect{32, 0, 64, 64});
-        for (int i = 26; i < 39; i++)
-            for (int channel = 0; channel < 3; channel++) {
-                const int last = isUpright ? i * rowBytes + 4 * 31 : 31 * rowBytes + 4 * i;
-                const int next = isUpright ? i * rowBytes : 4 * i;
-                EXPECT_NEAR(before[size_t(last + channel)], behind[size_t(next + channel)], 32)
-                    << i << (isUpright ? " upright" : " level");
-            }
+        const auto whole = draw({0, 0, 64, 64});
+        for (const bool isSecond : {false, true}) {
+            const int from = isSecond ? 32 : 0, to = from + 32;
+            const QelRect half = isUpright ? QelRect{0, from, 64, to} : QelRect{from, 0, to, 64};
+            const auto tile = draw(half);
+            const int rowBytes = stage.record->drawBuffer.rowBytes;
+            int different = 0;
+            for (int y = half.top; y < half.bottom; y++)
+                for (int x = 4 * half.left; x < 4 * half.right; x++)
+                    different += whole[size_t(256 * y + x)] !=
+                                 tile[size_t(rowBytes * (y - half.top) + x - 4 * half.left)];
+            EXPECT_EQ(different, 0) << isUpright << isSecond;
+        }
     }
 }
 

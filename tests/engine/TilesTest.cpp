@@ -67,6 +67,17 @@ TEST(Tiles, ShowTogetherWhatTheWholePictureShows) {
     } pictures[] = {
         {"faces", [](TiledStage&) {}},
         {"mirror", [](TiledStage& s) { s.displayList.materials.begin()[2]->reflection = 0.6f; }},
+        {"glass",
+         [](TiledStage& s) {
+             s.displayList.materials.begin()[1]->ior = 1.5f;
+             s.Settings().trueRefractions = 1;
+         }},
+        {"glass over a mirror",
+         [](TiledStage& s) {
+             s.displayList.materials.begin()[1]->ior = 1.5f;
+             s.displayList.materials.begin()[2]->reflection = 0.6f;
+             s.Settings().trueRefractions = 1;
+         }},
         {"wide lines",
          [](TiledStage& s) {
              s.Settings().render_edges = 1;
@@ -80,6 +91,7 @@ TEST(Tiles, ShowTogetherWhatTheWholePictureShows) {
         TiledStage stage;
         prepare(stage);
         const std::vector<uint8_t> whole = stage.RenderTile({0, 0, kHeight, kWidth});
+        const QelDrawBuffer layout = stage.target;
         const std::vector<uint8_t> tiles = stage.RenderInTiles(66);
         int different = 0;
         for (size_t i = 0; i < whole.size(); i += 4)
@@ -91,6 +103,7 @@ TEST(Tiles, ShowTogetherWhatTheWholePictureShows) {
         EXPECT_LT(different, kWidth * kHeight / 1000) << name << ", but for edges";
         if (testing::Test::HasFailure()) {
             stage.pixels = tiles;
+            stage.target = layout;
             stage.target.pixels = stage.pixels.data();
             stage.Save(std::string("tiles ") + name + ".png");
         }

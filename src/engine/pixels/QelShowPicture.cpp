@@ -17,7 +17,8 @@ void QelShowPicture(const QelDrawBuffer& picture, const QelGLTarget& target) {
     glDepthMask(GL_FALSE);
     glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    for (const GLenum offset : {GL_UNPACK_ROW_LENGTH, GL_UNPACK_SKIP_ROWS, GL_UNPACK_SKIP_PIXELS})
+    glPixelStorei(GL_UNPACK_ROW_LENGTH, picture.rowBytes / 4);
+    for (const GLenum offset : {GL_UNPACK_SKIP_ROWS, GL_UNPACK_SKIP_PIXELS})
         glPixelStorei(offset, 0);
 
     GLint viewport[4];

@@ -76,7 +76,7 @@ void QelGlassView::Show(const QelGLCachedMaterial& material, QelCgSurfaceShader&
     const bool isGlass = IsGlass(fPass.scene, material) && program.CanBendView();
     if (isGlass && !fCopy) FindPlace();
     const QelGlassBody body = isGlass ? GetBody() : QelGlassBody{};
-    const bool bends = body.size > 0 && !IsCutByTile() && PrepareCopy(material.material->ior);
+    const bool bends = body.size > 0 && PrepareCopy(material.material->ior);
     Blend(bends);
     if (!bends) return program.SetGlass({});
     // What they show would be painted over by the front.
@@ -100,21 +100,19 @@ bool QelGlassView::IsGlass(const QelSceneInput& scene, const QelGLCachedMaterial
            state.currentRenderSettings.trueRefractions && !state.printPreview;
 }
 
+std::vector<bool> QelGlassView::FindGlass(const QelPassInput& pass) {
+    const QelMaterialStore& materials = pass.caches.Materials();
+    std::vector<bool> isGlass(size_t(materials.Count()));
+    for (int i = 0; i < materials.Count(); i++)
+        if (const QelGLCachedMaterial* material = materials.Get(i))
+            isGlass[size_t(i)] = IsGlass(pass.scene, *material);
+    return isGlass;
+}
+
 const QelGlassBody& QelGlassView::GetBody() {
     const auto [found, isNew] = fBodies.try_emplace(fMesh);
     if (isNew) found->second = QelGetGlassBody(*fMesh);
     return found->second;
-}
-
-// A tile knows nothing of what is beside it, so the halves of a bent view would not fit together.
-bool QelGlassView::IsCutByTile() const {
-    const QelRect tile = fPass.view.camera->GetTileRect(), all = fPass.view.camera->GetViewRect();
-    const bool toLeft = tile.left > all.left, toRight = tile.right < all.right;
-    const bool above = tile.top > all.top, below = tile.bottom < all.bottom;
-    if (!toLeft && !toRight && !above && !below) return false;
-    // The tile's picture is upside down.
-    return (toLeft && fPlace.left < -1) || (toRight && fPlace.right > 1) ||
-           (above && fPlace.low < -1) || (below && fPlace.high > 1);
 }
 
 // Before the first face of each mesh, so that it sees the glass behind it, but not itself.

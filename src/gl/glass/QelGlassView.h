@@ -29,6 +29,7 @@ public:
     // Whether bodies of the material bend the view. They are drawn whole, one after the other: each
     // shows by itself what is behind it.
     static bool IsGlass(const QelSceneInput& scene, const QelGLCachedMaterial& material);
+    static std::vector<bool> FindGlass(const QelPassInput& pass); // by material
 
     void Begin(const QelDrawItem& item, const QelSurfaceTransforms& transforms);
     // Tells the program what is behind the scene and the mesh. Sets the blending, too.
@@ -39,7 +40,6 @@ public:
 private:
     void FindPlace();
     const QelGlassBody& GetBody();
-    bool IsCutByTile() const;
     bool PrepareCopy(float ior);
     bool MakeCopy(int width, int height);
     void CopyFrame(const int (&viewport)[4]);

@@ -23,3 +23,5 @@ private:
     QelGLExtraBuffer fBuffer;
     QelGLSortedTransparencyHandler fTransparency; // has an order of its own here
 };
+
+bool QelDoesGroundMirror(const QelSceneInput& scene);

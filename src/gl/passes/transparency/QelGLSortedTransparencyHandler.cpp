@@ -34,15 +34,6 @@ std::vector<bool> FindSeeThrough(const QelMaterialStore& materials) {
     return isSeeThrough;
 }
 
-std::vector<bool> FindGlass(const QelPassInput& pass) {
-    const QelMaterialStore& materials = pass.caches.Materials();
-    std::vector<bool> isGlass(size_t(materials.Count()));
-    for (int i = 0; i < materials.Count(); i++)
-        if (const QelGLCachedMaterial* material = materials.Get(i))
-            isGlass[size_t(i)] = QelGlassView::IsGlass(pass.scene, *material);
-    return isGlass;
-}
-
 QelVector3 NormalOf(const QelSeeThroughFace& face) {
     return Normalized(Cross(face.corners[1] - face.corners[0], face.corners[2] - face.corners[0]));
 }
@@ -96,7 +87,7 @@ void QelGLSortedTransparencyHandler::DrawSorted(const QelPassInput& pass, const 
     if (!pass.scene.displayList) return;
     const std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);
     std::vector<bool> isSeeThrough = FindSeeThrough(pass.caches.Materials());
-    std::vector<bool> isGlass = FindGlass(pass);
+    std::vector<bool> isGlass = QelGlassView::FindGlass(pass);
     const bool isNew = !fSceneToEye || isSeeThrough != fIsSeeThrough || isGlass != fIsGlass ||
                        !filter.DrawsWholeMeshes();
     fIsSeeThrough.swap(isSeeThrough);
