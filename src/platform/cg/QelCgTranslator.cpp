@@ -95,13 +95,14 @@ void keepSignsOfRemainders(std::vector<uint32_t>& spirv) {
 }
 
 // As in "sincos(angle, 0, c)". The front end lets it pass, and the optimizer would crash.
-bool writesToConstant(const std::vector<uint32_t>& spirv) {
-    std::set<uint32_t> constants;
+bool writesToValue(const std::vector<uint32_t>& spirv) {
+    std::set<uint32_t> variables;
     for (size_t at = kSpirvHeader; at < spirv.size(); at += std::max(spirv[at] >> 16, 1u)) {
         const uint32_t operation = spirv[at] & 0xffff;
-        if (operation >= spv::OpConstantTrue && operation <= spv::OpConstantNull)
-            constants.insert(spirv[at + 2]);
-        if (operation == spv::OpStore && constants.contains(spirv[at + 1])) return true;
+        if (operation == spv::OpVariable || operation == spv::OpFunctionParameter ||
+            operation == spv::OpAccessChain || operation == spv::OpInBoundsAccessChain)
+            variables.insert(spirv[at + 2]);
+        if (operation == spv::OpStore && !variables.contains(spirv[at + 1])) return true;
     }
     return false;
 }
@@ -113,8 +114,8 @@ std::vector<uint32_t> writeSpirv(const glslang::TIntermediate& program, std::str
     spv::SpvBuildLogger logger;
     glslang::GlslangToSpv(program, spirv, &logger, &options);
     keepSignsOfRemainders(spirv);
-    if (writesToConstant(spirv)) {
-        *listing += "ERROR: a function writes to a constant\n";
+    if (writesToValue(spirv)) {
+        *listing += "ERROR: a function writes to what is no variable\n";
         return {};
     }
     // Samplers can't be handed to functions otherwise.

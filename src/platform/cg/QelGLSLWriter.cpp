@@ -7,11 +7,13 @@
 
 namespace {
 
-// GLSL 1.20 knows no unsigned numbers and no operators for single bits.
-bool worksOnBits(const std::vector<uint32_t>& spirv) {
+// GLSL 1.20 knows no unsigned numbers, no operators for single bits and no "switch".
+bool needsNewerGLSL(const std::vector<uint32_t>& spirv) {
     constexpr size_t kHeader = 5;
     for (size_t at = kHeader; at < spirv.size(); at += std::max(spirv[at] >> 16, 1u)) {
-        const uint32_t operation = spirv[at] & 0xffff;
+        const uint32_t operation = spirv[at] & 0xffff, words = spirv[at] >> 16;
+        constexpr uint32_t kOnlyDefault = 3; // is written as a loop
+        if (operation == spv::OpSwitch && words > kOnlyDefault) return true;
         if (operation >= spv::OpShiftRightLogical && operation <= spv::OpBitCount) return true;
         if (operation == spv::OpExtInst && spirv[at + 4] >= GLSLstd450FindILsb &&
             spirv[at + 4] <= GLSLstd450FindUMsb)
@@ -26,15 +28,15 @@ public:
         : CompilerGLSL(std::move(spirv)),
           fStage(stage),
           fNames(names),
-          fWorksOnBits(worksOnBits(ir.spirv)) {}
+          fNeedsNewerGLSL(needsNewerGLSL(ir.spirv)) {}
 
     QelGLSLText Write() {
         Options settings = get_common_options();
-        settings.version = fWorksOnBits ? 130 : 120;
+        settings.version = fNeedsNewerGLSL ? 130 : 120;
         settings.es = false;
         settings.enable_420pack_extension = false;
         set_common_options(settings);
-        if (fWorksOnBits)
+        if (fNeedsNewerGLSL)
             for (const char* extension : {"gpu_shader5", "shading_language_packing"})
                 add_header_line(std::string("#extension GL_ARB_") + extension + " : enable");
 
@@ -221,7 +223,7 @@ private:
 
     std::string type_to_glsl(const Type& type, uint32_t id = 0) override {
         Type known = type;
-        if (known.basetype == Type::UInt && !fWorksOnBits) known.basetype = Type::Int;
+        if (known.basetype == Type::UInt && !fNeedsNewerGLSL) known.basetype = Type::Int;
         return CompilerGLSL::type_to_glsl(known, id);
     }
 
@@ -265,7 +267,7 @@ private:
 
     const QelCgStage fStage;
     const QelGLSLNames& fNames;
-    const bool fWorksOnBits;
+    const bool fNeedsNewerGLSL;
     std::set<uint32_t> fRectangles;
     std::map<std::string, std::string> fInputs;
     uint32_t fParameters = 0; // the type of the block that holds them

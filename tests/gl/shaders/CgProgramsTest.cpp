@@ -961,6 +961,14 @@ uniform sampler2D image; float4 main(float2 uv : TEXCOORD0) : COLOR { float kOne
         {R"(float f(float x) { for (int i = 0; i < 5; i++) { if (x > 0.35) return x; x += 0.1; }
     return 0; } float4 main() : COLOR { return f(0.1); })",
          0.4f, 0.4f, 0.4f},
+        {R"(float4 main(float3 c : TEXCOORD1) : COLOR { float cbuffer = 0.5, groupshared = 0.1;
+    unsigned int n = c.x * 10 + 0.5;
+    switch (n) { case 7: return cbuffer; default: return groupshared; } })",
+         0.5f, 0.5f, 0.5f},
+        {R"(float next() { static float n = 0; n += 0.1; return n; }
+float4 main(float3 c : TEXCOORD1) : COLOR { static float a = c.x, b[2] = { c.y, 0 };
+    return float4(a, b[0], next() + next(), 1); })",
+         0.7f, 0.8f, 0.3f},
         {R"(float4 main() : COLOR { int i = 0; while (true) { if (++i >= 3) break; }
     return i * 0.1; })",
          0.3f, 0.3f, 0.3f},

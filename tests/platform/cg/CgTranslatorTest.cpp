@@ -23,11 +23,12 @@ TEST(CgTranslator, TellsWhyATextCanNotBeUsed) {
         {"float4 main(float4 c : COLOR) : COLOR { return c;", "main", "ERROR"},
         {"float4 main(float4 c[:2] : COLOR) : COLOR { return c[0]; }", "main", "size of an array"},
         {"uniform float a\nuniform float b; float4 main() : COLOR { return a; }", "main", "0:2:"},
+        {"#line 100\nfloat a\nfloat b; float4 main() : COLOR { return a; }", "main", "0:101:"},
         {"void a; float4 main() : COLOR { return 1; }", "main", "without a type"},
         {"", "main", "Entry point not found"},
         // Texts that the front end or the optimizer would crash on.
         {"float4 main(float c : COLOR) : COLOR { float s; sincos(c, s, 0); return s; }", "main",
-         "writes to a constant"},
+         "writes to what is no variable"},
         {"float4 f(float a) { return a; } float4 main() : COLOR { return f(0++); }", "main",
          "'0' can't be changed"},
         {"float4 main() : COLOR { return 1 - typo--; }", "main", "'typo' is unknown"},
@@ -35,6 +36,9 @@ TEST(CgTranslator, TellsWhyATextCanNotBeUsed) {
         {"float4 main() : COLOR { float3x3 m; m.place = typo; return 1; }", "main", "'typo' is"},
         {"float4 main(float3 c : COLOR) : COLOR { float3 a = abs(c) a[1] = 0; return 1; }", "main",
          "'a' has no ';' before it"},
+        {"void f(inout float a) { a += 1; } float4 main(float4 c : COLOR) : COLOR { f(-c.x); "
+         "return c; }",
+         "main", "writes to what is no variable"},
         {"uniform float k; float4 main() k : COLOR { return k; }", "main", "'k' follows the head"},
         {"float k = 0.; 0 main() : COLOR { return k; }", "main", "'0' is no type"},
     };

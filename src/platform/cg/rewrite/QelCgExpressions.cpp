@@ -75,6 +75,8 @@ void QelCgExpressions::CopyToken() {
     CheckSeparator();
     const QelCgToken &token = fCursor.Peek(), &next = fCursor.Peek(1);
     if (token.IsNumber()) return CopyNumber();
+    if (token == "static" && StartsWithVariable()) return fCursor.Skip();
+    if (token == "unsigned" && next == "int") return fCursor.Skip();
     if (token == "glstate") return CopyState();
     if (token == "discard" && !(next == ";")) return CopyDiscard();
     if (fSamplers.AreIn(token.text) && next.IsWord()) return CopyVariable();
@@ -109,6 +111,19 @@ void QelCgExpressions::CheckSeparator() {
         fDeclared = token.text;
     else if (token == fDeclared && fCursor.Peek(1) == "[")
         fCursor.Fail("has no ';' before it");
+}
+
+// "static float a = place.x;" in a function. The front end would read "place" before it exists, and
+// the optimizer would crash.
+bool QelCgExpressions::StartsWithVariable() const {
+    bool isValue = false;
+    for (size_t i = 1; !fCursor.Peek(i).text.empty() && !(fCursor.Peek(i) == ";"); ++i) {
+        const QelCgToken& token = fCursor.Peek(i);
+        isValue |= token == "=";
+        const bool isConstant = token == "true" || token == "false" || fCursor.Peek(i + 1) == "(";
+        if (isValue && token.IsWord() && !isConstant) return true;
+    }
+    return false;
 }
 
 // Without the suffixes of short types.

@@ -32,6 +32,7 @@ private:
     void CopyToken();
     void CheckOperand();
     void CheckSeparator();
+    bool StartsWithVariable() const;
     void CopyNumber();
     void CopyDiscard();
     void CopyState();

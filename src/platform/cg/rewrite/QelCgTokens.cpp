@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cstdlib>
 
 namespace {
 
@@ -68,7 +69,12 @@ std::string QelWriteCgTokens(const QelCgTokens& tokens) {
 
 std::string QelTellCgError(std::span<const QelCgToken> tokens, const std::string& what) {
     long line = 1;
+    constexpr std::string_view kLine = "#line ";
     for (const QelCgToken& token : tokens)
-        line += std::ranges::count(token.space, '\n');
+        for (size_t i = 0; i < token.space.size(); ++i) {
+            if (token.space.compare(i, kLine.size(), kLine) == 0) // numbers the next one
+                line = std::atol(token.space.c_str() + i + kLine.size()) - 1;
+            line += token.space[i] == '\n';
+        }
     return "ERROR: 0:" + std::to_string(line) + ": " + what + "\n";
 }
