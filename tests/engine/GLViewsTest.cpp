@@ -128,6 +128,39 @@ TEST(GLTransparency, ShowsNothingInAGlassWhereTheBentRayMeetsNothing) {
     }
 }
 
+// The other side of a ball isn't in the frame, nor is the depth of a pane. Still the ball's image
+// has a smooth border, and the pane has no hole where the bent ray passes by the ball.
+TEST(GLTransparency, ShowsWholeBallsAndPanesInAGlass) {
+    ViewsStage stage(500, 375);
+    QelMaterial& glass = stage.AddMaterial({0, 0, 0});
+    glass.transparency = 0.95f;
+    glass.ior = 1.5f;
+    stage.AddBall({1.3f, -0.3f, 7.5f}, 2.2f, 1);
+    stage.Settings().render_shadows = 0;
+    stage.Measure();
+    stage.LookFrom({3.8f, 2.2f, 20}, {1.3f, -0.3f, 5}, 30);
+    stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+    stage.Draw();
+    stage.Save("whole ball in a glass.png");
+    int borders = 0;
+    for (int x = 190; x < 260; ++x)
+        for (int y = 220; y < 330; ++y)
+            borders += (stage.At(x, y).alpha > 128) != (stage.At(x, y + 1).alpha > 128);
+    EXPECT_NEAR(borders, 2 * 70, 10) << "above and below";
+
+    stage.AddMaterial({0, 1, 0}).transparency = 0.5f;
+    stage.AddSurface(
+        [](float u, float v) {
+            return QelVector3{10 * u - 4, 10 * v - 5, 3};
+        },
+        1, 1, 2);
+    stage.Measure();
+    stage.Draw();
+    stage.Save("whole pane in a glass.png");
+    for (int y = 110; y < 200; ++y)
+        EXPECT_GT(stage.At(205, y).alpha, 100) << y;
+}
+
 TEST(GLTransparency, HasNoSeamWhereATileCutsAGlass) {
     for (const bool isUpright : {true, false}) {
         ViewsStage stage(64, 64);
