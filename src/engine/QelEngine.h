@@ -44,7 +44,6 @@ private:
     struct OpenRender {
         bool hasContext = false;
         QelPicturePlace place = QelPicturePlace::kNowhere;
-        int moves = 0; // of OpenGL, when the picture was drawn
         uint32_t postProcessing = 0;
     };
     class RenderScope;

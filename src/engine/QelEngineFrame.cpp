@@ -142,7 +142,6 @@ void QelEngine::Open() {
     if (!fOpen) fOpen.emplace();
     try {
         fOpen->hasContext = !fBound.state->useRaytracer && fGL.Activate();
-        fOpen->moves = fGL.Moves();
     } catch (...) {
         Close(); // it may have half of a context
         throw;
@@ -160,8 +159,7 @@ void QelEngine::ReadBack(const QelBoundRecord& bound) {
     if (fOpen->place == QelPicturePlace::kMemory)
         QelLogPrint(" >> NO READBACK, PASS RAYTRACED (%d rowbytes) << \n", buffer.rowBytes);
     if (fOpen->place != QelPicturePlace::kFramebuffer || !buffer.pixels) return;
-    if (!fGL.Activate() || fOpen->moves != fGL.Moves())
-        QelRefuse("The host has closed the OpenGL context with the picture");
+    if (!fGL.Activate()) QelRefuse("The OpenGL context with the picture is gone");
     if (QelDrawsFacesIn(bound.state->currentRenderSettings, k3DStyleDepth))
         QelReadBackDepth(buffer);
     else

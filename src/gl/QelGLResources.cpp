@@ -14,42 +14,19 @@ QelGLResources::QelGLResources(std::function<void()> releaseRest)
     : fReleaseRest(std::move(releaseRest)) {}
 
 QelGLResources::~QelGLResources() {
-    for (Place* place : {&fHostPlace, &fOwnPlace})
-        place->context.GiveUp([place] { place->contents.reset(); });
+    fContext.GiveUp([this] { fContents.reset(); });
 }
 
 void QelGLResources::Bind(const RenderRecord& record) {
     fRecord = &record;
-    fHostPlace.context.UpdateFromRenderRecord(record);
-    fOwnPlace.context.UpdateFromRenderRecord(record);
+    fContext.UpdateFromRenderRecord(record);
 }
 
 // ---- Where to draw
 
-QelGLResources::Place& QelGLResources::ChoosePlace() {
-    if (fPlace->context.IsActive()) return *fPlace;
-    if (!fHostPlace.context.IsHostContextUsable()) return fOwnPlace;
-    // Only there is the screen. Pictures in memory stay where they were.
-    const bool toScreen = !fRecord->drawBuffer.pixels;
-    return toScreen || fHostPlace.contents || !fOwnPlace.contents ? fHostPlace : fOwnPlace;
-}
-
-void QelGLResources::GoTo(Place& place) {
-    const bool isLost = place.contents && !place.context.HasObjects();
-    if (&place == fPlace && !isLost) return;
-    fPlace->context.GiveUp(fReleaseRest);
-    fPlace = &place;
-    ++fMoves;
-    if (!isLost) return;
-    QelLogPrint(
-        "The host has another OpenGL context, which doesn't share the old one's objects.\n");
-    Release(place);
-}
-
 bool QelGLResources::Start(const RenderRecord& record) {
     Bind(record);
     fIsStarted = true;
-    GoTo(ChoosePlace());
     return IsUsable() || StartHere();
 }
 
@@ -58,19 +35,16 @@ bool QelGLResources::StartHere() {
         QelLogPrint("XXXXXXXXXXX - OpenGL Initialize Try Block: %s: OpenGL error at %s:%d [%s]\n",
                     kind, file, line, text);
         QelLogPrint("Declaring Initialization as FAILED...\n");
-        fPlace->context.DisableOpenGL();
+        fContext.DisableOpenGL();
     };
     const QelRenderState& state = fRecord->renderState;
     try {
-        QelGLContextManager& context = fPlace->context;
-        context.CheckContext([&] {
+        fContext.CheckContext([&] {
             return QelSurfaceShadersWork(state.shaderProviderFunction,
-                                         QelWantsCgSurfaces(state, context.ContextSupports()));
+                                         QelWantsCgSurfaces(state, fContext.ContextSupports()));
         });
-        context.RestoreContext();
-        fPlace->contents = std::make_unique<Contents>();
-        fPlace->changedTextures = fSwitchedOff;
-        if (fPlace == &fHostPlace) Release(fOwnPlace); // it moved
+        fContents = std::make_unique<Contents>();
+        fChangedTextures = fSwitchedOff;
     } catch (const ExceptionOGL& exception) {
         giveUp("OpenGL Exception", exception.file, exception.line, exception.message);
     } catch (const InternalException& exception) {
@@ -81,14 +55,12 @@ bool QelGLResources::StartHere() {
 
 bool QelGLResources::Activate() {
     if (!fIsStarted) return false;
-    GoTo(ChoosePlace());
-    const bool hasFailed = fPlace->context.ContextSupports().fDisableOpenGL;
-    return (IsUsable() || (!hasFailed && StartHere())) && fPlace->context.Activate(true);
-}
-
-bool QelGLResources::ActivateContents() {
-    const Place& place = ChoosePlace();
-    return place.contents && place.context.HasObjects() && Activate();
+    if (!fContext.ReachesScreen()) {
+        QelLogPrint("The host has an OpenGL context that doesn't share the engine's objects.\n");
+        ReleaseContents();
+    }
+    const bool hasFailed = fContext.ContextSupports().fDisableOpenGL;
+    return (IsUsable() || (!hasFailed && StartHere())) && fContext.Activate(true);
 }
 
 // ---- What the host changes
@@ -96,7 +68,7 @@ bool QelGLResources::ActivateContents() {
 void QelGLResources::Update(const QelSceneInput& scene, const QelDrawBuffer& target) {
     UpdateTextures(scene);
     try {
-        const QelGLCacher::Changes changes = Caches().Refresh(scene, target, &fPlace->context);
+        const QelGLCacher::Changes changes = Caches().Refresh(scene, target, &fContext);
         if (changes.lights) QelLogPrint("NOTE: Light Tally Changed!\n");
         if (changes.glass)
             QelLogPrint(
@@ -112,8 +84,7 @@ void QelGLResources::Update(const QelSceneInput& scene, const QelDrawBuffer& tar
 }
 
 void QelGLResources::TextureChanged(const QelTextureKey& key) {
-    for (Place* place : {&fHostPlace, &fOwnPlace})
-        if (place->contents) place->changedTextures.push_back(key);
+    if (fContents) fChangedTextures.push_back(key);
     QelTextureKey off = key;
     if (key.fQuillmereID >= 0) off.fQuillmereID = ~key.fQuillmereID;
     std::erase_if(fSwitchedOff,
@@ -122,12 +93,11 @@ void QelGLResources::TextureChanged(const QelTextureKey& key) {
 }
 
 void QelGLResources::UpdateTextures(const QelSceneInput& scene) {
-    std::vector<QelTextureKey>& changed = fPlace->changedTextures;
-    while (!changed.empty()) {
-        const QelTextureKey key = changed.front();
-        changed.erase(changed.begin());
+    while (!fChangedTextures.empty()) {
+        const QelTextureKey key = fChangedTextures.front();
+        fChangedTextures.erase(fChangedTextures.begin());
         try {
-            Caches().UpdateTexture(key, scene, fPlace->context.ContextSupports());
+            Caches().UpdateTexture(key, scene, fContext.ContextSupports());
             Renderer().UpdateTexture(key, scene);
         } catch (const std::exception&) {
             QelAssertFailed(QEL_SOURCE_POSITION, "[ false ]",
@@ -138,39 +108,34 @@ void QelGLResources::UpdateTextures(const QelSceneInput& scene) {
 }
 
 void QelGLResources::VolumeChanged() {
-    for (Place* place : {&fHostPlace, &fOwnPlace})
-        if (place->contents) place->contents->renderer.VolumeChanged();
+    if (fContents) fContents->renderer.VolumeChanged();
 }
 
 void QelGLResources::CutChanged() {
-    for (Place* place : {&fHostPlace, &fOwnPlace})
-        if (place->contents) place->contents->renderer.CutChanged();
+    if (fContents) fContents->renderer.CutChanged();
 }
 
 // ---- Release
 
 void QelGLResources::Release() {
-    fPlace->context.GiveUp(fReleaseRest);
-    Release(fHostPlace);
-    Release(fOwnPlace);
+    ReleaseContents();
     fSwitchedOff.clear();
     fIsStarted = false;
-    ++fMoves;
 }
 
-void QelGLResources::Release(Place& place) {
-    if (!place.contents) return;
-    place.context.GiveUp([&] { place.contents.reset(); });
-    place.context.ReleaseContext();
+void QelGLResources::ReleaseContents() {
+    fContext.GiveUp([this] {
+        fReleaseRest();
+        fContents.reset();
+    });
+    fContext.ReleaseContext();
 }
 
 void QelGLResources::ReleaseMaterials() {
-    for (Place* place : {&fHostPlace, &fOwnPlace}) {
-        if (!place->contents) continue;
-        place->context.GiveUp([&contents = *place->contents] {
-            contents.caches.ReleaseMaterials();
-            contents.caches.Lights().ForgetShadowMaps();
-            contents.renderer.ReleaseShadows();
-        });
-    }
+    if (!fContents) return;
+    fContext.GiveUp([this] {
+        Caches().ReleaseMaterials();
+        Caches().Lights().ForgetShadowMaps();
+        Renderer().ReleaseShadows();
+    });
 }

@@ -1,6 +1,5 @@
-// What the engine keeps of OpenGL from frame to frame: the contexts, and in each the caches and the
-// renderer. The host may lend its own context; the engine has another one for pictures in memory
-// while there is none, or the host's can't be used.
+// What the engine keeps of OpenGL from frame to frame: its context, and there the caches and the
+// renderer.
 //
 //     Bind(record);                     // for each record
 //     Start(record);                    // once
@@ -20,7 +19,7 @@ struct QelDrawBuffer;
 
 class QelGLResources {
 public:
-    // `releaseRest` gives up what others have made with OpenGL, before another context is used.
+    // `releaseRest` gives up what others have made with OpenGL.
     explicit QelGLResources(std::function<void()> releaseRest = [] {});
     ~QelGLResources();
     QelGLResources(const QelGLResources&) = delete;
@@ -30,16 +29,14 @@ public:
 
     // False when OpenGL can't be used. The log says why; nothing is drawn with it from then on.
     bool Start(const RenderRecord& record);
-    bool IsUsable() const { return fPlace->contents != nullptr; }
+    bool IsUsable() const { return fContents != nullptr; }
 
-    // Around everything that draws. Goes where the record's picture can be drawn, and starts anew
-    // there if need be. False when there is nothing to draw with.
+    // Around everything that draws. Starts anew if that is needed to reach the host's screen. False
+    // when there is nothing to draw with.
     bool Activate();
     // Between two frames: false when there is nothing that could be changed.
-    bool ActivateContents();
-    void Restore() { fPlace->context.RestoreContext(); }
-    // Counts how often the engine went elsewhere. A picture that wasn't read back stayed there.
-    int Moves() const { return fMoves; }
+    bool ActivateContents() { return IsUsable() && Activate(); }
+    void Restore() { fContext.RestoreContext(); }
 
     // Needs an active context. Brings the caches up to date with the scene. `target` tells which
     // tile of a large picture is drawn.
@@ -51,13 +48,13 @@ public:
     void VolumeChanged();
     void CutChanged();
 
-    QelGLCacher& Caches() { return fPlace->contents->caches; }
-    const QelGLCacher& Caches() const { return fPlace->contents->caches; }
-    QelGLRenderer& Renderer() { return fPlace->contents->renderer; }
-    QelGLContextManager& Context() { return fPlace->context; }
-    const QelGLContextManager& Context() const { return fPlace->context; }
+    QelGLCacher& Caches() { return fContents->caches; }
+    const QelGLCacher& Caches() const { return fContents->caches; }
+    QelGLRenderer& Renderer() { return fContents->renderer; }
+    QelGLContextManager& Context() { return fContext; }
+    const QelGLContextManager& Context() const { return fContext; }
 
-    // All that lies on the card, whichever context is current. It comes back when it is needed.
+    // All that lies on the card. It comes back when it is needed.
     void Release();
     void ReleaseMaterials(); // with their images, and the shadows that they let through
 
@@ -66,22 +63,15 @@ private:
         QelGLCacher caches;
         QelGLRenderer renderer;
     };
-    struct Place {
-        QelGLContextManager context;
-        std::unique_ptr<Contents> contents;
-        std::vector<QelTextureKey> changedTextures;
-    };
 
-    Place& ChoosePlace();
-    void GoTo(Place& place);
     bool StartHere();
-    void Release(Place& place);
+    void ReleaseContents();
 
     const std::function<void()> fReleaseRest;
     const RenderRecord* fRecord = nullptr;
-    Place fHostPlace, fOwnPlace;
-    Place* fPlace = &fOwnPlace;
-    int fMoves = 0;
+    QelGLContextManager fContext;
+    std::unique_ptr<Contents> fContents;
     bool fIsStarted = false;
+    std::vector<QelTextureKey> fChangedTextures;
     std::vector<QelTextureKey> fSwitchedOff; // images, with the complements of their ids
 };

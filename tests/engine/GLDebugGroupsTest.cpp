@@ -3,19 +3,24 @@
 
 #include <algorithm>
 
-#include "gl/context/QelGLOffscreenContext.h"
-#include "gl/context/QelGLSupports.h"
-#include "gl/context/objects/QelGLFramebuffer.h"
-#include "gl/context/objects/QelGLTexture.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {
 
 constexpr int kSide = 64;
 
-void NoteGroup(GLenum, GLenum type, GLuint, GLenum, GLsizei, const char* name, const void* groups) {
-    if (type == GL_DEBUG_TYPE_PUSH_GROUP)
-        static_cast<std::vector<std::string>*>(const_cast<void*>(groups))->push_back(name);
+std::vector<std::string> gGroups;
+
+void NoteGroup(GLenum, GLenum type, GLuint, GLenum, GLsizei, const char* name, const void*) {
+    if (type == GL_DEBUG_TYPE_PUSH_GROUP) gGroups.push_back(name);
+}
+
+// The engine's own context is current when it asks for its programs.
+int16_t ServeAndListen(const char* name, void* buffer, uint32_t size) {
+    glEnable(GL_DEBUG_OUTPUT);
+    glEnable(GL_DEBUG_OUTPUT_SYNCHRONOUS);
+    glDebugMessageCallback(NoteGroup, nullptr);
+    return ServeShaderFile(name, buffer, size);
 }
 
 } // namespace
@@ -25,29 +30,9 @@ TEST(GLDebugGroups, NameThePassesOfAFrame) {
     stage.DrawWithGL();
     stage.Settings().render_edges = 1;
 
-    const QelGLOffscreenContext host;
-    QelGLLoadFunctions();
-    if (!GLEW_KHR_debug) GTEST_SKIP() << "The driver knows no groups";
-    const QelGLTexture2D screen(GL_RGBA8, kSide, kSide);
-    const QelGLFramebuffer framebuffer;
-    framebuffer.bind();
-    framebuffer.attachTexture2D(screen);
-    std::vector<std::string> groups;
-    glEnable(GL_DEBUG_OUTPUT);
-    glEnable(GL_DEBUG_OUTPUT_SYNCHRONOUS);
-    glDebugMessageCallback(NoteGroup, &groups);
-
-    QelRenderState& state = stage.RenderState();
-    stage.record->drawBuffer.pixels = nullptr;
-    state.hostGLState = 1;
-    state.screenBufferWidth = state.screenBufferHeight = kSide;
-    state.viewRect = {0, 0, kSide, kSide};
+    stage.RenderState().shaderProviderFunction = ServeAndListen;
     EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    if (!GLEW_KHR_debug) GTEST_SKIP() << "The driver knows no groups";
     for (const char* name : {"Background", "Faces", "Lines"})
-        EXPECT_EQ(std::ranges::count(groups, name), 1) << name;
-    GLint depth = 0;
-    glGetIntegerv(GL_DEBUG_GROUP_STACK_DEPTH, &depth);
-    EXPECT_EQ(depth, 1);
-    glDebugMessageCallback(nullptr, nullptr);
-    stage.engine.reset();
+        EXPECT_EQ(std::ranges::count(gGroups, name), 1) << name;
 }

@@ -572,8 +572,7 @@ TEST(HostContext, ChangesNoPictureAndFindsEverythingAgain) {
     }
 }
 
-// Nothing can be drawn there, or the host's settings would be lost.
-TEST(HostContext, StaysOutOfTheMiddleOfAJobOfTheHosts) {
+TEST(HostContext, DrawsInTheMiddleOfAJobOfTheHosts) {
     static GLuint query; // dies with the window
     const struct {
         const char* name;
@@ -594,6 +593,23 @@ TEST(HostContext, StaysOutOfTheMiddleOfAJobOfTheHosts) {
                      }
                  },
                  [] { glPopAttrib(); }},
+                {"a full stack of settings of the client",
+                 [] {
+                     for (int i = 0; i < 16; ++i)
+                         glPushClientAttrib(GL_CLIENT_ALL_ATTRIB_BITS);
+                 },
+                 [] { glPopClientAttrib(); }},
+                {"a program beside a pipeline",
+                 [] {
+                     GLuint pipeline;
+                     glGenProgramPipelines(1, &pipeline);
+                     glBindProgramPipeline(pipeline);
+                     const char* text = "void main() { gl_FragColor = vec4(1); }";
+                     const GLuint program = glCreateShaderProgramv(GL_FRAGMENT_SHADER, 1, &text);
+                     glUseProgram(program);
+                     glDeleteProgram(program); // when it is in use no more
+                 },
+                 [] { glUseProgram(0); }},
                 {"drawing only if something was seen",
                  [] {
                      glGenQueries(1, &query);
@@ -616,11 +632,12 @@ TEST(HostContext, StaysOutOfTheMiddleOfAJobOfTheHosts) {
         EXPECT_EQ(stage.Picture(), picture);
         ExpectSame(before, "101");
         stage.DrawToScreen(true);
-        EXPECT_NE(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
         stage.engine.reset();
         ExpectSame(before, "102");
         job.end();
         EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+        EXPECT_TRUE(ShowsBall(ReadScreen()));
     }
 }
 
@@ -703,7 +720,7 @@ TEST(HostContext, LeavesTheObjectsOfANewWindowAlone) {
 }
 
 // Between selectors 119 and 120 the picture lies on the card.
-TEST(HostContext, SaysThatThePictureWentWithItsWindow) {
+TEST(HostContext, KeepsThePictureWhenItsWindowCloses) {
     LentContextStage stage;
     auto window = std::make_unique<HostWindow>();
     const std::vector<uint8_t> picture = stage.Picture();
@@ -714,10 +731,10 @@ TEST(HostContext, SaysThatThePictureWentWithItsWindow) {
         EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
         window.reset();
         if (opensAnother) window = std::make_unique<HostWindow>();
+        std::ranges::fill(stage.pixels, uint8_t{1});
         stage.engine->DoEndRender(&error, true);
-        EXPECT_NE(error, QEL_ERROR_NONE);
-        EXPECT_TRUE(stage.IsEmpty());
-        EXPECT_EQ(stage.Picture(), picture);
+        EXPECT_EQ(error, QEL_ERROR_NONE);
+        EXPECT_EQ(stage.pixels, picture);
     }
     stage.engine.reset();
 }
@@ -789,18 +806,11 @@ TEST(HostContext, KeepsItsTexturesWhenAVolumeChanges) {
 }
 
 TEST(HostContext, SaysThatAPictureCantBeShown) {
-    const struct {
-        const char* name;
-        HostWindow::Profile profile;
-        int8_t hostGLState;
-    } hosts[] = {{"core profile", HostWindow::Profile::kCore, 1},
-                 {"a context that isn't lent", HostWindow::Profile::kCompatibility, 0},
-                 {"no OpenGL", HostWindow::Profile::kCompatibility, -1}};
-    for (const auto& host : hosts) {
-        SCOPED_TRACE(host.name);
+    for (const int8_t hostGLState : {0, -1}) { // it isn't lent, or there is none
+        SCOPED_TRACE(int(hostGLState));
         LentContextStage stage;
-        const HostWindow window(nullptr, host.profile);
-        stage.RenderState().hostGLState = host.hostGLState;
+        const HostWindow window;
+        stage.RenderState().hostGLState = hostGLState;
         stage.DrawToScreen(true);
         for (const uint64_t style : {k3DStyleFaceIDs, k3DStyleSmooth}) {
             stage.Settings().face_style = style;
@@ -812,6 +822,15 @@ TEST(HostContext, SaysThatAPictureCantBeShown) {
         EXPECT_TRUE(stage.ShowsBall());
         stage.engine.reset();
     }
+}
+
+TEST(HostContext, DrawsIntoWindowsWithoutFixedFunctions) {
+    LentContextStage stage;
+    const HostWindow window(nullptr, HostWindow::Profile::kCore);
+    stage.DrawToScreen(true);
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_TRUE(ShowsBall(ReadScreen()));
+    stage.engine.reset();
 }
 
 TEST(HostContext, LeavesAHostWithOpenGLESWhatItChose) {

@@ -424,6 +424,7 @@ TEST_F(OverlayRenderer, FindsControlsByThemselves) {
     QelGLContextManager context;
     context.UpdateFromRenderRecord(*record);
     ASSERT_TRUE(context.CheckContext([] { return true; }));
+    ASSERT_TRUE(context.Activate(false));
     const QelOverlayView view = {camera, state->viewRect};
     bool fails = false;
     const QelOverlayTools tools = {context, [&](const QelOverlayView&) -> QelOverlayScenery {

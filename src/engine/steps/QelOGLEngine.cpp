@@ -26,7 +26,7 @@ QelOGLEngine::~QelOGLEngine() {
 
 void QelOGLEngine::UpdateContext() {
     fContext.UpdateFromRenderRecord(*fBound.record);
-    if (fCaches && !fContext.HasObjects()) { // the host has another window
+    if (fCaches && !fContext.ReachesScreen()) {
         fContext.GiveUp([this] {
             fRenderer->ReleaseGLResources();
             fCaches.reset();

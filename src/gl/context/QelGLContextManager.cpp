@@ -3,14 +3,12 @@
 #include <GL/glew.h>
 
 #include <algorithm>
-#include <cstring>
 #include <utility>
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "base/QelPaths.h"
-#include "gl/context/QelGLHostJobs.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLExceptions.h"
 #include "records/RenderRecord.h"
@@ -25,6 +23,9 @@ constexpr int kLargestShrinkFactor = 2048;  // a texture of one pixel
 enum HostGLState { kHostHasNoOpenGL = -1, kHostSharesContext = 1 };
 
 constexpr char kInsufficient[] = "Insufficient card capabilities";
+
+// Without them, the host's context counts as the one it was before.
+bool HasMarks() { return GLEW_VERSION_3_2 || GLEW_ARB_sync; }
 
 } // namespace
 
@@ -48,25 +49,6 @@ void QelGLContextManager::UpdateFromRenderRecord(const RenderRecord& record) {
     fScreenBufferHeight = state.screenBufferHeight;
     fHostDepthBufferID = record.overlayState.depthBufferID;
     fHostGLState = state.hostGLState;
-}
-
-bool QelGLContextManager::IsHostContextUsable() const {
-    if (fHostGLState != kHostSharesContext || !QelGLGetCurrentBinding()) return false;
-    const auto* version = reinterpret_cast<const char*>(glGetString(GL_VERSION));
-    if (!version || std::strstr(version, "OpenGL ES")) return false;
-    GLint profile = 0;
-    glGetIntegerv(GL_CONTEXT_PROFILE_MASK, &profile);
-    glGetError(); // older contexts have none
-    if (profile & GL_CONTEXT_CORE_PROFILE_BIT) return false;
-    if (!glBindFramebuffer && !QelGLLoadFunctions()) return false;
-    // What is drawn on the screen may well be counted.
-    return !QelGLIsHostBusy() && !(fOffScreen && QelGLIsHostCounting());
-}
-
-bool QelGLContextManager::HasObjects() const {
-    if (fIsActive) return true;
-    if (fFirstCheck) return false;
-    return !fInHostContext || (QelGLGetCurrentBinding() && fContexts.HasObjects());
 }
 
 bool QelGLContextManager::CheckContext(const std::function<bool()>& startShaders) {
@@ -94,26 +76,23 @@ bool QelGLContextManager::CheckContext(const std::function<bool()>& startShaders
     }
     QelLogPrint("--- Programmable Shading API initialization successful.\n");
     fFirstCheck = false;
-    PrepareDepthBuffer();
+    RestoreContext();
     return true;
 }
 
 void QelGLContextManager::InitContext() {
     QelGLInitFailed = false; // the result of an earlier attempt doesn't count
-    fInHostContext = IsHostContextUsable();
-    QelLogPrint(fInHostContext
-                    ? "--------------------------------\nRendering OffScreen, sharing Quillmere GL "
-                      "context\n"
-                    : "--------------------------------\nCreating WGL offscreen context, will use "
-                      "FBO, if possible\n");
-    if (!fInHostContext) {
-        fHostBinding = QelGLGetCurrentBinding();
-        fOffscreenContext = std::make_unique<QelGLOffscreenContext>();
-        fIsOwnCurrent = true;
-    }
+    fHostBinding = QelGLGetCurrentBinding();
+    const bool shares = fHostGLState == kHostSharesContext && fHostBinding;
+    QelLogPrint(shares ? "--------------------------------\nRendering OffScreen, sharing Quillmere GL "
+                         "context\n"
+                       : "--------------------------------\nCreating WGL offscreen context, will use "
+                         "FBO, if possible\n");
+    fContext = std::make_unique<QelGLOffscreenContext>(
+        std::make_unique<QelHiddenGLWindow>(shares ? fHostBinding : QelGLBinding{}));
     fSupports = {};
     if (!QelGLLoadFunctions() || !glBindFramebuffer) return;
-    Enter();
+    if (HasMarks()) fMark = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
     fSupports = QelGLProbeCapabilities(kGPUMemory);
 }
 
@@ -125,90 +104,67 @@ void QelGLContextManager::DisableOpenGL() {
 }
 
 void QelGLContextManager::ReleaseContext() {
-    const bool isHere = HasObjects();
-    GiveUp([&, this] {
-        TakeDepthBufferBack();
+    GiveUp([this] {
         fExtraBuffer.Release();
         fDepthBuffer.reset();
         for (std::unique_ptr<OffscreenBuffers>& buffers : fOffscreenBuffers)
             buffers.reset();
-        if (isHere) fContexts.Forget();
+        if (fMark) glDeleteSync(static_cast<GLsync>(std::exchange(fMark, nullptr)));
     });
     RestoreContext();
-    if (fOffscreenContext) {
-        fContexts = {};
-        fOffscreenContext.reset();
+    if (fContext) {
+        fContext.reset();
         QelLogPrint("GL Context deleted!\n");
     }
-    fInHostContext = false;
     fFirstCheck = true;
 }
 
 void QelGLContextManager::GiveUp(const std::function<void()>& step) {
-    if (fIsActive) return step();
-    if (!HasObjects()) {
-        const QelGLLateDeletion later(fContexts.Leftovers());
-        return step();
-    }
-    if (!fInHostContext) MakeOwnContextCurrent();
-    fContexts.Enter();
+    if (IsActive() || !fContext) return step();
+    Enter();
     step();
-    fContexts.Leave();
-    if (!fInHostContext) LeaveOwnContext();
+    RestoreContext();
 }
 
 // ---- A render
 
+bool QelGLContextManager::IsForScreen() const {
+    return !fOffScreen && fHostGLState == kHostSharesContext && QelGLGetCurrentBinding();
+}
+
+bool QelGLContextManager::ReachesScreen() const {
+    if (IsActive() || fFirstCheck || !IsForScreen()) return true;
+    if (QelGLGetCurrentBinding().display != fContext->Binding().display) return false;
+    GLint framebuffer = 0; // a window needs no shared objects
+    glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &framebuffer);
+    return !framebuffer || !fMark || glIsSync(static_cast<GLsync>(fMark));
+}
+
 bool QelGLContextManager::Activate(bool attachBuffers) {
     if (fSupports.fDisableOpenGL || fFirstCheck) return false;
     QelLogPrint("> Activating current OpenGL context...\n");
-    if (!fIsActive) {
-        const bool detected = !fInHostContext || QelGLGetCurrentBinding();
-        if (!QEL_ASSERT(detected, "The host has no current OpenGL context")) return false;
-        if (!fInHostContext) MakeOwnContextCurrent();
-        Enter();
-    }
+    if (!IsActive()) Enter();
     PrepareDepthBuffer();
-    if (!attachBuffers) return true;
-    if (fOffScreen) {
-        BindPicture();
-    } else if (fHostState && fHostState->Framebuffer() != 0) {
-        const bool ok = LendDepthBuffer();
-        QEL_ASSERT(ok, "The host's framebuffer doesn't accept a depth buffer");
-    }
+    if (attachBuffers) fOffScreen ? BindPicture() : BindScreen();
     QelGLAssertNoError();
     return true;
 }
 
 void QelGLContextManager::Enter() {
-    if (fInHostContext) fHostState.emplace();
-    fContexts.Enter();
-    fIsActive = true;
-}
-
-bool QelGLContextManager::HasScreen() const {
-    return fHostState && !fOffScreen && QelGLIsFramebufferComplete();
-}
-
-void QelGLContextManager::MakeOwnContextCurrent() {
+    const bool isForScreen = IsForScreen();
     fHostBinding = QelGLGetCurrentBinding();
-    fOffscreenContext->makeCurrent();
-    fIsOwnCurrent = true;
+    if (isForScreen) fScreen.emplace();
+    isForScreen ? fContext->makeCurrentAt(fHostBinding) : fContext->makeCurrent();
 }
+
+bool QelGLContextManager::HasScreen() const { return fScreen && QelGLIsFramebufferComplete(); }
 
 void QelGLContextManager::RestoreContext() {
-    if (std::exchange(fIsActive, false)) {
-        TakeDepthBufferBack();
-        fContexts.Leave();
-        fHostState.reset();
-        if (!fInHostContext) glBindFramebuffer(GL_FRAMEBUFFER, 0);
-    }
-    if (!fInHostContext) LeaveOwnContext();
-}
-
-void QelGLContextManager::LeaveOwnContext() {
-    if (!std::exchange(fIsOwnCurrent, false) || !QelGLIsCurrent(fOffscreenContext->Binding()))
-        return;
+    if (!IsActive()) return;
+    if (fScreen) fScreen->Finish();
+    fScreen.reset();
+    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    glDisable(GL_SCISSOR_TEST);
     QelLogPrint("Restoring old context!\n");
     // A thread without a context stays without one: another engine would take ours for the host's.
     const bool ok = QelGLMakeCurrent(std::exchange(fHostBinding, {}));
@@ -232,6 +188,17 @@ void QelGLContextManager::BindPicture() {
     buffers->framebuffer.bind();
 }
 
+void QelGLContextManager::BindScreen() {
+    if (!fScreen) return;
+    QelGLHostScreen::Depth depth = {0, fScreenBufferWidth, fScreenBufferHeight};
+    if (fScreenBufferWidth != kNoScreenBuffer)
+        depth.texture = fHostDepthBufferID ? fHostDepthBufferID
+                        : fDepthBuffer     ? fDepthBuffer->objectID()
+                                           : 0;
+    const bool ok = fScreen->Bind(depth);
+    QEL_ASSERT(ok, "The host's framebuffer doesn't accept a depth buffer");
+}
+
 int QelGLContextManager::SideOf(size_t picture) const {
     return kQelOffscreenBufferSize >> (fOffscreenBuffers.size() - 1 - picture);
 }
@@ -249,34 +216,6 @@ void QelGLContextManager::PrepareDepthBuffer() {
 std::optional<QelGLExtraBuffer::Loan> QelGLContextManager::BorrowExtraBuffer() {
     if (!fDepthBuffer) return std::nullopt;
     return fExtraBuffer.Borrow(*fDepthBuffer);
-}
-
-bool QelGLContextManager::LendDepthBuffer() {
-    if (fScreenBufferWidth == kNoScreenBuffer) return true;
-    GLint attached = GL_NONE;
-    glGetFramebufferAttachmentParameterivEXT(GL_FRAMEBUFFER_EXT, GL_DEPTH_ATTACHMENT_EXT,
-                                             GL_FRAMEBUFFER_ATTACHMENT_OBJECT_TYPE_EXT, &attached);
-    if (attached != GL_NONE) return true;
-
-    const GLuint ours = fDepthBuffer ? fDepthBuffer->objectID() : 0;
-    const GLuint depth = fHostDepthBufferID ? fHostDepthBufferID : ours;
-    if (depth == 0) {
-        QelLogPrint("!!!!! Unable to initialize Depth buffer\n");
-        return false;
-    }
-    QelLogPrint("Attaching depth buffer with ID = %d...\n", static_cast<int>(depth));
-    glFramebufferTexture2DEXT(GL_FRAMEBUFFER_EXT, GL_DEPTH_ATTACHMENT_EXT, GL_TEXTURE_2D, depth, 0);
-    fDepthBufferLent = true;
-    if (glGetError() == GL_NO_ERROR && QelGLIsFramebufferComplete()) return true;
-    TakeDepthBufferBack(); // the picture can do without
-    return false;
-}
-
-void QelGLContextManager::TakeDepthBufferBack() {
-    if (!fDepthBufferLent || !fHostState) return;
-    glBindFramebufferEXT(GL_FRAMEBUFFER_EXT, fHostState->Framebuffer());
-    glFramebufferTexture2DEXT(GL_FRAMEBUFFER_EXT, GL_DEPTH_ATTACHMENT_EXT, GL_TEXTURE_2D, 0, 0);
-    fDepthBufferLent = false;
 }
 
 void QelGLContextManager::DoubleTextureShrinkFactors() {

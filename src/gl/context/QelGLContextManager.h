@@ -1,14 +1,11 @@
-// Chooses the OpenGL context that the engine draws in, checks whether the graphics card is good
-// enough, and sets up and restores OpenGL's state around every render:
+// The OpenGL context that the engine draws in: one of its own, so that whatever the host has set in
+// its context neither changes a picture nor gets lost. It shares textures and buffers with the
+// host's, and draws a picture without a buffer for the pixels straight into what the host has bound.
 //
 //     UpdateFromRenderRecord(record);        // for each record
 //     CheckContext(startShaders);            // once; throws when OpenGL can't be used
 //     Activate(true); ... RestoreContext();  // for each call of the host
 //     ReleaseContext();                      // the next check begins anew
-//
-// There are three ways to draw. With a buffer for the pixels, into a framebuffer of ours, in the
-// host's context or in one of our own; without one, straight into the framebuffer that the host has
-// bound.
 #pragma once
 
 #include <array>
@@ -17,8 +14,7 @@
 #include <optional>
 
 #include "gl/context/QelGLExtraBuffer.h"
-#include "gl/context/QelGLHostState.h"
-#include "gl/context/QelGLKnownContexts.h"
+#include "gl/context/QelGLHostScreen.h"
 #include "gl/context/QelGLOffscreenContext.h"
 #include "gl/context/QelGLSupports.h"
 #include "gl/context/objects/QelGLFramebuffer.h"
@@ -38,37 +34,32 @@ public:
 
     void UpdateFromRenderRecord(const RenderRecord& record);
 
-    // Whether the host lends the context that is current, and the engine can draw there: it needs
-    // the fixed functions. Ask it while no context is active.
-    bool IsHostContextUsable() const;
-    // Whether the objects that were made for this manager can be reached. The host may have closed
-    // their window, or opened another one.
-    bool HasObjects() const;
-
     // False when there was nothing left to do. `startShaders` compiles the first programs, and
-    // returns whether the card accepts them. Afterwards the engine's context is current, until
-    // RestoreContext(). Throws ExceptionOGL, with the host's context current.
+    // returns whether the card accepts them. Throws ExceptionOGL. The host has its own context back
+    // in any case.
     bool CheckContext(const std::function<bool()>& startShaders);
     bool NeedsCheck() const { return fFirstCheck; }
 
     // Nothing is drawn from now on.
     void DisableOpenGL();
 
+    // False when the host wants the picture on a screen that can only be reached by a new context:
+    // release this one.
+    bool ReachesScreen() const;
     // Makes the engine's context current. With `attachBuffers` there is a picture to draw into,
     // too. False when there is nothing to draw with.
     bool Activate(bool attachBuffers);
-    bool IsActive() const { return fIsActive; }
+    bool IsActive() const { return fContext && QelGLIsCurrent(fContext->Binding()); }
     // Whether the host sees what is drawn without a buffer for the pixels.
     bool HasScreen() const;
     // Binds an offscreen picture of at least this size, even if the host's framebuffer is in use.
     // What was drawn there before stays. The next Activate() binds the same one.
     void BindOffscreenBuffers(int width, int height);
-    // Gives the host back its context and all that it had set there.
+    // The host has its own context back.
     void RestoreContext();
     // Deletes what OpenGL holds for this object.
     void ReleaseContext();
-    // Runs a step that does nothing but give objects up. Those that can't be reached are deleted
-    // when their context is current again.
+    // Runs a step that gives objects up, with the engine's context current.
     void GiveUp(const std::function<void()>& step);
 
     const QelGLSupports& ContextSupports() const { return fSupports; }
@@ -88,20 +79,16 @@ private:
         QelGLRenderbuffer color, depth;
     };
 
+    bool IsForScreen() const;
     void InitContext();
     void Enter();
-    void MakeOwnContextCurrent();
-    void LeaveOwnContext();
     void BindPicture();
+    void BindScreen();
     int SideOf(size_t picture) const;
     void PrepareDepthBuffer();
-    bool LendDepthBuffer();
-    void TakeDepthBufferBack();
 
     QelGLSupports fSupports;
     bool fFirstCheck = true;
-    bool fInHostContext = false;
-    bool fIsActive = false;
 
     // From the record.
     bool fOffScreen = false; // the picture is read back
@@ -109,16 +96,14 @@ private:
     uint32_t fHostDepthBufferID = 0; // to be used instead of ours; 0: none
     int fHostGLState = 0;
 
+    std::unique_ptr<QelGLOffscreenContext> fContext;
+    void* fMark = nullptr;     // a sync object, which contexts see that share their objects
     QelGLBinding fHostBinding; // to be current again after the render
-    bool fIsOwnCurrent = false;
-    std::unique_ptr<QelGLOffscreenContext> fOffscreenContext;
+    std::optional<QelGLHostScreen> fScreen;
     // Squares, each twice as wide as the one before: software drivers visit all of a framebuffer,
     // which takes longer than to draw a small picture.
     std::array<std::unique_ptr<OffscreenBuffers>, 6> fOffscreenBuffers;
     size_t fPicture = 0; // the one in use
     std::unique_ptr<QelGLTexture2D> fDepthBuffer;
     QelGLExtraBuffer fExtraBuffer;
-    std::optional<QelGLHostState> fHostState;
-    QelGLKnownContexts fContexts;
-    bool fDepthBufferLent = false; // the host's framebuffer has it
 };

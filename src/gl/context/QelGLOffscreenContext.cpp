@@ -53,3 +53,8 @@ void QelGLOffscreenContext::makeCurrent() const {
     const bool ok = fWindow->MakeCurrent();
     QEL_ASSERT(ok, "The engine's OpenGL context can't be made current");
 }
+
+void QelGLOffscreenContext::makeCurrentAt(const QelGLBinding& surface) const {
+    const bool ok = fWindow->MakeCurrentAt(surface);
+    QEL_ASSERT(ok, "The engine can't draw into the host's window");
+}

@@ -14,6 +14,7 @@ public:
     ~QelGLOffscreenContext();
 
     void makeCurrent() const;
+    void makeCurrentAt(const QelGLBinding& surface) const; // draws into that surface
     const QelGLBinding& Binding() const { return fWindow->Binding(); }
 
 private:

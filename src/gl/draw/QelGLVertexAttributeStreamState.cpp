@@ -4,7 +4,6 @@
 
 #include "base/QelFormat.h"
 #include "base/QelLog.h"
-#include "gl/context/objects/QelGLDelete.h"
 #include "gl/draw/QelGLDrawTotals.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLExceptions.h"
@@ -105,7 +104,7 @@ void QelGLVertexAttributeStreamState::Allocate() {
 }
 
 void QelGLVertexAttributeStreamState::ReleaseGPUBuffer() {
-    if (fBuffer != kQelGLNoObject) QelGLDelete(glDeleteBuffers, fBuffer);
+    if (fBuffer != kQelGLNoObject) glDeleteBuffers(1, &fBuffer);
     fBuffer = kQelGLNoObject;
     fIsUploaded = false;
 }

@@ -8,7 +8,6 @@
 #include "base/QelFiles.h"
 #include "base/QelLog.h"
 #include "base/QelPaths.h"
-#include "gl/context/objects/QelGLDelete.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLNoObject.h"
 #include "records/engine/QelMarkerFiles.h"
@@ -166,7 +165,6 @@ uint32_t QelGLSLCreateProgram(const char* vertexSource, const char* fragmentSour
 
 void QelGLSLDeleteProgram(uint32_t* program) {
     if (*program == kQelGLNoObject) return;
-    const auto destroy = [](int, const uint32_t* name) { glDeleteProgram(*name); };
-    QelGLDelete(destroy, *program);
+    glDeleteProgram(*program);
     *program = kQelGLNoObject;
 }

@@ -25,7 +25,8 @@ QelHiddenGLWindow::~QelHiddenGLWindow() {
 bool QelHiddenGLWindow::Connect() {
     KeepDriverLoaded();
     const EGLDisplay display =
-        eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
+        fShared ? fShared.display
+                : eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
     if (display == EGL_NO_DISPLAY || !eglInitialize(display, nullptr, nullptr)) return false;
     fBinding.display = display;
     return true;
@@ -62,10 +63,19 @@ bool QelHiddenGLWindow::CreateContext() {
     constexpr EGLint kCompatible[] = {EGL_CONTEXT_OPENGL_PROFILE_MASK,
                                       EGL_CONTEXT_OPENGL_COMPATIBILITY_PROFILE_BIT, EGL_NONE};
     const QelGLRequests requests;
-    fBinding.context = eglCreateContext(fBinding.display, fFormat, EGL_NO_CONTEXT, kCompatible);
+    const auto create = [&](EGLContext shared) { // without a format it draws into all windows
+        return eglCreateContext(fBinding.display, EGL_NO_CONFIG_KHR, shared, kCompatible);
+    };
+    fBinding.context = create(fShared.context);
+    if (!fBinding.context) fBinding.context = create(EGL_NO_CONTEXT); // the host has OpenGL ES
     return fBinding.context != EGL_NO_CONTEXT;
 }
 
 bool QelHiddenGLWindow::MakeCurrent() const { return IsValid() && QelGLMakeCurrent(fBinding); }
+
+bool QelHiddenGLWindow::MakeCurrentAt(const QelGLBinding& surface) const {
+    return QelGLMakeCurrent(
+        {fBinding.display, fBinding.context, surface.drawSurface, surface.readSurface});
+}
 
 int QelHiddenGLWindow::LastError() { return eglGetError(); }

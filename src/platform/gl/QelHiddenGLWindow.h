@@ -8,7 +8,8 @@
 
 class QelHiddenGLWindow {
 public:
-    QelHiddenGLWindow() = default;
+    // Textures and buffers are shared with the context of `shared`, if that is possible.
+    explicit QelHiddenGLWindow(const QelGLBinding& shared = {}) : fShared(shared) {}
     virtual ~QelHiddenGLWindow(); // leaves the thread without a context if this one is current
     QelHiddenGLWindow(const QelHiddenGLWindow&) = delete;
     QelHiddenGLWindow& operator=(const QelHiddenGLWindow&) = delete;
@@ -16,14 +17,17 @@ public:
     virtual bool Connect();                            // to the graphics driver
     virtual bool ChooseFormat();                       // 8 bits for each channel, 24 for depth
     virtual bool CreateSurface(int width, int height); // in pixels
-    virtual bool CreateContext(); // with the fixed functions, and with objects of its own
+    virtual bool CreateContext(); // with the fixed functions
     virtual bool MakeCurrent() const;
+    // Draws into the surface of another binding, on the same display.
+    bool MakeCurrentAt(const QelGLBinding& surface) const;
 
     bool IsValid() const { return fBinding.context && fBinding.drawSurface; }
     const QelGLBinding& Binding() const { return fBinding; }
     static int LastError();
 
 private:
+    const QelGLBinding fShared;
     QelGLBinding fBinding;
     void* fFormat = nullptr;
 };

@@ -92,6 +92,7 @@ TEST_F(GLContextManager, SaysWhyOpenGLCannotBeUsed) {
 TEST_F(GLContextManager, ReportsErrorsAgainAfterABetterTry) {
     fManager.DisableOpenGL();
     EXPECT_TRUE(fManager.CheckContext(ShadersStart));
+    fManager.Activate(true);
     glEnable(GL_NONE + 1);
     EXPECT_THROW(QelGLThrowOnError(), ExceptionOGL);
 }
@@ -99,7 +100,6 @@ TEST_F(GLContextManager, ReportsErrorsAgainAfterABetterTry) {
 TEST_F(GLContextManager, GivesTheHostItsContextBack) {
     const QelGLOffscreenContext host;
     fManager.CheckContext(ShadersStart);
-    fManager.RestoreContext();
     EXPECT_EQ(QelGLGetCurrentBinding(), host.Binding());
 
     fManager.Activate(true);
@@ -131,7 +131,6 @@ TEST_F(GLContextManager, LeavesNoTraceInTheHostsContext) {
     fManager.UpdateFromRenderRecord(*fRecord);
     fManager.CheckContext(ShadersStart);
     ASSERT_TRUE(fManager.Activate(true));
-    EXPECT_TRUE(framebuffer.isBound());
     const auto depthAttachment = [] {
         GLint name = 0;
         glGetFramebufferAttachmentParameterivEXT(GL_FRAMEBUFFER_EXT, GL_DEPTH_ATTACHMENT_EXT,
@@ -139,6 +138,8 @@ TEST_F(GLContextManager, LeavesNoTraceInTheHostsContext) {
         return name;
     };
     EXPECT_EQ(depthAttachment(), GL_TEXTURE);
+    glClearColor(1, 0, 0, 1);
+    glClear(GL_COLOR_BUFFER_BIT);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     glLoadIdentity();
     glBindFramebufferEXT(GL_FRAMEBUFFER_EXT, 0);
@@ -154,6 +155,9 @@ TEST_F(GLContextManager, LeavesNoTraceInTheHostsContext) {
     float projection[16];
     glGetFloatv(GL_PROJECTION_MATRIX, projection);
     EXPECT_EQ(projection[0], 3);
+    uint32_t pixel = 0;
+    glReadPixels(5, 5, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &pixel);
+    EXPECT_EQ(pixel, 0xFF0000FF);
     fManager.ReleaseContext();
 }
 

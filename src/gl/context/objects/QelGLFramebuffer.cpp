@@ -45,30 +45,18 @@ uint32_t QelGLRenderbuffer::attachment() const {
 
 QelGLFramebuffer::QelGLFramebuffer()
     : QelGLObject({"Framebuffer", GL_FRAMEBUFFER_EXT, GL_FRAMEBUFFER_BINDING_EXT,
-                   glGenFramebuffersEXT, glDeleteFramebuffersEXT, false}) {}
+                   glGenFramebuffersEXT, glDeleteFramebuffersEXT}) {}
 
 void QelGLFramebuffer::bind() const {
-    const bool isNew = MoveToCurrentContext();
     glBindFramebufferEXT(target(), objectID());
-    if (isNew)
-        for (const Attachment& attachment : std::vector(fAttachments))
-            Set(attachment);
     QelGLAssertNoError();
 }
 
-void QelGLFramebuffer::Set(const Attachment& wanted) const {
-    if (wanted.target == GL_RENDERBUFFER_EXT)
-        glFramebufferRenderbufferEXT(target(), wanted.attachment, wanted.target, wanted.name);
-    else
-        glFramebufferTexture2DEXT(target(), wanted.attachment, wanted.target, wanted.name, 0);
-    std::erase_if(fAttachments, [&](const Attachment& attachment) {
-        return attachment.attachment == wanted.attachment;
-    });
-    if (wanted.name) fAttachments.push_back(wanted);
-}
-
 void QelGLFramebuffer::attach(uint32_t attachment, const QelGLObject& object) const {
-    Set({attachment, object.target(), object.objectID()});
+    if (object.target() == GL_RENDERBUFFER_EXT)
+        glFramebufferRenderbufferEXT(target(), attachment, object.target(), object.objectID());
+    else
+        glFramebufferTexture2DEXT(target(), attachment, object.target(), object.objectID(), 0);
 }
 
 void QelGLFramebuffer::unbind() const {
@@ -107,13 +95,13 @@ void QelGLFramebuffer::AttachTexture(const QelGLObject& texture) const {
 
 void QelGLFramebuffer::detachRenderbuffer(const QelGLRenderbuffer& buffer) const {
     QelGLRequire(isBound(), "isBound()");
-    Set({buffer.attachment(), buffer.target(), 0});
+    glFramebufferRenderbufferEXT(target(), buffer.attachment(), buffer.target(), 0);
     QelGLAssertNoError();
 }
 
 void QelGLFramebuffer::detachTexture2D() const {
     QelGLRequire(isBound(), "isBound()");
-    Set({GL_COLOR_ATTACHMENT0_EXT, GL_TEXTURE_2D, 0});
+    glFramebufferTexture2DEXT(target(), GL_COLOR_ATTACHMENT0_EXT, GL_TEXTURE_2D, 0, 0);
     QelGLAssertNoError();
 }
 

@@ -2,8 +2,6 @@
 // InternalException.
 #pragma once
 
-#include <vector>
-
 #include "gl/context/objects/QelGLObject.h"
 
 class QelGLTexture2D;
@@ -27,8 +25,6 @@ class QelGLFramebuffer : public QelGLObject {
 public:
     QelGLFramebuffer();
 
-    // The host's windows may share everything but framebuffers: in another window it is made again,
-    // with the same buffers and textures.
     void bind() const;
     void unbind() const; // leaves the window's own framebuffer
 
@@ -42,13 +38,7 @@ public:
     void attach(uint32_t attachment, const QelGLObject& object) const;
 
 private:
-    struct Attachment {
-        uint32_t attachment, target, name;
-    };
     void AttachTexture(const QelGLObject& texture) const;
-    void Set(const Attachment& wanted) const;
-
-    mutable std::vector<Attachment> fAttachments;
 };
 
 // Whether the bound framebuffer can be drawn into. The log tells why not.

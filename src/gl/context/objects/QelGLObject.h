@@ -1,7 +1,7 @@
 // Owns an OpenGL object by its name, and deletes it in the destructor.
 #pragma once
 
-#include "gl/context/objects/QelGLDelete.h"
+#include <cstdint>
 
 // One for each kind of object.
 struct QelGLObjectKind {
@@ -9,8 +9,7 @@ struct QelGLObjectKind {
     uint32_t target;       // where objects are bound
     uint32_t bindingQuery; // asks which one is
     void (*generate)(int count, uint32_t* names);
-    QelGLDestroy destroy;
-    bool isShared = true; // with other contexts of the host
+    void (*destroy)(int count, const uint32_t* names);
 };
 
 class QelGLObject {
@@ -28,15 +27,7 @@ protected:
     explicit QelGLObject(const QelGLObjectKind& kind);
     ~QelGLObject();
 
-    // Makes an object that isn't shared again if another context is current now. Returns whether
-    // it did.
-    bool MoveToCurrentContext() const;
-
 private:
-    void Generate() const;
-    void GiveUp() const;
-
     const QelGLObjectKind fKind;
-    mutable QelGLFramebufferHome fHome; // of an object that isn't shared
-    mutable uint32_t fObjectID = 0;
+    uint32_t fObjectID = 0;
 };

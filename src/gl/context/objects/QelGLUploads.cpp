@@ -117,7 +117,7 @@ void QelGLDeleteTextures(int count, uint32_t* textures) {
     for (int i = 0; i < count; ++i) {
         if (textures[i] == kQelGLNoObject) continue;
         QelLogPrint("Deleting texture # %d ... OK\n", static_cast<int>(textures[i]));
-        QelGLDelete(glDeleteTextures, textures[i]);
+        glDeleteTextures(1, &textures[i]);
         textures[i] = kQelGLNoObject;
     }
 }

@@ -10,10 +10,9 @@ bool QelGLVertexArrayObject::IsSupported() {
 
 QelGLVertexArrayObject::QelGLVertexArrayObject()
     : QelGLObject({"Vertex array", GL_VERTEX_ARRAY, GL_VERTEX_ARRAY_BINDING, glGenVertexArrays,
-                   glDeleteVertexArrays, false}) {}
+                   glDeleteVertexArrays}) {}
 
 bool QelGLVertexArrayObject::bind() const {
-    if (MoveToCurrentContext()) fIsEmpty = true;
     glBindVertexArray(objectID());
     return !std::exchange(fIsEmpty, false);
 }

@@ -10,7 +10,7 @@ public:
     QelGLVertexArrayObject();
 
     // Until unbind(), arrays and the buffer of indices are those of this object. False when it has
-    // none yet, since no two windows of the host share it: then bind them once more.
+    // none yet: then bind them.
     bool bind() const;
     void unbind() const;
 
