@@ -72,7 +72,6 @@ private:
     // All that follows works on the frame's own record.
     void RenderFrame(const QelBoundRecord& bound);
     void RenderInParts(const QelBoundRecord& bound, const QelFramePlan& plan);
-    void RenderWithSurroundings(const QelBoundRecord& bound, const QelRect& area);
     // Draws the area as a frame of its own, and copies to the picture what both show.
     void RenderPart(const QelBoundRecord& bound, const QelRect& area, QelDrawBuffer* picture);
     void DrawPicture(const QelBoundRecord& bound, QelFramePlan plan, const QelGLCamera& camera);
@@ -89,8 +88,7 @@ private:
                                    QelGLFrame* frame, const QelGLView& view);
     QelPicturePlace DrawTextureSpace(const QelBoundRecord& bound, QelGLFrame* frame,
                                      const QelGLCamera& camera);
-    QelPicturePlace ShowViewsOnScreen(const QelBoundRecord& bound, const QelGLTarget& target,
-                                      bool showsGlass);
+    QelPicturePlace ShowViewsOnScreen(const QelBoundRecord& bound, const QelGLTarget& target);
     QelPicturePlace DrawViewsInMemory(const QelBoundRecord& bound, QelDrawBuffer* tile);
 
     QelBoundRecord fBound; // the host's record

@@ -24,7 +24,6 @@
 #include "engine/views/QelViewComposer.h"
 #include "gl/errors/QelGLExceptions.h"
 #include "gl/materials/QelSurfaceBinder.h"
-#include "gl/passes/QelGlassInTile.h"
 #include "gl/passes/view/QelClearView.h"
 #include "math/QelScalar.h"
 #include "math/shapes/QelRectangle.h"
@@ -64,23 +63,6 @@ bool MixesFaceIDs(const QelRenderSettings& settings) {
     const uint32_t type = settings.stereoType;
     return settings.face_style == k3DStyleFaceIDs && settings.stereoViewIndex < 1 &&
            type != k3DStereoHorizontalInterlaced && !QelIsSideBySide(type);
-}
-
-// What a tile with glass is cut out of. A ray-traced picture has no use for it, and the screen
-// shows no tiles.
-QelRect GetSurroundings(const QelBoundRecord& bound, const QelFramePlan& plan) {
-    const QelDrawBuffer& buffer = bound.record->drawBuffer;
-    const QelRenderState& state = *bound.state;
-    const bool isDrawn = buffer.pixels && !(plan.postProcessing & kQelPostProcessHasRaytracing) &&
-                         state.currentRenderSettings.projection == QEL_PROJECT_SCREEN;
-    return isDrawn ? QelGrowTile(state, buffer.tileRect, buffer.allTileRect) : buffer.tileRect;
-}
-
-// Through which one sees what lies beside the tile.
-bool ShowsGlass(const QelRenderState& state, const QelGLFrame& frame, const QelGLCamera& camera) {
-    QelGLView view;
-    view.camera = &camera;
-    return ShadesFaces(state) && QelMayShowGlass(frame.PassFor(view));
 }
 
 } // namespace
@@ -334,9 +316,6 @@ void QelEngine::DrawPicture(const QelBoundRecord& bound, QelFramePlan plan,
         }
         plan = QelPlanFrame(bound, AskGL(bound)); // only now is known what is see-through
         frame.emplace(BeginGLFrame(bound, plan));
-        const QelRect area = GetSurroundings(bound, plan);
-        if (!Contains(bound.record->drawBuffer.tileRect, area) && ShowsGlass(state, *frame, camera))
-            return RenderWithSurroundings(bound, area);
     }
     fOpen->postProcessing = plan.postProcessing;
     QelGLFrame* const openFrame = frame ? &*frame : nullptr;
@@ -390,7 +369,7 @@ QelPicturePlace QelEngine::DrawViews(const QelBoundRecord& bound, const QelFrame
     QelDrawBuffer& buffer = bound.record->drawBuffer;
     const bool mixesViews = settings.stereoEnabled && settings.stereoViewIndex < 1;
     if (mixesViews && !buffer.pixels)
-        return frame ? ShowViewsOnScreen(bound, frame->target, ShowsGlass(state, *frame, camera))
+        return frame ? ShowViewsOnScreen(bound, frame->target)
                      : QelPicturePlace::kNowhere;
     QelGLReadiness gl = AskGL(bound);
     QelCameraView cameraView(bound, plan, gl, frame, fRaytracePass, fDrawnStyles);

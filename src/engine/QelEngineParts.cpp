@@ -1,5 +1,4 @@
 // A tile that is larger than OpenGL's offscreen buffer is drawn in parts, each a frame of its own.
-// A tile with glass is cut out of a larger frame, since glass shows what lies beside it.
 #include <algorithm>
 #include <cstring>
 
@@ -63,14 +62,6 @@ void QelEngine::RenderInParts(const QelBoundRecord& bound, const QelFramePlan& p
         }
     }
     bound.record->drawBuffer = whole;
-    fOpen->place = QelPicturePlace::kMemory;
-}
-
-void QelEngine::RenderWithSurroundings(const QelBoundRecord& bound, const QelRect& area) {
-    QelDrawBuffer tile = bound.record->drawBuffer;
-    QelFillEmpty(tile);
-    RenderPart(bound, area, &tile);
-    bound.record->drawBuffer = tile;
     fOpen->place = QelPicturePlace::kMemory;
 }
 

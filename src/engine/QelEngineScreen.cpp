@@ -35,19 +35,10 @@ QelDrawBuffer FitToScreen(const QelDrawBuffer& buffer, const QelRect& screen) {
     return fitted;
 }
 
-// Looks at the pixels of a part of the picture.
-QelDrawBuffer CutOut(const QelDrawBuffer& picture, const QelRect& part) {
-    QelDrawBuffer cut = picture;
-    cut.tileRect = part;
-    cut.pixels += ptrdiff_t(part.top - picture.tileRect.top) * picture.rowBytes +
-                  4 * ptrdiff_t(part.left - picture.tileRect.left);
-    return cut;
-}
-
 } // namespace
 
-QelPicturePlace QelEngine::ShowViewsOnScreen(const QelBoundRecord& bound, const QelGLTarget& target,
-                                             bool showsGlass) {
+QelPicturePlace QelEngine::ShowViewsOnScreen(const QelBoundRecord& bound,
+                                             const QelGLTarget& target) {
     // The offscreen buffer has to hold the margins of a tile, too. The ray tracer has no such
     // limit, and goes on from pass to pass with the same tile.
     constexpr int kLargestTile = 1024;
@@ -63,14 +54,14 @@ QelPicturePlace QelEngine::ShowViewsOnScreen(const QelBoundRecord& bound, const 
                                   whole.tileRect.top + std::min(top + step, height),
                                   whole.tileRect.left + std::min(left + step, width)};
             QelDrawBuffer tile = whole;
-            tile.tileRect = showsGlass ? QelGrowTile(*bound.state, part, whole.tileRect) : part;
+            tile.tileRect = part;
             tile.rowBytes = 4 * WidthOf(tile.tileRect);
             pixels.assign(size_t(tile.rowBytes) * size_t(HeightOf(tile.tileRect)), 0);
             tile.pixels = pixels.data();
             const QelPicturePlace place = DrawViewsInMemory(bound, &tile);
             if (place != QelPicturePlace::kMemory) return place;
             glViewport(screen.left + left, screen.top + top, WidthOf(part), HeightOf(part));
-            QelShowPicture(CutOut(tile, part), target);
+            QelShowPicture(tile, target);
         }
     return QelPicturePlace::kFramebuffer;
 }

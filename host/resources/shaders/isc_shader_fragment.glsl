@@ -2,7 +2,7 @@
 #include "shadows.inc"
 #include "lights.inc"
 #include "surroundings.inc"
-#include "refraction.inc"
+#include "frame.inc"
 #include "lit_surface.inc"
 #include "shadow_catcher.inc"
 

@@ -2,7 +2,7 @@
 #include "shadows.inc"
 #include "lights.inc"
 #include "surroundings.inc"
-#include "refraction.inc"
+#include "frame.inc"
 #include "lit_surface.inc"
 #include "repairs.inc"
 
@@ -20,5 +20,5 @@ void main() {
     surface.tangent = eyeTangent;
     surface.binormal = eyeBinormal;
     surface.pixel = gl_FragCoord.xy;
-    gl_FragColor = forFrame(withRepair(litSurface(surface), gl_Color.rgb));
+    gl_FragColor = timesAlpha(withRepair(litSurface(surface), gl_Color.rgb));
 }

@@ -177,23 +177,6 @@ bool QelFitsOffscreenBuffer(const QelFramePlan& plan, const QelDrawBuffer& buffe
     return std::max(width, height) <= kQelOffscreenBufferSize;
 }
 
-QelRect QelGrowTile(const QelRenderState& state, const QelRect& tile, const QelRect& picture) {
-    if (!Contains(picture, tile)) return tile;
-    const bool hasViews = state.currentRenderSettings.stereoEnabled;
-    const int mostPadding = hasViews ? 2 * QelGetLenticularViewCount(state) : 0;
-    const int most = kQelOffscreenBufferSize - mostPadding;
-    const auto grow = [most](int& begin, int& end, int first, int last) {
-        const int length = std::min(std::max(most, end - begin), last - first);
-        const int middle = begin + (end - begin) / 2;
-        begin = std::clamp(middle - length / 2, first, last - length);
-        end = begin + length;
-    };
-    QelRect grown = tile;
-    grow(grown.left, grown.right, picture.left, picture.right);
-    grow(grown.top, grown.bottom, picture.top, picture.bottom);
-    return grown;
-}
-
 void QelCheckDrawBuffer(const QelDrawBuffer& buffer) {
     QelLogDrawBuffer("", buffer);
     constexpr int64_t kWidest = INT32_MAX / (4 * sizeof(float)); // rows are counted in 32 bits

@@ -18,9 +18,6 @@ QelImageSize QelGetOffscreenSize(const QelFramePlan& plan, const QelDrawBuffer& 
 // Whether it can draw them at once.
 bool QelFitsOffscreenBuffer(const QelFramePlan& plan, const QelDrawBuffer& buffer);
 
-// The largest part of the picture around the tile that OpenGL can draw at once.
-QelRect QelGrowTile(const QelRenderState& state, const QelRect& tile, const QelRect& picture);
-
 // Throws QEL_ERROR_RENDER_ABORTED when the buffer or the image has no usable
 // size.
 void QelCheckDrawBuffer(const QelDrawBuffer& buffer);

@@ -89,7 +89,6 @@ void QelShaderStore::Refresh(const QelSceneInput& scene, const QelMaterialStore&
             key.maps[slot] = cached->maps[slot] != nullptr;
         if (mirrorsSky) key.maps[QelSphereEnvironmentMap] = true;
         key.twoSided = cached->material->twoSided;
-        key.bendsView = cached->isSeeThrough && cached->material->ior > 1;
         key.alphaForOpacityMap = cached->alphaForOpacityMap;
         key.volumeBumpNoise = isPrint && previews.Noise().NoiseOn;
         key.bump2 = isPrint;
@@ -113,7 +112,6 @@ QelShaderKey QelShaderStore::CommonKey() const {
     key.lights = fLights;
     key.lights.shadows = key.lights.softShadows = true;
     key.spotlights = fLights.spot > 0;
-    key.bendsView = false;
     key.skyLight = fSkyShines;
     key.repairs = fShowsRepairs;
     return key;
@@ -140,7 +138,7 @@ QelCgSurfaceShader* QelShaderStore::ForMaterial(int material, QelSurfaceVariant 
             key.program = variant == QelSurfaceVariant::kShadowTint
                               ? QelSurfaceProgram::kShadowTint
                               : QelSurfaceProgram::kShadowCaster;
-            key.volumeBumpNoise = key.bump2 = key.bendsView = false;
+            key.volumeBumpNoise = key.bump2 = false;
             break;
         case QelSurfaceVariant::kUnlitTexture:
         case QelSurfaceVariant::kPaintMask:

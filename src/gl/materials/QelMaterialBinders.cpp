@@ -1,8 +1,8 @@
 #include "gl/materials/QelMaterialBinders.h"
 
-#include "gl/glass/QelGlassBinder.h"
 #include "gl/materials/QelDepthBinder.h"
 #include "gl/materials/QelFlatColorBinder.h"
+#include "gl/materials/QelGlassBinder.h"
 #include "gl/materials/QelNormalsBinder.h"
 #include "gl/materials/QelSurfaceBinder.h"
 

@@ -103,7 +103,7 @@ QelSurfaceBinder::QelSurfaceBinder(const QelPassInput& pass, const QelRenderMode
       fShownMap(ShownMapOf(mode)),
       fView(ViewOf(pass, mode)),
       fSky(QelMakeSurfaceSky(pass)),
-      fGlass(pass) {
+      fBackdrop(QelMakeSurfaceBackdrop(pass)) {
     fTransforms.projection = pass.view.camera->GetProjectionMatrix(QelViewPart::kTile);
 }
 
@@ -119,7 +119,6 @@ void QelSurfaceBinder::Begin(const QelDrawItem& item) {
     fMesh = item.mesh;
     fHasNormals = item.mesh->normals >= item.mesh->vertices;
     if (!fHasNormals) glNormal3f(0, 0, 0); // programs take the normals of the faces then
-    fGlass.Begin(item, fTransforms);
     QelSetFrontFaces(fTransforms.projection * fTransforms.modelView);
 
     constexpr uint32_t kCasting = QEL_DL_CASTS_SHADOWS | QEL_DL_CATCHER_CASTS_SHADOWS;
@@ -171,7 +170,7 @@ void QelSurfaceBinder::Use(QelCgSurfaceShader* program, const QelGLCachedMateria
 }
 
 void QelSurfaceBinder::Blend(const QelCgSurfaceShader* program) const {
-    if (fView.multipliesByAlpha && !fGlass.Replaces())
+    if (fView.multipliesByAlpha)
         fPass.target.ApplyBlending(program && program->CanMultiplyByAlpha());
 }
 
@@ -211,12 +210,9 @@ void QelSurfaceBinder::SetMaterial(QelCgSurfaceShader& program, const QelGLCache
         fVariant == QelSurfaceVariant::kUntextured ? WhiteMaterial() : *cached.material, look);
     program.SetShadowOpacity(fShadowOpacity);
     program.SetSky(cached.maps[QelSphereEnvironmentMap] ? QelMakeSurfaceSky(fPass, &cached) : fSky);
+    program.SetBackdrop(fBackdrop);
     SetMaps(program, cached);
     if (PreviewsPrint(fPass.scene)) SetPrint(program, cached);
-    if (fView.strokes)
-        program.SetGlass({});
-    else
-        fGlass.Show(cached, program);
 }
 
 void QelSurfaceBinder::SetPrint(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached) {

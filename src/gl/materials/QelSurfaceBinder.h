@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "gl/cache/QelGLCacher.h"
-#include "gl/glass/QelGlassView.h"
 #include "gl/materials/QelMaterialBinders.h"
+#include "gl/surface/QelCgSurfaceShader.h"
 
 // Whether each material has its program. Fixed-function OpenGL, which takes over otherwise, knows
 // few lights and no shadows.
@@ -43,8 +43,8 @@ private:
     const QelMapType fShownMap;
     const QelSurfaceView fView;
     const QelSurfaceSky fSky; // of materials without surroundings of their own
+    const QelSurfaceBackdrop fBackdrop;
 
-    QelGlassView fGlass;
     QelSurfaceTransforms fTransforms; // of the mesh
     const QelMesh* fMesh = nullptr;
     float fShadowOpacity = 1;

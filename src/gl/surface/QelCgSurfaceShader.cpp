@@ -320,33 +320,10 @@ void QelCgSurfaceShader::SetSky(const QelSurfaceSky& sky) {
 
 void QelCgSurfaceShader::SetBackdrop(const QelSurfaceBackdrop& backdrop) {
     const bool hasImage = fProgram->SetTexture(Get(Name::kBackdrop), backdrop.image);
-    const auto shows = [&](QelBackdropKind kind) {
-        return hasImage && backdrop.kind == kind ? 1.0f : 0.0f;
-    };
-    fRefractionFlag.x = shows(QelBackdropKind::kSurroundings);
+    fRefractionFlag.x = hasImage && backdrop.isAllAround ? 1.0f : 0.0f;
     Set(Name::kRefractionFlag, fRefractionFlag);
-    Set(Name::kShowsPicture, shows(QelBackdropKind::kPicture));
     Set(Name::kRefractionTransform, backdrop.eyeToImage);
     Set(Name::kBackdropPlacement, QelSSEMatrix::Identity());
-    Set(Name::kBackdropInFrame, backdrop.frameToPicture);
-    Set(Name::kBackdropTint, backdrop.tint);
-}
-
-bool QelCgSurfaceShader::CanBendView() const { return bool(Get(Name::kBehind)); }
-
-void QelCgSurfaceShader::SetGlass(const QelSurfaceGlass& glass) {
-    if (!CanBendView()) return;
-    fProgram->SetTexture(Get(Name::kBehind), glass.colors);
-    if (fProgram->SetTexture(Get(Name::kBehindDepth), glass.depths)) {
-        // Between two depths there is nothing.
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
-    }
-    Set(Name::kBehindSize, float(glass.width), float(glass.height));
-    Set(Name::kEyeToBehind, glass.eyeToFrame);
-    Set(Name::kGroundBehind, glass.ground);
-    Set(Name::kGlass, glass.size, glass.reach, glass.keepsTransmittance ? 1.0f : 0.0f,
-        glass.spread);
 }
 
 void QelCgSurfaceShader::SetMirror(const QelSurfaceMirror& mirror) {

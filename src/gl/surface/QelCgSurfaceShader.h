@@ -41,10 +41,6 @@ public:
     // Whether flat shading reaches the program, or doesn't matter to it. Older ones expect the
     // normals of faces instead.
     bool CanShadeFlat() const;
-    // Glass replaces what is in the frame: the program's colours are multiplied by their alpha
-    // then.
-    bool CanBendView() const;
-    void SetGlass(const QelSurfaceGlass& glass);
     void SetMirror(const QelSurfaceMirror& mirror);
 
     // `placement` maps texture coordinates into the image, `range` is what black and white mean.

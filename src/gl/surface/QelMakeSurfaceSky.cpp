@@ -45,3 +45,19 @@ QelSurfaceSky QelMakeSurfaceSky(const QelPassInput& pass, const QelGLCachedMater
     sky.lightsScene = light->isOn;
     return sky;
 }
+
+QelSurfaceBackdrop QelMakeSurfaceBackdrop(const QelPassInput& pass) {
+    const QelSurroundings& surroundings = pass.caches.Surroundings();
+    const QelImageBasedLight* light = surroundings.Light();
+    const QelGLCamera& camera = *pass.view.camera;
+    QelSurfaceBackdrop backdrop;
+    backdrop.eyeToImage = light ? camera.GetReflectionTextureMatrix(light->light.transform)
+                                : camera.GetTextureMatrix();
+    if (const auto image = surroundings.Behind(pass.scene, pass.view, pass.scene.inBetween)) {
+        backdrop.image = image->texture;
+        backdrop.isAllAround = surroundings.AreAllAround(*pass.scene.state);
+    } else if (light && light->image) {
+        backdrop.image = light->image->GLID();
+    }
+    return backdrop;
+}

@@ -9,3 +9,5 @@ struct QelGLCachedMaterial;
 // `material` may have surroundings of its own. Null: those of the scene.
 QelSurfaceSky QelMakeSurfaceSky(const QelPassInput& pass,
                                 const QelGLCachedMaterial* material = nullptr);
+
+QelSurfaceBackdrop QelMakeSurfaceBackdrop(const QelPassInput& pass);

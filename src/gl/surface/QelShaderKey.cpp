@@ -86,7 +86,7 @@ std::string QelShaderDefines(const QelShaderKey& key) {
     } else {
         define(lines, "ENABLE_ROUGHNESS");
         defineIf(lines, key.maps[QelSphereEnvironmentMap], "ENABLE_IBL_SPECULAR_HIGHLIGHTS");
-        defineIf(lines, key.bendsView, "ENABLE_ADVANCED_REFRACTION_REFLECTION 1");
+        define(lines, "ENABLE_ADVANCED_REFRACTION_REFLECTION 1");
     }
     defineIf(lines, !key.skyLight, "NO_SKY_LIGHT");
     defineIf(lines, !key.isCut, "NO_CLIPPING");

@@ -30,7 +30,6 @@ struct QelShaderKey {
     bool depthPeeling = false;
     bool alphaPremultiply = false;
     bool alphaForOpacityMap = false; // the opacity is the alpha of its image
-    bool bendsView = true;           // as glass does, which costs much for each pixel
     bool skyLight = true;            // light comes from all sides
     bool isCut = true;               // by a plane, or in a mirror
     bool repairs = true;             // are shown

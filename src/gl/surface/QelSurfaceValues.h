@@ -68,27 +68,11 @@ struct QelSurfaceSky {
     QelSSEMatrix eyeToLight = QelSSEMatrix::Identity(); // turns that normal
 };
 
-// What is seen behind the scene: nothing, a picture in the frame, or an image of all directions.
-enum class QelBackdropKind { kNone, kPicture, kSurroundings };
+// The image behind the scene, which glass may look up.
 struct QelSurfaceBackdrop {
-    QelBackdropKind kind = QelBackdropKind::kNone;
     uint32_t image = kQelGLNoObject;
     QelSSEMatrix eyeToImage = QelSSEMatrix::Identity();
-    QelSSEMatrix frameToPicture = QelSSEMatrix::Identity(); // from clip space
-    QelVector3 tint = {1, 1, 1};                            // of the image of all directions
-};
-
-// For glass, which bends the view and so has to show by itself what lies behind it.
-struct QelSurfaceGlass {
-    float size = 0;       // of the body, in eye space; 0: it bends nothing
-    float reach = 0;      // a distance beyond everything, in eye space
-    float spread = 0.01f; // of the rays of neighbouring pixels, for each pixel that they go
-    uint32_t colors = kQelGLNoObject; // what is drawn in the frame already
-    uint32_t depths = kQelGLNoObject;
-    int width = 1, height = 1;                          // of the frame
-    QelSSEMatrix eyeToFrame = QelSSEMatrix::Identity(); // to clip space
-    float4 ground = float4(0.0f);    // with the shadows that lie on it, in eye space; zero: none
-    bool keepsTransmittance = false; // the frame, in its alpha
+    bool isAllAround = false; // else it is a picture in the frame
 };
 
 // What a ground plane mirrors.

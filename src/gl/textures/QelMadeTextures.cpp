@@ -102,20 +102,7 @@ uint32_t QelMadeTextures::SketchPen(QelShaderProviderCallback provider) {
     return fSketchPen;
 }
 
-QelMadeTextures::FrameCopy::FrameCopy(int width, int height)
-    : depths(GL_DEPTH_COMPONENT24, width, height), colors(GL_RGBA8, width, height) {}
-
-const QelMadeTextures::FrameCopy& QelMadeTextures::GetFrameCopy(int width, int height) {
-    if (!fFrameCopy || fFrameCopy->colors.width() != width ||
-        fFrameCopy->colors.height() != height) {
-        fFrameCopy.reset();
-        fFrameCopy = std::make_unique<FrameCopy>(width, height);
-    }
-    return *fFrameCopy;
-}
-
 void QelMadeTextures::Release() {
-    fFrameCopy.reset();
     for (uint32_t* texture : {&fVolumeNoise, &fShadowNoise, &fSketchPen})
         QelDeleteTexture(texture);
 }

@@ -2,9 +2,7 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 
-#include "gl/context/objects/QelGLTexture.h"
 #include "gl/errors/QelGLNoObject.h"
 #include "records/QelHostFunctions.h"
 
@@ -24,18 +22,9 @@ public:
     // Sixteen tones that a drawing is hatched with: the host's, or plain greys.
     uint32_t SketchPen(QelShaderProviderCallback provider);
 
-    // Room for the colours and the depths of a frame, which glass looks at. It stays until another
-    // size is asked for. Throws InternalException when the card has no room.
-    struct FrameCopy {
-        QelGLTexture2D depths, colors;
-        FrameCopy(int width, int height);
-    };
-    const FrameCopy& GetFrameCopy(int width, int height);
-
     void Release();
 
 private:
-    std::unique_ptr<FrameCopy> fFrameCopy;
     uint32_t fVolumeNoise = kQelGLNoObject;
     uint32_t fShadowNoise = kQelGLNoObject;
     uint32_t fSketchPen = kQelGLNoObject;

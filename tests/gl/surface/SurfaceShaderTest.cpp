@@ -119,21 +119,15 @@ TEST(SurfaceShader, TakesEveryValueInItsLargestVariant) {
     key.lights = {1, 1, 1, true, true};
     key.volumeBumpNoise = key.bump2 = true;
     key.maps.fill(true);
-    // Prints don't bend the view, and with both kinds of bumps there is no room for what is behind.
-    QelShaderKey glass = key;
-    glass.bump2 = glass.maps[QelNormalMap] = false;
-    for (const auto& [useCg, variant] :
-         {std::pair{false, key}, {true, key}, {false, glass}, {true, glass}}) {
-        const auto shader = QelCgSurfaceShader::Generate(ServeShaderFile, variant, useCg);
+    for (const bool useCg : {false, true}) {
+        const auto shader = QelCgSurfaceShader::Generate(ServeShaderFile, key, useCg);
         ASSERT_TRUE(shader);
-        EXPECT_EQ(shader->CanBendView(), !variant.bump2);
         shader->SetTransforms({});
         shader->SetView({});
         shader->SetMaterial(MakeMaterial({1, 1, 1}), {});
         shader->SetLights(SomeLights(), {});
         shader->SetSky({});
         shader->SetBackdrop({});
-        shader->SetGlass({});
         shader->SetMirror({});
         for (int slot = 0; slot < kMax3DMapTypes; ++slot)
             shader->SetMap(static_cast<QelMapType>(slot), kQelGLNoObject, QelSSEMatrix::Identity());

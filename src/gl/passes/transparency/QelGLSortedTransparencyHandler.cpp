@@ -13,8 +13,6 @@
 #include "gl/camera/QelGLCamera.h"
 #include "gl/draw/QelTriangleRanges.h"
 #include "gl/frame/QelMeshToEye.h"
-#include "gl/glass/QelGlassBody.h"
-#include "gl/glass/QelGlassView.h"
 #include "gl/materials/QelMaterialBinders.h"
 #include "gl/meshes/QelMeshInTile.h"
 #include "gl/passes/transparency/QelFarthestFirst.h"
@@ -87,11 +85,9 @@ void QelGLSortedTransparencyHandler::DrawSorted(const QelPassInput& pass, const 
     if (!pass.scene.displayList) return;
     const std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);
     std::vector<bool> isSeeThrough = FindSeeThrough(pass.caches.Materials());
-    std::vector<bool> isGlass = QelGlassView::FindGlass(pass);
-    const bool isNew = !fSceneToEye || isSeeThrough != fIsSeeThrough || isGlass != fIsGlass ||
-                       !filter.DrawsWholeMeshes();
+    const bool isNew =
+        !fSceneToEye || isSeeThrough != fIsSeeThrough || !filter.DrawsWholeMeshes();
     fIsSeeThrough.swap(isSeeThrough);
-    fIsGlass.swap(isGlass);
     if (isNew) Collect(items, filter);
     const QelSSEMatrix sceneToEye = SceneToEye(pass.view);
     if (isNew || !std::equal(sceneToEye.Data(), sceneToEye.Data() + 16, fSceneToEye->Data())) {
@@ -123,13 +119,6 @@ void QelGLSortedTransparencyHandler::Collect(const std::vector<QelDrawItem>& ite
     for (uint32_t i = 0; i < items.size(); i++)
         if (!items[i].onlyCatchesShadows && !items[i].isVolume)
             CollectItem(i, items[i], filter, &faces);
-    fIsGlassBody.assign(items.size(), false);
-    for (size_t i = 0; i < fSources.size(); i++) {
-        const Source& source = fSources[i];
-        const bool isFirst = i == 0 || fSources[i - 1].item != source.item;
-        if (isFirst && fIsGlass[size_t(source.material)])
-            fIsGlassBody[source.item] = QelGetGlassBody(*items[source.item].mesh).size > 0;
-    }
     QelLogPrint("Total transparent triangles: %d\n", int(faces.size()));
     std::vector<uint32_t> panes = QelFindPanes(faces);
     if (CutWhereCrossing(items, panes, &faces)) panes = QelFindPanes(faces);
@@ -217,7 +206,6 @@ void QelGLSortedTransparencyHandler::Sort(bool isOrthographic) {
         const float aside = sideways * (place.x * place.x + place.y * place.y);
         return std::copysign(std::sqrt(aside + place.z * place.z), -place.z);
     });
-    KeepGlassWhole(&depths);
     const float4 eye = isOrthographic ? float4(0, 0, 1, 0) : float4(0, 0, 0, 1);
     const QelSSEMatrix toScene = Inverse(toEye).value_or(QelSSEMatrix::Identity());
     const std::vector<uint32_t> order =
@@ -231,14 +219,6 @@ void QelGLSortedTransparencyHandler::Sort(bool isOrthographic) {
     arrange(fSources);
     arrange(fCentres);
     arrange(fCells);
-}
-
-void QelGLSortedTransparencyHandler::KeepGlassWhole(std::vector<float>* depths) const {
-    std::vector<float> nearest(fIsGlassBody.size(), std::numeric_limits<float>::max());
-    for (size_t i = 0; i < fSources.size(); i++)
-        nearest[fSources[i].item] = std::min(nearest[fSources[i].item], (*depths)[i]);
-    for (size_t i = 0; i < fSources.size(); i++)
-        if (fIsGlassBody[fSources[i].item]) (*depths)[i] = nearest[fSources[i].item];
 }
 
 void QelGLSortedTransparencyHandler::DrawRuns(const QelPassInput& pass, const QelRenderMode& mode,

@@ -51,14 +51,10 @@ private:
     bool CutWhereCrossing(const std::vector<QelDrawItem>& items, std::span<const uint32_t> panes,
                           std::vector<QelSeeThroughFace>* faces);
     void Sort(bool isOrthographic);
-    // What is within a glass is drawn before it.
-    void KeepGlassWhole(std::vector<float>* depths) const;
     void DrawRuns(const QelPassInput& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
                   const std::vector<QelDrawItem>& items) const;
 
     std::vector<bool> fIsSeeThrough; // by material
-    std::vector<bool> fIsGlass;      // by material: bodies of it bend the view
-    std::vector<bool> fIsGlassBody;  // by item
     // One of each for a triangle, in the order in which they are drawn.
     std::vector<Corners> fCorners;
     std::vector<Source> fSources;

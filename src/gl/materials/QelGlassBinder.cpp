@@ -1,4 +1,4 @@
-#include "gl/glass/QelGlassBinder.h"
+#include "gl/materials/QelGlassBinder.h"
 
 #include <GL/glew.h>
 
