@@ -88,8 +88,8 @@ private:
                                    QelGLFrame* frame, const QelGLView& view);
     QelPicturePlace DrawTextureSpace(const QelBoundRecord& bound, QelGLFrame* frame,
                                      const QelGLCamera& camera);
-    QelPicturePlace ShowViewsOnScreen(const QelBoundRecord& bound, const QelGLTarget& target);
-    QelPicturePlace DrawViewsInMemory(const QelBoundRecord& bound, QelDrawBuffer* tile);
+    void ShowViewsOnScreen(const QelBoundRecord& bound, const QelFramePlan& plan,
+                           const QelGLCamera& camera);
 
     QelBoundRecord fBound; // the host's record
     QelRenderModeList fRenderModes;

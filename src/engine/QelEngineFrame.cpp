@@ -58,6 +58,11 @@ int CountViews(const QelRenderState& state) {
     return QelGetLenticularViewCount(state);
 }
 
+bool MixesViews(const QelRenderSettings& settings) {
+    return settings.stereoEnabled && settings.stereoViewIndex < 1 &&
+           settings.projection == QEL_PROJECT_SCREEN;
+}
+
 // Parts of several numbers would name a face that isn't there: they come from the middle then.
 bool MixesFaceIDs(const QelRenderSettings& settings) {
     const uint32_t type = settings.stereoType;
@@ -238,6 +243,7 @@ void QelEngine::RenderCall() {
 void QelEngine::CorrectForFrame(RenderRecord& record) {
     QelRenderState& state = record.renderState;
     record.drawBuffer.allTileRect = GetRenderArea(record.drawBuffer);
+    if (record.drawBuffer.pixels) record.overlayState.onScreenOverlay = 0;
     if (state.useRaytracer) state.skipGL = 1;
     if (MixesFaceIDs(state.currentRenderSettings)) state.currentRenderSettings.stereoEnabled = 0;
     // Controls are found where the last picture shows them, whose style the host changes for that.
@@ -301,6 +307,8 @@ void QelEngine::RenderFrame(const QelBoundRecord& bound) {
             fControls.Draw(bound, camera, BeginGLFrame(bound, plan), fGL.Context());
         return;
     }
+    if (MixesViews(state.currentRenderSettings) && QelGoesToScreen(*bound.record))
+        return ShowViewsOnScreen(bound, plan, camera);
     DrawPicture(bound, plan, camera);
 }
 
@@ -324,7 +332,8 @@ void QelEngine::DrawPicture(const QelBoundRecord& bound, QelFramePlan plan,
     fOpen->place = onScreen ? DrawViews(bound, plan, openFrame, camera)
                             : DrawTextureSpace(bound, openFrame, camera);
     QelLogPrint("MAIN RENDERING FINISHED\n");
-    if (onScreen && frame && plan.overlayToScreen) fControls.DrawGroundPlane(bound, camera, *frame);
+    if (onScreen && frame && plan.overlayToScreen && !bound.record->drawBuffer.pixels)
+        fControls.DrawGroundPlane(bound, camera, *frame);
     if (fOpen->place == QelPicturePlace::kNowhere) QelFillEmpty(bound.record->drawBuffer);
 }
 
@@ -367,10 +376,6 @@ QelPicturePlace QelEngine::DrawViews(const QelBoundRecord& bound, const QelFrame
     QelRenderState& state = *bound.state;
     const QelRenderSettings& settings = state.currentRenderSettings;
     QelDrawBuffer& buffer = bound.record->drawBuffer;
-    const bool mixesViews = settings.stereoEnabled && settings.stereoViewIndex < 1;
-    if (mixesViews && !buffer.pixels)
-        return frame ? ShowViewsOnScreen(bound, frame->target)
-                     : QelPicturePlace::kNowhere;
     QelGLReadiness gl = AskGL(bound);
     QelCameraView cameraView(bound, plan, gl, frame, fRaytracePass, fDrawnStyles);
     QelGLView view;
@@ -387,7 +392,7 @@ QelPicturePlace QelEngine::DrawViews(const QelBoundRecord& bound, const QelFrame
     }
 
     QelPicturePlace place;
-    if (settings.stereoEnabled && !mixesViews)
+    if (settings.stereoEnabled && !MixesViews(settings))
         place = DrawNamedView(bound, cameraView, camera);
     else if (frame && QelViewComposer::IsNeededFor(settings, gl.shaders))
         place = QelViewComposer(bound, plan, *frame, cameraView).Draw(camera, buffer);

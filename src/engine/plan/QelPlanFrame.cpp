@@ -145,7 +145,7 @@ QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl)
     const bool onScreen = state.currentRenderSettings.projection == QEL_PROJECT_SCREEN;
     if (!widgetOnly && onScreen && !bound.scene->meshList) QelRefuse("The scene has no meshes");
 
-    plan.overlayToScreen = !record.drawBuffer.pixels && record.overlayState.onScreenOverlay;
+    plan.overlayToScreen = record.overlayState.onScreenOverlay;
     if (!widgetOnly) plan.postProcessing = PlanPostProcessing(bound, gl, plan.overlayToScreen);
     const bool onlyTraced = (plan.postProcessing & kQelPostProcessHasRaytracing) &&
                             !(plan.postProcessing & kQelPostProcessHasGL);
