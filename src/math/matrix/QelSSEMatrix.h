@@ -78,89 +78,62 @@ inline bool IsFinite(const QelSSEMatrix& m) {
 // the inverse doesn't fit into floats.
 std::optional<QelSSEMatrix> InverseInDouble(const QelSSEMatrix& m);
 
+// A 2x2 matrix in one register, column by column: its first column has the elements 0 and 1.
+struct QelBlock {
+    __m128 v;
+
+    template <int a, int b, int c, int d>
+    __m128 Lanes() const {
+        return _mm_shuffle_ps(v, v, _MM_SHUFFLE(d, c, b, a));
+    }
+    friend QelBlock operator*(QelBlock a, QelBlock b) {
+        return {_mm_add_ps(_mm_mul_ps(a.Lanes<0, 1, 0, 1>(), b.Lanes<0, 0, 2, 2>()),
+                           _mm_mul_ps(a.Lanes<2, 3, 2, 3>(), b.Lanes<1, 1, 3, 3>()))};
+    }
+    friend QelBlock operator*(__m128 s, QelBlock a) { return {_mm_mul_ps(s, a.v)}; }
+    friend QelBlock operator-(QelBlock a, QelBlock b) { return {_mm_sub_ps(a.v, b.v)}; }
+};
+
+// The inverse times the determinant.
+inline QelBlock Adjugate(QelBlock a) {
+    return {_mm_xor_ps(a.Lanes<3, 1, 2, 0>(), _mm_setr_ps(0, -0.0f, -0.0f, 0))};
+}
+
 // None if the matrix is singular or the inverse isn't finite.
 //
-// Cramer's rule on whole registers. The reciprocal of the determinant is the processor's estimate
-// with one Newton step, which is faster than a division.
+// Made of the four 2x2 blocks, a and c above b and d, as if they were numbers.
 inline std::optional<QelSSEMatrix> Inverse(const QelSSEMatrix& m) {
-    // Swaps the pairs of lanes, or the lanes inside each pair.
-    const auto swapPairs = [](__m128 v) { return _mm_shuffle_ps(v, v, 0x4E); };
-    const auto swapInPairs = [](__m128 v) { return _mm_shuffle_ps(v, v, 0xB1); };
-
     const __m128 c0 = m.columns[0], c1 = m.columns[1], c2 = m.columns[2], c3 = m.columns[3];
+    const QelBlock a = {_mm_movelh_ps(c0, c1)}, b = {_mm_movehl_ps(c1, c0)};
+    const QelBlock c = {_mm_movelh_ps(c2, c3)}, d = {_mm_movehl_ps(c3, c2)};
 
-    // The rows of the matrix, the second and the fourth with their pairs swapped.
-    const __m128 low01 = _mm_movelh_ps(c0, c1);
-    const __m128 low23 = _mm_movelh_ps(c2, c3);
-    const __m128 high01 = _mm_movehl_ps(c1, c0);
-    const __m128 high23 = _mm_movehl_ps(c3, c2);
-    const __m128 row0 = _mm_shuffle_ps(low01, low23, 0x88);
-    const __m128 row1 = _mm_shuffle_ps(low23, low01, 0xDD);
-    const __m128 row2 = _mm_shuffle_ps(high01, high23, 0x88);
-    const __m128 row3 = _mm_shuffle_ps(high23, high01, 0xDD);
+    // The determinants of a, b, c, d.
+    const __m128 products = _mm_mul_ps(_mm_shuffle_ps(c0, c2, 0x88), _mm_shuffle_ps(c1, c3, 0xDD));
+    const __m128 crossed = _mm_mul_ps(_mm_shuffle_ps(c0, c2, 0xDD), _mm_shuffle_ps(c1, c3, 0x88));
+    const QelBlock of = {_mm_sub_ps(products, crossed)};
+    const __m128 ofA = of.Lanes<0, 0, 0, 0>(), ofB = of.Lanes<1, 1, 1, 1>(),
+                 ofC = of.Lanes<2, 2, 2, 2>(), ofD = of.Lanes<3, 3, 3, 3>();
 
-    __m128 product = swapInPairs(_mm_mul_ps(row2, row3));
-    __m128 minor0 = _mm_mul_ps(row1, product);
-    __m128 minor1 = _mm_mul_ps(row0, product);
-    product = swapPairs(product);
-    minor0 = _mm_sub_ps(_mm_mul_ps(row1, product), minor0);
-    minor1 = swapPairs(_mm_sub_ps(_mm_mul_ps(row0, product), minor1));
+    const QelBlock ac = Adjugate(a) * c, db = Adjugate(d) * b;
+    const QelBlock x = Adjugate(ofD * a - c * db), y = Adjugate(ofC * b - d * Adjugate(ac));
+    const QelBlock z = Adjugate(ofB * c - a * Adjugate(db)), w = Adjugate(ofA * d - b * ac);
 
-    product = swapInPairs(_mm_mul_ps(row1, row2));
-    minor0 = _mm_add_ps(_mm_mul_ps(row3, product), minor0);
-    __m128 minor3 = _mm_mul_ps(row0, product);
-    product = swapPairs(product);
-    minor0 = _mm_sub_ps(minor0, _mm_mul_ps(row3, product));
-    minor3 = swapPairs(_mm_sub_ps(_mm_mul_ps(row0, product), minor3));
+    // The trace of ac * db is what the two products of determinants have too much.
+    const float4 trace = _mm_mul_ps(ac.v, db.Lanes<0, 2, 1, 3>());
+    const float first = _mm_cvtss_f32(ofA) * _mm_cvtss_f32(ofD);
+    const float second = _mm_cvtss_f32(ofB) * _mm_cvtss_f32(ofC);
+    const float determinant = first + second - (trace.x + trace.y + trace.z + trace.w);
+    const __m128 scale = _mm_set1_ps(1 / determinant);
+    const QelSSEMatrix inverse = {{_mm_mul_ps(scale, _mm_movelh_ps(x.v, z.v)),
+                                   _mm_mul_ps(scale, _mm_movehl_ps(z.v, x.v)),
+                                   _mm_mul_ps(scale, _mm_movelh_ps(y.v, w.v)),
+                                   _mm_mul_ps(scale, _mm_movehl_ps(w.v, y.v))}};
 
-    product = swapInPairs(_mm_mul_ps(swapPairs(row1), row3));
-    const __m128 row2Swapped = swapPairs(row2);
-    minor0 = _mm_add_ps(_mm_mul_ps(row2Swapped, product), minor0);
-    __m128 minor2 = _mm_mul_ps(row0, product);
-    product = swapPairs(product);
-    minor0 = _mm_sub_ps(minor0, _mm_mul_ps(row2Swapped, product));
-    minor2 = swapPairs(_mm_sub_ps(_mm_mul_ps(row0, product), minor2));
-
-    product = swapInPairs(_mm_mul_ps(row0, row1));
-    minor2 = _mm_add_ps(_mm_mul_ps(row3, product), minor2);
-    minor3 = _mm_sub_ps(_mm_mul_ps(row2Swapped, product), minor3);
-    product = swapPairs(product);
-    minor2 = _mm_sub_ps(_mm_mul_ps(row3, product), minor2);
-    minor3 = _mm_sub_ps(minor3, _mm_mul_ps(row2Swapped, product));
-
-    product = swapInPairs(_mm_mul_ps(row0, row3));
-    minor1 = _mm_sub_ps(minor1, _mm_mul_ps(row2Swapped, product));
-    minor2 = _mm_add_ps(_mm_mul_ps(row1, product), minor2);
-    product = swapPairs(product);
-    minor1 = _mm_add_ps(_mm_mul_ps(row2Swapped, product), minor1);
-    minor2 = _mm_sub_ps(minor2, _mm_mul_ps(row1, product));
-
-    product = swapInPairs(_mm_mul_ps(row0, row2Swapped));
-    minor1 = _mm_add_ps(_mm_mul_ps(row3, product), minor1);
-    minor3 = _mm_sub_ps(minor3, _mm_mul_ps(row1, product));
-    product = swapPairs(product);
-    minor1 = _mm_sub_ps(minor1, _mm_mul_ps(row3, product));
-    minor3 = _mm_add_ps(_mm_mul_ps(row1, product), minor3);
-
-    __m128 determinant = _mm_mul_ps(row0, minor0);
-    __m128 size = _mm_andnot_ps(_mm_set1_ps(-0.0f), determinant);
-    determinant = _mm_add_ps(swapPairs(determinant), determinant);
-    determinant = _mm_add_ss(swapInPairs(determinant), determinant);
-    size = _mm_add_ps(swapPairs(size), size);
-    size = _mm_add_ss(swapInPairs(size), size);
-    const __m128 estimate = _mm_rcp_ss(determinant);
-    const __m128 step = _mm_sub_ss(_mm_set_ss(2), _mm_mul_ss(determinant, estimate));
-    __m128 reciprocal = _mm_mul_ss(estimate, step);
-    reciprocal = _mm_shuffle_ps(reciprocal, reciprocal, 0x00);
-    const QelSSEMatrix inverse = {{_mm_mul_ps(reciprocal, minor0), _mm_mul_ps(reciprocal, minor1),
-                                   _mm_mul_ps(reciprocal, minor2), _mm_mul_ps(reciprocal, minor3)}};
-
-    // At the limits of single precision the estimate is 0 or infinite, and the step isn't 1. Where
-    // the products of the determinant cancel out, only rounding errors are left of it.
+    // Where the products of the determinant cancel out, only rounding errors are left of it.
     constexpr float kRoundingErrors = 1e-6f;
-    const bool isExact =
-        std::fabs(_mm_cvtss_f32(step) - 1) < 0.01f &&
-        std::fabs(_mm_cvtss_f32(determinant)) > kRoundingErrors * _mm_cvtss_f32(size);
+    const float size = std::fabs(first) + std::fabs(second) + std::fabs(trace.x) +
+                       std::fabs(trace.y) + std::fabs(trace.z) + std::fabs(trace.w);
+    const bool isExact = std::fabs(determinant) > kRoundingErrors * size;
     if (!isExact || !IsFinite(inverse)) [[unlikely]]
         return InverseInDouble(m);
     return inverse;
