@@ -131,32 +131,26 @@ const RayQueryTree* Scene::prepareRayQuery() {
     TracePrint("\tZYNLOG: Preparing Ray Query structure...\n");
     if (!mpRoot) return nullptr;
 
-    if (!findChanges() && (!mpEmissiveTriangles || mpEmissiveTriangles->followEmission()))
+    mpRootNode->refresh();
+    const bool isBuilt = mTree.get() && !mbRootChanged &&
+                         !mpRootNode->isModifiedSince(mnBuildStamp) &&
+                         !mpRoot->isModifiedSince(mnBuildStamp);
+    if (isBuilt && !mpRootNode->checkAndClearShaderChanges() &&
+        (!mpEmissiveTriangles || mpEmissiveTriangles->followEmission()))
         return mTree.get();
     clearMeshLight();
     mVolumes.clear();
     mGround.clear();
-    if (!mpRootNode->isComplete() || !mTree.update(mpRootNode) || !fillMeshLight()) {
+    if (!mTree.update(mpRootNode) || !fillMeshLight()) {
         mTree.clear();
         return nullptr;
     }
+    mpRootNode->checkAndClearShaderChanges(); // the new tree has them
     mpRootNode->collectVolumes(&mVolumes);
     mpRootNode->collectGround(&mGround);
     mbRootChanged = false;
     mnBuildStamp = NextChangeStamp();
     return mTree.get();
-}
-
-// Whether the tree and the mesh light are out of date. The tree points to the triangles of meshes,
-// so it mustn't be used after these are gone.
-bool Scene::findChanges() {
-    mpRootNode->refresh();
-    const bool changed = !mTree.get() || mbRootChanged ||
-                         mpRootNode->isModifiedSince(mnBuildStamp) ||
-                         mpRoot->isModifiedSince(mnBuildStamp);
-    if (changed) mTree.dropMeshes(*mpRootNode);
-    mpRootNode->getBounds(); // makes the meshes, so that all their shaders are asked
-    return mpRootNode->checkAndClearShaderChanges() || changed;
 }
 
 bool Scene::fillMeshLight() {

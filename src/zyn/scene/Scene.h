@@ -87,7 +87,6 @@ public:
 
 private:
     void leaveRoot();
-    bool findChanges();
     bool fillMeshLight(); // false when there is no memory
     void clearMeshLight();
 

@@ -40,7 +40,7 @@ void SceneTree::clear() {
     mSettled.clear();
 }
 
-void SceneTree::dropMeshes(const RenderTree& root) {
+void SceneTree::dropMissing(const RenderTree& root) {
     Meshes staying;
     root.visitMeshes([&](const Ref<TransformedTriMesh>& mesh) { staying.push_back(mesh); });
     std::ranges::sort(staying, kByAddress);
@@ -52,7 +52,9 @@ void SceneTree::dropMeshes(const RenderTree& root) {
 }
 
 bool SceneTree::update(const Ref<RenderTree>& root) {
+    dropMissing(*root); // first: there may be no room for the new ones beside them
     Meshes meshes = root->collectMeshes();
+    if (!root->isComplete()) return false;
     std::ranges::sort(meshes, kByAddress);
     if (get() && putBeside(without(meshes, mSettled))) return true;
     clear();

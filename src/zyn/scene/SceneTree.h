@@ -15,16 +15,13 @@ public:
     const RayQueryTree* get() const { return mTree.mpRoot ? &mTree : nullptr; }
     void clear();
 
-    // Call it after the root's refresh(), before new meshes are made: it lets go those that are
-    // gone. Then no ray may be traced until update() has succeeded.
-    void dropMeshes(const RenderTree& root);
-
-    // False when there is no memory.
+    // Takes the meshes that stand below the root after its refresh(). False when there is no memory.
     bool update(const Ref<RenderTree>& root);
 
 private:
     using Meshes = std::vector<Ref<TransformedTriMesh>>;
 
+    void dropMissing(const RenderTree& root);
     bool putBeside(const Meshes& added);
 
     RayQueryTree mTree;
