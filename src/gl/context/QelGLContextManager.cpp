@@ -84,10 +84,11 @@ void QelGLContextManager::InitContext() {
     QelGLInitFailed = false; // the result of an earlier attempt doesn't count
     fHostBinding = QelGLGetCurrentBinding();
     const bool shares = fHostGLState == kHostSharesContext && fHostBinding;
-    QelLogPrint(shares ? "--------------------------------\nRendering OffScreen, sharing Quillmere GL "
-                         "context\n"
-                       : "--------------------------------\nCreating WGL offscreen context, will use "
-                         "FBO, if possible\n");
+    QelLogPrint(shares
+                    ? "--------------------------------\nRendering OffScreen, sharing Quillmere GL "
+                      "context\n"
+                    : "--------------------------------\nCreating WGL offscreen context, will use "
+                      "FBO, if possible\n");
     fContext = std::make_unique<QelGLOffscreenContext>(
         std::make_unique<QelHiddenGLWindow>(shares ? fHostBinding : QelGLBinding{}));
     fSupports = {};

@@ -1,6 +1,7 @@
 // The OpenGL context that the engine draws in: one of its own, so that whatever the host has set in
 // its context neither changes a picture nor gets lost. It shares textures and buffers with the
-// host's, and draws a picture without a buffer for the pixels straight into what the host has bound.
+// host's, and draws a picture without a buffer for the pixels straight into what the host has
+// bound.
 //
 //     UpdateFromRenderRecord(record);        // for each record
 //     CheckContext(startShaders);            // once; throws when OpenGL can't be used

@@ -34,8 +34,6 @@ public:
     QelGLFramebufferGuard(const QelGLFramebufferGuard&) = delete;
     QelGLFramebufferGuard& operator=(const QelGLFramebufferGuard&) = delete;
 
-    uint32_t Saved() const { return static_cast<uint32_t>(fDraw); }
-
 private:
     int fDraw = 0, fRead = 0;
     int fScissor[4];

@@ -124,10 +124,9 @@ inline std::optional<QelSSEMatrix> Inverse(const QelSSEMatrix& m) {
     const float second = _mm_cvtss_f32(ofB) * _mm_cvtss_f32(ofC);
     const float determinant = first + second - (trace.x + trace.y + trace.z + trace.w);
     const __m128 scale = _mm_set1_ps(1 / determinant);
-    const QelSSEMatrix inverse = {{_mm_mul_ps(scale, _mm_movelh_ps(x.v, z.v)),
-                                   _mm_mul_ps(scale, _mm_movehl_ps(z.v, x.v)),
-                                   _mm_mul_ps(scale, _mm_movelh_ps(y.v, w.v)),
-                                   _mm_mul_ps(scale, _mm_movehl_ps(w.v, y.v))}};
+    const QelSSEMatrix inverse = {
+        {_mm_mul_ps(scale, _mm_movelh_ps(x.v, z.v)), _mm_mul_ps(scale, _mm_movehl_ps(z.v, x.v)),
+         _mm_mul_ps(scale, _mm_movelh_ps(y.v, w.v)), _mm_mul_ps(scale, _mm_movehl_ps(w.v, y.v))}};
 
     // Where the products of the determinant cancel out, only rounding errors are left of it.
     constexpr float kRoundingErrors = 1e-6f;

@@ -24,9 +24,9 @@ QelHiddenGLWindow::~QelHiddenGLWindow() {
 
 bool QelHiddenGLWindow::Connect() {
     KeepDriverLoaded();
-    const EGLDisplay display =
-        fShared ? fShared.display
-                : eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
+    const EGLDisplay display = fShared ? fShared.display
+                                       : eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA,
+                                                               EGL_DEFAULT_DISPLAY, nullptr);
     if (display == EGL_NO_DISPLAY || !eglInitialize(display, nullptr, nullptr)) return false;
     fBinding.display = display;
     return true;

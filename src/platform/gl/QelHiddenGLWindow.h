@@ -17,7 +17,7 @@ public:
     virtual bool Connect();                            // to the graphics driver
     virtual bool ChooseFormat();                       // 8 bits for each channel, 24 for depth
     virtual bool CreateSurface(int width, int height); // in pixels
-    virtual bool CreateContext(); // with the fixed functions
+    virtual bool CreateContext();                      // with the fixed functions
     virtual bool MakeCurrent() const;
     // Draws into the surface of another binding, on the same display.
     bool MakeCurrentAt(const QelGLBinding& surface) const;

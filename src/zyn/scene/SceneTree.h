@@ -15,7 +15,8 @@ public:
     const RayQueryTree* get() const { return mTree.mpRoot ? &mTree : nullptr; }
     void clear();
 
-    // Takes the meshes that stand below the root after its refresh(). False when there is no memory.
+    // Takes the meshes that stand below the root after its refresh(). False when there is no
+    // memory.
     bool update(const Ref<RenderTree>& root);
 
 private:

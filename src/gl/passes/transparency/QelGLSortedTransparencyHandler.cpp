@@ -85,8 +85,7 @@ void QelGLSortedTransparencyHandler::DrawSorted(const QelPassInput& pass, const 
     if (!pass.scene.displayList) return;
     const std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);
     std::vector<bool> isSeeThrough = FindSeeThrough(pass.caches.Materials());
-    const bool isNew =
-        !fSceneToEye || isSeeThrough != fIsSeeThrough || !filter.DrawsWholeMeshes();
+    const bool isNew = !fSceneToEye || isSeeThrough != fIsSeeThrough || !filter.DrawsWholeMeshes();
     fIsSeeThrough.swap(isSeeThrough);
     if (isNew) Collect(items, filter);
     const QelSSEMatrix sceneToEye = SceneToEye(pass.view);
