@@ -36,6 +36,8 @@ void QelGLRenderer::DrawCut(const QelPassInput& pass) {
     QelDrawCut(pass.scene, pass.view, pass.target, fCutOutline);
 }
 
+void QelGLRenderer::DrawGround(const QelPassInput& pass) { DrawCatchers(pass, QelRenderMode()); }
+
 void QelGLRenderer::DrawVolumes(const QelPassInput& pass) {
     const QelGLDebugGroup group("Volumes");
     fVolume.Draw(pass.scene, pass.view, pass.target);

@@ -21,6 +21,7 @@ public:
     void DrawShadowMaps(const QelPassInput& pass);
     void DrawBackground(const QelPassInput& pass);
     void DrawCut(const QelPassInput& pass);
+    void DrawGround(const QelPassInput& pass);  // what it shows of the scene, without the scene
     void DrawVolumes(const QelPassInput& pass); // both sides of a cut, in place of everything else
 
     // The scene, or what a cut leaves of it, in all the primitives that `side` names.

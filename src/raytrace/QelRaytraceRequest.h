@@ -61,6 +61,7 @@ struct QelRaytraceRequest {
     std::optional<QelVector4> clipPlane = {}; // in world space; its positive side stays
     bool otherSideIsSeen = false; // in the same picture: it throws shadows and is mirrored
     bool marksCut = false;        // by its plane and outline, where the host wants them
+    bool addsToReport = false;    // tiles of the picture that was traced before stay unfinished
     QelRaytraceViews views = {};
     QelProgressFunction progress = nullptr;  // asked in final quality only
     const QelMesh* groundPlane = nullptr;    // the engine's own, when it is to be seen

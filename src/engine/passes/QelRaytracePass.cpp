@@ -124,7 +124,7 @@ QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePla
 
     const QelGLCamera& camera = *view.camera;
     QelRaytraceRequest request = MakeRequest(bound, view, settings, target);
-    request.groundPlane = bound.groundPlane;
+    request.groundPlane = view.showsGround ? bound.groundPlane : nullptr;
     request.inBetween = fInBetween;
     request.defaultLights =
         bound.state->printPreview ? fDefaultLights.ForPrintPreview() : fDefaultLights.ForScene();
@@ -133,9 +133,6 @@ QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePla
         const float4 plane = QelTransformPlane(*view.cut, camera.GetModelViewMatrix());
         request.clipPlane = QelVector4{plane.x, plane.y, plane.z, plane.w};
         request.otherSideIsSeen = !QelGetShownHalf(*bound.state);
-        // The ground isn't cut, and belongs to the side with the current settings.
-        const auto whole = QelGetCrossSectionPlane(*bound.state);
-        if (whole && Dot3(*whole, plane) < 0) request.groundPlane = nullptr;
     }
 
     std::vector<QelRaytraceStrip> strips;
@@ -160,8 +157,10 @@ QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePla
                          .eyes = eyes};
     }
 
-    if (!fTracer) fTracer = std::make_unique<QelRayTracer>();
-    return Trace(*fTracer, request, bound);
+    request.addsToReport = view.tracer > 0;
+    std::unique_ptr<QelRayTracer>& tracer = fTracers[view.tracer];
+    if (!tracer) tracer = std::make_unique<QelRayTracer>();
+    return Trace(*tracer, request, bound);
 }
 
 QelTraceEnd QelRaytracePass::DrawMaterialPreview(const QelBoundRecord& bound,
@@ -218,18 +217,20 @@ QelTraceEnd QelRaytracePass::Trace(QelRayTracer& tracer, const QelRaytraceReques
 }
 
 void QelRaytracePass::UpdateTexture(const QelBoundRecord& bound, const QelTextureKey& key) {
-    if (!fTracer) fTracer = std::make_unique<QelRayTracer>();
     QelLogPrint(" == Updating texture for the Raytracer... ==\n");
-    if (bound.displayList)
-        fTracer->UpdateTexture(key, bound.state->paintBuffer.tileRect, *bound.state,
-                               *bound.displayList);
+    for (const auto& tracer : fTracers)
+        if (tracer && bound.displayList)
+            tracer->UpdateTexture(key, bound.state->paintBuffer.tileRect, *bound.state,
+                                  *bound.displayList);
 }
 
 void QelRaytracePass::ReleaseTextures() {
-    if (fTracer) fTracer->ReleaseTextures();
+    for (const auto& tracer : fTracers)
+        if (tracer) tracer->ReleaseTextures();
 }
 
 void QelRaytracePass::Release() {
-    if (fTracer) fTracer->Release();
+    for (const auto& tracer : fTracers)
+        if (tracer) tracer->Release();
     if (fPreviewTracer) fPreviewTracer->ForceFullReload();
 }

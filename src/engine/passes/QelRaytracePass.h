@@ -42,6 +42,7 @@ private:
     QelInBetweenPixels* const fInBetween;
     QelDefaultLights fDefaultLights;
     int fPreviews = 0; // for the log
-    std::unique_ptr<QelRayTracer> fTracer;
+    // One for each half that is traced for itself: its picture adds up from pass to pass.
+    std::unique_ptr<QelRayTracer> fTracers[2];
     std::unique_ptr<QelMaterialPreviewRayTracer> fPreviewTracer;
 };

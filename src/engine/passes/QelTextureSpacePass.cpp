@@ -9,6 +9,7 @@
 #include "gl/texturespace/QelReverseProjection.h"
 #include "math/shapes/QelRectangle.h"
 #include "records/RenderRecord.h"
+#include "records/engine/QelErrorCode.h"
 
 namespace {
 

@@ -3,8 +3,10 @@
 #pragma once
 
 #include "engine/passes/QelGLFrame.h"
-#include "engine/passes/QelSidePass.h"
+#include "engine/passes/QelPicturePlace.h"
+#include "engine/plan/QelGLReadiness.h"
 #include "gl/texturespace/QelSoftwareUVRenderer.h"
+#include "scene/frame/QelBoundRecord.h"
 
 class QelTextureSpacePass {
 public:

@@ -42,7 +42,7 @@ bool HasSoftPixels(const QelRenderState& state, const QelDrawBuffer& buffer,
     const bool hasLines = state.currentRenderSettings.render_edges ||
                           (state.clipPlane.enabled && state.contextRenderSettings.render_edges);
     return QelRenderStateCheckRaytraceMix(state).Both() || buffer.bitsPerPixel == 32 ||
-           ShowsTransparency(state, gl) || isBlurred || hasLines;
+           ShowsTransparency(state, gl) || isBlurred || hasLines || QelIsHalfScan(state);
 }
 
 uint32_t PlanPostProcessing(const QelBoundRecord& bound, const QelGLReadiness& gl,

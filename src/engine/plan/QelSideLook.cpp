@@ -128,8 +128,9 @@ bool QelNeedsRaytraceFallback(const QelRenderSettings& settings, bool floatPixel
 
 bool QelShowsVolume(const QelBoundRecord& bound) {
     const QelRenderState& state = *bound.state;
-    return QelIsRenderingVolume(bound) ||
-           QelDrawsFacesIn(state.currentRenderSettings, k3DStyleVolumeFromSurface) ||
-           (state.clipPlane.enabled &&
-            QelDrawsFacesIn(state.contextRenderSettings, k3DStyleVolumeFromSurface));
+    if (QelIsRenderingVolume(bound)) return true;
+    return !QelIsHalfScan(state) &&
+           (QelDrawsFacesIn(state.currentRenderSettings, k3DStyleVolumeFromSurface) ||
+            (state.clipPlane.enabled &&
+             QelDrawsFacesIn(state.contextRenderSettings, k3DStyleVolumeFromSurface)));
 }

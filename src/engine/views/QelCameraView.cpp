@@ -2,12 +2,11 @@
 
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
-#include "engine/pixels/QelFrameTarget.h"
 #include "engine/plan/QelSideLook.h"
 #include "gl/camera/QelGLCamera.h"
+#include "gl/cut/QelCutSides.h"
 #include "math/shapes/QelRectangle.h"
 #include "records/RenderRecord.h"
-#include "records/engine/QelPostProcessing.h"
 
 namespace {
 
@@ -45,37 +44,18 @@ QelPicturePlace QelCameraView::Draw(const QelGLView& view, QelDrawBuffer& into) 
         return QelPicturePlace::kFramebuffer;
     }
     if (fFrame && !LiesOverPicture()) fFrame->renderer.DrawBackground(fFrame->PassFor(view));
-    // The ray tracer blurs by itself.
-    if (fPlan.postProcessing & kQelPostProcessHasRaytracing) return DrawSides(view, into);
-    return DrawThroughLens(view, [&](const QelGLView& seen) { return DrawSides(seen, into); });
+    QelRenderState& state = *fBound.state;
+    state.focusDepth = view.camera->GetDepthAtFraction(state.focusFraction);
+    const Layers layers = QelPlanLayers(fBound, view, fGL, fFrame, into.bitsPerPixel == 32);
+    if (QelIsAnyTraced(layers)) return DrawLayers(layers, view, into);
+    QelPicturePlace place = QelPicturePlace::kNowhere;
+    DrawThroughLens(view, [&](const QelGLView& seen) { place = DrawLayers(layers, seen, into); });
+    return place;
 }
 
 bool QelCameraView::LiesOverPicture() const {
     return fPlan.overlayToScreen ||
            fBound.state->currentRenderSettings.face_style == k3DStyleRaytraceOverlay;
-}
-
-QelPicturePlace QelCameraView::DrawSides(const QelGLView& view, QelDrawBuffer& into) {
-    const std::vector<QelCutSide> sides = QelGetSurfaceSides(*fBound.state, *view.camera);
-    const bool inFrame = DrawsInFrame(sides, into);
-    QelPicturePlace place = QelPicturePlace::kNowhere;
-    for (const QelCutSide& side : sides) {
-        QelGLView sideView = view;
-        sideView.cut = side.cut;
-        // Of a picture that is all ray traced, or that is never joined with one of OpenGL.
-        sideView.marksCut = !side.cut || (!inFrame && !fBound.state->useRaytracer);
-        if (inFrame && &side != &sides.front()) {
-            fFrame->renderer.DrawCut(fFrame->PassFor(sideView));
-            if (place == QelPicturePlace::kNowhere) place = QelPicturePlace::kFramebuffer;
-        }
-        const QelPicturePlace drawn = inFrame ? DrawInFrame(sideView, side, into)
-                                      : place != QelPicturePlace::kMemory
-                                          ? fSidePass.Draw(sideView, *side.settings, into)
-                                          : DrawOver(sideView, *side.settings, into);
-        if (drawn != QelPicturePlace::kNowhere) place = drawn; // else the other side stays
-        if (place == QelPicturePlace::kUnfinished) break;
-    }
-    return place;
 }
 
 void QelCameraView::DrawStyle(const QelGLView& view) {
@@ -113,24 +93,11 @@ void QelCameraView::DrawForNode(const QelGLView& view, QelRenderState& state) {
         sideView.cut = side.cut;
         QelRenderSettings look = current;
         const bool isNegative = side.settings == &fBound.state->contextRenderSettings;
+        sideView.showsGround = !isNegative;
         if (isNegative && !side.settings->render_faces) look.render_faces = 0;
         if (current.unlitOverride) look.face_style = k3DStyleUnlitTexture;
         const QelSideLook passes =
             QelCollectSideLook(look, look.passParameter, false, state.renderQuality, fGL);
         frame.renderer.DrawSide(frame.PassFor(sideView), passes);
     }
-}
-
-QelPicturePlace QelCameraView::DrawOver(const QelGLView& view, const QelRenderSettings& settings,
-                                        QelDrawBuffer& picture) {
-    if (!picture.pixels) return fSidePass.Draw(view, settings, picture);
-    const QelRect& tile = picture.tileRect;
-    QelDrawBuffer layer = picture;
-    std::vector<uint8_t> pixels(size_t(std::abs(picture.rowBytes)) * HeightOf(tile));
-    layer.pixels = pixels.data();
-    layer.rowBytes = std::abs(picture.rowBytes);
-    const QelPicturePlace place = fSidePass.Draw(view, settings, layer);
-    if (place == QelPicturePlace::kNowhere) return QelPicturePlace::kMemory;
-    QelLayOver(picture, layer);
-    return place;
 }

@@ -6,8 +6,9 @@
 #include <vector>
 
 #include "engine/passes/QelDrawnStylePass.h"
-#include "engine/passes/QelSidePass.h"
-#include "gl/cut/QelCutSides.h"
+#include "engine/passes/QelPicturePlace.h"
+#include "engine/passes/QelRaytracePass.h"
+#include "engine/plan/QelPlanLayers.h"
 
 // Made for one frame.
 class QelCameraView {
@@ -19,34 +20,29 @@ public:
           fPlan(plan),
           fGL(gl),
           fFrame(frame),
-          fSidePass(bound, plan, gl, frame, raytracePass),
+          fRaytracePass(raytracePass),
           fDrawnStyles(drawnStyles) {}
 
     QelPicturePlace Draw(const QelGLView& view, QelDrawBuffer& into);
 
-    // Whether further passes would add nothing to what was drawn, though the host wants some.
-    bool IsFinishedEarly() const { return fSidePass.IsFinishedEarly(); }
+    // Whether the ray tracer has stood in for OpenGL. It does so quickly and at once: further
+    // passes would add nothing to what was drawn, though the host wants some.
+    bool IsFinishedEarly() const { return fIsFinishedEarly; }
 
 private:
     // Whether the host has a picture below this one that a background would hide.
     bool LiesOverPicture() const;
 
-    QelPicturePlace DrawSides(const QelGLView& view, QelDrawBuffer& into);
+    using Layers = std::vector<QelLayer>;
+    QelPicturePlace DrawLayers(const Layers& layers, const QelGLView& view, QelDrawBuffer& into);
+    void DrawWithGL(const QelLayer& layer, const QelGLView& view);
+    QelPicturePlace Trace(const QelLayer& layer, const QelGLView& view, QelDrawBuffer& into);
+    // Lays what it traces over OpenGL's frame, or over the picture in memory.
+    QelPicturePlace TraceOver(const QelLayer& layer, const QelGLView& view, bool inFrame,
+                              QelDrawBuffer& below);
 
     // Calls `draw` with a view that sees enough for the blur before and behind the focus.
-    using DrawView = std::function<QelPicturePlace(const QelGLView&)>;
-    QelPicturePlace DrawThroughLens(const QelGLView& view, const DrawView& draw);
-    bool HasLens(const QelGLCamera& camera) const;
-
-    // Whether OpenGL draws one side of the cut, and the ray tracer, which has a lens of its own,
-    // the other.
-    bool IsMixed() const;
-
-    // The sides come together where OpenGL draws, or in memory when it draws none of them.
-    bool DrawsInFrame(const std::vector<QelCutSide>& sides, const QelDrawBuffer& into) const;
-    QelPicturePlace DrawInFrame(QelGLView view, const QelCutSide& side, const QelDrawBuffer& tile);
-    QelPicturePlace DrawOver(const QelGLView& view, const QelRenderSettings& settings,
-                             QelDrawBuffer& picture);
+    void DrawThroughLens(const QelGLView& view, const std::function<void(const QelGLView&)>& draw);
 
     // For a drawn style: the graph as a whole, and the scene for one of its nodes.
     void DrawStyle(const QelGLView& view);
@@ -57,6 +53,7 @@ private:
     const QelFramePlan& fPlan;
     const QelGLReadiness& fGL;
     QelGLFrame* const fFrame;
-    QelSidePass fSidePass;
+    QelRaytracePass& fRaytracePass;
     QelDrawnStylePass& fDrawnStyles;
+    bool fIsFinishedEarly = false;
 };

@@ -1,83 +1,135 @@
-// How the layers of a view come together: what the lens blurs, and the sides of a cut that
-// different renderers draw.
-#include "engine/views/QelCameraView.h"
-
+// Draws the layers of a view over each other, as they were planned: where OpenGL draws, or in
+// memory when it draws none of them.
 #include <algorithm>
 #include <cmath>
 
 #include "base/QelLog.h"
 #include "base/QelTemporarily.h"
+#include "engine/pixels/QelFrameTarget.h"
 #include "engine/pixels/QelShowPicture.h"
 #include "engine/plan/QelSideLook.h"
+#include "engine/views/QelCameraView.h"
 #include "gl/camera/QelGLCamera.h"
 #include "math/shapes/QelRectangle.h"
-#include "records/engine/QelPostProcessing.h"
-#include "scene/settings/QelRenderStyles.h"
+#include "records/RenderRecord.h"
+#include "scene/settings/QelSettingsBlocks.h"
 
-bool QelCameraView::IsMixed() const {
-    constexpr uint32_t kBoth = kQelPostProcessHasRaytracing | kQelPostProcessHasGL;
-    return (fPlan.postProcessing & kBoth) == kBoth;
+namespace {
+
+// The same look as the ray tracer can give it quickly.
+QelRenderSettings MakeFallbackSettings(const QelRenderSettings& settings) {
+    QelRenderSettings fallback = settings;
+    if (settings.face_style == k3DStyleRayTraced) {
+        fallback.progressiveInterreflection = 1;
+    } else {
+        fallback.trueReflections = fallback.trueRefractions = 0;
+        fallback.render_shadows = fallback.progressiveInterreflection = 0;
+    }
+    fallback.qualityFactor = 1;
+    if (settings.face_style != k3DStyleUnlitTexture && settings.face_style != k3DStyleFaceIDs)
+        fallback.face_style = k3DStyleRayTraced;
+    return fallback;
 }
 
-bool QelCameraView::HasLens(const QelGLCamera& camera) const {
-    const QelRenderState& state = *fBound.state;
+bool HasLens(const QelRenderState& state, const QelGLCamera& camera) {
     const QelRenderSettings& settings = state.currentRenderSettings;
-    return fFrame && std::fabs(state.focalBlur) > 1e-7f && !camera.IsOrthographic() &&
-           !fPlan.overlayToScreen && !QelShowsExactColors(settings) &&
-           !QelDrawsFacesIn(settings, k3DStyleDepth) && !QelRenderStateUsesMultiPassGraph(state);
+    return std::fabs(state.focalBlur) > 1e-7f && !camera.IsOrthographic() &&
+           !QelShowsExactColors(settings) && !QelDrawsFacesIn(settings, k3DStyleDepth) &&
+           !QelRenderStateUsesMultiPassGraph(state);
 }
 
-QelPicturePlace QelCameraView::DrawThroughLens(const QelGLView& view, const DrawView& draw) {
-    if (!HasLens(*view.camera)) return draw(view);
-    QelPicturePlace place = QelPicturePlace::kNowhere;
+} // namespace
+
+void QelCameraView::DrawThroughLens(const QelGLView& view,
+                                    const std::function<void(const QelGLView&)>& draw) {
+    if (!fFrame || fPlan.overlayToScreen || !HasLens(*fBound.state, *view.camera))
+        return draw(view);
     fFrame->renderer.DrawThroughLens(
         fFrame->PassFor(view), [&](const QelGLView& wider, const QelGLTarget& target) {
             const QelTemporarily<QelGLTarget> larger(fFrame->target, target);
-            place = draw(wider);
+            draw(wider);
         });
+}
+
+QelPicturePlace QelCameraView::DrawLayers(const Layers& layers, const QelGLView& view,
+                                          QelDrawBuffer& into) {
+    const bool isMixed = QelIsAnyTraced(layers);
+    const bool inFrame =
+        fFrame && (!into.pixels || !std::ranges::all_of(layers, &QelLayer::IsTraced));
+    QelPicturePlace place = QelPicturePlace::kNowhere;
+    for (const QelLayer& layer : layers) {
+        QelGLView seen = layer.view;
+        seen.camera = view.camera;
+        const auto draw = [&](const QelGLView& wider) { DrawWithGL(layer, wider); };
+        if (layer.IsTraced())
+            place = inFrame || place != QelPicturePlace::kNowhere
+                        ? TraceOver(layer, seen, inFrame, into)
+                        : Trace(layer, seen, into);
+        else if (isMixed && layer.kind != QelLayer::kCut)
+            DrawThroughLens(seen, draw); // the ray tracer has a lens of its own
+        else
+            draw(seen);
+        if (inFrame) place = QelPicturePlace::kFramebuffer;
+        if (place == QelPicturePlace::kUnfinished) break;
+    }
     return place;
 }
 
-bool QelCameraView::DrawsInFrame(const std::vector<QelCutSide>& sides,
-                                 const QelDrawBuffer& into) const {
-    return fFrame && (!into.pixels || std::ranges::any_of(sides, [&](const QelCutSide& side) {
-               return fSidePass.UsesGL(*side.settings, into);
-           }));
+void QelCameraView::DrawWithGL(const QelLayer& layer, const QelGLView& view) {
+    const QelPassInput pass = fFrame->PassFor(view);
+    if (layer.kind == QelLayer::kCut) return fFrame->renderer.DrawCut(pass);
+    if (layer.kind == QelLayer::kGround) return fFrame->renderer.DrawGround(pass);
+    if (layer.kind == QelLayer::kScan) return fFrame->renderer.DrawVolumes(pass);
+    const QelRenderState& state = *fBound.state;
+    QelSideLook look =
+        QelCollectSideLook(*layer.settings, state.currentRenderSettings.passParameter,
+                           fBound.record->drawBuffer.bitsPerPixel == 32, state.renderQuality, fGL);
+    const float wireframe = fBound.record->overlayState.wireframeOpacity;
+    if (look.lines && look.lines->shading == k3DStyleUnlitLines && wireframe > 0)
+        look.lines->opacity = std::min(wireframe, 1.0f);
+    fFrame->renderer.DrawSide(pass, look);
 }
 
-QelPicturePlace QelCameraView::DrawInFrame(QelGLView view, const QelCutSide& side,
-                                           const QelDrawBuffer& tile) {
-    const QelRenderSettings& settings = *side.settings;
-    // The near side has a soft border, and the far one goes on below it.
-    if (view.cut && IsMixed() && side.isFar) {
-        const QelGLCamera& camera = *view.camera;
-        const float blur = HasLens(camera) ? QelGetLargestBlur(camera, *fBound.state) : 0;
-        view.cut->w += (1 + blur) * camera.GetPixelHeight(camera.GetSceneRange().distance);
+QelPicturePlace QelCameraView::Trace(const QelLayer& layer, const QelGLView& view,
+                                     QelDrawBuffer& into) {
+    const auto trace = [&](const QelRenderSettings& settings) {
+        const QelTraceEnd end = fRaytracePass.Draw(fBound, fPlan, view, settings, into);
+        return end == QelTraceEnd::kDone ? QelPicturePlace::kMemory : QelPicturePlace::kUnfinished;
+    };
+    if (layer.kind == QelLayer::kTraced) {
+        QelLogPrint("Engaging raytrace, as requested by the user...\n");
+        return trace(*layer.settings);
     }
-    QelDrawBuffer layer = tile;
-    if (fSidePass.UsesGL(settings, tile)) {
-        const auto draw = [&](const QelGLView& seen) {
-            return fSidePass.Draw(seen, settings, layer);
-        };
-        return IsMixed() ? DrawThroughLens(view, draw) : draw(view);
-    }
-    QelLogPrint(tile.pixels
-                    ? ">>>>>> Blending Raytraced & GL rendering in one pass. Warning: this will "
-                      "not work for progressive raytracing! <<<<<<<\n"
-                    : "+++++!!!Direct-to-screen raytracing!!!!...\n");
-    if (tile.pixels && tile.bitsPerPixel > 8)
-        QelLogPrint("!!! ERROR: With OpenGL+Raytracing combined, more than 8 BPP are requested!\n");
-    // OpenGL has drawn the background.
+    QelLogPrint("Raytracer fallback (faceStyle '%s') (reason should be stated above)\n",
+                QelGetRenderStyleName(layer.settings->face_style).c_str());
+    const QelRenderSettings fallback = MakeFallbackSettings(*layer.settings);
+    QelLogPrint("(FaceStyle passed to raytracer is '%s')\n",
+                QelGetRenderStyleName(fallback.face_style).c_str());
+    fIsFinishedEarly = true;
     QelRenderState& state = *fBound.state;
-    const QelTemporarily noPicture(state.backgroundImageCount,
-                                   decltype(state.backgroundImageCount){});
-    const QelTemporarily noSky(state.backgroundFromIBL, decltype(state.backgroundFromIBL){});
-    layer.bitsPerPixel = 8;
-    layer.rowBytes = 4 * WidthOf(tile.tileRect);
-    std::vector<uint8_t> pixels(size_t(layer.rowBytes) * size_t(HeightOf(tile.tileRect)));
-    layer.pixels = pixels.data();
-    if (fSidePass.Draw(view, settings, layer) == QelPicturePlace::kNowhere)
-        return QelPicturePlace::kNowhere;
-    QelShowPicture(layer, fFrame->target);
-    return QelPicturePlace::kFramebuffer;
+    const QelTemporarily<int16_t> quick(state.renderQuality, kRenderQualityLow);
+    const QelTemporarily<int32_t> onlyPass(state.progressivePass, 0);
+    return trace(fallback);
+}
+
+QelPicturePlace QelCameraView::TraceOver(const QelLayer& layer, const QelGLView& view, bool inFrame,
+                                         QelDrawBuffer& below) {
+    if (inFrame)
+        QelLogPrint(below.pixels
+                        ? ">>>>>> Blending Raytraced & GL rendering in one pass. Warning: this "
+                          "will not work for progressive raytracing! <<<<<<<\n"
+                        : "+++++!!!Direct-to-screen raytracing!!!!...\n");
+    if (inFrame && below.pixels && below.bitsPerPixel > 8)
+        QelLogPrint("!!! ERROR: With OpenGL+Raytracing combined, more than 8 BPP are requested!\n");
+    QelDrawBuffer picture = below;
+    if (inFrame) picture.bitsPerPixel = 8;
+    picture.rowBytes = inFrame ? 4 * WidthOf(below.tileRect) : std::abs(below.rowBytes);
+    std::vector<uint8_t> pixels(size_t(picture.rowBytes) * size_t(HeightOf(below.tileRect)));
+    picture.pixels = pixels.data();
+    QelRenderState& state = *fBound.state;
+    const QelTemporarily<int32_t> noPicture(state.backgroundImageCount, 0); // it lies below
+    const QelTemporarily<uint8_t> noSky(state.backgroundFromIBL, 0);
+    const QelPicturePlace place = Trace(layer, view, picture);
+    inFrame ? QelShowPicture(picture, fFrame->target) : QelLayOver(below, picture);
+    return place;
 }

@@ -38,13 +38,10 @@ std::vector<QelCutSide> QelGetCutSides(const QelRenderState& state, const QelGLC
 std::vector<QelCutSide> QelGetSurfaceSides(const QelRenderState& state, const QelGLCamera& camera) {
     std::vector<QelCutSide> sides = QelGetCutSides(state, camera);
     if (sides.size() == 1) return sides;
-    const QelRenderSettings& current = state.currentRenderSettings;
-    if (AreOnePicture(state)) return {{&current, std::nullopt, std::nullopt}};
-    if (state.useRaytracer) {
-        const bool isCurrent = QelDrawsFacesIn(current, k3DStyleRayTraced);
-        std::erase_if(sides, [&](const QelCutSide& side) {
-            return (side.settings == &current) != isCurrent;
-        });
-    }
+    if (AreOnePicture(state)) return {{&state.currentRenderSettings, std::nullopt, std::nullopt}};
+    const float margin = QelGetCutMargin(state);
+    const bool isCovered = sides.back().settings->render_faces;
+    sides.front().cut->w += isCovered ? margin : -margin;
+    sides.back().cut->w -= margin;
     return sides;
 }

@@ -24,6 +24,6 @@ struct QelCutSide {
 // The far side first, since the near one covers it. The whole scene when it isn't cut.
 std::vector<QelCutSide> QelGetCutSides(const QelRenderState& state, const QelGLCamera& camera);
 
-// The same for surfaces. Sides that look alike are drawn as one, and a ray tracer that works on its
-// own gets only the side that is ray traced.
+// The same for surfaces. Sides that look alike are drawn as one. What lies in the plane itself is
+// left out, or rounding would leave shreds of it; but the far side goes on below a near one.
 std::vector<QelCutSide> QelGetSurfaceSides(const QelRenderState& state, const QelGLCamera& camera);

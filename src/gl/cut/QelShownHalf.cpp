@@ -5,7 +5,7 @@
 
 std::optional<float4> QelGetShownHalf(const QelRenderState& state) {
     const std::optional<float4> plane = QelGetCrossSectionPlane(state);
-    if (!plane || !state.contextRenderSettings.render_faces) return plane;
-    if (state.currentRenderSettings.render_faces) return std::nullopt;
-    return -*plane;
+    const bool showsContext = state.contextRenderSettings.render_faces;
+    if (!plane || (showsContext && state.currentRenderSettings.render_faces)) return std::nullopt;
+    return (showsContext ? -*plane : *plane) - float4(0, 0, 0, QelGetCutMargin(state));
 }

@@ -130,7 +130,8 @@ void QelGLVolumeRenderer::Draw(const QelSceneInput& scene, const QelGLView& view
                          .toClip = view.camera->GetProjectionMatrix(QelViewPart::kTile) *
                                    view.camera->GetModelViewMatrix(),
                          .volumes = FindVolumes(scene, view, target),
-                         .sides = QelGetCutSides(state, *view.camera)};
+                         .sides = QelGetCutSides(state, *view.camera),
+                         .besideSurfaces = view.cut.has_value()};
     if (frame.volumes.empty()) return;
     std::vector<QelPlacedBox> boxes;
     for (const Volume& volume : frame.volumes)
@@ -152,7 +153,7 @@ void QelGLVolumeRenderer::Draw(const QelSceneInput& scene, const QelGLView& view
         DrawVolumes(frame);
     }
     fPicture.DrawInto(target);
-    QelDrawVolumeDepth(*view.camera, boxes);
+    if (!frame.besideSurfaces) QelDrawVolumeDepth(*view.camera, boxes);
     QelGLAssertNoError();
 }
 
@@ -160,7 +161,7 @@ void QelGLVolumeRenderer::DrawEdges(const Frame& frame, std::span<const QelPlace
     const QelRenderSettings& current = frame.scene.state->currentRenderSettings;
     for (const QelCutSide& side : frame.sides) {
         const QelRenderSettings* settings = side.settings;
-        if (!settings->render_edges) continue;
+        if (!settings->render_edges || (frame.besideSurfaces && !IsSurface(*settings))) continue;
         constexpr QelVector3 kWhite = {1, 1, 1};
         const bool isCurrent = settings == &current;
         const QelVolumeStroke stroke = {.color = isCurrent ? settings->edgeColor : kWhite,

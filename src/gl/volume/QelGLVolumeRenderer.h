@@ -21,8 +21,9 @@
 class QelGLVolumeRenderer {
 public:
     // All volumes, and with a cross-section both sides of it and the face where it cuts them open.
-    // `view.cut` isn't read. In k3DStyleVolumeFromSurface every mesh counts as a volume. The depth
-    // of the frame holds the volumes' boxes afterwards, which hide what is drawn behind them.
+    // In k3DStyleVolumeFromSurface every mesh counts as a volume. The depth of the frame holds the
+    // volumes' boxes afterwards, which hide what is drawn behind them. With `view.cut` there are
+    // surfaces on the other side, and the depth stays theirs.
     void Draw(const QelSceneInput& scene, const QelGLView& view, const QelGLTarget& target);
 
     // The host has changed one image, or removed it: then the id is the complement of what it was.
@@ -46,6 +47,7 @@ private:
         QelSSEMatrix toClip;         // from the world
         std::vector<Volume> volumes; // the farthest first
         std::vector<QelCutSide> sides;
+        bool besideSurfaces; // which lie in the boxes, and have lines of their own
     };
 
     static const QelVolumeTexture* TextureFor(const Volume& volume,

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <string_view>
 
+#include "math/QelVector.h"
 #include "raytrace/QelRaytraceRequest.h"
 #include "records/QelDisplayList.h"
 #include "records/QelDrawBuffer.h"
@@ -97,7 +98,7 @@ QelTracedContents QelDescribeContents(const QelRaytraceRequest& request,
 }
 
 bool QelTracedCutMarks::operator==(const QelTracedCutMarks& other) const {
-    return sheet.has_value() == other.sheet.has_value() &&
+    return sheet.has_value() == other.sheet.has_value() && isCulled == other.isCulled &&
            (!sheet || !memcmp(&*sheet, &*other.sheet, sizeof *sheet)) && outline == other.outline &&
            !memcmp(&plane, &other.plane, sizeof plane);
 }
@@ -109,8 +110,13 @@ QelTracedCutMarks QelDescribeCutMarks(const QelRaytraceRequest& request) {
         request.settings.render_faces && request.settings.face_style == k3DStyleRayTraced;
     if (!request.marksCut || !plane || !shaded) return {};
     QelTracedCutMarks marks;
+    marks.isCulled = request.settings.passFlag;
     if (state.clipPlane.drawPlane)
         marks.sheet = QelGetSectionSheet(state, request.scene.globalBoundingBox);
+    if (const auto& half = request.clipPlane;
+        half && marks.sheet) // inside, or it would be cut away
+        for (QelVector3& corner : *marks.sheet)
+            corner += QelVector3{half->x, half->y, half->z} * (2 * QelGetCutMargin(state));
     if (state.clipPlane.drawIntersection) {
         constexpr float kWidest = 32; // pixels
         const float width = request.settings.lineWidth;

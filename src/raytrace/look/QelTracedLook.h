@@ -91,6 +91,7 @@ struct QelTracedLineStyle {
 // The marks of a cut that nobody but the ray tracer draws.
 struct QelTracedCutMarks {
     std::optional<std::array<QelVector3, 4>> sheet; // the corners of its plane
+    bool isCulled = false;                          // the sheet needs a face for each side
     QelTracedLineStyle outline;                     // where the plane meets the meshes
     QelVector4 plane = {0, 0, 0, 0};                // of the outline
 

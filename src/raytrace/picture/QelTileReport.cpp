@@ -45,9 +45,12 @@ void QelTileReport::Write(std::span<const ZYN::Ref<ZYN::IFramebuffer>> views,
     int active = 0;
     for (int y = 0; y < stats.tilesY; ++y) {
         for (int x = 0; x < stats.tilesX; ++x) {
-            const bool isActive = std::ranges::any_of(
-                views, [&](const auto& view) { return view->isTileActive(x, y); });
-            stats.tilesActivePtr[int64_t(y) * stats.tilesX + x] = isActive;
+            uint8_t& tile = stats.tilesActivePtr[int64_t(y) * stats.tilesX + x];
+            const bool isActive =
+                (request.addsToReport && tile) || std::ranges::any_of(views, [&](const auto& view) {
+                    return view->isTileActive(x, y);
+                });
+            tile = isActive;
             active += isActive;
         }
     }

@@ -64,7 +64,7 @@ void QelTracedScene::LoadGeometry(const QelRaytraceRequest& request) {
         return;
     }
     const auto meshes = fMeshes.Load(request, fContents, {fMaterials, fLights, *fContext});
-    fSheet.Load(QelDescribeCutMarks(request).sheet, *fContext, meshes.get());
+    fSheet.Load(QelDescribeCutMarks(request), *fContext, meshes.get());
     fScene->setRoot(meshes);
     fWireframe.Load(request, fMaterials, fLights, *fContext, fScene.get());
 }

@@ -2,17 +2,17 @@
 #pragma once
 
 #include <array>
-#include <optional>
 
 #include "records/QelTypes.h"
 #include "zyn/zyn.h"
 
 struct QelRaytraceRequest;
+struct QelTracedCutMarks;
 
 class QelTracedSheet {
 public:
-    // Adds the plane with these corners to a scene's meshes. Throws qel_exception without memory.
-    void Load(const std::optional<std::array<QelVector3, 4>>& corners, ZYN::IContext& context,
+    // Adds the plane to a scene's meshes. Throws qel_exception without memory.
+    void Load(const QelTracedCutMarks& marks, ZYN::IContext& context,
               ZYN::IGeometryGroupInst* meshes);
 
     void UpdateColor(const QelRaytraceRequest& request) const;

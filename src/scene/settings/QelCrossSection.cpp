@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "base/QelAssert.h"
+#include "math/QelVector.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "math/views/QelViewMatrices.h"
 
 namespace {
@@ -22,6 +24,10 @@ std::optional<float4> QelGetCrossSectionPlane(const QelRenderState& state) {
     if (!HasPlane(state.clipPlane)) return kAcross;
     const auto section = QelComputeCrossSection(state.clipPlane, state.initialBoundingBox);
     return section ? section->plane : kAcross;
+}
+
+float QelGetCutMargin(const QelRenderState& state) {
+    return 1e-5f * Length(Extent(state.initialBoundingBox));
 }
 
 QelClipPlaneSettings QelLastCrossSection::Correct(const QelClipPlaneSettings& settings) {

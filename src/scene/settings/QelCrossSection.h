@@ -10,6 +10,9 @@
 // In world space; none if the scene isn't cut. Settings that give no plane cut at x = 0.
 std::optional<float4> QelGetCrossSectionPlane(const QelRenderState& state);
 
+// As near to the plane, rounding may put a point on either side of it.
+float QelGetCutMargin(const QelRenderState& state);
+
 // Remembers where the scene was cut. While someone types a number, say, the host's settings may
 // give no plane; the cut then stays where it was.
 class QelLastCrossSection {

@@ -27,22 +27,30 @@ bool ShowsClipPlane(const QelRenderState& state) {
     return state.clipPlane.drawPlane && state.clipPlane.planeOpacity > 0;
 }
 
-bool NeedsGL(const QelRenderState& state) {
-    const QelRenderSettings& current = state.currentRenderSettings;
-    const QelRenderSettings& context = state.contextRenderSettings;
+// The ray tracer draws the lines of its style itself.
+bool NeedsGL(const QelRenderSettings& settings) {
+    return settings.face_style != k3DStyleRayTraced &&
+           (DrawsLines(settings) ||
+            (settings.render_faces && settings.face_style != k3DProjectScreenCoords));
+}
 
-    if (current.render_faces && current.face_style != k3DStyleRayTraced &&
-        current.face_style != k3DProjectScreenCoords)
-        return true;
-    // This applies even without a cross-section: the host leaves the context block empty then.
-    if (context.render_faces && context.face_style != k3DStyleRayTraced) return true;
-    if (state.clipPlane.enabled && (state.clipPlane.drawIntersection || ShowsClipPlane(state)))
-        return true;
-    // The ray tracer draws the lines of ray-traced faces itself.
-    return current.face_style != k3DStyleRayTraced && (DrawsLines(current) || DrawsLines(context));
+bool NeedsGL(const QelRenderState& state) {
+    const QelRenderSettings& context = state.contextRenderSettings;
+    if (NeedsGL(state.currentRenderSettings)) return true;
+    // Faces count even without a cross-section: the host leaves the context block empty then.
+    if (!state.clipPlane.enabled) return context.render_faces && NeedsGL(context);
+    return NeedsGL(context) || state.clipPlane.drawIntersection || ShowsClipPlane(state);
 }
 
 } // namespace
+
+bool QelIsHalfScan(const QelRenderState& state) {
+    const QelRenderSettings& current = state.currentRenderSettings;
+    const QelRenderSettings& context = state.contextRenderSettings;
+    return state.clipPlane.enabled && current.render_faces && context.render_faces &&
+           QelDrawsFacesIn(current, k3DStyleVolumeFromSurface) !=
+               QelDrawsFacesIn(context, k3DStyleVolumeFromSurface);
+}
 
 QelSideAnswers QelRenderStateTestFaceStyle(const QelRenderState& state, uint64_t style) {
     const auto test = [style](const QelRenderSettings& settings) {

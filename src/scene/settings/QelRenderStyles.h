@@ -23,6 +23,9 @@ inline bool QelDrawsSurfaces(const QelRenderSettings& settings) {
     return settings.render_faces || settings.render_edges || settings.render_points;
 }
 
+// Whether a cut scene is a scan on one side only, and has faces on the other.
+bool QelIsHalfScan(const QelRenderState& state);
+
 // For each side, whether it draws anything and uses `style` for its faces.
 struct QelSideAnswers {
     bool positive, negative;

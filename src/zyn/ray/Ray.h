@@ -70,6 +70,7 @@ struct alignas(16) Ray {
 
     uint32_t mnFlags = 0;         // kind and counters, see below
     bool mbRawBackground = false; // a sphere map answers without its brightness and tint
+    bool mbInGround = false;      // seen in the mirror of the ground, which counts as no reflection
 
     // The meshes with a volume that contain the origin, and the one that this ray's hit leaves or
     // enters.
@@ -156,7 +157,8 @@ inline Ray::Ray(const Ray& parent, const float4& origin, const float4& direction
       mpBackground(parent.mpBackground),
       mfFootprintBase(parent.footprintAt(parent.mfTMax)),
       mfFootprintSpread(parent.mfFootprintSpread),
-      mnFlags(parent.mnFlags) {
+      mnFlags(parent.mnFlags),
+      mbInGround(parent.mbInGround) {
     inheritSample(parent);
     setLine(origin, direction);
     inheritMedia(parent);

@@ -27,7 +27,8 @@ float RenderContext::getRayStart(const float4& origin) const {
 
 void RenderContext::clip(Ray* ray) const {
     if (!mpClipper) return;
-    const bool isView = ray->getKind() == RAY_SEES && ray->getCounter(COUNT_REFLECTION) == 0 &&
+    const bool isView = ray->getKind() == RAY_SEES && !ray->mbInGround &&
+                        ray->getCounter(COUNT_REFLECTION) == 0 &&
                         ray->getCounter(COUNT_DIFFUSE) == 0;
     if (isView || !mbClipsOnlyView) mpClipper->clipRay(ray);
 }
@@ -52,9 +53,13 @@ void RenderContext::traceClosest(Ray* ray) const {
         mpGround->meet(ray, getRayStart(ray->mOrigin), culls);
 
     if (mpPrimitives && !mpPrimitives->isEmpty()) {
-        if (!ray->mpHit) ray->mfTMax = end;
+        const float reached = ray->mfTMax; // the ground isn't clipped
+        ray->mfTMax = ray->mpHit ? std::min(reached, end) : end;
         const Primitive* nearer = mpPrimitives->traceClosest(ray, mSettings.mbUseStack);
-        if (nearer) ray->mpHit = nearer;
+        if (nearer)
+            ray->mpHit = nearer;
+        else
+            ray->mfTMax = reached;
     }
     ray->mfTMin = 0;
     if (!ray->mpHit) ray->mfTMax = kNothingHit;

@@ -6,7 +6,6 @@
 
 #include "base/QelLog.h"
 #include "gl/cache/QelGLCacher.h"
-#include "gl/camera/QelGLCamera.h"
 #include "gl/draw/QelTriangleRanges.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/frame/QelDrawItem.h"
@@ -19,21 +18,12 @@
 #include "records/QelScene.h"
 #include "scene/displaylist/QelDLMaterials.h"
 #include "scene/displaylist/QelDLNodes.h"
-#include "scene/settings/QelCrossSection.h"
 
 namespace {
 
 constexpr uint64_t kStylesWithoutShadows = k3DStyleBoundingBox | k3DStyleUnlitTexture |
                                            k3DStyleDepth | k3DStyleNormals | k3DStylePaintMask |
                                            k3DStyleRaytraceOverlay | k3DStyleDepthNoColor;
-
-// Of a cut scene, whether this is the side that the current settings show.
-bool IsCurrentSide(const QelPassInput& pass) {
-    const auto plane = QelGetCrossSectionPlane(*pass.scene.state);
-    if (!plane || !pass.view.cut) return true;
-    return Dot3(QelTransformPlane(*plane, pass.view.camera->GetCameraTransform()),
-                *pass.view.cut) >= 0;
-}
 
 bool HasShadows(const QelPassInput& pass) {
     return std::ranges::any_of(pass.caches.Lights().Lights(), [](const QelGLCachedLight& light) {
@@ -81,7 +71,7 @@ bool QelShowsCatchers(const QelPassInput& pass, const QelRenderMode& mode) {
     const QelRenderState& state = *pass.scene.state;
     if (mode.exactColors || !state.currentRenderSettings.render_faces ||
         state.lightingEffectsMode || pass.scene.withoutShadows || pass.scene.scene->tiledRender ||
-        !IsCurrentSide(pass))
+        !pass.view.showsGround)
         return false;
     if (mode.shading & kStylesWithoutShadows) {
         QelLogPrint(

@@ -42,8 +42,9 @@ bool ShowsShadows(const QelSceneInput& scene) {
     };
     return current.render_shadows && !scene.withoutShadows && !state.lightingEffectsMode &&
            !QelRenderStatePreviewsMesh(state) && !QelMagicFileExists(kMarkerDisableShadows) &&
-           (isShaded(current) ||
-            (state.clipPlane.enabled && isShaded(state.contextRenderSettings)));
+           (isShaded(current) || // below a ray-traced half, the ground may be drawn
+            (state.clipPlane.enabled && (isShaded(state.contextRenderSettings) ||
+                                         QelDrawsFacesIn(current, k3DStyleRayTraced))));
 }
 
 std::vector<QelDrawItem> FindCasters(const QelPassInput& pass) {

@@ -88,8 +88,8 @@ void tracePrimitivesPacket4(const RenderContext& context, RayPacket4* packet) {
     for (int i = 0; i < 4; ++i) {
         Ray ray(packet->origin(i), packet->direction(i));
         ray.mfTMin = packet->mMinDistance[i];
-        ray.mfTMax = packet->mpHit[i] ? packet->mClosestDistance[i]
-                                      : std::min(packet->mMaxDistance[i], kFarthestPrimitive);
+        ray.mfTMax = std::min(packet->mMaxDistance[i],
+                              packet->mpHit[i] ? packet->mClosestDistance[i] : kFarthestPrimitive);
         const Primitive* const hit = primitives->traceClosest(&ray, context.mSettings.mbUseStack);
         if (!hit) continue;
         packet->mEntryDistance[i] = ray.mfTMin;

@@ -73,6 +73,7 @@ float4Result QuillmereUberShader::addReflection(const ShadingFrame& frame, Shado
                  weightOnly ? ray.mfWeight : ray.mfWeight * strength);
     mirrored.mpBackground = mpActiveEnvironment;
     if (weightOnly) {
+        mirrored.mbInGround = true;
         context.traceAndShade(&mirrored, nullptr);
         return mirrored.mShaded.toRGBA() * float4(1, 1, 1, strength);
     }

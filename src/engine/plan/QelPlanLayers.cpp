@@ -1,0 +1,90 @@
+#include "engine/plan/QelPlanLayers.h"
+
+#include <cmath>
+#include <optional>
+
+#include "base/QelLog.h"
+#include "engine/plan/QelSideLook.h"
+#include "gl/camera/QelGLCamera.h"
+#include "gl/cut/QelCutSides.h"
+#include "gl/passes/QelGLDepthOfField.h"
+#include "math/views/QelScenePlacement.h"
+#include "records/QelRenderState.h"
+
+namespace {
+
+std::optional<QelLayer::Kind> KindOf(const QelRenderSettings& settings, int quality,
+                                     const QelGLReadiness& gl, bool hasFrame, bool floatPixels) {
+    if (!QelDrawsSurfaces(settings)) return std::nullopt;
+    if (hasFrame && QelDrawsFacesIn(settings, k3DStyleVolumeFromSurface)) return QelLayer::kScan;
+    if (quality == kRenderQualityFinal && settings.projection != QEL_PROJECT_UV &&
+        settings.face_style == k3DStyleRayTraced)
+        return QelLayer::kTraced;
+    if (QelNeedsRaytraceFallback(settings, floatPixels, quality, gl)) return QelLayer::kStandIn;
+    if (hasFrame) return QelLayer::kDrawn;
+    QelLogPrint("OpenGL can't be used, and the ray tracer doesn't draw this style.\n");
+    return std::nullopt;
+}
+
+// A traced picture has no depth, so the ground has to lie below all of them, or above them for an
+// eye that looks up through it.
+void PutGroundBelow(const QelBoundRecord& bound, const QelGLView& view, bool hasFrame,
+                    std::vector<QelLayer>* layers) {
+    const QelRenderState& state = *bound.state;
+    const bool looksUp = QelIsCameraBelowGroundPlane(state, *bound.scene, false);
+    QelLayer& lowest = looksUp ? layers->back() : layers->front();
+    const bool canTrace = lowest.IsTraced() && lowest.settings->render_faces;
+    if (!canTrace && !hasFrame) return;
+    for (QelLayer& layer : *layers)
+        layer.view.showsGround = false;
+    if (!state.currentRenderSettings.render_faces) return;
+    if (canTrace)
+        lowest.view.showsGround = true;
+    else
+        layers->insert(looksUp ? layers->end() : layers->begin(),
+                       {QelLayer::kGround, &state.currentRenderSettings, view});
+}
+
+} // namespace
+
+std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView& view,
+                                    const QelGLReadiness& gl, bool hasFrame, bool floatPixels) {
+    const QelRenderState& state = *bound.state;
+    const QelRenderSettings* const current = &state.currentRenderSettings;
+    const QelClipPlaneSettings& cut = state.clipPlane;
+    const bool showsCut =
+        hasFrame && (cut.drawPlane || cut.drawIntersection) && !QelIsHalfScan(state);
+    std::vector<QelLayer> layers;
+    for (const QelCutSide& side : QelGetSurfaceSides(state, *view.camera)) {
+        if (side.cut && !side.isFar && showsCut) layers.push_back({QelLayer::kCut, current, view});
+        // A ray tracer that works on its own leaves out what OpenGL would draw.
+        if (side.cut && state.useRaytracer && side.settings->face_style != k3DStyleRayTraced)
+            continue;
+        const auto kind = KindOf(*side.settings, state.renderQuality, gl, hasFrame, floatPixels);
+        if (!kind) continue;
+        QelLayer& layer = layers.emplace_back(QelLayer{*kind, side.settings, view});
+        layer.view.cut = side.cut;
+        layer.view.showsGround = side.settings == current;
+        layer.view.marksCut = !side.cut || !(hasFrame || state.useRaytracer);
+    }
+
+    const auto halves = std::ranges::count_if(
+        layers, [](const QelLayer& layer) { return layer.kind != QelLayer::kCut; });
+    if (halves < 2 || !QelIsAnyTraced(layers)) return layers;
+    // The near half has a soft border, and the far one goes on below it.
+    const QelGLCamera& camera = *view.camera;
+    const float blur = std::fabs(state.focalBlur) > 1e-7f && !camera.IsOrthographic()
+                           ? QelGetLargestBlur(camera, state)
+                           : 0;
+    if (layers.back().settings->render_faces)
+        layers.front().view.cut->w +=
+            (1 + blur) * camera.GetPixelHeight(camera.GetSceneRange().distance);
+    // After a stand-in the frame is at interactive quality.
+    const bool isQuick = std::ranges::count(layers, QelLayer::kStandIn, &QelLayer::kind) > 0;
+    for (QelLayer& layer : layers)
+        if (isQuick && layer.IsTraced()) layer.kind = QelLayer::kStandIn;
+    if (layers.front().IsTraced() && layers.back().IsTraced())
+        (layers.front().settings == current ? layers.back() : layers.front()).view.tracer = 1;
+    PutGroundBelow(bound, view, hasFrame, &layers);
+    return layers;
+}

@@ -1,0 +1,38 @@
+// What a view is put together from. Which renderer draws which half of a cut scene, in which order,
+// and who shows the ground and the cut is decided here, once for each view; QelCameraView only
+// carries it out.
+#pragma once
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/plan/QelGLReadiness.h"
+#include "gl/frame/QelGLView.h"
+#include "scene/frame/QelBoundRecord.h"
+
+struct QelRenderSettings;
+
+struct QelLayer {
+    enum Kind {
+        kDrawn,   // a half, or the whole scene, by OpenGL
+        kTraced,  // by the ray tracer
+        kStandIn, // by the ray tracer, quickly and at once, since OpenGL can't
+        kScan,    // by OpenGL: a half as a volume, with the cut
+        kGround,  // by OpenGL: what the ground shows of the scene, and nothing else
+        kCut,     // by OpenGL: the plane and the outline of the cut
+    };
+    Kind kind;
+    const QelRenderSettings* settings;
+    QelGLView view;
+
+    bool IsTraced() const { return kind == kTraced || kind == kStandIn; }
+};
+
+// The farthest first; empty when there is nothing to draw. `hasFrame` tells whether OpenGL can
+// draw, `floatPixels` what the host's buffer holds.
+std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView& view,
+                                    const QelGLReadiness& gl, bool hasFrame, bool floatPixels);
+
+inline bool QelIsAnyTraced(const std::vector<QelLayer>& layers) {
+    return std::ranges::any_of(layers, &QelLayer::IsTraced);
+}
