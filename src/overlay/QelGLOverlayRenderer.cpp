@@ -33,7 +33,7 @@ namespace {
 // it, the more so the more important it is.
 constexpr double kControlDepth = 0.9999999;
 constexpr double kGridDepth = 0.999999;
-constexpr double kCageDepth = 0.999997;
+constexpr float kCagePixels = 4; // towards the eye: it lies on what its object stands on
 
 // OpenGL as controls need it. All of it is put back.
 class ControlState {
@@ -105,10 +105,14 @@ void QelGLOverlayRenderer::DrawPicture(const QelControlFrame& frame, const QelOv
     if (overlay.drawLights) lights.DrawUnselected();
     if (overlay.drawGroundPlane) DrawGround(frame, input);
     QelTintHoveredMaterial(input, fStyles.materialOverlay);
-    glDepthRange(0, kCageDepth);
-    QelDrawSelection(frame, fStyles);
+    {
+        const QelGLMatrixGuard matrices;
+        glMatrixMode(GL_PROJECTION);
+        glMultMatrixf(input.camera.MoveNearer(kCagePixels).Data());
+        glMatrixMode(GL_MODELVIEW);
+        QelDrawSelection(frame, fStyles);
+    }
     QelTintSelectedMaterials(input, fStyles.materialOverlay);
-    glDepthRange(0, kControlDepth);
     QelDrawPathOutlines(frame);
     if (input.showsNormals) QelDrawNormals(input.displayList, size);
     lights.DrawSelected();

@@ -127,6 +127,9 @@ public:
     QelSSEMatrix GetProjectionMatrix(QelViewPart part) const;
     QelSSEMatrix GetMVPMatrix() const { return fProjection * fView; }
     QelSSEMatrix GetInverseRotation() const; // turns the eye's directions into the world's
+    // In eye space: brings everything nearer by some pixels' heights, and leaves it where it is
+    // seen.
+    QelSSEMatrix MoveNearer(float pixels) const;
 
     // Looks up an environment that is turned by `orientation`, or that stands upright in the scene.
     QelSSEMatrix GetReflectionTextureMatrix(const QelSSEMatrix& orientation) const;
@@ -169,6 +172,9 @@ private:
     Bounds ViewBounds() const;
     std::optional<QelSSEMatrix> Projection(const Bounds& bounds) const;
     QelSSEMatrix ToEye(QelCameraSpace space) const;
+    // The ground reaches to the eye and beyond, and so would the near plane: lines on far walls
+    // would show from behind them.
+    void LeaveOutUnseenGround(const QelCameraSetup& setup);
     void UpdateMatrices();
 
     QelImageSize fLayerSize = {0, 0};

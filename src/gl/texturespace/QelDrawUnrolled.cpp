@@ -54,11 +54,13 @@ void AddFace(const QelSceneInput& scene, const QelMesh& mesh, const QelMeshFace&
         const QelFaceTriangle corners = QelGetTriangle(face, i);
         const auto uv = QelGetTriangleUV(mesh, face, corners);
         if (!uv) continue;
+        const QelTriangleUV placed = QelMoveIntoUnitSquare(
+            {placement.Place((*uv)[0]), placement.Place((*uv)[1]), placement.Place((*uv)[2])});
         for (size_t corner = 0; corner < 3; ++corner) {
             const uint32_t index = face.textures[corners[corner]];
-            triangles->corners.push_back(
-                {placement.Place((*uv)[corner]), NormalAt(mesh, face, corners[corner]),
-                 At(mesh.tangent, mesh.tangents, index), At(mesh.binormal, mesh.binormals, index)});
+            triangles->corners.push_back({placed[corner], NormalAt(mesh, face, corners[corner]),
+                                          At(mesh.tangent, mesh.tangents, index),
+                                          At(mesh.binormal, mesh.binormals, index)});
         }
     }
 }
