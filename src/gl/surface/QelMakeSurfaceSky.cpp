@@ -3,6 +3,7 @@
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
 #include "math/QelVector.h"
+#include "math/matrix/QelMatrix.h"
 #include "records/QelRenderState.h"
 
 namespace {
@@ -18,9 +19,7 @@ void AddLight(const QelImageBasedLight& light, const QelGLCamera& camera, QelSur
             column = column * intensity;
 }
 
-} // namespace
-
-QelSurfaceSky QelMakeSurfaceSky(const QelPassInput& pass, const QelGLCachedMaterial* material) {
+QelSurfaceSky MakeSky(const QelPassInput& pass, const QelGLCachedMaterial* material) {
     const QelGLCamera& camera = *pass.view.camera;
     const QelImageBasedLight* light = pass.caches.Surroundings().Light();
     QelSurfaceSky sky;
@@ -43,6 +42,20 @@ QelSurfaceSky QelMakeSurfaceSky(const QelPassInput& pass, const QelGLCachedMater
     sky.eyeToImage = sky.eyeToLight;
     sky.color = light->isOn ? light->light.intensity * light->light.color : QelVector3{0, 0, 0};
     sky.lightsScene = light->isOn;
+    return sky;
+}
+
+} // namespace
+
+QelSurfaceSky QelMakeSurfaceSky(const QelPassInput& pass, const QelGLCachedMaterial* material) {
+    QelSurfaceSky sky = MakeSky(pass, material);
+    if (!pass.view.mirror) return sky;
+    // What stands behind the mirror has its sky there, too.
+    const QelSSEMatrix toEye = pass.view.camera->GetModelViewMatrix();
+    const QelSSEMatrix mirrored = toEye * QelSSEMatrix(pass.view.mirror->matrix) *
+                                  Inverse(toEye).value_or(QelSSEMatrix::Identity());
+    sky.eyeToLight = sky.eyeToLight * mirrored;
+    sky.eyeToImage = sky.eyeToImage * mirrored;
     return sky;
 }
 
