@@ -36,7 +36,6 @@ std::optional<uint32_t> CommonFlags(const QelTracedMeshUse& use) {
         QelLogPrint(settings.receiveShadows ? "\tZYN: Mesh is an invisible shadow catcher...\n"
                                             : "\tZYN: Mesh is an invisible shadow caster...\n");
         flags |= settings.receiveShadows ? ZYN::FACE_SHADOW_CATCHER : ZYN::FACE_HIDDEN;
-        if (settings.receiveShadows && use.node) flags |= ZYN::FACE_CATCHER_OPAQUE;
     }
     if (!use.node && !(flags & ZYN::FACE_HIDDEN)) flags |= ZYN::FACE_GROUND | ZYN::FACE_HIDDEN;
     if (use.onlyBlocks) flags |= ZYN::FACE_NOT_RENDERED;

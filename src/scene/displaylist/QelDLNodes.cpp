@@ -54,9 +54,9 @@ uint32_t QelDLGetNodeRenderFlags(const QelDLNode* node) {
 }
 
 bool QelDLIsNodeVisible(const QelDLNode* node) {
-    if (!node || !node->overrides) return true;
-    const QelDLShadowSettings* shadows = node->overrides->shadowSettings;
-    return !IsHidden(*node) && !(shadows && shadows->shadowCatcher);
+    if (!node) return true;
+    QelDLShadowSettings shadows;
+    return !IsHidden(*node) && !(GetShadowSettings(*node, &shadows) && shadows.shadowCatcher);
 }
 
 bool QelDLIsMeshFaceVisible(const QelMesh& mesh, int32_t face, const QelDLNode* node) {
