@@ -303,8 +303,10 @@ void QelEngine::RenderFrame(const QelBoundRecord& bound) {
         return;
     }
     if (overlay.overlayPass) {
-        if (fOpen->hasContext)
-            fControls.Draw(bound, camera, BeginGLFrame(bound, plan), fGL.Context());
+        if (!fOpen->hasContext) return;
+        // The picture below may be ray traced.
+        if (state.appData) fGL.Update(DescribeScene(bound), bound.record->drawBuffer);
+        fControls.Draw(bound, camera, BeginGLFrame(bound, plan), fGL.Context());
         return;
     }
     if (MixesViews(state.currentRenderSettings) && QelGoesToScreen(*bound.record))

@@ -101,9 +101,11 @@ ZYN::Ref<ZYN::ITexture2D> QelTracedTextures::Find(const QelTextureKey& key) cons
 }
 
 ZYN::Ref<ZYN::ITexture2D> QelTracedTextures::Get(const QelTextureKey& key, bool areHeights) {
-    if (auto texture = Find(key)) return texture;
+    for (const Entry& entry : fTextures)
+        if (entry.areHeights == areHeights && QelTextureKeyEquals(entry.key, key))
+            return entry.texture;
     auto texture = Make(key, nullptr, areHeights);
-    if (texture) fTextures.push_back({key, texture});
+    if (texture) fTextures.push_back({key, texture, areHeights});
     return texture;
 }
 

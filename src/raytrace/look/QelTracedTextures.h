@@ -60,6 +60,7 @@ private:
     struct Entry {
         QelTextureKey key;
         ZYN::Ref<ZYN::ITexture2D> texture;
+        bool areHeights = false;
     };
     struct InBetweenEntry {
         QelInterpolatedTextureKey key;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <set>
 #include <utility>
 
 #include "base/QelLog.h"
@@ -116,12 +117,17 @@ bool QelTracedMeshes::Follow(const QelRaytraceRequest& request, const Parts& par
         return a.node == b.node && a.mesh == b.mesh && std::ranges::equal(a.counts, b.counts);
     };
     if (!fGroup || !std::ranges::equal(stamps, fStamps, isSameMesh)) return false;
+    // The host may tell of a mesh's change at one of its uses.
+    std::set<const void*> changed;
+    for (size_t i = 0; i < stamps.size(); ++i) {
+        Stamp moved = fStamps[i];
+        moved.matrix = stamps[i].matrix;
+        if (!(stamps[i] == moved)) changed.insert(stamps[i].arrays[0]);
+    }
     for (size_t i = 0; i < stamps.size(); ++i) {
         const QelMatrix& matrix = stamps[i].matrix;
-        Stamp moved = fStamps[i];
-        moved.matrix = matrix;
         // The ground plane is as large as the scene, and its arrays stay the same ones.
-        if (!stamps[i].node || !(stamps[i] == moved))
+        if (!stamps[i].node || changed.contains(stamps[i].arrays[0]))
             Fill(matrix, parts, &fMembers[i]);
         else if (!(stamps[i] == fStamps[i]) && fMembers[i].place)
             fMembers[i].place->setMatrix(matrix.m, false);

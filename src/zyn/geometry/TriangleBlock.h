@@ -21,7 +21,8 @@ enum CULLING { CULL_NONE, CULL_BACK, CULL_FRONT, CULL_ONE_SIDED };
 // The axes after the projection axis.
 constexpr int32_t TRI_INTERSECT_TABLE[5] = {0, 1, 2, 0, 1};
 
-// Up to four triangles as the test reads them, side by side. No ray hits an unused place.
+// Up to four triangles as the test reads them, side by side. No ray hits an empty place. After it
+// there may be more triangles: those that leave the scene are taken out singly.
 // Components refer to the triangle's own frame: U and V across its axis, K along it.
 struct alignas(64) TriangleBlock {
     static constexpr int kSize = 4;
@@ -271,8 +272,8 @@ inline const Triangle* intersectAny(const TriangleBlock& block, const Lines& lin
 template <CULLING kCulling>
 inline bool intersectPacket(const TriangleBlock& block, RayPacket4* packet) {
     int anyHit = 0;
-    for (int place = 0; place < TriangleBlock::kSize && block.getTriangle(place); ++place) {
-        if (block.getFlags(place) & FACE_HIDDEN) continue;
+    for (int place = 0; place < TriangleBlock::kSize; ++place) {
+        if (!block.getTriangle(place) || block.getFlags(place) & FACE_HIDDEN) continue;
         const TriangleHits hits = intersectTriangles<kCulling>(
             block, PacketLines{*packet, place}, packet->mEntryDistance, packet->mClosestDistance);
         if (!hits.mnMask) continue;
