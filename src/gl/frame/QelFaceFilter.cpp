@@ -1,6 +1,7 @@
 #include "gl/frame/QelFaceFilter.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelGLTarget.h"
@@ -31,7 +32,12 @@ const char* FindPreviewedMesh(const QelSceneInput& scene) {
 QelFaceFilter::QelFaceFilter(const QelSceneInput& scene, const QelGLTarget& target) {
     const QelRenderState& state = *scene.state;
     fHasFaceList = state.faceListCount > 0 && state.faceList;
-    if (fHasFaceList) fFaceList = {state.faceList, size_t(state.faceListCount)};
+    if (fHasFaceList) {
+        fFaceList = {state.faceList, size_t(state.faceListCount)};
+        fPlaces.resize(fFaceList.size());
+        std::iota(fPlaces.begin(), fPlaces.end(), 0u);
+        std::ranges::stable_sort(fPlaces, {}, [&](uint32_t place) { return fFaceList[place]; });
+    }
     fMaterial = state.materialFilter;
     fPreviewedMesh = FindPreviewedMesh(scene);
     if (!fHasFaceList && target.faceBudget > 1 && scene.scene)
@@ -52,9 +58,14 @@ void QelFaceFilter::ForEachFace(const QelDrawItem& item,
                                 const std::function<void(int face)>& draw) const {
     const auto faces = uint32_t(item.mesh->faces);
     if (!fHasFaceList) return ForEachFace(item, 0, item.mesh->faces, draw);
-    for (const uint32_t id : fFaceList)
-        if (id >= item.firstFaceID && id - item.firstFaceID < faces)
-            DrawIfShown(item, int(id - item.firstFaceID), draw);
+    const auto idAt = [&](uint32_t place) { return fFaceList[place]; };
+    const auto first = std::ranges::lower_bound(fPlaces, item.firstFaceID, {}, idAt);
+    const auto end = std::ranges::lower_bound(first, fPlaces.end(),
+                                              uint64_t(item.firstFaceID) + faces, {}, idAt);
+    std::vector<uint32_t> places(first, end);
+    std::ranges::sort(places);
+    for (const uint32_t place : places)
+        DrawIfShown(item, int(fFaceList[place] - item.firstFaceID), draw);
 }
 
 void QelFaceFilter::ForEachFace(const QelDrawItem& item, int first, int end,

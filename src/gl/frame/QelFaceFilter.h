@@ -7,6 +7,7 @@
 #include <functional>
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "gl/frame/QelTileScan.h"
 
@@ -41,6 +42,7 @@ private:
                      const std::function<void(int face)>& draw) const;
 
     std::span<const uint32_t> fFaceList; // scene-wide ids
+    std::vector<uint32_t> fPlaces;       // in the list, by id
     bool fHasFaceList = false;
     int32_t fMaterial = -1;
     const char* fPreviewedMesh = nullptr; // an id; null: all are shown

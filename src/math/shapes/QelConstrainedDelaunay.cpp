@@ -1,17 +1,23 @@
 // The only file that includes CGAL.
 //
-// Inserts the points in order, then the edges of the ring. The inside is found by walking in from
+// Inserts the points, then the edges of the ring. The inside is found by walking in from
 // the outside: crossing an edge that the ring uses an odd number of times changes sides. Holes that
 // a bridge joins to the outline therefore stay open.
 #include "math/shapes/QelConstrainedDelaunay.h"
 
 #include <CGAL/Constrained_Delaunay_triangulation_2.h>
 #include <CGAL/Exact_predicates_inexact_constructions_kernel.h>
+#include <CGAL/Spatial_sort_traits_adapter_2.h>
 #include <CGAL/Triangulation_face_base_with_info_2.h>
 #include <CGAL/Triangulation_vertex_base_with_info_2.h>
+#include <CGAL/property_map.h>
+#include <CGAL/spatial_sort.h>
 
 #include <algorithm>
 #include <array>
+#include <numeric>
+#include <type_traits>
+#include <utility>
 
 namespace {
 
@@ -33,19 +39,32 @@ using Triangulation = CGAL::Constrained_Delaunay_triangulation_2<
 using VertexHandle = Triangulation::Vertex_handle;
 using FaceHandle = Triangulation::Face_handle;
 
-// Points that coincide share the vertex and the index of the first one.
+// Points that coincide share the vertex and the index of the first one. Those of a large ring are
+// inserted in an order that jumps about: in its own, each point on a straight side would change all
+// triangles of the side.
 std::vector<VertexHandle> InsertPoints(Triangulation* triangulation,
                                        std::span<const QelPoint2D> points) {
-    std::vector<VertexHandle> vertices;
-    vertices.reserve(points.size());
+    std::vector<Kernel::Point_2> places;
+    for (const QelPoint2D& point : points)
+        places.emplace_back(point.x, point.y);
+    std::vector<size_t> order(points.size());
+    std::iota(order.begin(), order.end(), size_t(0));
+    constexpr size_t kLargeRing = 1000;
+    if (points.size() >= kLargeRing) {
+        const auto placeOf = CGAL::make_property_map(std::as_const(places));
+        using Traits = CGAL::Spatial_sort_traits_adapter_2<Kernel, std::decay_t<decltype(placeOf)>>;
+        CGAL::spatial_sort(order.begin(), order.end(), Traits(placeOf));
+    }
+
+    std::vector<VertexHandle> vertices(points.size());
     FaceHandle near;
-    for (const QelPoint2D& point : points) {
+    for (const size_t i : order) {
         const size_t known = triangulation->number_of_vertices();
-        const VertexHandle vertex = triangulation->insert({point.x, point.y}, near);
-        if (triangulation->number_of_vertices() > known)
-            vertex->info() = static_cast<int32_t>(vertices.size());
-        vertices.push_back(vertex);
-        near = vertex->face();
+        vertices[i] = triangulation->insert(places[i], near);
+        near = vertices[i]->face();
+        int32_t& index = vertices[i]->info();
+        const bool isNew = triangulation->number_of_vertices() > known;
+        index = isNew ? int32_t(i) : std::min(index, int32_t(i));
     }
     return vertices;
 }
