@@ -261,15 +261,24 @@ void QelCgSurfaceShader::SetLight(const LightParameters& parameters, const QelGL
                        : map.firstTintAtlas == kQelGLNoObject ? 2
                                                               : 3;
 
+    // A host's own program compares depths plainly, and knows neither tints nor the sky's sun.
+    const bool isPlain = !Get(Name::kShadowTint);
+    constexpr float kPlainBias = 0.006f; // a surface must not shadow itself
+    const QelSSEMatrix lift =
+        isPlain ? QelSSEMatrix::Translation(0, 0, -kPlainBias) : QelSSEMatrix::Identity();
+    const bool isDark = isPlain && light.isOfSky;
     fProgram->Set(parameters.position, mirror * light.position);
-    fProgram->Set(parameters.diffuse, color.x, color.y, color.z, light.isOfSky ? 0.0f : 1.0f);
+    fProgram->Set(parameters.diffuse,
+                  isDark ? float4(0, 0, 0, 1)
+                         : float4(color.x, color.y, color.z, light.isOfSky ? 0.0f : 1.0f));
     fProgram->Set(parameters.specular, light.isOfSky ? float4(0.0f) : color);
     fProgram->Set(parameters.direction, mirror * light.target);
     fProgram->Set(parameters.cone, light.cone);
     fProgram->Set(parameters.attenuation, light.attenuation);
-    fProgram->Set(parameters.shadowFactor, map.tileFraction, softness / 10, reach, kind);
+    fProgram->Set(parameters.shadowFactor, map.tileFraction, softness / 10, reach,
+                  isPlain ? std::min(kind, 1.0f) : kind);
     for (size_t face = 0; face < parameters.faces.size(); ++face) {
-        fProgram->Set(parameters.faces[face].worldToMap, map.faces[face].worldToMap);
+        fProgram->Set(parameters.faces[face].worldToMap, lift * map.faces[face].worldToMap);
         fProgram->Set(parameters.faces[face].mapToWorld, map.faces[face].mapToWorld);
         fProgram->Set(parameters.faces[face].mapToAtlas, map.faces[face].mapToAtlas);
         fProgram->Set(parameters.faces[face].bounds, map.faces[face].bounds);

@@ -96,7 +96,10 @@ QelGLCachedTexture::~QelGLCachedTexture() {
 bool QelGLCachedTexture::Load(const QelRenderState& state, const QelGLSupports& supports) {
     QelTextureRequest request = RequestFor(fWish, state, supports);
     const std::optional<QelTextureSize> answer = QelCallGetTextureSize(request);
-    if (!answer) return false;
+    if (!answer) {
+        QelLogPrint("ERROR in texture size request for '%s'!\n", fWish.key.name);
+        return false;
+    }
     const QelTextureResponse& size = answer->response;
     fSourceSize = fWish.stripCount > 1 ? size.stripSize : size.wholeSize;
     if (fWish.chunk || fWish.stripCount > 1) AskForPart(&request, size.wholeSize, supports);
