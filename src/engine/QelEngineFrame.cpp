@@ -146,7 +146,8 @@ void QelEngine::ReadBack(const QelBoundRecord& bound) {
     if (fOpen->place == QelPicturePlace::kMemory)
         QelLogPrint(" >> NO READBACK, PASS RAYTRACED (%d rowbytes) << \n", buffer.rowBytes);
     if (fOpen->place != QelPicturePlace::kFramebuffer || !buffer.pixels) return;
-    if (!fGL.Activate()) QelRefuse("The OpenGL context with the picture is gone");
+    if (fGL.Context().NeedsNewContext() || !fGL.Activate())
+        QelRefuse("The OpenGL context with the picture is gone");
     if (QelDrawsFacesIn(bound.state->currentRenderSettings, k3DStyleDepth))
         QelReadBackDepth(buffer);
     else

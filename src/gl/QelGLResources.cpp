@@ -55,8 +55,8 @@ bool QelGLResources::StartHere() {
 
 bool QelGLResources::Activate() {
     if (!fIsStarted) return false;
-    if (!fContext.ReachesScreen()) {
-        QelLogPrint("The host has an OpenGL context that doesn't share the engine's objects.\n");
+    if (fContext.NeedsNewContext()) {
+        QelLogPrint("The host's OpenGL is another one now, so the engine begins anew.\n");
         ReleaseContents();
     }
     const bool hasFailed = fContext.ContextSupports().fDisableOpenGL;

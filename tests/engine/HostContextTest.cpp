@@ -21,21 +21,19 @@ constexpr int kWidth = 96, kHeight = 64;
 // A window of the host's. It may share its objects with another one.
 class HostWindow {
 public:
-    enum class Profile {
-        kCompatibility = EGL_CONTEXT_OPENGL_COMPATIBILITY_PROFILE_BIT,
-        kCore = EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT
-    };
+    enum class Kind { kUsual, kCore, kRobust, kOpenGLES };
 
-    explicit HostWindow(const HostWindow* shared = nullptr,
-                        Profile profile = Profile::kCompatibility, bool hasSurface = true) {
+    explicit HostWindow(const HostWindow* shared = nullptr, Kind kind = Kind::kUsual,
+                        bool hasSurface = true) {
         fDisplay =
             eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
         eglInitialize(fDisplay, nullptr, nullptr);
-        eglBindAPI(EGL_OPENGL_API);
+        const bool isES = kind == Kind::kOpenGLES;
+        eglBindAPI(isES ? EGL_OPENGL_ES_API : EGL_OPENGL_API);
         const EGLint wanted[] = {EGL_SURFACE_TYPE,
                                  EGL_PBUFFER_BIT,
                                  EGL_RENDERABLE_TYPE,
-                                 EGL_OPENGL_BIT,
+                                 isES ? EGL_OPENGL_ES3_BIT : EGL_OPENGL_BIT,
                                  EGL_RED_SIZE,
                                  8,
                                  EGL_ALPHA_SIZE,
@@ -48,14 +46,18 @@ public:
         EXPECT_TRUE(eglChooseConfig(fDisplay, wanted, &format, 1, &count) && count);
         const EGLint size[] = {EGL_WIDTH, kWidth, EGL_HEIGHT, kHeight, EGL_NONE};
         if (hasSurface) fSurface = eglCreatePbufferSurface(fDisplay, format, size);
-        const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION,
-                                  3,
-                                  EGL_CONTEXT_MINOR_VERSION,
-                                  3,
-                                  EGL_CONTEXT_OPENGL_PROFILE_MASK,
-                                  EGLint(profile),
-                                  EGL_NONE};
-        fContext = eglCreateContext(fDisplay, format, shared ? shared->fContext : nullptr, version);
+        std::vector<EGLint> version = {EGL_CONTEXT_MAJOR_VERSION, 3};
+        if (!isES)
+            version.insert(version.end(),
+                           {EGL_CONTEXT_MINOR_VERSION, 3, EGL_CONTEXT_OPENGL_PROFILE_MASK,
+                            kind == Kind::kCore ? EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT
+                                                : EGL_CONTEXT_OPENGL_COMPATIBILITY_PROFILE_BIT});
+        if (kind == Kind::kRobust)
+            version.insert(version.end(), {EGL_CONTEXT_OPENGL_RESET_NOTIFICATION_STRATEGY,
+                                           EGL_LOSE_CONTEXT_ON_RESET});
+        version.push_back(EGL_NONE);
+        fContext =
+            eglCreateContext(fDisplay, format, shared ? shared->fContext : nullptr, version.data());
         EXPECT_TRUE(fContext);
         MakeCurrent();
         QelGLLoadFunctions();
@@ -70,6 +72,7 @@ public:
     }
     void LeaveAll() const { eglMakeCurrent(fDisplay, nullptr, nullptr, nullptr); }
     bool IsCurrent() const { return eglGetCurrentContext() == fContext; }
+    void CloseDisplay() const { eglTerminate(fDisplay); } // ends all contexts, also the engine's
 
 private:
     EGLDisplay fDisplay;
@@ -658,7 +661,7 @@ TEST(HostContext, LeavesItsPicturesOutOfWhatTheHostCounts) {
 
 TEST(HostContext, NeedsNoSurfaceForAPictureInMemory) {
     LentContextStage stage;
-    const HostWindow window(nullptr, HostWindow::Profile::kCompatibility, false);
+    const HostWindow window(nullptr, HostWindow::Kind::kUsual, false);
     for (int frame = 0; frame < 3; ++frame) {
         stage.Picture();
         EXPECT_TRUE(stage.ShowsBall());
@@ -688,35 +691,38 @@ TEST(HostContext, LeavesTheObjectsOfANewWindowAlone) {
          }},
         {"116", [](LentContextStage& stage) { stage.engine->ReleaseGPUResources(); }},
     };
-    for (const auto& selector : selectors) {
-        SCOPED_TRACE(selector.name);
-        LentContextStage stage;
-        auto window = std::make_unique<HostWindow>();
-        const std::vector<uint8_t> picture = stage.Picture();
-        window.reset();
-        window = std::make_unique<HostWindow>();
+    for (const auto& selector : selectors)
+        for (const bool closesDisplay : {false, true}) {
+            SCOPED_TRACE(testing::Message()
+                         << selector.name << ", closes display: " << closesDisplay);
+            LentContextStage stage;
+            auto window = std::make_unique<HostWindow>();
+            const std::vector<uint8_t> picture = stage.Picture();
+            if (closesDisplay) window->CloseDisplay();
+            window.reset();
+            window = std::make_unique<HostWindow>();
 
-        constexpr int kCount = 100;
-        GLuint textures[kCount], buffers[kCount], framebuffers[kCount];
-        glGenTextures(kCount, textures);
-        glGenBuffers(kCount, buffers);
-        glGenFramebuffers(kCount, framebuffers);
-        for (int i = 0; i < kCount; ++i) {
-            glBindTexture(GL_TEXTURE_2D, textures[i]);
-            glBindBuffer(GL_ARRAY_BUFFER, buffers[i]);
-            glBindFramebuffer(GL_FRAMEBUFFER, framebuffers[i]);
+            constexpr int kCount = 100;
+            GLuint textures[kCount], buffers[kCount], framebuffers[kCount];
+            glGenTextures(kCount, textures);
+            glGenBuffers(kCount, buffers);
+            glGenFramebuffers(kCount, framebuffers);
+            for (int i = 0; i < kCount; ++i) {
+                glBindTexture(GL_TEXTURE_2D, textures[i]);
+                glBindBuffer(GL_ARRAY_BUFFER, buffers[i]);
+                glBindFramebuffer(GL_FRAMEBUFFER, framebuffers[i]);
+            }
+            glBindFramebuffer(GL_FRAMEBUFFER, 0);
+            selector.use(stage);
+            EXPECT_TRUE(window->IsCurrent());
+            for (int i = 0; i < kCount; ++i)
+                EXPECT_TRUE(glIsTexture(textures[i]) && glIsBuffer(buffers[i]) &&
+                            glIsFramebuffer(framebuffers[i]))
+                    << i;
+            if (!stage.engine) continue;
+            EXPECT_EQ(stage.Picture(), picture);
+            stage.engine.reset();
         }
-        glBindFramebuffer(GL_FRAMEBUFFER, 0);
-        selector.use(stage);
-        EXPECT_TRUE(window->IsCurrent());
-        for (int i = 0; i < kCount; ++i)
-            EXPECT_TRUE(glIsTexture(textures[i]) && glIsBuffer(buffers[i]) &&
-                        glIsFramebuffer(framebuffers[i]))
-                << i;
-        if (!stage.engine) continue;
-        EXPECT_EQ(stage.Picture(), picture);
-        stage.engine.reset();
-    }
 }
 
 // Between selectors 119 and 120 the picture lies on the card.
@@ -736,6 +742,12 @@ TEST(HostContext, KeepsThePictureWhenItsWindowCloses) {
         EXPECT_EQ(error, QEL_ERROR_NONE);
         EXPECT_EQ(stage.pixels, picture);
     }
+    stage.engine->DoBeginRender(&error);
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    window->CloseDisplay(); // that ends the card's memory, too
+    stage.engine->DoEndRender(&error, true);
+    EXPECT_NE(error, QEL_ERROR_NONE);
+    EXPECT_EQ(stage.Picture(), picture);
     stage.engine.reset();
 }
 
@@ -824,13 +836,28 @@ TEST(HostContext, SaysThatAPictureCantBeShown) {
     }
 }
 
-TEST(HostContext, DrawsIntoWindowsWithoutFixedFunctions) {
-    LentContextStage stage;
-    const HostWindow window(nullptr, HostWindow::Profile::kCore);
-    stage.DrawToScreen(true);
-    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
-    EXPECT_TRUE(ShowsBall(ReadScreen()));
-    stage.engine.reset();
+TEST(HostContext, DrawsIntoWindowsAndFramebuffersOfEveryKind) {
+    using Kind = HostWindow::Kind;
+    for (const Kind kind : {Kind::kCore, Kind::kRobust, Kind::kOpenGLES}) {
+        SCOPED_TRACE(int(kind));
+        LentContextStage stage;
+        const HostWindow window(nullptr, kind);
+        stage.DrawToScreen(true);
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_TRUE(ShowsBall(ReadScreen()));
+
+        GLuint picture, framebuffer;
+        glGenTextures(1, &picture);
+        glBindTexture(GL_TEXTURE_2D, picture);
+        glTexStorage2D(GL_TEXTURE_2D, 1, GL_RGBA8, kWidth, kHeight);
+        glGenFramebuffers(1, &framebuffer);
+        glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, picture, 0);
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_TRUE(ShowsBall(ReadScreen()));
+        stage.engine.reset();
+    }
+    eglBindAPI(EGL_OPENGL_API);
 }
 
 TEST(HostContext, LeavesAHostWithOpenGLESWhatItChose) {

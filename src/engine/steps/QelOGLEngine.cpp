@@ -26,7 +26,7 @@ QelOGLEngine::~QelOGLEngine() {
 
 void QelOGLEngine::UpdateContext() {
     fContext.UpdateFromRenderRecord(*fBound.record);
-    if (fCaches && !fContext.ReachesScreen()) {
+    if (fCaches && fContext.NeedsNewContext()) {
         fContext.GiveUp([this] {
             fRenderer->ReleaseGLResources();
             fCaches.reset();

@@ -133,12 +133,14 @@ bool QelGLContextManager::IsForScreen() const {
     return !fOffScreen && fHostGLState == kHostSharesContext && QelGLGetCurrentBinding();
 }
 
-bool QelGLContextManager::ReachesScreen() const {
-    if (IsActive() || fFirstCheck || !IsForScreen()) return true;
-    if (QelGLGetCurrentBinding().display != fContext->Binding().display) return false;
+bool QelGLContextManager::NeedsNewContext() const {
+    if (IsActive() || fFirstCheck) return false;
+    if (!fContext->Exists()) return true;
+    if (!IsForScreen()) return false;
+    if (QelGLGetCurrentBinding().display != fContext->Binding().display) return true;
     GLint framebuffer = 0; // a window needs no shared objects
     glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &framebuffer);
-    return !framebuffer || !fMark || glIsSync(static_cast<GLsync>(fMark));
+    return framebuffer && fMark && !glIsSync(static_cast<GLsync>(fMark));
 }
 
 bool QelGLContextManager::Activate(bool attachBuffers) {
@@ -154,6 +156,10 @@ bool QelGLContextManager::Activate(bool attachBuffers) {
 void QelGLContextManager::Enter() {
     const bool isForScreen = IsForScreen();
     fHostBinding = QelGLGetCurrentBinding();
+    if (!fContext->Exists()) { // what is given up now must not be the host's
+        QelGLMakeCurrent({});
+        return;
+    }
     if (isForScreen) fScreen.emplace();
     isForScreen ? fContext->makeCurrentAt(fHostBinding) : fContext->makeCurrent();
 }
@@ -161,11 +167,13 @@ void QelGLContextManager::Enter() {
 bool QelGLContextManager::HasScreen() const { return fScreen && QelGLIsFramebufferComplete(); }
 
 void QelGLContextManager::RestoreContext() {
-    if (!IsActive()) return;
-    if (fScreen) fScreen->Finish();
-    fScreen.reset();
-    glBindFramebuffer(GL_FRAMEBUFFER, 0);
-    glDisable(GL_SCISSOR_TEST);
+    if (IsActive()) {
+        if (fScreen) fScreen->Finish();
+        fScreen.reset();
+        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+        glDisable(GL_SCISSOR_TEST);
+    } else if (!fHostBinding)
+        return;
     QelLogPrint("Restoring old context!\n");
     // A thread without a context stays without one: another engine would take ours for the host's.
     const bool ok = QelGLMakeCurrent(std::exchange(fHostBinding, {}));

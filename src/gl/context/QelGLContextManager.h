@@ -44,13 +44,15 @@ public:
     // Nothing is drawn from now on.
     void DisableOpenGL();
 
-    // False when the host wants the picture on a screen that can only be reached by a new context:
-    // release this one.
-    bool ReachesScreen() const;
+    // The host has closed its display, or wants the picture on a screen that this context doesn't
+    // reach: release it.
+    bool NeedsNewContext() const;
     // Makes the engine's context current. With `attachBuffers` there is a picture to draw into,
     // too. False when there is nothing to draw with.
     bool Activate(bool attachBuffers);
-    bool IsActive() const { return fContext && QelGLIsCurrent(fContext->Binding()); }
+    bool IsActive() const {
+        return fContext && QelGLIsCurrent(fContext->Binding()) && fContext->Exists();
+    }
     // Whether the host sees what is drawn without a buffer for the pixels.
     bool HasScreen() const;
     // Binds an offscreen picture of at least this size, even if the host's framebuffer is in use.

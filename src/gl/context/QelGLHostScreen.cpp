@@ -6,7 +6,7 @@ QelGLHostScreen::Copy::Copy(int width, int height) : color(GL_RGBA8, width, heig
 
 QelGLHostScreen::QelGLHostScreen() {
     glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &fFramebuffer);
-    glGetIntegerv(GL_DRAW_BUFFER, &fDrawBuffer);
+    glGetIntegerv(GL_DRAW_BUFFER0, &fDrawBuffer);
     if (!fFramebuffer) return;
     fColor = Look(static_cast<GLenum>(fDrawBuffer));
     fDepth = Look(GL_DEPTH_ATTACHMENT);

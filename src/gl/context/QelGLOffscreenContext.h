@@ -15,6 +15,7 @@ public:
 
     void makeCurrent() const;
     void makeCurrentAt(const QelGLBinding& surface) const; // draws into that surface
+    bool Exists() const { return fWindow->Exists(); }
     const QelGLBinding& Binding() const { return fWindow->Binding(); }
 
 private:

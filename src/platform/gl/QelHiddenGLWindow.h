@@ -16,18 +16,19 @@ public:
 
     virtual bool Connect();                            // to the graphics driver
     virtual bool ChooseFormat();                       // 8 bits for each channel, 24 for depth
-    virtual bool CreateSurface(int width, int height); // in pixels
+    virtual bool CreateSurface(int width, int height); // in pixels; none where none is needed
     virtual bool CreateContext();                      // with the fixed functions
     virtual bool MakeCurrent() const;
     // Draws into the surface of another binding, on the same display.
     bool MakeCurrentAt(const QelGLBinding& surface) const;
 
-    bool IsValid() const { return fBinding.context && fBinding.drawSurface; }
+    // The host may have closed the display, and all contexts with it.
+    bool Exists() const;
     const QelGLBinding& Binding() const { return fBinding; }
     static int LastError();
 
 private:
     const QelGLBinding fShared;
     QelGLBinding fBinding;
-    void* fFormat = nullptr;
+    void* fFormat = nullptr; // of the surface
 };
