@@ -32,6 +32,9 @@ TEST(KeptScene, ShowsEveryChangeAsANewOneWould) {
     stage.AddMaterial({0.8f, 0.2f, 0.15f});
     stage.AddMaterial({0.7f, 0.7f, 0.7f});
     QelDLNode* ball = &stage.AddBall({0, 1, 0}, 1, 0);
+    QelDLNode* copy = &stage.AddBall({0, 1, 0}, 1, 0);
+    copy->mesh = ball->mesh;
+    copy->matrix.m[12] = -2;
     stage.AddFloor(8, 1);
     QelDLNode* ground = &stage.AddFloor(30, 1);
     ground->mesh->meshKind = kQelMeshGroundPlane;
@@ -81,6 +84,12 @@ TEST(KeptScene, ShowsEveryChangeAsANewOneWould) {
         {"only points", [&] { std::swap(settings.render_edges, settings.render_points); }},
         {"faces", [&] { std::swap(settings.render_faces, settings.render_points); }},
         {"place", [&] { ball->matrix.m[12] = 1; }},
+        {"mesh, told at one of its uses",
+         [&] {
+             for (int i = 0; i < ball->mesh->vertices; ++i)
+                 ball->mesh->vertex[i].y *= 0.5f;
+             ++ball->timestamp;
+         }},
         {"new material",
          [&] {
              stage.AddMaterial({0, 1, 1});

@@ -117,17 +117,18 @@ bool QelTracedMeshes::Follow(const QelRaytraceRequest& request, const Parts& par
         return a.node == b.node && a.mesh == b.mesh && std::ranges::equal(a.counts, b.counts);
     };
     if (!fGroup || !std::ranges::equal(stamps, fStamps, isSameMesh)) return false;
-    // The host may tell of a mesh's change at one of its uses.
+    // The host may tell of a mesh's change at one of its uses. A use that moved is stamped, too.
     std::set<const void*> changed;
     for (size_t i = 0; i < stamps.size(); ++i) {
-        Stamp moved = fStamps[i];
-        moved.matrix = stamps[i].matrix;
-        if (!(stamps[i] == moved)) changed.insert(stamps[i].arrays[0]);
+        const bool hasMoved = memcmp(&stamps[i].matrix, &fStamps[i].matrix, sizeof(QelMatrix));
+        if (!hasMoved && !(stamps[i] == fStamps[i])) changed.insert(stamps[i].arrays[0]);
     }
     for (size_t i = 0; i < stamps.size(); ++i) {
         const QelMatrix& matrix = stamps[i].matrix;
+        Stamp moved = fStamps[i];
+        moved.matrix = matrix;
         // The ground plane is as large as the scene, and its arrays stay the same ones.
-        if (!stamps[i].node || changed.contains(stamps[i].arrays[0]))
+        if (!stamps[i].node || !(stamps[i] == moved) || changed.contains(stamps[i].arrays[0]))
             Fill(matrix, parts, &fMembers[i]);
         else if (!(stamps[i] == fStamps[i]) && fMembers[i].place)
             fMembers[i].place->setMatrix(matrix.m, false);

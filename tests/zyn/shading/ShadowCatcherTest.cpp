@@ -73,6 +73,18 @@ TEST_F(ShadowCatcher, AsksNoLightForAShadowThatWouldNotShow) {
     EXPECT_EQ(mpLight->mnAsked, 0);
 }
 
+// Or a box would show its shadows twice.
+TEST_F(ShadowCatcher, HidesItsOwnFarSide) {
+    const Ref<OwnedMesh> sides(new OwnedMesh(
+        {-1, -1, 0, 3, -1, 0, -1, 3, 0, -1, -1, -1, 3, -1, -1, -1, 3, -1}, {0, 1, 2, 3, 5, 4}));
+    sides->setFaceStream(FACE_FLAGS, 1, UINT, mFlags);
+    const Ref<GeometryInst> instance = Place(sides, mpMaterial);
+    instance->setLightCollection(mSquare.mpLights);
+    mSquare.mpScene->setRoot(instance);
+    mpLight->mfShare = 0.5f;
+    expectSeen({0.5f, 0, 0.5f, 1});
+}
+
 TEST_F(ShadowCatcher, IsInvisibleToGatheredLight) {
     Panes panes({{0, mpMaterial, FACE_SHADOW_CATCHER | FACE_RECEIVES_SHADOWS},
                  {-5, new PaneShader({0, 1, 0, 0}, 1)}});

@@ -198,15 +198,18 @@ TEST(Transmission, TheSurfaceLiesOverWhatIsBehindIt) {
     const ShadedColor surface({0, 1, 0, 0}, {0.25f, 0.25f, 0.25f, 0});
     const float4 opacity(0.5f);
     const struct {
-        int mnGathers, mnTransmissions;
+        int mnGathers, mnDepth;
         bool mbTransparent;
         float mfOpacity; // with which the surface shows
         size_t mnRays;
-    } cases[] = {
-        {0, 0, false, 0.5f, 1}, {0, 8, true, 0.25f, 1}, {1, 0, true, 0.5f, 1}, {1, 0, false, 1, 0}};
-    for (const auto& [gathers, transmissions, transparent, shown, rays] : cases) {
+    } cases[] = {{0, 0, false, 0.5f, 1},
+                 {0, 45, true, 0.25f, 1},
+                 {1, 0, true, 0.5f, 1},
+                 {1, 0, false, 1, 0}};
+    for (const auto& [gathers, depth, transparent, shown, rays] : cases) {
         Hall hall;
-        Ray ray = arriving(0, transmissions);
+        Ray ray = arriving();
+        ray.mnDepth = depth;
         ray.setCounter(COUNT_DIFFUSE, gathers);
         const Hall::Hit hit(hall, ray);
         const ShadedColor seen =
@@ -215,6 +218,20 @@ TEST(Transmission, TheSurfaceLiesOverWhatIsBehindIt) {
         ExpectColor(seen.mOpacity, {1, 1, 1, 0});
         EXPECT_EQ(hall.mpRed->mRays.size(), rays);
     }
+}
+
+// A tree's leaves are panes with clear rims.
+TEST(Transmission, LightsWhatStandsBehindManyPanes) {
+    const Ref<QuillmereUberShader> clear(new QuillmereUberShader);
+    makeGlass(clear.get());
+    const Ref<PaneShader> wall = glass(1);
+    std::vector<Pane> panes = {{31, wall}};
+    for (int x = 1; x <= 30; ++x)
+        panes.push_back({float(x), clear});
+    Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
+    Panes(panes).mContext.traceAndShade(&ray, nullptr);
+    ASSERT_EQ(wall->mRays.size(), 1);
+    EXPECT_NE(wall->mRays[0].getKind(), RAY_SHADOW);
 }
 
 TEST(Reflection, IsTracedOrLookedUpInTheBackground) {

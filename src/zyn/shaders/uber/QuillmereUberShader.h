@@ -79,6 +79,9 @@ public:
     float4 traceTransmission(const ShadingFrame& frame) const;
     static constexpr uint32_t kMaxTransmissions = 7;
 
+    // Behind so many surfaces nothing is lit any more: rays of depth 50 see nothing at all.
+    static constexpr int32_t kMostSeenThrough = 40;
+
     // The material at a point. Functions named `sample...` need their texture.
 
     float4 getUnlitColor(float2 uv, float footprint) const; // needs "UnlitDiffuseTexture"

@@ -5,6 +5,8 @@
 #include "zyn/lighting/LightCollection.h"
 #include "zyn/lighting/PhongBRDF.h"
 #include "zyn/ray/FaceFlag.h"
+#include "zyn/ray/PreShader.h"
+#include "zyn/ray/Primitive.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
 #include "zyn/tracing/RenderContext.h"
 
@@ -14,8 +16,26 @@ namespace {
 float sumOf(const float4& color) { return color.x + color.y + color.z; }
 bool anyPositive(const float4& color) { return color.x > 0 || color.y > 0 || color.z > 0; }
 
+constexpr int kMostSides = 100; // of one thing that a ray passes
+
+// Behind the near side of an unseen thing one doesn't see its far side.
 float4 lookBehind(const ShadingFrame& frame) {
-    return frame.mContext.lookBehind(frame.mRay, frame.mPosition).toRGBA();
+    RenderContext& context = frame.mContext;
+    float4 place = frame.mPosition;
+    const Primitive* left = frame.mRay.mpHit;
+    for (int side = 0; side < kMostSides; ++side) {
+        Ray onwards(frame.mRay, place, -frame.mView);
+        onwards.mpSkip = left;
+        onwards.mfTMin = context.getRayStart(place);
+        context.clip(&onwards);
+        context.traceClosest(&onwards);
+        left = onwards.mpHit;
+        const bool isSameThing =
+            left && left->mpPreShader && left->mpPreShader->mpPlaced == frame.mHit.mpGeometry;
+        if (!isSameThing) break;
+        place = onwards.hitPoint();
+    }
+    return context.lookBehind(frame.mRay, place).toRGBA();
 }
 
 // A white surface shows all the light that arrives.

@@ -117,8 +117,7 @@ float4Result QuillmereUberShader::getSurfaceColor(const Ray& ray, const HitAttri
 // Whether only the things behind the surface are visible.
 bool QuillmereUberShader::isClear(const ShadingFrame& frame, const float4& opacity) const {
     const Ray& ray = frame.mRay;
-    return allBelow(opacity, 0.001f) && ray.getCounter(COUNT_TRANSMISSION) <= kMaxTransmissions &&
-           frame.diffuseDepth() == 0;
+    return allBelow(opacity, 0.001f) && ray.mnDepth < kMostSeenThrough && frame.diffuseDepth() == 0;
 }
 
 void QuillmereUberShader::fillHighlight(const ShadingFrame& frame, PhongBRDF* brdf) const {

@@ -71,9 +71,11 @@ ShadedColor QuillmereUberShader::addTransmission(const ShadedColor& surface,
     };
     ShadedColor front = surface;
     if (frame.diffuseDepth() == 0) {
-        if (ray.getCounter(COUNT_TRANSMISSION) > kMaxTransmissions)
-            return ShadedColor::over(front, straightOn());
+        if (ray.mnDepth >= kMostSeenThrough) return ShadedColor::over(front, straightOn());
         front.mOpacity = {opacity.x, opacity.y, opacity.z, 0};
+        if (ray.getCounter(COUNT_TRANSMISSION) > kMaxTransmissions)
+            return ShadedColor::over(
+                front, ShadedColor::fromRGBA(lookThrough(frame, -frame.mView, ray.mfWeight)));
         front = ShadedColor::over(front, ShadedColor::fromRGBA(traceTransmission(frame)));
         front.mbDispersive = mfDispersion > 0;
         return front;
