@@ -184,6 +184,22 @@ TEST(TextureSpace, ShowsHowTheFacesLie) {
     EXPECT_LT(black, 512 * 512 / 3);
 }
 
+TEST(TextureSpace, ShowsAMeshThatLiesInAnotherCopyOfTheTexture) {
+    TextureStage stage;
+    stage.Unroll(k3DStyleNormals);
+    const auto move = [&](const QelVector2& way) {
+        for (int i = 0; i < stage.Ball().textures; ++i)
+            stage.Ball().texture[i] = stage.Ball().texture[i] + way;
+    };
+    const Picture usual = stage.Draw("usual");
+    move({3, -2});
+    EXPECT_LT(Difference(stage.Draw("moved"), usual, 1), 0.01);
+    move({-2.5f, 2}); // half of it lies in the first one, and nothing wraps around
+    const Picture half = stage.Draw("half");
+    EXPECT_EQ(half.At(100, 128).alpha, 0);
+    EXPECT_EQ(half.At(156, 128).alpha, 255);
+}
+
 // A ridge across the texture, seen as the slopes to both of its sides.
 TEST(TextureSpace, ShowsTheBumpsOfFaces) {
     TextureStage stage;

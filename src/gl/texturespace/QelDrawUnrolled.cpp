@@ -3,6 +3,7 @@
 #include <GL/glew.h>
 
 #include <algorithm>
+#include <span>
 #include <vector>
 
 #include "base/QelLog.h"
@@ -54,15 +55,26 @@ void AddFace(const QelSceneInput& scene, const QelMesh& mesh, const QelMeshFace&
         const QelFaceTriangle corners = QelGetTriangle(face, i);
         const auto uv = QelGetTriangleUV(mesh, face, corners);
         if (!uv) continue;
-        const QelTriangleUV placed = QelMoveIntoUnitSquare(
-            {placement.Place((*uv)[0]), placement.Place((*uv)[1]), placement.Place((*uv)[2])});
         for (size_t corner = 0; corner < 3; ++corner) {
             const uint32_t index = face.textures[corners[corner]];
-            triangles->corners.push_back({placed[corner], NormalAt(mesh, face, corners[corner]),
-                                          At(mesh.tangent, mesh.tangents, index),
-                                          At(mesh.binormal, mesh.binormals, index)});
+            triangles->corners.push_back(
+                {placement.Place((*uv)[corner]), NormalAt(mesh, face, corners[corner]),
+                 At(mesh.tangent, mesh.tangents, index), At(mesh.binormal, mesh.binormals, index)});
         }
     }
+}
+
+// What is drawn of a mesh moves as a whole: its parts may lie in different copies of the texture.
+void MoveIntoUnitSquare(std::span<Corner> mesh) {
+    if (mesh.empty()) return;
+    QelVector2 least = mesh[0].place, most = least;
+    for (const Corner& corner : mesh) {
+        least = {std::min(least.x, corner.place.x), std::min(least.y, corner.place.y)};
+        most = {std::max(most.x, corner.place.x), std::max(most.y, corner.place.y)};
+    }
+    const QelVector2 shift = QelShiftIntoUnitSquare(least, most);
+    for (Corner& corner : mesh)
+        corner.place = corner.place + shift;
 }
 
 Triangles Collect(const QelPassInput& pass) {
@@ -70,10 +82,13 @@ Triangles Collect(const QelPassInput& pass) {
     if (!pass.scene.displayList || !pass.scene.displayList->rootNode) return triangles;
     const QelFaceFilter filter(pass.scene, pass.target);
     for (const QelDrawItem& item : QelWalkScene(pass.scene.displayList->rootNode))
-        if (item.mesh->meshKind != kQelMeshGroundPlane && filter.Wants(item))
+        if (item.mesh->meshKind != kQelMeshGroundPlane && filter.Wants(item)) {
+            const size_t first = triangles.corners.size();
             filter.ForEachFace(item, [&](int face) {
                 AddFace(pass.scene, *item.mesh, item.mesh->face[face], &triangles);
             });
+            MoveIntoUnitSquare(std::span(triangles.corners).subspan(first));
+        }
     return triangles;
 }
 

@@ -12,9 +12,7 @@
 
 namespace {
 
-// By how much to move an axis on which the triangle lies beside the unit interval.
-float ShiftIntoUnit(float a, float b, float c) {
-    const float least = std::min({a, b, c}), most = std::max({a, b, c});
+float ShiftIntoUnit(float least, float most) {
     if (most > 0 && least < 1) return 0;
     return -std::floor((least + most) / 2);
 }
@@ -55,8 +53,14 @@ std::optional<QelTriangleUV> QelGetTriangleUV(const QelMesh& mesh, const QelMesh
     return triangle;
 }
 
+QelVector2 QelShiftIntoUnitSquare(const QelVector2& least, const QelVector2& most) {
+    return {ShiftIntoUnit(least.x, most.x), ShiftIntoUnit(least.y, most.y)};
+}
+
 QelTriangleUV QelMoveIntoUnitSquare(const QelTriangleUV& triangle) {
     const auto& [a, b, c] = triangle;
-    const QelVector2 shift = {ShiftIntoUnit(a.x, b.x, c.x), ShiftIntoUnit(a.y, b.y, c.y)};
+    const QelVector2 shift =
+        QelShiftIntoUnitSquare({std::min({a.x, b.x, c.x}), std::min({a.y, b.y, c.y})},
+                               {std::max({a.x, b.x, c.x}), std::max({a.y, b.y, c.y})});
     return {a + shift, b + shift, c + shift};
 }

@@ -50,5 +50,8 @@ using QelTriangleUV = std::array<QelVector2, 3>;
 std::optional<QelTriangleUV> QelGetTriangleUV(const QelMesh& mesh, const QelMeshFace& face,
                                               const QelFaceTriangle& corners);
 
-// A texture repeats: brings a triangle that lies beside the unit square into it, in one piece.
+// A texture repeats. By how many whole units to move something so that it doesn't lie beside the
+// unit square; it reaches from `least` to `most`.
+QelVector2 QelShiftIntoUnitSquare(const QelVector2& least, const QelVector2& most);
+// Brings a triangle that lies beside the square into it, in one piece.
 QelTriangleUV QelMoveIntoUnitSquare(const QelTriangleUV& triangle);
