@@ -33,7 +33,7 @@ namespace {
 // it, the more so the more important it is.
 constexpr double kControlDepth = 0.9999999;
 constexpr double kGridDepth = 0.999999;
-constexpr float kCagePixels = 4; // towards the eye: it lies on what its object stands on
+constexpr double kCageDepth = 0.999997;
 
 // OpenGL as controls need it. All of it is put back.
 class ControlState {
@@ -105,14 +105,10 @@ void QelGLOverlayRenderer::DrawPicture(const QelControlFrame& frame, const QelOv
     if (overlay.drawLights) lights.DrawUnselected();
     if (overlay.drawGroundPlane) DrawGround(frame, input);
     QelTintHoveredMaterial(input, fStyles.materialOverlay);
-    {
-        const QelGLMatrixGuard matrices;
-        glMatrixMode(GL_PROJECTION);
-        glMultMatrixf(input.camera.MoveNearer(kCagePixels).Data());
-        glMatrixMode(GL_MODELVIEW);
-        QelDrawSelection(frame, fStyles);
-    }
+    glDepthRange(0, kCageDepth);
+    QelDrawSelection(frame, fStyles);
     QelTintSelectedMaterials(input, fStyles.materialOverlay);
+    glDepthRange(0, kControlDepth);
     QelDrawPathOutlines(frame);
     if (input.showsNormals) QelDrawNormals(input.displayList, size);
     lights.DrawSelected();

@@ -5,6 +5,7 @@
 #include "math/views/QelScenePlacement.h"
 #include "records/QelScene.h"
 #include "records/RenderRecord.h"
+#include "scene/displaylist/QelDLBounds.h"
 #include "scene/displaylist/QelDLMaterials.h"
 
 namespace {
@@ -50,5 +51,13 @@ QelGLCamera QelMakeMainCamera(const QelBoundRecord& bound) {
     camera.SetViewParameters(bound.record->drawBuffer);
     camera.SetFromRenderState(setup);
     if (!camera.SeesSpace()) QelRefuse("The camera's view has no extent");
+    // Controls may stand before the scene.
+    if (setup.groundInView && !bound.record->overlayState.overlayPass) {
+        constexpr uint32_t kAll = QEL_DL_HIDDEN | QEL_DL_CASTS_SHADOWS | QEL_DL_RECEIVES_SHADOWS |
+                                  QEL_DL_CATCHES_SHADOWS | QEL_DL_CATCHER_CASTS_SHADOWS;
+        const QelBoundingBox9& box = setup.referenceBox;
+        camera.SkipEmptySpace(QelDLComputeBoundingBox(bound.displayList, QelSSEMatrix::Identity(), kAll),
+                              {box.xMin, box.yMin, box.zMin});
+    }
     return camera;
 }

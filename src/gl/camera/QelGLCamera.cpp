@@ -6,7 +6,6 @@
 #include <array>
 #include <cmath>
 #include <cstring>
-#include <limits>
 
 #include "base/QelAssert.h"
 #include "base/QelDumps.h"
@@ -14,13 +13,11 @@
 #include "math/QelSSEVector.h"
 #include "math/QelScalar.h"
 #include "math/QelVector.h"
-#include "math/matrix/QelMatrix.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "math/views/QelViewMatrices.h"
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
 #include "scene/contents/QelSceneBounds.h"
-#include "scene/section/QelSlicePolygon.h"
 #include "scene/settings/QelObjectPlacements.h"
 
 namespace {
@@ -48,29 +45,6 @@ QelSceneDepth MeasureDepth(const QelCameraSetup& setup, const QelSSEMatrix& obje
         *setup.scene, objectTransform, Extent(setup.sceneBox) * setup.objectPlacement.scales,
         {setup.cameraPosition.position, setup.orthographic, setup.fieldOfView},
         withGround ? &setup.referenceBox : nullptr);
-}
-
-// How far in front of the eye the ground comes into view, infinite if it doesn't. `across` and `up`
-// tell how wide the view is, one unit away.
-float NearestGroundInView(const QelCameraSetup& setup, float across, float up) {
-    constexpr float kReach = 6; // of the ground, in boxes
-    const QelBoundingBox9& box = setup.referenceBox;
-    const QelVector3 low = {box.xMin, box.yMin, box.zMin}, margin = Extent(box) * kReach;
-    const QelVector3 from = low - margin, to = low + Extent(box) + margin;
-    const QelSSEMatrix toEye = InverseOf(ToMatrix(setup.cameraPosition.position));
-    QelSlicePolygon ground;
-    for (const auto& [x, y] :
-         {std::pair(from.x, false), {to.x, false}, {to.x, true}, {from.x, true}})
-        ground.Add(TransformPoint(toEye, setup.scene->upAxis == kQelZUp
-                                             ? QelVector3{x, y ? to.y : from.y, low.z}
-                                             : QelVector3{x, low.y, y ? to.z : from.z}));
-    for (const float4& side : {float4(1, 0, -across, 0), float4(-1, 0, -across, 0),
-                               float4(0, 1, -up, 0), float4(0, -1, -up, 0)})
-        ground = QelClipToPlane(ground, side);
-    float nearest = std::numeric_limits<float>::infinity();
-    for (const QelVector3& point : ground.Points())
-        nearest = std::min(nearest, -point.z);
-    return nearest;
 }
 
 } // namespace
@@ -176,23 +150,13 @@ bool QelGLCamera::SetFromRenderState(const QelCameraSetup& setup) {
 
     fSceneRange = MeasureDepth(setup, fObjectTransform, false);
     fClipRange = setup.groundInView ? MeasureDepth(setup, fObjectTransform, true) : fSceneRange;
-    fCameraTransform = ToMatrix(setup.cameraPosition.position);
-    fSkew = 0;
-    if (setup.groundInView && !fOrthographic) LeaveOutUnseenGround(setup);
     if (std::fabs(fClipRange.nearPlane - fClipRange.farPlane) < 1e-10f)
         QelLogPrint("Bad Near Far Plane %f %f ", fClipRange.nearPlane, fClipRange.farPlane);
+
+    fCameraTransform = ToMatrix(setup.cameraPosition.position);
+    fSkew = 0;
     UpdateMatrices();
     return changed;
-}
-
-void QelGLCamera::LeaveOutUnseenGround(const QelCameraSetup& setup) {
-    constexpr float kBeside = 1.5f; // the eyes of a stereo picture see more than this one
-    constexpr float kBefore = 0.9f;
-    const Bounds view = ViewBounds();
-    const float unit = kBeside / fClipRange.nearPlane;
-    const float ground = NearestGroundInView(setup, view.right * unit, view.top * unit);
-    fClipRange.nearPlane =
-        std::max(fClipRange.nearPlane, kBefore * std::min(fSceneRange.nearPlane, ground));
 }
 
 void QelGLCamera::SetObjectTransform(const QelObjectPlacement& placement,
@@ -205,6 +169,26 @@ void QelGLCamera::SetObjectTransform(const QelObjectPlacement& placement,
 
 void QelGLCamera::SetViewRotation(float degrees) {
     fViewRotation = RotationAbout({0, 0, -1}, QelDegToRad(degrees));
+    UpdateMatrices();
+}
+
+void QelGLCamera::SkipEmptySpace(const QelSSEBoundingBox& shown, const QelVector3& ground) {
+    constexpr float kMargin = 0.7f; // for wide strokes, blurred borders and the sheet of a cut
+    if (fOrthographic || !fSeesSpace || !shown.IsValid()) return;
+    float nearest = HUGE_VALF;
+    for (int corner = 0; corner < 8; ++corner)
+        nearest = std::min(nearest, -(fView * shown.Corner(corner)).z);
+    // Of a plane, the nearest point in view lies on an edge of the view.
+    const float4 up = fView * (fSceneUpAxis == 1 ? float4(0, 0, 1, 0) : float4(0, 1, 0, 0));
+    const float height = Dot3(up, fView * float4(ground.x, ground.y, ground.z, 1));
+    const Bounds view = ViewBounds();
+    for (const float x : {view.left, view.right})
+        for (const float y : {view.bottom, view.top}) {
+            const float slope = Dot3(up, float4(x, y, -fClipRange.nearPlane, 0));
+            const float distance = height / slope * fClipRange.nearPlane;
+            if (distance > 0) nearest = std::min(nearest, distance);
+        }
+    fClipRange.nearPlane = std::max(fClipRange.nearPlane, kMargin * nearest);
     UpdateMatrices();
 }
 
@@ -318,12 +302,6 @@ QelSSEMatrix QelGLCamera::ToEye(QelCameraSpace space) const {
 
 QelSSEMatrix QelGLCamera::GetInverseRotation() const {
     return InverseOf(WithoutTranslation(fView));
-}
-
-QelSSEMatrix QelGLCamera::MoveNearer(float pixels) const {
-    const float gap = pixels * GetPixelHeight(1);
-    if (fOrthographic) return QelSSEMatrix::Translation(0, 0, gap);
-    return QelSSEMatrix::Scaling(1 - gap, 1 - gap, 1 - gap);
 }
 
 QelSSEMatrix QelGLCamera::GetReflectionTextureMatrix(const QelSSEMatrix& orientation) const {

@@ -98,6 +98,10 @@ public:
     // Rolls the picture about the view axis.
     void SetViewRotation(float degrees);
 
+    // Moves the near plane up to what is in view: `shown`, and the ground through `ground`. The
+    // depth buffer tells things behind it apart the better the farther it is.
+    void SkipEmptySpace(const QelSSEBoundingBox& shown, const QelVector3& ground);
+
     // The camera of one of several views: 1 is the rightmost, -1 the leftmost. What lies at the
     // settings' convergence distance is at the same place in all of them.
     QelGLCamera MakeOffsetViewCamera(float viewFactor, const QelRenderSettings& settings,
@@ -127,9 +131,6 @@ public:
     QelSSEMatrix GetProjectionMatrix(QelViewPart part) const;
     QelSSEMatrix GetMVPMatrix() const { return fProjection * fView; }
     QelSSEMatrix GetInverseRotation() const; // turns the eye's directions into the world's
-    // In eye space: brings everything nearer by some pixels' heights, and leaves it where it is
-    // seen.
-    QelSSEMatrix MoveNearer(float pixels) const;
 
     // Looks up an environment that is turned by `orientation`, or that stands upright in the scene.
     QelSSEMatrix GetReflectionTextureMatrix(const QelSSEMatrix& orientation) const;
@@ -172,9 +173,6 @@ private:
     Bounds ViewBounds() const;
     std::optional<QelSSEMatrix> Projection(const Bounds& bounds) const;
     QelSSEMatrix ToEye(QelCameraSpace space) const;
-    // The ground reaches to the eye and beyond, and so would the near plane: lines on far walls
-    // would show from behind them.
-    void LeaveOutUnseenGround(const QelCameraSetup& setup);
     void UpdateMatrices();
 
     QelImageSize fLayerSize = {0, 0};

@@ -42,6 +42,13 @@ void DrawSheet(const std::array<QelVector3, 4>& corners, const QelRenderState& s
     glEnd();
 }
 
+// Moves everything towards the eye, by some pixels' heights, and leaves it where it is seen.
+QelSSEMatrix MoveNearer(const QelGLCamera& camera, float pixels) {
+    const float gap = pixels * camera.GetPixelHeight(1);
+    if (camera.IsOrthographic()) return QelSSEMatrix::Translation(0, 0, gap);
+    return QelSSEMatrix::Scaling(1 - gap, 1 - gap, 1 - gap);
+}
+
 void DrawLines(const std::vector<QelSectionLine>& lines, const QelGLCamera& camera,
                const QelVector3& color, float width) {
     if (lines.empty()) return;
@@ -52,7 +59,7 @@ void DrawLines(const std::vector<QelSectionLine>& lines, const QelGLCamera& came
     // The near side ends where the lines are, and would cover half their width. So they stand a
     // little in front of it.
     constexpr float kSteepest = 4; // of the near side against the picture
-    glLoadMatrixf((camera.MoveNearer(kSteepest * width) * camera.GetModelViewMatrix()).Data());
+    glLoadMatrixf((MoveNearer(camera, kSteepest * width) * camera.GetModelViewMatrix()).Data());
     glEnable(GL_DEPTH_TEST);
     glDepthFunc(GL_ALWAYS);
     glDepthMask(GL_TRUE);

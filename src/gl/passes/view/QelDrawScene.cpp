@@ -16,12 +16,12 @@
 
 namespace {
 
-// Faces make room for the lines or dots over them.
+// Faces make room for the lines or dots over them, which reach half their width to each side.
 void SetPolygonOffset(const QelRenderMode& mode, float size) {
-    constexpr float kUnitsPerPixel = 4;
+    constexpr float kUnits = 4;
     if (!mode.pushedBack || mode.primitive != QelPrimitive::kTriangles) return;
     glEnable(GL_POLYGON_OFFSET_FILL);
-    glPolygonOffset(std::max(size, 1.0f), kUnitsPerPixel * size);
+    glPolygonOffset(std::max(size / 2, 1.0f), kUnits);
 }
 
 // Where the depth is read, lines need it and have hard borders.
