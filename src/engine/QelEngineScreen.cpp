@@ -32,7 +32,6 @@ QelDrawBuffer FitToScreen(const QelDrawBuffer& buffer, const QelRect& screen) {
     fitted.tileRect = fit(buffer.tileRect);
     fitted.allTileRect = fit(buffer.allTileRect);
     fitted.bitsPerPixel = 8;
-    fitted.rowBytes = 4 * WidthOf(fitted.tileRect);
     return fitted;
 }
 
@@ -41,8 +40,11 @@ QelDrawBuffer FitToScreen(const QelDrawBuffer& buffer, const QelRect& screen) {
 void QelEngine::ShowViewsOnScreen(const QelBoundRecord& bound, const QelFramePlan& plan,
                                   const QelGLCamera& camera) {
     const QelRect screen = bound.state->viewRect;
+    if (WidthOf(screen) < 1 || HeightOf(screen) < 1) return; // the window is folded up
     QelDrawBuffer picture = FitToScreen(bound.record->drawBuffer, screen);
-    std::vector<uint8_t> pixels(size_t(picture.rowBytes) * size_t(HeightOf(screen)));
+    QelCheckDrawBuffer(picture);
+    picture.rowBytes = 4 * WidthOf(picture.tileRect);
+    std::vector<uint8_t> pixels(size_t(picture.rowBytes) * size_t(HeightOf(picture.tileRect)));
     picture.pixels = pixels.data();
     {
         const QelGLFramebufferGuard back;

@@ -7,6 +7,7 @@
 #include "base/QelLog.h"
 #include "gl/errors/QelGLExceptions.h"
 #include "gl/surface/QelSurfaceShaderTest.h"
+#include "gl/textures/QelTextureLevels.h"
 #include "records/RenderRecord.h"
 #include "scene/material/QelTextureKeys.h"
 
@@ -127,6 +128,7 @@ void QelGLResources::ReleaseContents() {
     fContext.GiveUp([this] {
         fReleaseRest();
         fContents.reset();
+        QelReleaseTextureLevels();
     });
     fContext.ReleaseContext();
 }

@@ -141,6 +141,26 @@ TEST(GLScreen, HasNoSeamInGlass) {
     EXPECT_LE(CountDifferentPixels(inMemory, DrawOnScreen(&onScreen)), 5);
 }
 
+// Both eyes are mixed in pixels of the screen, however many there are, and whatever size the
+// picture has.
+TEST(GLScreen, MixesViewsInItsOwnPixels) {
+    constexpr int kWiderThanABuffer = 2500;
+    for (const auto& [width, pictureScale] : {std::pair{kWiderThanABuffer, 1}, {kWidth, 2}})
+        for (const uint32_t type : {k3DStereoRedBlue, k3DStereoVerticalInterlaced}) {
+            SCOPED_TRACE(testing::Message() << width << " pixels, type " << type);
+            ScreenStage inMemory(width), onScreen(width);
+            for (ScreenStage* stage : {&inMemory, &onScreen}) {
+                stage->Settings().stereoEnabled = 1;
+                stage->Settings().stereoType = type;
+            }
+            QelDrawBuffer& picture = onScreen.record->drawBuffer;
+            picture.sceneSize = {kHeight * pictureScale, width * pictureScale};
+            picture.tileRect = {0, 0, kHeight * pictureScale, width * pictureScale};
+            EXPECT_EQ(inMemory.Render(), QEL_ERROR_NONE);
+            EXPECT_LE(CountDifferentPixels(inMemory, DrawOnScreen(&onScreen)), 20);
+        }
+}
+
 // While the user works on the controls the picture has to be quick.
 TEST(GLScreen, HasNoShadowsBelowControls) {
     const auto draw = [](bool shadows, bool overlay) {

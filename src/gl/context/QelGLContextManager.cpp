@@ -18,6 +18,7 @@ namespace {
 
 constexpr uint32_t kGPUMemory = 128u << 20; // bytes; OpenGL has no query for it
 constexpr int kNoScreenBuffer = -2000;      // in place of its width
+constexpr int kWidestScreen = 16384;        // pixels; most cards have no larger textures
 constexpr int kLargestShrinkFactor = 2048;  // a texture of one pixel
 
 enum HostGLState { kHostHasNoOpenGL = -1, kHostSharesContext = 1 };
@@ -47,6 +48,13 @@ void QelGLContextManager::UpdateFromRenderRecord(const RenderRecord& record) {
     fOffScreen = record.drawBuffer.pixels != nullptr;
     fScreenBufferWidth = state.screenBufferWidth;
     fScreenBufferHeight = state.screenBufferHeight;
+    if (!fOffScreen && fScreenBufferWidth != kNoScreenBuffer) {
+        // While a window grows, the size may be that of before.
+        fScreenBufferWidth = std::max(fScreenBufferWidth, state.viewRect.right);
+        fScreenBufferHeight = std::max(fScreenBufferHeight, state.viewRect.bottom);
+    }
+    fScreenBufferWidth = std::min(fScreenBufferWidth, kWidestScreen);
+    fScreenBufferHeight = std::min(fScreenBufferHeight, kWidestScreen);
     fHostDepthBufferID = record.overlayState.depthBufferID;
     fHostGLState = state.hostGLState;
 }
@@ -77,6 +85,8 @@ bool QelGLContextManager::CheckContext(const std::function<bool()>& startShaders
     QelLogPrint("--- Programmable Shading API initialization successful.\n");
     fFirstCheck = false;
     RestoreContext();
+    const bool hasFailedToShare = fHostGLState == kHostSharesContext && !SharesWithCurrent();
+    fStranger = hasFailedToShare ? QelGLGetCurrentBinding().context : nullptr;
     return true;
 }
 
@@ -133,20 +143,28 @@ bool QelGLContextManager::IsForScreen() const {
     return !fOffScreen && fHostGLState == kHostSharesContext && QelGLGetCurrentBinding();
 }
 
+bool QelGLContextManager::SharesWithCurrent() const {
+    return !fMark || glIsSync(static_cast<GLsync>(fMark));
+}
+
 bool QelGLContextManager::NeedsNewContext() const {
     if (IsActive() || fFirstCheck) return false;
     if (!fContext->Exists()) return true;
     if (!IsForScreen()) return false;
-    if (QelGLGetCurrentBinding().display != fContext->Binding().display) return true;
-    GLint framebuffer = 0; // a window needs no shared objects
-    glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &framebuffer);
-    return framebuffer && fMark && !glIsSync(static_cast<GLsync>(fMark));
+    const QelGLBinding host = QelGLGetCurrentBinding();
+    if (host.context == fStranger) return false;
+    if (host.display != fContext->Binding().display) return true;
+    return QelGLHostScreen::IsFramebuffer() && !SharesWithCurrent(); // a window needs no objects
 }
 
 bool QelGLContextManager::Activate(bool attachBuffers) {
     if (fSupports.fDisableOpenGL || fFirstCheck) return false;
     QelLogPrint("> Activating current OpenGL context...\n");
     if (!IsActive()) Enter();
+    if (!IsActive()) { // what follows would be drawn into the host's context
+        RestoreContext();
+        return false;
+    }
     PrepareDepthBuffer();
     if (attachBuffers) fOffScreen ? BindPicture() : BindScreen();
     QelGLAssertNoError();
@@ -160,24 +178,32 @@ void QelGLContextManager::Enter() {
         QelGLMakeCurrent({});
         return;
     }
-    if (isForScreen) fScreen.emplace();
-    isForScreen ? fContext->makeCurrentAt(fHostBinding) : fContext->makeCurrent();
+    const bool isFramebuffer = isForScreen && QelGLHostScreen::IsFramebuffer();
+    const bool shares = isForScreen && SharesWithCurrent();
+    if (isForScreen && (shares || !isFramebuffer)) fScreen.emplace(shares);
+    if (isFramebuffer && !shares)
+        QelLogPrint("ERROR: The host's framebuffer can't be shared with the engine's context.\n");
+    const bool isAtWindow = fScreen && !isFramebuffer && fContext->makeCurrentAt(fHostBinding);
+    if (!isAtWindow) fContext->makeCurrent();
+    if (fScreen) fScreen->Enter();
+    if (!isAtWindow && !isFramebuffer) fScreen.reset();
 }
 
 bool QelGLContextManager::HasScreen() const { return fScreen && QelGLIsFramebufferComplete(); }
 
 void QelGLContextManager::RestoreContext() {
+    if (!IsActive() && !fHostBinding) return;
     if (IsActive()) {
         if (fScreen) fScreen->Finish();
-        fScreen.reset();
         glBindFramebuffer(GL_FRAMEBUFFER, 0);
         glDisable(GL_SCISSOR_TEST);
-    } else if (!fHostBinding)
-        return;
+    }
     QelLogPrint("Restoring old context!\n");
     // A thread without a context stays without one: another engine would take ours for the host's.
     const bool ok = QelGLMakeCurrent(std::exchange(fHostBinding, {}));
     QEL_ASSERT(ok, "The host's OpenGL context no longer exists");
+    if (fScreen && ok) fScreen->Return();
+    fScreen.reset();
 }
 
 void QelGLContextManager::BindOffscreenBuffers(int width, int height) {
@@ -199,11 +225,10 @@ void QelGLContextManager::BindPicture() {
 
 void QelGLContextManager::BindScreen() {
     if (!fScreen) return;
-    QelGLHostScreen::Depth depth = {0, fScreenBufferWidth, fScreenBufferHeight};
+    QelGLHostScreen::Depth depth = {{}, fScreenBufferWidth, fScreenBufferHeight};
     if (fScreenBufferWidth != kNoScreenBuffer)
-        depth.texture = fHostDepthBufferID ? fHostDepthBufferID
-                        : fDepthBuffer     ? fDepthBuffer->objectID()
-                                           : 0;
+        depth.textures = {fScreen->SharesObjects() ? fHostDepthBufferID : 0,
+                          fDepthBuffer ? fDepthBuffer->objectID() : 0};
     const bool ok = fScreen->Bind(depth);
     QEL_ASSERT(ok, "The host's framebuffer doesn't accept a depth buffer");
 }

@@ -83,6 +83,7 @@ private:
     };
 
     bool IsForScreen() const;
+    bool SharesWithCurrent() const;
     void InitContext();
     void Enter();
     void BindPicture();
@@ -101,6 +102,7 @@ private:
 
     std::unique_ptr<QelGLOffscreenContext> fContext;
     void* fMark = nullptr;     // a sync object, which contexts see that share their objects
+    void* fStranger = nullptr; // the host's context, if it can't share them: another try won't help
     QelGLBinding fHostBinding; // to be current again after the render
     std::optional<QelGLHostScreen> fScreen;
     // Squares, each twice as wide as the one before: software drivers visit all of a framebuffer,

@@ -54,7 +54,7 @@ void QelGLOffscreenContext::makeCurrent() const {
     QEL_ASSERT(ok, "The engine's OpenGL context can't be made current");
 }
 
-void QelGLOffscreenContext::makeCurrentAt(const QelGLBinding& surface) const {
+bool QelGLOffscreenContext::makeCurrentAt(const QelGLBinding& surface) const {
     const bool ok = fWindow->MakeCurrentAt(surface);
-    QEL_ASSERT(ok, "The engine can't draw into the host's window");
+    return QEL_ASSERT(ok, "The engine can't draw into the host's window");
 }

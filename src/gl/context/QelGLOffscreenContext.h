@@ -14,7 +14,7 @@ public:
     ~QelGLOffscreenContext();
 
     void makeCurrent() const;
-    void makeCurrentAt(const QelGLBinding& surface) const; // draws into that surface
+    bool makeCurrentAt(const QelGLBinding& surface) const; // false if it can't draw there
     bool Exists() const { return fWindow->Exists(); }
     const QelGLBinding& Binding() const { return fWindow->Binding(); }
 

@@ -6,12 +6,14 @@
 #include <GL/glew.h>
 
 #include <algorithm>
+#include <map>
 
 #include "gl/context/QelGLGuards.h"
 #include "gl/context/objects/QelGLFramebuffer.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLNoObject.h"
 #include "gl/shaders/QelGLSL.h"
+#include "platform/gl/QelGLBinding.h"
 
 namespace {
 
@@ -39,13 +41,21 @@ void main() {
 }
 )";
 
-// All textures share it as long as their context lives. Another context may have given its name to
-// another program.
-uint32_t GetProgram() {
-    static uint32_t program = kQelGLNoObject;
+// All textures of a context share it.
+uint32_t& FindProgram() {
+    static std::map<void*, uint32_t> gPrograms;
+    uint32_t& program =
+        gPrograms.try_emplace(QelGLGetCurrentBinding().context, kQelGLNoObject).first->second;
+    // A context that went with its display may have left its handle to another one.
     const bool isHere = program != kQelGLNoObject && glIsProgram(program) &&
                         glGetUniformLocation(program, "finerPerTexel") >= 0;
-    if (!isHere) program = QelGLSLCreateProgram(kVertexText, kFragmentText);
+    if (!isHere) program = kQelGLNoObject;
+    return program;
+}
+
+uint32_t GetProgram() {
+    uint32_t& program = FindProgram();
+    if (program == kQelGLNoObject) program = QelGLSLCreateProgram(kVertexText, kFragmentText);
     return program;
 }
 
@@ -117,3 +127,5 @@ void QelMakeTextureLevels(uint32_t texture) {
         DrawLevelsFrom(level, texture, program);
     QelGLErrorCheckpoint();
 }
+
+void QelReleaseTextureLevels() { QelGLSLDeleteProgram(&FindProgram()); }

@@ -5,6 +5,7 @@
 #include <dlfcn.h>
 
 #include <cstring>
+#include <map>
 
 namespace {
 
@@ -15,6 +16,30 @@ void KeepDriverLoaded() {
     static_cast<void>(gLibrary);
 }
 
+// When a display is closed, its contexts go without a word, and new ones get their handles. So
+// whoever has made the last one with a handle owns it.
+struct Owner {
+    const QelHiddenGLWindow* window = nullptr;
+    EGLint format = 0;
+};
+std::map<void*, Owner> gOwners;
+
+// The format of a context; 0 if it has none.
+EGLint FormatOf(const QelGLBinding& binding) {
+    EGLint format = 0;
+    const bool exists = eglQueryContext(binding.display, binding.context, EGL_CONFIG_ID, &format);
+    return exists ? format : -1;
+}
+
+// For drivers whose contexts must have one: the host's own, so that it fits the window, or any.
+EGLConfig FindFormat(EGLDisplay display, const QelGLBinding& shared) {
+    const EGLint wanted[] = {shared ? EGL_CONFIG_ID : EGL_RENDERABLE_TYPE,
+                             shared ? FormatOf(shared) : EGL_OPENGL_BIT, EGL_NONE};
+    EGLConfig format = nullptr;
+    EGLint count = 0;
+    return eglChooseConfig(display, wanted, &format, 1, &count) && count ? format : nullptr;
+}
+
 } // namespace
 
 QelHiddenGLWindow::~QelHiddenGLWindow() {
@@ -22,6 +47,7 @@ QelHiddenGLWindow::~QelHiddenGLWindow() {
     // The connection to the driver stays open: the host may use it too.
     if (fBinding && QelGLGetCurrentBinding().context == fBinding.context) QelGLMakeCurrent({});
     if (fBinding.context) eglDestroyContext(fBinding.display, fBinding.context);
+    gOwners.erase(fBinding.context);
     if (fBinding.drawSurface) eglDestroySurface(fBinding.display, fBinding.drawSurface);
 }
 
@@ -77,11 +103,17 @@ bool QelHiddenGLWindow::CreateContext() {
     const auto create = [&](EGLContext shared, const EGLint* wanted) {
         if (fBinding.context) return; // without a format it draws into all windows
         fBinding.context = eglCreateContext(fBinding.display, EGL_NO_CONFIG_KHR, shared, wanted);
+        if (fBinding.context || eglGetError() != EGL_BAD_CONFIG) return;
+        fBinding.context = eglCreateContext(
+            fBinding.display, fFormat ? fFormat : FindFormat(fBinding.display, fShared), shared,
+            wanted);
     };
     create(fShared.context, kCompatible);
     create(fShared.context, kRobust);
     create(EGL_NO_CONTEXT, kCompatible); // the host has OpenGL ES
-    return fBinding.context != EGL_NO_CONTEXT;
+    if (!fBinding.context) return false;
+    gOwners[fBinding.context] = {this, FormatOf(fBinding)};
+    return true;
 }
 
 bool QelHiddenGLWindow::MakeCurrent() const {
@@ -94,9 +126,10 @@ bool QelHiddenGLWindow::MakeCurrentAt(const QelGLBinding& surface) const {
 }
 
 bool QelHiddenGLWindow::Exists() const {
-    // A new context may get the same handle, but the host's have formats.
-    EGLint format = 0;
-    return eglQueryContext(fBinding.display, fBinding.context, EGL_CONFIG_ID, &format) && !format;
+    // A new context of the host's may get the same handle, but most have another format.
+    const auto found = gOwners.find(fBinding.context);
+    return found != gOwners.end() && found->second.window == this &&
+           found->second.format == FormatOf(fBinding);
 }
 
 int QelHiddenGLWindow::LastError() { return eglGetError(); }

@@ -161,7 +161,7 @@ TEST_F(GLContextManager, LeavesNoTraceInTheHostsContext) {
     fManager.ReleaseContext();
 }
 
-TEST_F(GLContextManager, DrawsWithoutADepthBufferThatDoesNotFit) {
+TEST_F(GLContextManager, HasADepthBufferWhereTheHostsDoesNotFit) {
     const QelGLOffscreenContext host;
     QelGLLoadFunctions();
     const QelGLTexture2D picture(GL_RGBA8, 64, 32), noDepth(GL_RGBA8, 64, 32);
@@ -176,6 +176,9 @@ TEST_F(GLContextManager, DrawsWithoutADepthBufferThatDoesNotFit) {
     fManager.CheckContext(ShadersStart);
     EXPECT_TRUE(fManager.Activate(true));
     EXPECT_TRUE(QelGLIsFramebufferComplete());
+    GLint depthBits = 0;
+    glGetIntegerv(GL_DEPTH_BITS, &depthBits);
+    EXPECT_EQ(depthBits, 24);
     fManager.ReleaseContext();
 }
 
