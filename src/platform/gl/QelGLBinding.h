@@ -6,6 +6,7 @@ struct QelGLBinding {
     void* context = nullptr;
     void* drawSurface = nullptr;
     void* readSurface = nullptr;
+    bool isGLX = false; // whose handles they are: those of GLX, or of EGL
 
     bool operator==(const QelGLBinding&) const = default;
     explicit operator bool() const { return context != nullptr; }

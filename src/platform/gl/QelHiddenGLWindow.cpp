@@ -43,6 +43,7 @@ EGLConfig FindFormat(EGLDisplay display, const QelGLBinding& shared) {
 } // namespace
 
 QelHiddenGLWindow::~QelHiddenGLWindow() {
+    if (fGLX) return;
     if (fBinding && !Exists()) return; // the handles may be the host's by now
     // The connection to the driver stays open: the host may use it too.
     if (fBinding && QelGLGetCurrentBinding().context == fBinding.context) QelGLMakeCurrent({});
@@ -52,6 +53,14 @@ QelHiddenGLWindow::~QelHiddenGLWindow() {
 }
 
 bool QelHiddenGLWindow::Connect() {
+    if (fShared.isGLX) {
+        fGLX = QelGLXContext::MakeBeside(fShared);
+        if (fGLX) {
+            fBinding = fGLX->Binding();
+            return true;
+        }
+        fShared = {}; // pictures in memory need nothing of the host's
+    }
     KeepDriverLoaded();
     const EGLDisplay display = fShared ? fShared.display
                                        : eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA,
@@ -62,6 +71,7 @@ bool QelHiddenGLWindow::Connect() {
 }
 
 bool QelHiddenGLWindow::ChooseFormat() {
+    if (fGLX) return true;
     // Wayland has no surfaces in memory.
     const char* extensions = eglQueryString(fBinding.display, EGL_EXTENSIONS);
     if (extensions && std::strstr(extensions, "EGL_KHR_surfaceless_context")) return true;
@@ -93,6 +103,7 @@ bool QelHiddenGLWindow::CreateSurface(int width, int height) {
 }
 
 bool QelHiddenGLWindow::CreateContext() {
+    if (fGLX) return true;
     constexpr EGLint kCompatible[] = {EGL_CONTEXT_OPENGL_PROFILE_MASK,
                                       EGL_CONTEXT_OPENGL_COMPATIBILITY_PROFILE_BIT, EGL_NONE};
     // Contexts share their objects only if all of them are lost together, or none is.
@@ -116,16 +127,16 @@ bool QelHiddenGLWindow::CreateContext() {
     return true;
 }
 
-bool QelHiddenGLWindow::MakeCurrent() const {
-    return fBinding.context && QelGLMakeCurrent(fBinding);
-}
+bool QelHiddenGLWindow::MakeCurrent() const { return fBinding.context && MakeCurrentAt(fBinding); }
 
 bool QelHiddenGLWindow::MakeCurrentAt(const QelGLBinding& surface) const {
+    if (fGLX) return fGLX->MakeCurrentAt(surface);
     return QelGLMakeCurrent(
         {fBinding.display, fBinding.context, surface.drawSurface, surface.readSurface});
 }
 
 bool QelHiddenGLWindow::Exists() const {
+    if (fGLX) return fGLX->Exists();
     // A new context of the host's may get the same handle, but most have another format.
     const auto found = gOwners.find(fBinding.context);
     return found != gOwners.end() && found->second.window == this &&

@@ -4,7 +4,10 @@
 // virtual so that tests can make them fail.
 #pragma once
 
+#include <memory>
+
 #include "platform/gl/QelGLBinding.h"
+#include "platform/gl/QelGLXContext.h"
 
 class QelHiddenGLWindow {
 public:
@@ -28,7 +31,8 @@ public:
     static int LastError();
 
 private:
-    const QelGLBinding fShared;
+    QelGLBinding fShared;
     QelGLBinding fBinding;
-    void* fFormat = nullptr; // of the surface
+    void* fFormat = nullptr;             // of the surface
+    std::unique_ptr<QelGLXContext> fGLX; // in place of all of EGL's, if the host uses GLX
 };

@@ -1,0 +1,145 @@
+#include "platform/gl/QelGLXContext.h"
+
+#include <GL/glx.h>
+
+#include <mutex>
+
+#include "platform/gl/QelXErrors.h"
+
+// Has XESetCloseDisplay, and macros that break the headers of the standard library.
+#include <X11/Xlibint.h>
+
+namespace {
+
+// The host may close its connection on another thread, and after the library's variables are gone.
+constinit std::mutex gMutex;
+constinit QelGLXContext* gFirst = nullptr;
+
+int HearOfClosing(Display* display, XExtCodes*) {
+    QelGLXContext::EndAllOf(display);
+    return 0;
+}
+
+// A host may unload the library without having ended the engine.
+const struct AtUnloading {
+    ~AtUnloading() { QelGLXContext::UnhookAll(); }
+} gAtUnloading;
+
+int Ask(const QelGLBinding& host, int what) {
+    int answer = 0;
+    glXQueryContext(static_cast<Display*>(host.display), static_cast<GLXContext>(host.context),
+                    what, &answer);
+    return answer;
+}
+
+GLXFBConfig FormatOf(const QelGLBinding& host) {
+    const int wanted[] = {GLX_FBCONFIG_ID, Ask(host, GLX_FBCONFIG_ID), None};
+    int count = 0;
+    GLXFBConfig* const formats = glXChooseFBConfig(static_cast<Display*>(host.display),
+                                                   Ask(host, GLX_SCREEN), wanted, &count);
+    const GLXFBConfig format = count ? *formats : nullptr;
+    if (formats) XFree(formats);
+    return format;
+}
+
+GLXContext Create(const QelGLBinding& host) {
+    const auto create = reinterpret_cast<PFNGLXCREATECONTEXTATTRIBSARBPROC>(
+        glXGetProcAddressARB(reinterpret_cast<const GLubyte*>("glXCreateContextAttribsARB")));
+    const GLXFBConfig format = FormatOf(host);
+    if (!create || !format) return nullptr;
+    Display* const display = static_cast<Display*>(host.display);
+    const auto shared = static_cast<GLXContext>(host.context);
+    // Contexts share their objects only if all of them are lost together, or none is.
+    constexpr int kRobust[] = {GLX_CONTEXT_RESET_NOTIFICATION_STRATEGY_ARB,
+                               GLX_LOSE_CONTEXT_ON_RESET_ARB, None};
+    if (const GLXContext context = create(display, format, shared, True, nullptr)) return context;
+    if (const GLXContext context = create(display, format, shared, True, kRobust)) return context;
+    return create(display, format, nullptr, True, nullptr); // the host has OpenGL ES
+}
+
+// X doesn't know the windows that GLX has made, and not every driver answers for the others.
+bool IsThere(const QelGLBinding& surface) {
+    Display* const display = static_cast<Display*>(surface.display);
+    const auto drawable = reinterpret_cast<GLXDrawable>(surface.drawSurface);
+    Window root;
+    int x, y;
+    unsigned width = 0, height, border, depth;
+    if (!drawable) return false;
+    if (XGetGeometry(display, drawable, &root, &x, &y, &width, &height, &border, &depth))
+        return true;
+    glXQueryDrawable(display, drawable, GLX_WIDTH, &width);
+    return width > 0;
+}
+
+} // namespace
+
+std::unique_ptr<QelGLXContext> QelGLXContext::MakeBeside(const QelGLBinding& host) {
+    Display* const display = static_cast<Display*>(host.display);
+    const XExtCodes* const hook = XAddExtension(display);
+    if (!hook) return nullptr;
+    QelHoldXErrors(display);
+    const GLXContext context = Create(host);
+    QelReleaseXErrors();
+    if (!context) return nullptr;
+    return std::unique_ptr<QelGLXContext>(new QelGLXContext(
+        {.display = display, .context = context, .isGLX = true}, hook->extension));
+}
+
+QelGLXContext::QelGLXContext(const QelGLBinding& binding, int hook)
+    : fBinding(binding), fHook(hook) {
+    XESetCloseDisplay(static_cast<Display*>(binding.display), hook, HearOfClosing);
+    const std::scoped_lock lock(gMutex);
+    fNext = gFirst;
+    gFirst = this;
+}
+
+QelGLXContext::~QelGLXContext() {
+    const std::scoped_lock lock(gMutex);
+    QelGLXContext** place = &gFirst;
+    while (*place != this)
+        place = &(*place)->fNext;
+    *place = fNext;
+    if (!fExists) return;
+    Unhook();
+    End();
+}
+
+bool QelGLXContext::MakeCurrentAt(const QelGLBinding& surface) const {
+    QelGLBinding binding = fBinding;
+    QelHoldXErrors(binding.display);
+    // Mesa takes the size of a closed window from memory that it hasn't set, and writes anywhere.
+    if (IsThere(surface)) binding.drawSurface = binding.readSurface = surface.drawSurface;
+    const bool ok = QelGLMakeCurrent(binding);
+    if (ok) QelHoldXErrors(binding.display);
+    return ok;
+}
+
+bool QelGLXContext::Exists() const {
+    const std::scoped_lock lock(gMutex);
+    return fExists;
+}
+
+void QelGLXContext::EndAllOf(const void* display) {
+    const std::scoped_lock lock(gMutex);
+    for (QelGLXContext* context = gFirst; context; context = context->fNext)
+        if (context->fExists && context->fBinding.display == display) context->End();
+}
+
+void QelGLXContext::UnhookAll() {
+    const std::scoped_lock lock(gMutex);
+    for (const QelGLXContext* context = gFirst; context; context = context->fNext)
+        if (context->fExists) context->Unhook();
+}
+
+void QelGLXContext::Unhook() const {
+    XESetCloseDisplay(static_cast<Display*>(fBinding.display), fHook, nullptr);
+}
+
+void QelGLXContext::End() {
+    fExists = false;
+    if (QelGLIsCurrent(fBinding)) QelGLMakeCurrent({});
+    QelHoldXErrors(fBinding.display);
+    glXDestroyContext(static_cast<Display*>(fBinding.display),
+                      static_cast<GLXContext>(fBinding.context));
+    QelReleaseXErrors();
+}

@@ -1,0 +1,38 @@
+// The engine's own context beside a host that uses GLX. It lives on the host's connection to the X
+// server, since contexts of two connections share no textures, and ends with it.
+#pragma once
+
+#include <memory>
+
+#include "platform/gl/QelGLBinding.h"
+
+class QelGLXContext {
+public:
+    // Has the format of the host's context, and shares its objects if that is possible. None if the
+    // driver refuses.
+    static std::unique_ptr<QelGLXContext> MakeBeside(const QelGLBinding& host);
+    ~QelGLXContext();
+    QelGLXContext(const QelGLXContext&) = delete;
+    QelGLXContext& operator=(const QelGLXContext&) = delete;
+
+    const QelGLBinding& Binding() const { return fBinding; } // draws into no window
+    // Draws into that window if it is still there. Until another context is made current, no error
+    // of X reaches the host.
+    bool MakeCurrentAt(const QelGLBinding& surface) const;
+    bool Exists() const;
+
+    // X calls it while the connection still works.
+    static void EndAllOf(const void* display);
+    // X calls no more.
+    static void UnhookAll();
+
+private:
+    QelGLXContext(const QelGLBinding& binding, int hook);
+    void Unhook() const;
+    void End();
+
+    const QelGLBinding fBinding;
+    const int fHook; // by which X tells that the host closes the connection
+    bool fExists = true;
+    QelGLXContext* fNext; // of all that there are
+};

@@ -1,0 +1,282 @@
+// The host has a window on an X server and draws there with GLX, as most do.
+#include <GL/glew.h>
+
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "gl/context/QelGLSupports.h"
+#include "gl/context/objects/QelGLFramebuffer.h"
+#include "gl/context/objects/QelGLTexture.h"
+#include "tests/base/LogCapture.h"
+#include "tests/engine/EngineStage.h"
+
+// Its macros break the headers of others.
+#include <GL/glx.h>
+
+namespace {
+
+constexpr int kWidth = 96, kHeight = 64;
+
+// A server of its own, which ends with the test.
+class XServer {
+public:
+    XServer() {
+        int ends[2];
+        EXPECT_EQ(pipe2(ends, O_CLOEXEC), 0);
+        fProcess = fork();
+        if (!fProcess) {
+            prctl(PR_SET_PDEATHSIG, SIGTERM); // also if the test crashes
+            dup2(ends[1], STDOUT_FILENO);
+            dup2(open("/dev/null", O_WRONLY), STDERR_FILENO);
+            execlp("Xvfb", "Xvfb", "-displayfd", "1", "-screen", "0", "320x240x24", "-nolisten",
+                   "tcp", "-noreset", nullptr);
+            _exit(127);
+        }
+        close(ends[1]);
+        FILE* const answer = fdopen(ends[0], "r");
+        int number = 0;
+        if (fscanf(answer, "%d", &number) == 1) fName = ":" + std::to_string(number);
+        fclose(answer);
+    }
+    ~XServer() {
+        kill(fProcess, SIGTERM);
+        waitpid(fProcess, nullptr, 0);
+    }
+    XServer(const XServer&) = delete;
+    XServer& operator=(const XServer&) = delete;
+
+    const std::string& Name() const { return fName; } // empty if there is no Xvfb
+
+private:
+    pid_t fProcess;
+    std::string fName;
+};
+
+struct WindowKind {
+    std::vector<int> format = {GLX_DEPTH_SIZE, 24};
+    std::vector<int> context = {};
+    bool hasSurface = false; // of GLX, around the window
+};
+
+class HostWindow {
+public:
+    explicit HostWindow(const XServer& server, WindowKind kind = {})
+        : fDisplay(XOpenDisplay(server.Name().c_str())) {
+        kind.format.insert(kind.format.end(), {GLX_DOUBLEBUFFER, True, GLX_RED_SIZE, 8, None});
+        kind.context.push_back(None);
+        int count = 0;
+        GLXFBConfig* const formats =
+            glXChooseFBConfig(fDisplay, DefaultScreen(fDisplay), kind.format.data(), &count);
+        XVisualInfo* const visual = glXGetVisualFromFBConfig(fDisplay, formats[0]);
+        const Window root = DefaultRootWindow(fDisplay);
+        XSetWindowAttributes settings = {};
+        settings.colormap = XCreateColormap(fDisplay, root, visual->visual, AllocNone);
+        fWindow = XCreateWindow(fDisplay, root, 0, 0, kWidth, kHeight, 0, visual->depth,
+                                InputOutput, visual->visual, CWColormap | CWBorderPixel, &settings);
+        XMapWindow(fDisplay, fWindow);
+        const auto create = reinterpret_cast<PFNGLXCREATECONTEXTATTRIBSARBPROC>(
+            glXGetProcAddressARB(reinterpret_cast<const GLubyte*>("glXCreateContextAttribsARB")));
+        fContext = create(fDisplay, formats[0], nullptr, True, kind.context.data());
+        fSurface =
+            kind.hasSurface ? glXCreateWindow(fDisplay, formats[0], fWindow, nullptr) : fWindow;
+        XFree(visual);
+        XFree(formats);
+        MakeCurrent();
+        QelGLLoadFunctions();
+    }
+    ~HostWindow() { CloseDisplay(); }
+    HostWindow(const HostWindow&) = delete;
+    HostWindow& operator=(const HostWindow&) = delete;
+
+    void MakeCurrent() const { EXPECT_TRUE(glXMakeCurrent(fDisplay, fSurface, fContext)); }
+    bool IsCurrent() const {
+        return glXGetCurrentDisplay() == fDisplay && glXGetCurrentContext() == fContext &&
+               glXGetCurrentDrawable() == fSurface && glXGetCurrentReadDrawable() == fSurface;
+    }
+    void Close() const {
+        XDestroyWindow(fDisplay, fWindow);
+        XSync(fDisplay, False);
+    }
+    void CloseDisplay() {
+        if (!fDisplay) return;
+        // Else Mesa confuses this connection with the next one that gets its address.
+        if (IsCurrent()) glXMakeCurrent(fDisplay, None, nullptr);
+        glXDestroyContext(fDisplay, fContext);
+        if (fSurface != fWindow) glXDestroyWindow(fDisplay, fSurface);
+        XCloseDisplay(std::exchange(fDisplay, nullptr));
+    }
+    void Clear() const {
+        glClearColor(0, 0, 1, 1);
+        glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    }
+    // What a person sees there.
+    bool ShowsBall() const {
+        glXSwapBuffers(fDisplay, fSurface);
+        glFinish();
+        XImage* const image =
+            XGetImage(fDisplay, fWindow, 0, 0, kWidth, kHeight, AllPlanes, ZPixmap);
+        const auto red = [image](int x, int y) { return XGetPixel(image, x, y) >> 16 & 0xFF; };
+        const bool isThere = red(kWidth / 2, kHeight / 2) > 60 && red(2, 2) < 30;
+        XDestroyImage(image);
+        return isThere;
+    }
+
+private:
+    Display* fDisplay;
+    Window fWindow;
+    GLXDrawable fSurface; // the window, or what GLX has made of it
+    GLXContext fContext;
+};
+
+class GLXHost : public testing::Test {
+protected:
+    class Stage : public EngineStage {
+    public:
+        explicit Stage(int8_t hostGLState = 1) {
+            DrawWithGL();
+            RenderState().hostGLState = hostGLState;
+            RenderState().screenBufferWidth = kWidth;
+            RenderState().screenBufferHeight = kHeight;
+            RenderState().viewRect = {0, 0, kHeight, kWidth};
+            RenderState().clearColorWithDepth = 1;
+        }
+        void DrawToScreen(bool toScreen) {
+            record->drawBuffer.pixels = toScreen ? nullptr : pixels.data();
+        }
+        std::vector<uint8_t> Picture() {
+            DrawToScreen(false);
+            std::ranges::fill(pixels, uint8_t{1});
+            EXPECT_EQ(Render(), QEL_ERROR_NONE);
+            return pixels;
+        }
+    };
+
+    static void SetUpTestSuite() { gServer = std::make_unique<XServer>(); }
+    static void TearDownTestSuite() { gServer.reset(); }
+    void SetUp() override { ASSERT_FALSE(gServer->Name().empty()) << "Is Xvfb installed?"; }
+
+    static std::unique_ptr<XServer> gServer;
+};
+std::unique_ptr<XServer> GLXHost::gServer;
+
+} // namespace
+
+TEST_F(GLXHost, GetsPicturesInMemoryAndItsContextBack) {
+    Stage alone;
+    const std::vector<uint8_t> picture = alone.Picture();
+    EXPECT_TRUE(alone.ShowsBall());
+    alone.engine.reset();
+    for (const int8_t hostGLState : {0, 1}) {
+        SCOPED_TRACE(int(hostGLState));
+        Stage stage(hostGLState);
+        const HostWindow window(*gServer);
+        for (int frame = 0; frame < 2; ++frame) {
+            EXPECT_EQ(stage.Picture(), picture);
+            EXPECT_TRUE(window.IsCurrent());
+        }
+        QelErrorCode error;
+        const std::function<void()> selectors[] = {
+            [&] { stage.engine->DoBeginRender(&error); },
+            [&] { stage.engine->DoEndRender(&error, true); },
+            [&] { stage.engine->UpdateTexture(&error, {}); },
+            [&] { stage.engine->InvalidateVolumeRenderer(); },
+            [&] { stage.engine->ReleaseGPUResources(); },
+            [&] {
+                stage.RenderState().viewRect = {};
+                stage.record->drawBuffer.tileRect = {};
+                EXPECT_NE(stage.Render(), QEL_ERROR_NONE);
+            },
+            [&] { stage.engine.reset(); }};
+        for (const auto& selector : selectors) {
+            selector();
+            EXPECT_TRUE(window.IsCurrent()) << &selector - selectors;
+        }
+        EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+    }
+}
+
+TEST_F(GLXHost, SeesThePictureInItsWindowAndItsFramebuffer) {
+    const WindowKind kinds[] = {
+        {},
+        {.hasSurface = true},
+        {.format = {GLX_DEPTH_SIZE, 0, GLX_ALPHA_SIZE, 0}},
+        {.context = {GLX_CONTEXT_MAJOR_VERSION_ARB, 3, GLX_CONTEXT_MINOR_VERSION_ARB, 3,
+                     GLX_CONTEXT_PROFILE_MASK_ARB, GLX_CONTEXT_CORE_PROFILE_BIT_ARB}},
+        {.context = {GLX_CONTEXT_RESET_NOTIFICATION_STRATEGY_ARB, GLX_LOSE_CONTEXT_ON_RESET_ARB}}};
+    for (const WindowKind& kind : kinds) {
+        SCOPED_TRACE(&kind - kinds);
+        Stage stage;
+        const HostWindow window(*gServer, kind);
+        stage.DrawToScreen(true);
+        for (int frame = 0; frame < 2; ++frame) {
+            window.Clear();
+            EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+            EXPECT_TRUE(window.IsCurrent());
+            EXPECT_TRUE(window.ShowsBall());
+        }
+
+        const QelGLTexture2D picture(GL_RGBA8, kWidth, kHeight);
+        QelGLFramebuffer framebuffer;
+        framebuffer.bind();
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D,
+                               picture.objectID(), 0);
+        const LogCapture log;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_FALSE(log.Contains("GL Context deleted")); // the two share their textures
+        uint32_t middle = 0;
+        glReadPixels(kWidth / 2, kHeight / 2, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &middle);
+        EXPECT_GT(middle & 0xFF, 60u);
+        stage.engine.reset();
+    }
+}
+
+// The connection has the engine's context, too, when the host shares its own.
+TEST_F(GLXHost, MayCloseItsWindowOrDisplayAtAnyTime) {
+    for (const int8_t hostGLState : {0, 1})
+        for (const bool closesDisplay : {false, true})
+            for (const bool opensAnother : {false, true}) {
+                SCOPED_TRACE(testing::Message()
+                             << int(hostGLState) << closesDisplay << opensAnother);
+                Stage stage(hostGLState);
+                auto window = std::make_unique<HostWindow>(*gServer);
+                const std::vector<uint8_t> picture = stage.Picture();
+                stage.DrawToScreen(true);
+                EXPECT_EQ(stage.Render() == QEL_ERROR_NONE, hostGLState == 1);
+                closesDisplay ? window->CloseDisplay() : window->Close();
+                if (opensAnother) {
+                    const HostWindow another(*gServer);
+                    EXPECT_EQ(stage.Picture(), picture);
+                    EXPECT_TRUE(another.IsCurrent());
+                }
+                EXPECT_EQ(stage.Picture(), picture);
+                window.reset();
+                stage.engine.reset();
+            }
+}
+
+// X ends a program at an error that nobody handles.
+TEST_F(GLXHost, HearsOnlyOfItsOwnErrors) {
+    static int gErrors;
+    const auto handler = [](Display*, XErrorEvent*) { return ++gErrors; };
+    const XErrorHandler before = XSetErrorHandler(handler);
+    for (const int8_t hostGLState : {0, 1}) {
+        gErrors = 0;
+        Stage stage(hostGLState);
+        const HostWindow window(*gServer);
+        window.Close();
+        EXPECT_EQ(gErrors, 0);
+        XDestroyWindow(glXGetCurrentDisplay(), 1); // X answers while the engine draws
+        stage.DrawToScreen(true);
+        for (int frame = 0; frame < 3; ++frame)
+            EXPECT_NE(stage.Render(), QEL_ERROR_NONE); // nobody sees it
+        stage.Picture();
+        EXPECT_TRUE(stage.ShowsBall());
+        EXPECT_TRUE(window.IsCurrent());
+        stage.engine.reset();
+        EXPECT_EQ(gErrors, 1);
+    }
+    EXPECT_EQ(XSetErrorHandler(before), XErrorHandler(handler));
+}
