@@ -2,6 +2,7 @@
 // several views.
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
@@ -78,6 +79,7 @@ TEST(GLTransparency, ShowsTheFarThroughTheNearFromBothSides) {
 }
 
 TEST(GLTransparency, HasNoSeamWhereATileCutsAGlass) {
+    constexpr int kRounding = 4; // of colours that were divided by a small alpha
     for (const bool isUpright : {true, false}) {
         ViewsStage stage(64, 64);
         stage.AddMaterial({0.1f, 0.1f, 0.9f});
@@ -101,8 +103,10 @@ TEST(GLTransparency, HasNoSeamWhereATileCutsAGlass) {
             int different = 0;
             for (int y = half.top; y < half.bottom; y++)
                 for (int x = 4 * half.left; x < 4 * half.right; x++)
-                    different += whole[size_t(256 * y + x)] !=
-                                 tile[size_t(rowBytes * (y - half.top) + x - 4 * half.left)];
+                    different +=
+                        std::abs(whole[size_t(256 * y + x)] -
+                                 tile[size_t(rowBytes * (y - half.top) + x - 4 * half.left)]) >
+                        kRounding;
             EXPECT_EQ(different, 0) << isUpright << isSecond;
         }
     }

@@ -202,10 +202,10 @@ void QelSurfaceBinder::SetMaterial(QelCgSurfaceShader& program, const QelGLCache
     look.noOwnLight = fPass.scene.state->currentRenderSettings.unlitMaterials;
     look.lightingEffects = fPass.scene.state->lightingEffectsMode;
     if (PreviewsPrint(fPass.scene) && !fPass.scene.printVolumeView)
-        look.refraction[0] =
+        look.printThreshold =
             fPass.scene.print->reliefMapsEnabled ? fPass.scene.print->OpacityThreshold : 0;
-    look.refraction[1] = fPass.scene.printVolumeView;
-    look.refraction[2] = fPass.scene.state->meshRepairView;
+    look.printVolume = fPass.scene.printVolumeView;
+    look.showsRepairs = fPass.scene.state->meshRepairView;
     program.SetMaterial(
         fVariant == QelSurfaceVariant::kUntextured ? WhiteMaterial() : *cached.material, look);
     program.SetShadowOpacity(fShadowOpacity);

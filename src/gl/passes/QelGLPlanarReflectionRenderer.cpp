@@ -23,6 +23,11 @@
 
 namespace {
 
+bool DoesGroundMirror(const QelSceneInput& scene) {
+    const QelMaterial* ground = QelDLGetGroundPlaneMaterial(scene.displayList);
+    return scene.groundPlane && ground && ground->reflection > 0 && !scene.state->printPreview;
+}
+
 // The view into the mirror. Nothing for an eye that lies in the ground.
 std::optional<QelGLView> LookIntoGround(const QelPassInput& pass) {
     constexpr float kInPlane = 1e-8f;
@@ -48,14 +53,9 @@ std::optional<QelGLView> LookIntoGround(const QelPassInput& pass) {
 
 } // namespace
 
-bool QelDoesGroundMirror(const QelSceneInput& scene) {
-    const QelMaterial* ground = QelDLGetGroundPlaneMaterial(scene.displayList);
-    return scene.groundPlane && ground && ground->reflection > 0 && !scene.state->printPreview;
-}
-
 std::optional<QelMirrorImage> QelGLPlanarReflectionRenderer::Draw(const QelPassInput& pass,
                                                                   const QelRenderMode& mode) {
-    if (!QelDoesGroundMirror(pass.scene)) return std::nullopt;
+    if (!DoesGroundMirror(pass.scene)) return std::nullopt;
     const std::optional<QelGLView> view = LookIntoGround(pass);
     if (!view) return std::nullopt;
     const auto [width, height] = std::pair{pass.target.width, pass.target.height};

@@ -23,5 +23,3 @@ private:
     QelGLExtraBuffer fBuffer;
     QelGLSortedTransparencyHandler fTransparency; // has an order of its own here
 };
-
-bool QelDoesGroundMirror(const QelSceneInput& scene);

@@ -105,9 +105,7 @@ std::unique_ptr<QelCgSurfaceShader> QelCgSurfaceShader::Generate(QelShaderProvid
 
 QelCgSurfaceShader::QelCgSurfaceShader(std::unique_ptr<QelCgShader> program,
                                        const QelShaderKey& key)
-    : fProgram(std::move(program)), fKey(key) {
-    for (const auto& [stage, name] : QelGetSurfaceParameterNames())
-        fParameters.push_back(fProgram->Find(stage, name));
+    : fProgram(std::move(program)), fKey(key), fParameters(*fProgram) {
     for (const auto& [slot, name] : kMapNames) {
         const std::string sampler = name;
         fMaps[slot] = {fProgram->Find(kFragment, sampler),
@@ -148,34 +146,34 @@ void QelCgSurfaceShader::SetTransforms(const QelSurfaceTransforms& transforms) {
     const QelSSEMatrix modelViewProj = transforms.projection * transforms.modelView;
     const QelSSEMatrix fromEye = inverse(transforms.modelView);
     const float side = transforms.flipNormals ? -1.0f : 1.0f;
-    Set(Name::kModelViewProj, modelViewProj);
-    Set(Name::kModelView, transforms.modelView);
-    Set(Name::kModelViewIT, Transposed(fromEye));
-    Set(Name::kNormalMultiplier, side, side, side);
-    Set(Name::kFragmentModelViewIT, Transposed(fromEye));
-    Set(Name::kFragmentModelViewInverted, fromEye);
-    if (Get(Name::kInverseMVP)) Set(Name::kInverseMVP, inverse(modelViewProj));
+    Set(fParameters.modelViewProj, modelViewProj);
+    Set(fParameters.modelView, transforms.modelView);
+    Set(fParameters.modelViewIT, Transposed(fromEye));
+    Set(fParameters.normalMultiplier, side, side, side);
+    Set(fParameters.fragmentModelViewIT, Transposed(fromEye));
+    Set(fParameters.fragmentModelViewInverted, fromEye);
+    if (fParameters.inverseMVP) Set(fParameters.inverseMVP, inverse(modelViewProj));
 }
 
 void QelCgSurfaceShader::SetView(const QelSurfaceView& view) {
     const QelSSEMatrix eyeToWorld = inverse(view.worldToEye);
-    Set(Name::kModelViewCamera, view.worldToEye);
-    Set(Name::kFragmentModelViewCamera, view.worldToEye);
-    Set(Name::kEyeToWorld, eyeToWorld);
-    Set(Name::kEyeToUnitBox, view.worldToUnitBox * eyeToWorld);
-    Set(Name::kWorldToUV, view.worldToUV);
-    Set(Name::kBoxDiagonal, view.sceneDiagonal);
-    Set(Name::kClippingPlane, view.clipPlane);
-    Set(Name::kMirrorClippingPlane, view.mirrorPlane);
+    Set(fParameters.modelViewCamera, view.worldToEye);
+    Set(fParameters.fragmentModelViewCamera, view.worldToEye);
+    Set(fParameters.eyeToWorld, eyeToWorld);
+    Set(fParameters.eyeToUnitBox, view.worldToUnitBox * eyeToWorld);
+    Set(fParameters.worldToUV, view.worldToUV);
+    Set(fParameters.boxDiagonal, view.sceneDiagonal);
+    Set(fParameters.clippingPlane, view.clipPlane);
+    Set(fParameters.mirrorClippingPlane, view.mirrorPlane);
     const float flatness = view.strokes ? -1 : view.flatShading ? 1 : 0;
-    Set(Name::kForceFlatShading, flatness, view.orthographic ? 1.0f : 0.0f);
-    Set(Name::kMultipliesByAlpha, view.multipliesByAlpha ? 1.0f : 0.0f);
+    Set(fParameters.forceFlatShading, flatness, view.orthographic ? 1.0f : 0.0f);
+    Set(fParameters.multipliesByAlpha, view.multipliesByAlpha ? 1.0f : 0.0f);
 }
 
-bool QelCgSurfaceShader::CanMultiplyByAlpha() const { return bool(Get(Name::kMultipliesByAlpha)); }
+bool QelCgSurfaceShader::CanMultiplyByAlpha() const { return bool(fParameters.multipliesByAlpha); }
 
 bool QelCgSurfaceShader::CanShadeFlat() const {
-    return fKey.lightCount < 1 || Get(Name::kForceFlatShading);
+    return fKey.lightCount < 1 || fParameters.forceFlatShading;
 }
 
 void QelCgSurfaceShader::SetMaterial(const QelMaterial& material, const QelMaterialLook& look) {
@@ -190,35 +188,36 @@ void QelCgSurfaceShader::SetMaterial(const QelMaterial& material, const QelMater
     const QelVector3& ambient = material.ambient;
     const QelVector3& light = look.ambientLight;
 
-    Set(Name::kDiffuse, color(material.diffuse));
-    Set(Name::kAmbient, 0.0f, 0.0f, 0.0f, opacity);
-    Set(Name::kEmission, color({ambient.x * exposure * light.x, ambient.y * exposure * light.y,
-                                ambient.z * exposure * light.z}));
+    Set(fParameters.diffuse, color(material.diffuse));
+    Set(fParameters.ambient, 0.0f, 0.0f, 0.0f, opacity);
+    Set(fParameters.emission, color({ambient.x * exposure * light.x, ambient.y * exposure * light.y,
+                                     ambient.z * exposure * light.z}));
     float4 ownLight = color(material.emissive);
     ownLight.w = look.noHighlights ? 2.0f : look.noOwnLight ? 0.0f : 1.0f;
-    Set(Name::kOwnLight, ownLight);
-    Set(Name::kSpecular, color(look.noHighlights ? QelVector3{0, 0, 0} : material.specular));
-    Set(Name::kShininess, QelShininessToSpecularExponent(sound(material.shininess)));
-    Set(Name::kReflectivity, sound(material.reflection));
-    Set(Name::kOpacity, opacity);
-    Set(Name::kIor, sound(material.ior));
-    Set(Name::kRoughness, QelRemapRoughnessStrength(sound(material.roughness)), 0.0f, 0.0f, 0.0f);
+    Set(fParameters.ownLight, ownLight);
+    Set(fParameters.specular, color(look.noHighlights ? QelVector3{0, 0, 0} : material.specular));
+    Set(fParameters.shininess, QelShininessToSpecularExponent(sound(material.shininess)));
+    Set(fParameters.reflectivity, sound(material.reflection));
+    Set(fParameters.opacity, opacity);
+    Set(fParameters.ior, sound(material.ior));
+    Set(fParameters.roughness, QelRemapRoughnessStrength(sound(material.roughness)), 0.0f, 0.0f,
+        0.0f);
     if (look.lightingEffects)
-        Set(Name::kLightingEffects, exposure, (sliders[1] + 100) / 200, (sliders[2] + 100) / 100,
-            (sliders[3] + 100) / 200 * 0.13333334f);
+        Set(fParameters.lightingEffects, exposure, (sliders[1] + 100) / 200,
+            (sliders[2] + 100) / 100, (sliders[3] + 100) / 200 * 0.13333334f);
     else
-        Set(Name::kLightingEffects, 1.0f, 1.0f, 1.0f, 1.0f);
-    fRefractionFlag = {fRefractionFlag.x, look.refraction[0], look.refraction[1],
-                       look.refraction[2]};
-    Set(Name::kRefractionFlag, fRefractionFlag);
+        Set(fParameters.lightingEffects, 1.0f, 1.0f, 1.0f, 1.0f);
+    fRefractionFlag = {fRefractionFlag.x, look.printThreshold, look.printVolume ? 1.0f : 0.0f,
+                       look.showsRepairs ? 1.0f : 0.0f};
+    Set(fParameters.refractionFlag, fRefractionFlag);
 }
 
 void QelCgSurfaceShader::SetLights(std::span<const QelGLCachedLight> lights,
                                    const QelLightingLook& look) {
     const QelVector3 scene = lights.empty() ? QelVector3{0, 0, 0} : lights.front().ambient;
-    Set(Name::kGlobalAmbient, scene.x * look.ambient.x, scene.y * look.ambient.y,
+    Set(fParameters.globalAmbient, scene.x * look.ambient.x, scene.y * look.ambient.y,
         scene.z * look.ambient.z, look.skyIntensity);
-    Set(Name::kTileOrigin, look.tileOrigin.x, look.tileOrigin.y);
+    Set(fParameters.tileOrigin, look.tileOrigin.x, look.tileOrigin.y);
 
     // A light that was added after the program was compiled has no place in it.
     size_t infinite = 0, spot = 0, point = 0;
@@ -241,7 +240,7 @@ void QelCgSurfaceShader::BindShadowMaps(std::span<const QelGLCachedLight> lights
         return light.shadowMap.atlas != kQelGLNoObject;
     });
     if (withMap != lights.end()) SetShadowAtlas(withMap->shadowMap, look.hurries);
-    fProgram->SetTexture(Get(Name::kShadowNoise), look.shadowNoise);
+    fProgram->SetTexture(fParameters.shadowNoise, look.shadowNoise);
     QelGLErrorCheckpoint();
 }
 
@@ -262,7 +261,7 @@ void QelCgSurfaceShader::SetLight(const LightParameters& parameters, const QelGL
                                                               : 3;
 
     // A host's own program compares depths plainly, and knows neither tints nor the sky's sun.
-    const bool isPlain = !Get(Name::kShadowTint);
+    const bool isPlain = !fParameters.shadowTint;
     constexpr float kPlainBias = 0.006f; // a surface must not shadow itself
     const QelSSEMatrix lift =
         isPlain ? QelSSEMatrix::Translation(0, 0, -kPlainBias) : QelSSEMatrix::Identity();
@@ -286,10 +285,10 @@ void QelCgSurfaceShader::SetLight(const LightParameters& parameters, const QelGL
 }
 
 void QelCgSurfaceShader::SetShadowAtlas(const QelGLLightShadowMap& map, bool hurries) {
-    Set(Name::kShadowLookupBudget, shadowLookupBudget(map, hurries));
+    Set(fParameters.shadowLookupBudget, shadowLookupBudget(map, hurries));
     const bool hasSize = map.width > 0 && map.height > 0;
     QEL_ASSERT(hasSize, "The shadow map has no size");
-    Set(Name::kShadowMapTexel, hasSize ? 1 / static_cast<float>(map.width) : 1,
+    Set(fParameters.shadowMapTexel, hasSize ? 1 / static_cast<float>(map.width) : 1,
         hasSize ? 1 / static_cast<float>(map.height) : 1);
     const auto setAtlas = [&](QelShaderParameter sampler, uint32_t texture) {
         if (!fProgram->SetTexture(sampler, texture)) return false;
@@ -298,12 +297,10 @@ void QelCgSurfaceShader::SetShadowAtlas(const QelGLLightShadowMap& map, bool hur
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
         return true;
     };
-    for (const auto& [name, atlas] : {std::pair{Name::kShadowTint, map.tintAtlas},
-                                      std::pair{Name::kShadowFirst, map.firstTintAtlas}}) {
-        const QelShaderParameter tint = Get(name);
+    for (const auto& [tint, atlas] : {std::pair{fParameters.shadowTint, map.tintAtlas},
+                                      std::pair{fParameters.shadowFirst, map.firstTintAtlas}})
         if (!setAtlas(tint, atlas)) fProgram->ClearTexture(tint);
-    }
-    bool isRead = setAtlas(Get(Name::kShadowMap), map.atlas);
+    bool isRead = setAtlas(fParameters.shadowMap, map.atlas);
     for (const QelShaderParameter sampler : fLightShadowMaps)
         isRead |= setAtlas(sampler, map.atlas);
     if (!isRead) return;
@@ -313,38 +310,39 @@ void QelCgSurfaceShader::SetShadowAtlas(const QelGLLightShadowMap& map, bool hur
 
 void QelCgSurfaceShader::SetSky(const QelSurfaceSky& sky) {
     const auto [red, green, blue] = sky.irradiance.value_or(std::array<QelSSEMatrix, 3>{});
-    Set(Name::kReflectionTransform, sky.eyeToImage);
-    Set(Name::kIrradianceTransform, sky.eyeToLight);
-    Set(Name::kIrradianceRed, red);
-    Set(Name::kIrradianceGreen, green);
-    Set(Name::kIrradianceBlue, blue);
+    Set(fParameters.reflectionTransform, sky.eyeToImage);
+    Set(fParameters.irradianceTransform, sky.eyeToLight);
+    Set(fParameters.irradianceRed, red);
+    Set(fParameters.irradianceGreen, green);
+    Set(fParameters.irradianceBlue, blue);
     const bool hasBlurredImage =
-        fProgram->SetTexture(Get(Name::kBlurredEnvironment), sky.blurredImage);
-    Set(Name::kEnvironmentColor,
+        fProgram->SetTexture(fParameters.blurredEnvironment, sky.blurredImage);
+    Set(fParameters.environmentColor,
         withAlpha(sky.color, sky.lightsScene && hasBlurredImage ? 1.0f : 0.0f));
-    Set(Name::kUnscaledLightColor, withAlpha(sky.lightColor, sky.lightingEffects ? -1.0f : 1.0f));
+    Set(fParameters.unscaledLightColor,
+        withAlpha(sky.lightColor, sky.lightingEffects ? -1.0f : 1.0f));
     fProgram->SetTexture(fMaps[QelSphereEnvironmentMap].sampler, sky.image);
     fProgram->Set(fMaps[QelSphereEnvironmentMap].placement, sky.placement);
 }
 
 void QelCgSurfaceShader::SetBackdrop(const QelSurfaceBackdrop& backdrop) {
-    const bool hasImage = fProgram->SetTexture(Get(Name::kBackdrop), backdrop.image);
+    const bool hasImage = fProgram->SetTexture(fParameters.backdrop, backdrop.image);
     fRefractionFlag.x = hasImage && backdrop.isAllAround ? 1.0f : 0.0f;
-    Set(Name::kRefractionFlag, fRefractionFlag);
-    Set(Name::kRefractionTransform, backdrop.eyeToImage);
-    Set(Name::kBackdropPlacement, QelSSEMatrix::Identity());
+    Set(fParameters.refractionFlag, fRefractionFlag);
+    Set(fParameters.refractionTransform, backdrop.eyeToImage);
+    Set(fParameters.backdropPlacement, QelSSEMatrix::Identity());
 }
 
 void QelCgSurfaceShader::SetMirror(const QelSurfaceMirror& mirror) {
     const auto width = static_cast<float>(mirror.width), height = static_cast<float>(mirror.height);
-    Set(Name::kMirrorTransform, mirror.worldToImage);
-    Set(Name::kGroundPlane, mirror.groundPlane);
-    Set(Name::kMirrorSize, width, height, 1 / width, 1 / height);
-    fProgram->SetTexture(Get(Name::kMirrorDepth), mirror.depth);
-    const bool hasImage = fProgram->SetTexture(Get(Name::kMirrorImage), mirror.image);
+    Set(fParameters.mirrorTransform, mirror.worldToImage);
+    Set(fParameters.groundPlane, mirror.groundPlane);
+    Set(fParameters.mirrorSize, width, height, 1 / width, 1 / height);
+    fProgram->SetTexture(fParameters.mirrorDepth, mirror.depth);
+    const bool hasImage = fProgram->SetTexture(fParameters.mirrorImage, mirror.image);
     float4 color = mirror.colorAndOpacity;
     if (!hasImage) color.w = 0;
-    Set(Name::kMirrorColor, color);
+    Set(fParameters.mirrorColor, color);
     if (!hasImage) return;
     // The image's owner provides the levels.
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
@@ -361,35 +359,35 @@ void QelCgSurfaceShader::SetMap(QelMapType slot, uint32_t texture, const QelSSEM
 void QelCgSurfaceShader::ClearMap(QelMapType slot) { fProgram->ClearTexture(fMaps[slot].sampler); }
 
 void QelCgSurfaceShader::SetBump(int width, int height, float strength) {
-    Set(Name::kBumpTexel, 1 / static_cast<float>(std::max(width, 1)),
+    Set(fParameters.bumpTexel, 1 / static_cast<float>(std::max(width, 1)),
         1 / static_cast<float>(std::max(height, 1)), 0.0f, 0.0f);
-    Set(Name::kBumpStrength, sound(strength));
+    Set(fParameters.bumpStrength, sound(strength));
 }
 
 void QelCgSurfaceShader::SetPrintedBump(float halfRange, float mean, float lowest, float highest) {
     constexpr float kSmallest = 1e-8f;
     QEL_ASSERT(std::fabs(halfRange) >= kSmallest,
                "The bump map's half range is too small to divide by");
-    Set(Name::kPrintedBump, highest, lowest, mean, halfRange);
+    Set(fParameters.printedBump, highest, lowest, mean, halfRange);
 }
 
 void QelCgSurfaceShader::SetVolumeNoise(uint32_t texture, const float4& parameters) {
-    if (!Get(Name::kVolumeNoise)) return;
-    if (fProgram->SetTexture(Get(Name::kVolumeNoise), texture))
-        Set(Name::kVolumeNoiseParameters, parameters);
+    if (!fParameters.volumeNoise) return;
+    if (fProgram->SetTexture(fParameters.volumeNoise, texture))
+        Set(fParameters.volumeNoiseParameters, parameters);
 }
 
 void QelCgSurfaceShader::SetShadowOpacity(float opacity) {
-    Set(Name::kShadowOpacity, opacity, opacity, opacity, opacity);
+    Set(fParameters.shadowOpacity, opacity, opacity, opacity, opacity);
 }
 
 void QelCgSurfaceShader::SetPaintSizes(QelVector2 screen, QelVector2 texture, float falloffStart,
                                        float falloffEnd) {
-    Set(Name::kScreenSize, screen.x, screen.y);
-    Set(Name::kPaintTextureSize, texture.x, texture.y, falloffStart, falloffEnd);
-    Set(Name::kTextureSize, texture.x, texture.y);
+    Set(fParameters.screenSize, screen.x, screen.y);
+    Set(fParameters.paintTextureSize, texture.x, texture.y, falloffStart, falloffEnd);
+    Set(fParameters.textureSize, texture.x, texture.y);
 }
 
 void QelCgSurfaceShader::SetBumpPreview(bool showBumps, bool showNormals) {
-    Set(Name::kBumpPreview, showNormals ? 1.0f : 0.0f, showBumps ? 1.0f : 0.0f, 0.0f, 0.0f);
+    Set(fParameters.bumpPreview, showNormals ? 1.0f : 0.0f, showBumps ? 1.0f : 0.0f, 0.0f, 0.0f);
 }

@@ -73,17 +73,15 @@ private:
                   const QelLightingLook& look);
     void SetShadowAtlas(const QelGLLightShadowMap& map, bool hurries);
 
-    using Name = QelSurfaceParameter;
-    QelShaderParameter Get(Name name) const { return fParameters[static_cast<size_t>(name)]; }
     template <typename... Values>
-    void Set(Name name, const Values&... values) {
-        fProgram->Set(Get(name), values...);
+    void Set(QelShaderParameter parameter, const Values&... values) {
+        fProgram->Set(parameter, values...);
     }
 
     const std::unique_ptr<QelCgShader> fProgram;
     const QelShaderKey fKey;
+    const QelSurfaceParameters fParameters;
     float4 fRefractionFlag = {0, -1, 0, 0};
-    std::vector<QelShaderParameter> fParameters; // by Name
     std::array<MapParameters, kMax3DMapTypes> fMaps;
     std::vector<LightParameters> fInfiniteLights, fSpotLights, fPointLights;
     std::vector<QelShaderParameter> fLightShadowMaps; // of programs that want one for each light

@@ -39,7 +39,9 @@ struct QelMaterialLook {
     bool noHighlights = false;
     bool noOwnLight = false;
     bool lightingEffects = false;
-    std::array<float, 3> refraction = {-1, 0, 0}; // print preview, 3D print mode, repair view
+    float printThreshold = -1; // what is less opaque isn't printed. Negative: no print is previewed
+    bool printVolume = false;  // the volume of a print is shown
+    bool showsRepairs = false;
 };
 
 struct QelLightingLook {
@@ -68,7 +70,7 @@ struct QelSurfaceSky {
     QelSSEMatrix eyeToLight = QelSSEMatrix::Identity(); // turns that normal
 };
 
-// The image behind the scene, which glass may look up.
+// The image behind the scene, for programs of a host that look it up.
 struct QelSurfaceBackdrop {
     uint32_t image = kQelGLNoObject;
     QelSSEMatrix eyeToImage = QelSSEMatrix::Identity();

@@ -168,6 +168,23 @@ TEST_F(SurfaceBinder, ShowsThePrintedBumpsThatTheHostWants) {
     EXPECT_EQ(Middle(k3DStyleSmooth)[0], smooth);
 }
 
+TEST_F(SurfaceBinder, LeavesHolesInAPrintWhereTheOpacityIsLow) {
+    QelMaterial& material = AddMaterial();
+    material.emissive = {1, 1, 1};
+    Hang(&material, QelOpacityMap, AddImage({16, 16, 100, 100, 100}));
+    AddSquare(0);
+    QelPrintSettings& print = Record().printSettings;
+    QelInitPrintSettings(&print);
+    State().printPreview = &print;
+    fInput.print = &print;
+    print.OpacityThreshold = 0.3f;
+    EXPECT_GT(Middle(k3DStyleSmooth)[0], 20);
+    print.OpacityThreshold = 0.5f;
+    EXPECT_EQ(Middle(k3DStyleSmooth)[0], 0);
+    print.reliefMapsEnabled = 0;
+    EXPECT_GT(Middle(k3DStyleSmooth)[0], 20);
+}
+
 TEST_F(SurfaceBinder, RoughensPreviewedPrints) {
     AddMaterial().diffuse = {0.5f, 0.5f, 0.5f};
     QelDLNode& square = AddSquare(0);

@@ -1,0 +1,87 @@
+// Clear glass, which OpenGL draws without bending the view.
+#include <string>
+
+#include "tests/engine/EngineStage.h"
+
+namespace {
+
+constexpr int kWidth = 96, kHeight = 64, kLeft = 28; // of the ball
+
+// A ball of clear glass, before a grey wall or before nothing.
+class GlassStage : public EngineStage {
+public:
+    GlassStage(bool hasSky, bool hasWall, bool useCg) : EngineStage(kWidth, kHeight) {
+        QelMaterial& glass = **displayList.materials.begin();
+        glass.transparency = 1;
+        glass.ior = 1.5f;
+        QelMaterial& wall = AddMaterial({0, 0, 0});
+        wall.specular = {0, 0, 0};
+        wall.emissive = {0.6f, 0.6f, 0.6f};
+        if (hasWall)
+            AddSurface(
+                [](float u, float v) {
+                    return QelVector3{8 * u - 4, 8 * v - 4, -2};
+                },
+                1, 1, 1);
+        if (hasSky)
+            AddSurroundings(64, 32, [](float, float v) {
+                return v < 0.5f ? QelVector4{0.3f, 0.5f, 1, 1} : QelVector4{0.4f, 0.3f, 0.1f, 1};
+            });
+        DrawWithGL();
+        constexpr int kCgSurfaces = -2;
+        if (useCg) RenderState().surfaceShaderGeneration = kCgSurfaces;
+    }
+
+    void Show(const std::string& name) {
+        EXPECT_EQ(Render(), QEL_ERROR_NONE);
+        Save(name + ".png");
+    }
+};
+
+float Brightness(const HostStage::Pixel& pixel) {
+    return 0.3f * pixel.red + 0.59f * pixel.green + 0.11f * pixel.blue;
+}
+
+TEST(GLGlass, ShinesAtItsRimAndDarkensNothing) {
+    for (const bool hasSky : {false, true})
+        for (const bool useCg : {false, true}) {
+            const std::string name =
+                std::string("glass") + (hasSky ? " under a sky" : "") + (useCg ? " in Cg" : "");
+            GlassStage stage(hasSky, true, useCg);
+            stage.Show(name);
+            const float wall = Brightness(stage.At(1, kHeight / 2));
+            const auto gleam = [&](int x, int y) { return Brightness(stage.At(x, y)) - wall; };
+            for (int y = 0; y < kHeight; ++y)
+                for (int x = 0; x < kWidth; ++x)
+                    ASSERT_GT(gleam(x, y), -3) << name << " at " << x << ", " << y;
+            for (const int x : {kLeft, kWidth - 1 - kLeft})
+                EXPECT_GT(gleam(x, kHeight / 2), gleam(kWidth / 2, kHeight / 2) + 15) << name;
+        }
+}
+
+// An empty layer has nothing that could get brighter: there the glass covers a little itself.
+TEST(GLGlass, IsSeenBeforeNothing) {
+    for (const bool hasSky : {false, true}) {
+        GlassStage stage(hasSky, false, false);
+        stage.Show(hasSky ? "glass alone under a sky" : "glass alone");
+        EXPECT_EQ(stage.At(1, 1).alpha, 0);
+        EXPECT_GT(stage.At(kLeft, kHeight / 2).alpha, 40) << hasSky;
+        EXPECT_LT(stage.At(kWidth / 2, kHeight / 2).alpha, 60) << hasSky;
+    }
+}
+
+// Leaves often have an index of refraction, too.
+TEST(GLGlass, HasHolesWhereAnImageIsCutOut) {
+    GlassStage stage(false, false, false);
+    QelMaterial& leaf = **stage.displayList.materials.begin();
+    leaf.transparency = 0;
+    stage.AddMap(&leaf, QelDiffuseMap, 16, 16, [](float, float v) {
+        return QelVector4{0, 1, 0, v < 0.5f ? 1.0f : 0.0f};
+    });
+    leaf.maps[QelOpacityMap] = leaf.maps[QelDiffuseMap];
+    stage.Show("cut out");
+    EXPECT_EQ(stage.At(kWidth / 2, kHeight / 2 - 10).alpha, 255);
+    EXPECT_EQ(stage.At(kWidth / 2, kHeight / 2 + 10).alpha, 0);
+}
+
+} // namespace
