@@ -1,5 +1,5 @@
 // Dumps engine state into the log. Nothing happens while the log is off, except in the functions
-// that write files.
+// that write files. What the library doesn't call is for clients.
 #pragma once
 
 #include <cstdint>

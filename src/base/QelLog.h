@@ -33,14 +33,14 @@ void QelXMLLogFileSink(const char* format, ...) __attribute__((format(printf, 1,
 // next number without a file.
 void QelLogSetFileName(const char* baseName);
 void QelLogSetXMLLogFileName(const char* baseName);
-const char* QelLogGetFileName();
+const char* QelLogGetFileName(); // for clients
 
 // Starts every message in the file and names the kind of render it comes from. Only one level is
 // remembered: a pop restores the text before the last push.
 extern const char* const QelLogPrefix;
 void QelLogClearPrefix();
 void QelLogPushPrefix(const char* label);
-void QelLogPopPrefix();
+void QelLogPopPrefix(); // for clients
 
 // The log file gets nothing while a guard made with `mute` exists.
 class QelLogMuteGuard {

@@ -65,4 +65,4 @@ void QelSetMemoryError(QelErrorCode* error,
 
 // The low 32 bits of a size. Asserts if the size doesn't fit.
 int32_t QelSafeCastToInt32(uint64_t size);
-uint32_t QelSafeCastToUInt32(uint64_t size);
+uint32_t QelSafeCastToUInt32(uint64_t size); // for clients

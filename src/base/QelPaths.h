@@ -1,7 +1,8 @@
 // Paths, the two folders that the engine knows, and small files in them. Paths are UTF-8. New ones
 // use "/"; given ones may also use "\", since the host stores paths from other systems.
 //
-// For the host's calling thread only: some results lie in buffers that the next call reuses.
+// For the host's calling thread only: some results lie in buffers that the next call reuses. What
+// the library doesn't call is for clients.
 #pragma once
 
 #include <cstddef>

@@ -2,8 +2,8 @@
 
 #include <deque>
 
-// The work list of tree walks. Despite its name it is a queue: a walk that pushes a node's children
-// in order visits the tree level by level. Reports, totals and drawing rely on that order.
+// The work list of tree walks, for clients; nothing in the library uses it. Despite its name it is
+// a queue: a walk that pushes a node's children in order visits the tree level by level.
 //
 // Items are borrowed. Null is a legal item, so ask IsEmpty() instead of testing what Pop() returns.
 template <typename Item>

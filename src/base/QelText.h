@@ -1,4 +1,5 @@
-// Operations on narrow, terminated text. Only ASCII letters have a case, whatever the locale.
+// Operations on narrow, terminated text. Only ASCII letters have a case, whatever the locale. What
+// the library doesn't call is for clients.
 #pragma once
 
 #include <cstddef>

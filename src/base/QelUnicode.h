@@ -1,4 +1,5 @@
-// Text is UTF-8 inside the engine. Wide text is UTF-16 and only made for the host.
+// Text is UTF-8 inside the engine. Wide text is UTF-16 and only made for the host. What the library
+// doesn't call is for clients.
 #pragma once
 
 #include <cstddef>

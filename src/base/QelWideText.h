@@ -1,5 +1,7 @@
 // Operations on wide text, unit by unit, as it comes from the host and goes back to it. Without a
 // capacity the destination must have room for the whole result and its terminator.
+//
+// For clients; nothing in the library calls it.
 #pragma once
 
 #include <cstddef>

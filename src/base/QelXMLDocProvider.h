@@ -15,7 +15,7 @@ public:
     // document, it returns that for any name.
     TiXmlDocument* GetDocument(const char* fileName);
 
-    // The next GetDocument() loads again.
+    // The next GetDocument() loads again. For clients.
     void ReleaseDocument() { fDocument.reset(); }
 
 private:

@@ -1,6 +1,7 @@
 // Single values in the engine's XML files. Each is a child element named after the value: numbers
 // and texts are in its attribute "value", flags in "flag", points in "X", "Y" and "Z", colours in
-// "R", "G", "B" and "A". Numbers have a decimal point in every locale.
+// "R", "G", "B" and "A". Numbers have a decimal point in every locale. What the library doesn't
+// call is for clients.
 #pragma once
 
 #include <tinyxml.h>

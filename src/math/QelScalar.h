@@ -28,7 +28,7 @@ inline float QelClampMinimum(float x) { return x < 0.001f ? 0.001f : x; }
 // The fractional part, always positive. 1 stays 1.
 float QelWrapToUnitInterval(float x);
 
-double QelSmoothStep(double edge0, double edge1, double x);
+double QelSmoothStep(double edge0, double edge1, double x); // for clients
 
 // (1 - t) a + t b, with the first product in double precision.
 inline float QelLerp(float a, float b, float t) {
@@ -50,6 +50,7 @@ inline float QelRadToDeg(float radians) { return radians * kQelRadiansToDegrees;
 // Rounded down; 0 for everything below 2.
 inline int QelLog2Int(int n) { return n < 2 ? 0 : std::bit_width(static_cast<unsigned>(n)) - 1; }
 
+// For clients.
 inline bool QelIsPowerOfTwo(int n) {
     return n > 0 && std::has_single_bit(static_cast<unsigned>(n));
 }
@@ -63,4 +64,4 @@ inline int QelNextPowerOfTwoMin32(int n) {
 
 // Seconds since 1970, at the resolution of the performance counter. Changes of the system clock
 // don't affect it, so differences are true durations.
-double QelGetTime();
+double QelGetTime(); // for clients

@@ -1,4 +1,4 @@
-// The length units of documents and 3D prints.
+// The length units of documents and 3D prints. What the library doesn't call is for clients.
 #pragma once
 
 #include <cstdint>

@@ -72,7 +72,7 @@ inline QelVector3 Normalized(const QelVector3& v, const QelVector3& ifZero = {0,
 // The same with QelFastInverseSqrt. A zero vector stays zero.
 QelVector3 FastNormalized(const QelVector3& v);
 
-// The factor that gives v that length. None for a zero vector.
+// The factor that gives v that length. None for a zero vector. For clients.
 inline std::optional<float> LengthRatio(const QelVector3& v, float length) {
     const float own = Length(v);
     if (own == 0) return std::nullopt;

@@ -33,6 +33,7 @@ inline float4 Min(const float4& a, const float4& b) { return _mm_min_ps(a, b); }
 inline float4 Max(const float4& a, const float4& b) { return _mm_max_ps(a, b); }
 
 // Masks: all bits set in the lanes where v is at most, or less than, the limit. No bits for NaN.
+// For clients.
 inline float4 AtMost(const float4& limit, const float4& v) { return _mm_cmple_ps(v, limit); }
 inline float4 LessThan(const float4& limit, const float4& v) { return _mm_cmplt_ps(v, limit); }
 

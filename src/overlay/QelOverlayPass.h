@@ -30,7 +30,7 @@ void QelDrawOverlayPass(QelGLOverlayRenderer& renderer, RenderRecord& record,
                         std::span<const QelOverlayView> views, const QelOverlayTools& tools);
 
 // Only looks for the controls, whatever the style. Never throws: false, with the reason in the log,
-// when the item buffer wasn't filled.
+// when the item buffer wasn't filled. For clients.
 bool QelFindControls(QelGLOverlayRenderer& renderer, RenderRecord& record,
                      std::span<const QelOverlayView> views, const QelOverlayTools& tools);
 

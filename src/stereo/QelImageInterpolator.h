@@ -31,7 +31,7 @@ public:
     // A mere fade between two pictures of the host, made on the card. The texture changes with the
     // next call.
     std::optional<QelGLInBetweenImage> GetBlend(std::span<const QelTextureKey> sources,
-                                                float position, int level);
+                                                float position, int level); // for clients
 
     void SourceImagesChanged() override;
     // Textures must be released before the end of its life, too.

@@ -42,7 +42,7 @@ public:
     template <typename Type>
     Type Sum(const std::string& name, double from, double to) const;
     // How much a number grows from frame to frame.
-    double Slope(const std::string& name, double time) const;
+    double Slope(const std::string& name, double time) const; // for clients
 
     // Of the frames.
     double start = 0, end = 1;

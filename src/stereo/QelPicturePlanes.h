@@ -1,5 +1,5 @@
 // Converts pictures from and to other layouts: a plane for each colour, a mask, or rows with
-// padding.
+// padding. For clients; nothing in the library calls it.
 #pragma once
 
 #include "stereo/QelViewPictures.h"

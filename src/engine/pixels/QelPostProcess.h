@@ -8,4 +8,4 @@
 // run in parallel.
 void QelPostProcessReadBackBuffer(int width, int rows, int rowBytes, uint8_t* pixels,
                                   uint32_t flags);
-void QelPostProcessPixel(uint8_t* pixel, uint32_t flags);
+void QelPostProcessPixel(uint8_t* pixel, uint32_t flags); // for clients

@@ -6,6 +6,8 @@
 //     QelOGLEngine engine(std::make_unique<QelSimpleVertexBufferRenderer>());
 //     engine.SetRenderRecord(record);
 //     engine.Render();
+//
+// This folder is for clients; nothing in the library calls it.
 #pragma once
 
 #include "records/engine/QelErrorCode.h"

@@ -1,4 +1,5 @@
 // Draws frames with OpenGL, through a renderer that needn't know about contexts and buffers.
+// For clients, as all of this folder.
 #pragma once
 
 #include <memory>

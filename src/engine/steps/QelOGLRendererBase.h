@@ -1,4 +1,5 @@
 // What QelOGLEngine draws a frame with. Derive from it and override the steps that you need.
+// For clients, as all of this folder.
 #pragma once
 
 #include "gl/QelGLSupplementalRenderer.h"

@@ -1,4 +1,4 @@
-// Frames by the ray tracer, in one step.
+// Frames by the ray tracer, in one step. For clients, as all of this folder.
 #pragma once
 
 #include "engine/passes/QelRaytracePass.h"

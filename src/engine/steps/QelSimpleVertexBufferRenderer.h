@@ -1,5 +1,6 @@
 // The plainest look at a scene: every visible mesh out of its vertex buffer, grey in the light of a
-// lamp beside the viewer. It needs neither materials nor lights nor programs.
+// lamp beside the viewer. It needs neither materials nor lights nor programs. For clients, as all
+// of this folder.
 #pragma once
 
 #include "engine/steps/QelOGLRendererBase.h"

@@ -108,7 +108,7 @@ public:
                                      float aspectFactor = 1) const;
 
     // A camera that stands `offset` further along its own x axis, turned about its y axis there.
-    QelGLCamera MakeRotatedCopy(float radians, float offset) const;
+    QelGLCamera MakeRotatedCopy(float radians, float offset) const; // for clients
 
     // False when the numbers that it was made from give no picture.
     bool SeesSpace() const { return fSeesSpace; }
@@ -120,7 +120,7 @@ public:
     float GetDepthAtFraction(float fraction) const; // 0 is the scene's near end, 1 its far end
     float GetPixelHeight(float distance) const;     // in scene units
     float4 GetEyePosition() const;
-    float4 GetViewDirection(QelCameraSpace space = QelCameraSpace::kWorld) const;
+    float4 GetViewDirection(QelCameraSpace space = QelCameraSpace::kWorld) const; // for clients
 
     // ---- Matrices
 
@@ -130,7 +130,8 @@ public:
     const QelSSEMatrix& GetProjectionMatrix() const { return fProjection; } // of the whole view
     QelSSEMatrix GetProjectionMatrix(QelViewPart part) const;
     QelSSEMatrix GetMVPMatrix() const { return fProjection * fView; }
-    QelSSEMatrix GetInverseRotation() const; // turns the eye's directions into the world's
+    // Turns the eye's directions into the world's. For clients.
+    QelSSEMatrix GetInverseRotation() const;
 
     // Looks up an environment that is turned by `orientation`, or that stands upright in the scene.
     QelSSEMatrix GetReflectionTextureMatrix(const QelSSEMatrix& orientation) const;

@@ -17,7 +17,7 @@ QelGLGroundPlaneSlice QelGLComputeGroundPlaneSlice(const QelGLCamera& camera,
                                                    const float4& planeNormal,
                                                    QelViewPart part = QelViewPart::kTile);
 
-void QelGLDrawGroundPlaneSlice(const QelGLGroundPlaneSlice& slice);
+void QelGLDrawGroundPlaneSlice(const QelGLGroundPlaneSlice& slice); // for clients
 
 // What a mirror in the plane shows within the slice: a camera at the mirrored eye that looks
 // straight at the plane and sees just the slice.
@@ -26,6 +26,6 @@ struct QelGLSliceReflection {
     std::vector<QelVector2> corners; // of the slice in that picture, from 0 to 1
 };
 
-// None for an eye that the plane can't mirror, and for a slice without an extent.
+// None for an eye that the plane can't mirror, and for a slice without an extent. For clients.
 std::optional<QelGLSliceReflection> QelGLComputeReflectionSliceProjection(
     const QelGLCamera& camera, const float4& plane, const QelGLGroundPlaneSlice& slice);

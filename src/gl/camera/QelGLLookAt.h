@@ -1,3 +1,4 @@
+// For clients; nothing in the library calls it.
 #pragma once
 
 #include "records/QelTypes.h"

@@ -1,4 +1,4 @@
-// The camera as OpenGL has it.
+// The camera as OpenGL has it. For clients; nothing in the library calls it.
 #pragma once
 
 struct QelPositionRecord;

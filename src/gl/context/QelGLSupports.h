@@ -40,7 +40,7 @@ struct QelGLSupports {
     std::string fRendererLowerCase;
 };
 
-bool QelGLIsIntelRenderer(const QelGLSupports& supports);
+bool QelGLIsIntelRenderer(const QelGLSupports& supports); // for clients
 bool QelGLIsNvidiaRenderer(const QelGLSupports& supports);
 
 // The functions that the probe calls. Tests replace them to simulate another card.

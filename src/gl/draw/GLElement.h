@@ -1,5 +1,5 @@
 // Named pieces of a control. Each has a place and a look of its own, and geometry that is built
-// once.
+// once. For clients, as QelGLUIDrawableCollection, which keeps them.
 #pragma once
 
 #include <cstdint>

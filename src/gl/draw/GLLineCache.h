@@ -33,10 +33,10 @@ public:
 
     // From inner (1, 0, 0) to outer (1, 0, 0), turned about the z axis of the whole.
     void AddRotatedSpoke(const QelSSEMatrix& inner, const QelSSEMatrix& outer, float degrees,
-                         const float4& color, uint8_t tag = 0);
+                         const float4& color, uint8_t tag = 0); // for clients
 
     // The index-th of all lines, or of those with the tag when it isn't 0.
-    std::optional<Line> GetLine(size_t index, uint8_t tag = 0) const;
+    std::optional<Line> GetLine(size_t index, uint8_t tag = 0) const; // for clients
 
     void Render(bool withColors = true) const;
 };

@@ -36,14 +36,14 @@ public:
     // An equilateral triangle whose tip lies where the matrix puts (1, 0, 0). It opens along x, is
     // turned about the z axis through the origin, and grows by the outset on every side.
     void AddWedge(const QelSSEMatrix& m, float scale, float degrees, const float4& color,
-                  uint8_t tag = 0, float outset = 0);
+                  uint8_t tag = 0, float outset = 0); // for clients
 
     // Between the origin and y = x^2 - 1. The matrix applies twice.
-    void AddParabolaFan(const QelSSEMatrix& m, const float4& color);
+    void AddParabolaFan(const QelSSEMatrix& m, const float4& color); // for clients
 
     // From the centre to each pair of neighbouring points whose flags are both set.
     void AddFan(const QelSSEMatrix& m, const float4& centre, std::span<const float4> points,
-                std::span<const bool> flags, const float4& color);
+                std::span<const bool> flags, const float4& color); // for clients
 
     void Render(bool withColors = true) const;
 };

@@ -1,5 +1,7 @@
 // The pieces that a control consists of. In each frame the control asks for them by name, builds
 // those that are new, moves and colours them, and has them all drawn.
+//
+// For clients; the library's own controls don't use it.
 #pragma once
 
 #include <algorithm>

@@ -14,4 +14,4 @@ const char* QelGLErrorText(unsigned error);
 void QelGLErrorCheckpoint(std::source_location where = std::source_location::current());
 
 // Logs one of OpenGL's own matrices, such as GL_MODELVIEW_MATRIX.
-void QelLogGLMatrix(unsigned name);
+void QelLogGLMatrix(unsigned name); // for clients

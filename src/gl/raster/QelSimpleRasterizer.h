@@ -107,7 +107,8 @@ inline uint32_t QelPackColor(const float4& color) {
     return uint32_t(_mm_cvtsi128_si32(_mm_packus_epi16(words, words)));
 }
 
-// For Draw(): shows where a pixel lies on a map, x as red and y as green. For 8-bit channels.
+// For Draw(): shows where a pixel lies on a map, x as red and y as green. For 8-bit channels. For
+// clients.
 inline void QelWriteCoordinates(const std::array<float4, 1>& place, uint8_t* pixel) {
     const uint32_t color =
         QelPackColor({std::round(place[0].x * 255), std::round(place[0].y * 255), 0, 255});

@@ -66,7 +66,7 @@ public:
     void ClearTexture(QelShaderParameter sampler);
 
     // Where the vertex half of a Cg program finds its input of this name, such as "place" or
-    // "mesh.place", until it is disabled. False if it has none.
+    // "mesh.place", until it is disabled. False if it has none. For clients.
     bool SetVertexArray(const std::string& input, const QelVertexArray& array) const;
     bool DisableVertexArray(const std::string& input) const;
 
@@ -100,5 +100,5 @@ private:
     std::vector<Sampler> fSamplers;
     std::map<std::string, std::string> fInputs; // of Cg programs: OpenGL's names for them
     mutable std::map<std::string, QelShaderParameter> fParameters; // by their names
-    std::vector<std::array<float, 16>> fValues; // by location
+    std::vector<std::array<float, 16>> fValues;                    // by location
 };

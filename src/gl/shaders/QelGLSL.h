@@ -6,10 +6,10 @@
 #include <cstdint>
 
 // GL_VERTEX_SHADER or GL_FRAGMENT_SHADER. kQelGLNoObject when the text doesn't compile.
-uint32_t QelGLSLCompileShader(uint32_t type, const char* source);
+uint32_t QelGLSLCompileShader(uint32_t type, const char* source); // for clients
 
 // 0 on failure. The shaders still belong to the caller, who may link them again.
-uint32_t QelGLSLLinkProgram(uint32_t vertexShader, uint32_t fragmentShader);
+uint32_t QelGLSLLinkProgram(uint32_t vertexShader, uint32_t fragmentShader); // for clients
 
 // Both steps in one. kQelGLNoObject on failure.
 uint32_t QelGLSLCreateProgram(const char* vertexSource, const char* fragmentSource);

@@ -1,4 +1,5 @@
 // Surroundings as the faces of a cube, from an image that has them by longitude and latitude.
+// For clients; nothing in the library calls it.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
 // A volume in bricks, each of which fits the card with all its voxels. Frames draw the whole volume
-// as one texture, scaled where it must be; this is for those who need every voxel.
+// as one texture, scaled where it must be; this is for clients who need every voxel.
 #pragma once
 
 #include <cstdint>

@@ -26,8 +26,9 @@ enum class QelVolumeBorder {
     kFading, // the border has half its colours and half its opacity
 };
 
-// Of an image with four channels, alpha last. Places that are clear already become black.
+// Of an image with four channels, alpha last. Places that are clear already become black. For
+// clients.
 void QelClearImageBorderAlpha(std::span<uint8_t> rgba, int width, QelVolumeBorder border);
 void QelClearImageBorderAlpha(std::span<uint16_t> rgba, int width, QelVolumeBorder border);
 
-std::vector<uint8_t> QelExtractAlphaChannel(std::span<const uint8_t> rgba);
+std::vector<uint8_t> QelExtractAlphaChannel(std::span<const uint8_t> rgba); // for clients

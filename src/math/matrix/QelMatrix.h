@@ -3,7 +3,8 @@
 // Everything works on QelSSEMatrix; QelMatrix, the form in the host's records, converts implicitly.
 // In `a * b`, b acts first. Angles are radians, except in position records.
 //
-// Nothing throws. A failure is reported, and the result is empty or what the comment says.
+// Nothing throws. A failure is reported, and the result is empty or what the comment says. What the
+// library doesn't call is for clients.
 #pragma once
 
 #include <concepts>

@@ -1,5 +1,5 @@
-// A 4x4 matrix in double precision, as OpenGL and other libraries hand it over. Its sixteen elements
-// lie in the same order as the engine's.
+// A 4x4 matrix in double precision, as OpenGL and other libraries hand it over. Its sixteen
+// elements lie in the same order as the engine's.
 #pragma once
 
 #include <algorithm>
@@ -29,7 +29,7 @@ inline QelMatrixDouble operator/(QelMatrixDouble matrix, double s) {
     return matrix;
 }
 
-// The determinant of what is left without that row and column.
+// The determinant of what is left without that row and column. For clients.
 inline double Minor(const QelMatrixDouble& matrix, int row, int column) {
     QelDouble3 rest[3];
     for (int c = 0; c < 3; ++c) {

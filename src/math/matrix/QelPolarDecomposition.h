@@ -3,6 +3,8 @@
 //
 // Matrices in this file are in row order: element 4i + j is row i, column j, and the translation is
 // in elements 3, 7 and 11. Transposed() converts the engine's matrices.
+//
+// For clients; nothing in the library calls it.
 #pragma once
 
 #include "records/QelTypes.h"

@@ -22,19 +22,19 @@ QelQuat Inverse(const QelQuat& q);
 bool IsValid(const QelQuat& q);
 
 // Interpolates from a (t = 0) to b (t = 1) along the shorter arc, and extrapolates beyond.
-QelQuat Slerp(const QelQuat& a, const QelQuat& b, float t);
+QelQuat Slerp(const QelQuat& a, const QelQuat& b, float t); // for clients
 
 struct QelAxisAngle {
     QelVector3 axis; // of unit length; zero for a rotation that is too small to have one
     float radians;
 };
 QelQuat ToQuat(const QelAxisAngle& turn);
-QelAxisAngle ToAxisAngle(const QelQuat& q);
+QelAxisAngle ToAxisAngle(const QelQuat& q); // for clients
 // The single rotation equal to rotations about x, y and z, in this order.
-QelAxisAngle ToAxisAngle(const QelVector3& anglesXYZ);
+QelAxisAngle ToAxisAngle(const QelVector3& anglesXYZ); // for clients
 
 struct QelEulerAngles {
     float attitude, heading, bank;
 };
 QelQuat ToQuat(const QelEulerAngles& angles);
-QelEulerAngles ToEulerAngles(const QelQuat& q);
+QelEulerAngles ToEulerAngles(const QelQuat& q); // for clients

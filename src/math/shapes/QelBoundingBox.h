@@ -21,7 +21,7 @@ inline QelVector3 Centre(const QelBoundingBox9& box) {
 QelBoundingBox9 Union(const QelBoundingBox9& a, const QelBoundingBox9& b);
 
 // False for a box that the host hasn't measured yet.
-bool IsSet(const QelBoundingBox9& box);
+bool IsSet(const QelBoundingBox9& box); // for clients
 
 // Whether an axis isn't finite, is reversed or has its centre outside. Reports the first one.
 bool IsBad(const QelBoundingBox9& box);

@@ -36,6 +36,7 @@ public:
         Side side;
         float4 point;
     };
+    // For clients.
     std::optional<Hit> IntersectRay(const float4& origin, const float4& direction) const;
 
 private:
@@ -50,7 +51,7 @@ struct QelViewWindow {
 std::optional<QelFrustum> MakeFrustum(const QelSSEMatrix& modelViewProjection,
                                       const QelViewWindow& window = {});
 
-// The section of a box that is grown to more than twice its size.
+// The section of a box that is grown to more than twice its size. For clients.
 std::optional<QelSection> QelSliceBoxWithPlane(const QelBoundingBox9& box, const float4& plane);
 
 // The horizontal bounds on the near plane of an off-centre view of a stereo pair.
@@ -58,4 +59,4 @@ struct QelHorizontalBounds {
     float left, right;
 };
 QelHorizontalBounds QelComputeFrustumSkew(float eyeOffset, float convergence, float nearDistance,
-                                          float width);
+                                          float width); // for clients

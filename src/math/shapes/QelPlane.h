@@ -25,7 +25,7 @@ std::optional<QelDouble4> PlaneThrough(const QelDouble3& p0, const QelDouble3& p
 float4 PlaneAt(const float4& point, const float4& normal);
 
 // Any point of the plane. None if it has no normal.
-std::optional<float4> PointOn(const float4& plane);
+std::optional<float4> PointOn(const float4& plane); // for clients
 
 // The t for which origin + t * direction lies on the plane, negative behind the origin. None if the
 // ray is parallel to it.
@@ -39,11 +39,11 @@ inline std::optional<float> IntersectRayWithPlane(const float4& origin, const fl
 
 // The ends belong to the segment.
 std::optional<float4> IntersectSegmentWithPlane(const float4& start, const float4& end,
-                                                const float4& plane);
+                                                const float4& plane); // for clients
 
 // Where two segments cross, on x and y only, with z = 0.
 struct QelCrossing {
     float4 point;
     float4 toEndsOfB[2]; // from the point
 };
-std::optional<QelCrossing> IntersectSegments2D(const float4 a[2], const float4 b[2]);
+std::optional<QelCrossing> IntersectSegments2D(const float4 a[2], const float4 b[2]); // for clients

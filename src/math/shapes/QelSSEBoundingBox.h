@@ -26,7 +26,7 @@ public:
                       index & 4 ? max.z : min.z, 1);
     }
     float4 Centre() const { return (min + max) * 0.5f; }
-    QelBoundingBox9 ToBBox9() const;
+    QelBoundingBox9 ToBBox9() const; // for clients
 
     // False if an axis is reversed, as in an empty box.
     bool IsValid() const { return max.x >= min.x && max.y >= min.y && max.z >= min.z; }
@@ -42,6 +42,6 @@ public:
     void ClipAgainstPlane(const float4& plane);
 
     // The distance along the ray (a unit direction) to the middle of its way through the box. If
-    // the ray misses, to the point closest to the centre.
+    // the ray misses, to the point closest to the centre. For clients.
     float DistanceToMiddleAlongRay(const float4& origin, const float4& direction) const;
 };

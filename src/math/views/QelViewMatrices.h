@@ -16,7 +16,7 @@ struct QelTextureMatProp;
 // From clip space to pixels (x and y) and depth 0 to 1 (z), and back. An empty viewport has no
 // inverse.
 QelSSEMatrix ClipToBuffer(const int32_t viewport[4]);
-std::optional<QelSSEMatrix> BufferToClip(const int32_t viewport[4]);
+std::optional<QelSSEMatrix> BufferToClip(const int32_t viewport[4]); // for clients
 
 // The position of a point in the viewport; z is the depth, w is 1.
 float4 ProjectPoint(const QelSSEMatrix& m, const int32_t viewport[4], const float4& point);
@@ -25,7 +25,7 @@ float4 ProjectPoint(const QelSSEMatrix& m, const int32_t viewport[4], const floa
 struct QelNormalizedRect {
     float left, right, top, bottom;
 };
-QelNormalizedRect QelNormalizedSubRect(const QelRect& outer, const QelRect& inner);
+QelNormalizedRect QelNormalizedSubRect(const QelRect& outer, const QelRect& inner); // for clients
 
 // ---- Textures and reflections
 
@@ -69,6 +69,6 @@ std::optional<QelCrossSection> QelComputeCrossSection(const QelClipPlaneSettings
 QelVector3 QelCrossSectionDirection(const QelClipPlaneSettings& clipPlane);
 QelVector3 QelCrossSectionOffset(const QelBoundingBox9& box, const QelClipPlaneSettings& clipPlane);
 // The inverse: the `offsetPercent` that gives this offset. 0 for a box without extent and for an
-// unknown alignment.
+// unknown alignment. For clients.
 float QelCrossSectionOffsetPercent(const QelBoundingBox9& box,
                                    const QelClipPlaneSettings& clipPlane, const QelVector3& offset);

@@ -1,5 +1,5 @@
 // Rings show a value as an angle: half a turn is the end of its range, to either side of zero. The
-// host converts drags back the same way.
+// host converts drags back the same way, with the first function.
 #pragma once
 
 constexpr float QelAngleToRange(float degrees, float range) { return range * degrees / 180; }

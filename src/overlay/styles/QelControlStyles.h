@@ -189,4 +189,4 @@ struct QelControlStyles {
 QelControlStyles QelReadControlStyles(const TiXmlDocument* file);
 
 // The same as a file, without the lights.
-TiXmlDocument QelWriteControlStyles(const QelControlStyles& styles);
+TiXmlDocument QelWriteControlStyles(const QelControlStyles& styles); // for clients

@@ -5,7 +5,7 @@
 
 // Measures all meshes, including ground planes, and the scene without them. False if the scene has
 // no extent along two axes, as an empty scene.
-bool QelSceneComputeBoundingBox(QelScene* scene);
+bool QelSceneComputeBoundingBox(QelScene* scene); // for clients
 
 // What a camera sees in depth.
 struct QelSceneDepth {

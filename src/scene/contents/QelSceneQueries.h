@@ -1,5 +1,6 @@
 // Looks things up in a scene without changing it. If a name or id occurs twice, the first match
-// counts; "not found" is null unless a comment says otherwise.
+// counts; "not found" is null unless a comment says otherwise. What the library doesn't call is for
+// clients.
 #pragma once
 
 #include <optional>

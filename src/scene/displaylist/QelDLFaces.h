@@ -21,7 +21,7 @@ struct QelDLFacePlace {
 std::optional<QelDLFacePlace> QelDLFindFace(QelDLNode* start, int32_t faceId);
 
 // Counts all faces except those of ground planes, up to the largest int32.
-int32_t QelDLCountFaces(const QelDisplayList& displayList);
+int32_t QelDLCountFaces(const QelDisplayList& displayList); // for clients
 
 // Whether every mesh has its triangles.
-bool QelDLValidateTriangles(const QelDisplayList& displayList);
+bool QelDLValidateTriangles(const QelDisplayList& displayList); // for clients

@@ -14,7 +14,8 @@ int32_t QelDLGetMaterialCount(const QelDisplayList& displayList);
 QelMaterial* QelDLGetMaterial(const QelDisplayList* displayList, int32_t index);
 
 // The index of the first material with the same id. If there is none, the first function returns -1
-// and the second 0, since faces without a known material show the first one.
+// and the second 0, since faces without a known material show the first one. The second is for
+// clients.
 int32_t QelDLFindMaterialByID(const QelDisplayList* displayList, const QelMaterial* material);
 int32_t QelDLFindMaterialIndexByIDString(const QelDisplayList* displayList, const char* id);
 
@@ -26,5 +27,6 @@ QelMaterial* QelDLGetGroundPlaneMaterial(const QelDisplayList* displayList);
 std::optional<QelTextureKey> QelDLGetGroundPlaneEnvironmentKey(const QelDisplayList* displayList);
 std::optional<QelTextureKey> QelDLGetGroundPlaneIBLTextureKey(const QelDisplayList* displayList);
 
-// Counts the maps of all materials that the mesh uses. Its faces must be sorted by material.
+// Counts the maps of all materials that the mesh uses. Its faces must be sorted by material. For
+// clients.
 uint32_t QelDLCountMeshTextureMaps(const QelDisplayList& displayList, const QelMesh& mesh);

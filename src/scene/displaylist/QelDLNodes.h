@@ -33,5 +33,5 @@ bool QelDLIsMeshFaceVisible(const QelMesh& mesh, int32_t face, const QelDLNode* 
 QelMesh* QelDLGetVisibleGroundPlaneMesh(const QelDisplayList* displayList);
 
 // Null if there is none. Lights are counted from 0.
-QelLight* QelDLFindImageBasedLight(const QelDisplayList* displayList);
-QelLight* QelDLGetLight(const QelDisplayList* displayList, int32_t index);
+QelLight* QelDLFindImageBasedLight(const QelDisplayList* displayList);     // for clients
+QelLight* QelDLGetLight(const QelDisplayList* displayList, int32_t index); // for clients

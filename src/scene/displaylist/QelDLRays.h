@@ -1,5 +1,7 @@
 // Intersects rays with a display list, and finds shadows that way. Ground planes aren't hit;
 // skinned meshes are hit in their pose.
+//
+// For clients; nothing in the library calls it.
 #pragma once
 
 #include <optional>

@@ -1,5 +1,7 @@
 // Exact boxes, which measure every vertex and follow the pose of skinned meshes. Ground planes
 // don't count.
+//
+// For clients; nothing in the library calls it.
 #pragma once
 
 #include <optional>

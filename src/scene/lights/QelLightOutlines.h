@@ -43,5 +43,6 @@ struct QelLineCrossing {
     float4 point;
     float t, u;
 };
+// For clients.
 std::optional<QelLineCrossing> QelIntersectCoplanarLines(const float4& p0, const float4& p1,
                                                          const float4& q0, const float4& q1);

@@ -19,12 +19,12 @@ struct QelSpotLightOffsets {
 };
 QelSpotLightOffsets QelSpotLightPlacementOverPlane(float a, float b, float c, float d);
 
-// Puts the light on the sphere around the scaled box, aimed at its centre.
+// Puts the light on the sphere around the scaled box, aimed at its centre. For clients.
 void QelLightPlaceOnBoundingSphere(QelLight* light, const QelVector3& direction,
                                    const QelVector3& scale, const QelBoundingBox9& box);
 
 // Puts the light between the eye and the box, aimed at the box. Ignores image-based lights and flat
-// boxes.
+// boxes. For clients.
 void QelLightPlaceBetweenEyeAndBox(QelLight* light, const QelPositionRecord& eye,
                                    const QelBoundingBox9& offsetBox, const QelBoundingBox9& box);
 

@@ -1,4 +1,4 @@
-// Creates and places lights.
+// Creates and places lights. What the library doesn't call is for clients.
 #pragma once
 
 #include "math/float4.h"

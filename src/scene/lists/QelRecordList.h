@@ -81,7 +81,7 @@ Record* QelFindRecordById(Record* const* list, QelRecordKind kind, const char* i
 }
 
 // The first image-based light.
-QelLight* QelFindImageBasedLight(QelLight* const* lights);
+QelLight* QelFindImageBasedLight(QelLight* const* lights); // for clients
 
 // Unlinks a record. Ignores null and records of other lists.
 template <class Record>
@@ -93,7 +93,7 @@ void QelUnlinkRecord(Record** list, const Record* record) {
 
 // Removes the first record with the name of `record`, or with the id, and releases it with
 // everything it owns. That may be `record` itself. If `kind` isn't the list's own, the first
-// function only releases the record and the second finds nothing.
+// function only releases the record and the second finds nothing. For clients.
 template <class Record>
 void QelRemoveRecordByName(Record** list, QelRecordKind kind, const Record& record) {
     if (!QelIsListKind(kind)) return;

@@ -1,4 +1,5 @@
 // Helpers for images with four floats per pixel, the format for editing bump maps.
+// For clients; nothing in the library calls it.
 #pragma once
 
 #include <cstdint>

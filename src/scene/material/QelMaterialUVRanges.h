@@ -1,4 +1,5 @@
 // Keeps the texture coordinate ranges of a material's map slots consistent with their transforms.
+// For clients; nothing in the library calls it.
 #pragma once
 
 #include "records/QelMaterial.h"

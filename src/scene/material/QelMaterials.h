@@ -11,7 +11,7 @@ QelMaterial* QelCreateMaterial();
 void QelInitMaterial(QelMaterial* material);
 
 // A deep copy. Throws qel_exception without memory; the destination then has no extension block.
-void QelCopyMaterial(QelMaterial* destination, const QelMaterial& source);
+void QelCopyMaterial(QelMaterial* destination, const QelMaterial& source); // for clients
 
 // Whether both look the same. Ignores names, ids and the host's own fields.
 bool QelMaterialEquals(const QelMaterial& a, const QelMaterial& b);
@@ -29,4 +29,4 @@ QelMaterial* QelMaterialListGet(const QelMaterialList& materials, int index);
 
 // The specular exponent 2..512 for a shininess slider at 0..1, and back.
 float QelShininessToSpecularExponent(float shininess);
-float QelSpecularExponentToShininess(float exponent);
+float QelSpecularExponentToShininess(float exponent); // for clients

@@ -30,7 +30,7 @@ void QelMeshReleaseFaceArrays(QelMeshFace* face);
 
 // Appends an element. False without memory; the mesh is unchanged then. Since the record stores no
 // capacity, the caller keeps it: start with the expected number of elements and pass the same
-// variable each time.
+// variable each time. Normals and texture coordinates are for clients.
 bool QelMeshAddVertex(QelMesh* mesh, const QelVector3& vertex, int32_t* capacity);
 bool QelMeshAddNormal(QelMesh* mesh, const QelVector3& normal, int32_t* capacity);
 bool QelMeshAddTexCoord(QelMesh* mesh, const QelVector2& texCoord, int32_t* capacity);

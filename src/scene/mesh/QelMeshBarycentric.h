@@ -52,6 +52,6 @@ std::optional<float> QelMeshTriangleUVDistance(const QelMesh& mesh, int32_t tria
 // The surface point of an extrusion, using the triangle with the nearest centre. `materials` are
 // the ids of the front's two materials, of which the one with faces is used; null means material 0.
 // `matrixCount` is the number of the extrusion's texture matrices; if it is 0, `materials` is
-// ignored.
+// ignored. For clients.
 std::optional<float4> QelMeshDrevaneUVToXYZ(const QelMesh& mesh, const float4& uv,
                                             const int32_t materials[2], int32_t matrixCount);

@@ -1,6 +1,6 @@
 // Queries on the surface of a prepared mesh: ray hits, area, volume, inside or outside. Triangles
 // are numbered by the mesh's triangle list. `skin` bends a mesh with bones; null uses the mesh as
-// it is.
+// it is. What the library doesn't call is for clients.
 #pragma once
 
 #include <array>

@@ -46,5 +46,5 @@ int32_t QelMeshGetFlippedNormalVertices(const QelMesh& mesh, int32_t face,
                                         std::vector<uint32_t>* vertices = nullptr);
 
 // Writes three vertices for each of the face's triangles and returns their number. A face needs
-// room for 3 * numTriangles indices, or numPoints if it has no triangles of its own.
+// room for 3 * numTriangles indices, or numPoints if it has no triangles of its own. For clients.
 int32_t QelMeshGetFaceTriangleVertexIndices(const QelMesh& mesh, int32_t face, uint32_t* indices);

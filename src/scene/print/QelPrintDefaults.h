@@ -13,11 +13,12 @@ void QelInitPrintSettings(QelPrintSettings* settings);
 // baud rates, driver and upload locations, plate levelling, thumbnails.
 void QelInitPrinterProfile(QelPrintSettings* settings);
 
-// Initialises `settings`. Returns whether there is a source, from which nothing is read.
+// Initialises `settings`. Returns whether there is a source, from which nothing is read. For
+// clients.
 bool QelResetPrintSettings(const QelPrintSettings* source, QelPrintSettings* settings);
 
 // Copies the printer of `source`, except for SwappedYZ, and keeps the job. The materials still
-// belong to the source: the destination must neither release nor outlive them.
+// belong to the source: the destination must neither release nor outlive them. For clients.
 void QelCopyPrinterProfile(QelPrintSettings* destination, const QelPrintSettings& source);
 
 void QelInitVolumeNoiseDisplay(QelVolumeNoiseDisplay* noise);

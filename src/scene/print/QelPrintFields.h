@@ -13,10 +13,10 @@
 bool QelXMLReadMicrons(const TiXmlElement* parent, const char* name, int32_t* microns);
 bool QelXMLReadPointMicrons(const TiXmlElement* parent, const char* name, int32_t* x, int32_t* y,
                             int32_t* z);
-// The same with QelMMToMicronsWide.
+// The same with QelMMToMicronsWide. For clients.
 bool QelXMLReadMicronsWide(const TiXmlElement* parent, const char* name, int32_t* microns);
 bool QelXMLReadPointMicronsWide(const TiXmlElement* parent, const char* name, int32_t* x,
-                                int32_t* y, int32_t* z);
+                                int32_t* y, int32_t* z); // for clients
 
 // A real attribute of the element itself; 0 if it is missing or not a number.
 double QelXMLRealAttribute(const TiXmlElement& element, const char* name);

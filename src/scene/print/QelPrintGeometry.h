@@ -11,12 +11,12 @@ int32_t QelMMToMicrons(float millimetres);
 int32_t QelMMToMicronsWide(float millimetres);
 
 // The edge length, in millimetres, of a cell of the grid for mesh repairs. 1.0 if the quality isn't
-// 0 to 2 or the settings allow no grid.
+// 0 to 2 or the settings allow no grid. For clients.
 float QelPrintSettingsGetRepairVoxelSize(const QelPrintSettings& settings, int quality);
 
 // Whether the model in the box is too small at this scale to be printed properly.
 bool QelPrintSettingsIsModelTooSmall(const QelBoundingBox9& box, float scale,
-                                     const QelPrintSettings& settings);
+                                     const QelPrintSettings& settings); // for clients
 
-// The build volume in millimetres along the scene's axes.
+// The build volume in millimetres along the scene's axes. For clients.
 QelVector3 QelPrintSettingsGetVolumeForUpAxis(const QelPrintSettings& settings, uint32_t upAxis);

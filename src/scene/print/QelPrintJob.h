@@ -15,5 +15,6 @@ Record* QelGetListItem(int index, Record* first) {
 bool QelPrintJobIsEmpty(const char16_t* path, const QelPrintSettings& settings);
 
 // Writes the job as an XML file. The result is inverted: FALSE means that the file was written,
-// true that it wasn't, because there is no job, path or file name, or because writing failed.
+// true that it wasn't, because there is no job, path or file name, or because writing failed. For
+// clients.
 bool QelWritePrintJob(const char16_t* path, const QelPrintSettings& settings, const char* fileName);

@@ -1,4 +1,4 @@
-// The XML file that describes a 3D printer.
+// The XML file that describes a 3D printer. For clients; nothing in the library calls it.
 #pragma once
 
 #include "records/print/QelPrintSettings.h"

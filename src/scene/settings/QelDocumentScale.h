@@ -1,4 +1,5 @@
 // The matrices that convert between millimetres and the unit of the host's document.
+// For clients; nothing in the library calls it.
 #pragma once
 
 #include "math/matrix/QelSSEMatrix.h"

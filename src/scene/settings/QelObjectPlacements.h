@@ -1,4 +1,4 @@
-// The placement of the 3D object, and its matrices.
+// The placement of the 3D object, and its matrices. What the library doesn't call is for clients.
 #pragma once
 
 #include "math/matrix/QelSSEMatrix.h"

@@ -1,5 +1,5 @@
 // Render states as a whole: defaults, the split between OpenGL and the ray tracer, comparison,
-// blending.
+// blending. For clients; nothing in the library calls it.
 #pragma once
 
 #include <optional>
@@ -7,8 +7,8 @@
 
 #include "records/QelRenderState.h"
 
-// For tests and hosts: the host initialises its own state. Both settings blocks draw nothing, and a
-// render refuses the pixel aspect ratio of 0.
+// The host initialises its own state. Both settings blocks draw nothing, and a render refuses the
+// pixel aspect ratio of 0.
 void QelInitRenderState(QelRenderState* state);
 void QelRenderStateInitDocumentScale(QelRenderState* state);
 

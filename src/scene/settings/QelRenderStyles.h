@@ -2,7 +2,8 @@
 //
 // The cross-section has two sides: the current settings hold on its positive one, the context
 // settings on its negative one. Without a cross-section the current settings hold everywhere. A
-// side "draws faces in a style" if its faces are on and have that style.
+// side "draws faces in a style" if its faces are on and have that style. What the library doesn't
+// call is for clients.
 #pragma once
 
 #include <span>

@@ -34,4 +34,4 @@ struct QelTilePart {
 };
 std::optional<QelTilePart> QelMapTileToTemporaryBuffer(const QelRect& tileRect,
                                                        const QelRect& targetRect,
-                                                       const QelRect& clipRect);
+                                                       const QelRect& clipRect); // for clients

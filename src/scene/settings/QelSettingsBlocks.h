@@ -1,4 +1,5 @@
-// Render settings: defaults, presets, comparison and blending.
+// Render settings: defaults, presets, comparison and blending. What the library doesn't call is for
+// clients.
 #pragma once
 
 #include <string>

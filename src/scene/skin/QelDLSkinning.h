@@ -58,7 +58,7 @@ float4 QelDLSkinVertexNormal(const QelMesh& mesh, const QelMatrix* normalMatrice
                              const QelDLInfluenceLists& lists, int32_t normal);
 
 // Writes the skinned positions and normals to the arrays of `out`, which must have the same length.
-void QelDLSkinMesh(const QelMesh& mesh, const QelMatrix* boneMatrices, QelMesh* out);
+void QelDLSkinMesh(const QelMesh& mesh, const QelMatrix* boneMatrices, QelMesh* out); // for clients
 
 // The box around the skinned mesh after the transform. Throws qel_exception without memory.
 QelBoundingBox9 QelDLComputeSkinnedMeshBoundingBox(const QelMesh& mesh, const QelMatrix& transform,

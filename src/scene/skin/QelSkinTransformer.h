@@ -35,7 +35,7 @@ public:
     // For functions that use the mesh as it is without a transformer: null unless it is valid.
     const QelSkinTransformer* IfValid() const { return IsValid() ? this : nullptr; }
 
-    // Whether these arguments need a new transformer, as QelSkinChange bits.
+    // Whether these arguments need a new transformer, as QelSkinChange bits. For clients.
     uint32_t GetChangeFlags(const QelMesh* mesh, const QelDLNode* node, uint32_t streams) const;
 
     // One entry per vertex of the mesh. Null, with a report, without the streams, and null if the
@@ -57,7 +57,7 @@ public:
     // False, without streams, if there is no memory or the transformer isn't valid. GetFaceNormal
     // reads the second stream if it exists and computes the normal otherwise.
     bool BuildSkinnedStreams();
-    bool BuildFaceNormalStream();
+    bool BuildFaceNormalStream(); // for clients
 
 private:
     using Stream = std::unique_ptr<QelVector3[]>;

@@ -1,4 +1,4 @@
-// Turns height images into normal maps.
+// Turns height images into normal maps. For clients; nothing in the library calls it.
 #pragma once
 
 #include <algorithm>

@@ -32,7 +32,7 @@ std::optional<QelTextureResponse> QelCallGetTexture(const QelTextureRequest& req
                                                     void* buffer = nullptr,
                                                     const uint16_t* channelPositions = nullptr);
 
-// Both calls with the usual request. The size is 0 if there is no such texture.
+// Both calls with the usual request. The size is 0 if there is no such texture. For clients.
 uint64_t QelGetTextureSizeForKey(const QelTextureKey& key, const QelRenderState* renderState,
                                  int bitDepth, int mipLevel);
 std::optional<QelDrawBuffer> QelGetTextureForKey(const QelTextureKey& key,
@@ -42,4 +42,4 @@ std::optional<QelDrawBuffer> QelGetTextureForKey(const QelTextureKey& key,
 // A rectangle of a texture in the host's own size and format, with rows counted from the bottom.
 std::optional<QelDrawBuffer> QelFetchTexturePixels(const QelTextureKey& key,
                                                    const QelRenderState* renderState, void* appData,
-                                                   const QelRect& rectangle);
+                                                   const QelRect& rectangle); // for clients

@@ -7,7 +7,7 @@
 namespace ZYN {
 
 // Cuts a convex polygon with one plane after another, and interpolates the attributes of new
-// vertices.
+// vertices. For clients; nothing in the library uses it.
 class PolygonClipper {
 public:
     explicit PolygonClipper(int capacity);

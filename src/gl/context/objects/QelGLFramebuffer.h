@@ -31,6 +31,7 @@ public:
     // The framebuffer must be bound, the textures mustn't. A colour texture or buffer goes first.
     void attachRenderbuffer(const QelGLRenderbuffer& buffer) const;
     void attachTexture2D(const QelGLTexture2D& texture) const;
+    // For clients, as the two below.
     void attachTextureRECT(const QelGLTextureRECT& texture) const;
     void detachRenderbuffer(const QelGLRenderbuffer& buffer) const;
     void detachTexture2D() const;

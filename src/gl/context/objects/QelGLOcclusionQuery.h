@@ -1,4 +1,4 @@
-// Tells how much of something can be seen.
+// Tells how much of something can be seen. For clients; nothing in the library calls it.
 #pragma once
 
 #include <functional>

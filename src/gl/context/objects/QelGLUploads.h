@@ -19,7 +19,7 @@ void QelGLTexImage2D(uint32_t target, int level, int internalFormat, int width, 
 void QelGLTexImage3D(uint32_t target, int level, int internalFormat, int width, int height,
                      int depth, int border, uint32_t format, uint32_t type, const void* pixels);
 void QelGLBuild2DMipmaps(uint32_t target, int internalFormat, int width, int height,
-                         uint32_t format, uint32_t type, const void* pixels);
+                         uint32_t format, uint32_t type, const void* pixels); // for clients
 
 // Names of kQelGLNoObject are passed over, and all of them are that afterwards.
 void QelGLDeleteTextures(int count, uint32_t* textures);
@@ -31,8 +31,8 @@ void QelGLLogStoredFormat(const char* label, const QelGLObject& texture);
 bool QelGLCheckTextureResident(uint32_t texture);
 
 // How many textures of a megabyte the card keeps at once.
-int QelGLCheckAvailableVRAM(int most = 1024);
+int QelGLCheckAvailableVRAM(int most = 1024); // for clients
 
 // Whether a 3D texture of this size and format can be had. False for formats other than colour with
-// alpha, and luminance.
+// alpha, and luminance. For clients.
 bool QelGLTestTexture3DProxy(int internalFormat, int width, int height, int depth);

@@ -23,9 +23,9 @@ public:
 
     // To see what went wrong with a shadow: the maps as greys, the nearest things black, in a part
     // of the viewport's framebuffer.
-    void DisplayShadowMap(const QelRect& place) const;
+    void DisplayShadowMap(const QelRect& place) const; // for clients
     // From the world to the clip space of the map that was drawn last. There is one split, 0.
-    std::optional<QelSSEMatrix> GetSplitMatrix(int split) const;
+    std::optional<QelSSEMatrix> GetSplitMatrix(int split) const; // for clients
 
 private:
     // The maps of a light, one after the other. Where the light sees nothing there is no view.

@@ -8,4 +8,4 @@
 void QelShowTexture(uint32_t texture);
 
 // The colour of a view: black, blue, green, cyan, red, magenta, yellow and white. Others are black.
-void QelDrawDebugQuad(int view);
+void QelDrawDebugQuad(int view); // for clients

@@ -8,4 +8,4 @@ struct QelPathOverlay;
 void QelDrawPathOutlines(const QelControlFrame& frame);
 
 // Frees the object's paths with all their points, which must come from the shared heap.
-void QelReleasePaths(QelPathOverlay* object);
+void QelReleasePaths(QelPathOverlay* object); // for clients

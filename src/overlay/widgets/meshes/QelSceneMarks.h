@@ -1,4 +1,5 @@
 // Marks in the scene, for diagnosis. The camera's matrices must be loaded.
+// For clients; nothing in the library calls it.
 #pragma once
 
 #include <span>

@@ -10,7 +10,7 @@
 namespace ZYN {
 
 // Pixels row by row, in the library allocator's memory or the caller's. Its own pixels are
-// uninitialised. Empty without memory.
+// uninitialised. Empty without memory. For clients; nothing in the library uses it.
 template <class T>
 class Array2D {
     static_assert(std::is_trivially_copyable_v<T> && std::is_trivially_destructible_v<T>);
