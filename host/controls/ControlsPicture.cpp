@@ -50,8 +50,8 @@ void ControlsPicture::WorkOn(const std::string& subject) {
     QelLight** lights = &fScene.lightList;
     QelLight* light = nullptr;
     if (subject == "sun") light = fScene.lightList;
-    if (subject == "spot") light = QelAddSpotLight(lights, 0, 0, 0, 1, 0.9f, 0.7f, false);
-    if (subject == "point") light = QelAddPointLight(lights, 0, 0, 0, 1, 0.9f, 0.7f, false);
+    if (subject == "spot") light = QelAddSpotLight(lights, {0, 0, 0}, {1, 0.9f, 0.7f}, false);
+    if (subject == "point") light = QelAddPointLight(lights, {0, 0, 0}, {1, 0.9f, 0.7f}, false);
     if (!light) throw std::runtime_error("Unknown subject: " + subject);
     if (subject != "sun") {
         QelLightSetPositionAndTarget(light, &place, &middle);

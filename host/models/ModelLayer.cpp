@@ -113,9 +113,9 @@ void ModelLayer::LoadTextures(const std::filesystem::path& folder) {
 // A sun over the viewer's left shoulder that casts shadows, and a faint one from the right.
 void ModelLayer::AddLights() {
     QelLight** lights = &fScene->lightList;
-    QelAddInfiniteLight(lights, 0.45f, -0.7f, -0.75f, 1, 0.98f, 0.95f, false, 0.95f, 3);
+    QelAddInfiniteLight(lights, {0.45f, -0.7f, -0.75f}, {1, 0.98f, 0.95f}, false, 0.95f, 3);
     QelLight* fill =
-        QelAddInfiniteLight(lights, -0.9f, -0.3f, -0.35f, 0.8f, 0.9f, 1, false, 0.35f, 0);
+        QelAddInfiniteLight(lights, {-0.9f, -0.3f, -0.35f}, {0.8f, 0.9f, 1}, false, 0.35f, 0);
     if (fill) fill->isOn = 0; // without shadows
     fScene->ambientColor = {0.12f, 0.12f, 0.13f};
 }
@@ -131,7 +131,7 @@ void ModelLayer::AddSky() {
         std::strcpy(map.map, "sky");
         std::strcpy(map.textureName, "sky");
     }
-    QelLight* light = QelCreateImageBasedLight(fScene->upAxis, 1, 1, 1, false, 1);
+    QelLight* light = QelCreateImageBasedLight(fScene->upAxis, {1, 1, 1}, false, 1);
     if (!light) throw std::bad_alloc();
     light->specularOn = 0;
     QelAppendRecord(&fScene->lightList, light);

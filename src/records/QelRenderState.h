@@ -80,7 +80,7 @@ struct QelRenderState {
     void* appData;     // handed to the texture functions; null: OpenGL draws no model
     int32_t viewCount; // of the set that stereoViewIndex counts in
     QelRect viewRect;  // the view in layer pixels
-    // View rotation: the angle in degrees about the view axis, and its centre (x, y) on the screen.
+    // x: the degrees by which the host turns its canvas; y and z have no effect.
     QelVector3 axisWidgetOffset;
     int32_t screenBufferHeight;
     int32_t screenBufferWidth; // -2000: no screen buffer

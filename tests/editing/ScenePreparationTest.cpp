@@ -24,7 +24,7 @@ TEST(ScenePreparation, CompletesWhatTheHostLeftOut) {
         QelAppendRecord(&scene->cameraList, camera);
     }
     for (int i = 0; i < 5; ++i) {
-        QelLight* light = QelAddPointLight(&scene->lightList, 0, 0, 0, 1, 1, 1, false);
+        QelLight* light = QelAddPointLight(&scene->lightList, {0, 0, 0}, {1, 1, 1}, false);
         light->name[0] = 0;
         light->specularOn = i != 1;
     }

@@ -37,8 +37,8 @@ protected:
         strcpy(camera->name, "eye");
         camera->extension = QelAllocateZeroed<QelExtensionBlock>();
         QelAppendRecord(&fScene->cameraList, camera);
-        QelAddPointLight(&fScene->lightList, 1, 2, 3, 1, 1, 1, false);
-        QelAppendRecord(&fScene->lightList, QelCreateImageBasedLight(kQelYUp, 1, 1, 1, false, 1));
+        QelAddPointLight(&fScene->lightList, {1, 2, 3}, {1, 1, 1}, false);
+        QelAppendRecord(&fScene->lightList, QelCreateImageBasedLight(kQelYUp, {1, 1, 1}, false, 1));
 
         QelAnimation* node = QelCreateAnimation();
         strcpy(node->name, "joint");

@@ -71,7 +71,7 @@ TEST(SceneTransform, FitsEverythingAlike) {
     QelMesh* mesh = scene.AddBox("box", 2, 6);
     QelMesh* ground = scene.AddBox("ground", 2, 6);
     ground->meshKind = kQelMeshGroundPlane;
-    QelLight* light = QelAddSpotLight(&scene->lightList, 6, 6, 6, 1, 1, 1, false);
+    QelLight* light = QelAddSpotLight(&scene->lightList, {6, 6, 6}, {1, 1, 1}, false);
     light->target = {2, 2, 2};
     light->attenuationOuter = 8;
     light->attenuationInner = INFINITY;

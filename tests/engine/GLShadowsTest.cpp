@@ -293,7 +293,7 @@ TEST(GLShadows, FallAwayFromTheLightThroughSeveralPanes) {
 TEST(GLShadows, FallUnderSurroundingsAlone) {
     GroundStage stage(true);
     const QelMemoryPtr<QelLight> upright(
-        QelCreateImageBasedLight(stage.scene->upAxis, 1, 1, 1, false, 1));
+        QelCreateImageBasedLight(stage.scene->upAxis, {1, 1, 1}, false, 1));
     stage.scene->lightList->specularOn = 0;
     stage.AddLight(kQelLightImageBased, {0, 0, 0}, {0, 0, 0}).transform = upright->transform;
     stage.PlaceLights();

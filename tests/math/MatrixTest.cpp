@@ -1,6 +1,7 @@
 #include "math/matrix/QelMatrix.h"
 #include "math/matrix/QelMatrixDouble.h"
 
+#include <functional>
 #include <limits>
 #include <numbers>
 
@@ -75,6 +76,64 @@ TEST(Matrix, InvertsWhatFloatsCanHold) {
             EXPECT_TRUE(Near(*inverse * m, kIdentity, 1e-5f)) << s;
         }
     }
+}
+
+// What the product with the inverse differs from the identity, measured by the sums in it.
+double ErrorOfInverse(const QelSSEMatrix& m, const QelSSEMatrix& inverse) {
+    double largest = 0;
+    for (int row = 0; row < 4; ++row)
+        for (int column = 0; column < 4; ++column) {
+            double sum = row == column ? -1 : 0, size = 1;
+            for (int i = 0; i < 4; ++i) {
+                const double product = double{m[4 * i + row]} * inverse[4 * column + i];
+                sum += product;
+                size += std::fabs(product);
+            }
+            largest = std::max(largest, std::fabs(sum) / size);
+        }
+    return largest;
+}
+
+TEST(Matrix, InvertsAllKindsOfMatrices) {
+    Samples samples;
+    const auto any = [&] {
+        QelSSEMatrix m;
+        for (int i = 0; i < 16; ++i)
+            m[i] = samples.Next(-1, 1);
+        return m;
+    };
+    const auto view = [&] {
+        return Translation(samples.Vector(-99, 99)) * RotationXYZ(samples.Vector(-3, 3));
+    };
+    const auto power = [&](float reach) { return std::pow(10.0f, samples.Next(-reach, reach)); };
+    const struct {
+        const char* kind;
+        std::function<QelSSEMatrix()> make;
+    } cases[] = {
+        {"any", any},
+        {"scaled",
+         [&] {
+             return view() * Scaling({power(9), -power(9), power(9)});
+         }},
+        {"tiny or huge", [&] { return power(9) * any(); }},
+        {"nearly flat",
+         [&] {
+             QelSSEMatrix m = any();
+             m.columns[2] = m.columns[0] - m.columns[1] * 0.7f + m.columns[2] * 1e-5f;
+             return m;
+         }},
+        {"projection of a deep space",
+         [&] {
+             return *PerspectiveProjection({-1e-3f, 1e-3f, -1e-3f, 1e-3f, 2e-3f, 1e3f}) * view();
+         }},
+    };
+    for (const auto& [kind, make] : cases)
+        for (int i = 0; i < 1000; ++i) {
+            const QelSSEMatrix m = make();
+            const auto inverse = Inverse(m);
+            ASSERT_TRUE(inverse) << kind;
+            ASSERT_LT(ErrorOfInverse(m, *inverse), 1e-4) << kind;
+        }
 }
 
 // The inverse by hand: the transposed cofactors divided by the determinant.

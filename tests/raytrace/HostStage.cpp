@@ -200,7 +200,7 @@ QelMaterial& HostStage::AddSurroundings(int width, int height, const Painting& p
     QelMaterial& plane = AddMaterial({0, 0, 0});
     plane.isGroundPlaneMaterial = 1;
     AddMap(&plane, QelImageBasedLightingMap, width, height, painting);
-    Add(QelCreateImageBasedLight(scene->upAxis, 1, 1, 1, true, 1));
+    Add(QelCreateImageBasedLight(scene->upAxis, {1, 1, 1}, true, 1));
     return plane;
 }
 

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "raytrace/QelRaytracer.h"
+#include "raytrace/QelRayTracer.h"
 #include "records/QelDisplayList.h"
 #include "records/QelDrawBuffer.h"
 #include "records/QelLight.h"

@@ -43,7 +43,7 @@ TEST(Light, TransformFollowsTheType) {
 }
 
 TEST(Light, ImageBasedLightHasAnglesForAPosition) {
-    const LightPtr light(QelCreateImageBasedLight(kQelYUp, 1, 1, 1, false, 1));
+    const LightPtr light(QelCreateImageBasedLight(kQelYUp, {1, 1, 1}, false, 1));
     EXPECT_STREQ(light->name, "Image Based Light 1");
     const QelLight placed = QelLightCopyWithWorldPosition(*light);
     EXPECT_NEAR(std::fabs(placed.position.x), 90, 1e-3f);
@@ -64,10 +64,10 @@ TEST(Light, StaysFiniteWhateverTheHostWrites) {
 TEST(Light, AddedLightsAreNumberedByType) {
     HostMemory memory;
     QelLight* lights = nullptr;
-    QelAddInfiniteLight(&lights, 0, 0, -1, 1, 1, 1, false, 1, 0);
-    QelAddPointLight(&lights, 0, 0, 0, 1, 1, 1, false);
-    QelAddInfiniteLight(&lights, 0, 0, -1, 1, 1, 1, false, 1, 0);
-    QelLight* last = QelAddInfiniteLight(&lights, 0, -2, 0, 1, 0.5f, 1, true, 0.25f, 3);
+    QelAddInfiniteLight(&lights, {0, 0, -1}, {1, 1, 1}, false, 1, 0);
+    QelAddPointLight(&lights, {0, 0, 0}, {1, 1, 1}, false);
+    QelAddInfiniteLight(&lights, {0, 0, -1}, {1, 1, 1}, false, 1, 0);
+    QelLight* last = QelAddInfiniteLight(&lights, {0, -2, 0}, {1, 0.5f, 1}, true, 0.25f, 3);
     EXPECT_STREQ(last->name, "Infinite Light 3");
     EXPECT_EQ(lights->next->next->next, last);
     EXPECT_EQ(last->intensity, 0.25f);
@@ -76,7 +76,7 @@ TEST(Light, AddedLightsAreNumberedByType) {
     ExpectNear(last->target, {0, -2, 0});
 
     memory.FailAfter(0);
-    EXPECT_EQ(QelAddSpotLight(&lights, 0, 0, 0, 1, 1, 1, false), nullptr);
+    EXPECT_EQ(QelAddSpotLight(&lights, {0, 0, 0}, {1, 1, 1}, false), nullptr);
     EXPECT_EQ(last->next, nullptr);
     QelReleaseRecords(&lights);
     EXPECT_EQ(memory.BlocksOut(), 0u);

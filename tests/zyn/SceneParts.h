@@ -55,7 +55,7 @@ public:
 
     void setEmissive(bool emissive) {
         mbEmissive = emissive;
-        mbChanged = true;
+        mnSwitchStamp = ZYN::NextChangeStamp();
     }
 
 private:

@@ -43,9 +43,8 @@ void QelSceneAddDefaultLights(QelScene* scene) {
     }
     const QelVector3 direction = scene->upAxis == kQelZUp ? QelVector3{-0.0744f, 0.8f, -0.593f}
                                                           : QelVector3{-0.0744f, -0.593f, -0.801f};
-    QelAddInfiniteLight(&scene->lightList, direction.x, direction.y, direction.z, 1, 1, 1, false,
-                        0.9f, 0);
-    QelLight* surroundings = QelCreateImageBasedLight(scene->upAxis, 0.1f, 0.1f, 0.1f, false, 1);
+    QelAddInfiniteLight(&scene->lightList, direction, {1, 1, 1}, false, 0.9f, 0);
+    QelLight* surroundings = QelCreateImageBasedLight(scene->upAxis, {0.1f, 0.1f, 0.1f}, false, 1);
     if (surroundings) QelAppendRecord(&scene->lightList, surroundings);
 }
 

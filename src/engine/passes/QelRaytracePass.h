@@ -5,7 +5,7 @@
 
 #include "engine/plan/QelDefaultLights.h"
 #include "gl/frame/QelGLView.h"
-#include "raytrace/QelRaytracer.h"
+#include "raytrace/QelRayTracer.h"
 #include "scene/frame/QelBoundRecord.h"
 #include "scene/frame/QelFramePlan.h"
 

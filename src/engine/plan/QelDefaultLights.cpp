@@ -28,9 +28,8 @@ constexpr WhiteLight kPrintLights[] = {
 QelLight* MakeLights(std::span<const WhiteLight> descriptions) {
     QelLight* lights = nullptr;
     for (const WhiteLight& description : descriptions) {
-        const QelVector3& direction = description.direction;
-        QelLight* light = QelAddInfiniteLight(&lights, direction.x, direction.y, direction.z, 1, 1,
-                                              1, false, description.intensity, 0);
+        QelLight* light = QelAddInfiniteLight(&lights, description.direction, {1, 1, 1}, false,
+                                              description.intensity, 0);
         if (!light) {
             QelFreeRecordList(&lights); // some of them would light every later picture wrongly
             QelThrowMemoryError();

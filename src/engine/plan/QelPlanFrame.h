@@ -22,7 +22,7 @@ bool QelFitsOffscreenBuffer(const QelFramePlan& plan, const QelDrawBuffer& buffe
 // size.
 void QelCheckDrawBuffer(const QelDrawBuffer& buffer);
 
-// Whether one can count on with the rectangle's numbers.
+// Whether the sides are so near that sums and differences of them fit into an int.
 bool QelIsWithinReach(const QelRect& rect);
 
 // False, and a line in the log, when the scene's boxes can't be right or an axis widget can't be

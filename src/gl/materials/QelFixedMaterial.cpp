@@ -10,7 +10,7 @@
 
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
-#include "gl/surface/QelWornTexture.h"
+#include "gl/surface/QelMapTexture.h"
 
 namespace {
 
@@ -74,7 +74,7 @@ void QelBindFixedMaterial(const QelPassInput& pass, const QelFixedMaterial& mate
 void QelBindFixedMaterial(const QelPassInput& pass, const QelGLCachedMaterial& cached) {
     constexpr float kSharpest = 128;
     const QelMaterial& material = *cached.material;
-    const auto texture = QelFindWornTexture(pass.scene, cached, QelDiffuseMap);
+    const auto texture = QelFindMapTexture(pass.scene, cached, QelDiffuseMap);
     const QelVector3& light = pass.scene.ambientColor;
     QelFixedMaterial fixed;
     if (!texture) fixed.diffuse = material.diffuse;

@@ -10,7 +10,7 @@
 #include "gl/materials/QelFaceCulling.h"
 #include "gl/materials/QelFixedMaterial.h"
 #include "gl/surface/QelMakeSurfaceSky.h"
-#include "gl/surface/QelWornTexture.h"
+#include "gl/surface/QelMapTexture.h"
 #include "math/QelVector.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "math/views/QelScenePlacement.h"
@@ -249,8 +249,8 @@ void QelSurfaceBinder::SetPaintSizes(QelCgSurfaceShader& program,
 void QelSurfaceBinder::SetMaps(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached) {
     const auto set = [&](QelMapType from, QelMapType to) {
         const QelTextureMatProp& map = cached.material->maps[from];
-        if (const auto worn = QelFindWornTexture(fPass.scene, cached, from))
-            program.SetMap(to, worn->texture, worn->placement, {map.range[0], map.range[1]});
+        if (const auto texture = QelFindMapTexture(fPass.scene, cached, from))
+            program.SetMap(to, texture->texture, texture->placement, {map.range[0], map.range[1]});
         else
             program.ClearMap(to);
     };

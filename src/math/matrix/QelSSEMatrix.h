@@ -99,6 +99,14 @@ inline QelBlock Adjugate(QelBlock a) {
     return {_mm_xor_ps(a.Lanes<3, 1, 2, 0>(), _mm_setr_ps(0, -0.0f, -0.0f, 0))};
 }
 
+inline __m128 WithoutSign(__m128 v) { return _mm_andnot_ps(_mm_set1_ps(-0.0f), v); }
+
+// In every lane of the result.
+inline __m128 SumOfLanes(__m128 v) {
+    const __m128 pairs = _mm_add_ps(v, _mm_shuffle_ps(v, v, 0x4E));
+    return _mm_add_ps(pairs, _mm_shuffle_ps(pairs, pairs, 0xB1));
+}
+
 // None if the matrix is singular or the inverse isn't finite.
 //
 // Made of the four 2x2 blocks, a and c above b and d, as if they were numbers.
@@ -118,22 +126,28 @@ inline std::optional<QelSSEMatrix> Inverse(const QelSSEMatrix& m) {
     const QelBlock x = Adjugate(ofD * a - c * db), y = Adjugate(ofC * b - d * Adjugate(ac));
     const QelBlock z = Adjugate(ofB * c - a * Adjugate(db)), w = Adjugate(ofA * d - b * ac);
 
-    // The trace of ac * db is what the two products of determinants have too much.
-    const float4 trace = _mm_mul_ps(ac.v, db.Lanes<0, 2, 1, 3>());
-    const float first = _mm_cvtss_f32(ofA) * _mm_cvtss_f32(ofD);
-    const float second = _mm_cvtss_f32(ofB) * _mm_cvtss_f32(ofC);
-    const float determinant = first + second - (trace.x + trace.y + trace.z + trace.w);
-    const __m128 scale = _mm_set1_ps(1 / determinant);
-    const QelSSEMatrix inverse = {
-        {_mm_mul_ps(scale, _mm_movelh_ps(x.v, z.v)), _mm_mul_ps(scale, _mm_movehl_ps(z.v, x.v)),
-         _mm_mul_ps(scale, _mm_movelh_ps(y.v, w.v)), _mm_mul_ps(scale, _mm_movehl_ps(w.v, y.v))}};
+    // The determinant is ofA * ofD + ofB * ofC less the trace of ac * db. Its size is what these
+    // add up to when nothing cancels out.
+    const auto pairs = [](QelBlock of) { // each of them in two lanes, and half of it in each
+        return _mm_mul_ps(_mm_set1_ps(0.5f), _mm_mul_ps(of.v, of.Lanes<3, 2, 1, 0>()));
+    };
+    const QelBlock sizes = {_mm_add_ps(WithoutSign(products), WithoutSign(crossed))};
+    const __m128 trace = _mm_mul_ps(ac.v, db.Lanes<0, 2, 1, 3>());
+    const __m128 determinant = SumOfLanes(_mm_sub_ps(pairs(of), trace));
+    const __m128 size = SumOfLanes(_mm_add_ps(pairs(sizes), WithoutSign(trace)));
 
-    // Where the products of the determinant cancel out, only rounding errors are left of it.
-    constexpr float kRoundingErrors = 1e-6f;
-    const float size = std::fabs(first) + std::fabs(second) + std::fabs(trace.x) +
-                       std::fabs(trace.y) + std::fabs(trace.z) + std::fabs(trace.w);
-    const bool isExact = std::fabs(determinant) > kRoundingErrors * size;
-    if (!isExact || !IsFinite(inverse)) [[unlikely]]
+    const __m128 scale = _mm_div_ps(_mm_set1_ps(1), determinant);
+    const __m128 i0 = _mm_mul_ps(scale, _mm_movelh_ps(x.v, z.v)),
+                 i1 = _mm_mul_ps(scale, _mm_movehl_ps(z.v, x.v)),
+                 i2 = _mm_mul_ps(scale, _mm_movelh_ps(y.v, w.v)),
+                 i3 = _mm_mul_ps(scale, _mm_movehl_ps(w.v, y.v));
+
+    // Where much cancels out, as in projections, too much of the rest are rounding errors.
+    const __m128 least = _mm_mul_ps(_mm_set1_ps(1e-2f), size);
+    const __m128 isExact = _mm_cmpgt_ps(WithoutSign(determinant), least);
+    const __m128 sum = _mm_add_ps(_mm_add_ps(i0, i1), _mm_add_ps(i2, i3));
+    const __m128 isFinite = _mm_cmpeq_ps(_mm_sub_ps(sum, sum), _mm_setzero_ps());
+    if (_mm_movemask_ps(_mm_and_ps(isExact, isFinite)) != 0xF) [[unlikely]]
         return InverseInDouble(m);
-    return inverse;
+    return QelSSEMatrix{{i0, i1, i2, i3}};
 }

@@ -1,4 +1,5 @@
-// How a frame will be made. The engine decides it before drawing starts, and no step changes it.
+// How a frame will be made. The engine decides it twice: before the scene is prepared for OpenGL,
+// and after that, when it is known what is see-through.
 #pragma once
 
 #include <cstdint>

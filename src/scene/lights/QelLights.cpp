@@ -27,24 +27,20 @@ const char* NameFormat(QelLightType type) {
     }
 }
 
-struct LightColor {
-    float r, g, b;
-};
-
-QelLight* MakeLight(QelLightType type, int number, const LightColor& color, bool castShadows,
+QelLight* MakeLight(QelLightType type, int number, const QelVector3& color, bool castShadows,
                     const QelVector3& position, const QelVector3& target) {
     QelLight* light = QelCreateLight();
     if (!light) return nullptr;
     snprintf(light->name, sizeof(light->name), NameFormat(type), number);
     light->type = type;
-    light->color = {color.r, color.g, color.b};
+    light->color = color;
     light->castShadows = castShadows;
     QelLightSetPositionAndTarget(light, &position, &target);
     return light;
 }
 
 // Appends a light, numbered among those of its type.
-QelLight* AddLight(QelLight** lights, QelLightType type, const LightColor& color, bool castShadows,
+QelLight* AddLight(QelLight** lights, QelLightType type, const QelVector3& color, bool castShadows,
                    const QelVector3& position, const QelVector3& target) {
     int number = 1;
     for (const QelLight* light = *lights; light; light = light->next)
@@ -70,51 +66,49 @@ QelLight* QelCreateLight() {
     return light;
 }
 
-QelLight* QelAddInfiniteLight(QelLight** lights, float directionX, float directionY,
-                              float directionZ, float r, float g, float b, bool castShadows,
-                              float intensity, float softness) {
-    QelLight* light = AddLight(lights, kQelLightInfinite, {r, g, b}, castShadows, {},
-                               {directionX, directionY, directionZ});
+QelLight* QelAddInfiniteLight(QelLight** lights, const QelVector3& direction,
+                              const QelVector3& color, bool castShadows, float intensity,
+                              float softness) {
+    QelLight* light = AddLight(lights, kQelLightInfinite, color, castShadows, {}, direction);
     if (!light) return nullptr;
     light->intensity = intensity;
     light->softness = softness;
     return light;
 }
 
-QelLight* QelAddPointLight(QelLight** lights, float x, float y, float z, float r, float g, float b,
+QelLight* QelAddPointLight(QelLight** lights, const QelVector3& position, const QelVector3& color,
                            bool castShadows) {
-    return AddLight(lights, kQelLightPoint, {r, g, b}, castShadows, {x, y, z}, {});
+    return AddLight(lights, kQelLightPoint, color, castShadows, position, {});
 }
 
-QelLight* QelAddSpotLight(QelLight** lights, float x, float y, float z, float r, float g, float b,
+QelLight* QelAddSpotLight(QelLight** lights, const QelVector3& position, const QelVector3& color,
                           bool castShadows) {
-    return AddLight(lights, kQelLightSpot, {r, g, b}, castShadows, {x, y, z}, {});
+    return AddLight(lights, kQelLightSpot, color, castShadows, position, {});
 }
 
-QelLight* QelCreateInfiniteLight(float x, float y, float z, float r, float g, float b,
+QelLight* QelCreateInfiniteLight(const QelVector3& direction, const QelVector3& color,
                                  bool castShadows, int number) {
-    return MakeLight(kQelLightInfinite, number, {r, g, b}, castShadows, {}, {x, y, z});
+    return MakeLight(kQelLightInfinite, number, color, castShadows, {}, direction);
 }
 
-QelLight* QelCreatePointLight(float x, float y, float z, float r, float g, float b,
-                              bool castShadows, int number, const QelBoundingBox9* box) {
-    QelVector3 position = {x, y, z};
-    if (box) position = QelPointLightPositionForFlatBox(*box).value_or(position);
-    return MakeLight(kQelLightPoint, number, {r, g, b}, castShadows, position, {});
+QelLight* QelCreatePointLight(const QelVector3& position, const QelVector3& color, bool castShadows,
+                              int number, const QelBoundingBox9* box) {
+    const auto overBox = box ? QelPointLightPositionForFlatBox(*box) : std::nullopt;
+    return MakeLight(kQelLightPoint, number, color, castShadows, overBox.value_or(position), {});
 }
 
-QelLight* QelCreateSpotLight(float x, float y, float z, float r, float g, float b, bool castShadows,
+QelLight* QelCreateSpotLight(const QelVector3& position, const QelVector3& color, bool castShadows,
                              int number, const QelBoundingBox9* box) {
-    QelLight* light = MakeLight(kQelLightSpot, number, {r, g, b}, castShadows, {x, y, z}, {});
+    QelLight* light = MakeLight(kQelLightSpot, number, color, castShadows, position, {});
     if (!light) return nullptr;
     light->spotExponent = 3.0f;
     QelSpotLightFitToBox(light, box);
     return light;
 }
 
-QelLight* QelCreateImageBasedLight(uint32_t upAxis, float r, float g, float b, bool castShadows,
+QelLight* QelCreateImageBasedLight(uint32_t upAxis, const QelVector3& color, bool castShadows,
                                    int number) {
-    QelLight* light = MakeLight(kQelLightImageBased, number, {r, g, b}, castShadows, {}, {1, 1, 1});
+    QelLight* light = MakeLight(kQelLightImageBased, number, color, castShadows, {}, {1, 1, 1});
     if (!light) return nullptr;
     light->transform = SceneUp(upAxis);
     return light;

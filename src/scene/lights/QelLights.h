@@ -11,23 +11,23 @@ QelLight* QelCreateLight();
 
 // Appends a light to the list, numbered among those of its type. `castShadows` sets the field of
 // that name, which marks a light that moves with the camera.
-QelLight* QelAddInfiniteLight(QelLight** lights, float directionX, float directionY,
-                              float directionZ, float r, float g, float b, bool castShadows,
-                              float intensity, float softness);
-QelLight* QelAddPointLight(QelLight** lights, float x, float y, float z, float r, float g, float b,
+QelLight* QelAddInfiniteLight(QelLight** lights, const QelVector3& direction,
+                              const QelVector3& color, bool castShadows, float intensity,
+                              float softness);
+QelLight* QelAddPointLight(QelLight** lights, const QelVector3& position, const QelVector3& color,
                            bool castShadows);
-QelLight* QelAddSpotLight(QelLight** lights, float x, float y, float z, float r, float g, float b,
+QelLight* QelAddSpotLight(QelLight** lights, const QelVector3& position, const QelVector3& color,
                           bool castShadows);
 
 // The same without a list. With a flat box, a point light is placed over it; with any box, a spot
 // light is aimed at it. `box` may be null.
-QelLight* QelCreateInfiniteLight(float x, float y, float z, float r, float g, float b,
+QelLight* QelCreateInfiniteLight(const QelVector3& direction, const QelVector3& color,
                                  bool castShadows, int number);
-QelLight* QelCreatePointLight(float x, float y, float z, float r, float g, float b,
-                              bool castShadows, int number, const QelBoundingBox9* box);
-QelLight* QelCreateSpotLight(float x, float y, float z, float r, float g, float b, bool castShadows,
+QelLight* QelCreatePointLight(const QelVector3& position, const QelVector3& color, bool castShadows,
+                              int number, const QelBoundingBox9* box);
+QelLight* QelCreateSpotLight(const QelVector3& position, const QelVector3& color, bool castShadows,
                              int number, const QelBoundingBox9* box);
-QelLight* QelCreateImageBasedLight(uint32_t upAxis, float r, float g, float b, bool castShadows,
+QelLight* QelCreateImageBasedLight(uint32_t upAxis, const QelVector3& color, bool castShadows,
                                    int number);
 
 // Null keeps the present value. Updates the transform.

@@ -1,5 +1,7 @@
 #include "zyn/instances/RenderTree.h"
 
+#include <algorithm>
+
 #include "zyn/core/Trace.h"
 #include "zyn/instances/BaseGeometryInst.h"
 #include "zyn/rayquery/GroundPlane.h"
@@ -116,11 +118,10 @@ std::vector<Ref<TransformedTriMesh>> RenderTree::collectMeshes() {
     return meshes;
 }
 
-bool RenderTree::checkAndClearShaderChanges() {
-    bool changed = mpLeafGeometry && mpLeafGeometry->pollShaderChanges();
-    for (const Ref<RenderTree>& child : mChildren)
-        changed |= child->checkAndClearShaderChanges();
-    return changed;
+bool RenderTree::hasSwitchedSince(uint32_t stamp) const {
+    return (mpLeafGeometry && mpLeafGeometry->hasSwitchedSince(stamp)) ||
+           std::ranges::any_of(
+               mChildren, [stamp](const auto& child) { return child->hasSwitchedSince(stamp); });
 }
 
 void RenderTree::addToMeshLight(EmissiveTriangles* light) {

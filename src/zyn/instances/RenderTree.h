@@ -62,7 +62,8 @@ public:
     const std::vector<Ref<RenderTree>>& getChildren() const { return mChildren; }
     const Matrix4& getMatrix() const { return mMatrix; }
 
-    bool checkAndClearShaderChanges();
+    // Whether a shader here or below started or stopped to emit light after the stamp.
+    bool hasSwitchedSince(uint32_t stamp) const;
     void addToMeshLight(EmissiveTriangles* light);
 
     // Calls visit(mesh) for the mesh at each place below. After refresh() these are the ones that

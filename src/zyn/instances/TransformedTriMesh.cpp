@@ -168,11 +168,10 @@ int32_t TransformedTriMesh::getElementFace(int32_t nFaceID) const {
     return nFaceID >= 0 && nFaceID < mnElementCount ? int32_t(mElements[nFaceID].mIndex) : -1;
 }
 
-bool TransformedTriMesh::pollShaderChanges() {
-    bool changed = false;
-    for (const auto& [key, shader] : mShaders)
-        changed |= shader.mpShader->checkAndClearChanged(); // each, so that all are cleared
-    return changed;
+bool TransformedTriMesh::hasSwitchedSince(uint32_t stamp) const {
+    return std::ranges::any_of(mShaders, [stamp](const auto& shader) {
+        return shader.second.mpShader->hasSwitchedSince(stamp);
+    });
 }
 
 void TransformedTriMesh::addEmissiveTriangles(EmissiveTriangles* light) {

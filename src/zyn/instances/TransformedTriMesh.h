@@ -70,8 +70,8 @@ public:
     // The source face of a triangle; -1 when there is no such triangle.
     int32_t getElementFace(int32_t nFaceID) const;
 
-    // True when a shader of the mesh started or stopped to emit light since the last call.
-    bool pollShaderChanges();
+    // Whether a shader of the mesh started or stopped to emit light after the stamp.
+    bool hasSwitchedSince(uint32_t stamp) const;
 
     // Hands over every face whose shader emits light, and notes their ids.
     void addEmissiveTriangles(EmissiveTriangles* light);

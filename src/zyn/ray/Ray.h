@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <utility>
 
 #include "zyn/ray/MeshSet.h"
 #include "zyn/ray/ShadedColor.h"
@@ -89,11 +88,6 @@ struct alignas(16) Ray {
         : Ray(parent, origin, direction, parent.mfWeight) {}
     Ray(const Ray& parent, const float4& origin, const float4& direction, float weight);
 
-    // Starts a new ray for the same sample of the image as `path`.
-    void init(RAY_KIND kind, const float4& origin, const float4& direction, float weight,
-              int32_t depth, float tMin, float tMax, const Primitive* skip, const Ray& path,
-              float footprintBase, float footprintSpread);
-
     void setLine(const float4& origin, const float4& direction) {
         mOrigin = origin;
         mDirection = withoutZeros(direction);
@@ -162,22 +156,6 @@ inline Ray::Ray(const Ray& parent, const float4& origin, const float4& direction
     inheritSample(parent);
     setLine(origin, direction);
     inheritMedia(parent);
-}
-
-inline void Ray::init(RAY_KIND kind, const float4& origin, const float4& direction, float weight,
-                      int32_t depth, float tMin, float tMax, const Primitive* skip, const Ray& path,
-                      float footprintBase, float footprintSpread) {
-    Ray ray(origin, direction);
-    ray.setKind(kind);
-    ray.inheritSample(path);
-    ray.mfWeight = weight;
-    ray.mnDepth = depth;
-    ray.mfTMin = tMin;
-    ray.mfTMax = tMax;
-    ray.mpSkip = skip;
-    ray.mfFootprintBase = footprintBase;
-    ray.mfFootprintSpread = footprintSpread;
-    *this = std::move(ray);
 }
 
 } // namespace ZYN

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "zyn/core/objects/Asset.h"
+#include "zyn/core/objects/ChangeStamp.h"
 #include "zyn/core/parameters/ParameterCollection.h"
 #include "zyn/ray/IShader.h"
 #include "zyn/ray/ShadedColor.h"
@@ -47,12 +48,12 @@ public:
     // When the answers of getEmission last changed.
     virtual uint32_t getEmissionStamp() const { return 0; }
 
-    // Returns true once after isEmissive changed. Called while a scene is prepared.
-    bool checkAndClearChanged();
+    // Whether isEmissive answers otherwise than at the time of the stamp.
+    bool hasSwitchedSince(uint32_t stamp) const { return IsLaterStamp(mnSwitchStamp, stamp); }
 
 protected:
-    bool mbWasEmissive = false; // isEmissive's last answer
-    bool mbChanged = false;
+    bool mbWasEmissive = false;                 // isEmissive's last answer
+    uint32_t mnSwitchStamp = NextChangeStamp(); // when that answer changed
     uint32_t mnUsedAttributes = ~0u;
 
 private:

@@ -8,7 +8,7 @@
 
 namespace ZYN {
 
-// Owns the tree that it built. A mesh keeps its builder for life.
+// Owns the tree that it built.
 class GridTreeBuilder {
 public:
     // The root over `count` consecutive triangles, which must stay in place. Replaces the previous

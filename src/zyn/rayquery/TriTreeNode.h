@@ -8,8 +8,8 @@ namespace ZYN {
 
 class Triangle;
 
-// A node of the tree over a mesh's triangles: either two children or a list of triangles. Rays
-// don't use it; it is input for the scene's tree.
+// A node of the tree over a mesh's triangles: either two children or a list of triangles. It
+// answers how many triangles lie on each side of a plane; rays walk the scene's own tree.
 struct TriTreeNode {
     BBox mBounds;                         // of the triangles below; empty without any
     uint32_t mnCount = 0;                 // of the triangles below

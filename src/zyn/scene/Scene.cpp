@@ -132,12 +132,10 @@ const RayQueryTree* Scene::prepareRayQuery() {
     if (!mpRoot) return nullptr;
 
     mpRootNode->refresh();
-    const bool isBuilt = mTree.get() && !mbRootChanged &&
-                         !mpRootNode->isModifiedSince(mnBuildStamp) &&
-                         !mpRoot->isModifiedSince(mnBuildStamp);
-    if (isBuilt && !mpRootNode->checkAndClearShaderChanges() &&
-        (!mpEmissiveTriangles || mpEmissiveTriangles->followEmission()))
+    if (isBuilt() && (!mpEmissiveTriangles || mpEmissiveTriangles->followEmission()))
         return mTree.get();
+
+    // First what points into the meshes, because some are gone.
     clearMeshLight();
     mVolumes.clear();
     mGround.clear();
@@ -145,12 +143,17 @@ const RayQueryTree* Scene::prepareRayQuery() {
         mTree.clear();
         return nullptr;
     }
-    mpRootNode->checkAndClearShaderChanges(); // the new tree has them
     mpRootNode->collectVolumes(&mVolumes);
     mpRootNode->collectGround(&mGround);
     mbRootChanged = false;
     mnBuildStamp = NextChangeStamp();
     return mTree.get();
+}
+
+// Asks the nodes after their refresh().
+bool Scene::isBuilt() const {
+    return mTree.get() && !mbRootChanged && !mpRootNode->isModifiedSince(mnBuildStamp) &&
+           !mpRoot->isModifiedSince(mnBuildStamp) && !mpRootNode->hasSwitchedSince(mnBuildStamp);
 }
 
 bool Scene::fillMeshLight() {
@@ -167,7 +170,7 @@ void Scene::clearMeshLight() {
 float Scene::sumOccludedWeights(const float origin[3], int32_t count, const float direction[3],
                                 int32_t stride, const float* weights) {
     // Clients ask many times in a row, and a look at every instance takes longer than a ray.
-    const bool isUpToDate = !mbRootChanged && mnLookedStamp == LastChangeStamp();
+    const bool isUpToDate = mTree.get() && !mbRootChanged && mnLookedStamp == LastChangeStamp();
     const RayQueryTree* tree = isUpToDate ? mTree.get() : prepareRayQuery();
     mnLookedStamp = LastChangeStamp();
     if (!tree || count < 1) return 0;

@@ -87,6 +87,7 @@ public:
 
 private:
     void leaveRoot();
+    bool isBuilt() const;
     bool fillMeshLight(); // false when there is no memory
     void clearMeshLight();
 

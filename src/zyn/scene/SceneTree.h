@@ -16,7 +16,7 @@ public:
     void clear();
 
     // Takes the meshes that stand below the root after its refresh(). False when there is no
-    // memory.
+    // memory: then clear it, because it may point to meshes that are gone.
     bool update(const Ref<RenderTree>& root);
 
 private:

@@ -77,7 +77,7 @@ TEST(TransformedTriMesh, IsEmptyWithoutAnythingToTrace) {
         EXPECT_EQ(placed->mnElementCount, 0);
         EXPECT_EQ(CountBelow(placed), 0u);
         EXPECT_TRUE(placed->mBounds.isEmpty());
-        EXPECT_FALSE(placed->pollShaderChanges());
+        EXPECT_FALSE(placed->hasSwitchedSince(LastChangeStamp()));
     }
 }
 
@@ -108,11 +108,10 @@ TEST(TransformedTriMesh, FacesBringTheirOwnFlagsAndShaders) {
     EXPECT_EQ(placed->getMeshLightIndex(elements[0].mIndex), -1);
     EXPECT_EQ(placed->getMeshLightIndex(elements[1].mIndex), 1);
 
-    // One question clears the change of every shader.
-    dark->setEmissive(true);
+    const uint32_t before = LastChangeStamp();
+    EXPECT_FALSE(placed->hasSwitchedSince(before));
     glowing->setEmissive(false);
-    EXPECT_TRUE(placed->pollShaderChanges());
-    EXPECT_FALSE(placed->pollShaderChanges());
+    EXPECT_TRUE(placed->hasSwitchedSince(before));
 }
 
 TEST(TransformedTriMesh, AbsentFacesStopNoRayAndGiveNoLight) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <random>
 
 #include "../CountingAllocator.h"
 #include "../SceneParts.h"
@@ -68,6 +69,141 @@ TEST_F(SceneTest, FollowsThingsThatMoveComeAndGo) {
         things[i]->setTransformer(MoveBy(2.0f * i, 9, 0));
     for (int i = 8; i < kThings; ++i)
         EXPECT_EQ(lookDownAt(2 * i + 0.3f, i >= 10 && i < 30 ? 9.3f : 0.3f), shaders[i].get()) << i;
+}
+
+// Squares over the cells of a board, of which a ray from above meets the highest. Clients change
+// them in any order, ask in between, and show them in several scenes.
+class Board {
+public:
+    static constexpr int kCells = 6; // along each side
+
+    explicit Board(const Ref<GeometryGroupInst>& root) : mpRoot(root) {
+        for (int i = 0; i < 40; ++i)
+            add();
+    }
+
+    void change() {
+        const int what = below(9);
+        if (what == 0 || mSquares.size() < 20) return add();
+        const size_t which = below(int(mSquares.size()));
+        Square& square = mSquares[which];
+        if (what == 1) {
+            mpRoot->removeChild(square.mpInstance);
+            mSquares.erase(mSquares.begin() + which);
+        } else if (what == 2) {
+            place(&square);
+        } else if (what == 3) { // without a word to the instance
+            const int x = below(kCells);
+            square.mpPlace->translate(float(x - square.mnX), 0, 0);
+            square.mnX = x;
+        } else if (what == 4) {
+            square.mpShader = new PlainShader(below(4) == 0);
+            square.mpInstance->setShader(square.mpShader);
+        } else if (what == 5) {
+            square.mpShader->setEmissive(!square.mpShader->isEmissive());
+        } else if (what == 6) {
+            square.mpMesh = mMeshes[below(int(std::size(mMeshes)))];
+            square.mpInstance->setGeometry(square.mpMesh);
+        } else {
+            float box[6]; // makes meshes that no scene has seen
+            const Ref<BaseGeometryInst> asked = what == 7
+                                                    ? Ref<BaseGeometryInst>(mpRoot)
+                                                    : Ref<BaseGeometryInst>(square.mpInstance);
+            asked->getBounds(&box[0], &box[1], &box[2], &box[3], &box[4], &box[5]);
+        }
+    }
+
+    const Shader* seenFromAbove(int x, int y) const {
+        const Square* highest = nullptr;
+        for (const Square& square : mSquares)
+            if (square.mnX == x && square.mnY == y && (!highest || square.mnZ > highest->mnZ))
+                highest = &square;
+        return highest ? highest->mpShader.get() : nullptr;
+    }
+
+    size_t countGlowingTriangles() const {
+        size_t count = 0;
+        for (const Square& square : mSquares)
+            if (square.mpShader->isEmissive()) count += square.mpMesh->mIndices.size() / 3;
+        return count;
+    }
+
+    int below(int end) { return int(mEngine() % uint32_t(end)); }
+
+private:
+    struct Square {
+        Ref<GeometryInst> mpInstance;
+        Ref<OwnedMesh> mpMesh;
+        Ref<PlainShader> mpShader;
+        Ref<ConstTransformer> mpPlace;
+        int mnX, mnY, mnZ;
+    };
+
+    void add() {
+        Square square;
+        square.mpMesh = mMeshes[below(int(std::size(mMeshes)))];
+        square.mpShader = new PlainShader(below(4) == 0);
+        square.mpInstance = Place(square.mpMesh, square.mpShader);
+        place(&square);
+        mpRoot->addChild(square.mpInstance);
+        mSquares.push_back(square);
+    }
+
+    void place(Square* square) {
+        square->mnX = below(kCells);
+        square->mnY = below(kCells);
+        square->mnZ = ++mnHighest;
+        square->mpPlace = MoveBy(float(square->mnX), float(square->mnY), 0.01f * square->mnZ);
+        square->mpInstance->setTransformer(square->mpPlace);
+    }
+
+    const Ref<GeometryGroupInst> mpRoot;
+    const Ref<OwnedMesh> mMeshes[3] = {MakeSquare(1), MakeSquare(3), MakeSquare(9)};
+    std::vector<Square> mSquares;
+    int mnHighest = 0;
+    std::mt19937 mEngine;
+};
+
+TEST_F(SceneTest, AnswersLikeANewOneWhateverWasDoneBefore) {
+    CountingAllocator memory;
+    const Ref<GeometryGroupInst> root(new GeometryGroupInst);
+    Board board(root);
+    struct {
+        Ref<Scene> mpScene = new Scene;
+        Ref<RecordingMeshLight> mpLight = new RecordingMeshLight;
+    } shown[2];
+    for (const auto& [scene, light] : shown) {
+        scene->setRoot(root);
+        scene->setMeshLight(light);
+    }
+    int refused = 0, kept = 0;
+    for (int step = 0; step < 2000; ++step) {
+        for (int changes = board.below(4); changes > 0; --changes)
+            board.change();
+        const auto& [scene, light] = shown[board.below(2)];
+        if (board.below(50) == 0) scene->setRoot(nullptr);
+        if (!scene->getRoot()) scene->setRoot(root);
+        if (board.below(10) == 0) {
+            memory.mnRefuseAfter = board.below(30);
+            refused += !scene->prepareRayQuery();
+            memory.mnRefuseAfter = -1;
+        }
+        const int builds = light->mnBuilds;
+        const RayQueryTree* tree = scene->prepareRayQuery();
+        ASSERT_TRUE(tree);
+        kept += light->mnBuilds == builds;
+        ASSERT_EQ(light->mEmitters.size(), board.countGlowingTriangles()) << step;
+        for (int cell = 0; cell < Board::kCells * Board::kCells; ++cell) {
+            const int x = cell % Board::kCells, y = cell / Board::kCells;
+            Ray ray({x + 0.3f, y + 0.45f, 100, 1}, {0, 0, -1, 0});
+            traceTreeClosest<CULL_NONE>(*tree, &ray);
+            ASSERT_EQ(ray.mpHit ? ray.mpHit->mpPreShader->mpShader : nullptr,
+                      board.seenFromAbove(x, y))
+                << step;
+        }
+    }
+    EXPECT_GT(refused, 20);
+    EXPECT_GT(kept, 100);
 }
 
 TEST_F(SceneTest, StartsEmptyUnderGreyBackgrounds) {
@@ -273,6 +409,21 @@ TEST_F(SceneTest, WeightsCountWhenSomethingIsInTheWay) {
     EXPECT_EQ(mpScene->sumOccludedWeights(above, 3, down, 8, weights), 7);
     EXPECT_EQ(mpScene->sumOccludedWeights(above, 0, down, 8, weights), 0);
     EXPECT_EQ(mpScene->sumOccludedWeights(beside, 3, down, 8, weights), 0);
+}
+
+TEST_F(SceneTest, OccludedWeightsCountAgainOnceThereIsMemory) {
+    CountingAllocator memory;
+    const Ref<Scene> scene(new Scene);
+    const Ref<GeometryInst> square = Place(MakeSquare(), mpShader);
+    scene->setRoot(square);
+    const float above[] = {0.5f, 0.4f, 1}, down[] = {0, 0, -2}, weight = 1;
+    const auto sum = [&] { return scene->sumOccludedWeights(above, 1, down, 4, &weight); };
+    EXPECT_EQ(sum(), 1);
+    square->setTransformer(MoveBy(0.1f, 0, 0));
+    memory.mnRefuseAfter = 0;
+    EXPECT_EQ(sum(), 0);
+    memory.mnRefuseAfter = -1;
+    EXPECT_EQ(sum(), 1);
 }
 
 // Clients ask for thousands of directions in a row.

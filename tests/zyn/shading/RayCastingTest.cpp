@@ -61,23 +61,22 @@ TEST(RayCasting, TheOperationChoosesTheBackground) {
     }
 }
 
-TEST(RayCasting, AReusedRayForgetsItsHitButNotItsPixel) {
-    Ray path;
-    path.mnPixelX = 5;
-    path.mfDispersionSample = 0.5f;
+TEST(RayCasting, AChildRayGoesOnForItsPixelFromTheHit) {
     const TransformedGeometry fog;
-    Ray ray = path;
-    ray.mpEntered = &fog;
-    ray.mContaining.insert(&fog);
-    ray.mbRawBackground = true;
-    ray.incrementCounter(COUNT_REFLECTION);
-    ray.init(RAY_SHADOW, {1, 2, 3, 1}, {0, 0, 2, 0}, 0.25f, 3, 0.1f, 9, nullptr, ray, 1, 2);
-    EXPECT_FALSE(ray.mpEntered || ray.mbRawBackground || !ray.mContaining.empty());
-    EXPECT_EQ(ray.mnFlags, RAY_SHADOW);
-    EXPECT_EQ(ray.mnPixelX, 5u);
-    EXPECT_EQ(ray.mfDispersionSample, 0.5f);
-    EXPECT_EQ(ray.footprintAt(3), 7);
-    EXPECT_GT(ray.mDirection.x, 0); // or the tree walks would divide by it
+    Ray parent({0, 0, 0, 1}, {0, 0, 2, 0});
+    parent.mnPixelX = 5;
+    parent.mfDispersionSample = 0.5f;
+    parent.mfTMax = 3;
+    parent.mfFootprintBase = 1;
+    parent.mfFootprintSpread = 2;
+    parent.mpEntered = &fog;
+    const Ray child(parent, parent.hitPoint(), {0, 0, 2, 0});
+    EXPECT_EQ(child.mnPixelX, 5u);
+    EXPECT_EQ(child.mfDispersionSample, 0.5f);
+    EXPECT_EQ(child.mnDepth, 1);
+    EXPECT_EQ(child.footprintAt(1), 9);
+    EXPECT_TRUE(!child.mContaining.empty() && !child.mpEntered);
+    EXPECT_GT(child.mDirection.x, 0); // or the tree walks would divide by it
 }
 
 TEST(RayCasting, OnlyAMirroredPathSeesItsOwnBackground) {

@@ -55,13 +55,15 @@ TEST(UberShader, WorksOutWhatFollowsFromEachParameter) {
     EXPECT_TRUE(shader->getParameter("Irradiance Max Bounces", &bounces));
     EXPECT_EQ(bounces, 1);
 
-    EXPECT_FALSE(shader->checkAndClearChanged());
+    const uint32_t dark = LastChangeStamp();
     shader->setParameter("Emissive", 0.0f, 0.0f, 0.0f, 5.0f);
-    EXPECT_FALSE(shader->checkAndClearChanged()) << "alpha gives no light";
+    EXPECT_FALSE(shader->hasSwitchedSince(dark)) << "alpha gives no light";
     shader->setParameter("Emissive", 0.0f, 0.5f, 0.0f, 0.0f);
     EXPECT_TRUE(shader->isEmissive());
-    EXPECT_TRUE(shader->checkAndClearChanged());
-    EXPECT_FALSE(shader->checkAndClearChanged());
+    EXPECT_TRUE(shader->hasSwitchedSince(dark));
+    const uint32_t glowing = LastChangeStamp();
+    shader->setParameter("Emissive", 0.5f, 0.0f, 0.0f, 0.0f);
+    EXPECT_FALSE(shader->hasSwitchedSince(glowing));
 
     shader->setParameter("Transparency", 0.0f, -0.5f, 0.0f, 1.0f);
     EXPECT_FALSE(shader->isTransparent());
@@ -75,8 +77,9 @@ TEST(UberShader, WithoutMemoryForItsBackgroundKeepsItsParameters) {
     const Ref<QuillmereUberShader> shader(new QuillmereUberShader);
     ASSERT_TRUE(shader);
     EXPECT_LT(allocator.mnRefuseAfter, 0);
+    const uint32_t before = LastChangeStamp();
     shader->setParameter("Emissive", 0.0f, 0.5f, 0.0f, 0.0f);
-    EXPECT_TRUE(shader->checkAndClearChanged());
+    EXPECT_TRUE(shader->hasSwitchedSince(before));
 }
 
 TEST(UberShader, LightsASurfaceWithItsColors) {

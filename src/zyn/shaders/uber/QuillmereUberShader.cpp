@@ -116,7 +116,7 @@ void QuillmereUberShader::parameterChanged(int) {
     noteEmission();
     if (isEmissive() != mbWasEmissive) {
         mbWasEmissive = !mbWasEmissive;
-        mbChanged = true;
+        mnSwitchStamp = NextChangeStamp();
     }
 }
 

@@ -1,4 +1,4 @@
-#include "raytrace/QelRaytracer.h"
+#include "raytrace/QelRayTracer.h"
 
 #include <cstring>
 

@@ -1,4 +1,4 @@
-#include "gl/surface/QelWornTexture.h"
+#include "gl/surface/QelMapTexture.h"
 
 #include <cstring>
 
@@ -6,14 +6,14 @@
 #include "gl/frame/QelSceneInput.h"
 #include "records/QelMaterial.h"
 
-std::optional<QelWornTexture> QelFindWornTexture(const QelSceneInput& scene,
-                                                 const QelGLCachedMaterial& material,
-                                                 QelMapType slot) {
+std::optional<QelMapTexture> QelFindMapTexture(const QelSceneInput& scene,
+                                               const QelGLCachedMaterial& material,
+                                               QelMapType slot) {
     const QelTextureMatProp& map = material.material->maps[slot];
     const QelTextureOverride* other = scene.textureOverride;
     if (other && map.map[0] && !std::strncmp(other->map, map.map, sizeof map.map - 1))
-        return QelWornTexture{other->texture, QelSSEMatrix::Identity()};
+        return QelMapTexture{other->texture, QelSSEMatrix::Identity()};
     const QelTextureStore::Ref& texture = material.maps[slot];
     if (!texture) return std::nullopt;
-    return QelWornTexture{texture->GLID(), texture->Placement(map)};
+    return QelMapTexture{texture->GLID(), texture->Placement(map)};
 }

@@ -10,12 +10,12 @@
 struct QelGLCachedMaterial;
 struct QelSceneInput;
 
-struct QelWornTexture {
+struct QelMapTexture {
     uint32_t texture;
     QelSSEMatrix placement; // from the texture coordinates of the mesh
 };
 
 // None without a map, or when its image can't be shown.
-std::optional<QelWornTexture> QelFindWornTexture(const QelSceneInput& scene,
-                                                 const QelGLCachedMaterial& material,
-                                                 QelMapType slot);
+std::optional<QelMapTexture> QelFindMapTexture(const QelSceneInput& scene,
+                                               const QelGLCachedMaterial& material,
+                                               QelMapType slot);
