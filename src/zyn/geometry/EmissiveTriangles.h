@@ -7,6 +7,7 @@
 namespace ZYN {
 
 class PreShader;
+class RayQueryTree;
 
 // Collects the glowing triangles of a scene while it is prepared, for the mesh light. The scene
 // calls clear, has the meshes add their triangles, and then calls rebuildIfDirty and
@@ -27,6 +28,10 @@ public:
     // light now. False without memory, as above.
     virtual bool followEmission() { return true; }
     virtual void setSceneBounds(const BBox& bounds) = 0;
+
+    // Of the scene that filled it last. A mesh light may be in reach of other scenes, but neither
+    // lights them nor keeps its triangles while they change.
+    const RayQueryTree* mpSceneTree = nullptr;
 
 protected:
     ~EmissiveTriangles() = default;

@@ -134,6 +134,7 @@ const RayQueryTree* Scene::prepareRayQuery() {
     mpRootNode->refresh();
     if (isBuilt() && (!mpEmissiveTriangles || mpEmissiveTriangles->followEmission()))
         return mTree.get();
+    mbRootChanged = true; // until all of it is there again
 
     // First what points into the meshes, because some are gone.
     clearMeshLight();
@@ -153,18 +154,22 @@ const RayQueryTree* Scene::prepareRayQuery() {
 // Asks the nodes after their refresh().
 bool Scene::isBuilt() const {
     return mTree.get() && !mbRootChanged && !mpRootNode->isModifiedSince(mnBuildStamp) &&
-           !mpRoot->isModifiedSince(mnBuildStamp) && !mpRootNode->hasSwitchedSince(mnBuildStamp);
+           !mpRoot->isModifiedSince(mnBuildStamp) && !mpRootNode->hasSwitchedSince(mnBuildStamp) &&
+           (!mpEmissiveTriangles || mpEmissiveTriangles->mpSceneTree == mTree.get());
 }
 
 bool Scene::fillMeshLight() {
     if (!mpEmissiveTriangles) return true;
     mpRootNode->addToMeshLight(mpEmissiveTriangles);
     mpEmissiveTriangles->setSceneBounds(mTree.get()->getBounds());
+    mpEmissiveTriangles->mpSceneTree = mTree.get();
     return mpEmissiveTriangles->rebuildIfDirty();
 }
 
 void Scene::clearMeshLight() {
-    if (mpEmissiveTriangles) mpEmissiveTriangles->clear();
+    if (!mpEmissiveTriangles) return;
+    mpEmissiveTriangles->clear();
+    mpEmissiveTriangles->mpSceneTree = nullptr;
 }
 
 float Scene::sumOccludedWeights(const float origin[3], int32_t count, const float direction[3],

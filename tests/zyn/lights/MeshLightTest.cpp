@@ -256,6 +256,24 @@ TEST_F(GlowingPanel, GivesNoLightOnceItIsGone) {
         EXPECT_EQ(mpLight->illuminate(0, 0, mPoint, index).mColor.x, 0);
 }
 
+// A client may put the mesh lights of all its scenes into one collection, or one into all scenes.
+TEST_F(GlowingPanel, ShinesInItsOwnSceneOnly) {
+    const Ref<Scene> other(new Scene);
+    other->setRoot(Place(MakeSquare(), mpShader));
+    RenderContext context;
+    context.mpRayQuery = other->prepareRayQuery();
+    const ShadingPoint there = {mPoint.mPosition, kUp, kUp, kUp, mRay, mHit, context};
+    EXPECT_TRUE(mpLight->isCulled(there));
+    EXPECT_FALSE(mpLight->isCulled(mPoint));
+
+    other->setMeshLight(mpLight);
+    context.mpRayQuery = other->prepareRayQuery();
+    EXPECT_FALSE(mpLight->isCulled(there));
+    EXPECT_TRUE(mpLight->isCulled(mPoint));
+    mContext.mpRayQuery = mpScene->prepareRayQuery(); // each has its own triangles again
+    EXPECT_FALSE(mpLight->isCulled(mPoint));
+}
+
 TEST(MeshLightTree, FindsTrianglesByTheirIdsAfterSorting) {
     float4 corners[7];
     for (int i = 0; i < 7; ++i)

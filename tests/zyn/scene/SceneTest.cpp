@@ -9,7 +9,11 @@
 #include "../SceneParts.h"
 #include "../TraceRecorder.h"
 #include "zyn/backgrounds/ConstantColorBackground.h"
+#include "zyn/lighting/ShadingPoint.h"
+#include "zyn/lights/mesh/MeshLight.h"
+#include "zyn/ray/HitAttributes.h"
 #include "zyn/rayquery/TreeWalk.h"
+#include "zyn/tracing/RenderContext.h"
 
 namespace {
 
@@ -376,6 +380,38 @@ TEST_F(SceneTest, TheMeshLightFollowsTheGlowingTriangles) {
     // The light may outlive its scene and the meshes.
     mpScene->setRoot(nullptr);
     EXPECT_TRUE(light->mEmitters.empty());
+}
+
+TEST_F(SceneTest, ItsLampsShineAgainOnceThereIsMemory) {
+    class Lamp : public PlainShader {
+    public:
+        bool isEmissive() const override { return mbHasMemory ? true : throw std::bad_alloc(); }
+        uint32_t getEmissionStamp() const override { return mnStamp; }
+
+        bool mbHasMemory = true;
+        uint32_t mnStamp = 0;
+    };
+    const Ref<Lamp> lamp(new Lamp);
+    const Ref<MeshLight> light(new MeshLight);
+    mpScene->setMeshLight(light);
+    mpScene->setRoot(Place(MakeSquare(), lamp));
+    RenderContext context;
+    context.mpRayQuery = mpScene->prepareRayQuery();
+    const Ray ray;
+    const HitAttributes hit;
+    const ShadingPoint point = {{}, {}, {}, {}, ray, hit, context};
+    EXPECT_FALSE(light->isCulled(point));
+
+    lamp->mnStamp = NextChangeStamp();
+    lamp->mbHasMemory = false;
+    {
+        CountingAllocator memory;
+        memory.mnRefuseAfter = 0;
+        EXPECT_THROW(mpScene->prepareRayQuery(), std::bad_alloc);
+    }
+    lamp->mbHasMemory = true;
+    context.mpRayQuery = mpScene->prepareRayQuery();
+    EXPECT_FALSE(light->isCulled(point));
 }
 
 TEST_F(SceneTest, WithoutMemoryThereIsNoTreeInsteadOfHalfAScene) {

@@ -91,8 +91,8 @@ bool MeshLight::followEmission() {
     return !changed || resetGrid();
 }
 
-bool MeshLight::isCulled(const ShadingPoint&) const {
-    return mfIntensity <= 0 || (mbUseVirtualLights && mTree.isEmpty());
+bool MeshLight::isCulled(const ShadingPoint& point) const {
+    return mfIntensity <= 0 || mpSceneTree != point.mContext.mpRayQuery || (mbUseVirtualLights && mTree.isEmpty());
 }
 
 void MeshLight::addSampleContribution(float u, float v, const ShadingPoint& point,
@@ -106,6 +106,7 @@ void MeshLight::addSampleContribution(float u, float v, const ShadingPoint& poin
 void MeshLight::addUnorientedSampleContribution(float u, float v, const ShadingPoint& point,
                                                 const MaterialBRDF& brdf, bool shadows,
                                                 float4* sum) const {
+    if (isCulled(point)) return;
     for (const ShadingPoint& side : {point, point.turnedRound()}) {
         for (int estimator = 0; estimator < kEstimators; ++estimator) {
             const LightSample sample = illuminate(u, v, side, estimator);
