@@ -1,4 +1,5 @@
 // Clear glass, which OpenGL draws without bending the view.
+#include <algorithm>
 #include <string>
 
 #include "tests/engine/EngineStage.h"
@@ -82,6 +83,34 @@ TEST(GLGlass, HasHolesWhereAnImageIsCutOut) {
     stage.Show("cut out");
     EXPECT_EQ(stage.At(kWidth / 2, kHeight / 2 - 10).alpha, 255);
     EXPECT_EQ(stage.At(kWidth / 2, kHeight / 2 + 10).alpha, 0);
+}
+
+TEST(GLGlass, IsDarkWhereNoLampShines) {
+    GlassStage stage(false, true, false);
+    stage.Settings().render_shadows = 1;
+    const auto rim = [&](const char* name) {
+        stage.Show(name);
+        const auto at = [&](int x) { return Brightness(stage.At(x, kHeight / 2)); };
+        return std::max(at(kLeft), at(kWidth - 1 - kLeft)) - at(1);
+    };
+    EXPECT_GT(rim("glass in the light"), 15);
+    stage.AddSurface( // over all, and behind the viewer
+        [](float u, float v) {
+            return QelVector3{20 * u - 8, 5, 14 - 20 * v};
+        },
+        1, 1, 1);
+    EXPECT_LT(rim("glass in the shade"), 3);
+}
+
+// While one works, its faces keep the order of the scene.
+TEST(GLGlass, ShowsBothItsSidesInEveryOrder) {
+    GlassStage stage(false, false, false);
+    (*stage.displayList.materials.begin())->transparency = 0.5f;
+    stage.RenderState().renderQuality = kRenderQualityLow;
+    stage.Show("tinted glass in a hurry");
+    for (int y = 20; y <= 44; y += 6)
+        for (int x = 36; x <= 60; x += 6)
+            EXPECT_NEAR(stage.At(x, y).alpha, 191, 6) << x << ", " << y;
 }
 
 } // namespace

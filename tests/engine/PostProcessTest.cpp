@@ -19,7 +19,7 @@ TEST(PostProcess, MakesStraightAlphaOfWhatOpenGLLeft) {
         {{10, 20, 30, 0}, kInvert | kDivide, {10, 20, 30, 255}},
         {{100, 50, 25, 128}, kDivide, {199, 99, 49, 128}},
         {{100, 50, 25, 127}, kInvert | kDivide, {199, 99, 49, 128}},
-        {{200, 50, 25, 100}, kDivide, {255, 127, 63, 100}}, // brighter than its alpha allows
+        {{200, 50, 25, 100}, kDivide, {255, 63, 31, 200}}, // it shines more than it covers
         {{10, 20, 30, 0}, kDivide, {10, 20, 30, 0}},
         {{10, 20, 30, 7}, kQelPostProcessHasGL, {10, 20, 30, 7}},
     };

@@ -24,11 +24,12 @@ template <bool kInvert, bool kDivide>
 void ProcessRow(uint8_t* pixel, int width) {
     for (const uint8_t* end = pixel + kPixelBytes * width; pixel != end; pixel += kPixelBytes) {
         if (kInvert) pixel[kAlpha] = uint8_t(kOpaque - pixel[kAlpha]);
-        const uint8_t alpha = pixel[kAlpha];
-        if (!kDivide || alpha == 0 || alpha == kOpaque) continue;
+        if (!kDivide || pixel[kAlpha] == 0 || pixel[kAlpha] == kOpaque) continue;
+        // What shines without covering, as glass does, would lose its colour.
+        const uint8_t alpha = pixel[kAlpha] =
+            std::max({pixel[0], pixel[1], pixel[2], pixel[kAlpha]});
         for (int channel = 0; channel < kAlpha; channel++)
-            pixel[channel] =
-                uint8_t(std::min(int(float(pixel[channel]) * kReciprocals[alpha]), kOpaque));
+            pixel[channel] = uint8_t(float(pixel[channel]) * kReciprocals[alpha]);
     }
 }
 

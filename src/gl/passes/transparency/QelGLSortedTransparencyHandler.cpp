@@ -54,6 +54,21 @@ QelSSEMatrix SceneToEye(const QelGLView& view) {
     return QelMeshToEye(view, scene);
 }
 
+// Where the order of the faces is wrong, a colour is mixed too early. With depth, what lies behind
+// would be missing.
+template <typename Draw>
+void DrawColorsFirst(const QelPassInput& pass, const QelRenderMode& mode, Draw draw) {
+    const QelGLAttributeGuard depth(GL_DEPTH_BUFFER_BIT);
+    glDepthMask(GL_FALSE);
+    draw(mode);
+    if (!mode.pushedBack && !pass.target.depthIsRead) return;
+    QelRenderMode depthOnly = mode;
+    depthOnly.shading = k3DStyleDepthNoColor;
+    depthOnly.lit = false;
+    glDepthMask(GL_TRUE);
+    draw(depthOnly);
+}
+
 } // namespace
 
 QelMaterialShare QelGLSortedTransparencyHandler::ShareBefore(const QelPassInput& pass,
@@ -76,8 +91,10 @@ void QelGLSortedTransparencyHandler::Draw(const QelPassInput& pass, const QelRen
                                           const QelFaceFilter& filter) {
     if (!ComesLast(pass, mode)) return;
     if (IsSorted(pass, mode)) return DrawSorted(pass, mode, filter);
-    QelDrawScene(pass, mode, filter,
-                 *QelMakeMaterialBinder(pass, mode, QelMaterialShare::kSeeThrough));
+    DrawColorsFirst(pass, mode, [&](const QelRenderMode& part) {
+        QelDrawScene(pass, part, filter,
+                     *QelMakeMaterialBinder(pass, part, QelMaterialShare::kSeeThrough));
+    });
 }
 
 void QelGLSortedTransparencyHandler::DrawSorted(const QelPassInput& pass, const QelRenderMode& mode,
@@ -96,16 +113,8 @@ void QelGLSortedTransparencyHandler::DrawSorted(const QelPassInput& pass, const 
     if (fCorners.empty()) return;
 
     const QelScenePassState state(pass, mode);
-    // Between large faces the order is that of the triangles' centres. Where it is wrong for a part
-    // of one, a colour is mixed too early; with depth, what lies behind would be missing.
-    glDepthMask(GL_FALSE);
-    DrawRuns(pass, mode, filter, items);
-    if (!mode.pushedBack && !pass.target.depthIsRead) return;
-    QelRenderMode depthOnly = mode;
-    depthOnly.shading = k3DStyleDepthNoColor;
-    depthOnly.lit = false;
-    glDepthMask(GL_TRUE);
-    DrawRuns(pass, depthOnly, filter, items);
+    DrawColorsFirst(pass, mode,
+                    [&](const QelRenderMode& part) { DrawRuns(pass, part, filter, items); });
 }
 
 void QelGLSortedTransparencyHandler::Collect(const std::vector<QelDrawItem>& items,
