@@ -391,12 +391,14 @@ TEST_F(SceneTest, ItsLampsShineAgainOnceThereIsMemory) {
         bool mbHasMemory = true;
         uint32_t mnStamp = 0;
     };
+    CountingAllocator memory;
+    const Ref<Scene> scene(new Scene);
     const Ref<Lamp> lamp(new Lamp);
     const Ref<MeshLight> light(new MeshLight);
-    mpScene->setMeshLight(light);
-    mpScene->setRoot(Place(MakeSquare(), lamp));
+    scene->setMeshLight(light);
+    scene->setRoot(Place(MakeSquare(), lamp));
     RenderContext context;
-    context.mpRayQuery = mpScene->prepareRayQuery();
+    context.mpRayQuery = scene->prepareRayQuery();
     const Ray ray;
     const HitAttributes hit;
     const ShadingPoint point = {{}, {}, {}, {}, ray, hit, context};
@@ -404,13 +406,10 @@ TEST_F(SceneTest, ItsLampsShineAgainOnceThereIsMemory) {
 
     lamp->mnStamp = NextChangeStamp();
     lamp->mbHasMemory = false;
-    {
-        CountingAllocator memory;
-        memory.mnRefuseAfter = 0;
-        EXPECT_THROW(mpScene->prepareRayQuery(), std::bad_alloc);
-    }
+    memory.mnRefuseAfter = 0;
+    EXPECT_THROW(scene->prepareRayQuery(), std::bad_alloc);
     lamp->mbHasMemory = true;
-    context.mpRayQuery = mpScene->prepareRayQuery();
+    context.mpRayQuery = scene->prepareRayQuery();
     EXPECT_FALSE(light->isCulled(point));
 }
 
