@@ -12,6 +12,7 @@
 #include "base/QelLog.h"
 #include "base/QelPaths.h"
 #include "base/QelUnicode.h"
+#include "platform/gl/QelHostCall.h"
 #include "records/QelDisplayList.h"
 #include "records/QelDrawBuffer.h"
 #include "records/QelMaterial.h"
@@ -221,7 +222,7 @@ void QelDumpBufferToPNG(const QelDrawBuffer* buffer, const char* baseName,
     tile.rowBytes = std::abs(tile.rowBytes);
     tile.sceneSize = {static_cast<int32_t>(height), static_cast<int32_t>(width)};
     tile.tileRect = {0, 0, tile.sceneSize.height, tile.sceneSize.width};
-    renderState->saveBufferFunction(&tile, widePath, 0);
+    QelCallHost(renderState->saveBufferFunction, &tile, widePath, 0);
     ++dumpCount;
 }
 

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "base/QelXMLParse.h"
+#include "platform/gl/QelHostCall.h"
 
 TiXmlDocument* QelXMLDocProvider::GetDocument(const char* fileName) {
     if (fDocument) return fDocument.get();
@@ -11,7 +12,7 @@ TiXmlDocument* QelXMLDocProvider::GetDocument(const char* fileName) {
     // Loaders may leave out the terminator, so the last byte of the buffer stays zero.
     constexpr uint32_t kLargestFile = 65535;
     std::vector<char> text(kLargestFile + 1);
-    if (fLoader(fileName, text.data(), kLargestFile) != 0) return nullptr;
+    if (QelCallHost(fLoader, fileName, text.data(), kLargestFile) != 0) return nullptr;
 
     auto document = std::make_unique<TiXmlDocument>(fileName);
     if (!QelXMLParse(text.data(), document.get())) return nullptr;

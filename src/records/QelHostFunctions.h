@@ -1,4 +1,5 @@
-// The functions that the host offers to the engine through its records.
+// The functions that the host offers to the engine through its records. On the thread that called
+// the engine, all but those for memory find the OpenGL context that was current then.
 #pragma once
 
 #include <cstdint>

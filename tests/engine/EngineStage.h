@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <memory>
 
 #include "base/QelMemory.h"
@@ -79,3 +80,17 @@ public:
     const std::unique_ptr<RenderRecord> record = std::make_unique<RenderRecord>();
     std::unique_ptr<QelEngine> engine;
 };
+
+// What a host does before it answers a call of the engine's.
+inline std::function<void()> gInHostCall;
+
+template <auto kFunction>
+void DoInHostCall(QelRenderState* state, std::function<void()> job) {
+    static auto answer = state->*kFunction;
+    answer = state->*kFunction;
+    gInHostCall = std::move(job);
+    state->*kFunction = [](auto... values) {
+        gInHostCall();
+        return answer(values...);
+    };
+}

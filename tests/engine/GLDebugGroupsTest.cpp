@@ -2,6 +2,7 @@
 #include <GL/glew.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "tests/engine/EngineStage.h"
 
@@ -10,17 +11,11 @@ namespace {
 constexpr int kSide = 64;
 
 std::vector<std::string> gGroups;
+PFNGLPUSHDEBUGGROUPPROC gPushGroup;
 
-void NoteGroup(GLenum, GLenum type, GLuint, GLenum, GLsizei, const char* name, const void*) {
-    if (type == GL_DEBUG_TYPE_PUSH_GROUP) gGroups.push_back(name);
-}
-
-// The engine's own context is current when it asks for its programs.
-int16_t ServeAndListen(const char* name, void* buffer, uint32_t size) {
-    glEnable(GL_DEBUG_OUTPUT);
-    glEnable(GL_DEBUG_OUTPUT_SYNCHRONOUS);
-    glDebugMessageCallback(NoteGroup, nullptr);
-    return ServeShaderFile(name, buffer, size);
+void NoteGroup(GLenum source, GLuint id, GLsizei length, const char* name) {
+    gGroups.emplace_back(name, size_t(length));
+    gPushGroup(source, id, length, name);
 }
 
 } // namespace
@@ -29,10 +24,12 @@ TEST(GLDebugGroups, NameThePassesOfAFrame) {
     EngineStage stage(kSide, kSide);
     stage.DrawWithGL();
     stage.Settings().render_edges = 1;
-
-    stage.RenderState().shaderProviderFunction = ServeAndListen;
-    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE); // loads OpenGL's functions
     if (!GLEW_KHR_debug) GTEST_SKIP() << "The driver knows no groups";
+
+    gPushGroup = std::exchange(glPushDebugGroup, NoteGroup);
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    glPushDebugGroup = gPushGroup;
     for (const char* name : {"Background", "Faces", "Lines"})
         EXPECT_EQ(std::ranges::count(gGroups, name), 1) << name;
 }

@@ -1,6 +1,8 @@
 // The host has a window on an X server and draws there with GLX, as most do.
 #include <GL/glew.h>
 
+#include <EGL/egl.h>
+#include <EGL/eglext.h>
 #include <fcntl.h>
 #include <signal.h>
 #include <sys/prctl.h>
@@ -12,6 +14,7 @@
 #include "gl/context/objects/QelGLTexture.h"
 #include "tests/base/LogCapture.h"
 #include "tests/engine/EngineStage.h"
+#include "tests/engine/KeepDriverLoaded.h"
 
 // Its macros break the headers of others.
 #include <GL/glx.h>
@@ -100,12 +103,14 @@ public:
         XDestroyWindow(fDisplay, fWindow);
         XSync(fDisplay, False);
     }
+    void CloseContext() { glXDestroyContext(fDisplay, std::exchange(fContext, nullptr)); }
     void CloseDisplay() {
         if (!fDisplay) return;
         // Else Mesa confuses this connection with the next one that gets its address.
         if (IsCurrent()) glXMakeCurrent(fDisplay, None, nullptr);
-        glXDestroyContext(fDisplay, fContext);
+        if (fContext) CloseContext();
         if (fSurface != fWindow) glXDestroyWindow(fDisplay, fSurface);
+        KeepDriverLoaded();
         XCloseDisplay(std::exchange(fDisplay, nullptr));
     }
     void Clear() const {
@@ -130,6 +135,12 @@ private:
     GLXDrawable fSurface; // the window, or what GLX has made of it
     GLXContext fContext;
 };
+
+int RedInTheMiddle() {
+    uint32_t middle = 0;
+    glReadPixels(kWidth / 2, kHeight / 2, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &middle);
+    return int(middle & 0xFF);
+}
 
 class GLXHost : public testing::Test {
 protected:
@@ -226,9 +237,7 @@ TEST_F(GLXHost, SeesThePictureInItsWindowAndItsFramebuffer) {
         const LogCapture log;
         EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
         EXPECT_FALSE(log.Contains("GL Context deleted")); // the two share their textures
-        uint32_t middle = 0;
-        glReadPixels(kWidth / 2, kHeight / 2, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &middle);
-        EXPECT_GT(middle & 0xFF, 60u);
+        EXPECT_GT(RedInTheMiddle(), 60);
         stage.engine.reset();
     }
 }
@@ -255,6 +264,111 @@ TEST_F(GLXHost, MayCloseItsWindowOrDisplayAtAnyTime) {
                 window.reset();
                 stage.engine.reset();
             }
+}
+
+TEST_F(GLXHost, MayCloseAnythingInItsFunctions) {
+    enum Closing { kWindow, kContext, kDisplay, kCount };
+    for (const int8_t hostGLState : {0, 1})
+        for (int closing = 0; closing < kCount; ++closing)
+            for (const bool opensAnother : {false, true}) {
+                SCOPED_TRACE(testing::Message()
+                             << int(hostGLState) << ' ' << closing << ' ' << opensAnother);
+                Stage stage(hostGLState);
+                stage.AddMap(*stage.displayList.materials.begin(), QelDiffuseMap, 16, 16,
+                             [](float, float) {
+                                 return QelVector4{1, 0, 0, 1};
+                             });
+                stage.RenderState().appData = stage.state->appData;
+                auto window = std::make_unique<HostWindow>(*gServer);
+                std::unique_ptr<HostWindow> another;
+                int calls = 0;
+                DoInHostCall<&QelRenderState::getTextureFunction>(&stage.RenderState(), [&] {
+                    if (calls++) return;
+                    EXPECT_TRUE(window->IsCurrent());
+                    if (closing == kWindow) window->Close();
+                    if (closing == kContext) window->CloseContext();
+                    if (closing == kDisplay) window->CloseDisplay();
+                    if (opensAnother) another = std::make_unique<HostWindow>(*gServer);
+                });
+                stage.DrawToScreen(hostGLState == 1);
+                stage.Render();
+                EXPECT_GT(calls, 0);
+                for (int frame = 0; frame < 2; ++frame) {
+                    stage.Picture();
+                    EXPECT_TRUE(stage.ShowsBall());
+                }
+                if (another) {
+                    another->MakeCurrent();
+                    another->Clear();
+                    stage.DrawToScreen(true);
+                    EXPECT_EQ(stage.Render() == QEL_ERROR_NONE, hostGLState == 1);
+                    EXPECT_EQ(another->ShowsBall(), hostGLState == 1);
+                }
+                another.reset();
+                window.reset();
+                stage.engine.reset();
+            }
+}
+
+TEST_F(GLXHost, MayGoOnWithEGL) {
+    Stage stage;
+    const HostWindow window(*gServer);
+    stage.DrawToScreen(true);
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    glXMakeCurrent(glXGetCurrentDisplay(), None, nullptr);
+
+    const EGLDisplay display =
+        eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
+    eglInitialize(display, nullptr, nullptr);
+    eglBindAPI(EGL_OPENGL_API);
+    constexpr EGLint kWanted[] = {EGL_SURFACE_TYPE, EGL_PBUFFER_BIT, EGL_RENDERABLE_TYPE,
+                                  EGL_OPENGL_BIT,   EGL_DEPTH_SIZE,  24,
+                                  EGL_NONE};
+    constexpr EGLint kSize[] = {EGL_WIDTH, kWidth, EGL_HEIGHT, kHeight, EGL_NONE};
+    EGLConfig format;
+    EGLint count = 0;
+    ASSERT_TRUE(eglChooseConfig(display, kWanted, &format, 1, &count) && count);
+    const EGLSurface surface = eglCreatePbufferSurface(display, format, kSize);
+    const EGLContext context = eglCreateContext(display, format, nullptr, nullptr);
+    ASSERT_TRUE(eglMakeCurrent(display, surface, surface, context));
+    window.Clear();
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_EQ(eglGetCurrentContext(), context);
+    EXPECT_GT(RedInTheMiddle(), 60);
+    stage.engine.reset();
+    eglMakeCurrent(display, nullptr, nullptr, nullptr);
+    eglDestroyContext(display, context);
+    eglDestroySurface(display, surface);
+}
+
+// Most formats are for pictures in memory only.
+TEST_F(GLXHost, SeesThePictureInMemoryOfGLX) {
+    Display* const display = XOpenDisplay(gServer->Name().c_str());
+    constexpr int kWanted[] = {
+        GLX_DRAWABLE_TYPE, GLX_PBUFFER_BIT, GLX_DEPTH_SIZE, 24, GLX_RED_SIZE, 8, None};
+    constexpr int kSize[] = {GLX_PBUFFER_WIDTH, kWidth, GLX_PBUFFER_HEIGHT, kHeight, None};
+    int count = 0, uses = 0;
+    GLXFBConfig* const formats =
+        glXChooseFBConfig(display, DefaultScreen(display), kWanted, &count);
+    const GLXFBConfig* const format = std::find_if(formats, formats + count, [&](GLXFBConfig each) {
+        glXGetFBConfigAttrib(display, each, GLX_DRAWABLE_TYPE, &uses);
+        return !(uses & GLX_WINDOW_BIT);
+    });
+    ASSERT_NE(format, formats + count);
+    const GLXPbuffer memory = glXCreatePbuffer(display, *format, kSize);
+    const GLXContext context = glXCreateNewContext(display, *format, GLX_RGBA_TYPE, nullptr, True);
+    ASSERT_TRUE(glXMakeCurrent(display, memory, context));
+    QelGLLoadFunctions();
+    Stage stage;
+    stage.DrawToScreen(true);
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_GT(RedInTheMiddle(), 60);
+    stage.engine.reset();
+    glXMakeCurrent(display, None, nullptr);
+    glXDestroyContext(display, context);
+    XFree(formats);
+    KeepDriverLoaded();
+    XCloseDisplay(display);
 }
 
 // X ends a program at an error that nobody handles.

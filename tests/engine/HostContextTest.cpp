@@ -760,3 +760,77 @@ TEST(HostContext, LeavesAHostWithOpenGLESWhatItChose) {
     stage.engine.reset();
     EXPECT_EQ(eglQueryAPI(), EGLenum(EGL_OPENGL_ES_API));
 }
+
+TEST(HostContext, IsTheHostsOwnInItsFunctions) {
+    LentContextStage clean;
+    const std::vector<uint8_t> picture = clean.Picture();
+    clean.engine.reset();
+    using Install = void (*)(QelRenderState*, std::function<void()>);
+    const Install functions[] = {DoInHostCall<&QelRenderState::getTextureFunction>,
+                                 DoInHostCall<&QelRenderState::getTextureSizeFunction>,
+                                 DoInHostCall<&QelRenderState::shaderProviderFunction>};
+    enum After { kNothing, kOwnContext, kNoContext, kOtherContext, kCount };
+    for (const Install& install : functions)
+        for (int after = 0; after < kCount; ++after)
+            for (const bool toScreen : {false, true}) {
+                SCOPED_TRACE(testing::Message()
+                             << &install - functions << ' ' << after << ' ' << toScreen);
+                LentContextStage stage;
+                const HostWindow other, window;
+                glEnable(GL_SCISSOR_TEST);
+                int calls = 0;
+                install(&stage.RenderState(), [&] {
+                    ++calls;
+                    EXPECT_TRUE(window.IsCurrent());
+                    EXPECT_TRUE(glIsEnabled(GL_SCISSOR_TEST));
+                    if (after == kOwnContext) window.MakeCurrent();
+                    if (after == kNoContext) window.LeaveAll();
+                    if (after == kOtherContext) other.MakeCurrent();
+                });
+                stage.DrawToScreen(toScreen);
+                EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+                EXPECT_GT(calls, 0);
+                EXPECT_TRUE(window.IsCurrent());
+                if (toScreen)
+                    EXPECT_TRUE(ShowsBall(ReadScreen()));
+                else
+                    EXPECT_EQ(stage.pixels, picture);
+                stage.DrawToScreen(false);
+                EXPECT_EQ(stage.Picture(), picture);
+                calls = 0;
+                EXPECT_EQ(stage.Picture(), picture);
+                EXPECT_EQ(calls, 0); // to change contexts takes long
+                stage.engine.reset();
+            }
+}
+
+TEST(HostContext, SurvivesThatTheHostClosesThingsInItsFunctions) {
+    for (const bool closesDisplay : {false, true}) {
+        SCOPED_TRACE(closesDisplay);
+        LentContextStage stage;
+        auto window = std::make_unique<HostWindow>();
+        int calls = 0;
+        DoInHostCall<&QelRenderState::getTextureFunction>(&stage.RenderState(), [&] {
+            if (calls++) return;
+            if (!closesDisplay) return window->CloseSurface();
+            window->CloseDisplay();
+            window.reset();
+            window = std::make_unique<HostWindow>();
+        });
+        stage.DrawToScreen(true);
+        stage.Render();
+        EXPECT_TRUE(window->IsCurrent());
+        if (closesDisplay) {
+            glClear(GL_COLOR_BUFFER_BIT);
+            EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+            EXPECT_TRUE(ShowsBall(ReadScreen()));
+        }
+        window.reset();
+        stage.DrawToScreen(false);
+        for (int frame = 0; frame < 2; ++frame) {
+            stage.Picture();
+            EXPECT_TRUE(stage.ShowsBall());
+        }
+        stage.engine.reset();
+    }
+}

@@ -5,27 +5,12 @@
 
 #include <EGL/egl.h>
 #include <EGL/eglext.h>
-#include <dlfcn.h>
-#include <link.h>
-
-#include <string_view>
 
 #include "gl/context/QelGLSupports.h"
 #include "tests/engine/EngineStage.h"
+#include "tests/engine/KeepDriverLoaded.h"
 
 constexpr int kWidth = 96, kHeight = 64;
-
-// Closing a display unloads the driver, which then has lost the heap for its machine code. The leak
-// checker would count that as ours, so the driver stays.
-inline void KeepDriverLoaded() {
-    const auto keep = [](dl_phdr_info* library, size_t, void*) {
-        const std::string_view name = library->dlpi_name;
-        if (name.ends_with("_dri.so") || name.find("libgallium") != name.npos)
-            dlopen(library->dlpi_name, RTLD_LAZY | RTLD_NODELETE);
-        return 0;
-    };
-    dl_iterate_phdr(keep, nullptr);
-}
 
 // A window of the host's. It may share its objects with another one.
 class HostWindow {
@@ -81,6 +66,7 @@ public:
     }
     void LeaveAll() const { eglMakeCurrent(fDisplay, nullptr, nullptr, nullptr); }
     bool IsCurrent() const { return eglGetCurrentContext() == fContext; }
+    void CloseSurface() { eglDestroySurface(fDisplay, std::exchange(fSurface, EGL_NO_SURFACE)); }
     void CloseDisplay() const { // ends all contexts, also the engine's
         KeepDriverLoaded();
         eglTerminate(fDisplay);

@@ -101,6 +101,7 @@ void QelGLContextManager::InitContext() {
                       "FBO, if possible\n");
     fContext = std::make_unique<QelGLOffscreenContext>(
         std::make_unique<QelHiddenGLWindow>(shares ? fHostBinding : QelGLBinding{}));
+    fVisit.emplace(fContext->Window(), &fHostBinding);
     fSupports = {};
     if (!QelGLLoadFunctions() || !glBindFramebuffer) return;
     if (HasMarks()) fMark = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
@@ -132,7 +133,7 @@ void QelGLContextManager::ReleaseContext() {
 
 void QelGLContextManager::GiveUp(const std::function<void()>& step) {
     if (IsActive() || !fContext) return step();
-    Enter();
+    Enter(false);
     step();
     RestoreContext();
 }
@@ -160,7 +161,7 @@ bool QelGLContextManager::NeedsNewContext() const {
 bool QelGLContextManager::Activate(bool attachBuffers) {
     if (fSupports.fDisableOpenGL || fFirstCheck) return false;
     QelLogPrint("> Activating current OpenGL context...\n");
-    if (!IsActive()) Enter();
+    if (!IsActive()) Enter(IsForScreen());
     if (!IsActive()) { // what follows would be drawn into the host's context
         RestoreContext();
         return false;
@@ -171,8 +172,7 @@ bool QelGLContextManager::Activate(bool attachBuffers) {
     return true;
 }
 
-void QelGLContextManager::Enter() {
-    const bool isForScreen = IsForScreen();
+void QelGLContextManager::Enter(bool isForScreen) {
     fHostBinding = QelGLGetCurrentBinding();
     if (!fContext->Exists()) { // what is given up now must not be the host's
         QelGLMakeCurrent({});
@@ -185,6 +185,7 @@ void QelGLContextManager::Enter() {
         QelLogPrint("ERROR: The host's framebuffer can't be shared with the engine's context.\n");
     const bool isAtWindow = fScreen && !isFramebuffer && fContext->makeCurrentAt(fHostBinding);
     if (!isAtWindow) fContext->makeCurrent();
+    fVisit.emplace(fContext->Window(), &fHostBinding);
     if (fScreen) fScreen->Enter();
     if (!isAtWindow && !isFramebuffer) fScreen.reset();
 }
@@ -192,6 +193,9 @@ void QelGLContextManager::Enter() {
 bool QelGLContextManager::HasScreen() const { return fScreen && QelGLIsFramebufferComplete(); }
 
 void QelGLContextManager::RestoreContext() {
+    fVisit.reset();
+    // If the host has closed its display in a callback, its next context may have the same names.
+    if (fContext && !fContext->Exists()) fScreen.reset();
     if (!IsActive() && !fHostBinding) return;
     if (IsActive()) {
         if (fScreen) fScreen->Finish();
@@ -200,7 +204,7 @@ void QelGLContextManager::RestoreContext() {
     }
     QelLogPrint("Restoring old context!\n");
     // A thread without a context stays without one: another engine would take ours for the host's.
-    const bool ok = QelGLMakeCurrent(std::exchange(fHostBinding, {}));
+    const bool ok = QelGLGiveBack(std::exchange(fHostBinding, {}));
     QEL_ASSERT(ok, "The host's OpenGL context no longer exists");
     if (fScreen && ok) fScreen->Return();
     fScreen.reset();

@@ -20,6 +20,7 @@
 #include "gl/context/QelGLSupports.h"
 #include "gl/context/objects/QelGLFramebuffer.h"
 #include "gl/context/objects/QelGLTexture.h"
+#include "platform/gl/QelHostCall.h"
 
 struct RenderRecord;
 
@@ -85,7 +86,7 @@ private:
     bool IsForScreen() const;
     bool SharesWithCurrent() const;
     void InitContext();
-    void Enter();
+    void Enter(bool isForScreen);
     void BindPicture();
     void BindScreen();
     int SideOf(size_t picture) const;
@@ -104,6 +105,7 @@ private:
     void* fMark = nullptr;     // a sync object, which contexts see that share their objects
     void* fStranger = nullptr; // the host's context, if it can't share them: another try won't help
     QelGLBinding fHostBinding; // to be current again after the render
+    std::optional<QelGLVisit> fVisit; // while ours is current
     std::optional<QelGLHostScreen> fScreen;
     // Squares, each twice as wide as the one before: software drivers visit all of a framebuffer,
     // which takes longer than to draw a small picture.

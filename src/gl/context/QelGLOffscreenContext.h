@@ -17,6 +17,7 @@ public:
     bool makeCurrentAt(const QelGLBinding& surface) const; // false if it can't draw there
     bool Exists() const { return fWindow->Exists(); }
     const QelGLBinding& Binding() const { return fWindow->Binding(); }
+    const QelHiddenGLWindow& Window() const { return *fWindow; }
 
 private:
     const std::unique_ptr<QelHiddenGLWindow> fWindow;

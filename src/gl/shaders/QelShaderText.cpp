@@ -2,6 +2,7 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
+#include "platform/gl/QelHostCall.h"
 
 std::optional<std::string> QelLoadShaderText(QelShaderProviderCallback provider, const char* name,
                                              bool mayFillBuffer) {
@@ -12,7 +13,7 @@ std::optional<std::string> QelLoadShaderText(QelShaderProviderCallback provider,
     }
     QelLogPrint("Reloading Shader code from QUILLMERE (resource '%s')\n", name);
     std::string text(kCapacity, '\0');
-    const int error = provider(name, text.data(), kCapacity);
+    const int error = QelCallHost(provider, name, text.data(), kCapacity);
     const size_t end = text.find('\0');
     const size_t length = end == std::string::npos && mayFillBuffer ? kCapacity : end;
     if (error != 0) {

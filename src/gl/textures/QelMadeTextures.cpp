@@ -14,6 +14,7 @@
 #include "gl/textures/QelHostImage.h"
 #include "gl/textures/QelTextureUpload.h"
 #include "math/QelImprovedNoise.h"
+#include "platform/gl/QelHostCall.h"
 
 namespace {
 
@@ -63,7 +64,8 @@ uint32_t MakeShadowNoise() {
 
 uint32_t LoadSketchPen(QelShaderProviderCallback provider) {
     const auto answer = std::make_unique<QelDrawBuffer>();
-    if (!provider || provider("SketchPen.png", answer.get(), sizeof(QelDrawBuffer)) != 0)
+    if (!provider ||
+        QelCallHost(provider, "SketchPen.png", answer.get(), sizeof(QelDrawBuffer)) != 0)
         return kQelGLNoObject;
     const QelMemoryPtr<uint8_t> pixels(answer->pixels);
     // Its first row in memory goes to the bottom.

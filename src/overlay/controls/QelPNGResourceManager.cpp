@@ -11,6 +11,7 @@
 #include "gl/errors/QelGLExceptions.h"
 #include "gl/textures/QelHostImage.h"
 #include "gl/textures/QelTextureUpload.h"
+#include "platform/gl/QelHostCall.h"
 
 namespace {
 
@@ -31,7 +32,7 @@ std::optional<QelControlImage> Load(QelShaderProviderCallback loader, const std:
                                     float deviceScale) {
     QelDrawBuffer buffer = {};
     buffer.rowBytes = deviceScale > kLargeImagesFrom ? kLargeImageWanted : 0;
-    const int16_t error = loader(name.c_str(), &buffer, sizeof buffer);
+    const int16_t error = QelCallHost(loader, name.c_str(), &buffer, sizeof buffer);
     const QelMemoryPtr<uint8_t> pixels(buffer.pixels);
     if (error || !pixels) {
         QelLogPrint("Cannot get a PNG resource from Quillmere! (%s)\n", name.c_str());

@@ -56,3 +56,10 @@ bool QelGLMakeCurrent(const QelGLBinding& binding) {
     if (binding.isGLX) return MakeCurrentInEGL({}) && MakeCurrentInGLX(binding);
     return MakeCurrentInGLX({}) && MakeCurrentInEGL(binding);
 }
+
+bool QelGLGiveBack(const QelGLBinding& host) {
+    const QelGLBinding withoutSurface = {host.display, host.context, nullptr, nullptr, host.isGLX};
+    if (QelGLMakeCurrent(host) || QelGLMakeCurrent(withoutSurface)) return true;
+    QelGLMakeCurrent({});
+    return false;
+}

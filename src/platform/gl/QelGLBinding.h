@@ -33,3 +33,7 @@ bool QelGLIsCurrent(const QelGLBinding& binding);
 
 // False if the binding is gone. An empty one leaves the thread without a context.
 bool QelGLMakeCurrent(const QelGLBinding& binding);
+
+// For the host's binding: if the surface is gone, the context has none. If that is gone too, the
+// thread has no context, and the result is false.
+bool QelGLGiveBack(const QelGLBinding& host);

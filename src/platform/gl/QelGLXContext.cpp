@@ -33,7 +33,9 @@ int Ask(const QelGLBinding& host, int what) {
 }
 
 GLXFBConfig FormatOf(const QelGLBinding& host) {
-    const int wanted[] = {GLX_FBCONFIG_ID, Ask(host, GLX_FBCONFIG_ID), None};
+    // Without a word on it, only formats for windows are found.
+    const int wanted[] = {GLX_FBCONFIG_ID, Ask(host, GLX_FBCONFIG_ID), GLX_DRAWABLE_TYPE,
+                          int(GLX_DONT_CARE), None};
     int count = 0;
     GLXFBConfig* const formats = glXChooseFBConfig(static_cast<Display*>(host.display),
                                                    Ask(host, GLX_SCREEN), wanted, &count);
@@ -108,7 +110,8 @@ bool QelGLXContext::MakeCurrentAt(const QelGLBinding& surface) const {
     QelGLBinding binding = fBinding;
     QelHoldXErrors(binding.display);
     // Mesa takes the size of a closed window from memory that it hasn't set, and writes anywhere.
-    if (IsThere(surface)) binding.drawSurface = binding.readSurface = surface.drawSurface;
+    if (surface.isGLX && IsThere(surface))
+        binding.drawSurface = binding.readSurface = surface.drawSurface;
     const bool ok = QelGLMakeCurrent(binding);
     if (ok) QelHoldXErrors(binding.display);
     return ok;

@@ -42,6 +42,7 @@ void QelHoldXErrors(void* connection) {
     if (tHeld.display == display) return;
     QelReleaseXErrors();
     tHeld = {display, XNextRequest(display)};
+    XNoOp(display); // errors that GLX itself finds have the number of the latest request
     const std::scoped_lock lock(gMutex);
     if (gHeld.empty()) gHostHandler = XSetErrorHandler(HandleError);
     gHeld.push_back(tHeld);

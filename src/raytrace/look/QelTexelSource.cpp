@@ -8,6 +8,7 @@
 
 #include "base/QelLog.h"
 #include "math/shapes/QelRectangle.h"
+#include "platform/gl/QelHostCall.h"
 #include "records/QelDrawBuffer.h"
 
 namespace {
@@ -58,8 +59,9 @@ QelTexelSource::QelTexelSource(std::shared_ptr<QelTextureHost> host, const QelTe
 
 bool QelTexelSource::GetPixels(QelDrawBuffer* buffer) const {
     const bool delivered =
-        fBetween ? fHost->inBetween && fHost->inBetween->GetPixels(*fBetween, buffer)
-                 : fHost->getPixels && fHost->getPixels(&fKey, buffer, fHost->appData) == 0;
+        fBetween
+            ? fHost->inBetween && fHost->inBetween->GetPixels(*fBetween, buffer)
+            : fHost->getPixels && QelCallHost(fHost->getPixels, &fKey, buffer, fHost->appData) == 0;
     if (!delivered || !buffer->pixels) TellFailure("The host doesn't deliver texture");
     return delivered && buffer->pixels;
 }

@@ -7,6 +7,7 @@
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "math/shapes/QelRectangle.h"
+#include "platform/gl/QelHostCall.h"
 #include "raytrace/look/QelTexelSource.h"
 #include "raytrace/look/QelTracedObjects.h"
 #include "records/QelDrawBuffer.h"
@@ -31,7 +32,7 @@ const char* ClassOf(const QelTexelFormat& format) {
 // No width when the host doesn't know the texture.
 QelTexelFormat AskForFormat(const QelTextureHost& host, const QelTextureKey& key) {
     QelDrawBuffer answer = {};
-    host.getSize(&key, &answer, host.appData);
+    QelCallHost(host.getSize, &key, &answer, host.appData);
     const int32_t width = answer.sceneSize.width, height = answer.sceneSize.height;
     if (width < 1 || height < 1) return {};
 

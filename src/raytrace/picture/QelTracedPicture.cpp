@@ -5,6 +5,7 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
+#include "platform/gl/QelHostCall.h"
 #include "raytrace/look/QelTracedBackdrops.h"
 #include "raytrace/look/QelTracedObjects.h"
 #include "raytrace/picture/QelMixColors.h"
@@ -31,7 +32,8 @@ public:
     bool progress(int done, int total) override {
         const uint32_t all = uint32_t(total);
         fCancelled =
-            fCancelled || (fFunction && !fFunction(fBefore * all + uint32_t(done), fRenders * all));
+            fCancelled ||
+            (fFunction && !QelCallHost(fFunction, fBefore * all + uint32_t(done), fRenders * all));
         return !fCancelled;
     }
     unsigned pollIntervalMs() override { return kMillisecondsBetweenReports; }

@@ -10,6 +10,7 @@
 #include "base/QelLog.h"
 #include "math/QelScalar.h"
 #include "math/shapes/QelRectangle.h"
+#include "platform/gl/QelHostCall.h"
 #include "records/QelMapType.h"
 #include "records/QelRenderState.h"
 
@@ -183,7 +184,7 @@ QelTextureResponse DescribePixels(const QelTextureRequest& request,
 // The host's answer to a description of pixels; none if it can't deliver them.
 std::optional<QelDrawBuffer> CallHost(const QelRenderState& renderState, const QelTextureKey& key,
                                       QelDrawBuffer buffer, void* appData) {
-    if (const int error = renderState.getTextureFunction(&key, &buffer, appData)) {
+    if (const int error = QelCallHost(renderState.getTextureFunction, &key, &buffer, appData)) {
         QelLogPrint("ERROR: Error %d returned from texture request callback!\n", error);
         return std::nullopt;
     }
@@ -306,7 +307,7 @@ std::optional<QelTextureSize> QelCallGetTextureSize(const QelTextureRequest& req
 
     QelTextureResponse response = {};
     QelDrawBuffer& buffer = response.textureBuffer;
-    renderState->getTextureSizeFunction(&request.key, &buffer, renderState->appData);
+    QelCallHost(renderState->getTextureSizeFunction, &request.key, &buffer, renderState->appData);
     buffer.tileRect = renderState->paintBuffer.tileRect;
     if (buffer.sceneSize.width < 1) return std::nullopt;
     response.channelCount = CountChannels(buffer, request.keepTwoChannels);
@@ -375,7 +376,7 @@ std::optional<QelDrawBuffer> QelFetchTexturePixels(const QelTextureKey& key,
                                                    const QelRect& rectangle) {
     if (key.fQuillmereID == kNoTexture || !HasTextureFunctions(renderState)) return std::nullopt;
     QelDrawBuffer buffer = {};
-    renderState->getTextureSizeFunction(&key, &buffer, appData);
+    QelCallHost(renderState->getTextureSizeFunction, &key, &buffer, appData);
     buffer.tileRect = rectangle;
     if (buffer.sceneSize.width < 1) return std::nullopt;
     for (uint16_t i = 0; i < 4; ++i)
