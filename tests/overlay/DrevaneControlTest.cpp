@@ -52,6 +52,20 @@ TEST_F(DrevaneControl, HasItsHandlesWhereTheyAreSeen) {
     }
 }
 
+// The host may read them before it switches to the other face.
+TEST_F(DrevaneControl, DescribesTheRingsOfBothItsFaces) {
+    for (const uint32_t mode : {1, 2}) {
+        panel.mode = mode;
+        DrawKeys(Panel());
+        const QelDrevaneInteractionBlock& block = controls.Array().records[0].drevane;
+        for (const QelDrevaneRingRecord* ring : {&block.twist, &block.bevel, &block.inflate}) {
+            EXPECT_NE(ring->frame.m[0], 0) << mode;
+            EXPECT_NE(ring->direction, 0) << mode;
+        }
+        EXPECT_EQ(block.bevel.maximumAngle - block.bevel.minimumAngle, 180) << mode;
+    }
+}
+
 // A wash lies behind its handle, and is bright while the pointer is there, unless the style says
 // that it always fades.
 TEST_F(DrevaneControl, LaysAWashBehindEachHandle) {

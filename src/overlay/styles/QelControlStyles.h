@@ -54,8 +54,8 @@ struct QelPointLightColorTable {
     float4 pointSelected = {1, 1, 0, 1};
 
     // The circles in which its range cuts a plane
-    float4 outerCircle = {0, 1, 0, 1};
-    float4 innerCircle = {0, 1, 0, 1};
+    float4 outerCircle = {0, 0, 1, 1};
+    float4 innerCircle = {0, 0, 1, 1};
     float4 center = {0.8f, 0.2f, 0, 1};
     float4 outerPoint = {0, 0.8f, 0.2f, 1};
     float4 innerPoint = {0, 0.2f, 0.8f, 1};

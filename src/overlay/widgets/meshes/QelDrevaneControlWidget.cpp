@@ -63,7 +63,26 @@ void AddSegments(GLTriangleCache& triangles, const QelSSEMatrix& disc, const flo
 struct QelDrevaneControlWidget::Turn {
     float start, sweep, zero, direction;
     bool limited;
+
+    static const Turn kTwist, kBevel, kInflation;
+
+    QelDrevaneRingRecord Describe(const Ring& ring) const {
+        return {.frame = QelPanel::Placed(ring.center, ring.outerDiameter),
+                .zeroAngle = zero,
+                .direction = direction,
+                .limited = limited,
+                .pad73 = {},
+                .minimumAngle = limited ? start : 0,
+                .maximumAngle = limited ? start + sweep : 0};
+    }
 };
+
+constexpr QelDrevaneControlWidget::Turn QelDrevaneControlWidget::Turn::kTwist = {0, 360, -90, 1,
+                                                                                 false};
+constexpr QelDrevaneControlWidget::Turn QelDrevaneControlWidget::Turn::kBevel = {90, 180, 180, 1,
+                                                                                 true};
+constexpr QelDrevaneControlWidget::Turn QelDrevaneControlWidget::Turn::kInflation = {-90, 180, 0,
+                                                                                     -1, true};
 
 QelDrevaneControlWidget::QelDrevaneControlWidget(const QelControlFrame& frame, const float4& anchor,
                                                  const QelDrevaneControlState& state,
@@ -108,8 +127,8 @@ void QelDrevaneControlWidget::AddRing(const Ring& ring, const Turn& turn, const 
                                    turn.sweep, kDegreesPerSegment, color);
 }
 
-QelDrevaneRingRecord QelDrevaneControlWidget::AddMeter(uint32_t handle, const Ring& ring,
-                                                       const Turn& turn, float angle) {
+void QelDrevaneControlWidget::AddMeter(uint32_t handle, const Ring& ring, const Turn& turn,
+                                       float angle) {
     const QelSSEMatrix outer = QelPanel::Placed(ring.center, ring.outerDiameter);
     const QelSSEMatrix inner = QelPanel::Placed(ring.center, ring.innerDiameter);
     const QelSSEMatrix tick =
@@ -127,14 +146,6 @@ QelDrevaneRingRecord QelDrevaneControlWidget::AddMeter(uint32_t handle, const Ri
     fPanel.lines.AddArcBand(inner, inner, turn.start, turn.sweep, kDegreesPerSegment, outline);
     const float4 zero = QelUnitCirclePoint(turn.zero * kQelRadiansPerDegree);
     fPanel.lines.AddLine(inner * zero, tick * zero, outline);
-
-    return {.frame = outer,
-            .zeroAngle = turn.zero,
-            .direction = turn.direction,
-            .limited = turn.limited,
-            .pad73 = {},
-            .minimumAngle = turn.limited ? turn.start : 0,
-            .maximumAngle = turn.limited ? turn.start + turn.sweep : 0};
 }
 
 // ---- Bend, twist, taper and extrude, from the outside to the middle
@@ -167,9 +178,8 @@ void QelDrevaneControlWidget::AddBend() {
 }
 
 void QelDrevaneControlWidget::AddTwist() {
-    const Turn turn = {0, 360, -90, 1, false};
-    AddRing(fStyle.twist, turn, Color(kTwist, fStyle.twist.full));
-    fBlock.twist = AddMeter(kTwist, fStyle.twist, turn, fState.twistAngle);
+    AddRing(fStyle.twist, Turn::kTwist, Color(kTwist, fStyle.twist.full));
+    AddMeter(kTwist, fStyle.twist, Turn::kTwist, fState.twistAngle);
 }
 
 void QelDrevaneControlWidget::AddTaper() {
@@ -255,10 +265,9 @@ void QelDrevaneControlWidget::AddBevel() {
     AddOutline(fPanel.lines, m, kTrapezoid, Color(kBevelStrength, icon.outline));
     AddOutline(fPanel.lines, m, kBase, Color(kBevelStrength, icon.outline));
     AddArrows(kBevelStrength, icon, {-2, -0.25f, 0}, {2, -0.25f, 0}, 0);
-    const Turn turn = {90, 180, 180, 1, true};
-    AddRing(fStyle.bevelRing, turn, Color(kBevelAngle, fStyle.bevelRing.full));
-    AddRing(fStyle.bevelRing, turn, WashColor(kBevelAngle));
-    fBlock.bevel = AddMeter(kBevelAngle, fStyle.bevelRing, turn, fState.bevelAngle);
+    AddRing(fStyle.bevelRing, Turn::kBevel, Color(kBevelAngle, fStyle.bevelRing.full));
+    AddRing(fStyle.bevelRing, Turn::kBevel, WashColor(kBevelAngle));
+    AddMeter(kBevelAngle, fStyle.bevelRing, Turn::kBevel, fState.bevelAngle);
 }
 
 void QelDrevaneControlWidget::AddInflation() {
@@ -285,16 +294,18 @@ void QelDrevaneControlWidget::AddInflation() {
     fPanel.lines.AddParabola(bulge, Color(kInflateStrength, icon.outline));
     AddOutline(fPanel.lines, m, kBase, Color(kInflateStrength, icon.outline));
     AddArrows(kInflateStrength, icon, {0, -1.7f, 0}, {0, 2.1f, 0}, 90);
-    const Turn turn = {-90, 180, 0, -1, true};
-    AddRing(fStyle.inflateRing, turn, WashColor(kInflateAngle));
-    AddRing(fStyle.inflateRing, turn, Color(kInflateAngle, fStyle.inflateRing.full));
-    fBlock.inflate = AddMeter(kInflateAngle, fStyle.inflateRing, turn, fState.inflateAngle);
+    AddRing(fStyle.inflateRing, Turn::kInflation, WashColor(kInflateAngle));
+    AddRing(fStyle.inflateRing, Turn::kInflation, Color(kInflateAngle, fStyle.inflateRing.full));
+    AddMeter(kInflateAngle, fStyle.inflateRing, Turn::kInflation, fState.inflateAngle);
 }
 
 // All of them, whichever face is shown.
 void QelDrevaneControlWidget::Register() const {
-    QelDrevaneInteractionBlock block = fBlock;
-    block.panelToScreen = fPanel.ToScreen();
+    const QelDrevaneInteractionBlock block = {
+        .panelToScreen = fPanel.ToScreen(),
+        .twist = Turn::kTwist.Describe(fStyle.twist),
+        .bevel = Turn::kBevel.Describe(fStyle.bevelRing),
+        .inflate = Turn::kInflation.Describe(fStyle.inflateRing)};
     for (uint32_t handle = kBend; handle < kEnd; ++handle)
         fFrame.Register({.id = kQelDrevaneHandle,
                          .key = fParts.Key(handle),

@@ -27,7 +27,7 @@ private:
 
     // A ring is an area with a meter on it, which shows the angle.
     void AddRing(const Ring& ring, const Turn& turn, const float4& color);
-    QelDrevaneRingRecord AddMeter(uint32_t handle, const Ring& ring, const Turn& turn, float angle);
+    void AddMeter(uint32_t handle, const Ring& ring, const Turn& turn, float angle);
 
     // One face of the panel
     void AddTwist();
@@ -48,5 +48,4 @@ private:
     const DrevaneControlStyleSheet& fStyle;
     const QelControlParts fParts;
     QelPanel fPanel;
-    QelDrevaneInteractionBlock fBlock = {};
 };
