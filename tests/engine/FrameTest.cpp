@@ -257,6 +257,31 @@ TEST(Frame, NamesOnlyFacesThatExistWhenColorsComeFromSeveralViews) {
         EXPECT_TRUE(render(type) == faces) << type;
 }
 
+// The host looks up what lies under the pointer. Beside the model that is nothing.
+TEST(Frame, NamesNoFaceOfTheGroundWithoutOpenGL) {
+    EngineStage stage;
+    stage.AddFloor(30, 1).mesh->meshKind = kQelMeshGroundPlane;
+    stage.AddMaterial({1, 1, 1}).isGroundPlaneMaterial = 1;
+    stage.LookFrom({0, 4, 6}, {0, 0, 0}, 40);
+    stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+    stage.RenderState().useRaytracer = 0;
+    stage.RenderState().hostGLState = -1;
+    stage.Settings().face_style = k3DStyleFaceIDs;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_EQ(stage.At(48, 32).alpha, 255);
+    EXPECT_EQ(stage.At(4, 60).alpha, 0);
+}
+
+TEST(Frame, KeepsTheStyleOfAMaterialPreview) {
+    EngineStage stage;
+    strcpy((*stage.displayList.materials.begin())->name, "sphere");
+    stage.Settings().face_style = k3DRenderMaterialPreview;
+    for (int pass = 0; pass < 2; ++pass) {
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_EQ(stage.Settings().face_style, k3DRenderMaterialPreview);
+    }
+}
+
 TEST(Frame, StandsUprightInABufferWithBottomUpRows) {
     EngineStage stage;
     stage.Render();

@@ -72,9 +72,18 @@ TEST_F(Steps, CanBeOverridden) {
         ASSERT_EQ(Render(engine), QEL_ERROR_NONE);
         EXPECT_EQ(fStage.At(48, 32).green, 255) << frame;
         EXPECT_EQ(fStage.At(48, 32).red, 0) << frame;
-        EXPECT_EQ(fStage.At(48, 0).blue, 255) << frame;
+        for (const int x : {0, 48, 95})
+            EXPECT_EQ(fStage.At(x, 0).blue, 255) << frame << " at " << x;
         EXPECT_EQ(fStage.At(2, 5).alpha, 0) << frame;
     }
+}
+
+TEST_F(Steps, SayThatThereIsNoScreen) {
+    QelOGLEngine engine(std::make_unique<QelSimpleVertexBufferRenderer>());
+    fStage.record->drawBuffer.pixels = nullptr;
+    EXPECT_NE(Render(engine), QEL_ERROR_NONE);
+    fStage.record->drawBuffer.pixels = fStage.pixels.data();
+    EXPECT_EQ(Render(engine), QEL_ERROR_NONE);
 }
 
 TEST_F(Steps, CanResetHowShapesBecomePixels) {

@@ -124,7 +124,9 @@ QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePla
 
     const QelGLCamera& camera = *view.camera;
     QelRaytraceRequest request = MakeRequest(bound, view, settings, target);
-    request.groundPlane = view.showsGround ? bound.groundPlane : nullptr;
+    // Its faces would be called like the first of the model.
+    const bool showsGround = view.showsGround && settings.face_style != k3DStyleFaceIDs;
+    request.groundPlane = showsGround ? bound.groundPlane : nullptr;
     request.inBetween = fInBetween;
     request.defaultLights =
         bound.state->printPreview ? fDefaultLights.ForPrintPreview() : fDefaultLights.ForScene();

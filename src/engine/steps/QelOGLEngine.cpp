@@ -47,6 +47,12 @@ void QelOGLEngine::DoBeginRender() {
     UpdateContext();
     if (!fContext.Activate(true)) throw ExceptionOGL("There is nothing to draw with");
     AnalyzeRenderSettings();
+    if (fBound.record->drawBuffer.pixels) {
+        const auto [height, width] = QelGetOffscreenSize(fPlan, fBound.record->drawBuffer);
+        fContext.BindOffscreenBuffers(width, height);
+    } else if (!fContext.HasScreen()) {
+        QelRefuse("The host lends no OpenGL context that shows the picture");
+    }
     QelClearView(*fBound.record,
                  QelDescribeTarget(*fBound.record, fPlan, fContext.ContextSupports()));
 }

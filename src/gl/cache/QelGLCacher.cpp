@@ -101,6 +101,10 @@ void QelGLCacher::FitImagesToCard(const QelSceneInput& scene, QelGLContextManage
         context->DoubleTextureShrinkFactors();
         fTextures.Clear();
     }
+    const QelGLSupports& supports = context->ContextSupports();
+    if (supports.fXTextureShrinkFactor > 1 || supports.fYTextureShrinkFactor > 1)
+        QelLogPrint("---TEXTURE BUDGET Solution: Textures will be shrunk by factors of (%d, %d)\n",
+                    supports.fXTextureShrinkFactor, supports.fYTextureShrinkFactor);
     fFitsCard = true;
 }
 
@@ -110,6 +114,7 @@ void QelGLCacher::UpdateTexture(QelTextureKey key, const QelSceneInput& scene,
     const bool isOff = key.fQuillmereID < 0;
     if (isOff) key.fQuillmereID = ~key.fQuillmereID;
     if (isOff) {
+        QelLogPrint(">>> TEXTURE %d IS DISABLED! (layer '%s')\n", int(key.fQuillmereID), key.name);
         fTextures.SwitchOff(key);
     } else {
         fTextures.SwitchOn(key);

@@ -65,8 +65,15 @@ void QelShaderStore::Refresh(const QelSceneInput& scene, const QelMaterialStore&
     // The host may leave its switch on, and compiling takes long.
     const bool wasAsked =
         std::exchange(fRecompiles, scene.displayList && scene.displayList->recompileShaders);
-    if (useCg != fUseCg || state.shaderProviderFunction != fProvider || (fRecompiles && !wasAsked))
+    const char* const reason = useCg != fUseCg ? "the host chose other surface shaders"
+                               : state.shaderProviderFunction != fProvider
+                                   ? "another function serves them"
+                               : fRecompiles && !wasAsked ? "Recompile All Shaders Flag is on"
+                                                          : nullptr;
+    if (reason) {
+        QelLogPrint("RECACHE: RECACHING ALL because: \n     - %s\n", reason);
         Clear();
+    }
     fUseCg = useCg;
     fMaterialsAreServed = true;
     fProvider = state.shaderProviderFunction;

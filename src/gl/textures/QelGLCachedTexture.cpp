@@ -97,7 +97,8 @@ bool QelGLCachedTexture::Load(const QelRenderState& state, const QelGLSupports& 
     QelTextureRequest request = RequestFor(fWish, state, supports);
     const std::optional<QelTextureSize> answer = QelCallGetTextureSize(request);
     if (!answer) {
-        QelLogPrint("ERROR in texture size request for '%s'!\n", fWish.key.name);
+        QelLogPrint("ERROR in texture size request! Texture %d, layer '%s'\n", int(fWish.slot),
+                    fWish.key.name);
         return false;
     }
     const QelTextureResponse& size = answer->response;
@@ -113,7 +114,8 @@ bool QelGLCachedTexture::Load(const QelRenderState& state, const QelGLSupports& 
     if (!image) {
         QelLogPrint(
             "!!!!!!!!!!!!!!!!! ERROR: LOADING TEXTURE FROM QUILLMERE FAILED!!!!!!!!!!!!!!!"
-            "!!!\n");
+            "!!!\n\tTexture %d, layer '%s', Size %d x %d\n",
+            int(fWish.slot), fWish.key.name, size.wholeSize.width, size.wholeSize.height);
         return false;
     }
     if (takesParts && image->IsPart()) {

@@ -36,10 +36,12 @@ cv::Mat Surroundings(const cv::Mat& colors, const cv::Mat& share) {
     return filled;
 }
 
-// Fills the pixels that mostly don't belong to a layer from those that do.
+// Fills the pixels that belong to a layer less than others do from those others.
 cv::Mat Spread(const cv::Mat& image, const cv::Mat& share) {
+    double most = 0;
+    cv::minMaxLoc(share, nullptr, &most);
     cv::Mat known;
-    cv::threshold(share, known, 0.5, 1, cv::THRESH_BINARY);
+    cv::threshold(share, known, most / 2, 1, cv::THRESH_BINARY);
     return Surroundings(Times(image, known), known);
 }
 

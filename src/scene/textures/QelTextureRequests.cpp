@@ -185,7 +185,9 @@ QelTextureResponse DescribePixels(const QelTextureRequest& request,
 std::optional<QelDrawBuffer> CallHost(const QelRenderState& renderState, const QelTextureKey& key,
                                       QelDrawBuffer buffer, void* appData) {
     if (const int error = QelCallHost(renderState.getTextureFunction, &key, &buffer, appData)) {
-        QelLogPrint("ERROR: Error %d returned from texture request callback!\n", error);
+        QelLogPrint(
+            "ERROR: Error %d returned from texture request callback!\n\tlayer '%s', %d x %d\n",
+            error, key.name, buffer.sceneSize.width, buffer.sceneSize.height);
         return std::nullopt;
     }
     if (!QEL_ASSERT(buffer.pixels, "The host delivered no pixels")) return std::nullopt;

@@ -4,6 +4,7 @@
 
 #include "gl/textures/QelHostImage.h"
 #include "gl/textures/QelTextureUpload.h"
+#include "tests/base/LogCapture.h"
 #include "tests/gl/CallCounter.h"
 #include "tests/gl/cache/CacheStage.h"
 
@@ -23,6 +24,14 @@ TEST_F(CachedTexture, StandsUpright) {
         Load({.width = 20, .height = 10, .red = 200, .lowerHalfBlack = true});
     EXPECT_EQ(At(texture->GLID(), 0.5f, 0.1f), (Pixel{0, 0, 0, 255}));
     EXPECT_EQ(At(texture->GLID(), 0.5f, 0.9f), (Pixel{200, 0, 0, 255}));
+}
+
+TEST_F(CachedTexture, IsNamedInTheLogWhenTheHostRefusesIt) {
+    const LogCapture log;
+    Load({.width = 20, .height = 10, .refuses = true});
+    EXPECT_TRUE(log.Contains("layer 'image', Size 20 x 10")) << log.Text();
+    Update(0, true);
+    EXPECT_TRUE(log.Contains("IS DISABLED"));
 }
 
 // Seen from far away a picture is the mean of its pixels, also after a part was painted.

@@ -154,6 +154,23 @@ TEST(MotionFlow, KeepsForegroundAndRestApart) {
               std::max(together + 6, 36.0));
 }
 
+// A mask may be as grey everywhere: no layer has a pixel of its own then.
+TEST(MotionFlow, StaysAsBrightUnderGreyMasks) {
+    constexpr int kWidth = 64, kHeight = 48;
+    constexpr size_t kRowBytes = size_t(kWidth) * 4;
+    const auto picture = Scene<uint8_t>(kWidth, kHeight, 0, 255);
+    for (const int grey : {1, 127, 128, 254}) {
+        const std::vector<uint8_t> mask(picture.size(), uint8_t(grey));
+        const auto view = [&](const std::vector<uint8_t>& pixels) {
+            return QelMotionImage{kWidth, kHeight, 8, pixels.data(), kRowBytes};
+        };
+        std::vector<uint8_t> between(picture.size());
+        QelMotionFlow(view(picture), view(picture), {view(mask), view(mask)}, {})
+            .Interpolate(0.5f, between.data(), kRowBytes);
+        EXPECT_GT(DecibelsBetween(between, picture, 255), 40) << grey;
+    }
+}
+
 TEST(MotionFlow, KeepsSpoiltPixelsToThemselves) {
     constexpr float kNone = std::numeric_limits<float>::quiet_NaN();
     constexpr int kWidth = 64, kHeight = 48;
