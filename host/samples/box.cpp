@@ -218,7 +218,7 @@ int main() try {
     state.currentRenderSettings.face_style = k3DStyleRayTraced;
     state.useRaytracer = 1;
     state.renderQuality = kRenderQualityFinal;
-    do {
+    do { // with a progressFunction, until the engine clears that
         Ask(record.get(), kSelectorRender);
         state.progressivePass++;
     } while (HasActiveTiles(state.zuzTileStats));

@@ -12,8 +12,10 @@ struct QelImageSize {
 
 struct QelDrawBuffer {
     // The first byte of row 0. All of `tileRect` needs room. Null draws into the host's window.
+    // There alpha is 0 where the model is solid, except with `printVolumeView`.
     uint8_t* pixels;
-    // From row to row; negative: bottom-up. After a render, 4 a pixel mean bytes and 16 floats. For
+    // From row to row; negative: bottom-up. After a render, 4 a pixel mean bytes and 16 floats. One
+    // that gives bytes leaves no gaps between the rows, whatever stood here; floats keep them. For
     // textures `pixels` is always the lowest address, the sign only gives the order of the rows.
     int32_t rowBytes;
     QelImageSize sceneSize; // the whole image

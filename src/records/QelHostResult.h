@@ -7,7 +7,7 @@
 
 enum QelHostResult : int16_t {
     kResultNoError = 0,
-    // Any failure without a value of its own, as well as refused and cancelled renders.
+    // Any failure without a value of its own, as well as refused renders. A cancelled one is none.
     kResultFailure = -50,
     // Or something else is missing that the picture needs: a scene, its meshes, the display list
     // that the ray tracer reads, or OpenGL after a failure.

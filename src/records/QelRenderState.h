@@ -101,7 +101,7 @@ struct QelRenderState {
     uint32_t pointProjectionMode;
     int32_t pointProjectionArgument;
     // Of the final image: the host calls selector 101 with 0, 1, 2 and so on, until no tile of
-    // `zuzTileStats` is active.
+    // `zuzTileStats` is active. Only 0 reads the scene, so begin with it again after any change.
     int32_t progressivePass;
     int32_t progressiveCounters[2];
     QelVector4 lightingEffectsPlane;    // a, b, c, d of the layer's plane

@@ -47,7 +47,8 @@ struct RenderRecord {
     QelFreeFunction freeFunction;
     uint32_t interfaceVersion; // kQelRenderRecordVersion; selector 123 writes it
     uint8_t pad75620[4];
-    QelProgressFunction progressFunction; // cleared by the engine after a cancelled render
+    // Null once it has cancelled a render: then call for no further passes of that picture.
+    QelProgressFunction progressFunction;
     QelOverlayState overlayState;
     QelDisplayList* displayList; // null: no model is drawn
     QelPrintSettings printSettings;
