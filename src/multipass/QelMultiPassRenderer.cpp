@@ -123,25 +123,33 @@ void QelMultiPassRenderer::Render(const QelMultiPassFrame& frame, const QelRect&
 void QelMultiPassRenderer::ClearCanvases(const QelMultiPassFrame& frame) {
     const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT);
     const QelGLFramebufferGuard framebuffer;
-    while (fCanvases.size() < fGraph.targets.size())
-        fCanvases.push_back(std::make_unique<QelMultiPassCanvas>(fGraph.targets[fCanvases.size()]));
+    for (size_t node = 0; node < fGraph.nodes.size(); ++node) {
+        const int kernel = fGraph.nodes[node].kernel;
+        if (kernel < 0) continue;
+        for (const QelMultiPassImageInput& input : fGraph.kernels[size_t(kernel)].inputs) {
+            const size_t target = FindTarget(input.sampler);
+            fCanvases.try_emplace({int(node), target}, fGraph.targets[target]);
+        }
+    }
     // Where the read-back inverts the alpha, 1 means that nothing was drawn.
     const bool inverted = frame.buffer->pixels && frame.postProcessing & kQelPostProcessInvertAlpha;
     glClearColor(0, 0, 0, inverted ? 1 : 0);
     glClearDepth(1);
     glDepthMask(GL_TRUE);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-    for (const std::unique_ptr<QelMultiPassCanvas>& canvas : fCanvases) {
-        canvas->framebuffer.bind();
-        glViewport(0, 0, canvas->colors.width(), canvas->colors.height());
+    for (const auto& [place, canvas] : fCanvases) {
+        canvas.framebuffer.bind();
+        glViewport(0, 0, canvas.colors.width(), canvas.colors.height());
         glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
     }
 }
 
-QelMultiPassCanvas* QelMultiPassRenderer::FindCanvas(const std::string& name) {
-    for (size_t i = 0; i < fCanvases.size(); ++i)
-        if (QelStringEqualNoCase(fGraph.targets[i].name, name)) return fCanvases[i].get();
-    return nullptr;
+// The graph has one for each sampler of its kernels.
+size_t QelMultiPassRenderer::FindTarget(const std::string& sampler) const {
+    size_t target = 0;
+    while (!QelStringEqualNoCase(fGraph.targets.at(target).name, sampler))
+        ++target;
+    return target;
 }
 
 QelCgShader* QelMultiPassRenderer::GetProgram(size_t index) {
@@ -198,8 +206,7 @@ void QelMultiPassRenderer::Run::DrawOutput(const QelWorkNode& node, int index) {
     }
     const QelMultiPassImageInput* input =
         graph.kernels[size_t(reader.kernel)].FindInput(connection.input);
-    QelMultiPassCanvas* const canvas = input ? renderer.FindCanvas(input->sampler) : nullptr;
-    if (!canvas) {
+    if (!input) {
         QelXMLLogPrint(
             "ERROR: Cannot find a connected kernel input (From Node '%s' to Node '%s', Input Field "
             "Name: %s)!\n",
@@ -208,13 +215,15 @@ void QelMultiPassRenderer::Run::DrawOutput(const QelWorkNode& node, int index) {
     }
     const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT);
     const QelGLFramebufferGuard framebuffer;
-    canvas->framebuffer.bind();
+    const QelMultiPassCanvas& canvas =
+        renderer.fCanvases.at({connection.to, renderer.FindTarget(input->sampler)});
+    canvas.framebuffer.bind();
     constexpr int kSide = QEL_MULTI_PASS_BUFFER_SIZE;
     const int top = input->slot * kSide;
     glViewport(0, top, kSide, kSide);
     RunKernel(node, false);
     QelLogNodePicture(node.name, {top, 0, top + kSide, kSide});
-    results[size_t(index)] = canvas->colors.objectID();
+    results[size_t(index)] = canvas.colors.objectID();
 }
 
 void QelMultiPassRenderer::Run::RunKernel(const QelWorkNode& node, bool isResult) {

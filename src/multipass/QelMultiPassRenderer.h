@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <map>
+#include <utility>
 
 #include "gl/camera/QelGLCamera.h"
 #include "gl/shaders/QelCgShader.h"
@@ -40,12 +41,14 @@ private:
     struct Run; // of the graph, for one tile
 
     void ClearCanvases(const QelMultiPassFrame& frame);
-    QelMultiPassCanvas* FindCanvas(const std::string& name);
+    size_t FindTarget(const std::string& sampler) const;
     QelCgShader* GetProgram(size_t kernel);
 
     const QelShaderProviderCallback fProvider;
     const QelMultiPassGraph fGraph;
-    std::vector<std::unique_ptr<QelMultiPassCanvas>> fCanvases; // by the graph's targets
-    std::map<size_t, std::unique_ptr<QelCgShader>> fPrograms;   // by kernel, made when first needed
+    // By the node that reads them and the graph's target. Programs may call their samplers alike,
+    // and one may draw what the next reads.
+    std::map<std::pair<int, size_t>, QelMultiPassCanvas> fCanvases;
+    std::map<size_t, std::unique_ptr<QelCgShader>> fPrograms; // by kernel, made when first needed
     QelEightViews fEightViews;
 };

@@ -69,6 +69,27 @@ TEST(GLSurroundings, LookLikeTheRayTracedOnes) {
 }
 
 // The host has a picture for the left view and one for the right, in which a bar lies farther left.
+// A dim light still shows a bright sky, in its own tint.
+TEST(GLSurroundings, ShowASkyInTheTintOfItsLight) {
+    SkyStage drawn(true), traced(false);
+    for (SkyStage* stage : {&drawn, &traced}) {
+        stage->RenderState().backgroundFromIBL = 1;
+        for (QelLight* light = stage->scene->lightList; light; light = light->next)
+            if (light->type == kQelLightImageBased) light->color = {0.05f, 0.1f, 0.1f};
+        EXPECT_EQ(stage->Render(), QEL_ERROR_NONE);
+    }
+    drawn.Save("tinted-sky-drawn.png");
+    traced.Save("tinted-sky-traced.png");
+    for (const auto& [x, y] : {std::pair{150, 20}, {330, 20}, {150, 225}, {350, 150}}) {
+        const HostStage::Pixel a = drawn.At(x, y), b = traced.At(x, y);
+        EXPECT_NEAR(a.red, b.red, 4) << x << ", " << y;
+        EXPECT_NEAR(a.green, b.green, 4) << x << ", " << y;
+        EXPECT_NEAR(a.blue, b.blue, 4) << x << ", " << y;
+    }
+    const HostStage::Pixel above = drawn.At(240, 10);
+    EXPECT_GT(above.blue, 200);
+}
+
 TEST(GLSurroundings, MoveEvenlyBetweenTheHostsPictures) {
     constexpr int kWidth = 192, kHeight = 128, kViews = 5;
     for (const bool drawn : {true, false}) {

@@ -133,6 +133,31 @@ TEST_F(MultiPassRenderer, HandsPicturesFromNodeToNodeWithoutSeams) {
         }
 }
 
+// Each program has its picture to itself, however they call their samplers.
+TEST_F(MultiPassRenderer, KeepsPicturesOfSamplersWithOneNameApart) {
+    const auto copy = [](const char* channels) {
+        return std::string("uniform sampler2D t; void main() { gl_FragColor = vec4(") + channels +
+               "); }";
+    };
+    const std::string color = "texture2D(t, gl_TexCoord[0].xy)";
+    Draw(kScene + Custom("first", Input("a", "t")) + Custom("second", Input("a", "t")) +
+             Custom("other", Input("a", "t")) + Custom("add", Input("a", "u") + Input("b", "v")) +
+             Connect("scene", "first", "a") + Connect("first", "second", "a") +
+             Connect("scene", "other", "a") + Connect("second", "add", "a") +
+             Connect("other", "add", "b") + Connect("add", "quillmerePixels", "x"),
+         {{"first", copy((color + ".rrr * 2.0, 1.0").c_str())},
+          {"second", copy((color + ".rrr * 2.0, 1.0").c_str())},
+          {"other", copy((color + ".ggg, 1.0").c_str())},
+          {"add",
+           "uniform sampler2D u, v; void main() { gl_FragColor = vec4(texture2D(u, "
+           "gl_TexCoord[0].xy).r, texture2D(v, gl_TexCoord[0].xy).r, 0.0, 1.0); }"}});
+    for (int y = 0; y < kHeight; ++y)
+        for (int x = 0; x < kWidth; ++x) {
+            ASSERT_NEAR(At(x, y).r, 4 * x, 3) << x << ", " << y;
+            ASSERT_NEAR(At(x, y).g, y, 1) << x << ", " << y;
+        }
+}
+
 TEST_F(MultiPassRenderer, TellsProgramsWhereTheyAre) {
     fSettings.lineWidth = 0.5f;
     fSettings.edgeColor = {0, 1, 0};

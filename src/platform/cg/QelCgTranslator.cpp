@@ -17,6 +17,7 @@
 
 #include "platform/cg/QelCgLibrary.h"
 #include "platform/cg/rewrite/QelCgRewriter.h"
+#include "platform/cg/rewrite/QelCgTokens.h"
 #include "platform/cg/rewrite/QelCgWords.h"
 
 namespace {
@@ -82,6 +83,18 @@ private:
             default:
                 return constant.getDConst();
         }
+    }
+};
+
+// Gives products of matrices their meaning back.
+class ProductReader : public glslang::TIntermTraverser {
+public:
+    bool visitBinary(glslang::TVisit, glslang::TIntermBinary* product) override {
+        if (!QelIsByElement(product->getLoc().column)) return true;
+        if (product->getOp() == glslang::EOpMatrixTimesMatrix) product->setOp(glslang::EOpMul);
+        if (product->getOp() == glslang::EOpMatrixTimesMatrixAssign)
+            product->setOp(glslang::EOpMulAssign);
+        return true;
     }
 };
 
@@ -151,6 +164,8 @@ std::vector<uint32_t> compileToSpirv(const std::string& text, QelCgStage stage,
     *listing += reader.fListing;
     if (!reader.fListing.empty()) return {};
     names->initialValues = std::move(reader.fValues);
+    ProductReader products;
+    shader.getIntermediate()->getTreeRoot()->traverse(&products);
 
     glslang::TProgram program;
     program.addShader(&shader);

@@ -18,11 +18,13 @@
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
 #include "scene/displaylist/QelDLMaterials.h"
+#include "scene/lights/QelLights.h"
 
 namespace {
 
 constexpr float kClear[4] = {0, 0, 0, 0};
 constexpr float kBlack[4] = {0, 0, 0, 1};
+constexpr float kWhite[4] = {1, 1, 1, 1};
 constexpr float kGrey[4] = {0.5f, 0.5f, 0.5f, 0};
 constexpr int kMostViews = 16; // that can have a background of their own
 
@@ -101,6 +103,10 @@ void QelTracedSurroundings::Update(const QelRaytraceRequest& request, const QelT
     const ZYN::Ref<ZYN::ITexture2D> shining = isOn ? image : nullptr;
     LogLight(light, brightness, bool(shining));
 
+    const QelVector3 tint = isOn ? QelLightGetImageTint(*light) : QelVector3{1, 1, 1};
+    const float imageTint[4] = {tint.x, tint.y, tint.z, 1};
+    for (const auto& background : {fSeen, fReflected})
+        background->setParameter("Image Tint", imageTint, 4);
     Show(shining, isOn ? color : kClear, brightness, fLighting.get());
     if (request.renderState.iblOff && !look.printPreview)
         Show(nullptr, kGrey, 1, fReflected.get());
@@ -118,7 +124,10 @@ void QelTracedSurroundings::UpdateSeen(const QelRaytraceRequest& request, const 
     if (!look.printPreview && !showsLight) views = QelFindTracedBackdrops(request, textures);
     ZYN::Ref<ZYN::ITexture2D> image = views.empty() ? nullptr : views.front();
     const bool isPicture = image && state.backgroundMode == 0;
-    if (showsLight) image = light;
+    if (showsLight)
+        image = light;
+    else
+        fSeen->setParameter("Image Tint", kWhite, 4);
     QelLogPrint(image ? "\tZYN: Binding env map as texture....\n"
                       : "\tZYN EYE: Enabling constant color...\n");
     Show(image, kClear, 1, fSeen.get());

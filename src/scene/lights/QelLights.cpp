@@ -132,6 +132,12 @@ void QelLightUpdateTransform(QelLight* light) {
     }
 }
 
+QelVector3 QelLightGetImageTint(const QelLight& light) {
+    const QelVector3& color = light.color;
+    const float largest = std::max({color.x, color.y, color.z});
+    return largest > 0 ? color * (1 / largest) : QelVector3{1, 1, 1};
+}
+
 void QelLightClearAttenuation(QelLight* light) {
     if (!light) return;
     light->attenuationOn = 0;

@@ -47,6 +47,10 @@ QelLight QelLightCopyWithFiniteColor(const QelLight& light);
 // target, and its position becomes the three angles of its rotation in degrees.
 QelLight QelLightCopyWithWorldPosition(const QelLight& light);
 
+// What the image of a sky light is multiplied with where it is seen itself. It has the tint of the
+// light, and the brightness of the image.
+QelVector3 QelLightGetImageTint(const QelLight& light);
+
 // Moves a light to where its node is. Nothing else of it changes.
 void QelLightMoveTo(QelLight* light, const QelMatrix& transform);
 

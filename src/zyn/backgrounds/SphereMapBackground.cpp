@@ -52,6 +52,7 @@ void SphereMapBackground::registerParameters() {
         addRefParameter(name, &mpMultiMaps[i]);
     }
     addIntParameter("Multi Map Count", &mnMultiMapCount);
+    addFloatParameter("Image Tint", &mImageTint.x, 4, HINT_COLOR_RGBA);
 }
 
 void SphereMapBackground::parameterChanged(int index) {
@@ -166,7 +167,7 @@ const Texture& SphereMapBackground::mapForView(const Ray& ray) const {
 }
 
 ShadedColor SphereMapBackground::shadeTexel(const float4& texel, bool unscaled) const {
-    float4 color = texel * texel.w + mBackdropColor.toRGBA() * (1 - texel.w);
+    float4 color = texel * mImageTint * texel.w + mBackdropColor.toRGBA() * (1 - texel.w);
     if (!unscaled) color *= mTint.mColor * mfBrightness;
     return {{color.x, color.y, color.z, 0}, {1, 1, 1, 0}};
 }

@@ -78,6 +78,7 @@ private:
     float2 mCornerUVs[4] = {{0, 1}, {0, 0}, {1, 0}, {1, 1}};
     Ref<Texture> mpMultiMaps[kMultiMaps]; // one for each view of a multi-view camera
     int32_t mnMultiMapCount = 0;          // for the client's own use
+    float4 mImageTint = {1, 1, 1, 1};     // where the image is seen, in itself or in mirrors
 };
 
 } // namespace ZYN

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "zyn/lighting/ILightCollection.h"
 #include "zyn/lighting/Light.h"
 
@@ -7,11 +9,11 @@ namespace ZYN {
 
 class LightCollection : public virtual ILightCollection {
 public:
-    static constexpr int kMaxLights = 16;
+    static constexpr int kMaxLights = 512;
 
     void addLight(const Ref<ILight>& light) override;
     void removeLight(const Ref<ILight>& light) override;
-    uint32_t getLightCount() const override { return mnCount; }
+    uint32_t getLightCount() const override { return uint32_t(mLights.size()); }
     Ref<ILight> getLight(int32_t index) const override;
     void clearLights() override;
 
@@ -30,14 +32,13 @@ public:
     private:
         const Ref<BaseLight>* mpAt;
     };
-    Iterator begin() const { return Iterator(mpLights); }
-    Iterator end() const { return Iterator(mpLights + mnCount); }
+    Iterator begin() const { return Iterator(mLights.data()); }
+    Iterator end() const { return Iterator(mLights.data() + mLights.size()); }
 
 private:
-    uint32_t mnCount = 0;
     // Each is a Light. Storing the base class keeps users of a scene independent of the lights'
     // code.
-    Ref<BaseLight> mpLights[kMaxLights];
+    std::vector<Ref<BaseLight>> mLights;
 };
 
 } // namespace ZYN

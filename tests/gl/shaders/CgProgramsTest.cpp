@@ -286,6 +286,13 @@ TEST_F(CgPrograms, UseMatrices) {
         {"float4 main() : COLOR { float2x2 m = { 0.1, 0.2, 0.3, 0.4 };\n"
          "    return float4(mul(m, float2(1, 1)), determinant(m) + 0.1, 1); }",
          0.3f, 0.7f, 0.08f},
+        {"float4 main() : COLOR { float2x2 a = { 0.1, 0.2, 0.3, 0.4 }, b = { 1, 2, 3, 0 };\n"
+         "    float2x2 c = a*b, d = a; d *= b; return float4(c[0].y, d[1].x, mul(b, a)[0].y, 1); }",
+         0.4f, 0.9f, 1},
+        {"uniform float4x4 columns; float4x4 square(float4x4 m) { return m * m; }\n"
+         "float4 main() : COLOR { return float4(mul(columns, columns)._m01, square(columns)._m00,\n"
+         "    mul(transpose(columns)*columns, float4(1, 0, 0, 0)).y, 1); }",
+         0.66f, 0.01f, 0.08f},
         {"void vertexMain(float4 p : POSITION, out float4 o : POSITION, out float3 c : TEXCOORD0,\n"
          "                uniform float4x4 columns) { o = p; c = columns[0].xyz; }\n"
          "float4 main(float3 c : TEXCOORD0) : COLOR { return float4(c, 1); }",
@@ -295,6 +302,19 @@ TEST_F(CgPrograms, UseMatrices) {
          "float4 main() : COLOR { return float4(glstate.matrix.modelview[0]._m00_m11,\n"
          "    mul(glstate.matrix.projection.inverse, float4(0.5)).z, 1); }",
          1, 1, 0.5f},
+    };
+    Expect(kPrograms);
+}
+
+TEST_F(CgPrograms, TakeArraysOfAnyLength) {
+    constexpr Program kPrograms[] = {
+        {"float sum(float a[]) { float s = 0; for (int i = 0; i < a.length; ++i) s += a[i];\n"
+         "    return s; }\n"
+         "float last(float a[]) { return a[2]; }\n"
+         "float both(float a[], float b[]) { return sum(a) + sum(b); }\n"
+         "float4 main() : COLOR { float two[2] = { 0.1, 0.2 }, three[3] = { 0.1, 0.1, 0.4 };\n"
+         "    return float4(sum(two), last(three), both(three, two), 1); }",
+         0.3f, 0.4f, 0.9f},
     };
     Expect(kPrograms);
 }

@@ -8,16 +8,16 @@ namespace {
 
 using namespace ZYN;
 
-TEST(LightCollection, HoldsSixteenLights) {
+TEST(LightCollection, HoldsAsManyLightsAsTheViewShows) {
     const Ref<LightCollection> collection(new LightCollection);
     std::vector<Ref<PlainLight>> lights;
-    for (int i = 0; i < 17; ++i) {
+    for (int i = 0; i < 513; ++i) {
         lights.push_back(new PlainLight);
         collection->addLight(lights.back());
-        EXPECT_EQ(lights.back()->mnCollectionIndex, i < 16 ? i : 0);
+        EXPECT_EQ(lights.back()->mnCollectionIndex, i < 512 ? i : 0);
     }
-    EXPECT_EQ(collection->getLightCount(), 16u);
-    EXPECT_EQ(collection->getLight(15), Ref<ILight>(lights[15]));
+    EXPECT_EQ(collection->getLightCount(), 512u);
+    EXPECT_EQ(collection->getLight(511), Ref<ILight>(lights[511]));
 
     collection->clearLights();
     EXPECT_EQ(collection->getLightCount(), 0u);

@@ -12,6 +12,7 @@
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/frame/QelPictureArea.h"
 #include "records/QelRenderState.h"
+#include "scene/lights/QelLights.h"
 #include "scene/settings/QelRenderStyles.h"
 
 namespace {
@@ -64,7 +65,8 @@ void SetProgram(const QelPassInput& pass, uint32_t image, float alpha, QelCgShad
         program->Set(program->Find(stage, name), values...);
     };
     const QelSSEMatrix& toEye = camera.GetModelViewMatrix();
-    const QelVector3 tint = light && light->isOn ? light->light.color : QelVector3{1, 1, 1};
+    const bool isSky = light && light->isOn && pass.scene.state->backgroundFromIBL;
+    const QelVector3 tint = isSky ? QelLightGetImageTint(light->light) : QelVector3{1, 1, 1};
     set(QelCgStage::kVertex, "modelViewProj",
         camera.GetProjectionMatrix(QelViewPart::kTile) * toEye);
     set(QelCgStage::kVertex, "justModelView", toEye);

@@ -1,5 +1,6 @@
 #include "platform/cg/rewrite/QelCgRewriter.h"
 
+#include "platform/cg/rewrite/QelCgArraySizes.h"
 #include "platform/cg/rewrite/QelCgDeclaration.h"
 #include "platform/cg/rewrite/QelCgStates.h"
 #include "platform/cg/rewrite/QelCgWords.h"
@@ -31,7 +32,7 @@ std::string findBracketError(std::span<const QelCgToken> tokens) {
 class Rewriter {
 public:
     Rewriter(QelCgTokens tokens, std::string_view entry)
-        : fCursor(std::move(tokens)), fEntry(entry) {}
+        : fArraySizes(tokens), fCursor(std::move(tokens)), fEntry(entry) {}
 
     QelRewrittenCg Rewrite() {
         while (!fCursor.AtEnd())
@@ -41,7 +42,7 @@ public:
             fResult.text += (isMatrix ? "float4x4 " : "float4 ") + name + "; ";
             fResult.states[name] = state;
         }
-        fResult.text += QelWriteCgTokens(fCursor.Written());
+        QelWriteCgTokens(fCursor.Written(), &fResult.text);
         fResult.error = fCursor.Error();
         return std::move(fResult);
     }
@@ -200,13 +201,17 @@ private:
         const QelCgTokens parameters = RewriteFunctionParameters(isEntry);
         const std::string semantic = ReadFunctionSemantic();
         if (isEntry && fCursor.Is(";")) return fCursor.Skip();
-        fCursor.Emit(function.type);
-        fCursor.Emit(function.name);
-        fCursor.Emit("(");
-        fCursor.Emit(parameters);
-        fCursor.Emit(")");
-        if (!semantic.empty()) fCursor.Emit(": " + semantic);
-        fExpressions.CopyThrough(fCursor.Is("{") ? "}" : ";");
+        const QelCgTokens whole = fCursor.Capture([&] {
+            fCursor.Emit(function.type);
+            fCursor.Emit(function.name);
+            fCursor.Emit("(");
+            fCursor.Emit(parameters);
+            fCursor.Emit(")");
+            if (!semantic.empty()) fCursor.Emit(": " + semantic);
+            fExpressions.CopyThrough(fCursor.Is("{") ? "}" : ";");
+        });
+        for (const QelCgTokens& copy : fArraySizes.CopiesOf(whole))
+            fCursor.Emit(copy);
     }
 
     std::string ReadFunctionSemantic() {
@@ -259,6 +264,7 @@ private:
         }
     }
 
+    const QelCgArraySizes fArraySizes;
     QelCgCursor fCursor;
     const std::string_view fEntry;
     QelCgStructSamplers fSamplers;

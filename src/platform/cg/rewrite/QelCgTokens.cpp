@@ -60,11 +60,15 @@ QelCgTokens QelReadCgTokens(std::string_view text) {
     return tokens;
 }
 
-std::string QelWriteCgTokens(const QelCgTokens& tokens) {
-    std::string text;
-    for (const QelCgToken& token : tokens)
-        text.append(token.space).append(token.text);
-    return text;
+void QelWriteCgTokens(const QelCgTokens& tokens, std::string* text) {
+    for (const QelCgToken& token : tokens) {
+        text->append(token.space);
+        const bool isByElement = token == "*";
+        const size_t column = text->size() - (text->rfind('\n') + 1) + 1;
+        if ((isByElement || token == "mul") && QelIsByElement(int(column)) != isByElement)
+            text->push_back(' ');
+        text->append(token.text);
+    }
 }
 
 std::string QelTellCgError(std::span<const QelCgToken> tokens, const std::string& what) {
