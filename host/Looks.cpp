@@ -219,7 +219,8 @@ constexpr Look kLooks[] = {
     {"x-ray", "the brightest places of the volume", kOpenGL, DrawVolume<k3DStyleVolumeMIP>,
      LookScene::kScan},
     {"cut-scan", "the inside of the volume", kOpenGL, CutVolume, LookScene::kScan},
-    {"relief", "as a 3D printer makes it, with the bumps of its materials", kBoth, PreviewPrint},
+    {"relief", "as a 3D printer makes it, with the bumps of its materials", kBoth, PreviewPrint,
+     LookScene::kModel, "ray traced, with the facets that the printer gets"},
     {"print", "as a 3D printer lays it down, thread by thread", kRayTracer, LeaveAsItIs,
      LookScene::kPrint},
 };

@@ -18,6 +18,7 @@ struct Look {
     LookMaker maker;
     void (*switchOn)(RenderRecord&); // on a record that is filled in for the plain picture
     LookScene scene = LookScene::kModel;
+    const char* traced = "the same, ray traced"; // what the second picture shows, with kBoth
 };
 
 std::span<const Look> Looks();

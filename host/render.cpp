@@ -100,7 +100,7 @@ void SaveGallery(ModelView& view, const std::string& name) {
             const bool isSecond = traced && look.maker == LookMaker::kBoth;
             const std::string path = name + "-" + look.name + (isSecond ? "-traced.png" : ".png");
             view.Save(look, traced, path, kMostPasses);
-            std::printf("%-40s %s\n", path.c_str(), isSecond ? "the same, ray traced" : look.shows);
+            std::printf("%-40s %s\n", path.c_str(), isSecond ? look.traced : look.shows);
             std::fflush(stdout);
         }
 }

@@ -98,7 +98,8 @@ void ModelLayer::LoadTextures(const std::filesystem::path& folder) {
             if (isNew) known->second = fTextures.Add(folder / name);
             map.textureID = known->second;
             if (map.textureID < 0) {
-                if (isNew) std::fprintf(stderr, "%s can't be read\n", name.c_str());
+                if (isNew)
+                    std::fprintf(stderr, "The image %s can't be read\n", (folder / name).c_str());
                 map.map[0] = 0;
                 continue;
             }

@@ -143,20 +143,81 @@ struct ObjFile {
     std::vector<tinyobj::shape_t> shapes;
     std::vector<tinyobj::material_t> materials;
     std::string warnings;
+    int badNumbers = 0; // lines with them
 };
 
-// A material file's name may have spaces. The reader takes it for several names unless they are
-// marked.
+// ---- Names with spaces. The reader ends a material's name at the first one.
+
+constexpr char kSpace = '\x1f'; // stands for a space in such a name
+
+std::string WithoutSpaces(std::string name) {
+    std::ranges::replace(name, ' ', kSpace);
+    return name;
+}
+
+// What stands on the line after its first word, if that is the keyword.
+std::string ValueOf(const std::string& line, std::string_view keyword) {
+    const size_t start = line.find_first_not_of(" \t"), end = line.find_first_of(" \t", start);
+    if (end == std::string::npos || line.substr(start, end - start) != keyword) return {};
+    const size_t value = line.find_first_not_of(" \t", end);
+    return value == std::string::npos
+               ? std::string()
+               : line.substr(value, line.find_last_not_of(" \t\r") + 1 - value);
+}
+
+// ---- Reading
+
+constexpr double kNoColor = -1; // of a material whose text has no colour
+
+class MaterialReader : public tinyobj::MaterialReader {
+public:
+    explicit MaterialReader(std::filesystem::path folder) : fFolder(std::move(folder)) {}
+
+    bool operator()(const std::string& name, std::vector<tinyobj::material_t>* materials,
+                    std::map<std::string, int>* numbers, std::string* warnings,
+                    std::string* errors) override {
+        std::ifstream file(fFolder / name);
+        if (!file || !std::filesystem::is_regular_file(fFolder / name)) {
+            *warnings += "Material file [ " + name + " ] not found\n";
+            return false;
+        }
+        std::stringstream text;
+        for (std::string line; std::getline(file, line);) {
+            text << line << '\n';
+            if (!ValueOf(line, "newmtl").empty())
+                text << "Kd " << kNoColor << ' ' << kNoColor << ' ' << kNoColor << '\n';
+        }
+        tinyobj::LoadMtl(numbers, materials, &text, warnings, errors);
+        for (const auto& [spaced, number] : std::map(*numbers))
+            numbers->try_emplace(WithoutSpaces(spaced), number);
+        return true;
+    }
+
+private:
+    const std::filesystem::path fFolder;
+};
+
+// The next line, with those that a backslash at its end joins to it.
+bool GetWholeLine(std::istream& file, std::string* line) {
+    if (!std::getline(file, *line)) return false;
+    for (std::string next;; *line += next) {
+        if (line->ends_with('\r')) line->pop_back();
+        if (!line->ends_with('\\') || line->starts_with('#')) return true;
+        line->back() = ' ';
+        if (!std::getline(file, next)) return true;
+    }
+}
+
+// The file's text, with the names in it marked in the ways that the reader understands.
 std::string ReadText(const std::filesystem::path& path) {
-    constexpr std::string_view kKeyword = "mtllib ";
     std::ifstream file(path, std::ios::binary);
     std::string text;
-    for (std::string line; std::getline(file, line); text += line + '\n') {
-        if (!line.starts_with(kKeyword)) continue;
-        std::string name = line.substr(kKeyword.size());
-        name.erase(name.find_last_not_of(" \t\r") + 1);
-        if (!std::filesystem::is_regular_file(path.parent_path() / name)) continue;
-        line = kKeyword;
+    for (std::string line; GetWholeLine(file, &line); text += line + '\n') {
+        if (const std::string name = ValueOf(line, "usemtl"); !name.empty())
+            line = "usemtl " + WithoutSpaces(name);
+        const std::string name = ValueOf(line, "mtllib");
+        if (name.empty() || !std::filesystem::is_regular_file(path.parent_path() / name)) continue;
+        line = "mtllib ";
         for (const char character : name)
             line += character == ' ' ? "\\ " : std::string(1, character);
     }
@@ -167,12 +228,25 @@ std::string ReadText(const std::filesystem::path& path) {
 std::optional<ObjFile> Parse(const std::string& text, const std::string& folder, bool triangulate) {
     ObjFile file;
     std::istringstream stream(text);
-    tinyobj::MaterialFileReader materials(folder);
+    MaterialReader materials(folder);
     std::string errors;
     if (!tinyobj::LoadObj(&file.attributes, &file.shapes, &file.materials, &file.warnings, &errors,
                           &stream, &materials, triangulate, false))
         return std::nullopt;
+    std::ranges::replace(file.warnings, kSpace, ' ');
     return file;
+}
+
+// The reader takes what is no number for 0, and says nothing.
+int CountBadNumbers(const std::string& text) {
+    std::istringstream lines(text);
+    int count = 0;
+    for (std::string line; std::getline(lines, line);) {
+        const size_t values = line.find_first_of(" \t");
+        if (line.starts_with('v') && values <= 2)
+            count += line.find_first_not_of("0123456789+-.eE \t\r", values) != std::string::npos;
+    }
+    return count;
 }
 
 ObjFile ReadFile(const std::filesystem::path& path) {
@@ -189,6 +263,7 @@ ObjFile ReadFile(const std::filesystem::path& path) {
     if (file && !std::ranges::all_of(file->shapes, countsAreWhole))
         file = Parse(text, folder, true);
     if (!file) throw std::runtime_error(path.string() + " isn't a readable OBJ model");
+    file->badNumbers = CountBadNumbers(text);
     return std::move(*file);
 }
 
@@ -213,26 +288,14 @@ Point FindOrigin(const std::vector<double>& positions) {
     return distance > kFarthest * size ? middle : Point{};
 }
 
-// The reader takes what is no number for 0, and says nothing.
-int CountBadNumbers(const std::string& path) {
-    std::ifstream file(path);
-    int count = 0;
-    for (std::string line; std::getline(file, line);) {
-        const size_t values = line.find_first_of(" \t");
-        if (line.starts_with('v') && values <= 2)
-            count += line.find_first_not_of("0123456789+-.eE \t\r", values) != std::string::npos;
-    }
-    return count;
-}
-
 // What the person who made the file would miss. Without a material file all its materials are
 // missing, so its name is enough.
-void ReportLosses(const std::string& path, const std::string& warnings, int lostFaces) {
+void ReportLosses(const std::string& path, const ObjFile& file, int lostFaces) {
     const auto tell = [&](const std::string& loss) {
         std::fprintf(stderr, "%s: %s\n", path.c_str(), loss.c_str());
     };
     std::set<std::string> files, materials; // the reader warns again and again
-    std::istringstream lines(warnings);
+    std::istringstream lines(file.warnings);
     for (std::string line; std::getline(lines, line);) {
         const size_t begin = line.find("[ "), end = line.find(" ]");
         if (begin == std::string::npos || end == std::string::npos) continue;
@@ -246,8 +309,9 @@ void ReportLosses(const std::string& path, const std::string& warnings, int lost
         for (const std::string& name : materials)
             tell("the material " + name + " is missing");
     if (lostFaces) tell("faces left out because corners are missing: " + std::to_string(lostFaces));
-    if (const int count = CountBadNumbers(path))
-        tell("lines with values that are no numbers, read as 0: " + std::to_string(count));
+    if (file.badNumbers)
+        tell("lines with values that are no numbers, read as 0: " +
+             std::to_string(file.badNumbers));
 }
 
 // Which of the file's maps goes where.
@@ -270,7 +334,11 @@ void AddMaterial(const tinyobj::material_t& from, QelScene* scene) {
     const auto color = [](const tinyobj::real_t(&c)[3]) {
         return QelVector3{float(c[0]), float(c[1]), float(c[2])};
     };
-    material->diffuse = color(from.diffuse);
+    const bool glows = from.emission[0] + from.emission[1] + from.emission[2] > 0;
+    if (from.diffuse[0] != kNoColor)
+        material->diffuse = color(from.diffuse);
+    else if (glows)
+        material->diffuse = {0, 0, 0}; // grey would make its glow paler
     material->specular = color(from.specular);
     material->emissive = color(from.emission);
     // The file has the exponent of the highlight, the engine a slider.
@@ -284,6 +352,20 @@ void AddMaterial(const tinyobj::material_t& from, QelScene* scene) {
         (from.*name).copy(material->maps[slot].map, sizeof material->maps[slot].map - 1);
 }
 
+bool HasPlainFaces(const ObjFile& file) {
+    return std::ranges::any_of(file.shapes, [](const tinyobj::shape_t& shape) {
+        return std::ranges::any_of(shape.mesh.material_ids,
+                                   [](int material) { return material < 0; });
+    });
+}
+
+// The engine's grey, for faces without a material. Returns its index.
+int AddPlainMaterial(QelScene* scene) {
+    constexpr char kName[] = "no material";
+    if (!QelSceneAddMaterial(scene, kName)) throw std::bad_alloc();
+    return QelSceneFindMaterialIndexByName(scene, kName);
+}
+
 QelMesh* BuildMesh(const tinyobj::attrib_t& file, const Point& origin,
                    const tinyobj::shape_t& shape, std::span<const int> materials, int* lostFaces) {
     MeshBuilder builder(file, origin);
@@ -291,8 +373,9 @@ QelMesh* BuildMesh(const tinyobj::attrib_t& file, const Point& origin,
     for (size_t i = 0; i < shape.mesh.num_face_vertices.size(); i++) {
         const size_t count = shape.mesh.num_face_vertices[i];
         const int material = shape.mesh.material_ids[i];
-        const bool isKnown = material >= 0 && size_t(material) < materials.size();
-        if (!builder.AddFace(corners.first(count), isKnown ? materials[material] : 0)) ++*lostFaces;
+        // The last material is for faces without one.
+        const size_t known = std::min(size_t(material), materials.size() - 1);
+        if (!builder.AddFace(corners.first(count), materials[known])) ++*lostFaces;
         corners = corners.subspan(count);
     }
     return builder.IsEmpty() ? nullptr : builder.Build(shape.name);
@@ -305,11 +388,12 @@ void SceneDeleter::operator()(QelScene* scene) const { QelKillScene(scene); }
 ScenePtr LoadObjModel(const std::string& path) {
     const ObjFile file = ReadFile(path);
     ScenePtr scene(QelCreateSceneOrThrow());
-    std::vector<int> materials; // the scene's, for each of the file
+    std::vector<int> materials; // the scene's, for each of the file and for faces without one
     for (const tinyobj::material_t& material : file.materials) {
         AddMaterial(material, scene.get());
         materials.push_back(QelSceneFindMaterialIndexByName(scene.get(), material.name.c_str()));
     }
+    materials.push_back(HasPlainFaces(file) ? AddPlainMaterial(scene.get()) : 0);
     const Point origin = FindOrigin(file.attributes.vertices);
     int lostFaces = 0;
     for (const tinyobj::shape_t& shape : file.shapes) {
@@ -317,7 +401,7 @@ ScenePtr LoadObjModel(const std::string& path) {
         if (mesh) QelAppendRecord(&scene->meshList, mesh);
     }
     if (!scene->meshList) throw std::runtime_error(path + " isn't an OBJ model with faces");
-    ReportLosses(path, file.warnings, lostFaces);
+    ReportLosses(path, file, lostFaces);
     return scene;
 }
 

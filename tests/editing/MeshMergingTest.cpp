@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <span>
+
 #include "editing/mesh/QelMeshPreparation.h"
 #include "editing/operations/QelMeshMerging.h"
+#include "math/QelVector.h"
 #include "tests/base/LogCapture.h"
 #include "tests/scene/HostScene.h"
 
@@ -60,6 +63,41 @@ TEST(MeshMerging, KeepsEveryStreamInStep) {
     EXPECT_EQ(merged->normal[face.normals[1]].x, normal.x);
     EXPECT_EQ(merged->normal[face.normals[1]].y, normal.y);
     Prepare(merged);
+}
+
+// Negative when the faces look inwards.
+float VolumeOf(std::span<const QelMeshFace> faces, const QelMesh& mesh) {
+    float volume = 0;
+    for (const QelMeshFace& face : faces)
+        for (int i = 2; i < face.numPoints; ++i)
+            volume += Dot(mesh.vertex[face.points[0]],
+                          Cross(mesh.vertex[face.points[i - 1]], mesh.vertex[face.points[i]])) /
+                      6;
+    return volume;
+}
+
+// One part with an index array for each stream, and one that shares its array among them.
+TEST(MeshMerging, MirroredPartsKeepTheirOutside) {
+    HostScene scene;
+    QelMesh* textured = scene.AddBox("textured", 0, 1);
+    textured->textures = 8;
+    textured->texture = QelAllocateZeroed<QelVector2>(8);
+    for (int i = 0; i < 6; ++i)
+        textured->face[i].textures = PolygonMesh::NewArray(
+            PolygonMesh::Indices(textured->face[i].points, textured->face[i].points + 4));
+    QelMesh* shared = scene.AddBox("shared", 0, 1);
+    Prepare(shared);
+    for (QelMesh* mesh : {textured, shared}) {
+        mesh->hasObjectMatrix = 1;
+        mesh->objectMatrix = Scaling({-1, 1, 1});
+    }
+    QelMesh* merged = QelSceneMergeMeshes(scene.Get(), -1);
+    ASSERT_TRUE(merged);
+    const std::span faces(merged->face, merged->faces);
+    EXPECT_FLOAT_EQ(VolumeOf(faces.first(6), *merged), 1);
+    EXPECT_FLOAT_EQ(VolumeOf(faces.subspan(6), *merged), 1);
+    for (const QelMeshFace& face : faces.first(6))
+        EXPECT_TRUE(std::equal(face.points, face.points + 4, face.textures));
 }
 
 TEST(MeshMerging, LeavesTheSceneAloneWithoutMemoryOrFaces) {

@@ -7,6 +7,7 @@
 #include "editing/mesh/QelMeshCopy.h"
 #include "editing/mesh/QelMeshNormals.h"
 #include "editing/mesh/QelMeshStreams.h"
+#include "math/QelScalar.h"
 #include "math/QelVector.h"
 #include "scene/mesh/QelMeshBounds.h"
 #include "tests/scene/PolygonMesh.h"
@@ -48,6 +49,31 @@ TEST(MeshPreparation, MakesOneVertexForEachCombination) {
         EXPECT_EQ(face.textures, face.points);
         EXPECT_EQ(face.normals, face.points);
     }
+}
+
+// As when a part is scaled to nothing. Each corner has a texture coordinate of its own.
+TEST(MeshPreparation, ManyCornersInOnePlaceTakeNoLongerThanOthers) {
+    constexpr uint32_t kCorners = 90'000;
+    double seconds[2];
+    for (const bool collapsed : {false, true}) {
+        std::vector<QelVector3> positions;
+        std::vector<QelVector2> texture;
+        std::vector<Indices> faces;
+        for (uint32_t i = 0; i < kCorners; ++i) {
+            const float place = collapsed ? 0 : float(i);
+            positions.push_back({place, float(i % 3 == 1 && !collapsed), 0});
+            texture.push_back({float(i), 0});
+            if (i % 3 == 2) faces.push_back({i - 2, i - 1, i});
+        }
+        PolygonMesh mesh(positions, faces);
+        mesh.SetTexture(texture, faces);
+        const double start = QelGetTime();
+        ASSERT_EQ(mesh.Prepare(), QEL_ERROR_NONE);
+        seconds[collapsed] = QelGetTime() - start;
+        EXPECT_EQ(mesh->vertices, int(kCorners));
+        EXPECT_EQ(mesh->positionIDs[kCorners - 1], collapsed ? 0 : kCorners - 1);
+    }
+    EXPECT_LT(seconds[1], 10 * seconds[0] + 0.1);
 }
 
 TEST(MeshPreparation, VertexNormalsAreTheMeanOfTheirFaces) {

@@ -66,6 +66,94 @@ TEST(SceneTransform, MovesMatricesAndKeysWithAnimation) {
     EXPECT_EQ(skeleton->placement[12], 10);
 }
 
+// A body whose bones have keys, but none for their size. Some hosts put a root above the skeleton.
+class Character {
+public:
+    explicit Character(bool hasSkeletonRoot) {
+        const uint32_t root = hasSkeletonRoot ? 9 : kQelNoAnimationParent;
+        fBody = fScene.AddBox("body", 2, 6);
+        fScene.AddNode("body", 1, root);
+        fHip = fScene.AddNode("hip", 2, root);
+        fKnee = fScene.AddNode("knee", 3, 2);
+        for (QelAnimation* bone : {fHip, fKnee}) {
+            QelAnimationTrack* turns = QelCreateAnimationTrack(0, 2);
+            turns->keys[1].angle = 0.5f;
+            turns->keys[1].value = {0, 0, 1};
+            QelAnimationSetTrack(kQelRotationTrack, bone, turns);
+        }
+        QelAnimationSetTrack(kQelPositionTrack, fKnee, QelCreateAnimationTrack(0, 2));
+        fKnee->tracks[0]->keys[0].value = fKnee->tracks[0]->keys[1].value = {0, -3, 1};
+        if (hasSkeletonRoot) {
+            fRoot = fScene.AddNode("skeleton", 9);
+            fRoot->nodeType = 7;
+            fRoot->isSkeletonRoot = 1;
+        }
+        for (QelAnimation* node = fScene->animationList; node != fRoot; node = node->next)
+            node->restMatrix = kQelIdentity;
+    }
+
+    QelScene* Scene() { return fScene.Get(); }
+
+    // Corners of the body and ends of the leg at both frames.
+    std::vector<QelVector3> Places() const {
+        const QelSSEMatrix root = fRoot && fRoot->hasPlacement ? fRoot->placement : kQelIdentity;
+        std::vector<QelVector3> places;
+        for (int i = 0; i < fBody->vertices; ++i)
+            places.push_back(TransformPoint(root, Place(*fBody, i)));
+        for (const int frame : {0, 1}) {
+            const QelSSEMatrix hip = root * QelAnimationEvaluateFrame(*fHip, frame, {});
+            const QelSSEMatrix knee = hip * QelAnimationEvaluateFrame(*fKnee, frame, {});
+            for (const QelSSEMatrix& bone : {hip, knee})
+                places.push_back(TransformPoint(bone, {1, 2, 3}));
+        }
+        return places;
+    }
+
+private:
+    HostScene fScene;
+    QelMesh* fBody;
+    QelAnimation *fHip, *fKnee, *fRoot = nullptr;
+};
+
+TEST(SceneTransform, TakesCharactersAlong) {
+    constexpr QelBoundingBox9 kBox = {2, 6, 4, 2, 6, 4, 2, 6, 4};
+    const QelSSEMatrix fit = Scaling({0.5f, 0.5f, 0.5f}) * Translation({-2, -2, -4});
+    for (const bool hasSkeletonRoot : {false, true}) {
+        for (const bool fitsToSize : {false, true}) {
+            Character character(hasSkeletonRoot);
+            const std::vector<QelVector3> before = character.Places();
+            if (fitsToSize)
+                EXPECT_FLOAT_EQ(QelSceneFitToSize(4, character.Scene(), 1, &kBox), 0.5f);
+            else
+                QelSceneTransform(character.Scene(), fit);
+            const std::vector<QelVector3> after = character.Places();
+            for (size_t i = 0; i < before.size(); ++i) {
+                SCOPED_TRACE(testing::Message() << hasSkeletonRoot << fitsToSize << " " << i);
+                const QelVector3 expected = TransformPoint(fit, before[i]);
+                ExpectPoint(after[i], expected.x, expected.y, expected.z);
+            }
+        }
+    }
+}
+
+TEST(SceneTransform, MovesInstancesAsTheirSource) {
+    const QelSSEMatrix fit = Scaling({2, 2, 2}) * Translation({1, 2, 3});
+    for (const bool isAnimated : {false, true}) {
+        HostScene scene;
+        QelMesh* chair = scene.AddBox("chair", 0, 1);
+        QelMesh* other = scene.AddInstance(chair);
+        chair->hasObjectMatrix = other->hasObjectMatrix = 1;
+        chair->objectMatrix = Translation({4, 0, 0}) * RotationAbout({0, 1, 0}, 0.5f);
+        other->objectMatrix = Translation({-4, 0, 0});
+        if (isAnimated) scene.AddNode("lamp", 1)->hasPlacement = 1;
+        const QelVector3 before = TransformPoint(other->objectMatrix, chair->vertex[7]);
+        QelSceneTransform(scene.Get(), fit);
+        const QelVector3 expected = TransformPoint(fit, before);
+        ExpectPoint(TransformPoint(other->objectMatrix, chair->vertex[7]), expected.x, expected.y,
+                    expected.z);
+    }
+}
+
 TEST(SceneTransform, FitsEverythingAlike) {
     HostScene scene;
     QelMesh* mesh = scene.AddBox("box", 2, 6);

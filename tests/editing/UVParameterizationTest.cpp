@@ -11,6 +11,7 @@
 #include <functional>
 #include <limits>
 #include <numbers>
+#include <random>
 #include <span>
 
 #include "editing/operations/QelScenePreparation.h"
@@ -288,18 +289,25 @@ TEST(UVParameterization, DamagedMeshesGetFiniteCoordinates) {
     }
 }
 
-TEST(UVPacking, FillsStripsAlongBothSides) {
-    // Each chart is a rectangle with texture coordinates in two corners.
-    const QelVector2 sizes[] = {{1, 0.5f}, {0.6f, 0.6f}, {0.5f, 0.4f}, {0.4f, 0.3f}};
-    std::vector<QelUVChart> charts(std::size(sizes));
-    std::vector<QelVector2> texCoords;
-    for (size_t i = 0; i < charts.size(); ++i) {
-        charts[i].firstTexCoord = uint32_t(texCoords.size());
-        texCoords.insert(texCoords.end(), {{0, 0}, sizes[i]});
-        charts[i].endTexCoord = uint32_t(texCoords.size());
-        charts[i].width = sizes[i].x;
-        charts[i].height = sizes[i].y;
+// Each chart is a rectangle with texture coordinates in two corners.
+struct Rectangles {
+    explicit Rectangles(std::span<const QelVector2> sizes) : charts(sizes.size()) {
+        for (size_t i = 0; i < charts.size(); ++i) {
+            charts[i].firstTexCoord = uint32_t(texCoords.size());
+            texCoords.insert(texCoords.end(), {{0, 0}, sizes[i]});
+            charts[i].endTexCoord = uint32_t(texCoords.size());
+            charts[i].width = sizes[i].x;
+            charts[i].height = sizes[i].y;
+        }
     }
+
+    std::vector<QelUVChart> charts;
+    std::vector<QelVector2> texCoords;
+};
+
+TEST(UVPacking, FillsStripsAlongBothSides) {
+    const QelVector2 sizes[] = {{1, 0.5f}, {0.6f, 0.6f}, {0.5f, 0.4f}, {0.4f, 0.3f}};
+    auto [charts, texCoords] = Rectangles(sizes);
     const QelVector2 size = QelPackUVCharts(charts, texCoords);
     // A row of its own, a row of the second and the fourth, and the third upright beside them.
     EXPECT_FLOAT_EQ(size.x, 1.4f);
@@ -309,6 +317,43 @@ TEST(UVPacking, FillsStripsAlongBothSides) {
     for (size_t i = 0; i < texCoords.size(); ++i) {
         EXPECT_NEAR(texCoords[i].x, expected[i].x, 1e-6f) << i;
         EXPECT_NEAR(texCoords[i].y, expected[i].y, 1e-6f) << i;
+    }
+}
+
+// A strip that is as long as the others are high must not stop the packing.
+TEST(UVPacking, EndsForAnyNumberOfEqualParts) {
+    std::mt19937 random;
+    const auto upTo = [&](float most) { return most * float(random()) / 4294967296.0f; };
+    const struct {
+        const char* what;
+        int count;
+        QelVector2 size;
+        float difference; // of the sizes
+    } cases[] = {{"171 cubes", 1026, {1, 1}, 0},          {"1200 tiles", 1200, {1, 1}, 0},
+                 {"nearly equal", 1200, {1, 1}, 3e-7f},   {"long strips", 1500, {1, 0.01f}, 0},
+                 {"uneven strips", 900, {1, 0.1f}, 0.1f}, {"half as high", 2000, {1, 0.5f}, 0}};
+    for (const auto& [what, count, wanted, difference] : cases) {
+        std::vector<QelVector2> sizes;
+        for (int i = 0; i < count; ++i)
+            sizes.push_back({wanted.x - upTo(difference), wanted.y - upTo(difference)});
+        sizes[0] = wanted;
+        Rectangles parts(sizes);
+        std::ranges::sort(parts.charts, QelUVChartAreaGreater);
+        const QelVector2 size = QelPackUVCharts(parts.charts, parts.texCoords);
+        EXPECT_LT(std::max(size.x, size.y), 1.3f * std::min(size.x, size.y)) << what;
+
+        std::vector<Box> boxes;
+        for (size_t i = 0; i < parts.texCoords.size(); i += 2) {
+            const QelVector2 &a = parts.texCoords[i], &b = parts.texCoords[i + 1];
+            boxes.push_back({{std::min(a.x, b.x), std::min(a.y, b.y)},
+                             {std::max(a.x, b.x), std::max(a.y, b.y)}});
+        }
+        std::ranges::sort(boxes, {}, [](const Box& box) { return box.min.x; });
+        int overlaps = 0;
+        for (size_t i = 0; i < boxes.size(); ++i)
+            for (size_t j = i + 1; j < boxes.size() && boxes[j].min.x < boxes[i].max.x; ++j)
+                overlaps += boxes[j].min.y < boxes[i].max.y && boxes[i].min.y < boxes[j].max.y;
+        EXPECT_EQ(overlaps, 0) << what;
     }
 }
 

@@ -75,6 +75,18 @@ TEST(DrawnStyles, HaveLinesRoundThings) {
     EXPECT_LT(line, 3.5);
 }
 
+TEST(DrawnStyles, ShowLampsInTheColorOfTheirGlow) {
+    DrawnStage stage(k3DStyleCartoon, 320, 240);
+    QelMaterial& ball = *stage.record->displayList->materials.first[0];
+    ball.diffuse = ball.specular = {0, 0, 0};
+    ball.emissive = {1, 0.5f, 0};
+    ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
+    const HostStage::Pixel pixel = stage.At(160, 120);
+    EXPECT_GT(pixel.red, 240);
+    EXPECT_NEAR(pixel.green, 128, 20);
+    EXPECT_LT(pixel.blue, 40);
+}
+
 // The host has drawn what lies behind the layer, and the scene goes over it.
 TEST(DrawnStyles, LeaveTheHostsScreenBehindThem) {
     constexpr int kWidth = 96, kHeight = 64;

@@ -15,6 +15,7 @@
 #include "host/models/BentModel.h"
 #include "host/models/BodySpans.h"
 #include "host/models/ModelReport.h"
+#include "math/QelVector.h"
 
 namespace {
 
@@ -74,6 +75,49 @@ TEST_F(ObjModel, FindsMaterialFilesWithSpacesInTheirNames) {
         "m.obj", std::string("mtllib my red vase.mtl \r\n") + kSquare + "usemtl red\nf 1 2 3\n"));
     ASSERT_NE(scene->matPropList.begin(), scene->matPropList.end());
     EXPECT_STREQ(scene->matPropList.first[0]->name, "red");
+}
+
+TEST_F(ObjModel, FindsMaterialsWithSpacesInTheirNames) {
+    Write("m.mtl", "newmtl shiny\nKd 1 0 0\nnewmtl shiny red paint \r\nKd 0 1 0\n");
+    testing::internal::CaptureStderr();
+    const std::string path =
+        Write("m.obj", std::string("mtllib m.mtl\n") + kSquare +
+                           "usemtl shiny red paint\r\nf 1 2 3\nusemtl my own\nf 2 3 4\n");
+    const ScenePtr scene = LoadObjModel(path);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              path + ": the material 'my own' is missing\n");
+    const QelMaterial* paint = scene->matPropList.first[scene->meshList->face[0].materialID];
+    EXPECT_STREQ(paint->name, "shiny red paint");
+    EXPECT_EQ(paint->diffuse.y, 1);
+}
+
+TEST_F(ObjModel, IsGreyWithoutColors) {
+    Write("m.mtl", "newmtl red\nKd 1 0 0\nnewmtl bare\nKs 0 0 0\nnewmtl lamp\nKe 0 0 1\n");
+    const ScenePtr scene =
+        LoadObjModel(Write("m.obj", std::string("mtllib m.mtl\n") + kSquare +
+                                        "f 1 2 3\nusemtl red\nf 1 2 3\nusemtl bare\nf 1 2 3\n"
+                                        "usemtl lamp\nf 1 2 3\n"));
+    std::vector<QelVector3> colors;
+    for (const QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next)
+        for (const QelMeshFace& face : std::span(mesh->face, mesh->faces))
+            colors.push_back(scene->matPropList.first[face.materialID]->diffuse);
+    ASSERT_EQ(colors.size(), 4u);
+    EXPECT_TRUE(colors[1] == (QelVector3{1, 0, 0}));
+    EXPECT_TRUE(colors[3] == (QelVector3{0, 0, 0}));
+    for (const QelVector3& grey : {colors[0], colors[2]}) {
+        EXPECT_NEAR(grey.x, 0.8f, 0.1f);
+        EXPECT_TRUE(grey.x == grey.y && grey.y == grey.z);
+    }
+}
+
+TEST_F(ObjModel, JoinsContinuedLines) {
+    testing::internal::CaptureStderr();
+    const ScenePtr scene = LoadObjModel(Write(
+        "m.obj", "# from C:\\models\\\nv 0 0 0\nv 2 \\\r\n 0 0\nv 2 2 0\nf 1 \\\n2 \\\n3 \\"));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+    ASSERT_EQ(scene->meshList->faces, 1);
+    EXPECT_EQ(scene->meshList->vertices, 3);
+    EXPECT_EQ(scene->meshList->vertex[1].x, 2);
 }
 
 TEST_F(ObjModel, LeavesOutFacesWithoutPositions) {

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <random>
 
+#include "math/QelScalar.h"
 #include "math/shapes/QelConstrainedDelaunay.h"
 
 namespace {
@@ -88,6 +89,31 @@ TEST(Triangulator, FillsTheInsideOfAPolygon) {
         ASSERT_TRUE(QelTriangulatePolygon(ring, kNoLimit, &triangles)) << what;
         EXPECT_EQ(triangles.size(), 3 * count) << what;
         EXPECT_NEAR(Area(ring, triangles), area, 1e-12) << what;
+    }
+}
+
+// Straight sides, a tilted square's and a comb's, with so many corners that their order matters.
+TEST(Triangulator, FillsLongOutlinesQuickly) {
+    constexpr int kPerSide = 8000;
+    const Ring shapes[] = {{{0, 0}, {3, 1}, {2, 4}, {-1, 3}},
+                           {{0, 0}, {5, 0}, {5, 3}, {4, 3}, {4, 1}, {1, 1}, {1, 3}, {0, 3}}};
+    const double areas[] = {10, 9};
+    for (int shape = 0; shape < 2; ++shape) {
+        const Ring& corners = shapes[shape];
+        Ring ring;
+        for (size_t side = 0; side < corners.size(); ++side) {
+            const QelPoint2D &from = corners[side], &to = corners[(side + 1) % corners.size()];
+            for (int i = 0; i < kPerSide; ++i) {
+                const double t = double(i) / kPerSide; // as exact as the faces of a mesh
+                ring.push_back(
+                    {float(from.x + t * (to.x - from.x)), float(from.y + t * (to.y - from.y))});
+            }
+        }
+        Triangles triangles;
+        const double start = QelGetTime();
+        ASSERT_TRUE(QelTriangulatePolygon(ring, kNoLimit, &triangles));
+        EXPECT_LT(QelGetTime() - start, 5);
+        EXPECT_NEAR(Area(ring, triangles), areas[shape], 1e-4);
     }
 }
 

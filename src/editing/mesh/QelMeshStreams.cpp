@@ -1,7 +1,9 @@
 #include "editing/mesh/QelMeshStreams.h"
 
 #include <algorithm>
+#include <bit>
 #include <new>
+#include <numeric>
 #include <span>
 #include <vector>
 
@@ -12,18 +14,20 @@ namespace {
 
 constexpr uint32_t kNone = 0xFFFFFFFF;
 
-// Numbers the different combinations of stream indices in order of appearance. Vertices with the
-// same position form a chain, so only a handful is searched for each corner.
+// Numbers the different combinations of stream indices in order of appearance. All parts of the key
+// are hashed: thousands of corners may share a position.
 class VertexMerger {
 public:
     struct Vertex {
         uint32_t position; // that of the first corner; welded ones may differ a little
         uint32_t normal, texture, attribute; // kNone for a stream that isn't there
-        uint32_t next;                       // made from the same position, or kNone
+        uint32_t next;                       // in the same bucket, or kNone
     };
 
-    explicit VertexMerger(const QelMesh& mesh)
-        : fMesh(mesh), fFirst(std::max(mesh.vertices, 0), kNone) {
+    VertexMerger(const QelMesh& mesh, size_t corners)
+        : fMesh(mesh),
+          fFirst(std::max(mesh.vertices, 0), kNone),
+          fBuckets(std::bit_ceil(corners / 4 + 1), kNone) {
         fVertices.reserve(fFirst.size());
     }
 
@@ -31,17 +35,20 @@ public:
         const Vertex wanted = {face.points[corner], IndexAt(fMesh.normal, face.normals, corner),
                                IndexAt(fMesh.texture, face.textures, corner),
                                IndexAt(fMesh.attribute, face.attributes, corner), kNone};
-        uint32_t* link = &fFirst[PositionId(wanted.position)];
+        const uint32_t id = PositionId(wanted.position);
+        uint32_t* link = &fBuckets[Hash(id, wanted) & (fBuckets.size() - 1)];
         while (*link != kNone) {
             Vertex& vertex = fVertices[*link];
             if (vertex.normal == wanted.normal && vertex.texture == wanted.texture &&
-                vertex.attribute == wanted.attribute)
+                vertex.attribute == wanted.attribute && PositionId(vertex.position) == id)
                 return *link;
             link = &vertex.next;
         }
-        *link = uint32_t(fVertices.size());
+        const uint32_t number = uint32_t(fVertices.size());
+        *link = number;
+        if (fFirst[id] == kNone) fFirst[id] = number;
         fVertices.push_back(wanted);
-        return uint32_t(fVertices.size()) - 1;
+        return number;
     }
 
     std::span<const Vertex> Vertices() const { return fVertices; }
@@ -49,18 +56,17 @@ public:
     // The first vertex with the same position.
     uint32_t FirstOf(const Vertex& vertex) const { return fFirst[PositionId(vertex.position)]; }
 
-    std::vector<uint32_t> MadeFrom(int32_t position) const {
-        std::vector<uint32_t> vertices;
-        if (position < 0 || size_t(position) >= fFirst.size()) return vertices;
-        for (uint32_t i = fFirst[PositionId(position)]; i != kNone; i = fVertices[i].next) {
-            if (fVertices[i].position == uint32_t(position)) vertices.push_back(i);
-        }
-        return vertices;
-    }
-
 private:
     static uint32_t IndexAt(const void* stream, const uint32_t* indices, int corner) {
         return stream && indices ? indices[corner] : kNone;
+    }
+
+    static uint64_t Hash(uint32_t id, const Vertex& vertex) {
+        constexpr uint64_t kSpread = 0x9E3779B97F4A7C15; // no regular distance maps onto another
+        uint64_t hash = id * kSpread;
+        for (const uint32_t index : {vertex.normal, vertex.texture, vertex.attribute})
+            hash = (hash ^ (hash >> 32) ^ index) * kSpread;
+        return hash >> 32;
     }
 
     // The welder may have merged several positions. The host's ids may be invalid.
@@ -70,7 +76,8 @@ private:
     }
 
     const QelMesh& fMesh;
-    std::vector<uint32_t> fFirst; // by position id
+    std::vector<uint32_t> fFirst;   // by position id
+    std::vector<uint32_t> fBuckets; // a power of two
     std::vector<Vertex> fVertices;
 };
 
@@ -98,13 +105,20 @@ struct BoneWeights {
 };
 
 // A bone affects every vertex made from its position.
-std::vector<BoneWeights> RemapBones(const QelMesh& mesh, const VertexMerger& merger) {
+std::vector<BoneWeights> RemapBones(const QelMesh& mesh,
+                                    std::span<const VertexMerger::Vertex> vertices) {
     std::vector<BoneWeights> remapped;
-    for (int32_t i = 0; mesh.bones && i < mesh.numBones; ++i) {
+    if (!mesh.bones || mesh.numBones < 1) return remapped;
+    const auto positionOf = [&](uint32_t vertex) { return vertices[vertex].position; };
+    std::vector<uint32_t> byPosition(vertices.size());
+    std::iota(byPosition.begin(), byPosition.end(), 0);
+    std::ranges::stable_sort(byPosition, {}, positionOf);
+    for (int32_t i = 0; i < mesh.numBones; ++i) {
         std::vector<QelMeshBoneWeight> weights;
         for (int32_t j = 0; j < mesh.bones[i].weightCount; ++j) {
             const QelMeshBoneWeight& weight = mesh.bones[i].weights[j];
-            for (const uint32_t vertex : merger.MadeFrom(weight.position))
+            for (const uint32_t vertex :
+                 std::ranges::equal_range(byPosition, uint32_t(weight.position), {}, positionOf))
                 weights.push_back({int32_t(vertex), weight.weight});
         }
         remapped.push_back(
@@ -148,9 +162,10 @@ void RenumberFaces(QelMesh* mesh, const uint32_t* newIndex) {
 
 // Allocates everything before it changes the mesh.
 void MergeStreams(QelMesh* mesh) {
-    VertexMerger merger(*mesh);
+    const size_t corners = QelMeshCountFacePoints(*mesh);
+    VertexMerger merger(*mesh, corners);
     std::vector<uint32_t> newIndices;
-    newIndices.reserve(QelMeshCountFacePoints(*mesh));
+    newIndices.reserve(corners);
     for (const QelMeshFace& face : std::span(mesh->face, mesh->faces)) {
         for (int corner = 0; HasCorners(face) && corner < face.numPoints; ++corner)
             newIndices.push_back(merger.Add(face, corner));
@@ -163,7 +178,7 @@ void MergeStreams(QelMesh* mesh) {
     QelMemoryPtr<QelVector2> texture = Gather(mesh->texture, &Vertex::texture, vertices);
     QelMemoryPtr<QelVector3> attribute = Gather(mesh->attribute, &Vertex::attribute, vertices);
     QelMemoryPtr<uint32_t> positionIds = GatherPositionIds(merger);
-    std::vector<BoneWeights> bones = RemapBones(*mesh, merger);
+    std::vector<BoneWeights> bones = RemapBones(*mesh, vertices);
 
     RenumberFaces(mesh, newIndices.data());
     Replace(&mesh->vertex, &mesh->vertices, std::move(vertex), vertices.size());

@@ -2,12 +2,17 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <span>
 
 #include "base/QelAssert.h"
 #include "editing/animation/QelAnimationFrames.h"
+#include "editing/animation/QelAnimationNodes.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
+#include "scene/lists/QelSceneMemory.h"
+#include "scene/mesh/QelMeshArrays.h"
 
 namespace {
 
@@ -22,24 +27,56 @@ int CountKeys(const QelAnimation& node) {
     return count;
 }
 
+bool IsRoot(const QelAnimation& node) { return node.parentId == kQelNoAnimationParent; }
+
+// The bones of a character often have keys for their rotation only.
 bool IsAnimated(const QelScene& scene) {
     for (const QelAnimation* node = scene.animationList; node; node = node->next) {
-        const QelAnimationTrack* track = node->tracks[0];
-        if (node->hasPlacement || (track && track->keyCount > 0)) return true;
+        if (node->hasPlacement || CountKeys(*node) > 0) return true;
     }
     return false;
 }
 
-void MoveVertices(QelMesh* mesh, const QelSSEMatrix& transform) {
-    QelSSEMatrix local = transform;
-    if (mesh->hasObjectMatrix) {
-        const auto fromScene = Inverse(mesh->objectMatrix);
-        QEL_ASSERT(fromScene, "The mesh's matrix can't be inverted");
-        if (!fromScene) return;
-        local = *fromScene * transform * mesh->objectMatrix;
+// A node with keys for its position only would keep its size when the scene is scaled, so roots get
+// the tracks that they lack. Before anything moves: there may be no memory.
+void CompleteRootTracks(QelScene* scene) {
+    for (QelAnimation* node = scene->animationList; node; node = node->next) {
+        const int keys = IsRoot(*node) ? CountKeys(*node) : 0;
+        for (const int kind : {kQelPositionTrack, kQelRotationTrack, kQelScaleTrack}) {
+            const QelAnimationTrack* present = QelAnimationGetTrack(kind, *node);
+            if (keys == 0 || (present && present->keys && present->keyCount > 0)) continue;
+            QelAnimationTrack* track = QelCreateAnimationTrack(0, keys);
+            if (!track) QelThrowMemoryError();
+            for (QelAnimationKey& key : std::span(track->keys, size_t(keys)))
+                if (kind == kQelScaleTrack) key.value = {1, 1, 1};
+            QelAnimationSetTrack(kind, node, track);
+        }
     }
-    for (int i = 0; mesh->vertex && i < mesh->vertices; ++i)
-        mesh->vertex[i] = TransformPoint(local, mesh->vertex[i]);
+}
+
+// What moves the mesh's positions so that the transform acts after the mesh's own matrix.
+std::optional<QelSSEMatrix> ToLocal(const QelSSEMatrix& transform, const QelMesh& mesh) {
+    if (!mesh.hasObjectMatrix) return transform;
+    const auto fromScene = Inverse(mesh.objectMatrix);
+    QEL_ASSERT(fromScene, "The mesh's matrix can't be inverted");
+    if (!fromScene) return std::nullopt;
+    return *fromScene * transform * mesh.objectMatrix;
+}
+
+void MoveVertices(QelMesh* mesh, const QelSSEMatrix& transform) {
+    const std::optional<QelSSEMatrix> local = ToLocal(transform, *mesh);
+    for (int i = 0; local && mesh->vertex && i < mesh->vertices; ++i)
+        mesh->vertex[i] = TransformPoint(*local, mesh->vertex[i]);
+}
+
+// Its positions are those of another mesh, which move with that.
+void MoveInstance(QelMesh* mesh, const QelSSEMatrix& transform) {
+    const std::optional<QelSSEMatrix> moved = ToLocal(transform, *mesh->instanceSource);
+    const auto back = moved ? Inverse(*moved) : std::nullopt;
+    if (!back) return;
+    const QelSSEMatrix matrix = mesh->hasObjectMatrix ? mesh->objectMatrix : kQelIdentity;
+    mesh->objectMatrix = transform * matrix * *back;
+    mesh->hasObjectMatrix = 1;
 }
 
 // The positions now include the whole placement.
@@ -52,7 +89,7 @@ void ResetPlacement(QelAnimation* node) {
 
 // Only roots carry their mesh; what is below another node moves with that.
 void MoveAnimatedMesh(QelMesh* mesh, QelAnimation* node, const QelSSEMatrix& transform) {
-    if (node && (node->parentId != kQelNoAnimationParent || !mesh->hasObjectMatrix)) return;
+    if (node && !IsRoot(*node)) return;
     if (!mesh->hasObjectMatrix) mesh->objectMatrix = kQelIdentity;
     mesh->hasObjectMatrix = 1;
     mesh->objectMatrix = transform * mesh->objectMatrix;
@@ -65,14 +102,16 @@ void MoveAnimatedMesh(QelMesh* mesh, QelAnimation* node, const QelSSEMatrix& tra
 void MoveMeshes(QelScene* scene, const QelSSEMatrix& transform, bool isAnimated,
                 bool withGroundPlane) {
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
-        if (mesh->isInstance) continue;
         QelAnimation* node = QelFindRecordByName(&scene->animationList, mesh->name);
         const bool isGroundPlane = mesh->meshKind == kQelMeshGroundPlane;
         if (isAnimated && !isGroundPlane) {
             MoveAnimatedMesh(mesh, node, transform);
             continue;
         }
-        if (!isGroundPlane || withGroundPlane) MoveVertices(mesh, transform);
+        if (QelMeshIsBorrowed(*mesh))
+            MoveInstance(mesh, transform);
+        else if (!isGroundPlane || withGroundPlane)
+            MoveVertices(mesh, transform);
         ResetPlacement(node);
     }
 }
@@ -86,14 +125,16 @@ void MoveCameras(QelScene* scene, const QelSSEMatrix& transform) {
 
 // No mesh carries the root of a skeleton, so it has to be moved separately.
 void MoveSkeletonRoot(QelAnimation* node, const QelSSEMatrix& transform) {
-    if (node->hasPlacement && node->isSkeletonRoot) node->placement = transform * node->placement;
+    if (!node->isSkeletonRoot) return;
+    node->placement = node->hasPlacement ? transform * node->placement : transform;
+    node->hasPlacement = 1;
 }
 
-void MoveKeys(QelAnimation* node, const QelSSEMatrix& transform, bool skipIdentity) {
-    const int keys = CountKeys(*node);
+// The keys of other nodes count from their parent, which has moved.
+void MoveRootKeys(QelAnimation* node, const QelSSEMatrix& transform) {
+    const int keys = IsRoot(*node) ? CountKeys(*node) : 0;
     for (int frame = 0; frame < keys; ++frame) {
         const QelSSEMatrix matrix = QelAnimationEvaluateFrame(*node, frame, {});
-        if (skipIdentity && IsIdentity(matrix)) continue;
         QelAnimationSetKeyFromMatrix(transform * matrix, frame, node);
     }
 }
@@ -119,23 +160,23 @@ float HeightOf(const QelBoundingBox9& box, uint32_t upAxis) {
 
 void QelSceneTransform(QelScene* scene, const QelSSEMatrix& transform) {
     if (!scene) return;
+    CompleteRootTracks(scene);
     const bool isAnimated = IsAnimated(*scene);
     MoveMeshes(scene, transform, isAnimated, false);
     MoveCameras(scene, transform);
 
     for (QelAnimation* node = scene->animationList; node; node = node->next) {
+        if (isAnimated) MoveSkeletonRoot(node, transform);
         if (IsZero(node->restMatrix)) continue;
         const bool isInvertible = Inverse(node->restMatrix).has_value();
         QEL_ASSERT(isInvertible, "The keyframe's matrix can't be inverted");
         if (!isInvertible) continue;
-        const bool canBePlaced = node->nodeType == 1 || node->nodeType == 7;
-        if (node->hasPlacement) {
-            MoveSkeletonRoot(node, transform);
-        } else if (canBePlaced && IsZero(node->placement)) {
+        const bool canBePlaced = IsRoot(*node) && (node->nodeType == 1 || node->nodeType == 7);
+        if (canBePlaced && !node->hasPlacement && IsZero(node->placement)) {
             node->placement = transform;
             node->hasPlacement = 1;
         }
-        MoveKeys(node, transform, false);
+        MoveRootKeys(node, transform);
     }
 }
 
@@ -150,15 +191,17 @@ float QelSceneFitToSize(float targetSize, QelScene* scene, float factor,
     const QelSSEMatrix fit = Scaling({scale, scale, scale}) *
                              Translation({-measured.xMin, -measured.yMin, -measured.zCentre});
 
-    MoveMeshes(scene, fit, IsAnimated(*scene), true);
+    CompleteRootTracks(scene);
+    const bool isAnimated = IsAnimated(*scene);
+    MoveMeshes(scene, fit, isAnimated, true);
     MoveCameras(scene, fit);
     for (QelCamera* camera = scene->cameraList; camera; camera = camera->next)
         camera->hostScale *= scale;
     MoveLights(scene, fit, scale);
     for (QelAnimation* node = scene->animationList; node; node = node->next) {
-        MoveSkeletonRoot(node, fit);
+        if (isAnimated) MoveSkeletonRoot(node, fit);
         if (node->hasPivot) node->pivot = TransformPoint(fit, node->pivot);
-        MoveKeys(node, fit, true);
+        MoveRootKeys(node, fit);
     }
     return scale;
 }

@@ -2,7 +2,8 @@
 //
 // Without animation this changes the positions of the meshes, otherwise their object matrices and
 // the placements and keys of their animation nodes. Normals, tangents and boxes aren't updated:
-// prepare and measure the meshes again.
+// prepare and measure the meshes again. Both functions throw qel_exception without memory; the
+// scene is where it was then.
 #pragma once
 
 #include "math/matrix/QelSSEMatrix.h"

@@ -20,7 +20,7 @@ public:
     }
 
     QelVector2 Pack() {
-        constexpr float kRounding = 1e-6f;
+        constexpr double kRounding = 1e-6; // a float's would be lost beside a size of many charts
         QelVector2 size = {0, 0};
         while (!fWaiting.empty()) {
             while (!fWaiting.empty() && size.x + kRounding > size.y)

@@ -40,7 +40,9 @@ uint32_t FindLowestFace(const QelMesh& mesh) {
 // Divides a mesh into charts and packs those of each material.
 class Unroller {
 public:
-    Unroller(const QelMesh& mesh, float angle) : fLayout(mesh), fThreshold(std::cos(angle)) {
+    // Setting up a quadtree's memory takes longer than a small mesh, so they share one.
+    Unroller(const QelMesh& mesh, float angle, QelLooseGeomElementQuadtree* quadtree)
+        : fLayout(mesh), fThreshold(std::cos(angle)), fQuadtree(quadtree) {
         constexpr uint32_t kMaxLevel = 10;
         QelSetUpUVQuadtreeFrame(mesh, kMaxLevel, &fFrame);
     }
@@ -77,9 +79,9 @@ private:
     }
 
     QelUVChart Grow(uint32_t face, uint32_t firstTexCoord) {
-        if (!fQuadtree.InitFromFrame(fFrame)) QelThrowMemoryError();
+        if (!fQuadtree->InitFromFrame(fFrame)) QelThrowMemoryError();
         QelUVChart chart;
-        QelUVChartGrow(&chart, &fLayout, face, fThreshold, &fQuadtree);
+        QelUVChartGrow(&chart, &fLayout, face, fThreshold, fQuadtree);
         constexpr size_t kMost = std::numeric_limits<int32_t>::max();
         if (chart.vertices.size() > kMost - firstTexCoord) QelThrowMemoryError();
         chart.firstTexCoord = firstTexCoord;
@@ -112,7 +114,7 @@ private:
     QelUVLayout fLayout;
     const float fThreshold;
     GRZ::QelGridFrame2D fFrame;
-    QelLooseGeomElementQuadtree fQuadtree;
+    QelLooseGeomElementQuadtree* const fQuadtree;
 };
 
 // Allocates everything before it changes the mesh.
@@ -182,11 +184,12 @@ void QelComputeOldUVParameterization(QelScene* scene, float angle, bool replace,
 
 void QelUnrollMeshes(QelScene* scene, float angle, bool replace, QelMesh* onlyMesh) try {
     SharedTextures shared;
+    QelLooseGeomElementQuadtree quadtree;
     const auto isMeant = [&](const QelMesh* mesh) { return !onlyMesh || mesh == onlyMesh; };
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
         if (!isMeant(mesh) || !NeedsTexCoords(*mesh, replace)) continue;
         if (!mesh->edge) QelMeshFlagUVSeamEdges(mesh);
-        Install(Unroller(*mesh, angle).Run(), mesh);
+        Install(Unroller(*mesh, angle, &quadtree).Run(), mesh);
         shared.Add(mesh);
     }
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
