@@ -45,7 +45,7 @@ protected:
 };
 
 TEST_F(SphereMap, IsGreyUntilItMayShowItsMap) {
-    EXPECT_EQ(mpBackground->getParameterCount(), 273);
+    EXPECT_EQ(mpBackground->getParameterCount(), 274);
     EXPECT_EQ(mpBackground->findParameter("Environment Map 255"), 271);
     EXPECT_TRUE(mpBackground->supportsImportanceSampling());
     set("Environment Map", mMaps.make(256, 128, PaintCoordinates));

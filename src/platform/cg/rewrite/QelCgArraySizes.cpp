@@ -40,8 +40,10 @@ QelCgTokens withSize(const QelCgTokens& function, size_t parameter, int size) {
 } // namespace
 
 QelCgArraySizes::QelCgArraySizes(const QelCgTokens& program) {
-    for (size_t i = 1; i < program.size(); ++i) // behind a type: it is declared there
-        if (program[i - 1].IsWord() && sizeAt(program, i) > 0) fSizes.insert(sizeAt(program, i));
+    for (size_t i = 1; i < program.size(); ++i) {
+        const bool isDeclared = program[i - 1].IsWord() || program[i - 1] == ",";
+        if (isDeclared && sizeAt(program, i) > 0) fSizes.insert(sizeAt(program, i));
+    }
 }
 
 std::vector<QelCgTokens> QelCgArraySizes::CopiesOf(const QelCgTokens& function) const {
