@@ -450,6 +450,39 @@ TEST(GLStereo, GivesEachEyeItsRows) {
     EXPECT_FALSE(left == right);
 }
 
+// Without perspective the whole picture moves with the eye, drawn as ray traced.
+TEST(GLStereo, MovesParallelViewsWithTheEye) {
+    for (const uint32_t type : {k3DStereoRedBlue, k3DStereoVerticalInterlaced}) {
+        const auto picture = [&](bool drawn) {
+            ViewsStage stage;
+            stage.AddNearBall();
+            stage.RenderState().useRaytracer = !drawn;
+            if (!drawn) stage.Settings().face_style = k3DStyleRayTraced;
+            stage.RenderState().orthographic = 1;
+            stage.RenderState().orthographicScale = 4;
+            stage.DrawView(type, 0);
+            stage.Save((drawn ? "parallel drawn " : "parallel traced ") + std::to_string(type) +
+                       ".png");
+            // The columns where each colour begins and ends in the middle row.
+            std::vector<int> edges;
+            for (const auto channel : {&HostStage::Pixel::red, &HostStage::Pixel::green}) {
+                int first = 96, last = 0;
+                for (int x = 0; x < 96; ++x) {
+                    const HostStage::Pixel pixel = stage.At(x, 32);
+                    if (pixel.alpha < 128 || pixel.*channel < 20) continue;
+                    first = std::min(first, x);
+                    last = x;
+                }
+                edges.insert(edges.end(), {first, last});
+            }
+            return edges;
+        };
+        const std::vector<int> drawn = picture(true), traced = picture(false);
+        for (size_t i = 0; i < drawn.size(); ++i)
+            EXPECT_NEAR(drawn[i], traced[i], 1) << type << ", " << i;
+    }
+}
+
 // Left and right half are the middles of the eyes' views.
 TEST(GLStereo, PutsViewsSideBySide) {
     const struct {

@@ -73,6 +73,15 @@ ZYN::Ref<Camera> Become(const char* className, ZYN::IContext& context,
     return camera;
 }
 
+// Of a picture whose pixels show several views.
+void SetMixedViews(const QelTracedView& view, const QelRaytraceRequest& request,
+                   ZYN::ICamera* camera) {
+    const bool mixes = view.mixedViews > 0;
+    camera->setParameter("Parallax", mixes ? 2 * view.eyeOffset : 0);
+    camera->setParameter("Render anaglyph stereo", mixes && request.views.anaglyph);
+    camera->setParameter("Horizontal Views", mixes ? view.mixedViews : 1);
+}
+
 void SetUpPerspective(const Window& window, const QelTracedView& view,
                       const QelRaytraceRequest& request, ZYN::IPerspectiveCamera* camera) {
     // The image's first row is at the top, the ray tracer's at the bottom: the window stands on its
@@ -81,16 +90,11 @@ void SetUpPerspective(const Window& window, const QelTracedView& view,
                 0, 0);
     const QelRenderState& state = request.renderState;
     camera->setParameter("Focal Blur", state.focalBlur);
-    const bool mixes = view.mixedViews > 0;
-    const float parallax = mixes ? 2 * view.eyeOffset : 0;
-    if (parallax != 0)
+    if (view.mixedViews > 0 && view.eyeOffset != 0)
         camera->setParameter("Focus Distance", view.convergence);
     else if (state.focalBlur != 0)
         camera->setParameter("Focus Distance", state.focusDepth);
-    camera->setParameter("Parallax", parallax);
-    camera->setParameter("Render anaglyph stereo", mixes && request.views.anaglyph);
     camera->setParameter("Anaglyph stereo scheme", 0);
-    camera->setParameter("Horizontal Views", mixes ? view.mixedViews : 1);
     camera->setParameter("Current Horizontal View", view.number);
 }
 
@@ -201,13 +205,16 @@ void QelTracedCamera::Aim(const QelTracedView& view, const QelRaytraceRequest& r
                           Eye* eye) const {
     const Window window = CanvasWindow(WholeWindow(view, request), request.target);
     if (request.renderState.orthographic) {
-        Become<ZYN::IOrthographicCamera>("OrthographicCamera", *fContext, &eye->camera)
-            ->set(window.left, window.right, window.top, window.bottom, NearDistance(request),
-                  kFar);
+        const auto camera =
+            Become<ZYN::IOrthographicCamera>("OrthographicCamera", *fContext, &eye->camera);
+        camera->set(window.left, window.right, window.top, window.bottom, NearDistance(request),
+                    kFar);
+        SetMixedViews(view, request, camera.get());
     } else {
         const auto camera =
             Become<ZYN::IPerspectiveCamera>("PerspectiveCamera", *fContext, &eye->camera);
         SetUpPerspective(window, view, request, camera.get());
+        SetMixedViews(view, request, camera.get());
     }
     if (!eye->place)
         eye->place = QelMade(

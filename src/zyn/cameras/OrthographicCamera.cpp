@@ -8,6 +8,12 @@
 
 namespace ZYN {
 
+OrthographicCamera::OrthographicCamera() {
+    addFloatParameter("Parallax", &mfParallax);
+    addIntParameter("Horizontal Views", &mnHorizontalViews);
+    addBoolParameter("Render anaglyph stereo", &mbAnaglyph);
+}
+
 void OrthographicCamera::set(float left, float right, float bottom, float top, float nearPlane,
                              float farPlane) {
     mWindow = {left, right, bottom, top};
@@ -18,6 +24,7 @@ void OrthographicCamera::set(float left, float right, float bottom, float top, f
 
 void OrthographicCamera::update(int32_t width, int32_t) {
     mPlaced = PlacedWindow(mWindow, mfNear, 1, getMatrix());
+    mUnitRight = normalize(mPlaced.mRight);
     mfPixelWidth = length(mPlaced.mRight) / static_cast<float>(std::max(width, 1));
 
     // The camera's -z axis as the normal of its window, which stays perpendicular if the window is
@@ -26,9 +33,12 @@ void OrthographicCamera::update(int32_t width, int32_t) {
     mDirection = {-inverse[0].z, -inverse[1].z, -inverse[2].z, 0};
 }
 
-void OrthographicCamera::generatePacket(RayPacket4* packet, RenderContext&, float) const {
+void OrthographicCamera::generatePacket(RayPacket4* packet, RenderContext&,
+                                        float eyeOffset) const {
+    const float4 moved = mUnitRight * (mfParallax * 0.5f * eyeOffset);
     for (int axis = 0; axis < 3; ++axis) {
-        packet->mOrigin[axis] = mPlaced.component(axis, packet->mFilmX, packet->mFilmY);
+        packet->mOrigin[axis] =
+            mPlaced.component(axis, packet->mFilmX, packet->mFilmY) + float4(moved[axis]);
         packet->mDirection[axis] = packet->mEyePoint[axis] = float4(mDirection[axis]);
     }
     packet->mFootprintBase = float4(mfPixelWidth);

@@ -6,11 +6,14 @@
 
 namespace ZYN {
 
-// Parallel rays, each from its own place in the window. It has no named parameters.
+// Parallel rays, each from its own place in the window. For a picture of several views the window
+// moves with the eye; they agree at no distance.
 class OrthographicCamera final : public virtual IOrthographicCamera, public Camera {
     ZYN_ASSET_TYPE(OrthographicCamera, Camera)
 
 public:
+    OrthographicCamera();
+
     void set(float left, float right, float bottom, float top, float nearPlane,
              float farPlane) override;
 
@@ -25,9 +28,11 @@ private:
     ScreenWindow mWindow = {-1, 1, -1, 1};
     float mfNear = 0;
     float mfFar = 1;
+    float mfParallax = 0; // between the outermost eyes
 
     // The results of update(), in the world.
     PlacedWindow mPlaced;
+    float4 mUnitRight;
     float4 mDirection; // as long as the transformer makes it
     float mfPixelWidth = 0;
 };

@@ -187,6 +187,12 @@ TEST(OrthographicCamera, ShootsParallelRays) {
     ExpectNear(normalize(turned.direction(2)),
                normalize(TransformDirection(matrix, {0, 0, -1, 0})));
     EXPECT_FLOAT_EQ(length(turned.direction(2)), 0.5f);
+
+    camera->setTransformer(nullptr);
+    camera->setParameter("Parallax", 0.5f);
+    camera->update(200, 100);
+    const Rays ofLeftEye(*camera, kCornersX, kCornersY, -1);
+    ExpectNear(ofLeftEye.origin(2), {2 - 0.25f, 1, -0.5f, 1});
 }
 
 TEST(MixedCamera, SeesEachPixelWithTheCameraThatItNames) {
