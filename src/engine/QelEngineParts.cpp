@@ -1,6 +1,7 @@
 // A tile that is larger than OpenGL's offscreen buffer is drawn in parts, each a frame of its own.
 #include <algorithm>
 #include <cstring>
+#include <vector>
 
 #include "base/QelMemory.h"
 #include "base/QelTemporarily.h"
@@ -35,32 +36,60 @@ void Insert(const QelDrawBuffer& part, QelDrawBuffer* picture) {
         std::memcpy(rowOf(*picture, row), rowOf(part, row), size_t(WidthOf(both) * pixelBytes));
 }
 
-} // namespace
-
-void QelEngine::RenderInParts(const QelBoundRecord& bound, const QelFramePlan& plan) {
-    // A ray-traced picture is refined over several calls, which need the pixels of the whole tile.
-    if ((plan.postProcessing & kQelPostProcessHasRaytracing) &&
-        bound.state->renderQuality == kRenderQualityFinal)
-        throw qel_exception(QEL_ERROR_RENDER_ABORTED);
+std::vector<QelRect> Divide(const QelRect& tile, int views) {
     constexpr int kLargestPart = 1024;
-    const int views = plan.lens ? plan.lens->viewCount : 1;
     const int step = kLargestPart / views * views; // whole lenses need no extra columns
-    QelDrawBuffer whole = bound.record->drawBuffer;
-    QelFillEmpty(whole);
-    const QelRect& tile = whole.tileRect;
-    // Each part may change them for the host, but not for the next part.
-    QelRenderState& state = *bound.state;
-    const QelRenderSettings settings = state.currentRenderSettings;
-    const auto quality = state.renderQuality;
+    std::vector<QelRect> parts;
     for (int top = tile.top, bottom; top < tile.bottom; top = bottom) {
         bottom = std::min(top + kLargestPart, tile.bottom);
         for (int left = tile.left, right; left < tile.right; left = right) {
             right = std::min(NextBorder(left, step), tile.right);
-            state.currentRenderSettings = settings;
-            state.renderQuality = quality;
-            RenderPart(bound, {top, left, bottom, right}, &whole);
+            parts.push_back({top, left, bottom, right});
         }
     }
+    return parts;
+}
+
+// For the host's progress bar, until the end of the scope.
+class CountedPart {
+public:
+    CountedPart(QelRaytracePass& pass, const QelViewShare& part) : fPass(pass) {
+        fPass.SetPart(part);
+    }
+    ~CountedPart() { fPass.SetPart({}); }
+
+private:
+    QelRaytracePass& fPass;
+};
+
+uint8_t AnswerEnough(uint32_t, uint32_t) { return false; }
+
+} // namespace
+
+void QelEngine::RenderInParts(const QelBoundRecord& bound, const QelFramePlan& plan) {
+    QelDrawBuffer whole = bound.record->drawBuffer;
+    QelFillEmpty(whole);
+    const std::vector<QelRect> parts = Divide(whole.tileRect, plan.lens ? plan.lens->viewCount : 1);
+    // Each part may change them for the host, but not for the next part.
+    QelRenderState& state = *bound.state;
+    const QelRenderSettings settings = state.currentRenderSettings;
+    const auto quality = state.renderQuality;
+    const auto pass = state.progressivePass;
+    QelProgressFunction& progress = bound.record->progressFunction;
+    const bool canCancel = progress;
+    bool isCancelled = false;
+    for (int i = 0; i < int(parts.size()); ++i) {
+        state.currentRenderSettings = settings;
+        state.renderQuality = quality;
+        state.progressivePass = pass;
+        state.progressiveCounters[0] += i > 0; // only the first part begins a picture
+        const CountedPart counted(fRaytracePass, {i, int(parts.size())});
+        RenderPart(bound, parts[size_t(i)], &whole);
+        // After a cancel the other parts still show the passes that they have.
+        isCancelled |= canCancel && !progress;
+        if (isCancelled) progress = AnswerEnough;
+    }
+    if (isCancelled) progress = nullptr;
     bound.record->drawBuffer = whole;
     fOpen->place = QelPicturePlace::kMemory;
 }

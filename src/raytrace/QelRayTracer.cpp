@@ -1,5 +1,6 @@
 #include "raytrace/QelRayTracer.h"
 
+#include <array>
 #include <cstring>
 
 #include "base/QelAssert.h"
@@ -15,9 +16,7 @@
 class QelRayTracer::Bridge {
 public:
     Bridge(bool isPreview, QelTileReport* tileReport) try
-        : fContext(QelCreateTracerContext()),
-          fPicture(fContext, tileReport),
-          fScene(fContext, isPreview) {
+        : fContext(QelCreateTracerContext()), fScene(fContext, isPreview), fTileReport(tileReport) {
     } catch (...) { // the ray tracer throws nothing but its lack of memory
         QelThrowMemoryError();
     }
@@ -43,7 +42,7 @@ public:
                         state.progressivePass);
             throw qel_exception(QEL_ERROR_RENDER_ABORTED);
         }
-        return fPicture.Render(request, fScene.Get());
+        return GetPicture(request.half).Render(request, fScene.Get());
     }
 
     void CleanUpAfterFailure() {
@@ -61,9 +60,19 @@ public:
     QelTracedScene& Scene() { return fScene; }
 
 private:
+    // Passes add up in each half's own picture. One that isn't traced any more gives its memory
+    // back.
+    QelTracedPicture& GetPicture(const QelTracedHalf& half) {
+        if (half.count == 1) fPictures[size_t(1 - half.number)].reset();
+        std::unique_ptr<QelTracedPicture>& picture = fPictures[size_t(half.number)];
+        if (!picture) picture = std::make_unique<QelTracedPicture>(fContext, fTileReport);
+        return *picture;
+    }
+
     const ZYN::Ref<ZYN::IContext> fContext;
-    QelTracedPicture fPicture;
     QelTracedScene fScene;
+    QelTileReport* const fTileReport;
+    std::array<std::unique_ptr<QelTracedPicture>, 2> fPictures;
     bool fIsBroken = false;
 };
 

@@ -48,6 +48,12 @@ struct QelRaytraceViews {
                                                // colours
 };
 
+// The halves of a cut scene that look different are traced one by one, as pictures of their own.
+struct QelTracedHalf {
+    int number = 0;
+    int count = 1; // 2 while the other one is traced, too
+};
+
 struct QelRaytraceRequest {
     QelScene& scene;
     const QelDisplayList& displayList;
@@ -61,10 +67,12 @@ struct QelRaytraceRequest {
     std::optional<QelVector4> clipPlane = {}; // in world space; its positive side stays
     bool otherSideIsSeen = false; // in the same picture: it throws shadows and is mirrored
     bool marksCut = false;        // by its plane and outline, where the host wants them
-    bool addsToReport = false;    // tiles of the picture that was traced before stay unfinished
+    QelTracedHalf half = {};
+    QelViewShare part = {}; // of a picture that is rendered in parts, each with a tile of its own
     QelRaytraceViews views = {};
     QelProgressFunction progress = nullptr;  // asked in final quality only
-    const QelMesh* groundPlane = nullptr;    // the engine's own, when it is to be seen
+    const QelMesh* groundPlane = nullptr;    // the engine's own
+    bool showsGround = true;                 // in this half
     const QelLight* defaultLights = nullptr; // a list; lights a 3D print preview
     QelVolumeNoiseDisplay volumeNoise = {};  // of a printed surface
     const QelPrintSettings* printSettings = nullptr;

@@ -23,7 +23,85 @@ public:
     }
 };
 
+// Its upper half is ray traced, the lower one drawn by OpenGL.
+class MixedStage : public WideStage {
+public:
+    MixedStage() {
+        Settings().face_style = k3DStyleRayTraced;
+        RenderState().contextRenderSettings = Settings();
+        RenderState().contextRenderSettings.face_style = k3DStyleSmooth;
+        RenderState().clipPlane.enabled = RenderState().clipPlane.alignment = 1; // level
+        record->progressFunction = [](uint32_t done, uint32_t total) -> uint8_t {
+            gIsInOrder &= gDone <= double(done) / total;
+            gDone = double(done) / total;
+            return gDone < gCancelAt;
+        };
+    }
+
+    // One pass of final quality.
+    void Refine(int pass, const QelRect& tile) {
+        gDone = 0;
+        RenderState().renderQuality = kRenderQualityFinal;
+        RenderState().progressivePass = pass;
+        record->drawBuffer = fWhole;
+        record->drawBuffer.tileRect = tile;
+        record->drawBuffer.rowBytes = 4 * (tile.right - tile.left);
+        EXPECT_EQ(Render(), QEL_ERROR_NONE);
+    }
+
+    static inline bool gIsInOrder = true;
+    static inline double gDone = 0, gCancelAt = 2;
+
+private:
+    const QelDrawBuffer fWhole = record->drawBuffer;
+};
+
 } // namespace
+
+// Pass after pass, though each of its parts is a frame of its own.
+TEST(LargeFrame, MixesBothRenderers) {
+    constexpr int kPasses = 4;
+    MixedStage whole, tiles;
+    for (int pass = 0; pass < kPasses; ++pass)
+        whole.Refine(pass, {0, 0, kHeight, kWidth});
+    whole.Save("large mixed.png");
+    EXPECT_TRUE(MixedStage::gIsInOrder);
+    EXPECT_EQ(MixedStage::gDone, 1);
+
+    constexpr int kBorders[] = {0, 900, 1001, 1900, kWidth};
+    // The mean colours of small parts: the noise is another.
+    constexpr int kSide = 20;
+    int covered = 0;
+    for (int i = 0; i + 1 < int(std::size(kBorders)); ++i) {
+        for (int pass = 0; pass < kPasses; ++pass)
+            tiles.Refine(pass, {0, kBorders[i], kHeight, kBorders[i + 1]});
+        for (int left = kBorders[i]; left + kSide <= kBorders[i + 1]; left += kSide)
+            for (const int top : {0, kHeight / 2}) {
+                int red = 0, alpha = 0;
+                for (int x = left; x < left + kSide; ++x)
+                    for (int y = top; y < top + kHeight / 2; ++y) {
+                        const auto a = whole.At(x, y), b = tiles.At(x - kBorders[i], y);
+                        red += a.red - b.red;
+                        alpha += a.alpha - b.alpha;
+                        covered += a.alpha == 255;
+                    }
+                EXPECT_LE(std::abs(red) + std::abs(alpha), 8 * kSide * kHeight / 2)
+                    << left << ", " << top;
+            }
+    }
+    EXPECT_GT(covered, kWidth * kHeight / 4);
+
+    // A cancel leaves what the passes before it have made.
+    const std::vector<uint8_t> before = whole.pixels;
+    MixedStage::gCancelAt = 0.1;
+    whole.Refine(kPasses, {0, 0, kHeight, kWidth});
+    MixedStage::gCancelAt = 2;
+    EXPECT_FALSE(whole.record->progressFunction);
+    int different = 0;
+    for (size_t i = 0; i < before.size(); ++i)
+        different += std::abs(before[i] - whole.pixels[i]) > 16;
+    EXPECT_LE(different, kWidth * kHeight / 25);
+}
 
 TEST(LargeFrame, IsWhatItsTilesShow) {
     const struct {

@@ -87,6 +87,18 @@ const QelMaterial* FindPreviewMaterial(const QelDisplayList& displayList) {
     return nullptr;
 }
 
+// Which half of a cut scene the view shows. A second one counts while its passes add up, too, or
+// while the ray tracer stands in for OpenGL.
+QelTracedHalf DescribeHalf(const QelRenderState& state, const QelGLView& view) {
+    const auto isTraced = [&](const QelRenderSettings& settings) {
+        return QelDrawsSurfaces(settings) && (state.renderQuality != kRenderQualityFinal ||
+                                              settings.face_style == k3DStyleRayTraced);
+    };
+    const bool hasBoth =
+        view.cut && isTraced(state.currentRenderSettings) && isTraced(state.contextRenderSettings);
+    return {hasBoth ? view.tracer : 0, hasBoth ? 2 : 1};
+}
+
 bool CanBeTraced(const QelRenderSettings& settings) {
     return QelDrawsSurfaces(settings) && settings.projection == QEL_PROJECT_SCREEN &&
            (settings.face_style & kTracedStyles);
@@ -124,9 +136,11 @@ QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePla
 
     const QelGLCamera& camera = *view.camera;
     QelRaytraceRequest request = MakeRequest(bound, view, settings, target);
+    request.part = fPart;
+    request.half = DescribeHalf(*bound.state, view);
+    request.groundPlane = bound.groundPlane;
     // Its faces would be called like the first of the model.
-    const bool showsGround = view.showsGround && settings.face_style != k3DStyleFaceIDs;
-    request.groundPlane = showsGround ? bound.groundPlane : nullptr;
+    request.showsGround = view.showsGround && settings.face_style != k3DStyleFaceIDs;
     request.inBetween = fInBetween;
     request.defaultLights =
         bound.state->printPreview ? fDefaultLights.ForPrintPreview() : fDefaultLights.ForScene();
@@ -159,10 +173,8 @@ QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePla
                          .eyes = eyes};
     }
 
-    request.addsToReport = view.tracer > 0;
-    std::unique_ptr<QelRayTracer>& tracer = fTracers[view.tracer];
-    if (!tracer) tracer = std::make_unique<QelRayTracer>();
-    return Trace(*tracer, request, bound);
+    if (!fTracer) fTracer = std::make_unique<QelRayTracer>();
+    return Trace(*fTracer, request, bound);
 }
 
 QelTraceEnd QelRaytracePass::DrawMaterialPreview(const QelBoundRecord& bound,
@@ -220,19 +232,17 @@ QelTraceEnd QelRaytracePass::Trace(QelRayTracer& tracer, const QelRaytraceReques
 
 void QelRaytracePass::UpdateTexture(const QelBoundRecord& bound, const QelTextureKey& key) {
     QelLogPrint(" == Updating texture for the Raytracer... ==\n");
-    for (const auto& tracer : fTracers)
-        if (tracer && bound.displayList)
-            tracer->UpdateTexture(key, bound.state->paintBuffer.tileRect, *bound.state,
-                                  *bound.displayList);
+    if (!fTracer) fTracer = std::make_unique<QelRayTracer>(); // it may be hidden from now on
+    if (bound.displayList)
+        fTracer->UpdateTexture(key, bound.state->paintBuffer.tileRect, *bound.state,
+                               *bound.displayList);
 }
 
 void QelRaytracePass::ReleaseTextures() {
-    for (const auto& tracer : fTracers)
-        if (tracer) tracer->ReleaseTextures();
+    if (fTracer) fTracer->ReleaseTextures();
 }
 
 void QelRaytracePass::Release() {
-    for (const auto& tracer : fTracers)
-        if (tracer) tracer->Release();
+    if (fTracer) fTracer->Release();
     if (fPreviewTracer) fPreviewTracer->ForceFullReload();
 }

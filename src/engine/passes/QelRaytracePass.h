@@ -25,6 +25,10 @@ public:
     QelTraceEnd Draw(const QelBoundRecord& bound, const QelFramePlan& plan, const QelGLView& view,
                      const QelRenderSettings& settings, QelDrawBuffer& target);
 
+    // Which of the parts comes next that a large tile is drawn in: for the host they are one
+    // picture, whose progress it follows.
+    void SetPart(const QelViewShare& part) { fPart = part; }
+
     // The host's material "sphere", or "sphere_recache" when its textures have changed, on the
     // host's model. Without either the picture stays as it is.
     QelTraceEnd DrawMaterialPreview(const QelBoundRecord& bound, const QelGLView& view);
@@ -42,7 +46,7 @@ private:
     QelInBetweenPixels* const fInBetween;
     QelDefaultLights fDefaultLights;
     int fPreviews = 0; // for the log
-    // One for each half that is traced for itself: its picture adds up from pass to pass.
-    std::unique_ptr<QelRayTracer> fTracers[2];
+    QelViewShare fPart;
+    std::unique_ptr<QelRayTracer> fTracer;
     std::unique_ptr<QelMaterialPreviewRayTracer> fPreviewTracer;
 };

@@ -82,14 +82,19 @@ QelTracedLook QelDescribeLook(const QelRaytraceRequest& request) {
     return look;
 }
 
+QelShownMeshes QelDescribeShownMeshes(const QelRenderSettings& settings) {
+    if (settings.render_faces) return QelShownMeshes::All;
+    const bool hides = (settings.render_edges && settings.edgeFlag) ||
+                       (settings.render_points && settings.pointFlag);
+    return hides ? QelShownMeshes::AsCover : QelShownMeshes::None;
+}
+
 QelTracedContents QelDescribeContents(const QelRaytraceRequest& request,
                                       const QelTracedContents& before) {
-    const QelRenderSettings& settings = request.settings;
     const QelTracedLook look = QelDescribeLook(request);
     QelTracedContents contents;
-    contents.faces = settings.render_faces;
-    contents.hides = !contents.faces && ((settings.render_edges && settings.edgeFlag) ||
-                                         (settings.render_points && settings.pointFlag));
+    contents.meshes =
+        request.half.count > 1 || QelDescribeShownMeshes(request.settings) != QelShownMeshes::None;
     contents.faceIDs = look.faceIDs || (before.faceIDs && !look.repairs);
     contents.toolPaths = look.toolPaths;
     if (contents.toolPaths) contents.visibleTools = FindVisibleTools(request);

@@ -11,6 +11,7 @@
 #include "records/QelTypes.h"
 
 struct QelRaytraceRequest;
+struct QelRenderSettings;
 
 // What reaches the scene as parameters.
 struct QelTracedLook {
@@ -25,8 +26,7 @@ QelTracedLook QelDescribeLook(const QelRaytraceRequest& request);
 
 // What the scene consists of beside the meshes: other contents need another scene.
 struct QelTracedContents {
-    bool faces = false;
-    bool hides = false;   // without faces, the meshes hide the edges and points behind them
+    bool meshes = false;
     bool faceIDs = false; // the faces know their ids, not what was repaired
     bool toolPaths = false;
     uint32_t visibleTools = 0; // one bit for each kind of extrusion; 0 without tool paths
@@ -34,6 +34,14 @@ struct QelTracedContents {
 
     bool operator==(const QelTracedContents&) const = default;
 };
+
+// What a half shows of the meshes; a cut scene has them for both.
+enum class QelShownMeshes {
+    None,
+    AsCover, // they aren't drawn, but hide the edges and points behind them
+    All,
+};
+QelShownMeshes QelDescribeShownMeshes(const QelRenderSettings& settings);
 
 // Faces that know their ids, as `before` may say, keep them until their repairs are to be seen.
 QelTracedContents QelDescribeContents(const QelRaytraceRequest& request,

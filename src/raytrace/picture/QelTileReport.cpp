@@ -24,6 +24,21 @@ void QelTileReport::MakeRoom(int64_t tiles, QelTileStats* stats) {
     stats->tilesActivePtr = fTiles;
 }
 
+QelTileReport::Half QelTileReport::Describe(std::span<const ZYN::Ref<ZYN::IFramebuffer>> views) {
+    Half half;
+    for (const auto& view : views) {
+        half.progress[0] += view->getPercentDone() / float(views.size());
+        half.progress[1] += view->getElapsedSeconds();
+        half.progress[2] += view->getEstimatedTotalSeconds();
+        half.progress[3] += view->getRemainingSeconds();
+    }
+    for (int y = 0; y < views.back()->getTilesDown(); ++y)
+        for (int x = 0; x < views.back()->getTilesAcross(); ++x)
+            half.active.push_back(std::ranges::any_of(
+                views, [&](const auto& view) { return view->isTileActive(x, y); }));
+    return half;
+}
+
 void QelTileReport::Write(std::span<const ZYN::Ref<ZYN::IFramebuffer>> views,
                           const QelRaytraceRequest& request) {
     QelLogPrint("\tZYN: PROGRESSIVE: Reporting tile stats back to Quillmere...\n");
@@ -33,27 +48,19 @@ void QelTileReport::Write(std::span<const ZYN::Ref<ZYN::IFramebuffer>> views,
     stats.tileSize = views.back()->getTileSize();
     stats.tilesX = tilesX;
     stats.tilesY = tilesY;
-    std::ranges::fill(stats.progress, 0.0f);
-    for (const auto& view : views) {
-        stats.progress[0] += view->getPercentDone() / float(views.size());
-        stats.progress[1] += view->getElapsedSeconds();
-        stats.progress[2] += view->getEstimatedTotalSeconds();
-        stats.progress[3] += view->getRemainingSeconds();
-    }
+
+    const Half& half = fHalves[size_t(request.half.number)] = Describe(views);
+    Half& other = fHalves[size_t(1 - request.half.number)];
+    const bool hasOther = request.half.count > 1 && other.active.size() == half.active.size();
+    if (!hasOther) other = {};
+    for (size_t i = 0; i < half.progress.size(); ++i)
+        stats.progress[i] = half.progress[i] + other.progress[i];
+    if (hasOther) stats.progress[0] /= 2; // percent
     if (stats.tilesX < 1 || stats.tilesY < 1) return;
 
     int active = 0;
-    for (int y = 0; y < stats.tilesY; ++y) {
-        for (int x = 0; x < stats.tilesX; ++x) {
-            uint8_t& tile = stats.tilesActivePtr[int64_t(y) * stats.tilesX + x];
-            const bool isActive =
-                (request.addsToReport && tile) || std::ranges::any_of(views, [&](const auto& view) {
-                    return view->isTileActive(x, y);
-                });
-            tile = isActive;
-            active += isActive;
-        }
-    }
+    for (size_t i = 0; i < half.active.size(); ++i)
+        active += stats.tilesActivePtr[i] = half.active[i] || (hasOther && other.active[i]);
     const int total = stats.tilesX * stats.tilesY;
     QelLogPrint("\tZYN: PROGRESSIVE: Total number of active tiles: %d/%d (%d percent done)\n",
                 active, total, int((1 - float(active) / total) * 100));

@@ -150,9 +150,11 @@ void QelTracedPicture::SetUpRenderer(const QelRaytraceRequest& request, Kind kin
     fRenderer->setParameter("adaptive tiling threshold", threshold);
 
     const bool adds = kind == Kind::Final || kind == Kind::Fine;
-    const int pass = kind == Kind::Final ? request.renderState.progressivePass : 0;
-    fAddingFilm->setBlending(pass > 0);
-    fAddingFilm->setBlendIteration(pass);
+    // The host may go on after a cancel that left one half of a cut scene without its first pass.
+    const bool hasPasses = kind == Kind::Final && !fFinalPlanes.empty();
+    fPass = hasPasses ? request.renderState.progressivePass : 0;
+    fAddingFilm->setBlending(fPass > 0);
+    fAddingFilm->setBlendIteration(fPass);
     fRenderer->setFilm(adds ? fAddingFilm : fPlainFilm);
 }
 
@@ -176,14 +178,14 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
     const ZYN::IRect2D place = PlaceOf(request, isFinal);
     if (place.isEmpty()) return {};
 
-    const bool addsUp = isFinal && request.renderState.progressivePass > 0;
-    if (!addsUp) Clear(place, fRenderer->getFramebuffer().get());
+    if (fPass == 0) Clear(place, fRenderer->getFramebuffer().get());
 
     const std::vector<QelTracedView> views = QelPlanTracedViews(request, color);
     const auto count = uint32_t(views.size());
-    const ZYN::Ref<HostProgress> progress(new HostProgress(isFinal ? request.progress : nullptr,
-                                                           uint32_t(part.number) * count,
-                                                           uint32_t(part.count) * count));
+    const uint32_t before = uint32_t(request.part.number * part.count + part.number);
+    const uint32_t all = uint32_t(request.part.count * part.count);
+    const ZYN::Ref<HostProgress> progress(
+        new HostProgress(isFinal ? request.progress : nullptr, before * count, all * count));
     for (const QelTracedView& view : views) {
         fCamera.Aim(view, request, scene);
         QelPlaceTracedBackdrop(request, view.mirrored, scene->getBackground0().get());
@@ -236,7 +238,7 @@ QelRaytraceResult QelTracedPicture::RenderColors(const QelRaytraceRequest& reque
         planes[size_t(color)] = PreparePlane(request, kind, {color, int(planes.size())});
 
     // So that the first picture comes as soon as that of one view, its green serves all colours.
-    const bool guesses = isFinal && request.renderState.progressivePass == 0;
+    const bool guesses = isFinal && fPass == 0;
     constexpr int kOrder[] = {kQelGreenPlane, 0, 2};
     QelViewShare part = {0, guesses ? 1 : int(planes.size())};
     QelRaytraceResult result;

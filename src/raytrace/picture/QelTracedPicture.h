@@ -36,6 +36,7 @@ private:
     QelRaytraceResult Trace(const QelRaytraceRequest& request, Kind kind, int color,
                             const QelViewShare& part, ZYN::IScene* scene);
 
+    int fPass = 0; // how many passes the picture has that the next one is added to
     const ZYN::Ref<ZYN::IContext> fContext;
     QelTracedCamera fCamera;
     const ZYN::Ref<ZYN::IRenderer> fRenderer;

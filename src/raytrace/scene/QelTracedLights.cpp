@@ -160,8 +160,9 @@ void QelLoadTracedLights(const QelRaytraceRequest& request, bool printPreview,
     lights->clearLights();
     // Without shadows a draft stands in for OpenGL, where glowing surfaces light nothing either.
     // Those that are shown without light only glow to keep their colour.
-    const bool isUnlit = request.settings.face_style == k3DStyleUnlitTexture;
-    if (!isUnlit && (!IsDraft(request) || request.settings.render_shadows)) {
+    const bool canGlow = request.settings.face_style != k3DStyleUnlitTexture &&
+                         QelDescribeShownMeshes(request.settings) != QelShownMeshes::None;
+    if (canGlow && (!IsDraft(request) || request.settings.render_shadows)) {
         const ZYN::Ref<ZYN::IMeshLight> glow = QelMade(scene.getMeshLight());
         glow->setTransparentShadows(true);
         lights->addLight(glow);

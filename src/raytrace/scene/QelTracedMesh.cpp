@@ -38,7 +38,6 @@ std::optional<uint32_t> CommonFlags(const QelTracedMeshUse& use) {
         flags |= settings.receiveShadows ? ZYN::FACE_SHADOW_CATCHER : ZYN::FACE_HIDDEN;
     }
     if (!use.node && !(flags & ZYN::FACE_HIDDEN)) flags |= ZYN::FACE_GROUND | ZYN::FACE_HIDDEN;
-    if (use.onlyBlocks) flags |= ZYN::FACE_NOT_RENDERED;
     return flags;
 }
 
@@ -155,6 +154,13 @@ void QelTracedMesh::SetStreams() {
     setTriangles(ZYN::FACE_SHADER, ZYN::POINTER, fShaders);
     setTriangles(ZYN::FACE_FLAGS, ZYN::UINT, fFlags);
     setTriangles(ZYN::FACE_ID, ZYN::UINT, fValues);
+}
+
+void QelTracedMesh::SetOnlyHides(bool onlyHides) {
+    // The ray tracer reads this flag of a face only when a ray has met it.
+    fFlags.ChangeEach([=](uint32_t* flags) {
+        *flags = onlyHides ? *flags | ZYN::FACE_NOT_RENDERED : *flags & ~ZYN::FACE_NOT_RENDERED;
+    });
 }
 
 void QelTracedMesh::UpdateShadowOpacity() {

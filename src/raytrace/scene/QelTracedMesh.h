@@ -20,7 +20,6 @@ struct QelTracedMeshUse {
     const QelDLNode* node; // null for the engine's own ground plane
     uint32_t firstFace;    // the scene-wide id of the mesh's first face
     bool showsFaceIDs;     // instead of what was repaired
-    bool onlyBlocks;       // the faces aren't drawn, but hide the edges and points behind them
 };
 
 class QelTracedMesh {
@@ -32,6 +31,9 @@ public:
                                                ZYN::IContext& context);
 
     ZYN::Ref<ZYN::ITriangleMesh> Geometry() const { return fGeometry; }
+
+    // Whether the faces aren't drawn, but hide the edges and points behind them.
+    void SetOnlyHides(bool onlyHides);
 
     // How much of its shadow is seen.
     void UpdateShadowOpacity();

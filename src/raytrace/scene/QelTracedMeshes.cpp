@@ -68,9 +68,11 @@ bool QelTracedMeshes::HasChanged(const QelRaytraceRequest& request) const {
 }
 
 void QelTracedMeshes::Fill(const QelMatrix& matrix, const Parts& parts, Member* member) {
-    if (member->instance) fGroup->removeChild(member->instance);
+    const bool isShown = member->use.node || fShowsGround;
+    if (member->instance && isShown) fGroup->removeChild(member->instance);
     *member = {member->use, QelTracedMesh::Make(member->use, parts.materials, parts.context)};
     if (!member->geometry) return;
+    member->geometry->SetOnlyHides(fOnlyHides);
     member->instance = QelMade(parts.context.createGeometryInst());
     member->instance->setGeometry(member->geometry->Geometry());
     member->instance->setLightCollection(parts.lights);
@@ -78,7 +80,7 @@ void QelTracedMeshes::Fill(const QelMatrix& matrix, const Parts& parts, Member* 
         ZYN::Ref<ZYN::IConstTransformer>(parts.context.createTransformer("ConstTransformer")));
     member->place->setMatrix(matrix.m, false);
     member->instance->setTransformer(member->place);
-    fGroup->addChild(member->instance);
+    if (isShown) fGroup->addChild(member->instance);
 }
 
 ZYN::Ref<ZYN::IGeometryGroupInst> QelTracedMeshes::Load(const QelRaytraceRequest& request,
@@ -86,11 +88,11 @@ ZYN::Ref<ZYN::IGeometryGroupInst> QelTracedMeshes::Load(const QelRaytraceRequest
                                                         const Parts& parts) {
     Clear();
     fStamps = StampsOf(request);
-    if (!contents.faces && !contents.hides) return nullptr;
+    if (!contents.meshes) return nullptr;
 
     fGroup = QelMade(parts.context.createGeometryGroupInst());
     const auto add = [&](const QelMesh& mesh, const QelDLNode* node, uint32_t firstFace) {
-        fMembers.push_back({{&mesh, node, firstFace, contents.faceIDs, !contents.faces}});
+        fMembers.push_back({{&mesh, node, firstFace, contents.faceIDs}});
         Fill(node ? node->matrix : kQelIdentity, parts, &fMembers.back());
     };
 
@@ -135,6 +137,20 @@ bool QelTracedMeshes::Follow(const QelRaytraceRequest& request, const Parts& par
     }
     fStamps = std::move(stamps);
     return true;
+}
+
+void QelTracedMeshes::Show(bool ground, bool onlyHides) {
+    if (ground != fShowsGround) {
+        fShowsGround = ground;
+        for (const Member& member : fMembers) {
+            if (member.use.node || !member.instance) continue;
+            ground ? fGroup->addChild(member.instance) : fGroup->removeChild(member.instance);
+        }
+    }
+    if (onlyHides == fOnlyHides) return;
+    fOnlyHides = onlyHides;
+    for (const Member& member : fMembers)
+        if (member.geometry) member.geometry->SetOnlyHides(onlyHides);
 }
 
 void QelTracedMeshes::UpdateShadowOpacity() {

@@ -22,14 +22,18 @@ public:
         ZYN::IContext& context;
     };
 
-    // The meshes as a group for the scene's root; null when neither faces nor what they hide are
-    // wanted. Throws qel_exception without memory.
+    // The meshes as a group for the scene's root; null when none are wanted. Throws qel_exception
+    // without memory.
     ZYN::Ref<ZYN::IGeometryGroupInst> Load(const QelRaytraceRequest& request,
                                            const QelTracedContents& contents, const Parts& parts);
 
     // Moves the meshes of the loaded group, and exchanges those whose contents changed. False when
     // the display list has others now, so that all must be loaded anew.
     bool Follow(const QelRaytraceRequest& request, const Parts& parts);
+
+    // What one half of a cut scene shows of them. With `onlyHides` the faces aren't drawn, but hide
+    // the edges and points behind them.
+    void Show(bool ground, bool onlyHides);
 
     void UpdateShadowOpacity();
 
@@ -63,4 +67,6 @@ private:
     std::vector<Stamp> fStamps;
     std::vector<Member> fMembers; // in the order of the stamps
     ZYN::Ref<ZYN::IGeometryGroupInst> fGroup;
+    bool fShowsGround = true;
+    bool fOnlyHides = false;
 };

@@ -47,7 +47,6 @@ void QelTracedScene::Build(const QelRaytraceRequest& request) {
     QelLogPrint("\tZYN: Loading Scene into RT context...\n");
     Clear();
     fScene = QelMade(fContext->createScene());
-    fSurroundings.Create(fIsPreview, *fContext, fScene.get());
     fMaterials.Create(request, *fContext);
     LoadGeometry(request);
 }
@@ -58,23 +57,33 @@ bool QelTracedScene::HasGeometryChanged(const QelRaytraceRequest& request) const
 
 void QelTracedScene::LoadGeometry(const QelRaytraceRequest& request) {
     fScene->setRoot(nullptr);
+    fShownSheet = fMeshGroup = nullptr;
     if (fContents.toolPaths) {
         fToolPaths.Load(request, fContents.visibleTools, &fMaterials, fLights, *fContext,
                         fScene.get());
         return;
     }
-    const auto meshes = fMeshes.Load(request, fContents, {fMaterials, fLights, *fContext});
-    fSheet.Load(QelDescribeCutMarks(request), *fContext, meshes.get());
-    fScene->setRoot(meshes);
-    fWireframe.Load(request, fMaterials, fLights, *fContext, fScene.get());
+    fMeshGroup = fMeshes.Load(request, fContents, {fMaterials, fLights, *fContext});
+    fScene->setRoot(fMeshGroup);
 }
 
-// False when the meshes must be loaded anew. The sheet in a cut is as large as the scene, so it
-// does not outlast a change.
-bool QelTracedScene::FollowMeshes(const QelRaytraceRequest& request) {
-    return !fContents.toolPaths && !fWireframe.HasOtherCut(request) &&
-           !QelDescribeCutMarks(request).sheet &&
-           fMeshes.Follow(request, {fMaterials, fLights, *fContext});
+// What lies on the meshes.
+void QelTracedScene::LoadMarks(const QelRaytraceRequest& request, Half* half) {
+    half->wireframe.Load(request, fMaterials, fLights, *fContext, fScene.get());
+    ShowSheet(nullptr);
+    half->sheet.Clear();
+    half->sheetPlace = nullptr;
+    const QelTracedCutMarks marks = QelDescribeCutMarks(request);
+    if (!marks.sheet) return;
+    half->sheetPlace = QelMade(fContext->createGeometryGroupInst());
+    half->sheet.Load(marks, *fContext, half->sheetPlace.get());
+}
+
+void QelTracedScene::ShowSheet(const ZYN::Ref<ZYN::IGeometryGroupInst>& place) {
+    if (!fMeshGroup || place == fShownSheet) return;
+    if (fShownSheet) fMeshGroup->removeChild(fShownSheet);
+    fShownSheet = place;
+    if (place) fMeshGroup->addChild(place);
 }
 
 void QelTracedScene::UpdateClipping(const QelRaytraceRequest& request) {
@@ -110,12 +119,12 @@ void QelTracedScene::UpdateIndirectLight(const QelRaytraceRequest& request) {
 
 void QelTracedScene::FollowHost(const QelRaytraceRequest& request) {
     fTextures.SetHost(request.renderState, request.inBetween);
+    if (fScene && request.half.number != fShownHalf) ShowHalf(request);
 }
 
 void QelTracedScene::Update(const QelRaytraceRequest& request) {
-    FollowHost(request);
+    fTextures.SetHost(request.renderState, request.inBetween);
     fTextures.DropIncomplete();
-    fLook = QelDescribeLook(request);
     const QelTracedContents contents = QelDescribeContents(request, fContents);
     const bool rebuild =
         !fScene || fMustRebuild || contents != fContents || fMaterials.HasOtherSides(request);
@@ -124,30 +133,45 @@ void QelTracedScene::Update(const QelRaytraceRequest& request) {
         Build(request);
     } else if (HasGeometryChanged(request)) {
         QelLogPrint("\tZYN: Meshes have changed, rebuilding meshes...\n");
-        if (FollowMeshes(request))
-            fWireframe.Load(request, fMaterials, fLights, *fContext, fScene.get());
-        else
+        if (contents.toolPaths || !fMeshes.Follow(request, {fMaterials, fLights, *fContext}))
             LoadGeometry(request);
-    } else if (!contents.toolPaths && fWireframe.HasOtherCut(request)) {
-        LoadGeometry(request); // the sheet is one of the meshes
-    } else if (!contents.toolPaths && fWireframe.HasChanged(request)) {
-        fWireframe.Load(request, fMaterials, fLights, *fContext, fScene.get());
+        for (Half& half : fHalves)
+            half.wireframe.Outdate();
     }
     const float size = QelTracedSceneSize(request);
     fScene->setRayEpsilon(size > 0 ? size * kEpsilon : kEpsilon);
+    fScene->setParameter("One-Sided Faces", fMaterials.HasOneSided());
+    ShowHalf(request);
+    fMeshes.UpdateShadowOpacity();
+}
+
+void QelTracedScene::ShowHalf(const QelRaytraceRequest& request) {
+    fShownHalf = request.half.number;
+    Half& half = fHalves[size_t(fShownHalf)];
+    const QelTracedLook look = QelDescribeLook(request);
+    if (!half.surroundings) half.surroundings.emplace(fIsPreview, *fContext);
+    half.surroundings->ShowIn(fScene.get());
+    if (!fContents.toolPaths) {
+        if (half.wireframe.HasChanged(request)) LoadMarks(request, &half);
+        half.wireframe.ShowIn(fScene.get());
+        ShowSheet(half.sheetPlace);
+    }
+    if (request.half.count == 1) fHalves[size_t(1 - fShownHalf)] = {};
+
+    const QelShownMeshes meshes = QelDescribeShownMeshes(request.settings);
+    fMeshes.Show(request.showsGround, meshes == QelShownMeshes::AsCover);
+    fScene->setParameter("Without Triangles", meshes == QelShownMeshes::None);
     if (request.settings.passFlag)
         fScene->enableCulling(kCullBackFaces);
     else
         fScene->disableCulling(kCullBackFaces);
-    fScene->setParameter("One-Sided Faces", fMaterials.HasOneSided());
     UpdateClipping(request);
-    fMaterials.Update(request, fLook, &fTextures);
-    fSurroundings.Update(request, fLook, fMaterials, &fTextures);
+    fMaterials.Update(request, look, &fTextures);
+    half.surroundings->Update(request, look, fMaterials, &fTextures);
     UpdateIndirectLight(request);
-    fMeshes.UpdateShadowOpacity();
-    fWireframe.UpdateColors(request, fLook.printPreview);
-    fSheet.UpdateColor(request);
-    QelLoadTracedLights(request, fLook.printPreview, *fContext, *fScene, fLights.get());
+    half.wireframe.UpdateColors(request, look.printPreview);
+    half.sheet.UpdateColor(request);
+    QelLoadTracedLights(request, look.printPreview, *fContext, *fScene, fLights.get());
 }
 
 void QelTracedScene::UpdateTexture(const QelTextureKey& key, const QelRect& changed,
@@ -174,9 +198,9 @@ void QelTracedScene::ReleaseTextures() {
 void QelTracedScene::Clear() {
     // The scene goes first: its meshes read data that the others own.
     fScene = nullptr;
+    fShownSheet = fMeshGroup = nullptr;
     fMeshes.Clear();
-    fSheet.Clear();
-    fWireframe.Clear();
+    fHalves = {};
     fToolPaths.Clear();
     fMaterials.Clear();
     ReleaseTextures();

@@ -1,6 +1,10 @@
 // The ray tracer's copy of the host's scene. It is kept from one render to the next; what changed
-// is built anew.
+// is built anew. The halves of a cut scene share it: its meshes are there once, and each half has
+// for itself what lies on them and around them.
 #pragma once
+
+#include <array>
+#include <optional>
 
 #include "raytrace/look/QelTracedLook.h"
 #include "raytrace/look/QelTracedMaterials.h"
@@ -24,7 +28,8 @@ public:
     // Brings the scene up to date. Throws qel_exception without memory.
     void Update(const QelRaytraceRequest& request);
 
-    // For a later pass of the same picture: only changes where the textures get their pixels.
+    // For a later pass of the same picture: only changes where the textures get their pixels, and
+    // which half is shown. Valid after the first update.
     void FollowHost(const QelRaytraceRequest& request);
 
     // Null before the first update, and after Clear().
@@ -40,10 +45,19 @@ public:
     void Clear();
 
 private:
+    struct Half {
+        std::optional<QelTracedSurroundings> surroundings;
+        QelTracedWireframe wireframe;
+        QelTracedSheet sheet;
+        ZYN::Ref<ZYN::IGeometryGroupInst> sheetPlace; // null without a sheet
+    };
+
     void Build(const QelRaytraceRequest& request);
     bool HasGeometryChanged(const QelRaytraceRequest& request) const;
     void LoadGeometry(const QelRaytraceRequest& request);
-    bool FollowMeshes(const QelRaytraceRequest& request);
+    void LoadMarks(const QelRaytraceRequest& request, Half* half);
+    void ShowSheet(const ZYN::Ref<ZYN::IGeometryGroupInst>& place);
+    void ShowHalf(const QelRaytraceRequest& request);
     void UpdateClipping(const QelRaytraceRequest& request);
     void UpdateIndirectLight(const QelRaytraceRequest& request);
 
@@ -53,12 +67,12 @@ private:
     QelTracedTextures fTextures;
     QelTracedMaterials fMaterials;
     QelTracedMeshes fMeshes;
-    QelTracedSheet fSheet;
-    QelTracedWireframe fWireframe;
     QelTracedToolPaths fToolPaths;
-    QelTracedSurroundings fSurroundings;
+    std::array<Half, 2> fHalves; // the first one is the whole scene when it isn't cut
+    int fShownHalf = 0;
+    ZYN::Ref<ZYN::IGeometryGroupInst> fMeshGroup; // null without meshes
+    ZYN::Ref<ZYN::IGeometryGroupInst> fShownSheet;
     QelTracedContents fContents;
-    QelTracedLook fLook; // of the last update
     bool fMustRebuild = false;
     ZYN::Ref<ZYN::IScene> fScene;
 };

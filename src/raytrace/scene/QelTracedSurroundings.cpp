@@ -64,8 +64,8 @@ ZYN::Ref<ZYN::ITexture2D> ImageOf(const QelTextureKey& key, QelTracedTextures* t
 
 } // namespace
 
-void QelTracedSurroundings::Create(bool isPreview, ZYN::IContext& context, ZYN::IScene* scene) {
-    fIsPreview = isPreview;
+QelTracedSurroundings::QelTracedSurroundings(bool isPreview, ZYN::IContext& context)
+    : fIsPreview(isPreview) {
     const char* className = isPreview ? "ConstantColorBackground" : "SphereMapBackground";
     for (auto* background : {&fSeen, &fReflected, &fLighting}) {
         *background = QelMade(context.createBackgroundShader(className));
@@ -74,6 +74,9 @@ void QelTracedSurroundings::Create(bool isPreview, ZYN::IContext& context, ZYN::
         (*background)->setParameter("Background Color", kClear, 4);
     }
     if (isPreview) fReflected->setParameter("Background Color", kGrey, 4);
+}
+
+void QelTracedSurroundings::ShowIn(ZYN::IScene* scene) const {
     scene->setBackground0(fSeen);
     scene->setBackground1(fReflected);
     scene->setBackground2(fLighting);

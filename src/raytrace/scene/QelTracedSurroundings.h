@@ -11,9 +11,12 @@ struct QelTracedLook;
 
 class QelTracedSurroundings {
 public:
-    // Gives the scene its backgrounds. The preview of a material has plain ones. Throws
-    // qel_exception without memory.
-    void Create(bool isPreview, ZYN::IContext& context, ZYN::IScene* scene);
+    // Makes the backgrounds. The preview of a material has plain ones. Throws qel_exception without
+    // memory.
+    QelTracedSurroundings(bool isPreview, ZYN::IContext& context);
+
+    // In place of the backgrounds that the scene has.
+    void ShowIn(ZYN::IScene* scene) const;
 
     // Shows the images, colours and brightness that the host's scene has now, and turns them with
     // it, in the mirroring materials too.
@@ -24,7 +27,7 @@ private:
     void UpdateSeen(const QelRaytraceRequest& request, const QelTracedLook& look,
                     const ZYN::Ref<ZYN::ITexture2D>& light, QelTracedTextures* textures) const;
 
-    bool fIsPreview = false;
+    bool fIsPreview;
     ZYN::Ref<ZYN::IBackgroundShader> fSeen;
     ZYN::Ref<ZYN::IBackgroundShader> fReflected;
     ZYN::Ref<ZYN::IBackgroundShader> fLighting;

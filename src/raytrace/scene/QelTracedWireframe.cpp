@@ -212,11 +212,8 @@ void AddBoxEdges(const QelBoundingBox9& box, Drawer* drawer) {
 } // namespace
 
 bool QelTracedWireframe::HasChanged(const QelRaytraceRequest& request) const {
-    return QelDescribeEdges(request) != fEdges || QelDescribePoints(request) != fPoints;
-}
-
-bool QelTracedWireframe::HasOtherCut(const QelRaytraceRequest& request) const {
-    return QelDescribeCutMarks(request) != fCut;
+    return fIsOutdated || QelDescribeEdges(request) != fEdges ||
+           QelDescribePoints(request) != fPoints || QelDescribeCutMarks(request) != fCut;
 }
 
 void QelTracedWireframe::Load(const QelRaytraceRequest& request,
@@ -226,8 +223,10 @@ void QelTracedWireframe::Load(const QelRaytraceRequest& request,
     fEdges = QelDescribeEdges(request);
     fPoints = QelDescribePoints(request);
     fCut = QelDescribeCutMarks(request);
+    fIsOutdated = false;
     // An empty collection, since the scene would keep the old one if it got none.
-    scene->setPrimitiveCollection(QelMade(context.createPrimitiveCollection()));
+    fCollection = QelMade(context.createPrimitiveCollection());
+    ShowIn(scene);
     if (!fEdges.on && !fPoints.on && !fCut.outline.on) return;
     if (!fEdgeShader) fEdgeShader = QelMade(context.createShader(kShaderClass));
     if (!fPointShader) fPointShader = QelMade(context.createShader(kShaderClass));
@@ -274,7 +273,8 @@ void QelTracedWireframe::Load(const QelRaytraceRequest& request,
     }
     collection->endPrimitives();
     collection->setLightCollection(lights);
-    scene->setPrimitiveCollection(collection);
+    fCollection = collection;
+    ShowIn(scene);
 }
 
 void QelTracedWireframe::UpdateColors(const QelRaytraceRequest& request, bool printPreview) const {
@@ -292,6 +292,8 @@ void QelTracedWireframe::UpdateColors(const QelRaytraceRequest& request, bool pr
 }
 
 void QelTracedWireframe::Clear() {
+    fCollection = nullptr; // it points at the shaders
+    fIsOutdated = true;
     fEdgeShader = fPointShader = fOutlineShader = nullptr;
     fEdges = fPoints = {};
     fCut = {};

@@ -21,6 +21,11 @@ public:
         if (!fAreEqual) fValues.insert(fValues.end(), count, value);
         fCount += count;
     }
+    template <class Change>
+    void ChangeEach(Change change) {
+        for (T& value : fValues)
+            change(&value);
+    }
     void Clear() { *this = QelTriangleValues(fTriangles); }
 
     size_t Count() const { return fCount; }

@@ -15,6 +15,7 @@ Scene::Scene() {
     addBoolParameter("Clipping Plane", &mbClipping);
     addBoolParameter("Clip Only Direct View", &mbClipOnlyView);
     addBoolParameter("One-Sided Faces", &mbOneSidedFaces);
+    addBoolParameter("Without Triangles", &mbWithoutTriangles);
 }
 
 Scene::~Scene() {

@@ -19,8 +19,8 @@ namespace ZYN {
 // A new scene has constant backgrounds and no mesh light; the context adds one.
 class Scene : public virtual IScene, public ParameterCollection, public LibraryAllocated {
 public:
-    // Registers "Backface Culling", "Clipping Plane", "Clip Only Direct View" and "One-Sided
-    // Faces".
+    // Registers "Backface Culling", "Clipping Plane", "Clip Only Direct View", "One-Sided Faces"
+    // and "Without Triangles".
     Scene();
     ~Scene() override;
 
@@ -67,7 +67,8 @@ public:
 
     // The objects that a render context uses for a frame, without counting.
     Camera* getActiveCamera() const { return mpCamera.get(); }
-    bool hasRoot() const { return mpRoot.get() != nullptr; }
+    // Whether there is a root to look at. A client may leave it out of a picture for a while.
+    bool hasRoot() const { return mpRoot && !mbWithoutTriangles; }
     const BackgroundShader* getBackground(int index) const { return mpBackgrounds[index].get(); }
     const PrimitiveCollection* getPrimitiveCollection() const { return mpPrimitives.get(); }
 
@@ -109,6 +110,7 @@ private:
     bool mbClipping = false;
     bool mbClipOnlyView = false;
     bool mbOneSidedFaces = false;
+    bool mbWithoutTriangles = false;
     bool mbRootChanged = false;
     float mfRayEpsilon = 1e-5f;
     float mfSecondEpsilon = 1e-5f;
