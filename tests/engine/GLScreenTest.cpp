@@ -8,6 +8,7 @@
 #include "gl/context/QelGLSupports.h"
 #include "gl/context/objects/QelGLFramebuffer.h"
 #include "gl/context/objects/QelGLTexture.h"
+#include "host/controls/OverlayImages.h"
 #include "host/images/PngFile.h"
 #include "tests/engine/EngineStage.h"
 
@@ -174,6 +175,41 @@ TEST(GLScreen, HasNoShadowsBelowControls) {
     };
     EXPECT_NE(draw(true, false), draw(false, false));
     EXPECT_EQ(draw(true, true), draw(false, true));
+}
+
+// The engine has drawn nothing with OpenGL before, and still has to know the scene.
+TEST(GLScreen, ShowsControlsOverARayTracedPicture) {
+    const auto draw = [](bool selects, bool grid) {
+        ScreenStage stage;
+        for (QelDLNode* node : QelDLWalk(stage.displayList.rootNode))
+            if (QelDLLightOf(*node)) node->nodetype = QelDLGroupNode; // without its icon
+        stage.Settings().stereoEnabled = 0;
+        stage.Settings().face_style = k3DStyleRayTraced;
+        stage.RenderState().shaderProviderFunction = ServeEditorResource;
+        QelMaterial* selected[] = {*stage.displayList.materials.begin()};
+        QelOverlayState& overlay = stage.record->overlayState;
+        overlay.overlayPass = overlay.drawSelection = 1;
+        overlay.deviceScale = 1;
+        overlay.drawGroundPlane = grid;
+        overlay.selectedMaterialPtrMulti = selected;
+        overlay.selectedMaterialCount = selects;
+        return DrawOnScreen(&stage, [] { glClear(GL_COLOR_BUFFER_BIT); });
+    };
+    const auto count = [](const std::vector<uint8_t>& pixels, const QelRect& place) {
+        int drawn = 0;
+        for (int y = place.top; y < place.bottom; ++y)
+            for (int x = place.left; x < place.right; ++x)
+                drawn += pixels[size_t(4 * (y * kWidth + x))] != 0;
+        return drawn;
+    };
+    // What isn't selected is dimmed: the small ball before the red one.
+    const QelRect smallBall = {26, 54, 38, 66}, everything = {0, 0, kHeight, kWidth};
+    EXPECT_EQ(count(draw(false, false), everything), 0);
+    EXPECT_EQ(count(draw(true, false), smallBall), 144);
+    // The red one hides the grid behind it.
+    const std::vector<uint8_t> grid = draw(false, true);
+    EXPECT_GT(count(grid, {26, 0, 38, 24}), 20);
+    EXPECT_EQ(count(grid, {26, 32, 38, 66}), 0);
 }
 
 // Beside the picture the host shows other things, which neither clearing nor wide lines may touch.

@@ -10,6 +10,7 @@
 #include "base/QelAssert.h"
 #include "base/QelDumps.h"
 #include "base/QelLog.h"
+#include "gl/camera/QelDepthInView.h"
 #include "math/QelSSEVector.h"
 #include "math/QelScalar.h"
 #include "math/QelVector.h"
@@ -172,23 +173,21 @@ void QelGLCamera::SetViewRotation(float degrees) {
     UpdateMatrices();
 }
 
-void QelGLCamera::SkipEmptySpace(const QelSSEBoundingBox& shown, const QelVector3& ground) {
-    constexpr float kMargin = 0.7f; // for wide strokes, blurred borders and the sheet of a cut
-    if (fOrthographic || !fSeesSpace || !shown.IsValid()) return;
-    float nearest = HUGE_VALF;
-    for (int corner = 0; corner < 8; ++corner)
-        nearest = std::min(nearest, -(fView * shown.Corner(corner)).z);
-    // Of a plane, the nearest point in view lies on an edge of the view.
-    const float4 up = fView * (fSceneUpAxis == 1 ? float4(0, 0, 1, 0) : float4(0, 1, 0, 0));
-    const float height = Dot3(up, fView * float4(ground.x, ground.y, ground.z, 1));
-    const Bounds view = ViewBounds();
-    for (const float x : {view.left, view.right})
-        for (const float y : {view.bottom, view.top}) {
-            const float slope = Dot3(up, float4(x, y, -fClipRange.nearPlane, 0));
-            const float distance = height / slope * fClipRange.nearPlane;
-            if (distance > 0) nearest = std::min(nearest, distance);
-        }
-    fClipRange.nearPlane = std::max(fClipRange.nearPlane, kMargin * nearest);
+void QelGLCamera::FitDepth(const QelDepthInView& seen) {
+    constexpr float kMargin = 0.01f;
+    constexpr float kUsual = 16000, kDeepest = 256000; // far plane over near: far things flicker
+    const float nearest = seen.Nearest(), farthest = seen.Farthest();
+    if (!fSeesSpace || !(nearest <= farthest) || !std::isfinite(farthest - nearest)) return;
+    const QelDepthRange usual = fClipRange;
+    const float margin = kMargin * (fOrthographic ? farthest - nearest : farthest);
+    fClipRange.farPlane = std::max(usual.farPlane, farthest + margin);
+    if (fOrthographic)
+        fClipRange.nearPlane = std::min(usual.nearPlane, nearest - margin);
+    else if (nearest <= 0) // up to the eye
+        fClipRange.nearPlane = std::min(usual.nearPlane, usual.farPlane / kUsual);
+    else // lines are drawn a little before what they belong to
+        fClipRange.nearPlane = std::max(std::clamp(usual.nearPlane, 0.5f * nearest, 0.7f * nearest),
+                                        usual.farPlane / kDeepest);
     UpdateMatrices();
 }
 

@@ -18,6 +18,7 @@
 #include "records/QelObjectPlacement.h"
 #include "scene/contents/QelSceneBounds.h"
 
+class QelDepthInView;
 struct QelRenderSettings;
 struct QelRenderState;
 struct QelScene;
@@ -98,9 +99,8 @@ public:
     // Rolls the picture about the view axis.
     void SetViewRotation(float degrees);
 
-    // Moves the near plane up to what is in view: `shown`, and the ground through `ground`. The
-    // depth buffer tells things behind it apart the better the farther it is.
-    void SkipEmptySpace(const QelSSEBoundingBox& shown, const QelVector3& ground);
+    // Moves the clip planes to where the picture begins and, if it is farther away, ends.
+    void FitDepth(const QelDepthInView& seen);
 
     // The camera of one of several views: 1 is the rightmost, -1 the leftmost. What lies at the
     // settings' convergence distance is at the same place in all of them.

@@ -1,7 +1,6 @@
 #include "gl/frame/QelFaceFilter.h"
 
 #include <algorithm>
-#include <numeric>
 
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelGLTarget.h"
@@ -29,15 +28,19 @@ const char* FindPreviewedMesh(const QelSceneInput& scene) {
 
 } // namespace
 
+std::vector<QelFaceFilter::ListedFace> QelFaceFilter::SortByID(std::span<const uint32_t> ids) {
+    std::vector<ListedFace> faces(ids.size());
+    for (uint32_t place = 0; place < faces.size(); ++place)
+        faces[place] = {ids[place], place};
+    // Most hosts count upwards.
+    if (!std::ranges::is_sorted(ids)) std::ranges::sort(faces, {}, &ListedFace::id);
+    return faces;
+}
+
 QelFaceFilter::QelFaceFilter(const QelSceneInput& scene, const QelGLTarget& target) {
     const QelRenderState& state = *scene.state;
     fHasFaceList = state.faceListCount > 0 && state.faceList;
-    if (fHasFaceList) {
-        fFaceList = {state.faceList, size_t(state.faceListCount)};
-        fPlaces.resize(fFaceList.size());
-        std::iota(fPlaces.begin(), fPlaces.end(), 0u);
-        std::ranges::stable_sort(fPlaces, {}, [&](uint32_t place) { return fFaceList[place]; });
-    }
+    if (fHasFaceList) fFaceList = SortByID({state.faceList, size_t(state.faceListCount)});
     fMaterial = state.materialFilter;
     fPreviewedMesh = FindPreviewedMesh(scene);
     if (!fHasFaceList && target.faceBudget > 1 && scene.scene)
@@ -56,16 +59,15 @@ bool QelFaceFilter::DrawsWholeMeshes() const {
 
 void QelFaceFilter::ForEachFace(const QelDrawItem& item,
                                 const std::function<void(int face)>& draw) const {
-    const auto faces = uint32_t(item.mesh->faces);
+    const auto faces = uint32_t(std::max(item.mesh->faces, 0));
     if (!fHasFaceList) return ForEachFace(item, 0, item.mesh->faces, draw);
-    const auto idAt = [&](uint32_t place) { return fFaceList[place]; };
-    const auto first = std::ranges::lower_bound(fPlaces, item.firstFaceID, {}, idAt);
-    const auto end = std::ranges::lower_bound(first, fPlaces.end(),
-                                              uint64_t(item.firstFaceID) + faces, {}, idAt);
-    std::vector<uint32_t> places(first, end);
-    std::ranges::sort(places);
-    for (const uint32_t place : places)
-        DrawIfShown(item, int(fFaceList[place] - item.firstFaceID), draw);
+    const auto first = std::ranges::lower_bound(fFaceList, item.firstFaceID, {}, &ListedFace::id);
+    const auto end = std::ranges::lower_bound(
+        first, fFaceList.end(), uint64_t(item.firstFaceID) + faces, {}, &ListedFace::id);
+    std::vector<ListedFace> listed(first, end);
+    std::ranges::sort(listed, {}, &ListedFace::place);
+    for (const ListedFace& face : listed)
+        DrawIfShown(item, int(face.id - item.firstFaceID), draw);
 }
 
 void QelFaceFilter::ForEachFace(const QelDrawItem& item, int first, int end,

@@ -38,11 +38,15 @@ public:
     bool HasFaceList() const { return fHasFaceList; }
 
 private:
+    struct ListedFace {
+        uint32_t id;    // scene-wide
+        uint32_t place; // in the host's list
+    };
+    static std::vector<ListedFace> SortByID(std::span<const uint32_t> ids);
     void DrawIfShown(const QelDrawItem& item, int face,
                      const std::function<void(int face)>& draw) const;
 
-    std::span<const uint32_t> fFaceList; // scene-wide ids
-    std::vector<uint32_t> fPlaces;       // in the list, by id
+    std::vector<ListedFace> fFaceList; // by id, so that each mesh finds its part at once
     bool fHasFaceList = false;
     int32_t fMaterial = -1;
     const char* fPreviewedMesh = nullptr; // an id; null: all are shown

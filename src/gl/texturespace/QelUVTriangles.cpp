@@ -70,8 +70,9 @@ bool QelUVTriangles::Refresh(const QelSceneInput& scene) {
 
     Clear();
     if (!scene.displayList || !scene.displayList->rootNode) return true;
+    const QelFaceFilter filter(scene, QelGLTarget());
     for (const QelDrawItem& item : QelWalkScene(scene.displayList->rootNode))
-        if (item.mesh->meshKind != kQelMeshGroundPlane) AddMesh(scene, item);
+        if (item.mesh->meshKind != kQelMeshGroundPlane) AddMesh(scene, filter, item);
     if (!fMovedFaces.empty()) fFaces.Clear(); // the moved map is what the host wants
     fMadeFor = std::move(wish);
     Report(scene);
@@ -98,13 +99,14 @@ void QelUVTriangles::Upload() {
         triangles.UploadStreams();
 }
 
-void QelUVTriangles::AddMesh(const QelSceneInput& scene, const QelDrawItem& item) {
+void QelUVTriangles::AddMesh(const QelSceneInput& scene, const QelFaceFilter& filter,
+                             const QelDrawItem& item) {
     const QelMesh* moved = item.mesh->simplifiedVersion;
     if (moved && moved->faces != item.mesh->faces) {
         QelLogPrint("Inconsistent UV face count!\n");
         return;
     }
-    QelFaceFilter(scene, QelGLTarget()).ForEachFace(item, [&](int face) {
+    filter.ForEachFace(item, [&](int face) {
         moved ? AddMovedFace(scene, item, face) : AddFace(scene, item, face);
     });
 }

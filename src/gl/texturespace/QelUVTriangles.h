@@ -8,6 +8,7 @@
 #include "gl/draw/GLFlatTriangleCache.h"
 #include "gl/draw/GLTexturedTriangleCache.h"
 
+class QelFaceFilter;
 struct QelDrawItem;
 struct QelSceneInput;
 
@@ -38,7 +39,7 @@ private:
     };
 
     void Report(const QelSceneInput& scene) const; // to the log
-    void AddMesh(const QelSceneInput& scene, const QelDrawItem& item);
+    void AddMesh(const QelSceneInput& scene, const QelFaceFilter& filter, const QelDrawItem& item);
     void AddFace(const QelSceneInput& scene, const QelDrawItem& item, int face);
     void AddMovedFace(const QelSceneInput& scene, const QelDrawItem& item, int face);
 

@@ -68,6 +68,7 @@ TEST_F(TwoMeshes, ShowWhatTheHostLists) {
         {{3, 12}, {{3}, {2}}},
         {{8, 2, 5}, {{8, 2, 5}, {}}},
         {{19, 20, 0xFFFFFFFF, 9}, {{9}, {9}}},
+        {{15, 7, 3, 11, 7, 10}, {{7, 3, 7}, {5, 1, 0}}},
     };
     for (const auto& c : cases) {
         fState->faceList = c.list.data();
