@@ -102,6 +102,33 @@ TEST(GLGlass, IsDarkWhereNoLampShines) {
     EXPECT_LT(rim("glass in the shade"), 3);
 }
 
+// The red pane stands before the green one, and comes first in the scene or last. Hosts without a
+// list of faces say so with 0 or less.
+TEST(GLGlass, ShowsTheFartherPaneThroughTheNearer) {
+    for (const int listed : {-1, 0})
+        for (const bool isFirst : {false, true}) {
+            GlassStage stage(false, false, false);
+            for (const bool isNear : {isFirst, !isFirst}) {
+                QelMaterial& pane = stage.AddMaterial({0, 0, 0});
+                pane.specular = {0, 0, 0};
+                pane.emissive = isNear ? QelVector3{1, 0, 0} : QelVector3{0, 1, 0};
+                pane.transparency = 0.3f;
+                stage.AddSurface(
+                    [=](float u, float v) {
+                        return QelVector3{8 * u - 4, 8 * v - 4, isNear ? 2.0f : 1.5f};
+                    },
+                    1, 1,
+                    int(stage.displayList.materials.end() - stage.displayList.materials.begin()) -
+                        1);
+            }
+            stage.RenderState().faceListCount = listed;
+            stage.Show("panes");
+            const HostStage::Pixel pixel = stage.At(5, kHeight / 2);
+            EXPECT_GT(pixel.red, 2 * pixel.green) << listed << isFirst;
+            EXPECT_GT(pixel.green, 30) << listed << isFirst;
+        }
+}
+
 // While one works, its faces keep the order of the scene.
 TEST(GLGlass, ShowsBothItsSidesInEveryOrder) {
     GlassStage stage(false, false, false);

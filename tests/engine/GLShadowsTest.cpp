@@ -262,6 +262,92 @@ TEST(GLShadows, AreHiddenByTheNearSideOfWhatCatchesThem) {
     EXPECT_EQ(stage.At(160, 100).alpha, 0);
 }
 
+// A wall behind the red ball, green glass between them, and an unseen ball before all of that.
+TEST(GLShadows, AreSeenThroughWhatCatchesOthers) {
+    for (const bool isBehindBall : {false, true}) {
+        GroundStage stage(true);
+        stage.ground->isGroundPlaneMaterial = 0;
+        const QelVector3 from = {-2, 0, 5}, to = {0, 0, 0};
+        QelLightSetPositionAndTarget(stage.scene->lightList, &from, &to);
+        stage.PlaceLights();
+        const auto catchShadows = [](QelDLNode& node) {
+            node.mesh->shadowCatcher = 1;
+            node.mesh->castShadows = 0;
+        };
+        catchShadows(stage.AddSurface(
+            [](float u, float v) {
+                return QelVector3{8 * u - 4, 6 * v - 3, -2};
+            },
+            1, 1, 0));
+        stage.AddMaterial({0, 1, 0}).transparency = 0.4f;
+        stage.AddBall({-1.6f, 0, -1}, 0.4f, 2);
+        if (isBehindBall) catchShadows(stage.AddBall({0, 0, 3}, 1.5f, 0));
+        stage.LookFrom({0, 0, 7}, {0, 0, 0}, 35);
+        stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+        stage.Show(isBehindBall ? "unseen wall behind an unseen ball" : "unseen wall");
+        EXPECT_GT(stage.At(207, 100).alpha, 200) << "the shadow, " << isBehindBall;
+        EXPECT_GT(stage.At(98, 100).green, 60) << "the glass, " << isBehindBall;
+        EXPECT_GT(stage.At(98, 100).alpha, 100) << "the glass, " << isBehindBall;
+    }
+}
+
+// An unseen floor in the ground has the shadows in its place.
+TEST(GLShadows, AreThereOnceWhereAFloorLiesInTheGround) {
+    int alpha[2];
+    for (const bool hasFloor : {false, true}) {
+        GroundStage stage(true);
+        stage.AddLight(kQelLightInfinite, {-3, 4, 5}, {0, 0, 0}); // so that they aren't black
+        stage.PlaceLights();
+        if (hasFloor) {
+            const auto floor = [](float u, float v) {
+                return QelVector3{6 * u - 3, -1, 3 - 6 * v};
+            };
+            QelMesh& mesh = *stage.AddSurface(floor, 1, 1, 0).mesh;
+            mesh.shadowCatcher = 1;
+            mesh.castShadows = 0;
+        }
+        stage.Show(hasFloor ? "shadow on a floor in the ground" : "shadow on the ground");
+        alpha[hasFloor] = stage.At(112, 110).alpha;
+    }
+    EXPECT_GT(alpha[0], 60);
+    EXPECT_NEAR(alpha[0], alpha[1], 3);
+}
+
+// An open floor, drawn and ray traced.
+TEST(GLShadows, ComeFromSoftLightsThatShineLess) {
+    for (const QelLightType type : {kQelLightInfinite, kQelLightPoint, kQelLightSpot})
+        for (const float softness : {0.0f, 18.0f, 50.0f, 100.0f}) {
+            int brightness[2];
+            for (const bool drawn : {false, true}) {
+                EngineStage stage(32, 32);
+                QelLight& light = *stage.scene->lightList;
+                const QelVector3 from = {12, 4, 0}, to = {12, 0, 0}; // beside the ball
+                QelLightSetPositionAndTarget(&light, &from, &to);
+                light.type = type;
+                light.softness = softness;
+                light.falloff = 120;
+                light.hotspot = 110;
+                stage.AddMaterial({0.8f, 0.8f, 0.8f}).specular = {0, 0, 0};
+                stage.AddFloor(40, 1);
+                QelSceneComputeBoundingBox(stage.scene);
+                stage.RenderState().initialBoundingBox = {-1, 1, 0, -1, 1, 0, -1, 1, 0};
+                stage.LookFrom({12, 4, 4}, to, 5);
+                stage.RenderState().currentCameraPosition.position =
+                    ToPosition(stage.cameraToWorld);
+                stage.PlaceLights();
+                if (drawn) stage.DrawWithGL();
+                int& pass = stage.RenderState().progressivePass;
+                for (; pass < (drawn ? 1 : 4); ++pass)
+                    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+                int sum = 0;
+                for (int i = 0; i < 32 * 32; ++i)
+                    sum += stage.At(i % 32, i / 32).red;
+                brightness[drawn] = sum / (32 * 32);
+            }
+            EXPECT_NEAR(brightness[true], brightness[false], 4) << type << ", " << softness;
+        }
+}
+
 // Over the ground lies a blue pane, and a red one over that. The blue one is in red light, and the
 // red one in white light.
 TEST(GLShadows, FallAwayFromTheLightThroughSeveralPanes) {
@@ -364,6 +450,25 @@ TEST(GLShadows, MirrorEachMaterialTheSame) {
         stage->Show(stage == &one ? "mirrored" : "mirrored twice");
     }
     EXPECT_LT(Difference(one, two), 0.02);
+}
+
+// A polished ball under a blue sky, and its image in the ground: that shows the sky at its foot.
+TEST(GLShadows, LieInAGroundThatMirrorsTheSkyTheRightWayUp) {
+    GroundStage stage(true);
+    QelMaterial& steel = **stage.displayList.materials.begin();
+    steel.diffuse = steel.specular = {0, 0, 0};
+    steel.reflection = stage.ground->reflection = 1;
+    stage.AddMap(stage.ground, QelImageBasedLightingMap, 64, 32, [](float, float v) {
+        return v < 0.5f ? QelVector4{0, 0, 1, 1} : QelVector4{1, 0, 0, 1};
+    });
+    const QelMemoryPtr<QelLight> upright(
+        QelCreateImageBasedLight(stage.scene->upAxis, {1, 1, 1}, true, 1));
+    stage.AddLight(kQelLightImageBased, {0, 0, 0}, {0, 0, 0}).transform = upright->transform;
+    stage.PlaceLights();
+    stage.Show("mirrored steel");
+    EXPECT_GT(stage.At(160, 60).blue, stage.At(160, 60).red + 100);
+    EXPECT_GT(stage.At(160, 145).red, stage.At(160, 145).blue + 100);
+    EXPECT_GT(stage.At(160, 195).blue, stage.At(160, 195).red + 100);
 }
 
 // Two glowing panes of glass over a ground that mirrors, the nearer one first in the scene.

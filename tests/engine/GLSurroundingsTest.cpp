@@ -68,6 +68,60 @@ TEST(GLSurroundings, LookLikeTheRayTracedOnes) {
                 << x << ", " << y << ", " << channel;
 }
 
+// A ball of steel, drawn and ray traced.
+TEST(GLSurroundings, AreMirroredByPolishedAndByBrushedSteel) {
+    const auto dusk = [](float, float v) {
+        const float height = std::cos(v * float(M_PI));
+        return QelVector4{0.5f - 0.5f * height, 0.3f, 0.5f + 0.5f * height, 1};
+    };
+    enum Around { kImage, kOwnImage, kColor, kHidden };
+    const struct {
+        const char* name;
+        Around around;
+        float roughness;
+    } balls[] = {{"polished", kImage, 0},     {"brushed", kImage, 0.8f},
+                 {"rough", kImage, 1},        {"brushed, own image", kOwnImage, 0.8f},
+                 {"plain sky", kColor, 0.5f}, {"hidden sky", kHidden, 0}};
+    for (const auto& ball : balls) {
+        const auto show = [&](EngineStage& stage, bool drawn) {
+            stage.scene->lightList->specularOn = 0;
+            QelMaterial& steel = **stage.displayList.materials.begin();
+            steel.diffuse = steel.specular = {0, 0, 0};
+            steel.reflection = 1;
+            steel.roughness = ball.roughness;
+            if (ball.around == kOwnImage)
+                stage.AddMap(&steel, QelSphereEnvironmentMap, 128, 64, dusk);
+            QelMaterial& sky = stage.AddSurroundings(128, 64, dusk);
+            if (ball.around == kColor) {
+                sky.maps[QelImageBasedLightingMap] = {};
+                stage.scene->lightList->next->color = {0.2f, 0.5f, 0.8f};
+            }
+            stage.RenderState().iblOff = ball.around == kHidden;
+            stage.PlaceLights();
+            if (drawn) stage.DrawWithGL();
+            for (int& pass = stage.RenderState().progressivePass; pass < (drawn ? 1 : 8); ++pass)
+                EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+            stage.Save(std::string(ball.name) + (drawn ? "-drawn.png" : "-traced.png"));
+        };
+        EngineStage drawn, traced;
+        show(drawn, true);
+        show(traced, false);
+        const auto rowsColor = [](const EngineStage& stage, int y) {
+            constexpr int kLeft = 40, kWidth = 16;
+            std::array<int, 2> sum = {};
+            for (int x = kLeft; x < kLeft + kWidth; ++x) {
+                sum[0] += stage.At(x, y).red;
+                sum[1] += stage.At(x, y).blue;
+            }
+            return std::array{sum[0] / kWidth, sum[1] / kWidth};
+        };
+        for (const int y : {18, 27, 36, 45})
+            for (size_t channel = 0; channel < 2; ++channel)
+                EXPECT_NEAR(rowsColor(drawn, y)[channel], rowsColor(traced, y)[channel], 12)
+                    << ball.name << " in row " << y << ", " << channel;
+    }
+}
+
 // The host has a picture for the left view and one for the right, in which a bar lies farther left.
 // A dim light still shows a bright sky, in its own tint.
 TEST(GLSurroundings, ShowASkyInTheTintOfItsLight) {

@@ -317,6 +317,7 @@ void QelCgSurfaceShader::SetSky(const QelSurfaceSky& sky) {
     Set(fParameters.irradianceBlue, blue);
     const bool hasBlurredImage =
         fProgram->SetTexture(fParameters.blurredEnvironment, sky.blurredImage);
+    Set(fParameters.hasBlurredEnvironment, hasBlurredImage ? 1.0f : 0.0f);
     Set(fParameters.environmentColor,
         withAlpha(sky.color, sky.lightsScene && hasBlurredImage ? 1.0f : 0.0f));
     Set(fParameters.unscaledLightColor,

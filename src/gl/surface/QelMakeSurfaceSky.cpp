@@ -36,11 +36,12 @@ QelSurfaceSky MakeSky(const QelPassInput& pass, const QelGLCachedMaterial* mater
         sky.placement = own->Placement(material->material->maps[QelSphereEnvironmentMap]);
         return sky;
     }
+    const bool isMirrored = light && light->isOn && !pass.scene.state->iblOff;
+    sky.color = isMirrored ? light->light.intensity * light->light.color : QelVector3{0, 0, 0};
     if (!light || !light->image || pass.scene.state->iblOff) return sky;
     sky.image = light->image->GLID();
     sky.blurredImage = light->image->Pyramid();
     sky.eyeToImage = sky.eyeToLight;
-    sky.color = light->isOn ? light->light.intensity * light->light.color : QelVector3{0, 0, 0};
     sky.lightsScene = light->isOn;
     return sky;
 }

@@ -68,6 +68,7 @@ public:
     const QelShaderParameter environmentColor = Fragment("environmentColor");
     const QelShaderParameter unscaledLightColor = Fragment("unscaledIBLColor");
     const QelShaderParameter blurredEnvironment = Fragment("discreteShininess3DTex");
+    const QelShaderParameter hasBlurredEnvironment = Fragment("gHasBlurredSurroundings");
     const QelShaderParameter bumpTexel = Fragment("bumpTextureNormalizer");
     const QelShaderParameter bumpStrength = Fragment("bumpStrength");
     const QelShaderParameter printedBump = Fragment("qel_bump_2_params");

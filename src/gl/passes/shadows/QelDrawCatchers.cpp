@@ -3,16 +3,24 @@
 #include <GL/glew.h>
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
 
 #include "base/QelLog.h"
 #include "gl/cache/QelGLCacher.h"
+#include "gl/context/QelGLGuards.h"
 #include "gl/draw/QelTriangleRanges.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelFaceFilter.h"
 #include "gl/materials/QelCatcherBinder.h"
 #include "gl/meshes/QelDrawMeshFaces.h"
+#include "gl/passes/shadows/QelKeptDepth.h"
 #include "gl/passes/view/QelDrawScene.h"
+#include "math/QelVector.h"
+#include "math/shapes/QelBoundingBox.h"
+#include "math/shapes/QelPlane.h"
+#include "math/views/QelScenePlacement.h"
 #include "records/QelDisplayList.h"
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
@@ -65,6 +73,88 @@ void PushBackGround() {
     glPolygonOffset(slopes + kSlopes, units + kUnits);
 }
 
+// A floor takes the place of the ground that it lies in. Else shadows would be there twice.
+bool LiesInGround(const QelDrawItem& thing, const QelSceneInput& scene) {
+    constexpr float kInGround = 1e-4f; // of the scene's size
+    const QelMesh& mesh = *thing.mesh;
+    if (!scene.groundPlane || !mesh.vertex || mesh.vertices < 1) return false;
+    const QelGroundPlane ground = QelGetGroundPlane(*scene.state, *scene.scene, false);
+    const float4 plane = PlaneAt(ground.point, ground.normal);
+    const float highest = kInGround * Length(Extent(scene.scene->globalBoundingBox));
+    return std::all_of(mesh.vertex, mesh.vertex + mesh.vertices, [&](const QelVector3& vertex) {
+        const QelVector3 place = TransformPoint(thing.transform, vertex);
+        return std::abs(Dot4(plane, ToPoint(place))) <= highest;
+    });
+}
+
+// The ground and the things that show nothing but shadows.
+class CatcherPass {
+public:
+    CatcherPass(const QelPassInput& pass, const QelRenderMode& mode, const QelMirrorImage* mirror)
+        : fPass(pass),
+          fMode(mode),
+          fMirror(mirror),
+          fItems(QelWalkScene(pass.scene.displayList->rootNode)) {
+        fFilter.nodeFlags = QEL_DL_CATCHES_SHADOWS;
+        for (const QelDrawItem& item : fItems)
+            if (item.geometryIndex >= 0 && fFilter.Wants(item))
+                (LiesInGround(item, pass.scene) ? fFloors : fThings).push_back(&item);
+    }
+
+    // Through the near side of an unseen thing one doesn't see its far one, but all that stands
+    // behind. So its depths are there only while it is drawn itself.
+    void Draw() const {
+        std::optional<QelKeptDepth> scene;
+        if (!fFloors.empty() || !fThings.empty()) scene.emplace();
+        for (const QelDrawItem* floor : fFloors)
+            DrawThing(*floor);
+        DrawGrounds(GL_TRUE);
+        if (!fFloors.empty()) scene->PutBack();
+        for (const QelDrawItem* thing : fThings) {
+            DrawThing(*thing);
+            scene->PutBack();
+        }
+        if (fPass.target.depthIsRead) DrawDepths(); // shadows are blurred with what they lie on
+    }
+
+private:
+    void DrawThing(const QelDrawItem& thing) const {
+        DrawLayer(thing, GL_FALSE);
+        DrawLayer(thing, GL_TRUE);
+    }
+
+    // Its depths alone, or with the colours too.
+    void DrawLayer(const QelDrawItem& thing, GLboolean colored) const {
+        glColorMask(colored, colored, colored, colored);
+        QelCatcherBinder materials(fPass, fMode, nullptr);
+        QelDrawMeshFaces(fPass, fFilter, thing, materials);
+    }
+
+    void DrawGrounds(GLboolean colored) const {
+        const QelGLAttributeGuard attributes(GL_DEPTH_BUFFER_BIT | GL_POLYGON_BIT | GL_ENABLE_BIT);
+        glColorMask(colored, colored, colored, colored);
+        glDepthMask(!colored);
+        PushBackGround();
+        QelCatcherBinder materials(fPass, fMode, fMirror);
+        for (const QelDrawItem& item : fItems)
+            if (item.mesh == fPass.scene.groundPlane) DrawGround(item, materials);
+    }
+
+    void DrawDepths() const {
+        for (const auto* things : {&fFloors, &fThings})
+            for (const QelDrawItem* thing : *things)
+                DrawLayer(*thing, GL_FALSE);
+        DrawGrounds(GL_FALSE);
+    }
+
+    const QelPassInput& fPass;
+    const QelRenderMode& fMode;
+    const QelMirrorImage* const fMirror;
+    const std::vector<QelDrawItem> fItems;
+    QelFaceFilter fFilter;
+    std::vector<const QelDrawItem*> fFloors, fThings;
+};
+
 } // namespace
 
 bool QelShowsCatchers(const QelPassInput& pass, const QelRenderMode& mode) {
@@ -98,22 +188,6 @@ void QelDrawCatchers(const QelPassInput& pass, const QelRenderMode& mode,
     QelGLView whole = pass.view;
     whole.cut.reset();
     const QelPassInput uncut = {pass.scene, whole, pass.target, pass.caches};
-    QelFaceFilter filter;
-    filter.nodeFlags = QEL_DL_CATCHES_SHADOWS;
-    const std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);
-    // Their depths first: through the near side of an unseen thing one doesn't see the far one.
-    for (const GLboolean colored : {GL_FALSE, GL_TRUE}) {
-        glColorMask(colored, colored, colored, colored);
-        QelCatcherBinder things(uncut, mode, nullptr);
-        for (const QelDrawItem& item : items)
-            if (item.geometryIndex >= 0 && filter.Wants(item))
-                QelDrawMeshFaces(uncut, filter, item, things);
-    }
-    // Shadows are blurred with the ground that they lie on.
-    glDepthMask(pass.target.depthIsRead);
-    PushBackGround();
-    QelCatcherBinder grounds(uncut, mode, mirror);
-    for (const QelDrawItem& item : items)
-        if (item.mesh == pass.scene.groundPlane) DrawGround(item, grounds);
+    CatcherPass(uncut, mode, mirror).Draw();
     QelGLErrorCheckpoint();
 }

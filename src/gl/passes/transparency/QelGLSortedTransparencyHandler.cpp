@@ -84,7 +84,7 @@ bool QelGLSortedTransparencyHandler::ComesLast(const QelPassInput& pass,
 bool QelGLSortedTransparencyHandler::IsSorted(const QelPassInput& pass, const QelRenderMode& mode) {
     const bool isLit = mode.shading == k3DStyleFlat || mode.shading == k3DStyleSmooth;
     return isLit && mode.primitive == QelPrimitive::kTriangles && !pass.target.interactive &&
-           pass.scene.state->faceListCount < 0;
+           pass.scene.state->faceListCount < 1;
 }
 
 void QelGLSortedTransparencyHandler::Draw(const QelPassInput& pass, const QelRenderMode& mode,

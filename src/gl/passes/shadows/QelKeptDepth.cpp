@@ -1,0 +1,56 @@
+#include "gl/passes/shadows/QelKeptDepth.h"
+
+#include <GL/glew.h>
+
+#include "base/QelLog.h"
+#include "gl/context/QelGLGuards.h"
+#include "gl/errors/QelGLExceptions.h"
+
+namespace {
+
+// Depths are only copied between buffers of one format.
+GLenum FormatOfDepths() {
+    GLint depthBits = 0, stencilBits = 0;
+    glGetIntegerv(GL_DEPTH_BITS, &depthBits);
+    glGetIntegerv(GL_STENCIL_BITS, &stencilBits);
+    if (stencilBits > 0) return GL_DEPTH24_STENCIL8;
+    return depthBits == 16 ? GL_DEPTH_COMPONENT16 : GL_DEPTH_COMPONENT24;
+}
+
+} // namespace
+
+QelKeptDepth::QelKeptDepth() {
+    glGetIntegerv(GL_VIEWPORT, fViewport);
+    glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &fSource);
+    const GLenum format = FormatOfDepths();
+    const QelGLFramebufferGuard framebuffer;
+    try {
+        fDepth.emplace(format, fViewport[0] + fViewport[2], fViewport[1] + fViewport[3]);
+        fFramebuffer.emplace();
+        fFramebuffer->bind();
+        fFramebuffer->attach(GL_DEPTH_ATTACHMENT_EXT, *fDepth);
+        glDrawBuffer(GL_NONE);
+        glReadBuffer(GL_NONE);
+        QelGLRequire(QelGLIsFramebufferComplete(), "statusOkay(&eStatus)");
+        Copy(fSource, int(fFramebuffer->objectID()));
+        QelGLThrowOnError();
+    } catch (const std::exception&) {
+        QelLogPrint("Unseen things hide what lies behind them: the depths can't be copied.\n");
+        fFramebuffer.reset();
+    }
+}
+
+void QelKeptDepth::PutBack() const {
+    if (!fFramebuffer) return;
+    const QelGLFramebufferGuard framebuffer;
+    Copy(int(fFramebuffer->objectID()), fSource);
+}
+
+void QelKeptDepth::Copy(int from, int to) const {
+    const auto [left, bottom, width, height] = fViewport;
+    const int right = left + width, top = bottom + height;
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, GLuint(from));
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, GLuint(to));
+    glBlitFramebuffer(left, bottom, right, top, left, bottom, right, top, GL_DEPTH_BUFFER_BIT,
+                      GL_NEAREST);
+}
