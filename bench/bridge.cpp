@@ -12,6 +12,7 @@
 
 #include "Seconds.h"
 #include "records/QelMesh.h"
+#include "records/QelRenderSettings.h"
 #include "tests/raytrace/HostStage.h"
 #include "zyn/zyn.h"
 
@@ -188,6 +189,32 @@ void MovedPicture(benchmark::State& state) {
     state.counters["times_at_rest"] = afterMove / atRest;
 }
 BENCHMARK(MovedPicture)->UseManualTime()->Iterations(9)->Unit(benchmark::kMillisecond);
+
+// Lines around a million triangles, as wide on the screen wherever the camera goes. The counters
+// say what they cost at first and after each move of the camera, in milliseconds beside the rays.
+void LinedPicture(benchmark::State& state) {
+    const std::unique_ptr<HostStage> stage = BuildStage(BuildModel);
+    QelRenderSettings& settings = stage->state->currentRenderSettings;
+    settings.edge_style = k3DStyleConstant;
+    settings.lineWidth = 1;
+    settings.creaseAngle = 0;
+    QelRayTracer tracer;
+    Render(stage.get(), &tracer);
+    settings.render_edges = 1;
+    const double first = Seconds([&] { Render(stage.get(), &tracer); });
+    double atRest = 0, afterMove = 0;
+    for (auto _ : state) {
+        atRest += Seconds([&] { Render(stage.get(), &tracer); });
+        stage->cameraToWorld.m[12] += 0.01f;
+        const double time = Seconds([&] { Render(stage.get(), &tracer); });
+        state.SetIterationTime(time);
+        afterMove += time;
+    }
+    const double rays = atRest / double(state.iterations());
+    state.counters["first"] = 1000 * (first - rays);
+    state.counters["after_move"] = 1000 * (afterMove / double(state.iterations()) - rays);
+}
+BENCHMARK(LinedPicture)->UseManualTime()->Iterations(9)->Unit(benchmark::kMillisecond);
 
 #define MEASURE(scene)                            \
     BENCHMARK_CAPTURE(FirstPicture, scene, scene) \

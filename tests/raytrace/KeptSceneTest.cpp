@@ -3,8 +3,12 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <cstring>
 #include <functional>
 #include <optional>
+#include <random>
+#include <vector>
 
 #include "tests/raytrace/HostStage.h"
 
@@ -118,4 +122,123 @@ TEST(KeptScene, ShowsEveryChangeAsANewOneWould) {
         const std::vector<uint8_t> made = render(&another);
         EXPECT_LT(DifferenceOf(kept, made), 5) << name;
     }
+}
+
+namespace {
+
+// Balls over a floor, several of each mesh, which the host moves, bends, adds and removes. It tells
+// of a change at one of a mesh's uses.
+class EditedCrowd {
+public:
+    explicit EditedCrowd(HostStage* stage) : fStage(*stage) {
+        for (int i = 0; i < 3; ++i) {
+            const float radius = 0.3f + 0.1f * float(i);
+            const auto ball = [=](float u, float v) {
+                const float around = 6.2831853f * u, up = 3.1415927f * (v - 0.5f);
+                return QelVector3{radius * std::cos(up) * std::sin(around), radius * std::sin(up),
+                                  radius * std::cos(up) * std::cos(around)};
+            };
+            fUses.push_back(&fStage.AddSurface(ball, 8, 5, 0));
+            fMeshes.push_back(fUses.back()->mesh);
+            Move(fUses.back());
+        }
+        for (int i = 0; i < 12; ++i)
+            Add();
+    }
+
+    void Edit() {
+        QelDLNode* use = fUses[Below(fUses.size())];
+        const size_t what = Below(6);
+        if (what == 0) return Add();
+        if (what == 1 && fUses.size() > 8) {
+            use->nodetype = QelDLGroupNode;
+            use->mesh = nullptr;
+            std::erase(fUses, use);
+            return;
+        }
+        if (what == 2 || what == 3) Bend(use->mesh);
+        if (what != 3) Move(use);
+        if (what != 4) ++use->timestamp; // nor does every move come with a stamp
+    }
+
+private:
+    size_t Below(size_t end) { return fRandom() % end; }
+    float Between(float low, float high) { return low + (high - low) * float(Below(1000)) / 1000; }
+    void Add() {
+        QelDLNode& use = fStage.AddNode(QelDLGeometryNode);
+        use.mesh = fMeshes[Below(fMeshes.size())];
+        Move(&use);
+        fUses.push_back(&use);
+    }
+    void Move(QelDLNode* use) {
+        use->matrix.m[12] = Between(-2, 2);
+        use->matrix.m[13] = Between(0.2f, 2);
+        use->matrix.m[14] = Between(-2, 2);
+    }
+    void Bend(QelMesh* mesh) {
+        const float height = Between(0.5f, 1.8f);
+        for (int32_t i = 0; i < mesh->vertices; ++i)
+            mesh->vertex[i].y *= height;
+    }
+
+    HostStage& fStage;
+    std::vector<QelMesh*> fMeshes;
+    std::vector<QelDLNode*> fUses;
+    std::mt19937 fRandom;
+};
+
+} // namespace
+
+TEST(KeptScene, HasEveryFaceInItsPlaceAfterAnyEdit) {
+    HostStage stage(kWidth, kHeight);
+    stage.AddMaterial({0.8f, 0.8f, 0.8f});
+    stage.AddSurface(
+        [](float u, float v) {
+            return QelVector3{8 * u - 4, 0, 4 - 8 * v};
+        },
+        40, 40, 0);
+    EditedCrowd crowd(&stage);
+    stage.LookFrom({0, 4, 6}, {0, 0.9f, 0}, 40);
+    stage.state->renderQuality = kRenderQualityLow;
+    stage.state->currentRenderSettings.face_style = k3DStyleFaceIDs;
+    QelRayTracer tracer;
+    for (int step = 0; step < 150; ++step) {
+        EXPECT_EQ(stage.Render(&tracer).status, QelRaytraceResult::Done);
+        const std::vector<uint8_t> kept = stage.pixels;
+        QelRayTracer another;
+        stage.Render(&another);
+        int different = 0;
+        for (size_t i = 0; i < kept.size(); i += 4)
+            different += !std::equal(&kept[i], &kept[i] + 4, &stage.pixels[i]);
+        EXPECT_LE(different, 3) << step; // a ray along an edge may meet either face
+        crowd.Edit();
+    }
+}
+
+TEST(KeptScene, ShowsAnImageAnewWhereItIsColourAndRelief) {
+    HostStage stage(kWidth, kHeight);
+    float steps = 0;
+    QelMaterial& material = stage.AddMaterial({1, 1, 1});
+    stage.AddMap(&material, QelDiffuseMap, 64, 64, [&](float u, float) {
+        const float height = 0.5f + 0.5f * (steps * u - std::floor(steps * u));
+        return QelVector4{height, height, height, 1};
+    });
+    material.maps[QelBumpMap] = material.maps[QelDiffuseMap];
+    material.maps[QelBumpMap].strength = 1;
+    stage.AddFloor(4, 0);
+    stage.AddLight(kQelLightInfinite, {5, 3, 0}, {0, 0, 0});
+    stage.LookFrom({0, 5, 0.1f}, {0, 0, 0}, 30);
+    stage.state->renderQuality = kRenderQualityLow;
+    QelRayTracer tracer;
+    stage.Render(&tracer);
+    steps = 8;
+    QelTextureKey key = {};
+    key.fQuillmereID = material.maps[QelDiffuseMap].textureID;
+    strcpy(key.name, material.maps[QelDiffuseMap].textureName);
+    tracer.UpdateTexture(key, {}, *stage.state, stage.displayList);
+    stage.Render(&tracer);
+    const std::vector<uint8_t> kept = stage.pixels;
+    QelRayTracer another;
+    stage.Render(&another);
+    EXPECT_LT(DifferenceOf(kept, stage.pixels), 3);
 }

@@ -175,6 +175,12 @@ TEST_F(Picture, FailsWithTheReason) {
 
     EXPECT_EQ(stage.Render(&tracer).status, QelRaytraceResult::Done);
     EXPECT_GT(stage.At(32, 24).red, 100);
+
+    stage.target.allTileRect.right += 8; // the earlier passes were of a smaller picture
+    stage.state->progressivePass = 1;
+    result = tracer.DoRaytrace(stage.Request());
+    EXPECT_EQ(result.status, QelRaytraceResult::Failed);
+    EXPECT_EQ(result.error, QEL_ERROR_RENDER_ABORTED);
 }
 
 TEST_F(Picture, SaysSoWhereverMemoryEnds) {

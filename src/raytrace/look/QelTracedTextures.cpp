@@ -147,8 +147,7 @@ void QelTracedTextures::Drop(int32_t textureID) {
 }
 
 bool QelTracedTextures::ForgetPixels(const QelTextureKey& key, const QelRect& changed) {
-    const ZYN::Ref<ZYN::ITexture2D> texture = Find(key);
-    if (!texture) {
+    if (!Find(key)) {
         QelLogPrint(
             "\tZYN: Updated texture not found in ZYN texture list. Will be fully reloaded at a "
             "later time...\n");
@@ -156,16 +155,20 @@ bool QelTracedTextures::ForgetPixels(const QelTextureKey& key, const QelRect& ch
     }
     const QelTexelFormat format = AskForFormat(*fHost, key);
     const QelTexelSource now(fHost, key, format);
-    if (now.Width() != texture->getWidth() || now.Height() != texture->getHeight()) return false;
-    QelLogPrint("\tZYN: Clearing cached tiles in area (%d,%d)-(%d,%d) [%d mip levels]....\n",
-                changed.left, changed.top, changed.right, changed.bottom,
-                texture->getMipLevelCount());
-    const int width = WidthOf(changed), height = HeightOf(changed);
-    if (width > 0 && height > 0)
-        texture->clearCachedTiles(changed.left, texture->getHeight() - changed.bottom, width,
-                                  height);
-    else
-        texture->clearCachedTiles(0, 0, texture->getWidth(), texture->getHeight());
+    for (const Entry& entry : fTextures) {
+        if (!QelTextureKeyEquals(entry.key, key)) continue;
+        ZYN::ITexture2D& texture = *entry.texture;
+        if (now.Width() != texture.getWidth() || now.Height() != texture.getHeight()) return false;
+        QelLogPrint("\tZYN: Clearing cached tiles in area (%d,%d)-(%d,%d) [%d mip levels]....\n",
+                    changed.left, changed.top, changed.right, changed.bottom,
+                    texture.getMipLevelCount());
+        const int width = WidthOf(changed), height = HeightOf(changed);
+        if (width > 0 && height > 0)
+            texture.clearCachedTiles(changed.left, texture.getHeight() - changed.bottom, width,
+                                     height);
+        else
+            texture.clearCachedTiles(0, 0, texture.getWidth(), texture.getHeight());
+    }
     return true;
 }
 

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cstring>
-#include <set>
+#include <functional>
+#include <string_view>
+#include <unordered_set>
 #include <utility>
 
 #include "base/QelLog.h"
@@ -26,6 +28,29 @@ bool IsGroundPlaneSeen(const QelRaytraceRequest& request) {
     const QelMaterial* material = QelDLGetGroundPlaneMaterial(&request.displayList);
     return request.groundPlane && material &&
            (material->transparency < 1 || material->reflection > 0);
+}
+
+// A number for what all uses of a mesh read of it.
+uint64_t ContentsOf(const QelMesh& mesh) {
+    constexpr uint64_t kFactor = 0x9E3779B97F4A7C15;
+    uint64_t contents = 0;
+    const auto add = [&](const auto* elements, int64_t count) {
+        if (!elements || count < 1) return;
+        const std::string_view bytes(reinterpret_cast<const char*>(elements),
+                                     sizeof *elements * size_t(count));
+        contents = contents * kFactor + std::hash<std::string_view>()(bytes);
+    };
+    add(mesh.vertex, mesh.vertices);
+    add(mesh.normal, mesh.normals);
+    add(mesh.tangent, mesh.tangents);
+    add(mesh.binormal, mesh.binormals);
+    add(mesh.texture, mesh.textures);
+    add(mesh.attribute, mesh.attributes);
+    add(mesh.triangle, 3 * int64_t(mesh.triangles));
+    for (int32_t i = 0; mesh.face && i < mesh.faces; ++i)
+        contents = contents * kFactor +
+                   (uint64_t(mesh.face[i].flags) << 32 | uint32_t(mesh.face[i].materialID));
+    return contents;
 }
 
 } // namespace
@@ -109,6 +134,7 @@ ZYN::Ref<ZYN::IGeometryGroupInst> QelTracedMeshes::Load(const QelRaytraceRequest
         faces += uint32_t(mesh->faces);
     }
     if (IsGroundPlaneSeen(request)) add(*request.groundPlane, nullptr, firstGroundFace);
+    RememberContents();
     if (request.renderState.groundPlaneBuilt) *request.renderState.groundPlaneBuilt = 1;
     return fGroup;
 }
@@ -119,23 +145,35 @@ bool QelTracedMeshes::Follow(const QelRaytraceRequest& request, const Parts& par
         return a.node == b.node && a.mesh == b.mesh && std::ranges::equal(a.counts, b.counts);
     };
     if (!fGroup || !std::ranges::equal(stamps, fStamps, isSameMesh)) return false;
-    // The host may tell of a mesh's change at one of its uses. A use that moved is stamped, too.
-    std::set<const void*> changed;
+    // Whether the host tells of more than a move.
+    const auto isStamped = [&](size_t i) {
+        Stamp moved = fStamps[i];
+        moved.matrix = stamps[i].matrix;
+        return !(stamps[i] == moved);
+    };
+    // It may tell of a mesh's change at one of the uses only, but filling them all after each move
+    // would take longer than the picture.
+    std::unordered_set<const void*> seen, changed;
+    bool hasOtherArrays = false;
     for (size_t i = 0; i < stamps.size(); ++i) {
-        const bool hasMoved = memcmp(&stamps[i].matrix, &fStamps[i].matrix, sizeof(QelMatrix));
-        if (!hasMoved && !(stamps[i] == fStamps[i])) changed.insert(stamps[i].arrays[0]);
+        const void* vertices = stamps[i].arrays[0];
+        hasOtherArrays |= vertices != fStamps[i].arrays[0];
+        if (!isStamped(i)) continue;
+        const auto before = fContents.find(vertices);
+        if (before == fContents.end() || !seen.insert(vertices).second) continue;
+        const uint64_t contents = ContentsOf(*stamps[i].mesh);
+        if (std::exchange(before->second, contents) != contents) changed.insert(vertices);
     }
     for (size_t i = 0; i < stamps.size(); ++i) {
         const QelMatrix& matrix = stamps[i].matrix;
-        Stamp moved = fStamps[i];
-        moved.matrix = matrix;
         // The ground plane is as large as the scene, and its arrays stay the same ones.
-        if (!stamps[i].node || !(stamps[i] == moved) || changed.contains(stamps[i].arrays[0]))
+        if (!stamps[i].node || isStamped(i) || changed.contains(stamps[i].arrays[0]))
             Fill(matrix, parts, &fMembers[i]);
         else if (!(stamps[i] == fStamps[i]) && fMembers[i].place)
             fMembers[i].place->setMatrix(matrix.m, false);
     }
     fStamps = std::move(stamps);
+    if (hasOtherArrays) RememberContents();
     return true;
 }
 
@@ -153,6 +191,16 @@ void QelTracedMeshes::Show(bool ground, bool onlyHides) {
         if (member.geometry) member.geometry->SetOnlyHides(onlyHides);
 }
 
+void QelTracedMeshes::RememberContents() {
+    fContents.clear();
+    std::unordered_set<const void*> used;
+    for (const Stamp& stamp : fStamps) {
+        const void* vertices = stamp.arrays[0];
+        if (stamp.node && !used.insert(vertices).second && !fContents.contains(vertices))
+            fContents[vertices] = ContentsOf(*stamp.mesh);
+    }
+}
+
 void QelTracedMeshes::UpdateShadowOpacity() {
     for (const Member& member : fMembers)
         if (member.geometry) member.geometry->UpdateShadowOpacity();
@@ -162,4 +210,5 @@ void QelTracedMeshes::Clear() {
     fGroup = nullptr; // it reads what the members own
     fMembers.clear();
     fStamps.clear();
+    fContents.clear();
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 #include "raytrace/scene/QelTracedMesh.h"
@@ -63,8 +64,12 @@ private:
         ZYN::Ref<ZYN::IConstTransformer> place = {};
     };
     void Fill(const QelMatrix& matrix, const Parts& parts, Member* member);
+    void RememberContents();
 
     std::vector<Stamp> fStamps;
+    // What the arrays of the vertices, and all that belongs to them, held when they were loaded.
+    // Only of meshes with several uses.
+    std::unordered_map<const void*, uint64_t> fContents;
     std::vector<Member> fMembers; // in the order of the stamps
     ZYN::Ref<ZYN::IGeometryGroupInst> fGroup;
     bool fShowsGround = true;

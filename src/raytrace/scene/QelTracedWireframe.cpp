@@ -1,7 +1,11 @@
 #include "raytrace/scene/QelTracedWireframe.h"
 
+#include <tbb/blocked_range.h>
+#include <tbb/parallel_for.h>
+
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 #include "base/QelAssert.h"
@@ -42,17 +46,37 @@ public:
     Drawer(ZYN::IPrimitiveCollection* collection, const QelTracedLineStyle& style)
         : fCollection(*collection), fStyle(style) {}
 
-    void AddTube(ZYN::PathPoint from, ZYN::PathPoint to) {
+    // Nothing when it lies behind the eye. Safe on several threads.
+    std::optional<ZYN::Cone> MakeTube(ZYN::PathPoint from, ZYN::PathPoint to,
+                                      int32_t shader) const {
         if (fStyle.inPixels) {
             EndBeforeEye(from, &to);
             EndBeforeEye(to, &from);
         }
         const float width = fStyle.size.value;
-        if (!Place(width, &from) || !Place(width, &to)) return;
-        fCollection.setConePathClosed(false);
-        fCollection.addConePathPoint(from);
-        fCollection.addConePathPoint(to);
-        fCollection.addConePath();
+        if (!Place(width, &from) || !Place(width, &to)) return {};
+        return ZYN::Cone{{from, to}, shader};
+    }
+
+    // `make(i)` gives the tube of each number below `count`, or nothing, on all threads.
+    template <class Make>
+    void AddTubes(int32_t count, const Make& make) {
+        constexpr int32_t kAtOnce = 1 << 16; // so that they stay in the processor's cache
+        constexpr int32_t kOwnThread = 1 << 10;
+        std::vector<std::optional<ZYN::Cone>> made(size_t(std::min(count, kAtOnce)));
+        std::vector<ZYN::Cone> tubes;
+        for (int32_t first = 0; first < count; first += kAtOnce) {
+            const int32_t number = std::min(count - first, kAtOnce);
+            tbb::parallel_for(tbb::blocked_range<int32_t>(0, number, kOwnThread),
+                              [&](const auto& range) {
+                                  for (int32_t i = range.begin(); i < range.end(); ++i)
+                                      made[size_t(i)] = make(first + i);
+                              });
+            tubes.clear();
+            for (int32_t i = 0; i < number; ++i)
+                if (made[size_t(i)]) tubes.push_back(*made[size_t(i)]);
+            fCollection.addCones(tubes.data(), int32_t(tubes.size()));
+        }
     }
 
     void AddBall(ZYN::PathPoint point, float factor = 1) {
@@ -145,22 +169,22 @@ private:
 };
 
 void AddEdges(const PlacedMesh& placed, const QelDLNode& node, const QelTracedLineStyle& style,
-              const QelTracedMaterials& materials, int32_t shader, Drawer* drawer,
-              ZYN::IPrimitiveCollection* collection) {
+              const QelTracedMaterials& materials, int32_t shader, Drawer* drawer) {
     if (node.mesh->numEdges < 1) QelMeshFlagUVSeamEdges(node.mesh);
     const QelMesh& mesh = placed.Mesh();
     const QelEdgeView edgeView = {placed.EyeFor(*style.view), style.creaseAngle.value};
-    for (int32_t i = 0; mesh.edge && i < mesh.numEdges; ++i) {
+    if (!mesh.edge) return;
+    drawer->AddTubes(mesh.numEdges, [&](int32_t i) -> std::optional<ZYN::Cone> {
         const QelMeshEdge& edge = mesh.edge[i];
         const int32_t face = edge.side[0].face;
-        if (face < 0 || face >= mesh.faces) continue;
-        if (!QelDLIsEdgeVisible(mesh, edge, edgeView, &node, placed.Pose())) continue;
-        collection->setCurrentShaderID(style.style == k3DStyleConstant
-                                           ? shader
-                                           : materials.IndexOf(mesh.face[face].materialID));
-        drawer->AddTube(placed.Vertex(edge.side[0].startVertex, style.style),
-                        placed.Vertex(edge.side[0].endVertex, style.style));
-    }
+        if (face < 0 || face >= mesh.faces) return {};
+        if (!QelDLIsEdgeVisible(mesh, edge, edgeView, &node, placed.Pose())) return {};
+        return drawer->MakeTube(placed.Vertex(edge.side[0].startVertex, style.style),
+                                placed.Vertex(edge.side[0].endVertex, style.style),
+                                style.style == k3DStyleConstant
+                                    ? shader
+                                    : materials.IndexOf(mesh.face[face].materialID));
+    });
 }
 
 void AddPoints(const PlacedMesh& placed, const QelTracedLineStyle& style,
@@ -199,14 +223,21 @@ std::vector<ZYN::PathPoint> CornersOf(const QelBoundingBox9& box) {
     return corners;
 }
 
-void AddBoxEdges(const QelBoundingBox9& box, Drawer* drawer) {
+void AddBoxEdges(const QelBoundingBox9& box, int32_t shader, Drawer* drawer) {
     const std::vector<ZYN::PathPoint> corners = CornersOf(box);
-    for (int i = 0; i < 4; ++i) {
-        const int next = (i + 1) % 4;
-        drawer->AddTube(corners[i], corners[next]);
-        drawer->AddTube(corners[4 + i], corners[4 + next]);
-        drawer->AddTube(corners[i], corners[4 + i]);
-    }
+    drawer->AddTubes(12, [&](int32_t i) {
+        const int corner = i % 4, next = (corner + 1) % 4;
+        const int ends[3][2] = {{corner, next}, {4 + corner, 4 + next}, {corner, 4 + corner}};
+        const auto [from, to] = ends[i / 4];
+        return drawer->MakeTube(corners[size_t(from)], corners[size_t(to)], shader);
+    });
+}
+
+// Whether they differ at most in the place from which they are seen. Silhouettes are other edges
+// from there.
+bool AreSameLines(QelTracedLineStyle a, QelTracedLineStyle b) {
+    a.view = b.view = {};
+    return a == b && a.creaseAngle.value == 0;
 }
 
 } // namespace
@@ -220,20 +251,24 @@ void QelTracedWireframe::Load(const QelRaytraceRequest& request,
                               const QelTracedMaterials& materials,
                               const ZYN::Ref<ZYN::ILightCollection>& lights, ZYN::IContext& context,
                               ZYN::IScene* scene) {
-    fEdges = QelDescribeEdges(request);
-    fPoints = QelDescribePoints(request);
-    fCut = QelDescribeCutMarks(request);
+    const QelTracedLineStyle edges = QelDescribeEdges(request), points = QelDescribePoints(request);
+    const QelTracedCutMarks cut = QelDescribeCutMarks(request);
+    const bool haveOnlyMoved = !fIsOutdated && AreSameLines(edges, fEdges) &&
+                               AreSameLines(points, fPoints) && !cut.outline.on && !fCut.outline.on;
+    fEdges = edges;
+    fPoints = points;
+    fCut = cut;
     fIsOutdated = false;
-    // An empty collection, since the scene would keep the old one if it got none.
-    fCollection = QelMade(context.createPrimitiveCollection());
+    if (!fCollection) fCollection = QelMade(context.createPrimitiveCollection());
+    fCollection->beginPrimitives();
+    // Also an empty one, since the scene would keep another's if it got none.
     ShowIn(scene);
-    if (!fEdges.on && !fPoints.on && !fCut.outline.on) return;
+    if (!fEdges.on && !fPoints.on && !fCut.outline.on) return fCollection->endPrimitives();
     if (!fEdgeShader) fEdgeShader = QelMade(context.createShader(kShaderClass));
     if (!fPointShader) fPointShader = QelMade(context.createShader(kShaderClass));
     if (!fOutlineShader) fOutlineShader = QelMade(context.createShader(kShaderClass));
 
-    const auto collection = QelMade(context.createPrimitiveCollection());
-    collection->beginPrimitives();
+    ZYN::IPrimitiveCollection* const collection = fCollection.get();
     const int32_t count = int32_t(materials.Shaders().size());
     for (int32_t i = 0; i < count; ++i)
         collection->registerShader(i, materials.Shaders()[i]);
@@ -242,7 +277,7 @@ void QelTracedWireframe::Load(const QelRaytraceRequest& request,
     collection->registerShader(pointShader, fPointShader);
     collection->registerShader(count + kOutlineShaderOffset, fOutlineShader);
 
-    Drawer edges(collection.get(), fEdges), points(collection.get(), fPoints);
+    Drawer edgeDrawer(collection, fEdges), pointDrawer(collection, fPoints);
     const bool boxEdges = fEdges.style == k3DStyleBoundingBox;
     const bool boxPoints = fPoints.style == k3DStyleBoundingBox;
     for (const QelDLNode* node : QelDLWalk(request.displayList.rootNode)) {
@@ -250,31 +285,29 @@ void QelTracedWireframe::Load(const QelRaytraceRequest& request,
         if (!mesh || QelDLGetNodeRenderFlags(node) == QEL_DL_HIDDEN) continue;
         const PlacedMesh placed(*node);
         if (fEdges.on && !boxEdges)
-            AddEdges(placed, *node, fEdges, materials, edgeShader, &edges, collection.get());
+            AddEdges(placed, *node, fEdges, materials, edgeShader, &edgeDrawer);
         if (fPoints.on && !boxPoints)
-            AddPoints(placed, fPoints, materials, pointShader, &points, collection.get());
+            AddPoints(placed, fPoints, materials, pointShader, &pointDrawer, collection);
     }
-    if (fEdges.on && boxEdges) {
-        collection->setCurrentShaderID(edgeShader);
-        AddBoxEdges(request.scene.globalBoundingBox, &edges);
-    }
+    if (fEdges.on && boxEdges)
+        AddBoxEdges(request.scene.globalBoundingBox, edgeShader, &edgeDrawer);
     if (fPoints.on && boxPoints) {
         collection->setCurrentShaderID(pointShader);
         for (const ZYN::PathPoint& corner : CornersOf(request.scene.globalBoundingBox))
-            points.AddBall(corner, 2);
+            pointDrawer.AddBall(corner, 2);
     }
     if (fCut.outline.on) {
-        collection->setCurrentShaderID(count + kOutlineShaderOffset);
-        Drawer outline(collection.get(), fCut.outline);
+        Drawer outline(collection, fCut.outline);
         const float4 plane(fCut.plane.x, fCut.plane.y, fCut.plane.z, fCut.plane.w);
-        for (const QelSectionLine& line :
-             QelComputeSectionOutline(request.displayList.rootNode, plane))
-            outline.AddTube(PointAt(line.from, kWhite), PointAt(line.to, kWhite));
+        const auto lines = QelComputeSectionOutline(request.displayList.rootNode, plane);
+        outline.AddTubes(int32_t(lines.size()), [&](int32_t i) {
+            const QelSectionLine& line = lines[size_t(i)];
+            return outline.MakeTube(PointAt(line.from, kWhite), PointAt(line.to, kWhite),
+                                    count + kOutlineShaderOffset);
+        });
     }
-    collection->endPrimitives();
+    haveOnlyMoved ? collection->endMovedPrimitives() : collection->endPrimitives();
     collection->setLightCollection(lights);
-    fCollection = collection;
-    ShowIn(scene);
 }
 
 void QelTracedWireframe::UpdateColors(const QelRaytraceRequest& request, bool printPreview) const {

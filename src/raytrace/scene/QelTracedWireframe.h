@@ -36,5 +36,5 @@ private:
     ZYN::Ref<ZYN::IShader> fEdgeShader;
     ZYN::Ref<ZYN::IShader> fPointShader;
     ZYN::Ref<ZYN::IShader> fOutlineShader;
-    ZYN::Ref<ZYN::IPrimitiveCollection> fCollection;
+    ZYN::Ref<ZYN::IPrimitiveCollection> fCollection; // kept, since it knows how it was sorted
 };

@@ -173,8 +173,8 @@ void QelMeshFlagUVSeamEdges(QelMesh* mesh) {
 
 void QelMeshMarkUVSeams(QelMesh* mesh) {
     if (!mesh->edge || !mesh->face || !mesh->texture || mesh->textures < 1) return;
-    for (int32_t i = 0; i < mesh->numEdges; ++i)
-        mesh->edge[i].uvSeam = IsSeam(*mesh, uint32_t(i));
+    tbb::parallel_for(0, mesh->numEdges,
+                      [&](int32_t i) { mesh->edge[i].uvSeam = IsSeam(*mesh, uint32_t(i)); });
 }
 
 const QelMeshHalfEdge* QelMeshGetHalfEdge(const QelMesh& mesh, uint32_t halfEdge) {

@@ -1,8 +1,12 @@
 #include "zyn/primitives/PrimitiveBVH.h"
 
+#include <tbb/blocked_range.h>
+#include <tbb/parallel_for.h>
+
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <utility>
 
 #include "zyn/ray/Ray.h"
 
@@ -14,6 +18,17 @@ constexpr float4 kDiagonals[4] = {{kInvSqrt3, kInvSqrt3, kInvSqrt3, 0},
                                   {kInvSqrt3, -kInvSqrt3, kInvSqrt3, 0},
                                   {-kInvSqrt3, kInvSqrt3, kInvSqrt3, 0},
                                   {-kInvSqrt3, -kInvSqrt3, kInvSqrt3, 0}};
+
+constexpr int32_t kOwnThread = 1 << 12; // as many primitives are worth a thread
+
+// Calls work(i) for each i below `count`.
+template <class Work>
+void forEachOnAllThreads(int32_t count, const Work& work) {
+    tbb::parallel_for(tbb::blocked_range<int32_t>(0, count, kOwnThread), [&](const auto& range) {
+        for (int32_t i = range.begin(); i < range.end(); ++i)
+            work(i);
+    });
+}
 
 // The bounds along x, y, z and the diagonals; empty to begin with.
 struct Bounds {
@@ -55,10 +70,15 @@ struct Range {
 
     ptrdiff_t size() const { return mpEnd - mpBegin; }
 
-    // Splits at the middle of the axis on which the centres spread most; of equal axes the last
-    // one. Using the extents wouldn't separate long shapes side by side. The first half is the
-    // larger one.
+    // The first half is the larger one.
     Range cutOffSecondHalf() {
+        Item* const middle = mpBegin + (size() + 1) / 2;
+        return {middle, std::exchange(mpEnd, middle)};
+    }
+
+    // Before that: sorts by the axis on which the centres spread most; of equal axes by the last
+    // one. Using the extents wouldn't separate long shapes side by side.
+    void sortHalves() const {
         float4 low(FLT_MAX), high(-FLT_MAX);
         for (const Item* item = mpBegin; item != mpEnd; ++item) {
             const float4 centre = item->getCentre();
@@ -73,11 +93,7 @@ struct Range {
         const auto isBefore = [axis](const Item& a, const Item& b) {
             return a.getCentre()[axis] < b.getCentre()[axis];
         };
-        Item* middle = mpBegin + (size() + 1) / 2;
-        std::nth_element(mpBegin, middle, mpEnd, isBefore);
-        const Range second{middle, mpEnd};
-        mpEnd = middle;
-        return second;
+        std::nth_element(mpBegin, mpBegin + (size() + 1) / 2, mpEnd, isBefore);
     }
 };
 
@@ -87,75 +103,101 @@ struct PrimitiveBVH::Builder {
     const Primitives& mPrimitives;
     const Item* mpItems;
     Node* mpNodes;
-    int32_t mnNodes = 0;
+    bool mbIsSorted;
 
     // The number of nodes needed for `levels` halvings of a range.
     static int32_t countNodes(int levels) {
-        if (levels == 0) return 0;
-        return levels % 2 ? 1 + 2 * countNodes(levels - 1) : 1 + 4 * countNodes(levels - 2);
+        const int32_t fourfold = ((1 << (levels & ~1)) - 1) / 3; // 1 + 4 + 16 ...
+        return levels % 2 ? 1 + 2 * fourfold : fourfold;
+    }
+
+    // Calls work(i) for each part of a range, of which the first is the largest.
+    template <class Work>
+    static void forEach(const Range* parts, int count, const Work& work) {
+        if (parts[0].size() >= kOwnThread)
+            tbb::parallel_for(0, count, work, tbb::simple_partitioner());
+        else
+            for (int i = 0; i < count; ++i)
+                work(i);
     }
 
     // With an odd number of levels this node is half empty, instead of all those at the bottom.
-    Bounds addTree(const Range& range, int levels) {
+    Bounds addTree(const Range& range, int levels, int32_t place) const {
         Range parts[kWidth] = {range};
         int count = 1;
         const int rounds = levels % 2 ? 1 : 2;
         for (int round = 0; round < rounds; ++round) {
-            for (int i = count - 1; i >= 0; --i)
-                if (parts[i].size() > 1) parts[count++] = parts[i].cutOffSecondHalf();
+            const int before = count;
+            forEach(parts, before, [&](int i) {
+                if (parts[i].size() < 2) return;
+                if (!mbIsSorted) parts[i].sortHalves();
+                parts[before + i] = parts[i].cutOffSecondHalf();
+            });
+            while (count < 2 * before && parts[count].size() > 0)
+                ++count;
         }
-        return addNode(parts, count, levels - rounds);
+        return addNode(parts, count, levels - rounds, place);
     }
 
-    // A node whose children have the given parts, each with `levels` more halvings below it.
-    Bounds addNode(const Range* parts, int count, int levels) {
-        Node& node = mpNodes[mnNodes++];
-        node.mnUsedLanes = 0;
+    // A node whose children have the given parts, each with `levels` more halvings below it. There
+    // is room for their nodes behind it, so that each can be made on another thread.
+    Bounds addNode(const Range* parts, int count, int levels, int32_t place) const {
+        Node& node = mpNodes[place];
+        node.mnUsedLanes = (1 << count) - 1;
+        Bounds bounds[kWidth];
+        std::ranges::fill(node.mChildren, 0);
+        forEach(parts, count, [&](int lane) {
+            if (parts[lane].size() == 1) {
+                const Item* item = parts[lane].mpBegin;
+                bounds[lane] = Bounds(*mPrimitives[item->place()]);
+                node.mChildren[lane] = ~static_cast<int32_t>(item - mpItems);
+            } else {
+                node.mChildren[lane] = place + 1 + lane * countNodes(levels);
+                bounds[lane] = addTree(parts[lane], levels, node.mChildren[lane]);
+            }
+        });
         Bounds whole;
         for (int lane = 0; lane < kWidth; ++lane) {
-            Bounds bounds;
-            node.mChildren[lane] = 0;
-            node.mnUsedLanes |= (lane < count) << lane;
-            if (lane < count && parts[lane].size() == 1) {
-                const Item* item = parts[lane].mpBegin;
-                bounds = Bounds(*mPrimitives[item->place()]);
-                node.mChildren[lane] = ~static_cast<int32_t>(item - mpItems);
-            } else if (lane < count) {
-                node.mChildren[lane] = mnNodes;
-                bounds = addTree(parts[lane], levels);
-            }
             for (int axis = 0; axis < kAxes; ++axis) {
                 for (int side = 0; side < 2; ++side)
-                    node.mBounds[axis][side][lane] = bounds.widenedAt(axis, side);
+                    node.mBounds[axis][side][lane] = bounds[lane].widenedAt(axis, side);
             }
-            whole.extend(bounds);
+            whole.extend(bounds[lane]);
         }
         return whole;
     }
 };
 
-bool PrimitiveBVH::build(Primitives* primitives) {
+bool PrimitiveBVH::build(Primitives* primitives, bool asBefore) {
     clear();
-    const size_t count = primitives->size();
+    const size_t size = primitives->size();
     GrowableArray<Item> items;
-    if (count == 0 || count > INT32_MAX || !items.setSize(static_cast<int32_t>(count)))
-        return false;
-    for (size_t i = 0; i < count; ++i) {
-        const Primitive& primitive = *(*primitives)[i];
-        Item& item = items.begin()[i] = {primitive.getBoundsMin(), primitive.getBoundsMax()};
-        item.mMin.w = std::bit_cast<float>(static_cast<int32_t>(i));
-    }
+    if (size == 0 || size > INT32_MAX || !items.setSize(static_cast<int32_t>(size))) return false;
+    const auto count = static_cast<int32_t>(size);
+    const bool isSorted = asBefore && mOrder.size() == size;
+    forEachOnAllThreads(count, [&](int32_t i) {
+        Item& item = items.begin()[i];
+        if (!isSorted) {
+            const Primitive& primitive = *(*primitives)[i];
+            item = {primitive.getBoundsMin(), primitive.getBoundsMax()};
+        }
+        item.mMin.w = std::bit_cast<float>(isSorted ? mOrder[i] : i);
+    });
 
-    Primitives sorted;
-    sorted.reserve(count);
-    const int levels = std::bit_width(count - 1);
+    Primitives sorted(size);
+    std::vector<int32_t> order(size);
+    const int levels = std::bit_width(size - 1);
     if (!mNodes.setSize(1 + Builder::countNodes(levels))) return false;
     const Range all{items.begin(), items.end()};
-    Builder{*primitives, items.begin(), mNodes.begin()}.addNode(&all, 1, levels);
+    Builder{*primitives, items.begin(), mNodes.begin(), isSorted}.addNode(&all, 1, levels, 0);
 
-    for (const Item& item : items)
-        sorted.push_back((*primitives)[item.place()]);
+    forEachOnAllThreads(count, [&](int32_t i) {
+        order[i] = items.begin()[i].place();
+        sorted[i] = (*primitives)[order[i]];
+        sorted[i]->mIndex = static_cast<uint32_t>(i);
+    });
     primitives->swap(sorted);
+    mOrder.swap(order);
     return true;
 }
 

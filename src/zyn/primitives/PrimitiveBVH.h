@@ -24,9 +24,10 @@ class PrimitiveBVH {
 public:
     typedef std::vector<Primitive*> Primitives;
 
-    // Sorts the primitives into the order of the leaves, which refer to them by index. False,
-    // without a tree, if there is no memory.
-    bool build(Primitives* primitives);
+    // Sorts the primitives into the order of the leaves, which refer to them by index, and numbers
+    // them. `asBefore` spares the sorting: they are the same ones as in the last build, in the same
+    // order, and stand nearly where they did. False, without a tree, if there is no memory.
+    bool build(Primitives* primitives, bool asBefore = false);
     void clear() { mNodes.clear(); }
     bool isBuilt() const { return !mNodes.isEmpty(); }
 
@@ -59,6 +60,7 @@ private:
 
     // The first node has a single child, the whole tree.
     GrowableArray<Node> mNodes;
+    std::vector<int32_t> mOrder; // where each leaf's primitive stood before the last build
 };
 
 } // namespace ZYN

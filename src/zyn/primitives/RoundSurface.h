@@ -2,6 +2,8 @@
 // sphere's centre, a tube's axis), and the surface.
 #pragma once
 
+#include <cmath>
+
 #include "zyn/primitives/PathPoint.h"
 #include "zyn/ray/TransformedGeometry.h"
 
@@ -27,6 +29,11 @@ struct RoundSurface {
     float4 mCore; // the core's point below the hit, in the collection's space
     float mfRadius;
     const float4* mpDirection; // the normal that the client gave, in world space, or null
+
+    float distanceFrom(const float4& point) const {
+        const float4 away = point - mCore;
+        return std::abs(std::sqrt(Dot3(away, away)) - mfRadius);
+    }
 };
 
 // Computes the position and both normals for a hit at `point`, in the collection's space.

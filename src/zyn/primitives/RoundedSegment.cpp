@@ -45,8 +45,15 @@ void RoundedSegment::fillHitRecord(const float4& hitPoint, HitAttributes* out) c
     const float s = share > 0 ? std::min(share, 1.0f) : 0; // a NaN counts as the start
 
     const float4 direction = mDirections[0] + (mDirections[1] - mDirections[0]) * s;
-    FillRoundSurface({mStart + axis * s, mfRadius, mbHasDirection ? &direction : nullptr}, point,
-                     mCollection, out);
+    const float4* const given = mbHasDirection ? &direction : nullptr;
+    RoundSurface surface = {mStart + axis * s, mfRadius + (mfEndRadius - mfRadius) * s, given};
+    // The balls at the ends may stand out of a cone's wall, and be seen inside an open tube.
+    const auto tryBall = [&](const RoundSurface& ball) {
+        if (ball.distanceFrom(point) < surface.distanceFrom(point)) surface = ball;
+    };
+    if (mbStartCap) tryBall({mStart, mfRadius, given});
+    if (mbEndCap) tryBall({mEnd, mfEndRadius, given});
+    FillRoundSurface(surface, point, mCollection, out);
     out->mBinormal = normalize(Cross(axis, out->mNormal));
     out->mTangent = TransformDirection(mCollection.getMatrix(), axis);
     const float2 texCoord = mTexCoords[0] + scale2(mTexCoords[1] - mTexCoords[0], s);

@@ -13,7 +13,6 @@ bool TransformedGeometry::setMatrix(const Matrix4& matrix) {
     mMatrix = matrix;
     mInverse = *inverse;
     mNormalMatrix = Transposed(*inverse);
-    mInverseNormalMatrix = Transposed(matrix);
     mbMirrored = Dot3(matrix[0], Cross(matrix[1], matrix[2])) < 0;
     return true;
 }

@@ -29,7 +29,6 @@ public:
 
     virtual const Matrix4& getMatrix() const { return mMatrix; }   // object space to world space
     virtual const Matrix4& getInverse() const { return mInverse; } // and back
-    const Matrix4& getInverseNormalMatrix() const { return mInverseNormalMatrix; }
     const Matrix4& getNormalMatrix() const { return mNormalMatrix; }
 
     // Whether the matrix turns left hands into right ones, and so the order of a face's vertices.
@@ -60,7 +59,7 @@ public:
     // The client's object attached to the source geometry (its volume), or null.
     virtual RefCountedObject* getGeometryUserRef() const { return nullptr; }
 
-    // Sets all four matrices. False, with nothing changed, if the matrix is singular.
+    // Sets all three matrices. False, with nothing changed, if the matrix is singular.
     bool setMatrix(const Matrix4& matrix);
 
     // The lights of the instance, which a hit passes on to its shader.
@@ -74,7 +73,6 @@ protected:
     Matrix4 mMatrix = Matrix4::identity();
     Matrix4 mNormalMatrix = Matrix4::identity();
     Matrix4 mInverse = Matrix4::identity();
-    Matrix4 mInverseNormalMatrix = Matrix4::identity();
 
 private:
     bool mbMirrored = false;

@@ -52,7 +52,7 @@ bool prepareContext(Scene& scene, const RenderRequest& request, Framebuffer* fra
     TracePrint(
         "\tZYNLOG: Total tiles in frame: %d x %d, initializing framebuffer tiles' stats...\n",
         columns, rows);
-    TracePrint("\tZYNLOG: RenderContext::context->mpClipper is %s.\n",
+    TracePrint("\tZYNLOG: RenderContext::mpClipper is %s.\n",
                context->mpClipper ? "enabled" : "disabled");
     return framebuffer->setTileGrid(columns, rows, context->mRegion.mnX / Framebuffer::kTileSize,
                                     context->mRegion.mnY / Framebuffer::kTileSize);

@@ -6,6 +6,12 @@
 
 namespace ZYN {
 
+// A single cone with a ball at each end.
+struct Cone {
+    PathPoint mEnds[2];
+    int32_t mnShaderID = 0;
+};
+
 // Spheres, tubes and cones that are traced directly instead of as triangles. The calls between
 // beginPrimitives and endPrimitives replace all of them.
 class IPrimitiveCollection : public virtual RefCountedObject {
@@ -37,6 +43,13 @@ public:
     virtual void setConePathClosed(bool closed) = 0;
     virtual void addConePath() = 0;
     virtual bool addConePathPoint(const PathPoint& point) = 0;
+
+    // The same as a path for each, but on all threads.
+    virtual void addCones(const Cone* cones, int32_t count) = 0;
+
+    // In place of endPrimitives, and faster, when all primitives are those of the last time in the
+    // same order, and have hardly moved: as lines do that have the same width from everywhere.
+    virtual void endMovedPrimitives() = 0;
 };
 
 } // namespace ZYN

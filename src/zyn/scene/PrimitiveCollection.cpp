@@ -1,5 +1,8 @@
 #include "zyn/scene/PrimitiveCollection.h"
 
+#include <tbb/blocked_range.h>
+#include <tbb/parallel_for.h>
+
 #include <algorithm>
 #include <new>
 
@@ -44,12 +47,13 @@ void PrimitiveCollection::beginPrimitives() {
     mPreShaders.clear();
 }
 
-void PrimitiveCollection::endPrimitives() {
+void PrimitiveCollection::endPrimitives() { buildTree(false); }
+
+void PrimitiveCollection::endMovedPrimitives() { buildTree(true); }
+
+void PrimitiveCollection::buildTree(bool asBefore) {
     mpBuild.reset();
-    if (mPrimitives.empty()) return;
-    if (!mTree.build(&mPrimitives)) throw std::bad_alloc();
-    for (size_t i = 0; i < mPrimitives.size(); ++i)
-        mPrimitives[i]->mIndex = static_cast<uint32_t>(i);
+    if (!mPrimitives.empty() && !mTree.build(&mPrimitives, asBefore)) throw std::bad_alloc();
 }
 
 bool PrimitiveCollection::registerShader(int32_t id, const Ref<IShader>& shader) {
@@ -76,17 +80,46 @@ void PrimitiveCollection::setTubeRadii(float a, float b, int upAxis) {
 // Does nothing, since each point has its own radius.
 void PrimitiveCollection::setTubeRadius(float) {}
 
-template <class Shape, class... Points>
-Shape* PrimitiveCollection::addPrimitive(const Points&... points) {
+template <class Shape>
+PrimitiveCollection::CacheLine* PrimitiveCollection::takeMemory(uint64_t count) {
     static_assert(sizeof(Shape) % sizeof(CacheLine) == 0);
     mMemory.setChunkSize(std::clamp(mMemory.getReserved(), kFirstChunk, kLargestChunk));
-    CacheLine* memory = mMemory.allocate(sizeof(Shape) / sizeof(CacheLine));
+    CacheLine* memory = mMemory.allocate(count * (sizeof(Shape) / sizeof(CacheLine)));
     if (!memory) throw std::bad_alloc();
-    Shape* shape = new (memory) Shape(points..., *this);
-    const auto preShader = mPreShaders.find(mpBuild->mnShaderID);
-    if (preShader != mPreShaders.end()) shape->mpPreShader = preShader->second.get();
+    return memory;
+}
+
+const PreShader* PrimitiveCollection::findPreShader(int32_t shaderID) const {
+    const auto preShader = mPreShaders.find(shaderID);
+    return preShader == mPreShaders.end() ? nullptr : preShader->second.get();
+}
+
+template <class Shape, class... Points>
+Shape* PrimitiveCollection::addPrimitive(const Points&... points) {
+    Shape* shape = new (takeMemory<Shape>(1)) Shape(points..., *this);
+    shape->mpPreShader = findPreShader(mpBuild->mnShaderID);
     mPrimitives.push_back(shape);
     return shape;
+}
+
+void PrimitiveCollection::addCones(const Cone* cones, int32_t count) {
+    if (!mpBuild || count < 1) return;
+    constexpr int32_t kOwnThread = 1 << 10; // as many cones are worth a thread
+    auto* const room = reinterpret_cast<char*>(takeMemory<RoundedCone>(count));
+    const size_t before = mPrimitives.size();
+    mPrimitives.resize(before + count);
+    Primitive** const added = mPrimitives.data() + before;
+    tbb::parallel_for(tbb::blocked_range<int32_t>(0, count, kOwnThread), [&](const auto& range) {
+        for (int32_t i = range.begin(); i < range.end(); ++i) {
+            PathPoint start = cones[i].mEnds[0], end = cones[i].mEnds[1];
+            start.mbCap = end.mbCap = true;
+            if (!RoundedCone::areValid(start, end)) continue;
+            added[i] = new (room + i * sizeof(RoundedCone)) RoundedCone(start, end, *this);
+            added[i]->mpPreShader = findPreShader(cones[i].mnShaderID);
+        }
+    });
+    mPrimitives.erase(std::remove(mPrimitives.begin() + before, mPrimitives.end(), nullptr),
+                      mPrimitives.end());
 }
 
 void PrimitiveCollection::addSphere(const PathPoint& point) {

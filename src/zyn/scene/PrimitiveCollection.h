@@ -35,6 +35,8 @@ public:
     void setConePathClosed(bool closed) override;
     void addConePath() override;
     bool addConePathPoint(const PathPoint& point) override;
+    void addCones(const Cone* cones, int32_t count) override;
+    void endMovedPrimitives() override;
 
     const LightCollection* getLightCollection() const override { return mpLightCollection.get(); }
     const LightCollection* getSecondLightCollection() const override {
@@ -43,15 +45,19 @@ public:
 
 private:
     struct BuildState;
+    struct alignas(64) CacheLine {
+        char mBytes[64];
+    };
 
+    template <class Shape>
+    CacheLine* takeMemory(uint64_t count);
+    const PreShader* findPreShader(int32_t shaderID) const;
     template <class Shape, class... Points>
     Shape* addPrimitive(const Points&... points);
     template <class Segment>
     void addPath();
+    void buildTree(bool asBefore);
 
-    struct alignas(64) CacheLine {
-        char mBytes[64];
-    };
     ChunkAllocator<CacheLine> mMemory; // of the primitives, which own nothing themselves
     std::map<int32_t, std::unique_ptr<PreShader>> mPreShaders; // by the shaders' ids
     std::unique_ptr<BuildState> mpBuild;                       // while primitives are added

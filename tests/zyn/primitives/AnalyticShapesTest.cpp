@@ -212,16 +212,14 @@ TEST(AnalyticShapes, TakeTheNormalsThatTheClientGives) {
     HitAttributes hit;
     RoundedCylinder(start, end, stretched).fillHitRecord({12, 0, -1, 1}, &hit);
     ExpectNear(hit.mNormal, normalize(float4(0, 1, 1, 0)));
-    // The position is where the surface has this normal.
-    const float4 outwards = normalize(float4(0, 2, 1, 0));
-    ExpectNear(hit.mPosition, {12, 2 * outwards.y, outwards.z, 1});
+    ExpectNear(hit.mPosition, {12, 0, -1, 1}); // what is seen through it lies behind this place
 
     start.mColor[0] = 0.5f;
     start.mTexCoord[1] = 0.25f;
     hit.mTangent = float4(7.0f);
     Sphere(start, stretched).fillHitRecord({11, 0, 0, 1}, &hit);
     ExpectNear(hit.mNormal, {0, 1, 0, 0}, 1e-5f);
-    ExpectNear(hit.mPosition, {10, 2, 0, 1});
+    ExpectNear(hit.mPosition, {11, 0, 0, 1});
     ExpectNear(hit.mColor0, {0.5f, 0, 0, 0});
     ExpectNear(hit.mTexCoords[0], {0, 0.25f, 0, 1});
     ExpectNear(hit.mTangent, float4(0.0f));

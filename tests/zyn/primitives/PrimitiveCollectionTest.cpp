@@ -5,7 +5,9 @@
 #include <random>
 
 #include "../CountingAllocator.h"
+#include "../ExpectNear.h"
 #include "../TraceRecorder.h"
+#include "../ray/Random.h"
 #include "Toolpath.h"
 #include "zyn/ray/HitAttributes.h"
 #include "zyn/ray/Ray.h"
@@ -104,6 +106,46 @@ TEST_F(PrimitiveCollectionTest, AnswersAsIfItTriedEveryPrimitive) {
 }
 
 // A ray to any point on the middle of a path has to stop before it gets there.
+// Enough of them for several threads.
+TEST_F(PrimitiveCollectionTest, ManyConesAreHitLikeSinglePathsAlsoAfterAMove) {
+    Random random;
+    std::vector<Cone> cones;
+    for (int i = 0; i < 20000; ++i) {
+        const float4 from = random.Point(10), way = random.Point(1);
+        cones.push_back({{At(from.x, from.y, from.z, random(0.01f, 0.1f)),
+                          At(from.x + way.x, from.y + way.y, from.z + way.z, 0.05f)}});
+    }
+    cones[7].mEnds[0].mPosition[1] = NAN;
+    for (const bool hasMoved : {false, true}) {
+        const Ref<PrimitiveCollection> paths(new PrimitiveCollection);
+        paths->beginPrimitives();
+        mpCollection->beginPrimitives();
+        for (Cone& cone : cones) {
+            for (PathPoint& end : cone.mEnds) {
+                if (hasMoved) end.mPosition[2] += end.mfRadius;
+                if (hasMoved) end.mfRadius *= 1.5f;
+                paths->addConePathPoint(end);
+            }
+            paths->addConePath();
+        }
+        mpCollection->addCones(cones.data(), static_cast<int32_t>(cones.size()));
+        paths->endPrimitives();
+        hasMoved ? mpCollection->endMovedPrimitives() : mpCollection->endPrimitives();
+        int hits = 0;
+        for (int i = 0; i < 3000; ++i) {
+            const float4 origin = random.Point(15), towards = random.Point(10) - origin;
+            Ray ray(origin, towards), expected(origin, towards);
+            const Primitive* hit = mpCollection->traceClosest(&ray);
+            ASSERT_EQ(hit != nullptr, paths->traceClosest(&expected) != nullptr);
+            ASSERT_EQ(ray.mfTMax, expected.mfTMax);
+            hits += hit != nullptr;
+            if (!hit) continue;
+            ASSERT_EQ(mpCollection->getPrimitive(hit->mIndex), hit);
+        }
+        EXPECT_GT(hits, 500);
+    }
+}
+
 TEST_F(PrimitiveCollectionTest, ALongToolpathHasNoCracks) {
     const Toolpath toolpath(100'000);
     mpCollection->beginPrimitives();
@@ -179,6 +221,38 @@ TEST_F(PrimitiveCollectionTest, APathIsOneBodyForRaysThatPassThroughIt) {
     }
 }
 
+// What is seen through a surface is looked for from the place that the surface tells. Away from the
+// surface, a ray would meet the same one for ever.
+TEST_F(PrimitiveCollectionTest, RaysPassThroughPathsOfAnyShape) {
+    constexpr int kPoints = 5;
+    Random random;
+    for (int i = 0; i < 500; ++i) {
+        mpCollection->beginPrimitives();
+        for (int point = 0; point < kPoints; ++point) {
+            const float4 place = random.Point(5);
+            mpCollection->addConePathPoint(At(place.x, place.y, place.z, random(0.01f, 3)));
+        }
+        mpCollection->addConePath();
+        mpCollection->endPrimitives();
+        float4 origin = random.Point(3);
+        origin.z = 20;
+        const Primitive* left = nullptr;
+        int surfaces = 0;
+        for (; surfaces <= 2 * kPoints; ++surfaces) {
+            Ray ray(origin, {0, 0.1f, -1, 0});
+            ray.mpSkip = left;
+            ray.mfTMin = 1e-5f;
+            left = mpCollection->traceClosest(&ray);
+            if (!left) break;
+            HitAttributes hit;
+            left->fillHitRecord(ray.hitPoint(), &hit);
+            origin = hit.mPosition;
+            ExpectNear(origin, ray.hitPoint(), 1e-3f);
+        }
+        EXPECT_LE(surfaces, 2 * kPoints);
+    }
+}
+
 TEST_F(PrimitiveCollectionTest, LeavesOutWhatHasNoPlace) {
     const TraceRecorder trace;
     const float nan = std::numeric_limits<float>::quiet_NaN();
@@ -246,11 +320,10 @@ TEST_F(PrimitiveCollectionTest, SquashesTubesByTheirRadii) {
     mpCollection->endPrimitives();
     EXPECT_FLOAT_EQ(trace({0, 10, 0, 1}, {0, -1, 0, 0}), 9.5f);
 
-    // The position lies where the ellipsoid has the given normal.
     HitAttributes hit;
     mpCollection->getPrimitive(0)->fillHitRecord({0, 0.5f, 0, 1}, &hit);
-    EXPECT_NEAR(hit.mPosition.x, 1 / std::sqrt(1.25f), 1e-5f);
-    EXPECT_NEAR(hit.mPosition.y, 0.25f / std::sqrt(1.25f), 1e-5f);
+    ExpectNear(hit.mPosition, {0, 0.5f, 0, 1});
+    ExpectNear(hit.mNormal, normalize(float4(1, 1, 0, 0)));
 
     const TraceRecorder trace;
     mpCollection->setTubeRadii(0, 0.1f);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <random>
 
@@ -73,6 +74,25 @@ TEST_F(SceneTest, FollowsThingsThatMoveComeAndGo) {
         things[i]->setTransformer(MoveBy(2.0f * i, 9, 0));
     for (int i = 8; i < kThings; ++i)
         EXPECT_EQ(lookDownAt(2 * i + 0.3f, i >= 10 && i < 30 ? 9.3f : 0.3f), shaders[i].get()) << i;
+}
+
+// What rays straight down meet at four places at once, as a camera asks.
+std::array<const Shader*, 4> LookDownAt(const RayQueryTree& tree, const float4& x,
+                                        const float4& y) {
+    RayPacket4 packet{};
+    packet.mOrigin[0] = x;
+    packet.mOrigin[1] = y;
+    packet.mOrigin[2] = float4(100.0f);
+    packet.mDirection[0] = packet.mDirection[1] = float4(1e-20f);
+    packet.mDirection[2] = float4(-1.0f);
+    for (int axis = 0; axis < 3; ++axis)
+        packet.mInverseDirection[axis] = reciprocal(packet.mDirection[axis]);
+    packet.mMaxDistance = float4(kBigValuef);
+    traceTreePacket4<CULL_NONE>(tree, &packet);
+    std::array<const Shader*, 4> seen = {};
+    for (int i = 0; i < 4; ++i)
+        if (packet.mpHit[i]) seen[i] = packet.mpHit[i]->mpPreShader->mpShader;
+    return seen;
 }
 
 // Squares over the cells of a board, of which a ray from above meets the highest. Clients change
@@ -204,6 +224,10 @@ TEST_F(SceneTest, AnswersLikeANewOneWhateverWasDoneBefore) {
             ASSERT_EQ(ray.mpHit ? ray.mpHit->mpPreShader->mpShader : nullptr,
                       board.seenFromAbove(x, y))
                 << step;
+            const float4 across = float4(float(x)) + float4(0.3f, 0.6f, 0.3f, 0.6f);
+            const float4 up = float4(float(y)) + float4(0.45f, 0.45f, 0.85f, 0.85f);
+            for (const Shader* seen : LookDownAt(*tree, across, up))
+                ASSERT_EQ(seen, board.seenFromAbove(x, y)) << step;
         }
     }
     EXPECT_GT(refused, 20);
