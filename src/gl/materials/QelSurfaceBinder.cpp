@@ -206,6 +206,10 @@ void QelSurfaceBinder::SetMaterial(QelCgSurfaceShader& program, const QelGLCache
             fPass.scene.print->reliefMapsEnabled ? fPass.scene.print->OpacityThreshold : 0;
     look.printVolume = fPass.scene.printVolumeView;
     look.showsRepairs = fPass.scene.state->meshRepairView;
+    // The ground mirrors what stands on it.
+    look.mirrorsNothing = !fPass.caches.Surroundings().Light() &&
+                          !cached.maps[QelSphereEnvironmentMap] &&
+                          !cached.material->isGroundPlaneMaterial;
     program.SetMaterial(
         fVariant == QelSurfaceVariant::kUntextured ? WhiteMaterial() : *cached.material, look);
     program.SetShadowOpacity(fShadowOpacity);

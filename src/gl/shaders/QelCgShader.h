@@ -75,6 +75,7 @@ public:
     void Unbind() const;
 
     uint32_t Program() const { return fProgram; }
+    bool IsCg() const { return fIsCg; }
 
 protected:
     QelCgShader(uint32_t program, bool isCg);

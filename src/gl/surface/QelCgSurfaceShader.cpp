@@ -89,6 +89,20 @@ float shadowLookupBudget(const QelGLLightShadowMap& map, bool hurries) {
     return static_cast<float>(std::min(wanted, kForAll / mapCount));
 }
 
+// A host's program only asks whether a place is farther away than what the map shows. So that no
+// surface shadows itself, all places are a little nearer to the light: for a lamp among them by a
+// part of their distance, for a sun by a part of the map's depth. Where there is no map, everything
+// is before it.
+QelSSEMatrix forPlainComparison(const QelGLLightShadowMap& map, size_t face, bool isSun) {
+    constexpr float kNearer = 0.006f;
+    if (!(map.faces[face].bounds.z > 0))
+        return QelSSEMatrix::Translation(0, 0, -2) * QelSSEMatrix::Scaling(0, 0, 0);
+    // How evenly the depths lie. A lamp far away is like a sun.
+    const float evenness = isSun ? 1 : map.farDistance > 0 ? map.nearDistance / map.farDistance : 0;
+    return QelSSEMatrix::Translation(0, 0, -kNearer * (1 + evenness)) *
+           QelSSEMatrix::Scaling(1, 1, 1 + kNearer * (1 - evenness)) * map.faces[face].worldToMap;
+}
+
 } // namespace
 
 std::unique_ptr<QelCgSurfaceShader> QelCgSurfaceShader::Generate(QelShaderProviderCallback provider,
@@ -172,6 +186,8 @@ void QelCgSurfaceShader::SetView(const QelSurfaceView& view) {
 
 bool QelCgSurfaceShader::CanMultiplyByAlpha() const { return bool(fParameters.multipliesByAlpha); }
 
+bool QelCgSurfaceShader::IsOurs() const { return CanMultiplyByAlpha(); }
+
 bool QelCgSurfaceShader::CanShadeFlat() const {
     return fKey.lightCount < 1 || fParameters.forceFlatShading;
 }
@@ -197,7 +213,7 @@ void QelCgSurfaceShader::SetMaterial(const QelMaterial& material, const QelMater
     Set(fParameters.ownLight, ownLight);
     Set(fParameters.specular, color(look.noHighlights ? QelVector3{0, 0, 0} : material.specular));
     Set(fParameters.shininess, QelShininessToSpecularExponent(sound(material.shininess)));
-    Set(fParameters.reflectivity, sound(material.reflection));
+    Set(fParameters.reflectivity, look.mirrorsNothing ? 0 : sound(material.reflection));
     Set(fParameters.opacity, opacity);
     Set(fParameters.ior, sound(material.ior));
     Set(fParameters.roughness, QelRemapRoughnessStrength(sound(material.roughness)), 0.0f, 0.0f,
@@ -247,41 +263,54 @@ void QelCgSurfaceShader::BindShadowMaps(std::span<const QelGLCachedLight> lights
 void QelCgSurfaceShader::SetLight(const LightParameters& parameters, const QelGLCachedLight& light,
                                   const QelLightingLook& look) {
     const QelSSEMatrix mirror = look.mirror.value_or(QelSSEMatrix::Identity());
+    const float4 black(0, 0, 0, 1);
     const float4 color = look.monochrome ? grey(light.color) : light.color;
-    const QelGLLightShadowMap& map = light.shadowMap;
-    const bool isInfinite = light.light.type == kQelLightInfinite;
-    const float softness = light.light.softness;
-    const float reach = isInfinite ? map.filterRadius[0] : softness / 50 * light.sceneDiagonal;
-    const bool isShadowed =
-        look.receivesShadows && map.atlas != kQelGLNoObject && QelLightCastsShadows(light.light);
-    // Which shadows: none, those of solid things, of all things, of all things apart.
-    const float kind = !isShadowed                            ? 0
-                       : map.tintAtlas == kQelGLNoObject      ? 1
-                       : map.firstTintAtlas == kQelGLNoObject ? 2
-                                                              : 3;
-
-    // A host's own program compares depths plainly, and knows neither tints nor the sky's sun.
-    const bool isPlain = !fParameters.shadowTint;
-    constexpr float kPlainBias = 0.006f; // a surface must not shadow itself
-    const QelSSEMatrix lift =
-        isPlain ? QelSSEMatrix::Translation(0, 0, -kPlainBias) : QelSSEMatrix::Identity();
-    const bool isDark = isPlain && light.isOfSky;
+    float4 diffuse = color;
+    // Programs add the light of the sky by themselves. Only our own know how to shadow it.
+    if (light.isOfSky) diffuse = IsOurs() ? float4(color.x, color.y, color.z, 0) : black;
     fProgram->Set(parameters.position, mirror * light.position);
-    fProgram->Set(parameters.diffuse,
-                  isDark ? float4(0, 0, 0, 1)
-                         : float4(color.x, color.y, color.z, light.isOfSky ? 0.0f : 1.0f));
-    fProgram->Set(parameters.specular, light.isOfSky ? float4(0.0f) : color);
+    fProgram->Set(parameters.diffuse, diffuse);
+    fProgram->Set(parameters.specular, light.isOfSky ? black : color);
     fProgram->Set(parameters.direction, mirror * light.target);
     fProgram->Set(parameters.cone, light.cone);
     fProgram->Set(parameters.attenuation, light.attenuation);
-    fProgram->Set(parameters.shadowFactor, map.tileFraction, softness / 10, reach,
-                  isPlain ? std::min(kind, 1.0f) : kind);
-    for (size_t face = 0; face < parameters.faces.size(); ++face) {
-        fProgram->Set(parameters.faces[face].worldToMap, lift * map.faces[face].worldToMap);
-        fProgram->Set(parameters.faces[face].mapToWorld, map.faces[face].mapToWorld);
-        fProgram->Set(parameters.faces[face].mapToAtlas, map.faces[face].mapToAtlas);
-        fProgram->Set(parameters.faces[face].bounds, map.faces[face].bounds);
+    SetShadow(parameters, light, look.receivesShadows);
+}
+
+void QelCgSurfaceShader::SetShadow(const LightParameters& parameters, const QelGLCachedLight& light,
+                                   bool isReceived) {
+    const QelGLLightShadowMap& map = light.shadowMap;
+    const float softness = light.light.softness;
+    const bool isShadowed =
+        isReceived && map.atlas != kQelGLNoObject && QelLightCastsShadows(light.light);
+    // Which shadows: none, those of solid things, of all things, of all things apart.
+    float kind = !isShadowed                            ? 0
+                 : map.tintAtlas == kQelGLNoObject      ? 1
+                 : map.firstTintAtlas == kQelGLNoObject ? 2
+                                                        : 3;
+    if (!IsOurs()) kind = std::min(kind, 1.0f);
+    const bool isSun = light.light.type == kQelLightInfinite;
+    const float reach = isSun ? GetSunReach(light) : softness / 50 * light.sceneDiagonal;
+    fProgram->Set(parameters.shadowFactor, map.tileFraction, softness / 10, reach, kind);
+    for (size_t i = 0; i < parameters.faces.size(); ++i) {
+        const QelGLLightShadowMap::Face& face = map.faces[i];
+        fProgram->Set(parameters.faces[i].worldToMap,
+                      IsOurs() ? face.worldToMap : forPlainComparison(map, i, isSun));
+        fProgram->Set(parameters.faces[i].mapToWorld, face.mapToWorld);
+        fProgram->Set(parameters.faces[i].mapToAtlas, face.mapToAtlas);
+        fProgram->Set(parameters.faces[i].bounds, face.bounds);
     }
+}
+
+float QelCgSurfaceShader::GetSunReach(const QelGLCachedLight& sun) const {
+    // From the middle of the sun to its edge. Our own programs show it as large as the ray tracer.
+    constexpr float kDegreesPerSoftness = 1.8f, kForHosts = 0.9f, kMostDegrees = 80;
+    const QelGLLightShadowMap& map = sun.shadowMap;
+    if (!(map.shownWidth > 0)) return 0;
+    const float degrees = sun.light.softness * (IsOurs() ? kDegreesPerSoftness : kForHosts);
+    const float reach = std::tan(QelDegToRad(std::min(degrees, kMostDegrees))) * 2 / map.shownWidth;
+    const bool isInTexels = !IsOurs() && fProgram->IsCg();
+    return isInTexels ? reach * static_cast<float>(map.width) / 2 : reach;
 }
 
 void QelCgSurfaceShader::SetShadowAtlas(const QelGLLightShadowMap& map, bool hurries) {
@@ -319,7 +348,8 @@ void QelCgSurfaceShader::SetSky(const QelSurfaceSky& sky) {
         fProgram->SetTexture(fParameters.blurredEnvironment, sky.blurredImage);
     Set(fParameters.hasBlurredEnvironment, hasBlurredImage ? 1.0f : 0.0f);
     Set(fParameters.environmentColor,
-        withAlpha(sky.color, sky.lightsScene && hasBlurredImage ? 1.0f : 0.0f));
+        IsOurs() ? withAlpha(sky.color, sky.lightsScene && hasBlurredImage ? 1.0f : 0.0f)
+                 : withAlpha(sky.shine, 0));
     Set(fParameters.unscaledLightColor,
         withAlpha(sky.lightColor, sky.lightingEffects ? -1.0f : 1.0f));
     fProgram->SetTexture(fMaps[QelSphereEnvironmentMap].sampler, sky.image);

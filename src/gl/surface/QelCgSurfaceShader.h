@@ -71,7 +71,13 @@ private:
     LightParameters FindLight(const char* kind, int index, int faceCount);
     void SetLight(const LightParameters& parameters, const QelGLCachedLight& light,
                   const QelLightingLook& look);
+    void SetShadow(const LightParameters& parameters, const QelGLCachedLight& light,
+                   bool isReceived);
+    // How fast the edge of a shadow widens on the map with the distance from what throws it.
+    float GetSunReach(const QelGLCachedLight& sun) const;
     void SetShadowAtlas(const QelGLLightShadowMap& map, bool hurries);
+    // Whether the text is that of our own host, which reads more out of some values than others do.
+    bool IsOurs() const;
 
     template <typename... Values>
     void Set(QelShaderParameter parameter, const Values&... values) {

@@ -24,7 +24,7 @@ struct QelGLLightShadowMap {
     uint32_t tintAtlas = kQelGLNoObject;
     uint32_t firstTintAtlas = kQelGLNoObject; // of the first of them, where the light comes from
     float tileFraction = 0;                   // a map's part of the atlas's width
-    float filterRadius[2] = {0, 0}; // how fast a penumbra widens on the map, of an infinite light
+    float shownWidth = 0; // of what an infinite light's map shows, in scene units
     std::array<Face, 6> faces;
     float nearDistance = 0; // depth range of a cube's faces
     float farDistance = 0;

@@ -26,6 +26,8 @@ QelSurfaceSky MakeSky(const QelPassInput& pass, const QelGLCachedMaterial* mater
     sky.eyeToImage = camera.GetTextureMatrix();
     sky.lightingEffects = pass.scene.state->lightingEffectsMode;
     if (light) AddLight(*light, camera, &sky);
+    if (light && light->isOn && !pass.scene.state->iblOff)
+        sky.shine = light->light.intensity * light->light.color;
     if (pass.scene.state->printPreview) sky.irradiance.reset(); // a print has lights of its own
 
     // A material's own surroundings hide those of the scene.
@@ -46,15 +48,19 @@ QelSurfaceSky MakeSky(const QelPassInput& pass, const QelGLCachedMaterial* mater
     return sky;
 }
 
+// What stands behind a mirror has its surroundings there, too.
+QelSSEMatrix MirrorOf(const QelPassInput& pass) {
+    const QelSSEMatrix toEye = pass.view.camera->GetModelViewMatrix();
+    return toEye * QelSSEMatrix(pass.view.mirror->matrix) *
+           Inverse(toEye).value_or(QelSSEMatrix::Identity());
+}
+
 } // namespace
 
 QelSurfaceSky QelMakeSurfaceSky(const QelPassInput& pass, const QelGLCachedMaterial* material) {
     QelSurfaceSky sky = MakeSky(pass, material);
     if (!pass.view.mirror) return sky;
-    // What stands behind the mirror has its sky there, too.
-    const QelSSEMatrix toEye = pass.view.camera->GetModelViewMatrix();
-    const QelSSEMatrix mirrored = toEye * QelSSEMatrix(pass.view.mirror->matrix) *
-                                  Inverse(toEye).value_or(QelSSEMatrix::Identity());
+    const QelSSEMatrix mirrored = MirrorOf(pass);
     sky.eyeToLight = sky.eyeToLight * mirrored;
     sky.eyeToImage = sky.eyeToImage * mirrored;
     return sky;
@@ -67,6 +73,7 @@ QelSurfaceBackdrop QelMakeSurfaceBackdrop(const QelPassInput& pass) {
     QelSurfaceBackdrop backdrop;
     backdrop.eyeToImage = light ? camera.GetReflectionTextureMatrix(light->light.transform)
                                 : camera.GetTextureMatrix();
+    if (pass.view.mirror) backdrop.eyeToImage = backdrop.eyeToImage * MirrorOf(pass);
     if (const auto image = surroundings.Behind(pass.scene, pass.view, pass.scene.inBetween)) {
         backdrop.image = image->texture;
         backdrop.isAllAround = surroundings.AreAllAround(*pass.scene.state);

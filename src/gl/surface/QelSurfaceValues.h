@@ -39,6 +39,7 @@ struct QelMaterialLook {
     bool noHighlights = false;
     bool noOwnLight = false;
     bool lightingEffects = false;
+    bool mirrorsNothing = false; // there are no surroundings
     float printThreshold = -1; // what is less opaque isn't printed. Negative: no print is previewed
     bool printVolume = false;  // the volume of a print is shown
     bool showsRepairs = false;
@@ -64,6 +65,7 @@ struct QelSurfaceSky {
     QelVector3 color = {1, 1, 1}; // times the intensity of the light; white for a material's own
     bool lightsScene = false;     // the image is a light, not only a material's mirror image
     QelVector3 lightColor = {0, 0, 0};
+    QelVector3 shine = {0, 0, 0}; // the light's colour times its intensity; black while it is off
     bool lightingEffects = false; // the host's lighting-effects filter is running
     // The light from all sides, for a normal n as n * M * n. None: there is no such light.
     std::optional<std::array<QelSSEMatrix, 3>> irradiance;

@@ -16,7 +16,7 @@ struct QelVolumeLook {
 
     Part part = Part::kInside;
     Colors colors = Colors::kOwn;
-    bool hasOpacity = false; // a solid body is then where its images are opaque, however dark
+    bool hasOpacity = false; // it is then where its images are opaque, however dark
     bool usesTransferTables = false;
     bool isShaded = false;
 

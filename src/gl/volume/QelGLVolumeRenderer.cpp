@@ -39,19 +39,19 @@ bool HasStyle(const QelRenderSettings& settings, uint64_t styles) {
 QelVolumeLook LookOf(const QelRenderSettings& settings, const QelVolumeTexture& texture,
                      QelVolumeLook::Part part) {
     using Colors = QelVolumeLook::Colors;
-    if (part == QelVolumeLook::Part::kCutPlane) return {.part = part};
-    if (IsSurface(settings)) return {.part = part};
+    if (part == QelVolumeLook::Part::kCutPlane) return {.part = part, .colors = Colors::kByDensity};
+    if (IsSurface(settings)) return {.part = part, .hasOpacity = true};
     const bool isBody = part == QelVolumeLook::Part::kInside; // a cut face is flat
     if (HasStyle(settings, k3DStyleVolumeShaded))
         return {.part = part,
                 .colors = Colors::kSolid,
                 .hasOpacity = texture.HasOpacity(),
                 .isShaded = isBody};
+    const bool isNormal = HasStyle(settings, k3DStyleVolumeNormalBlended);
     return {
         .part = part,
-        .colors = texture.HasOpacity() && HasStyle(settings, k3DStyleVolumeNormalBlended)
-                      ? Colors::kOwn
-                      : Colors::kByDensity,
+        .colors = isNormal ? Colors::kOwn : Colors::kByDensity,
+        .hasOpacity = isNormal && texture.HasOpacity(),
         .usesTransferTables = HasStyle(settings, k3DStyleVolumeTransferFunction),
         .isShaded = isBody && settings.volumeOption == 1 && !HasStyle(settings, k3DStyleVolumeMIP)};
 }

@@ -144,7 +144,7 @@ QelGLLightShadowMap DrawShadowMaps(const std::vector<View>& views, float ballOpa
     glDeleteFramebuffers(1, &framebuffer);
 
     map.tileFraction = 1.0f / tilesPerRow;
-    map.filterRadius[0] = 0.02f;
+    map.shownWidth = 16;
     map.width = map.height = kAtlas;
     map.mapCount = uint32_t(views.size());
     map.quality = 3;

@@ -1,5 +1,7 @@
 #include "gl/volume/QelGLVolumeRenderer.h"
 
+#include <cstring>
+
 #include "gl/context/QelGLSupports.h"
 #include "gl/volume/QelVolumeBricks.h"
 #include "gl/volume/QelVolumeImages.h"
@@ -117,6 +119,53 @@ TEST_F(VolumeStage, OfOpaqueImagesIsClearWhereTheyAreDark) {
         EXPECT_GT(fStage.At(kCore).x, 0.4f);
         EXPECT_GT(fStage.At(kCore).w, 0.6f);
         EXPECT_LT(fStage.At({0, 0.8f, 0}).w, 0.02f);
+    }
+}
+
+// A host's own program tells by these lines what to make of a volume.
+TEST_F(VolumeStage, TellsTheProgramWhatItsStyleShows) {
+    constexpr char kText[] = R"(
+        uniform float4x4 modelViewProj;
+        float4 vertVolume(float4 place : POSITION) : POSITION { return mul(modelViewProj, place); }
+        float4 fragUniversalVolumeShader() : COLOR {
+            float4 color = float4(0, 0, 0, 1);
+        #ifdef USE_VOLUME_COLOR
+            color.r = 1;
+        #endif
+        #ifdef USE_VOLUME_1D_TRANSFER_FUNCTION
+            color.g = 1;
+        #endif
+        #ifdef USE_VOLUME_GRADIENT_SOLID_RENDERING
+            color.b = 1;
+        #endif
+            return color;
+        })";
+    static const std::string text = kText;
+    fStage.State().shaderProviderFunction = [](const char*, void* buffer, uint32_t) {
+        std::memcpy(buffer, text.c_str(), text.size() + 1);
+        return int16_t(0);
+    };
+    const struct {
+        uint64_t style;
+        bool isSurface;
+        float4 color;
+    } cases[] = {{k3DStyleVolumeNormalBlended, false, {1, 0, 0, 1}},
+                 {k3DStyleVolumeNormalBlended, true, {1, 0, 0, 1}},
+                 {k3DStyleVolumeAlphaBlended, false, {0, 0, 0, 1}},
+                 {k3DStyleVolumeTransferFunction, false, {0, 1, 0, 1}},
+                 {k3DStyleVolumeShaded, false, {0, 0, 1, 1}}};
+    for (const int channels : {1, 4}) {
+        FormulaVolume scan(16, 16, 16, channels, BallAndBox);
+        fStage.State().appData = &scan;
+        fRenderer.Invalidate();
+        for (const auto& [style, isSurface, color] : cases) {
+            Positive().volume_style = style;
+            Positive().render_faces = isSurface;
+            Positive().face_style = isSurface ? k3DStyleVolumeFromSurface : k3DStyleSmooth;
+            Draw();
+            for (int i = 0; i < 4; ++i)
+                EXPECT_EQ(fStage.At(kCore)[i], color[i]) << style << " " << channels << " " << i;
+        }
     }
 }
 

@@ -20,7 +20,6 @@
 #include "gl/meshes/QelDrawMeshFaces.h"
 #include "gl/passes/shadows/QelLightView.h"
 #include "gl/passes/view/QelShowTexture.h"
-#include "math/QelScalar.h"
 #include "math/shapes/QelRectangle.h"
 #include "records/QelDisplayList.h"
 #include "records/QelRenderState.h"
@@ -106,15 +105,6 @@ QelGLLightShadowMap::Face FaceFor(const QelLightView& view, const Tile& tile, in
     face.bounds = {left + texel / 2, bottom + texel / 2, left + size - texel / 2,
                    bottom + size - texel / 2};
     return face;
-}
-
-// How fast a shadow's edge widens on the map with the distance from what throws it. The ray tracer
-// makes the sun as large.
-float PenumbraOf(const QelLight& light, const QelLightView& view) {
-    constexpr float kDegreesPerSoftness = 1.8f; // from the middle of the sun to its edge
-    if (view.width <= 0) return 0;
-    return std::tan(QelDegToRad(std::min(light.softness * kDegreesPerSoftness, 80.0f))) * 2 /
-           view.width;
 }
 
 } // namespace
@@ -287,7 +277,6 @@ void QelGLShadows::Draw(const QelPassInput& pass, const std::vector<Maps>& maps,
 
     QelLightStore& lights = pass.caches.Lights();
     for (const Maps& own : maps) {
-        const QelGLCachedLight& light = lights.Lights()[own.light];
         QelGLLightShadowMap record;
         for (size_t face = 0; face < own.views.size(); ++face) {
             const std::optional<QelLightView>& view = own.views[face];
@@ -313,7 +302,7 @@ void QelGLShadows::Draw(const QelPassInput& pass, const std::vector<Maps>& maps,
             if (hasTints) record.firstTintAtlas = fTints->first.objectID();
             record.nearDistance = view->nearDistance;
             record.farDistance = view->farDistance;
-            record.filterRadius[0] = record.filterRadius[1] = PenumbraOf(light.light, *view);
+            record.shownWidth = view->width;
         }
         record.tileFraction = 1 / float(perRow);
         record.width = record.height = uint32_t(size);
