@@ -98,6 +98,12 @@ TEST(DisplayListNodes, RenderFlagsFollowTheOverrides) {
         EXPECT_EQ(QelDLGetNodeRenderFlags(node), c.flags);
         EXPECT_EQ(QelDLIsNodeVisible(node), !c.shadows.shadowCatcher);
     }
+    // Without them the mesh itself tells.
+    node->overrides->shadowSettings = nullptr;
+    EXPECT_TRUE(QelDLIsNodeVisible(node));
+    node->mesh->shadowCatcher = 1;
+    EXPECT_FALSE(QelDLIsNodeVisible(node));
+
     QelDLVisibility hidden = {QelDLNodeVisibility, 0, {}, nullptr};
     node->overrides->visibility = &hidden;
     EXPECT_EQ(QelDLGetNodeRenderFlags(node), QEL_DL_HIDDEN);

@@ -166,8 +166,8 @@ ZYN::Ref<ZYN::IFramebuffer> QelTracedPicture::PreparePlane(const QelRaytraceRequ
     ZYN::Ref<ZYN::IFramebuffer>& plane = planes[size_t(share.number)];
     if (!plane) plane = QelMade(fContext->createFramebuffer());
     const ZYN::IRect2D size = isFinal ? CanvasOf(request) : TileOf(request);
-    const bool addsUp = isFinal && request.renderState.progressivePass > 0;
-    if (addsUp && (plane->getWidth() != size.mnWidth || plane->getHeight() != size.mnHeight)) {
+    if (isFinal && fPass > 0 &&
+        (plane->getWidth() != size.mnWidth || plane->getHeight() != size.mnHeight)) {
         QelLogPrint("\tZYN: WARNING: Pass %d belongs to a picture of another size!\n",
                     request.renderState.progressivePass);
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);

@@ -23,7 +23,8 @@ constexpr float kSmallestCosine = 1e-6f;
 } // namespace
 
 bool SphereMapBackground::supportsImportanceSampling() const {
-    if (!mbImportanceSampling) return false;
+    const bool isPicture = mbRegularImage && !mbMirrorBall; // which sheds no light
+    if (!mbImportanceSampling || isPicture) return false;
     return mpPrepared ? mpPrepared->getSampler().hasTiles() : !mpEnvironmentMap;
 }
 

@@ -16,8 +16,9 @@ constexpr float kInfinitelyFar = 1e8f;
 constexpr float kLargestSampledExponent = 50;
 
 // Other surfaces see highlights as wide as this. A sharp one would meet the sun so rarely, and be
-// so bright then, that it left dots in the shade.
-constexpr float kSoftExponent = 2;
+// so bright then, that it left dots in the shade. Much wider ones would lose the patch of light
+// that a polished plate throws onto a wall.
+constexpr float kSoftExponent = 20;
 
 constexpr LightSample kNoLight = {{1, 0, 0, 0}, kInfinitelyFar, {0, 0, 0, 0}};
 

@@ -10,7 +10,6 @@ enum FACE_FLAG : uint32_t {
     FACE_RECEIVES_SHADOWS = 0x02, // lights ask for shadows on it
     FACE_SHADOW_CATCHER = 0x04,   // invisible but for the shadows on it
     FACE_HIDDEN = 0x08,           // only rays that look for shadows or for light meet the face
-    FACE_CATCHER_OPAQUE = 0x10,   // a catcher that shows nothing behind it
     FACE_NOT_RENDERED = 0x20,     // hides what is behind it, and shows the background instead
     // On all faces of the plane below the models, together with FACE_HIDDEN: rays meet it where no
     // other surface lies in the same place, and a clipper leaves it whole.

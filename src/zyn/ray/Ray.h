@@ -70,6 +70,7 @@ struct alignas(16) Ray {
     uint32_t mnFlags = 0;         // kind and counters, see below
     bool mbRawBackground = false; // a sphere map answers without its brightness and tint
     bool mbInGround = false;      // seen in the mirror of the ground, which counts as no reflection
+    bool mbOnlySurface = false;   // what traces the ray looks behind the surface itself
 
     // The meshes with a volume that contain the origin, and the one that this ray's hit leaves or
     // enters.
@@ -100,6 +101,9 @@ struct alignas(16) Ray {
 
     // The unit direction from the hit back to the ray's origin.
     float4 viewVector() const { return -normalize(mDirection, 1e-20f, mDirection); }
+
+    // Begins again behind the surface that it hit, in the same direction and generation.
+    void goOn();
 
     // Copies the sample of the image that the path belongs to.
     void inheritSample(const Ray& parent);
@@ -156,6 +160,12 @@ inline Ray::Ray(const Ray& parent, const float4& origin, const float4& direction
     inheritSample(parent);
     setLine(origin, direction);
     inheritMedia(parent);
+}
+
+inline void Ray::goOn() {
+    const int32_t depth = mnDepth;
+    *this = Ray(*this, hitPoint(), mDirection);
+    mnDepth = depth;
 }
 
 } // namespace ZYN

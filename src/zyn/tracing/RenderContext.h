@@ -76,7 +76,8 @@ public:
     bool traceAndShadeSecondary(Ray* ray, const BackgroundShader* background);
     bool traceRay(Ray* ray); // the third background
 
-    // What a ray would see without the surface that it hit, at that place.
+    // What a ray would see without the surface that it hit, at that place. Of a shadow catcher it
+    // passes the other sides, too.
     ShadedColor lookBehind(const Ray& ray, const float4& place);
 
     // What the ray would see without the scene.
@@ -153,6 +154,10 @@ public:
     IOROrderedList mIORList;   // of the ray being shaded
     bool mbLooksAgain = false; // a surface on the path is being shaded for the second time
     MersenneTwister mRandom;
+
+private:
+    // Follows a fresh ray through what catches shadows unseen, and perhaps through glass.
+    ShadedColor traceOnwards(Ray ray, const TransformedGeometry* unseen, bool passesGlass);
 };
 
 } // namespace ZYN

@@ -41,18 +41,6 @@ void RenderContext::traceChildRay(const Ray& parent, Ray* child) {
     traceAndShadeSecondary(child, parent.mpBackground);
 }
 
-ShadedColor RenderContext::lookBehind(const Ray& ray, const float4& place) {
-    Ray behind(ray, place, -ray.viewVector());
-    // The surroundings are lights: what gathers light from other surfaces has theirs already.
-    if (ray.getCounter(COUNT_DIFFUSE) > 0)
-        traceAndShade(&behind, nullptr);
-    else if (ray.getCounter(COUNT_REFLECTION) > 0)
-        traceAndShadeSecondary(&behind, ray.mpBackground);
-    else
-        traceAndShadeFirstBackground(&behind);
-    return behind.mShaded;
-}
-
 ShadedColor RenderContext::lookPastScene(Ray ray) const {
     if (ray.getKind() != RAY_SEES || ray.getCounter(COUNT_DIFFUSE) > 0) return {};
     if (ray.getCounter(COUNT_REFLECTION) == 0)

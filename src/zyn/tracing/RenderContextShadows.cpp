@@ -26,6 +26,10 @@ bool isTransparent(const Primitive& hit) {
            hit.mpPreShader->mpShader->isTransparent();
 }
 
+const TransformedGeometry* placedOf(const Primitive& hit) {
+    return hit.mpPreShader ? hit.mpPreShader->mpPlaced : nullptr;
+}
+
 // How much of a surface the client lets secondary rays see: 1 for all of it.
 float visibleShare(const Primitive& hit) {
     const Geometry* geometry = hit.mpPreShader ? hit.mpPreShader->mpSourceGeometry : nullptr;
@@ -39,34 +43,45 @@ bool isSolid(const Primitive& hit) { return !isTransparent(hit) && !(visibleShar
 
 ShadedColor RenderContext::traceTransmittedRay(const Ray& parent, const float4& start,
                                                const float4& direction) {
-    const bool secondary = parent.getCounter(COUNT_DIFFUSE) != 0;
-    const auto overBackground = [&](const ShadedColor& front, const Ray& ray) {
-        // The surroundings are lights: what gathers light from other surfaces has theirs already.
-        if (secondary) return ShadedColor::over(front, {float4(0.0f), {1, 1, 1, 0}});
-        return mpBackground[0] ? ShadedColor::over(front, mpBackground[0]->shadeDirection(ray))
-                               : front;
-    };
-    const Primitive* left = parent.mpHit;
-    float4 point = start;
+    return traceOnwards(Ray(parent, start, direction), nullptr, true);
+}
+
+ShadedColor RenderContext::lookBehind(const Ray& ray, const float4& place) {
+    const bool isUnseen = ray.mpHit && ray.mpHit->mFlags & FACE_SHADOW_CATCHER;
+    return traceOnwards(Ray(ray, place, -ray.viewVector()),
+                        isUnseen ? placedOf(*ray.mpHit) : nullptr, false);
+}
+
+// Each surface adds itself alone. One that also looked behind it would soon be too deep for a tree
+// full of leaves.
+ShadedColor RenderContext::traceOnwards(Ray ray, const TransformedGeometry* unseen,
+                                        bool passesGlass) {
+    const bool gathers = ray.getCounter(COUNT_DIFFUSE) != 0;
+    MeshSet passed; // catchers, of which no further side is seen
+    if (unseen) passed.insert(unseen);
     ShadedColor seen;
-    for (int step = 0; step < kMaxSteps && seen.meanOpacity() < kCovered; ++step) {
-        Ray ray(parent, point, direction);
-        ray.mpSkip = left;
-        ray.mfTMin = getRayStart(point);
+    for (int step = 0; step < kMaxSteps && seen.meanOpacity() < kCovered; ++step, ray.goOn()) {
+        ray.mfTMin = getRayStart(ray.mOrigin);
         clip(&ray);
         traceClosest(&ray);
-        if (!ray.mpHit || ray.mpHit->mFlags & FACE_CATCHER_OPAQUE) return overBackground(seen, ray);
-
+        if (!ray.mpHit || ray.mpHit->mFlags & FACE_NOT_RENDERED) {
+            // The surroundings are lights: what gathers light from other surfaces has theirs
+            // already.
+            const bool isDark = gathers && passesGlass;
+            return ShadedColor::over(
+                seen, isDark ? ShadedColor(float4(0.0f), {1, 1, 1, 0}) : lookPastScene(ray));
+        }
         const Primitive& hit = *ray.mpHit;
-        point = ray.hitPoint();
-        left = &hit;
-        if (hit.mFlags & FACE_SHADOW_CATCHER) continue;
+        const TransformedGeometry* const mesh = placedOf(hit);
+        const bool catches = hit.mFlags & FACE_SHADOW_CATCHER;
+        if (catches && (gathers || passed.contains(mesh))) continue;
+        if (catches) passed.insert(mesh);
 
-        const bool transparent = isTransparent(hit);
-        ray.setKind(transparent ? RAY_SHADOW : RAY_SEES);
+        ray.mpSkip = &hit;
+        ray.mbOnlySurface = catches || (passesGlass && isTransparent(hit));
         ShadeHitPrimitive(hit, ray, *this);
-        const float share = secondary ? visibleShare(hit) : 1;
-        if (!transparent && !(share < 1)) return ShadedColor::over(seen, ray.mShaded);
+        const float share = gathers && passesGlass ? visibleShare(hit) : 1;
+        if (!ray.mbOnlySurface && !(share < 1)) return ShadedColor::over(seen, ray.mShaded);
         ray.mShaded.mOpacity *= share;
         seen = ShadedColor::over(seen, ray.mShaded);
     }

@@ -103,20 +103,22 @@ TEST_F(EnvironmentLight, HighlightsAskTheMapUnlessTheyAreNarrow) {
     mpLight->setBackground(makeSky());
     EXPECT_TRUE(mpLight->usesEnvironmentSampling());
 
-    LightSample wide, narrow;
+    LightSample wide, narrow, soft;
     ASSERT_TRUE(mpLight->getSpecularSample(0.5f, 0.5f, mPoint, mPoint.mNormal, 2, 0, &wide));
     ASSERT_TRUE(mpLight->getSpecularSample(0.5f, 0.5f, mPoint, mPoint.mNormal, 500, 0, &narrow));
     EXPECT_GT(wide.mColor.x, 2);
     EXPECT_GT(narrow.mDirection.z, 0.99f);
     EXPECT_LT(narrow.mColor.x, 1);
 
-    // Only the eye sees narrow ones: for another surface they would be rare and bright.
+    // Only the eye sees narrow ones: for another surface they would be rare and bright. It still
+    // sees where they are.
     Ray gathering = mRay;
     gathering.incrementCounter(COUNT_DIFFUSE);
     const ShadingPoint point = {mPoint.mPosition, mPoint.mNormal, mPoint.mNormal, mPoint.mView,
                                 gathering,        mHit,           mContext};
+    ASSERT_TRUE(mpLight->getSpecularSample(0.5f, 0.5f, mPoint, mPoint.mNormal, 20, 0, &soft));
     ASSERT_TRUE(mpLight->getSpecularSample(0.5f, 0.5f, point, mPoint.mNormal, 500, 0, &narrow));
-    EXPECT_EQ(narrow.mColor.x, wide.mColor.x);
+    EXPECT_EQ(narrow.mColor.x, soft.mColor.x);
 }
 
 TEST_F(EnvironmentLight, OneSampleServesBothLobes) {

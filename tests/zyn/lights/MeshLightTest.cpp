@@ -105,6 +105,27 @@ TEST_F(GlowingPanel, LightsWhatAlmostTouchesIt) {
     EXPECT_GT(mpShader->mnGathered, 0);
 }
 
+// Rays pass it from behind, too.
+TEST_F(GlowingPanel, LightsOneSideOnlyIfItHasOne) {
+    PhongBRDF brdf;
+    brdf.mSpecular = float4(0.0f);
+    const Ref<QuillmereUberShader> glow(new QuillmereUberShader);
+    glow->setParameter("Emissive", kGlow, kGlow, kGlow, 1.0f);
+    for (const bool isOneSided : {false, true})
+        for (const bool isTurned : {false, true}) {
+            glow->setParameter("One-Sided", isOneSided);
+            const Ref<GeometryInst> panel = Place(mpPanel, glow);
+            const Ref<ConstTransformer> place = MoveBy(0, 0, 1);
+            place->scale(1, 1, isTurned ? -1 : 1); // a mirrored square looks the other way
+            panel->setTransformer(place);
+            mpScene->setRoot(panel);
+            mContext.mpRayQuery = mpScene->prepareRayQuery();
+            mContext.mbHasOneSidedFaces = isOneSided;
+            const float expected = isOneSided && !isTurned ? 0 : kGlow * mfViewFactor;
+            EXPECT_NEAR(meanLight(brdf, true, true).x, expected, 0.03f) << isOneSided << isTurned;
+        }
+}
+
 // Smoke has no side that faces away, so only the solid angle counts.
 TEST_F(GlowingPanel, LightsSmoke) {
     PhongBRDF brdf;

@@ -27,7 +27,7 @@ TEST(TransmittedRays, SurfacesLieOverEachOtherAndTheBackground) {
     EXPECT_NEAR(seen.mColor.x, 0.5f, 1e-5f); // a quarter each of the second pane and the background
     EXPECT_NEAR(seen.mColor.y, 0.75f, 1e-5f);
     EXPECT_EQ(green->mRays.size(), 1);
-    EXPECT_EQ(green->mRays[0].getKind(), RAY_SHADOW);
+    EXPECT_EQ(green->mRays[0].getKind(), RAY_SEES); // it is lit
 
     // Nothing is traced behind an opaque surface, or one that covers nearly everything.
     for (const float opacity : {0.991f, 1.0f}) {
@@ -38,11 +38,11 @@ TEST(TransmittedRays, SurfacesLieOverEachOtherAndTheBackground) {
 }
 
 TEST(TransmittedRays, FacesAndGeometriesMayHideFromThem) {
-    // A shadow catcher is looked through; one that hides what is behind it shows the background.
-    const Ref<PaneShader> white = glass(1), catcher = glass(1);
-    EXPECT_EQ(Panes({{1, catcher, FACE_SHADOW_CATCHER}, {2, white}}).look().mColor.z, 1);
-    EXPECT_EQ(Panes({{1, catcher, FACE_CATCHER_OPAQUE}, {2, white}}).look().mColor.z, 0);
-    EXPECT_TRUE(catcher->mRays.empty());
+    // Gathered light doesn't ask a shadow catcher. A surface that isn't rendered hides the rest.
+    const Ref<PaneShader> white = glass(1), other = glass(1);
+    EXPECT_EQ(Panes({{1, other, FACE_SHADOW_CATCHER}, {2, white}}).look(gathered()).mColor.z, 1);
+    EXPECT_EQ(Panes({{1, other, FACE_NOT_RENDERED}, {2, white}}).look().mColor.z, 0);
+    EXPECT_TRUE(other->mRays.empty());
 
     // Gathered light sees a client's opacity in place of an opaque surface's own.
     Panes half({{1, white, kDefaultFaceFlags, 0.25f}});

@@ -165,16 +165,19 @@ TEST(ShaderClasses, KeepTheirNamesKindsAndParameters) {
     }
 }
 
-// Lit by a glowing panel, they would ask it for its light without end.
+// Lit by a glowing panel, they would ask it for its light without end, and half clear ones between
+// two lamps each other for shadows.
 TEST(ShaderClasses, SimpleOnesAreDarkForRaysThatLookForLight) {
     for (const char* name :
          {"CompleteOpenGL", "CompleteOpenGLTextured", "CompleteOpenGLTexturedBumped"}) {
         LitSquare square{Ref<IShader>(ObjectFactory().create(name))};
-        Ray ray = LitSquare::rayFrom(1);
-        ray.setKind(RAY_EMISSION);
-        ASSERT_TRUE(square.prepare().traceAndShade(&ray, nullptr));
-        EXPECT_TRUE(isBlack(ray.mShaded.mColor)) << name;
-        EXPECT_TRUE(ray.mShaded.isOpaque()) << name;
+        for (const RAY_KIND kind : {RAY_EMISSION, RAY_SHADOW}) {
+            Ray ray = LitSquare::rayFrom(1);
+            ray.setKind(kind);
+            ASSERT_TRUE(square.prepare().traceAndShade(&ray, nullptr));
+            EXPECT_TRUE(isBlack(ray.mShaded.mColor)) << name;
+            EXPECT_TRUE(ray.mShaded.isOpaque()) << name;
+        }
     }
 }
 

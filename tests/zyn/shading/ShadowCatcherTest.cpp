@@ -41,6 +41,17 @@ protected:
 
     void setFlags(uint32_t flags) { mFlags[0] = mFlags[1] = flags; }
 
+    // Two large sides that look away from each other, at z = 0 and `far`.
+    Ref<GeometryInst> makeBody(float far) {
+        const Ref<OwnedMesh> sides(
+            new OwnedMesh({-1, -1, 0, 3, -1, 0, -1, 3, 0, -1, -1, far, 3, -1, far, -1, 3, far},
+                          {0, 1, 2, 3, 5, 4}));
+        sides->setFaceStream(FACE_FLAGS, 1, UINT, mFlags);
+        const Ref<GeometryInst> body = Place(sides, mpMaterial);
+        body->setLightCollection(mSquare.mpLights);
+        return body;
+    }
+
     void expectSeen(const float4& rgba, Ray ray = LitSquare::rayFrom(1)) {
         mSquare.prepare().traceAndShade(&ray, nullptr);
         ExpectColor(ray.mShaded.toRGBA(), rgba);
@@ -75,12 +86,7 @@ TEST_F(ShadowCatcher, AsksNoLightForAShadowThatWouldNotShow) {
 
 // Or a box would show its shadows twice.
 TEST_F(ShadowCatcher, HidesItsOwnFarSide) {
-    const Ref<OwnedMesh> sides(new OwnedMesh(
-        {-1, -1, 0, 3, -1, 0, -1, 3, 0, -1, -1, -1, 3, -1, -1, -1, 3, -1}, {0, 1, 2, 3, 5, 4}));
-    sides->setFaceStream(FACE_FLAGS, 1, UINT, mFlags);
-    const Ref<GeometryInst> instance = Place(sides, mpMaterial);
-    instance->setLightCollection(mSquare.mpLights);
-    mSquare.mpScene->setRoot(instance);
+    mSquare.mpScene->setRoot(makeBody(-1));
     mpLight->mfShare = 0.5f;
     expectSeen({0.5f, 0, 0.5f, 1});
 }
@@ -102,12 +108,27 @@ TEST_F(ShadowCatcher, ShowsNoBackgroundToGatheredLight) {
     expectSeen({0, 0, 0, 0}, gathered);
 }
 
-TEST_F(ShadowCatcher, CanHideWhatLiesBehind) {
+// Also one that is inside it, and behind more leaves than are looked through one by one.
+TEST_F(ShadowCatcher, ShowsOthersBehindIt) {
+    const Ref<GeometryGroupInst> both(new GeometryGroupInst);
+    both->addChild(makeBody(-3));
+    const Ref<GeometryInst> inside = makeBody(-1);
+    inside->setTransformer(MoveBy(0, 0, -1));
+    both->addChild(inside);
+    mSquare.mpScene->setRoot(both);
     mpLight->mfShare = 0.5f;
-    setFlags(FACE_SHADOW_CATCHER | FACE_RECEIVES_SHADOWS | FACE_CATCHER_OPAQUE);
-    expectSeen({1, 0, 0, 0.5f});
+    expectSeen({0.75f, 0, 0.25f, 1});
+
+    const Ray ray = LitSquare::rayFrom(1);
+    const ShadedColor seen =
+        mSquare.prepare().traceTransmittedRay(Ray(), ray.mOrigin, ray.mDirection);
+    ExpectColor(seen.toRGBA(), {0.75f, 0, 0.25f, 1});
+}
+
+TEST_F(ShadowCatcher, WithoutShadowsIsNothing) {
+    mpLight->mfShare = 0.5f;
     setFlags(FACE_SHADOW_CATCHER);
-    expectSeen({0, 0, 0, 0});
+    expectSeen({0, 0, 1, 1});
 }
 
 // A mirror of half strength shows half of what stands before it and half of what lies behind.
@@ -115,15 +136,11 @@ TEST_F(ShadowCatcher, MirrorsWhatStandsOnItInItsFullColor) {
     mpMaterial->setParameter("TrueReflections", true);
     mpMaterial->setParameter("Specular", 1.0f, 1.0f, 1.0f, 1.0f);
     mpMaterial->setParameter("Reflection", 0.5f, 0.5f, 0.5f, 0.0f);
-    const auto expect = [&](uint32_t flags, const float4& rgba) {
-        Panes panes({{0, mpMaterial, FACE_SHADOW_CATCHER | FACE_RECEIVES_SHADOWS | flags},
-                     {5, new PaneShader({0, 0, 1, 0}, 1)}});
-        Ray ray({1, 0, 0, 1}, {-1, 0, 0, 0});
-        panes.mContext.traceAndShadeFirstBackground(&ray);
-        ExpectColor(ray.mShaded.toRGBA(), rgba);
-    };
-    expect(0, {0.5f, 0, 0.5f, 1}); // before a red background
-    expect(FACE_CATCHER_OPAQUE, {0, 0, 1, 0.5f});
+    Panes panes({{0, mpMaterial, FACE_SHADOW_CATCHER | FACE_RECEIVES_SHADOWS},
+                 {5, new PaneShader({0, 0, 1, 0}, 1)}});
+    Ray ray({1, 0, 0, 1}, {-1, 0, 0, 0});
+    panes.mContext.traceAndShadeFirstBackground(&ray);
+    ExpectColor(ray.mShaded.toRGBA(), {0.5f, 0, 0.5f, 1}); // before a red background
 }
 
 // Shadow rays start a little above the ground, where a lamp is much nearer in a small scene.

@@ -198,18 +198,15 @@ TEST(Transmission, TheSurfaceLiesOverWhatIsBehindIt) {
     const ShadedColor surface({0, 1, 0, 0}, {0.25f, 0.25f, 0.25f, 0});
     const float4 opacity(0.5f);
     const struct {
-        int mnGathers, mnDepth;
+        int mnGathers, mnTransmissions;
         bool mbTransparent;
         float mfOpacity; // with which the surface shows
         size_t mnRays;
-    } cases[] = {{0, 0, false, 0.5f, 1},
-                 {0, 45, true, 0.25f, 1},
-                 {1, 0, true, 0.5f, 1},
-                 {1, 0, false, 1, 0}};
-    for (const auto& [gathers, depth, transparent, shown, rays] : cases) {
+    } cases[] = {
+        {0, 0, false, 0.5f, 1}, {0, 8, true, 0.5f, 1}, {1, 0, true, 0.5f, 1}, {1, 0, false, 1, 0}};
+    for (const auto& [gathers, transmissions, transparent, shown, rays] : cases) {
         Hall hall;
-        Ray ray = arriving();
-        ray.mnDepth = depth;
+        Ray ray = arriving(0, transmissions);
         ray.setCounter(COUNT_DIFFUSE, gathers);
         const Hall::Hit hit(hall, ray);
         const ShadedColor seen =
@@ -220,18 +217,59 @@ TEST(Transmission, TheSurfaceLiesOverWhatIsBehindIt) {
     }
 }
 
-// A tree's leaves are panes with clear rims.
-TEST(Transmission, LightsWhatStandsBehindManyPanes) {
-    const Ref<QuillmereUberShader> clear(new QuillmereUberShader);
-    makeGlass(clear.get());
-    const Ref<PaneShader> wall = glass(1);
-    std::vector<Pane> panes = {{31, wall}};
-    for (int x = 1; x <= 30; ++x)
-        panes.push_back({float(x), clear});
+// A tree's leaves are cards with clear rims: the last one of a row is as bright as the first.
+TEST(Transmission, ALeafBehindManyOthersIsLit) {
+    const Ref<QuillmereUberShader> rim(new QuillmereUberShader), leaf(new QuillmereUberShader);
+    const MapMaker maps;
+    for (const auto& material : {rim, leaf}) {
+        const float opacity = material == leaf ? 1 : 0;
+        material->setParameter("OpacityTexture", maps.fill({opacity, opacity, opacity, 1}));
+        material->setParameter("Ambient", 0.5f, 0.5f, 0.5f, 0.0f);
+    }
+    const ProgressiveIntegrator2D integrator;
+    for (const int cards : {0, 1, 9, 60})
+        for (const int gathers : {0, 1}) {
+            std::vector<Pane> row = {{float(cards + 1), leaf}};
+            for (int x = 1; x <= cards; ++x)
+                row.push_back({float(x), rim});
+            Panes panes(row);
+            SetIntegrator(&panes.mContext, integrator);
+            Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
+            ray.setCounter(COUNT_DIFFUSE, gathers);
+            panes.mContext.traceAndShade(&ray, nullptr);
+            EXPECT_NEAR(ray.mShaded.mColor.x, 0.5f, 1e-5f) << cards << ' ' << gathers;
+        }
+}
+
+// Half clear panes count once each, however many there are.
+TEST(Transmission, ManyPanesDarkenEvenly) {
+    const Ref<QuillmereUberShader> pane(new QuillmereUberShader);
+    for (const char* name : {"Diffuse", "Specular", "Reflection"})
+        pane->setParameter(name, 0.0f, 0.0f, 0.0f, 0.0f);
+    pane->setParameter("Transparency", 0.9f, 0.9f, 0.9f, 0.0f);
+    std::vector<Pane> row;
+    for (int x = 1; x <= 20; ++x)
+        row.push_back({float(x), pane});
+    Panes panes(row); // before a red background
     Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
-    Panes(panes).mContext.traceAndShade(&ray, nullptr);
-    ASSERT_EQ(wall->mRays.size(), 1);
-    EXPECT_NE(wall->mRays[0].getKind(), RAY_SHADOW);
+    panes.mContext.traceAndShadeFirstBackground(&ray);
+    EXPECT_NEAR(ray.mShaded.mColor.x, std::pow(0.9f, 20), 1e-4f);
+}
+
+// What glass mirrors is seen before nothing as before a black wall.
+TEST(Transmission, GlassIsSeenOnAnEmptyLayer) {
+    for (const float alpha : {0.0f, 1.0f}) {
+        Hall hall;
+        makeGlass(hall.mpMaterial.get());
+        Panes glassAlone({{0, hall.mpMaterial}, {5, hall.mpBlue}});
+        glassAlone.mContext.mIORList.resetTo(1);
+        glassAlone.mBackgrounds[0]->setParameter("Background Color", 0.0f, 0.0f, 0.0f, alpha);
+        Ray ray = arriving();
+        glassAlone.mContext.traceAndShadeFirstBackground(&ray);
+        const ShadedColor& seen = ray.mShaded;
+        ExpectColor(seen.mColor * seen.mOpacity, {0, 0, 0.04f, 0});
+        EXPECT_NEAR(seen.meanOpacity(), alpha > 0 ? 1 : 0.04f, 1e-5f);
+    }
 }
 
 TEST(Reflection, IsTracedOrLookedUpInTheBackground) {

@@ -41,6 +41,15 @@ bool isOwnFace(const ShadingPoint& point, const MeshLightNode& triangle) {
     return own && own->mpPreShader == triangle.mpPreShader && own->mIndex == triangle.mnFace;
 }
 
+// Whether it shines to the other side only, seen in this direction. Rays pass it from behind.
+bool turnsAway(const MeshLightNode& triangle, const float4& direction) {
+    const PreShader* const surface = triangle.mpPreShader;
+    if (!surface || !surface->mpShader || !surface->mpShader->isOneSided()) return false;
+    const auto& [a, b, c] = triangle.mpPosition;
+    const float along = Dot3(Cross(*b - *a, *c - *a), direction);
+    return surface->mpPlaced && surface->mpPlaced->isMirrored() ? along < 0 : along > 0;
+}
+
 } // namespace
 
 MeshLight::MeshLight() {
@@ -92,7 +101,8 @@ bool MeshLight::followEmission() {
 }
 
 bool MeshLight::isCulled(const ShadingPoint& point) const {
-    return mfIntensity <= 0 || mpSceneTree != point.mContext.mpRayQuery || (mbUseVirtualLights && mTree.isEmpty());
+    return mfIntensity <= 0 || mpSceneTree != point.mContext.mpRayQuery ||
+           (mbUseVirtualLights && mTree.isEmpty());
 }
 
 void MeshLight::addSampleContribution(float u, float v, const ShadingPoint& point,
@@ -149,6 +159,7 @@ bool MeshLight::sampleVirtualLight(float u, float v, const ShadingPoint& point, 
     out->mfFraction = SampleSphericalTriangle(triangle->mpPosition, point.mPosition, InsideUnit(u),
                                               InsideUnit(v), &place);
     if (out->mfFraction == 0 || Dot4(point.mNormal, place.mDirection) < 1e-6f) return false;
+    if (turnsAway(*triangle, place.mDirection)) return false;
 
     const float4 position = point.mPosition + place.mDirection * place.mfDistance;
     if (!point.mContext.isLampThere(position)) return false;

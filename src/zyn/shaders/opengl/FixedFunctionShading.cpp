@@ -30,8 +30,9 @@ float4 traceMirrorImage(const ShadingPoint& point) {
 ShadedColor ShadeFixedFunction(const PhongBRDF& brdf, const SurroundingLight& surrounding,
                                SIDES sides, const Ray& ray, const HitAttributes& hit,
                                RenderContext& context) {
-    // The lights themselves look for light. To answer them with lit surfaces would never end.
-    if (ray.getKind() == RAY_EMISSION) return ShadedColor::fromRGBA({0, 0, 0, 1});
+    // The lights themselves look for light and shadows. To answer them with lit surfaces would
+    // never end.
+    if (ray.getKind() != RAY_SEES) return ShadedColor::fromRGBA({0, 0, 0, 1});
 
     const float4 view = ray.viewVector();
     const bool back = sides == TWO_SIDED && Dot4(view, hit.mGeometricNormal) < 0;

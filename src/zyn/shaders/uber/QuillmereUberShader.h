@@ -74,13 +74,10 @@ public:
     ShadedColor shadeVolumes(const ShadedColor& surface, const Ray& ray, const HitAttributes& hit,
                              RenderContext& context) const;
 
-    // The refracted colour behind the surface, with its mean opacity as alpha. Callers stop at
-    // kMaxTransmissions.
+    // The refracted colour behind the surface, with its mean opacity as alpha, and the mirror image
+    // over it. Callers stop at kMaxTransmissions.
     float4 traceTransmission(const ShadingFrame& frame) const;
     static constexpr uint32_t kMaxTransmissions = 7;
-
-    // Behind so many surfaces nothing is lit any more: rays of depth 50 see nothing at all.
-    static constexpr int32_t kMostSeenThrough = 40;
 
     // The material at a point. Functions named `sample...` need their texture.
 
@@ -105,8 +102,7 @@ public:
     float4 bumpNormal(float2 uv, const float4& normal, const float4& tangent,
                       const float4& binormal, bool negate) const;
     float2 bumpGradient(float2 uv) const;
-    float4 roughnessJitter(float2 uv, RenderContext& context, const float4& normal,
-                           const float4& tangent) const;
+    float getRoughness(float2 uv) const;
     float4 volumeNoiseNormal(const float4& point, const float4& normal) const;
 
     // "EnvironmentTexture" in a direction, times a colour.
@@ -137,7 +133,6 @@ private:
                              RenderContext& context) const;
     ShadedColor shadeShadowRay(const Ray& ray, const HitAttributes& hit) const;
     float4Result getSurfaceColor(const Ray& ray, const HitAttributes& hit) const;
-    bool isClear(const ShadingFrame& frame, const float4& opacity) const;
     void fillHighlight(const ShadingFrame& frame, PhongBRDF* brdf) const;
     float4Result gatherInterreflection(const ShadingFrame& frame, const PhongBRDF& brdf) const;
     float4Result gatherLight(ShadingFrame* frame, PhongBRDF* brdf) const;
@@ -151,6 +146,9 @@ private:
                            const float4& reflectivity) const;
     float4 traceReflectionTextured(const ShadingFrame& frame, const float4& direction,
                                    const float4& origin) const;
+
+    // A mirror image as rough surfaces show it. A traced one has the sky as it is.
+    float4 softenMirrorImage(const ShadingFrame& frame, const float4& color, bool traced) const;
 
     // The reflectivity of each channel.
     float4 getReflectivity(const ShadingFrame& frame) const;

@@ -28,9 +28,11 @@ ShadingFrame QuillmereUberShader::computeShadingFrame(const Ray& ray, const HitA
             frame.mbPerturbed = true;
             bent = bumpNormal(uv, bent, hit.mTangent, hit.mBinormal, back);
         }
+        frame.mMeanNormal = bent;
         if (mRoughnessMap || mfRoughnessStrength != 0) {
             frame.mbPerturbed = true;
-            bent = roughnessJitter(uv, context, bent, hit.mTangent);
+            frame.mfRoughness = getRoughness(uv);
+            bent = jitterDirection(context, bent, hit.mTangent, frame.mfRoughness);
         }
     }
     if (mVolumeNoise.w > 0) bent = volumeNoiseNormal(hit.mPosition, bent);
@@ -72,14 +74,10 @@ float2 QuillmereUberShader::bumpGradient(float2 uv) const {
             height(uv.x, uv.y - stepV) - height(uv.x, uv.y + stepV)};
 }
 
-float4 QuillmereUberShader::roughnessJitter(float2 uv, RenderContext& context, const float4& normal,
-                                            const float4& tangent) const {
-    float roughness = mfRoughnessStrength;
-    if (mRoughnessMap) {
-        const float4 texel = mRoughnessMap.sample(uv, 0);
-        roughness = (1 - texel.w) * roughness + texel.x * texel.w;
-    }
-    return jitterDirection(context, normal, tangent, roughness);
+float QuillmereUberShader::getRoughness(float2 uv) const {
+    if (!mRoughnessMap) return mfRoughnessStrength;
+    const float4 texel = mRoughnessMap.sample(uv, 0);
+    return (1 - texel.w) * mfRoughnessStrength + texel.x * texel.w;
 }
 
 // A longer normal would turn highlights into white specks.

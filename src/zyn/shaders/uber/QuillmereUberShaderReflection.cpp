@@ -4,11 +4,11 @@
 // "TrueReflections" is set, and otherwise only the scene's background.
 #include <algorithm>
 
-#include "zyn/backgrounds/BackgroundShader.h"
 #include "zyn/lighting/Light.h"
 #include "zyn/lighting/PhongBRDF.h"
 #include "zyn/lighting/ReflectRefract.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
+#include "zyn/shaders/uber/RoughSurface.h"
 #include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
@@ -24,26 +24,7 @@ constexpr double kWeakestTracedMirror = 0.001;
 // Reflected rays this close to the face might hit its neighbours.
 constexpr float kGrazing = 0.01f;
 
-// What a ray off a rough mirror brings at most. It rarely meets the sun, and would show as a dot.
-constexpr float kBrightest = 4;
-
 float largest(const float4& color) { return std::max({color.x, color.y, color.z}); }
-
-// The light above that limit, by rays that are drawn towards what is bright in the sky.
-float4 gatherSun(const ShadingFrame& frame, const BackgroundShader* sky, float roughness) {
-    if (!sky || !sky->supportsImportanceSampling() || sky->isConstant()) return float4(0.0f);
-    const float2 random = frame.mContext.nextRandomPair();
-    const DrawnDirection drawn = sky->samplePhong(
-        random.x, random.y, reflect(frame.mView, frame.mPlainNormal), 1 / (roughness * roughness));
-    const float4 light = sky->shadeReflection(drawn.mDirection, true).mColor;
-    const float4 rest = Max(light - float4(kBrightest), float4(0.0f)) * drawn.mfWeight;
-    if (isBlack(rest) || !(Dot4(drawn.mDirection, frame.mGeometricNormal) > 0)) return float4(0.0f);
-    Ray toSun(frame.mPosition, drawn.mDirection);
-    toSun.inheritSample(frame.mRay);
-    toSun.mfTMax = 1e8f;
-    const float4 arriving = rest * frame.mContext.traceTransparentShadowRay(toSun);
-    return {arriving.x, arriving.y, arriving.z, 0};
-}
 
 float4 mirrorDirection(const ShadingFrame& frame) {
     const HitAttributes& hit = frame.mHit;
@@ -103,13 +84,17 @@ float4Result QuillmereUberShader::addReflection(const ShadingFrame& frame, Shado
         context.traceAndShadeSecondary(&mirrored, mpActiveEnvironment);
     else
         context.shadeBackground(&mirrored, mpActiveEnvironment);
-    if (mfRoughnessStrength > 0)
-        mirrored.mShaded.mColor =
-            Min(mirrored.mShaded.mColor, float4(kBrightest)) +
-            gatherSun(frame, mpActiveEnvironment ? mpActiveEnvironment : context.mpBackground[1],
-                      mfRoughnessStrength);
     mirrored.mShaded.mColor *= mirrored.mShaded.mOpacity;
-    return mirrored.mShaded.toRGBA() * reflectivity;
+    return softenMirrorImage(frame, mirrored.mShaded.toRGBA(), traced) * reflectivity;
+}
+
+float4 QuillmereUberShader::softenMirrorImage(const ShadingFrame& frame, const float4& color,
+                                              bool traced) const {
+    if (!(frame.mfRoughness > 0)) return color;
+    const SeenSky sky = mpActiveEnvironment ? SeenSky{mpActiveEnvironment, false}
+                                            : SeenSky{frame.mContext.mpBackground[1], traced};
+    return limitBent(frame, color) +
+           gatherSun(frame, sky, reflect(frame.mView, frame.mMeanNormal), frame.mfRoughness);
 }
 
 // A reflected ray that leaves the scene sees the image too, not a background.

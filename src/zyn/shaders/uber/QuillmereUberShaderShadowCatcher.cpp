@@ -5,8 +5,6 @@
 #include "zyn/lighting/LightCollection.h"
 #include "zyn/lighting/PhongBRDF.h"
 #include "zyn/ray/FaceFlag.h"
-#include "zyn/ray/PreShader.h"
-#include "zyn/ray/Primitive.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
 #include "zyn/tracing/RenderContext.h"
 
@@ -15,28 +13,6 @@ namespace {
 
 float sumOf(const float4& color) { return color.x + color.y + color.z; }
 bool anyPositive(const float4& color) { return color.x > 0 || color.y > 0 || color.z > 0; }
-
-constexpr int kMostSides = 100; // of one thing that a ray passes
-
-// Behind the near side of an unseen thing one doesn't see its far side.
-float4 lookBehind(const ShadingFrame& frame) {
-    RenderContext& context = frame.mContext;
-    float4 place = frame.mPosition;
-    const Primitive* left = frame.mRay.mpHit;
-    for (int side = 0; side < kMostSides; ++side) {
-        Ray onwards(frame.mRay, place, -frame.mView);
-        onwards.mpSkip = left;
-        onwards.mfTMin = context.getRayStart(place);
-        context.clip(&onwards);
-        context.traceClosest(&onwards);
-        left = onwards.mpHit;
-        const bool isSameThing =
-            left && left->mpPreShader && left->mpPreShader->mpPlaced == frame.mHit.mpGeometry;
-        if (!isSameThing) break;
-        place = onwards.hitPoint();
-    }
-    return context.lookBehind(frame.mRay, place).toRGBA();
-}
 
 // A white surface shows all the light that arrives.
 PhongBRDF white() {
@@ -50,22 +26,21 @@ PhongBRDF white() {
 
 float4 QuillmereUberShader::shadeShadowCatcher(const Ray& ray, const HitAttributes& hit,
                                                RenderContext& context) const {
-    ShadingFrame frame = computeShadingFrame(ray, hit, context, false, false);
-    if (frame.diffuseDepth() > 0) return lookBehind(frame); // other surfaces take no light from it
-
-    const uint32_t flags = hit.getFaceFlags();
-    if (!(flags & FACE_RECEIVES_SHADOWS)) return float4(0.0f);
-    frame.liftPosition();
-    frame.mbPerturbed = true;
-    ShadowOrigin mirrorOrigin = {frame.mPosition, true};
-
-    const float4 shadow = getShadowTint(&frame);
-    float4 mirrored(0.0f);
-    if (anyPositive(mSpecular)) mirrored = addReflection(frame, &mirrorOrigin, true) * mSpecular;
-
-    const float4 front = overRGBA(mirrored, shadow);
-    if (front.w >= 0.999f || (flags & FACE_CATCHER_OPAQUE)) return front;
-    return overRGBA(front, lookBehind(frame));
+    float4 front(0.0f);
+    // Other surfaces take no light from it.
+    if (ray.getCounter(COUNT_DIFFUSE) == 0 && hit.getFaceFlags() & FACE_RECEIVES_SHADOWS) {
+        ShadingFrame frame = computeShadingFrame(ray, hit, context, false, false);
+        frame.liftPosition();
+        frame.mbPerturbed = true;
+        ShadowOrigin mirrorOrigin = {frame.mPosition, true};
+        const float4 shadow = getShadowTint(&frame);
+        float4 mirrored(0.0f);
+        if (anyPositive(mSpecular))
+            mirrored = addReflection(frame, &mirrorOrigin, true) * mSpecular;
+        front = overRGBA(mirrored, shadow);
+    }
+    if (front.w >= 0.999f || ray.mbOnlySurface) return front;
+    return overRGBA(front, context.lookBehind(ray, hit.mPosition).toRGBA());
 }
 
 // Compares the light that arrives with what would arrive if nothing stood in the way.

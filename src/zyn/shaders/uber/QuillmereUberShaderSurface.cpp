@@ -80,11 +80,8 @@ ShadedColor QuillmereUberShader::shadeSurface(const Ray& ray, const HitAttribute
     const float4 opacity = mOpacityMap ? sampleOpacity(hit.texCoord(), footprint, frame.filter())
                                        : float4(1.0f) - mTransparency;
     transparent = transparent || anyBelow(opacity, 0.999f);
-    if (isClear(frame, opacity)) {
-        ShadedColor behind = ShadedColor::fromRGBA(traceTransmission(frame));
-        behind.mbDispersive = mfDispersion > 0;
-        return behind;
-    }
+    // Where only the things behind are visible, light needn't be gathered.
+    if (allBelow(opacity, 0.001f)) return addTransmission({}, frame, true, float4(0.0f));
 
     PhongBRDF brdf;
     brdf.mDiffuse = getSurfaceColor(ray, hit);
@@ -112,12 +109,6 @@ float4Result QuillmereUberShader::getSurfaceColor(const Ray& ray, const HitAttri
                     : mDiffuse;
     const bool tinted = mbIncludeFaceRepairType && getRepairTypeColor(hit).meanOpacity() > 0;
     return tinted ? tintRepairTypeRGBA(color, hit) : color;
-}
-
-// Whether only the things behind the surface are visible.
-bool QuillmereUberShader::isClear(const ShadingFrame& frame, const float4& opacity) const {
-    const Ray& ray = frame.mRay;
-    return allBelow(opacity, 0.001f) && ray.mnDepth < kMostSeenThrough && frame.diffuseDepth() == 0;
 }
 
 void QuillmereUberShader::fillHighlight(const ShadingFrame& frame, PhongBRDF* brdf) const {

@@ -7,6 +7,7 @@
 #include "zyn/ray/PreShader.h"
 #include "zyn/ray/Primitive.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
+#include "zyn/shaders/uber/RoughSurface.h"
 #include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
@@ -52,12 +53,47 @@ double fresnelReflectance(const float4& incoming, const float4& refracted, const
     return all < 1e-6 && mirrored < 1e-6 ? 1 : std::min(mirrored / all, 1.0);
 }
 
-// The view of a ray that continues behind the surface, or inside it.
-float4 lookThrough(const ShadingFrame& frame, const float4& direction, float weight) {
+// The view of a ray that continues behind the surface, or inside it. *isInside tells which.
+float4 lookThrough(const ShadingFrame& frame, const float4& direction, float weight,
+                   bool* isInside = nullptr) {
     Ray child(frame.mRay, frame.mHit.mPosition, direction, weight);
     child.incrementCounter(COUNT_TRANSMISSION);
     frame.mContext.traceChildRay(frame.mRay, &child);
-    return child.mShaded.toRGBA();
+    const float4 seen = child.mShaded.toRGBA();
+    // The far side of a body of glass sees to the light that leaves it.
+    const bool inside = child.mpHit && bodyOf(child) == bodyOf(frame.mRay);
+    if (isInside) *isInside = inside;
+    return inside ? seen : limitBent(frame, seen);
+}
+
+// The same for a ray that the surface refracts, `ratio` being the index that it comes from divided
+// by that behind.
+float4 lookThroughGlass(const ShadingFrame& frame, const float4& refracted, float ratio,
+                        float weight) {
+    const Ray& ray = frame.mRay;
+    bool isInside;
+    const float4 seen = lookThrough(frame, refracted, weight, &isInside);
+    if (isInside || !(frame.mfRoughness > 0)) return seen;
+
+    float4 axis = -frame.mView;
+    if (!refract(&axis, frame.mMeanNormal, ratio, 1)) axis = refracted;
+    const float bend = Dot4(axis, frame.mMeanNormal) + ratio * Dot4(frame.mView, frame.mMeanNormal);
+    const bool direct = ray.getCounter(COUNT_REFLECTION) == 0;
+    const SeenSky sky = direct             ? SeenSky{frame.mContext.mpBackground[0], false}
+                        : ray.mpBackground ? SeenSky{ray.mpBackground, false}
+                                           : SeenSky{frame.mContext.mpBackground[1], true};
+    return seen + gatherSun(frame, sky, axis, frame.mfRoughness / 2 * std::fabs(bend));
+}
+
+// The mirror image lies over what is behind the surface. It covers only as much as it shines, so
+// that it is seen before nothing as well, and never darkens what lies there.
+float4 layMirrorImage(const float4& mirrored, const float4& behind, float share) {
+    const float4 image = mirrored * share;
+    const float covered = std::min(std::max({image.x, image.y, image.z}), 1.0f);
+    const float alpha = covered + (1 - covered) * behind.w;
+    if (!(alpha > 0)) return float4(0.0f);
+    const float4 sum = (image + behind * (behind.w * (1 - share))) / float4(alpha);
+    return {sum.x, sum.y, sum.z, alpha};
 }
 
 } // namespace
@@ -66,26 +102,21 @@ ShadedColor QuillmereUberShader::addTransmission(const ShadedColor& surface,
                                                  const ShadingFrame& frame, bool transparent,
                                                  const float4& opacity) const {
     const Ray& ray = frame.mRay;
-    const auto straightOn = [&] {
-        return frame.mContext.traceTransmittedRay(ray, frame.mHit.mPosition, -frame.mView);
-    };
+    const bool gathers = frame.diffuseDepth() > 0;
     ShadedColor front = surface;
-    if (frame.diffuseDepth() == 0) {
-        if (ray.mnDepth >= kMostSeenThrough) return ShadedColor::over(front, straightOn());
-        front.mOpacity = {opacity.x, opacity.y, opacity.z, 0};
-        if (ray.getCounter(COUNT_TRANSMISSION) > kMaxTransmissions)
-            return ShadedColor::over(
-                front, ShadedColor::fromRGBA(lookThrough(frame, -frame.mView, ray.mfWeight)));
-        front = ShadedColor::over(front, ShadedColor::fromRGBA(traceTransmission(frame)));
-        front.mbDispersive = mfDispersion > 0;
-        return front;
-    }
+    front.mOpacity = {opacity.x, opacity.y, opacity.z, 0};
+    if (gathers && !transparent) front.mOpacity = {1, 1, 1, 0};
+    if (ray.mbOnlySurface || front.isOpaque()) return front;
 
-    front.mOpacity = {1, 1, 1, 0};
-    const Geometry* geometry = sourceGeometry(ray);
-    if (!transparent && !(geometry && geometry->getUserScalar() > 0)) return front;
-    if (transparent) front.mOpacity = {opacity.x, opacity.y, opacity.z, 0};
-    return ShadedColor::over(front, straightOn());
+    if (gathers || ray.getCounter(COUNT_TRANSMISSION) > kMaxTransmissions) {
+        ShadedColor behind =
+            frame.mContext.traceTransmittedRay(ray, frame.mHit.mPosition, -frame.mView);
+        behind.mColor = limitBent(frame, behind.mColor);
+        return ShadedColor::over(front, behind);
+    }
+    front = ShadedColor::over(front, ShadedColor::fromRGBA(traceTransmission(frame)));
+    front.mbDispersive = mfDispersion > 0;
+    return front;
 }
 
 float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
@@ -117,7 +148,7 @@ float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
         ray.getCounter(COUNT_TRANSMISSION) == 0 && ray.getCounter(COUNT_REFLECTION) == 0;
     if (mReflectionMap || !firstSurface) {
         if (!leaving) media.push(inside);
-        return lookThrough(frame, refracted, ray.mfWeight);
+        return lookThroughGlass(frame, refracted, from / to, ray.mfWeight);
     }
 
     // Only the surface that the camera sees is worth two rays.
@@ -131,9 +162,10 @@ float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
     media = outsideMedia;
     if (!leaving) media.push(inside);
     const auto rest = static_cast<float>(1 - share);
-    const float4 behind = lookThrough(frame, refracted, rest);
-    const float4 color = mirror.mShaded.mColor * static_cast<float>(share) + behind * rest;
-    return {color.x, color.y, color.z, behind.w};
+    const float4 behind = lookThroughGlass(frame, refracted, from / to, rest);
+    const float4 image =
+        softenMirrorImage(frame, mirror.mShaded.mColor * mirror.mShaded.mOpacity, true);
+    return layMirrorImage(image, behind, static_cast<float>(share));
 }
 
 } // namespace ZYN

@@ -30,6 +30,10 @@ struct ShadingFrame : ShadingPoint {
     // The normal was changed or mPosition lifted: rays that leave the surface start at mPosition.
     bool mbPerturbed = false;
 
+    // A rough surface bends mNormal at random: the standard deviation is half of the roughness.
+    float mfRoughness = 0;
+    float4 mMeanNormal = mNormal; // mNormal without that
+
     // Moves mPosition from the flat face to the smooth surface described by its normals. Otherwise
     // neighbouring flat faces would cast shadows on it.
     void liftPosition() {
@@ -41,7 +45,9 @@ struct ShadingFrame : ShadingPoint {
     ShadingFrame seenAlong(const Ray& ray) const {
         return {{mPosition, mNormal, mGeometricNormal, mView, ray, mHit, mContext, mbBackfacing},
                 mPlainNormal,
-                mbPerturbed};
+                mbPerturbed,
+                mfRoughness,
+                mMeanNormal};
     }
 
     // Paths that matter little gather light from other surfaces at random, and that light counts
