@@ -114,7 +114,8 @@ QelGLReadiness QelEngine::AskGL(const QelBoundRecord& bound) const {
     gl.usable = true;
     gl.shaders = gl.shadersCompiled = supports.fProgrammableShading;
     // One sees through the ground, too, wherever it shows nothing.
-    gl.sceneIsTransparent = bound.groundPlane || fGL.Caches().Materials().AnySeeThrough();
+    gl.hasGlass = fGL.Caches().Materials().AnySeeThrough();
+    gl.sceneIsTransparent = bound.groundPlane || gl.hasGlass;
     return gl;
 }
 

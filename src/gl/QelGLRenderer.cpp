@@ -36,7 +36,14 @@ void QelGLRenderer::DrawCut(const QelPassInput& pass) {
     QelDrawCut(pass.scene, pass.view, pass.target, fCutOutline);
 }
 
-void QelGLRenderer::DrawGround(const QelPassInput& pass) { DrawCatchers(pass, QelRenderMode()); }
+void QelGLRenderer::DrawCutOutline(const QelPassInput& pass) {
+    const QelGLDebugGroup group("Outline of the cross-section");
+    QelDrawCutOutline(pass.scene, pass.view, pass.target, fCutOutline);
+}
+
+void QelGLRenderer::DrawGround(const QelPassInput& pass, const QelRenderMode& mode) {
+    DrawCatchers(pass, mode);
+}
 
 void QelGLRenderer::DrawVolumes(const QelPassInput& pass) {
     const QelGLDebugGroup group("Volumes");

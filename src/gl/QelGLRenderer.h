@@ -21,7 +21,10 @@ public:
     void DrawShadowMaps(const QelPassInput& pass);
     void DrawBackground(const QelPassInput& pass);
     void DrawCut(const QelPassInput& pass);
-    void DrawGround(const QelPassInput& pass);  // what it shows of the scene, without the scene
+    // Once more, over a near side of which the frame has only the depth.
+    void DrawCutOutline(const QelPassInput& pass);
+    // What it shows of the scene in that mode, without the scene.
+    void DrawGround(const QelPassInput& pass, const QelRenderMode& mode);
     void DrawVolumes(const QelPassInput& pass); // both sides of a cut, in place of everything else
 
     // The scene, or what a cut leaves of it, in all the primitives that `side` names.

@@ -6,5 +6,6 @@ struct QelGLReadiness {
     bool minimal = false;            // fixed functions only
     bool shaders = false;            // materials can have programs
     bool shadersCompiled = false;    // and they have
-    bool sceneIsTransparent = false; // some material lets light through, or there is a ground
+    bool hasGlass = false;           // some material lets light through
+    bool sceneIsTransparent = false; // the same, or there is a ground
 };

@@ -34,14 +34,28 @@ bool ShowsTransparency(const QelRenderState& state, const QelGLReadiness& gl) {
                                      DrawsLitFaces(state.contextRenderSettings));
 }
 
+QelNeededRenderers FindNeededRenderers(const QelBoundRecord& bound) {
+    const QelRenderState& state = *bound.state;
+    QelNeededRenderers needed = QelRenderStateCheckRaytraceMix(state);
+    // Behind a traced half with the ground, the other one may be traced lines. These lie between
+    // the two, so that OpenGL has to draw the ground; but it would spoil the colours of floats.
+    const QelRenderSettings& context = state.contextRenderSettings;
+    if (bound.groundPlane && state.clipPlane.enabled &&
+        bound.record->drawBuffer.bitsPerPixel < 32 &&
+        QelDrawsFacesIn(state.currentRenderSettings, k3DStyleRayTraced) && !context.render_faces &&
+        QelDrawsSurfaces(context))
+        needed.gl = true;
+    return needed;
+}
+
 // Whether the picture has pixels that let some of the background through.
-bool HasSoftPixels(const QelRenderState& state, const QelDrawBuffer& buffer,
-                   const QelGLReadiness& gl, bool overlayToScreen) {
+bool HasSoftPixels(const QelBoundRecord& bound, const QelGLReadiness& gl, bool overlayToScreen) {
+    const QelRenderState& state = *bound.state;
     const bool isBlurred = std::fabs(state.focalBlur) > 1e-7f && !overlayToScreen;
     // Smooth lines have soft rims.
     const bool hasLines = state.currentRenderSettings.render_edges ||
                           (state.clipPlane.enabled && state.contextRenderSettings.render_edges);
-    return QelRenderStateCheckRaytraceMix(state).Both() || buffer.bitsPerPixel == 32 ||
+    return FindNeededRenderers(bound).Both() || bound.record->drawBuffer.bitsPerPixel == 32 ||
            ShowsTransparency(state, gl) || isBlurred || hasLines || QelIsHalfScan(state);
 }
 
@@ -58,12 +72,12 @@ uint32_t PlanPostProcessing(const QelBoundRecord& bound, const QelGLReadiness& g
 
     if (!onScreen && ShowsTransparency(state, gl))
         QelLogPrint("TRANSPARENCY: Transparency has been detected. Alpha inversion is required.\n");
-    const QelNeededRenderers needed = QelRenderStateCheckRaytraceMix(state);
+    const QelNeededRenderers needed = FindNeededRenderers(bound);
     const bool drawsVolume = current.renderVolume || QelIsVolumeScene(bound.scene);
     // Inverted, the background would read as face 0. A volume comes into the frame as the host gets
     // it: with its full colour, and its opacity.
     const bool isExact = QelShowsExactColors(current) || QelShowsVolume(bound);
-    const bool isSoft = !isExact && HasSoftPixels(state, record.drawBuffer, gl, overlayToScreen);
+    const bool isSoft = !isExact && HasSoftPixels(bound, gl, overlayToScreen);
     // The plane and glass boxes have their share of the picture, not their full colour.
     const bool hasGlass = !isExact && ((state.clipPlane.enabled && state.clipPlane.drawPlane) ||
                                        QelDrawsFacesIn(current, k3DStyleBoundingBox));

@@ -26,23 +26,51 @@ std::optional<QelLayer::Kind> KindOf(const QelRenderSettings& settings, int qual
     return std::nullopt;
 }
 
-// A traced picture has no depth, so the ground has to lie below all of them, or above them for an
-// eye that looks up through it.
+bool ShowsLitFaces(const QelRenderSettings& settings) {
+    return settings.render_faces && !settings.unlitOverride &&
+           (settings.face_style == k3DStyleSmooth || settings.face_style == k3DStyleRayTraced);
+}
+
+// Whether the far half may show the near one, too, since that covers itself. The borders of the two
+// renderers differ by parts of a pixel, through which one would see what is behind: the far half
+// from within, or the dark ground below the near one.
+bool MayFillBelow(const QelRenderSettings& far, const QelRenderSettings& near,
+                  const QelGLReadiness& gl) {
+    return !gl.hasGlass && ShowsLitFaces(far) && ShowsLitFaces(near) && !far.render_edges &&
+           !far.render_points && far.passFlag == near.passFlag;
+}
+
+// The near half has a soft border, and the far one goes on below it.
+void GrowBelow(const QelRenderState& state, const QelGLCamera& camera, const QelGLReadiness& gl,
+               const QelRenderSettings& near, QelLayer* far) {
+    constexpr float kSteepest = 4; // of the surfaces that are cut, against the picture
+    if (!near.render_faces) return;
+    const bool hasLens = std::fabs(state.focalBlur) > 1e-7f && !camera.IsOrthographic();
+    if (!hasLens && MayFillBelow(*far->settings, near, gl)) return far->view.cut.reset();
+    const float blur = hasLens ? QelGetLargestBlur(camera, state) : 0;
+    far->view.cut->w += (kSteepest + blur) * camera.GetPixelHeight(camera.GetSceneRange().distance);
+}
+
+// A traced picture has no depth, and lines leave room for what is behind them. So the ground has to
+// lie below both halves, or above them for an eye that looks up through it.
 void PutGroundBelow(const QelBoundRecord& bound, const QelGLView& view, bool hasFrame,
                     std::vector<QelLayer>* layers) {
     const QelRenderState& state = *bound.state;
+    const QelRenderSettings& current = state.currentRenderSettings;
     const bool looksUp = QelIsCameraBelowGroundPlane(state, *bound.scene, false);
     QelLayer& lowest = looksUp ? layers->back() : layers->front();
     const bool canTrace = lowest.IsTraced() && lowest.settings->render_faces;
     if (!canTrace && !hasFrame) return;
     for (QelLayer& layer : *layers)
         layer.view.showsGround = false;
-    if (!state.currentRenderSettings.render_faces) return;
+    if (!current.render_faces || QelShowsExactColors(current) ||
+        current.face_style & kQelStylesWithoutGround)
+        return;
     if (canTrace)
         lowest.view.showsGround = true;
     else
         layers->insert(looksUp ? layers->end() : layers->begin(),
-                       {QelLayer::kGround, &state.currentRenderSettings, view});
+                       {QelLayer::kGround, &current, view});
 }
 
 } // namespace
@@ -70,21 +98,22 @@ std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView
 
     const auto halves = std::ranges::count_if(
         layers, [](const QelLayer& layer) { return layer.kind != QelLayer::kCut; });
-    if (halves < 2 || !QelIsAnyTraced(layers)) return layers;
-    // The near half has a soft border, and the far one goes on below it.
-    const QelGLCamera& camera = *view.camera;
-    const float blur = std::fabs(state.focalBlur) > 1e-7f && !camera.IsOrthographic()
-                           ? QelGetLargestBlur(camera, state)
-                           : 0;
-    if (layers.back().settings->render_faces)
-        layers.front().view.cut->w +=
-            (1 + blur) * camera.GetPixelHeight(camera.GetSceneRange().distance);
-    // After a stand-in the frame is at interactive quality.
-    const bool isQuick = std::ranges::count(layers, QelLayer::kStandIn, &QelLayer::kind) > 0;
-    for (QelLayer& layer : layers)
-        if (isQuick && layer.IsTraced()) layer.kind = QelLayer::kStandIn;
-    if (layers.front().IsTraced() && layers.back().IsTraced())
-        (layers.front().settings == current ? layers.back() : layers.front()).view.tracer = 1;
-    PutGroundBelow(bound, view, hasFrame, &layers);
+    const bool isMixed = QelIsAnyTraced(layers);
+    std::optional<QelLayer> outline;
+    if (layers.size() > 1 && layers.end()[-2].kind == QelLayer::kCut && layers.back().IsTraced() &&
+        cut.drawIntersection)
+        outline = {QelLayer::kOutline, layers.back().settings, layers.back().view};
+    if (halves == 2 && isMixed) {
+        // After a stand-in the frame is at interactive quality.
+        const bool isQuick = std::ranges::count(layers, QelLayer::kStandIn, &QelLayer::kind) > 0;
+        for (QelLayer& layer : layers)
+            if (isQuick && layer.IsTraced()) layer.kind = QelLayer::kStandIn;
+        if (layers.front().IsTraced() && layers.back().IsTraced())
+            (layers.front().settings == current ? layers.back() : layers.front()).view.tracer = 1;
+        GrowBelow(state, *view.camera, gl, *layers.back().settings, &layers.front());
+    }
+    if (halves == 2 && (isMixed || !layers.front().settings->render_faces))
+        PutGroundBelow(bound, view, hasFrame, &layers);
+    if (outline) layers.push_back(*outline);
     return layers;
 }

@@ -36,6 +36,7 @@ private:
     using Layers = std::vector<QelLayer>;
     QelPicturePlace DrawLayers(const Layers& layers, const QelGLView& view, QelDrawBuffer& into);
     void DrawWithGL(const QelLayer& layer, const QelGLView& view);
+    void DrawOutline(const QelLayer& layer, const QelPassInput& pass);
     QelPicturePlace Trace(const QelLayer& layer, const QelGLView& view, QelDrawBuffer& into);
     // Lays what it traces over OpenGL's frame, or over the picture in memory.
     QelPicturePlace TraceOver(const QelLayer& layer, const QelGLView& view, bool inFrame,

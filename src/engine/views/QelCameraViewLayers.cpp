@@ -65,7 +65,7 @@ QelPicturePlace QelCameraView::DrawLayers(const Layers& layers, const QelGLView&
             place = inFrame || place != QelPicturePlace::kNowhere
                         ? TraceOver(layer, seen, inFrame, into)
                         : Trace(layer, seen, into);
-        else if (isMixed && layer.kind != QelLayer::kCut)
+        else if (isMixed && layer.kind != QelLayer::kCut && layer.kind != QelLayer::kOutline)
             DrawThroughLens(seen, draw); // the ray tracer has a lens of its own
         else
             draw(seen);
@@ -78,7 +78,7 @@ QelPicturePlace QelCameraView::DrawLayers(const Layers& layers, const QelGLView&
 void QelCameraView::DrawWithGL(const QelLayer& layer, const QelGLView& view) {
     const QelPassInput pass = fFrame->PassFor(view);
     if (layer.kind == QelLayer::kCut) return fFrame->renderer.DrawCut(pass);
-    if (layer.kind == QelLayer::kGround) return fFrame->renderer.DrawGround(pass);
+    if (layer.kind == QelLayer::kOutline) return DrawOutline(layer, pass);
     if (layer.kind == QelLayer::kScan) return fFrame->renderer.DrawVolumes(pass);
     const QelRenderState& state = *fBound.state;
     QelSideLook look =
@@ -87,7 +87,23 @@ void QelCameraView::DrawWithGL(const QelLayer& layer, const QelGLView& view) {
     const float wireframe = fBound.record->overlayState.wireframeOpacity;
     if (look.lines && look.lines->shading == k3DStyleUnlitLines && wireframe > 0)
         look.lines->opacity = std::min(wireframe, 1.0f);
+    if (layer.kind == QelLayer::kGround)
+        return fFrame->renderer.DrawGround(pass, look.faces.value_or(QelRenderMode()));
     fFrame->renderer.DrawSide(pass, look);
+}
+
+void QelCameraView::DrawOutline(const QelLayer& layer, const QelPassInput& pass) {
+    QelRenderSettings depth = *layer.settings;
+    const bool hidesLines = depth.render_faces || (depth.render_edges && depth.edgeFlag) ||
+                            (depth.render_points && depth.pointFlag);
+    if (hidesLines) {
+        depth.render_faces = 1;
+        depth.render_edges = depth.render_points = 0;
+        depth.face_style = k3DStyleDepthNoColor;
+        const int quality = fBound.state->renderQuality;
+        fFrame->renderer.DrawSide(pass, QelCollectSideLook(depth, 0, false, quality, fGL));
+    }
+    fFrame->renderer.DrawCutOutline(pass);
 }
 
 QelPicturePlace QelCameraView::Trace(const QelLayer& layer, const QelGLView& view,

@@ -24,6 +24,11 @@ inline bool QelDrawsSurfaces(const QelRenderSettings& settings) {
     return settings.render_faces || settings.render_edges || settings.render_points;
 }
 
+// In these styles the ground shows neither shadows nor mirror images.
+constexpr uint64_t kQelStylesWithoutGround = k3DStyleBoundingBox | k3DStyleUnlitTexture |
+                                             k3DStyleDepth | k3DStyleNormals | k3DStylePaintMask |
+                                             k3DStyleRaytraceOverlay | k3DStyleDepthNoColor;
+
 // Whether a cut scene is a scan on one side only, and has faces on the other.
 bool QelIsHalfScan(const QelRenderState& state);
 

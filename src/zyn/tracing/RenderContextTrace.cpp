@@ -52,7 +52,8 @@ void RenderContext::traceClosest(Ray* ray) const {
     if (mpGround && ray->getKind() == RAY_SEES)
         mpGround->meet(ray, getRayStart(ray->mOrigin), culls);
 
-    if (mpPrimitives && !mpPrimitives->isEmpty()) {
+    // The ground mirrors surfaces, but neither lines nor dots.
+    if (mpPrimitives && !mpPrimitives->isEmpty() && !ray->mbInGround) {
         const float reached = ray->mfTMax; // the ground isn't clipped
         ray->mfTMax = ray->mpHit ? std::min(reached, end) : end;
         const Primitive* nearer = mpPrimitives->traceClosest(ray, mSettings.mbUseStack);

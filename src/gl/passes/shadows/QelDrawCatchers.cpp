@@ -26,12 +26,9 @@
 #include "records/QelScene.h"
 #include "scene/displaylist/QelDLMaterials.h"
 #include "scene/displaylist/QelDLNodes.h"
+#include "scene/settings/QelRenderStyles.h"
 
 namespace {
-
-constexpr uint64_t kStylesWithoutShadows = k3DStyleBoundingBox | k3DStyleUnlitTexture |
-                                           k3DStyleDepth | k3DStyleNormals | k3DStylePaintMask |
-                                           k3DStyleRaytraceOverlay | k3DStyleDepthNoColor;
 
 bool HasShadows(const QelPassInput& pass) {
     return std::ranges::any_of(pass.caches.Lights().Lights(), [](const QelGLCachedLight& light) {
@@ -163,7 +160,7 @@ bool QelShowsCatchers(const QelPassInput& pass, const QelRenderMode& mode) {
         state.lightingEffectsMode || pass.scene.withoutShadows || pass.scene.scene->tiledRender ||
         !pass.view.showsGround)
         return false;
-    if (mode.shading & kStylesWithoutShadows) {
+    if (mode.shading & kQelStylesWithoutGround) {
         QelLogPrint(
             "NOTE: Render mode does not support shadows on the invisible shadow catchers. Those & "
             "the ground plane will not be rendered.\n");

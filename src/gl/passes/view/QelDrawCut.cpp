@@ -50,7 +50,7 @@ QelSSEMatrix MoveNearer(const QelGLCamera& camera, float pixels) {
 }
 
 void DrawLines(const std::vector<QelSectionLine>& lines, const QelGLCamera& camera,
-               const QelVector3& color, float width) {
+               const QelVector3& color, float width, GLenum depthTest) {
     if (lines.empty()) return;
     constexpr float kWidest = 32;
     if (!(width > 0 && width <= kWidest)) width = 1;
@@ -61,7 +61,7 @@ void DrawLines(const std::vector<QelSectionLine>& lines, const QelGLCamera& came
     constexpr float kSteepest = 4; // of the near side against the picture
     glLoadMatrixf((MoveNearer(camera, kSteepest * width) * camera.GetModelViewMatrix()).Data());
     glEnable(GL_DEPTH_TEST);
-    glDepthFunc(GL_ALWAYS);
+    glDepthFunc(depthTest);
     glDepthMask(GL_TRUE);
     glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
     glBindBuffer(GL_ARRAY_BUFFER, 0);
@@ -84,10 +84,8 @@ void SetUpState(const QelGLTarget& target, bool isDepthPicture) {
     glDepthMask(GL_TRUE);
 }
 
-} // namespace
-
-void QelDrawCut(const QelSceneInput& scene, const QelGLView& view, const QelGLTarget& target,
-                QelSectionOutline& outline) {
+void Draw(const QelSceneInput& scene, const QelGLView& view, const QelGLTarget& target,
+          QelSectionOutline& outline, bool drawsPlane, GLenum depthTest) {
     const QelRenderState& state = *scene.state;
     const QelClipPlaneSettings& cut = state.clipPlane;
     const std::optional<float4> plane = QelGetCrossSectionPlane(state);
@@ -102,13 +100,25 @@ void QelDrawCut(const QelSceneInput& scene, const QelGLView& view, const QelGLTa
     view.camera->LoadProjection();
     SetUpState(target, state.currentRenderSettings.face_style == k3DStyleDepth ||
                            state.contextRenderSettings.face_style == k3DStyleDepth);
-    if (cut.drawPlane) DrawSheet(*sheet, state);
+    if (drawsPlane) DrawSheet(*sheet, state);
     if (cut.drawIntersection && scene.displayList) {
         const float width = state.currentRenderSettings.lineWidth * view.camera->GetScaleFactor();
         const QelStrokeMargin margin(*view.camera, width);
         margin.Camera().LoadProjection();
         DrawLines(outline.Get(*scene.displayList, *plane), margin.Camera(), cut.intersectionColor,
-                  width);
+                  width, depthTest);
     }
     QelGLAssertNoError();
+}
+
+} // namespace
+
+void QelDrawCut(const QelSceneInput& scene, const QelGLView& view, const QelGLTarget& target,
+                QelSectionOutline& outline) {
+    Draw(scene, view, target, outline, scene.state->clipPlane.drawPlane, GL_ALWAYS);
+}
+
+void QelDrawCutOutline(const QelSceneInput& scene, const QelGLView& view, const QelGLTarget& target,
+                       QelSectionOutline& outline) {
+    Draw(scene, view, target, outline, false, GL_LEQUAL);
 }

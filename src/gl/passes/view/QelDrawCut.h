@@ -11,3 +11,7 @@ class QelSectionOutline;
 // covers the sheet. The caller keeps the outline.
 void QelDrawCut(const QelSceneInput& scene, const QelGLView& view, const QelGLTarget& target,
                 QelSectionOutline& outline);
+
+// The outline alone, where the frame's depth doesn't hide it.
+void QelDrawCutOutline(const QelSceneInput& scene, const QelGLView& view, const QelGLTarget& target,
+                       QelSectionOutline& outline);

@@ -1,0 +1,245 @@
+// Each half of a cut scene has a look of its own, drawn or ray traced. Whoever makes them, and
+// whatever lies around them, the picture shows the same things.
+#include "editing/operations/QelGroundPlaneMesh.h"
+#include "scene/lights/QelLights.h"
+#include "scene/lists/QelRecordList.h"
+#include "tests/engine/EngineStage.h"
+
+namespace {
+
+enum Look { kNothing, kFaces, kLines };
+
+constexpr int kWidth = 240, kHeight = 150;
+
+// A hollow box on the ground, cut in the middle. The eye stands on the right, before the positive
+// half, and so does the sun.
+class MixtureStage : public EngineStage {
+public:
+    MixtureStage() : EngineStage(kWidth, kHeight) {
+        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
+            if (QelDLMeshOf(*node)) RemoveMesh(node);
+        QelMaterial& material = **displayList.materials.begin();
+        material.diffuse = {1, 0.5f, 0.4f};
+        material.ambient = {1, 1, 1};
+        for (int axis = 0; axis < 3; ++axis)
+            for (const float side : {-1.0f, 1.0f})
+                AddWall(axis, side, 0);
+        ground = &AddMaterial({0, 0, 0});
+        ground->ambient = {0, 0, 0};
+        ground->specular = {1, 1, 1};
+        ground->isGroundPlaneMaterial = 1;
+        AddMap(ground, QelSphereEnvironmentMap, 16, 16, [](float, float) {
+            return QelVector4{0.5f, 0.75f, 1, 1};
+        });
+        QelMesh* plane =
+            QelCreateGroundPlaneMesh(scene->globalBoundingBox, scene->upAxis, 16, 1, true);
+        QelAppendRecord(&scene->meshList, plane);
+        AddNode(QelDLGeometryNode).mesh = plane;
+
+        const QelVector3 from = {4, 4, 3}, to = {0, 0, 0};
+        QelLightSetPositionAndTarget(scene->lightList, &from, &to);
+        DrawWithGL();
+        LookFrom({3, 2.2f, 6.5f}, {0.2f, -0.5f, 0}, 32);
+        QelRenderState& state = RenderState();
+        state.currentCameraPosition.position = ToPosition(cameraToWorld);
+        state.appData = this->state->appData;
+        state.documentScale.scale = 1;
+        state.renderQuality = kRenderQualityFinal;
+        state.clipPlane.enabled = state.clipPlane.flip = 1;
+        state.clipPlane.drawPlane = state.clipPlane.drawIntersection = 0;
+        state.clipPlane.planeColor = {0, 0, 1};
+        state.clipPlane.intersectionColor = {0, 1, 0};
+        state.clipPlane.planeOpacity = 0.5f;
+    }
+
+    // Across one axis, from -1 to 1 in the others. No edge of it lies in the cut.
+    void AddWall(int axis, float place, int material) {
+        AddSurface(
+            [=](float u, float v) {
+                float point[3];
+                point[axis] = place;
+                point[(axis + 1) % 3] = (2 * u - 1) * (place < 0 ? -1 : 1);
+                point[(axis + 2) % 3] = 2 * v - 1;
+                return QelVector3{point[0], point[1], point[2]};
+            },
+            3, 3, material);
+    }
+
+    void Show(Look near, bool tracesNear, Look far, bool tracesFar) {
+        const auto set = [](QelRenderSettings& settings, Look look, bool isTraced) {
+            settings.face_style = isTraced ? k3DStyleRayTraced : k3DStyleSmooth;
+            settings.render_faces = look == kFaces;
+            settings.render_edges = look == kLines;
+            settings.edgeColor = {1, 1, 0};
+            settings.lineWidth = 2;
+            settings.progressiveInterreflection = 0; // OpenGL has none
+        };
+        set(Settings(), near, tracesNear);
+        set(RenderState().contextRenderSettings, far, tracesFar);
+        int& pass = RenderState().progressivePass;
+        for (pass = 0; pass < 2; ++pass)
+            EXPECT_EQ(Render(), QEL_ERROR_NONE);
+    }
+
+    int Count(bool (*isCounted)(const Pixel&)) const {
+        int count = 0;
+        for (int i = 0; i < kWidth * kHeight; ++i)
+            count += isCounted(At(i % kWidth, i / kWidth));
+        return count;
+    }
+
+    // What one sees over grey, as means of small squares: borders may be soft or hard.
+    std::vector<float> Squares() const {
+        constexpr int kSize = 15;
+        std::vector<float> squares(size_t(kWidth / kSize) * (kHeight / kSize) * 3);
+        for (int y = 0; y < kHeight; ++y)
+            for (int x = 0; x < kWidth; ++x) {
+                const Pixel p = At(x, y);
+                float* square = &squares[size_t(y / kSize * (kWidth / kSize) + x / kSize) * 3];
+                for (const int channel : {p.red, p.green, p.blue})
+                    *square++ +=
+                        float(channel * p.alpha + 160 * (255 - p.alpha)) / (255.0f * kSize * kSize);
+            }
+        return squares;
+    }
+
+    QelMaterial* ground;
+};
+
+} // namespace
+
+TEST(CutMixtures, ShowTheSameWhoeverMakesTheHalves) {
+    const struct {
+        const char* name;
+        void (*prepare)(MixtureStage&);
+    } surroundings[] = {
+        {"picture", [](MixtureStage& s) { s.RenderState().backgroundImageCount = 1; }},
+        {"mirror", [](MixtureStage& s) { s.ground->reflection = 0.7f; }},
+        {"marks",
+         [](MixtureStage& s) {
+             s.RenderState().clipPlane.drawPlane = s.RenderState().clipPlane.drawIntersection = 1;
+         }},
+        {"lens",
+         [](MixtureStage& s) {
+             s.RenderState().focalBlur = 0.1f;
+             s.RenderState().focusFraction = 0.3f;
+         }},
+        {"stereo",
+         [](MixtureStage& s) {
+             for (auto* settings : {&s.Settings(), &s.RenderState().contextRenderSettings})
+                 settings->stereoEnabled = 1;
+         }},
+        {"orthographic",
+         [](MixtureStage& s) {
+             s.RenderState().orthographic = 1;
+             s.RenderState().orthographicScale = 4;
+         }},
+    };
+    const std::pair<Look, Look> looks[] = {
+        {kFaces, kFaces}, {kFaces, kNothing}, {kNothing, kFaces}, {kFaces, kLines},
+        {kLines, kFaces}, {kLines, kNothing}, {kNothing, kLines}};
+    for (const auto& around : surroundings) {
+        MixtureStage stage;
+        around.prepare(stage);
+        for (const auto& [near, far] : looks) {
+            std::vector<float> drawn;
+            for (int makers = 0; makers < 4; ++makers) {
+                stage.Show(near, makers & 1, far, makers & 2);
+                const std::string name = "cut " + std::string(around.name) + " " +
+                                         std::to_string(near) + std::to_string(far) + " " +
+                                         std::to_string(makers) + ".png";
+                stage.Save(name);
+                const std::vector<float> squares = stage.Squares();
+                if (makers == 0) drawn = squares;
+                float largest = 0;
+                for (size_t i = 0; i < squares.size(); ++i)
+                    largest = std::max(largest, std::fabs(squares[i] - drawn[i]));
+                EXPECT_LT(largest, 40) << name;
+            }
+        }
+    }
+}
+
+// One saw through them, where one renderer has hard borders and the other soft ones.
+TEST(CutMixtures, HaveNoGapsWhereTheHalvesAndTheGroundMeet) {
+    MixtureStage stage;
+    stage.ground->reflection = 0.7f;
+    for (int makers = 0; makers < 4; ++makers) {
+        stage.Show(kFaces, makers & 1, kFaces, makers & 2);
+        int darkest = 255;
+        for (int y = 0; y < kHeight; ++y)
+            for (int x = 70; x < kWidth; ++x) // right of the shadow
+                if (const auto pixel = stage.At(x, y); pixel.alpha == 255)
+                    darkest = std::min(darkest, pixel.red);
+        EXPECT_GT(darkest, 90) << makers;
+    }
+}
+
+// As wide on either half, hidden behind the near one, and without a mirror image.
+TEST(CutMixtures, ShowTheSameOutline) {
+    MixtureStage stage;
+    stage.RenderState().clipPlane.drawIntersection = 1;
+    stage.ground->reflection = 0.7f;
+    for (const Look far : {kNothing, kFaces}) {
+        float drawn = 0;
+        for (int makers = 0; makers < 4; ++makers) {
+            stage.Show(kFaces, makers & 1, far, makers & 2);
+            stage.Save("cut outline " + std::to_string(far) + std::to_string(makers) + ".png");
+            float area = 0; // in pixels, some of them partly covered
+            for (int i = 0; i < kWidth * kHeight; ++i) {
+                const HostStage::Pixel pixel = stage.At(i % kWidth, i / kWidth);
+                area += float(std::max(pixel.green - pixel.red, 0) * pixel.alpha) / (255 * 255);
+            }
+            if (makers == 0) drawn = area;
+            EXPECT_GT(drawn, 150);
+            EXPECT_NEAR(area, drawn, 0.2f * drawn) << far << makers;
+        }
+    }
+}
+
+TEST(CutMixtures, LeaveOutWhatLiesInTheCut) {
+    MixtureStage stage;
+    QelMaterial& green = stage.AddMaterial({0, 0, 0});
+    green.emissive = {0, 1, 0};
+    stage.AddWall(0, 0, 2);
+    for (const auto& [near, far] : {std::pair{kFaces, kNothing}, {kNothing, kFaces}})
+        for (const bool isTraced : {false, true}) {
+            stage.Show(near, isTraced, far, isTraced);
+            stage.Save("cut wall " + std::to_string(near) + std::to_string(isTraced) + ".png");
+            EXPECT_EQ(stage.Count([](const auto& p) { return p.green > 2 * p.red; }), 0)
+                << near << isTraced;
+        }
+}
+
+TEST(CutMixtures, ShowThePlaneFromBothSidesWithoutBackFaces) {
+    MixtureStage stage;
+    stage.RenderState().clipPlane.drawPlane = 1;
+    stage.Settings().passFlag = stage.RenderState().contextRenderSettings.passFlag = 1;
+    for (const float side : {3.0f, -3.0f}) {
+        stage.LookFrom({side, 2.2f, 6.5f}, {0, -0.5f, 0}, 32);
+        stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+        for (int makers = 0; makers < 4; ++makers) {
+            stage.Show(kFaces, makers & 1, kFaces, makers & 2);
+            EXPECT_GT(stage.Count([](const auto& p) { return p.blue > 2 * p.red; }), 500)
+                << side << makers;
+        }
+    }
+}
+
+// A half that is shown as a scan, and one with faces.
+TEST(CutMixtures, ShowFacesBesideAScan) {
+    MixtureStage stage;
+    for (const bool isNear : {false, true})
+        for (const bool isTraced : {false, true}) {
+            stage.Show(kFaces, isTraced, kFaces, isTraced);
+            QelRenderSettings& scan =
+                isNear ? stage.Settings() : stage.RenderState().contextRenderSettings;
+            scan.face_style = k3DStyleVolumeFromSurface;
+            stage.RenderState().progressivePass = 0;
+            EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+            stage.Save("cut scan " + std::to_string(isNear) + std::to_string(isTraced) + ".png");
+            const HostStage::Pixel face = isNear ? stage.At(75, 60) : stage.At(115, 60);
+            EXPECT_GT(face.red, 90) << isNear << isTraced;
+            EXPECT_EQ(face.alpha, 255) << isNear << isTraced;
+        }
+}
