@@ -36,19 +36,19 @@ struct Quad {
     }
 };
 
-// The tile's part of the square, where the tile lies in the buffer.
-Quad ResultQuad(const QelMultiPassTile& tile, const QelRect& buffer) {
+// The tile's part of the square, where the tile lies in the window.
+Quad ResultQuad(const QelMultiPassTile& tile, const QelMultiPassFrame::Window& window) {
     const auto inSquare = [&](int at, int begin) {
         return float(at - begin) / QEL_MULTI_PASS_BUFFER_SIZE;
     };
-    const auto inBuffer = [](int at, int begin, int end) {
-        return 2 * float(at - begin) / float(end - begin) - 1;
+    const auto inWindow = [](int at, double begin, double end) {
+        return float(2 * (at - begin) / (end - begin) - 1);
     };
     Quad quad;
-    quad.left = inBuffer(tile.tile.left, buffer.left, buffer.right);
-    quad.right = inBuffer(tile.tile.right, buffer.left, buffer.right);
-    quad.top = inBuffer(tile.tile.top, buffer.top, buffer.bottom);
-    quad.bottom = inBuffer(tile.tile.bottom, buffer.top, buffer.bottom);
+    quad.left = inWindow(tile.tile.left, window.left, window.right);
+    quad.right = inWindow(tile.tile.right, window.left, window.right);
+    quad.top = inWindow(tile.tile.top, window.top, window.bottom);
+    quad.bottom = inWindow(tile.tile.bottom, window.top, window.bottom);
     quad.uLeft = inSquare(tile.tile.left, tile.square.left);
     quad.uRight = inSquare(tile.tile.right, tile.square.left);
     quad.vTop = inSquare(tile.tile.top, tile.square.top);
@@ -56,18 +56,18 @@ Quad ResultQuad(const QelMultiPassTile& tile, const QelRect& buffer) {
     return quad;
 }
 
-// Narrows the viewport, in which the whole buffer lies, to one of its tiles.
-void ShowOnly(const QelRect& tile, const QelRect& buffer) {
+// Narrows the viewport, which shows the whole window, to a tile.
+void ShowOnly(const QelRect& tile, const QelMultiPassFrame::Window& window) {
     GLint view[4];
     glGetIntegerv(GL_VIEWPORT, view);
     const auto [x, y, width, height] = view;
-    const auto inView = [](int at, int begin, int end, int size) {
-        return int(std::lround(double(at - begin) / (end - begin) * size));
+    const auto inView = [](int at, double begin, double end, int size) {
+        return int(std::lround((at - begin) / (end - begin) * size));
     };
-    const int left = inView(tile.left, buffer.left, buffer.right, width);
-    const int right = inView(tile.right, buffer.left, buffer.right, width);
-    const int top = inView(tile.top, buffer.top, buffer.bottom, height);
-    const int bottom = inView(tile.bottom, buffer.top, buffer.bottom, height);
+    const int left = inView(tile.left, window.left, window.right, width);
+    const int right = inView(tile.right, window.left, window.right, width);
+    const int top = inView(tile.top, window.top, window.bottom, height);
+    const int bottom = inView(tile.bottom, window.top, window.bottom, height);
     glViewport(x + left, y + top, right - left, bottom - top);
 }
 
@@ -264,7 +264,7 @@ void QelMultiPassRenderer::Run::RunScene(const QelWorkNode& node, bool isResult)
                    double(offset ? *offset : 0));
     camera.SetTileRect(isResult ? tile.tile : tile.square);
     const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT);
-    if (isResult) ShowOnly(tile.tile, frame.buffer->tileRect);
+    if (isResult) ShowOnly(tile.tile, frame.window);
     frame.drawScene(camera, settings);
 }
 
@@ -311,7 +311,7 @@ void QelMultiPassRenderer::Run::DrawQuad(bool isResult) const {
         glEnable(GL_BLEND);
         glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE_MINUS_SRC_ALPHA);
     }
-    (isResult ? ResultQuad(tile, frame.buffer->tileRect) : Quad()).Draw();
+    (isResult ? ResultQuad(tile, frame.window) : Quad()).Draw();
 }
 
 void QelMultiPassRenderer::Run::DrawPen(bool isResult) const {
@@ -335,7 +335,7 @@ void QelMultiPassRenderer::Run::DrawPen(bool isResult) const {
         glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_REPLACE);
     }
     // Images of the host begin with their bottom row.
-    Quad upright = isResult ? ResultQuad(tile, frame.buffer->tileRect) : Quad();
+    Quad upright = isResult ? ResultQuad(tile, frame.window) : Quad();
     upright.vTop = 1 - upright.vTop;
     upright.vBottom = 1 - upright.vBottom;
     upright.Draw();

@@ -17,8 +17,14 @@
 
 // What the graph needs of the frame that it draws.
 struct QelMultiPassFrame {
+    // In pixels of the picture, or between them where the picture is drawn smaller than it will be.
+    struct Window {
+        double top, left, bottom, right;
+    };
+
     const QelGLCamera* camera = nullptr;
-    const QelDrawBuffer* buffer = nullptr; // its tile fills the viewport when Render() is called
+    const QelDrawBuffer* buffer = nullptr;
+    Window window = {}; // fills the viewport when Render() is called
     const QelRenderSettings* settings = nullptr;
     uint32_t postProcessing = 0; // QelPostProcessing
 

@@ -3,6 +3,7 @@
 #include "base/QelPaths.h"
 #include "editing/operations/QelGroundPlaneMesh.h"
 #include "gl/draw/QelGLDrawTotals.h"
+#include "math/QelVector.h"
 #include "records/engine/QelMarkerFiles.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
@@ -73,6 +74,45 @@ double Difference(const HostStage& a, const HostStage& b) {
 }
 
 } // namespace
+
+// The sun shines from the right. Coarse triangles turn from it before the round surface does that
+// they stand for.
+TEST(GLShadows, LeaveCoarseBallsRound) {
+    const auto draw = [](bool hasShadows, bool isCovered) {
+        EngineStage stage(200, 150);
+        stage.RemoveMesh(stage.displayList.rootNode->firstChild->nextSibling);
+        const auto ball = [](float u, float v) {
+            const float around = 2 * float(M_PI) * u, up = float(M_PI) * v;
+            return QelVector3{std::sin(around) * std::sin(up), -std::cos(up),
+                              std::cos(around) * std::sin(up)};
+        };
+        stage.AddSurface(ball, 12, 7, 0);
+        const auto cover = [](float u, float v) {
+            const float across = 3 * u - 1.5f, up = 3 * v - 1.5f; // before the sun
+            return QelVector3{0.9f, 1.8f, 2.25f} + QelVector3{0.9f, -0.45f, 0} * across +
+                   QelVector3{0, 0.78f, -0.62f} * up;
+        };
+        if (isCovered) stage.AddSurface(cover, 1, 1, 0);
+        QelSceneComputeBoundingBox(stage.scene);
+        stage.RenderState().initialBoundingBox = stage.scene->globalBoundingBox;
+        stage.DrawWithGL();
+        stage.Settings().render_shadows = hasShadows;
+        stage.LookFrom({-5, 1, 4}, {0, 0, 0}, 30);
+        stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        stage.Save(isCovered ? "coarse ball in the shadow.png" : "coarse ball.png");
+        return stage.pixels;
+    };
+    const auto countDarker = [&](bool isCovered) {
+        const std::vector<uint8_t> lit = draw(false, isCovered), pixels = draw(true, isCovered);
+        int darker = 0;
+        for (size_t i = 2; i < lit.size(); i += 4) // red
+            darker += lit[i] - pixels[i] > 12;
+        return darker;
+    };
+    EXPECT_LT(countDarker(false), 20);
+    EXPECT_GT(countDarker(true), 1000) << "what stands in the light throws its shadow still";
+}
 
 // How dark they are on white paper.
 TEST(GLShadows, AreAsBrightOnAScreenWithEightViews) {

@@ -344,6 +344,24 @@ TEST(GLDepthOfField, IsSoftOutsideTheFocusAtAnySize) {
     EXPECT_NEAR(soft[1], 2 * soft[0], 4);
 }
 
+// Each pixel finds out by itself what spreads over it.
+TEST(GLDepthOfField, HasNoHolesAtSoftRimsBeforeTheFocus) {
+    ViewsStage stage(300, 200);
+    stage.RenderState().focalBlur = 0.2f;
+    stage.RenderState().focusFraction = 2;
+    stage.Draw();
+    stage.Save("before the focus.png");
+    int holes = 0, soft = 0;
+    for (int y = 0; y < 200; y++)
+        for (int x = 1; x < 299; x++) {
+            const int beside = std::min(stage.At(x - 1, y).alpha, stage.At(x + 1, y).alpha);
+            soft += beside > 5 && beside < 100;
+            holes += beside > 5 && stage.At(x, y).alpha < beside / 4;
+        }
+    EXPECT_GT(soft, 1000);
+    EXPECT_LT(holes, soft / 1000);
+}
+
 // A wall of two colours behind the focus, a cross of thin bars a little before it, and a green disk
 // close to the eye; drawn, or ray traced.
 class LensStage : public ViewsStage {
@@ -675,12 +693,13 @@ TEST(GLViews, BlurBothSidesOfACut) {
         EXPECT_NEAR(mixed.At(120, y).alpha, drawn.At(120, y).alpha, 10) << y;
 }
 
-TEST(GLViews, ComeInBytesOrNotAtAll) {
+TEST(GLViews, ComeInBytesForFloatsAndNotForSixteenBits) {
     constexpr uint32_t kTypes[] = {k3DStereoRedBlue, k3DStereoHorizontalInterlaced,
                                    k3DStereoVerticalInterlaced, k3DStereoAlioscopy,
                                    k3DStereoSideBySideParallel};
-    for (const uint32_t type : kTypes)
-        for (const int bits : {16, 32}) {
+    for (const uint32_t type : kTypes) {
+        std::vector<uint8_t> bytes;
+        for (const int bits : {8, 16, 32}) {
             SCOPED_TRACE(testing::Message() << std::hex << type << ", bits " << std::dec << bits);
             ViewsStage stage;
             stage.Settings().stereoEnabled = 1;
@@ -690,12 +709,19 @@ TEST(GLViews, ComeInBytesOrNotAtAll) {
             buffer.pixels = pixels.data();
             buffer.rowBytes = 96 * bits / 2;
             buffer.bitsPerPixel = bits;
-            const bool isPair = type == k3DStereoRedBlue || type == k3DStereoHorizontalInterlaced;
-            const bool isRefused = isPair && bits == 16, isDrawn = isPair && bits == 32;
-            EXPECT_EQ(stage.Render(), isRefused ? QEL_ERROR_MEMORY : QEL_ERROR_NONE);
-            EXPECT_EQ(std::ranges::count(pixels, 0) == std::ssize(pixels), !isDrawn);
-            EXPECT_EQ(buffer.bitsPerPixel, isDrawn ? 8 : bits);
+            EXPECT_EQ(stage.Render(), bits == 16 ? QEL_ERROR_MEMORY : QEL_ERROR_NONE);
+            EXPECT_EQ(std::ranges::count(pixels, 0) == std::ssize(pixels), bits == 16);
+            if (bits == 16) continue;
+            EXPECT_EQ(buffer.bitsPerPixel, 8);
+            EXPECT_EQ(buffer.rowBytes, 96 * 4);
+            pixels.resize(96 * 64 * 4);
+            if (bits == 8) bytes = pixels;
+            int different = 0;
+            for (size_t i = 0; i < pixels.size(); i++)
+                different += std::abs(pixels[i] - bytes[i]) > 2;
+            EXPECT_EQ(different, 0);
         }
+    }
 }
 
 TEST(GLViews, LeaveOutWhatDoesNotExist) {

@@ -200,6 +200,42 @@ TEST(TextureSpace, ShowsAMeshThatLiesInAnotherCopyOfTheTexture) {
     EXPECT_EQ(half.At(156, 128).alpha, 255);
 }
 
+// White under a lamp above the viewer, whatever the material and wherever in the picture.
+TEST(TextureSpace, LightsTheFacesInLitStyles) {
+    for (const uint64_t style : {k3DStyleFlat, k3DStyleSmooth}) {
+        TextureStage stage;
+        stage.Unroll(style);
+        const Picture whole = stage.Draw("lit");
+        const HostStage::Pixel above = whole.At(128, 80), below = whole.At(128, 200);
+        EXPECT_GT(above.red, 200);
+        EXPECT_TRUE(IsNear(above, {above.red, above.red, above.red, 255}, 0));
+        EXPECT_GT(above.red, below.red + 100);
+
+        // The host's own matrix, here from the square to the same pixels, doesn't turn normals.
+        QelMatrix toPixels = Scaling({256, -256, 1});
+        toPixels.m[13] = 256;
+        stage.RenderState().paintModelviewMatrix = &toPixels;
+        EXPECT_LT(Difference(stage.Draw("lit by host"), whole, 1), 0.01);
+        stage.RenderState().paintModelviewMatrix = nullptr;
+
+        const QelRect tile = {32, 100, 224, 250};
+        stage.record->drawBuffer.tileRect = tile;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        int different = 0;
+        for (int y = tile.top; y < tile.bottom; ++y)
+            for (int x = tile.left; x < tile.right; ++x)
+                different += !IsNear(stage.At(x - tile.left, y - tile.top), whole.At(x, y), 1);
+        EXPECT_LT(different, 30) << "in a tile";
+
+        // A mirrored layout shows the same side of the surface.
+        for (int i = 0; i < stage.Ball().textures; ++i)
+            stage.Ball().texture[i].x = 1 - stage.Ball().texture[i].x;
+        stage.record->drawBuffer.tileRect = {0, 0, 256, 256};
+        const Picture mirrored = stage.Draw("lit mirrored");
+        EXPECT_TRUE(IsNear(mirrored.At(127, 80), above, 3));
+    }
+}
+
 // A ridge across the texture, seen as the slopes to both of its sides.
 TEST(TextureSpace, ShowsTheBumpsOfFaces) {
     TextureStage stage;

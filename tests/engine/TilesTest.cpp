@@ -67,6 +67,20 @@ TEST(Tiles, ShowTogetherWhatTheWholePictureShows) {
     } pictures[] = {
         {"faces", [](TiledStage&) {}},
         {"mirror", [](TiledStage& s) { s.displayList.materials.begin()[2]->reflection = 0.6f; }},
+        {"rough mirror",
+         [](TiledStage& s) {
+             s.displayList.materials.begin()[2]->reflection = 0.9f;
+             s.displayList.materials.begin()[2]->roughness = 0.3f;
+         }},
+        {"mirror with a roughness map",
+         [](TiledStage& s) {
+             QelMaterial& ground = *s.displayList.materials.begin()[2];
+             ground.reflection = 0.9f;
+             s.AddMap(&ground, QelRoughnessMap, 64, 64, [](float u, float) {
+                 return QelVector4{u < 0.5f ? 1.0f : 0.0f, 0, 0, 1};
+             });
+             s.RenderState().appData = s.state->appData;
+         }},
         {"glass",
          [](TiledStage& s) {
              s.displayList.materials.begin()[1]->ior = 1.5f;
@@ -86,6 +100,11 @@ TEST(Tiles, ShowTogetherWhatTheWholePictureShows) {
         {"blurred", [](TiledStage& s) { s.RenderState().focalBlur = 0.2f; }},
         {"cartoon", [](TiledStage& s) { s.Settings().face_style = k3DStyleCartoon; }},
         {"sketch", [](TiledStage& s) { s.Settings().face_style = k3DStyleSketched; }},
+        {"quick sketch",
+         [](TiledStage& s) {
+             s.Settings().face_style = k3DStyleSketched;
+             s.RenderState().renderQuality = kRenderQualityLow;
+         }},
     };
     for (const auto& [name, prepare] : pictures) {
         TiledStage stage;

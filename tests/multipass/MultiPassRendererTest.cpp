@@ -47,6 +47,7 @@ protected:
         QelMultiPassFrame frame;
         frame.camera = &fCamera;
         frame.buffer = &fBuffer;
+        frame.window = {0, 0, kHeight, kWidth};
         frame.settings = &fSettings;
         frame.drawScene = [this](const QelGLCamera& camera, const QelRenderSettings&) {
             // Red grows with the column of the picture, green with its row.

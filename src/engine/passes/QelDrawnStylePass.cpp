@@ -33,14 +33,28 @@ QelRect Scaled(const QelRect& rect, float scale) {
             std::max(Scaled(rect.right, scale), left + 1)};
 }
 
-QelDrawBuffer Scaled(const QelDrawBuffer& buffer, float scale) {
-    QelDrawBuffer small = buffer;
-    small.tileRect = Scaled(buffer.tileRect, scale);
-    small.allTileRect = Scaled(buffer.allTileRect, scale);
-    small.sceneSize = {std::max(Scaled(buffer.sceneSize.height, scale), 1),
-                       std::max(Scaled(buffer.sceneSize.width, scale), 1)};
-    return small;
-}
+// The picture at another size. Its pixels lie the same way in all tiles of it, so the tile, which
+// is `window`, may begin and end between them.
+struct ScaledPicture {
+    ScaledPicture(const QelDrawBuffer& whole, float scale) : buffer(whole) {
+        const QelImageSize& size = whole.sceneSize;
+        buffer.sceneSize = {std::max(Scaled(size.height, scale), 1),
+                            std::max(Scaled(size.width, scale), 1)};
+        buffer.allTileRect = Scaled(whole.allTileRect, scale);
+        const double down = double(buffer.sceneSize.height) / size.height;
+        const double across = double(buffer.sceneSize.width) / size.width;
+        const QelRect& tile = whole.tileRect;
+        window = {tile.top * down, tile.left * across, tile.bottom * down, tile.right * across};
+        constexpr double kRounding = 1e-6;
+        const int top = int(std::floor(window.top + kRounding));
+        const int left = int(std::floor(window.left + kRounding));
+        buffer.tileRect = {top, left, std::max(int(std::ceil(window.bottom - kRounding)), top + 1),
+                           std::max(int(std::ceil(window.right - kRounding)), left + 1)};
+    }
+
+    QelDrawBuffer buffer;
+    QelMultiPassFrame::Window window;
+};
 
 } // namespace
 
@@ -74,8 +88,9 @@ void QelDrawnStylePass::Draw(const QelBoundRecord& bound, const QelGLFrame& fram
 
     const bool isQuick = state.renderQuality == kRenderQualityLow;
     const QelDrawBuffer& whole = bound.record->drawBuffer;
-    const float scale = isQuick ? FitIntoTile(whole.tileRect) : 1;
-    const QelDrawBuffer buffer = isQuick ? Scaled(whole, scale) : whole;
+    const float scale = isQuick ? FitIntoTile(whole.allTileRect) : 1;
+    const ScaledPicture picture(whole, scale);
+    const QelDrawBuffer& buffer = picture.buffer;
     if (isQuick)
         QelLogPrint("New SceneSize %d %d\n", buffer.sceneSize.width, buffer.sceneSize.height);
     QelRenderSettings settings = state.currentRenderSettings;
@@ -86,6 +101,7 @@ void QelDrawnStylePass::Draw(const QelBoundRecord& bound, const QelGLFrame& fram
     QelMultiPassFrame graphFrame;
     graphFrame.camera = &camera;
     graphFrame.buffer = &buffer;
+    graphFrame.window = picture.window;
     graphFrame.settings = &settings;
     graphFrame.postProcessing = whole.pixels ? postProcessing : 0; // the screen isn't read back
     graphFrame.getPenTexture = [&] {
@@ -104,9 +120,10 @@ void QelDrawnStylePass::Draw(const QelBoundRecord& bound, const QelGLFrame& fram
         drawScene(nodeView, nodeState);
     };
 
+    const int side = isQuick ? kTileSide + 2 : kTileSide; // with the pixels at the window's rim
     const QelRect& tile = buffer.tileRect;
-    for (int top = tile.top; top < tile.bottom; top += kTileSide)
-        for (int left = tile.left; left < tile.right; left += kTileSide)
-            fRenderer->Render(graphFrame, {top, left, std::min(top + kTileSide, tile.bottom),
-                                           std::min(left + kTileSide, tile.right)});
+    for (int top = tile.top; top < tile.bottom; top += side)
+        for (int left = tile.left; left < tile.right; left += side)
+            fRenderer->Render(graphFrame, {top, left, std::min(top + side, tile.bottom),
+                                           std::min(left + side, tile.right)});
 }

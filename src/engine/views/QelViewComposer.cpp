@@ -37,12 +37,9 @@ bool QelViewComposer::IsNeededFor(const QelRenderSettings& settings, bool withSh
 
 QelPicturePlace QelViewComposer::Draw(const QelGLCamera& camera, QelDrawBuffer& into) {
     if (!into.pixels) return QelPicturePlace::kNowhere;
-    if (fPlan.lens && into.bitsPerPixel > 8) {
-        QelLogPrint("More than 8 BPP requested for lenticular, bailing!\n");
-        return QelPicturePlace::kNowhere;
-    }
     if (into.bitsPerPixel > 8 && into.bitsPerPixel != 32)
-        QelRefuse("More than 8 BPP requested for stereo & GL, bailing!");
+        QelRefuse(fPlan.lens ? "More than 8 BPP requested for lenticular, bailing!"
+                             : "More than 8 BPP requested for stereo & GL, bailing!");
     into.bitsPerPixel = 8;
     QelFillEmpty(into);
     const bool sideBySide = fPlan.lens && fPlan.lens->sideBySide;

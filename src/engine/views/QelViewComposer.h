@@ -20,8 +20,8 @@ public:
                     QelCameraView& cameraView)
         : fBound(bound), fPlan(plan), fFrame(frame), fCameraView(cameraView) {}
 
-    // The picture has bytes, also in a buffer for floats; but OpenGL fills no such buffer with a
-    // lens sheet or with views side by side, and refuses one of 16 bits with QEL_ERROR_MEMORY.
+    // The picture has bytes, also in a buffer for floats. One of 16 bits is refused with
+    // QEL_ERROR_MEMORY.
     QelPicturePlace Draw(const QelGLCamera& camera, QelDrawBuffer& into);
 
 private:

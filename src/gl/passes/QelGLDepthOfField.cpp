@@ -43,6 +43,7 @@ uniform float aperture;   // pixels of blur at infinity
 uniform float largest;    // blur in this scene, in pixels
 
 const int kSearches = 64;
+const int kNeighbors = 2; // to each side
 const int kSamples = 128;
 const float kGoldenAngle = 2.39996323;
 const float kCore = 2.59; // pixels: as far as each pixel counts, so that fine outlines stay whole
@@ -77,11 +78,19 @@ ivec2 placeAside(float away, float number) {
     return clamp(ivec2(there), ivec2(0), textureSize(colors, 0) - 1);
 }
 
-void lookAround() {
+void lookHere() {
     place = ivec2(gl_FragCoord.xy - origin);
     turn = fract(52.9829189 * fract(dot(gl_FragCoord.xy + tile, vec2(0.06711056, 0.00583715))));
     ownDistance = distanceAt(place);
     ownBlur = front = blurAt(ownDistance);
+}
+)";
+
+// Finds the front layer. Where little of it is near, some pixels miss it: the others ask their
+// neighbours, too.
+constexpr char kSearchText[] = R"(
+void main() {
+    lookHere();
     for (int i = 0; i < kSearches; i++) {
         // Every other one lies close to the pixel, where also what spreads little is found.
         float part = (float(i) + turn) / float(kSearches);
@@ -89,6 +98,19 @@ void lookAround() {
         float blur = blurAt(distanceAt(placeAside(away, float(i))));
         if (blur > away) front = max(front, blur);
     }
+    gl_FragColor = vec4(front);
+}
+)";
+
+constexpr char kGatherText[] = R"(
+uniform sampler2D fronts;
+
+void lookAround() {
+    lookHere();
+    ivec2 last = textureSize(fronts, 0) - 1;
+    for (int y = -kNeighbors; y <= kNeighbors; y++)
+        for (int x = -kNeighbors; x <= kNeighbors; x++)
+            front = max(front, texelFetch(fronts, clamp(place + ivec2(x, y), ivec2(0), last), 0).x);
 }
 
 // Adds a place to the pixel. `area` counts in circles with a radius of one pixel.
@@ -214,7 +236,8 @@ void UseProgram(uint32_t program, const QelPassInput& pass, const Place& place) 
     glUseProgram(program);
     glUniform1i(at("colors"), 0);
     glUniform1i(at("depths"), 1);
-    glUniform1i(at("backs"), 2);
+    glUniform1i(at("fronts"), 2);
+    glUniform1i(at("backs"), 3);
     glUniform2f(at("origin"), float(-place.inPictureX), float(-place.inPictureY));
     glUniform2f(at("tile"), float(place.inImageX), float(place.inImageY));
     glUniform2f(at("nearInverse"), 1 / range.nearPlane, 1 / range.farPlane - 1 / range.nearPlane);
@@ -244,11 +267,15 @@ void DrawWholeFrame() {
 QelGLDepthOfField::Picture::Picture(int width, int height)
     : color(GL_RGBA8, width, height),
       depth(GL_DEPTH_COMPONENT24, width, height),
+      front(GL_R16F, width, height),
       back(GL_RGBA8, width, height) {
     const QelGLFramebufferGuard before;
     framebuffer.bind();
     framebuffer.attachTexture2D(color);
     framebuffer.attach(GL_DEPTH_ATTACHMENT_EXT, depth);
+    QelGLRequire(QelGLIsFramebufferComplete(), "statusOkay(&eStatus)");
+    frontFramebuffer.bind();
+    frontFramebuffer.attachTexture2D(front);
     QelGLRequire(QelGLIsFramebufferComplete(), "statusOkay(&eStatus)");
     backFramebuffer.bind();
     backFramebuffer.attachTexture2D(back);
@@ -257,19 +284,20 @@ QelGLDepthOfField::Picture::Picture(int width, int height)
 
 void QelGLDepthOfField::Release() {
     fPicture.reset();
-    for (uint32_t* program : {&fBackProgram, &fFrontProgram}) {
+    for (uint32_t* program : {&fSearchProgram, &fBackProgram, &fFrontProgram}) {
         if (*program) QelGLSLDeleteProgram(program);
         *program = 0;
     }
 }
 
 bool QelGLDepthOfField::PreparePrograms() {
-    const auto prepare = [](uint32_t* program, const char* text) {
-        if (!*program)
-            *program = QelGLSLCreateProgram(kVertexText, (std::string(kLensText) + text).c_str());
+    const auto prepare = [](uint32_t* program, const std::string& text) {
+        if (!*program) *program = QelGLSLCreateProgram(kVertexText, (kLensText + text).c_str());
         return *program != kQelGLNoObject;
     };
-    return prepare(&fBackProgram, kBackText) && prepare(&fFrontProgram, kFrontText);
+    return prepare(&fSearchProgram, kSearchText) &&
+           prepare(&fBackProgram, std::string(kGatherText) + kBackText) &&
+           prepare(&fFrontProgram, std::string(kGatherText) + kFrontText);
 }
 
 bool QelGLDepthOfField::PreparePicture(int width, int height) {
@@ -326,11 +354,16 @@ void QelGLDepthOfField::BlurBack(const QelPassInput& pass, int margin) {
     const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT | GL_ENABLE_BIT);
     for (const GLenum test : {GL_BLEND, GL_DEPTH_TEST, GL_SCISSOR_TEST})
         glDisable(test);
-    fPicture->backFramebuffer.bind();
     glViewport(0, 0, fPicture->back.width(), fPicture->back.height());
-    BindTextures({&fPicture->color, &fPicture->depth});
     const QelRect& tile = pass.view.camera->GetTileRect();
-    UseProgram(fBackProgram, pass, {0, 0, tile.left - margin, tile.top - margin});
+    const Place place = {0, 0, tile.left - margin, tile.top - margin};
+    fPicture->frontFramebuffer.bind();
+    BindTextures({&fPicture->color, &fPicture->depth});
+    UseProgram(fSearchProgram, pass, place);
+    DrawWholeFrame();
+    fPicture->backFramebuffer.bind();
+    BindTextures({&fPicture->color, &fPicture->depth, &fPicture->front});
+    UseProgram(fBackProgram, pass, place);
     DrawWholeFrame();
 }
 
@@ -344,7 +377,7 @@ void QelGLDepthOfField::LayOverFrame(const QelPassInput& pass, int margin) {
     glEnable(GL_BLEND);
     glBlendFuncSeparate(GL_ONE, uncovered, keepsTransmittance ? GL_ZERO : GL_ONE, uncovered);
 
-    BindTextures({&fPicture->color, &fPicture->depth, &fPicture->back});
+    BindTextures({&fPicture->color, &fPicture->depth, &fPicture->front, &fPicture->back});
     GLint viewport[4];
     glGetIntegerv(GL_VIEWPORT, viewport);
     const QelRect& tile = pass.view.camera->GetTileRect();

@@ -25,8 +25,9 @@ private:
         Picture(int width, int height);
 
         QelGLTexture2D color, depth;
-        QelGLTexture2D back; // blurred, without what lies before the focus
-        QelGLFramebuffer framebuffer, backFramebuffer;
+        QelGLTexture2D front; // how far what lies before the focus spreads over each pixel
+        QelGLTexture2D back;  // blurred, without that
+        QelGLFramebuffer framebuffer, frontFramebuffer, backFramebuffer;
     };
 
     bool PreparePrograms();
@@ -35,7 +36,7 @@ private:
     void LayOverFrame(const QelPassInput& pass, int margin);
 
     std::unique_ptr<Picture> fPicture;
-    uint32_t fBackProgram = 0, fFrontProgram = 0; // 0: not made yet
+    uint32_t fSearchProgram = 0, fBackProgram = 0, fFrontProgram = 0; // 0: not made yet
 };
 
 // The radius, in pixels, to which the lens spreads the softest place of the scene.

@@ -2,6 +2,7 @@
 
 #include <GL/glew.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/QelLog.h"
@@ -11,9 +12,11 @@
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/materials/QelMaterialBinders.h"
 #include "gl/passes/view/QelDrawScene.h"
+#include "math/QelScalar.h"
 #include "math/QelVector.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "math/shapes/QelPlane.h"
+#include "math/shapes/QelRectangle.h"
 #include "math/views/QelScenePlacement.h"
 #include "math/views/QelViewMatrices.h"
 #include "records/QelRenderState.h"
@@ -51,29 +54,80 @@ std::optional<QelGLView> LookIntoGround(const QelPassInput& pass) {
     return view;
 }
 
+// Which part of the picture the mirror image shows, and how large.
+struct MirrorFrame {
+    QelRect area;
+    int width, height;
+    float blur; // of what a wholly rough ground mirrors, in pixels of the target
+};
+
+// Rough ground shows the image blurred, by the card's smaller and smaller copies of it. So that
+// tiles fit together, a pixel of the coarsest copy in use holds the same part of the picture in all
+// of them, and those round the tile are there too.
+MirrorFrame FrameMirror(const QelPassInput& pass) {
+    constexpr float kBlur = 0.6f;  // of the picture's height
+    constexpr int kFine = 3;       // copies below the one in use: 8 x 8 pixels make one of its own
+    constexpr int kFineOfMany = 9; // where a map makes some of the ground smooth
+    const QelGLCamera& camera = *pass.view.camera;
+    const QelMaterial& ground = *QelDLGetGroundPlaneMaterial(pass.scene.displayList);
+    const bool varies = ground.maps[QelRoughnessMap].map[0];
+    const float given = varies ? 1 : QelRemapRoughnessStrength(ground.roughness);
+    const float roughness = given > 0 ? std::min(given, 1.0f) : 0; // also where it isn't a number
+    const float blur = kBlur * float(camera.GetBase3DLayerSize().height);
+    const int coarsest = int(std::ceil(std::log2(1 + roughness * blur)));
+    const int finest = std::max(coarsest - (varies ? kFineOfMany : kFine + 1), 0);
+
+    const QelRect tile = camera.GetTileRect();
+    const int cell = 1 << coarsest;
+    const auto cellOf = [cell](int place) { return int(std::floor(double(place) / cell)); };
+    const auto countCells = [cell](int length) { return (length + cell - 1) / cell + 3; };
+    MirrorFrame frame;
+    frame.area.left = (cellOf(tile.left) - 1) * cell;
+    frame.area.top = (cellOf(tile.top) - 1) * cell;
+    frame.area.right = frame.area.left + countCells(WidthOf(tile)) * cell;
+    frame.area.bottom = frame.area.top + countCells(HeightOf(tile)) * cell;
+    // The screen may show the picture at another size.
+    const float zoom = float(pass.target.height) / float(std::max(HeightOf(tile), 1));
+    const auto resize = [&](int length) {
+        constexpr float kLargest = 8192; // what every card can draw into
+        return int(std::clamp(std::round(zoom * float(length >> finest)), 1.0f, kLargest));
+    };
+    frame.width = resize(WidthOf(frame.area));
+    frame.height = resize(HeightOf(frame.area));
+    frame.blur = zoom * blur;
+    return frame;
+}
+
 } // namespace
 
 std::optional<QelMirrorImage> QelGLPlanarReflectionRenderer::Draw(const QelPassInput& pass,
                                                                   const QelRenderMode& mode) {
     if (!DoesGroundMirror(pass.scene)) return std::nullopt;
-    const std::optional<QelGLView> view = LookIntoGround(pass);
+    std::optional<QelGLView> view = LookIntoGround(pass);
     if (!view) return std::nullopt;
-    const auto [width, height] = std::pair{pass.target.width, pass.target.height};
-    if (!fDepth || fDepth->width() != width || fDepth->height() != height)
-        fDepth = std::make_unique<QelGLTexture2D>(GL_DEPTH_COMPONENT24, width, height);
+    const MirrorFrame frame = FrameMirror(pass);
+    QelGLCamera camera = *pass.view.camera;
+    camera.SetTileRect(frame.area);
+    view->camera = &camera;
+    if (!fDepth || fDepth->width() != frame.width || fDepth->height() != frame.height)
+        fDepth = std::make_unique<QelGLTexture2D>(GL_DEPTH_COMPONENT24, frame.width, frame.height);
     std::optional<QelGLExtraBuffer::Loan> buffer = fBuffer.Borrow(*fDepth);
     if (!buffer) return std::nullopt;
     QelLogPrint(">>>>> Rendering GPU Reflection...\n");
 
     {
         const QelGLExtraBufferTarget into(*buffer);
-        const QelGLAttributeGuard attributes(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+        const QelGLAttributeGuard attributes(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT |
+                                             GL_SCISSOR_BIT);
+        glDisable(GL_SCISSOR_TEST);
         glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
         glDepthMask(GL_TRUE);
         glClearColor(0, 0, 0, 0);
         glClearDepth(1);
         glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
         QelGLTarget target = pass.target;
+        target.width = frame.width;
+        target.height = frame.height;
         target.keepsTransmittance = false;
         const QelPassInput mirrored = {pass.scene, *view, target, pass.caches};
         QelRenderMode faces = mode;
@@ -90,13 +144,14 @@ std::optional<QelMirrorImage> QelGLPlanarReflectionRenderer::Draw(const QelPassI
     QelGLErrorCheckpoint();
 
     QelSurfaceMirror values;
-    values.worldToImage = pass.view.camera->GetProjectionMatrix(QelViewPart::kTile) *
-                          pass.view.camera->GetModelViewMatrix();
+    values.worldToImage =
+        camera.GetProjectionMatrix(QelViewPart::kTile) * camera.GetModelViewMatrix();
     values.image = image;
     values.depth = fDepth->objectID();
     values.groundPlane = view->mirror->plane;
-    values.width = uint32_t(width);
-    values.height = uint32_t(height);
+    values.width = uint32_t(frame.width);
+    values.height = uint32_t(frame.height);
+    values.blur = frame.blur;
     return QelMirrorImage{std::move(*buffer), values};
 }
 

@@ -369,6 +369,7 @@ void QelCgSurfaceShader::SetMirror(const QelSurfaceMirror& mirror) {
     Set(fParameters.mirrorTransform, mirror.worldToImage);
     Set(fParameters.groundPlane, mirror.groundPlane);
     Set(fParameters.mirrorSize, width, height, 1 / width, 1 / height);
+    Set(fParameters.mirrorBlur, mirror.blur);
     fProgram->SetTexture(fParameters.mirrorDepth, mirror.depth);
     const bool hasImage = fProgram->SetTexture(fParameters.mirrorImage, mirror.image);
     float4 color = mirror.colorAndOpacity;

@@ -82,4 +82,5 @@ public:
     const QelShaderParameter mirrorTransform = Fragment("objectUVtoReflectionUV");
     const QelShaderParameter groundPlane = Fragment("groundPlaneWorldEquation");
     const QelShaderParameter mirrorSize = Fragment("reflectionBufferDimensions");
+    const QelShaderParameter mirrorBlur = Fragment("reflectionBlur");
 };

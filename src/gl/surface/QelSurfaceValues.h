@@ -88,4 +88,5 @@ struct QelSurfaceMirror {
     float4 groundPlane = float4(0.0f);
     uint32_t width = 1;
     uint32_t height = 1;
+    float blur = 0; // of what a wholly rough surface mirrors, in pixels of the picture
 };

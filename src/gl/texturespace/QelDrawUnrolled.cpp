@@ -3,6 +3,7 @@
 #include <GL/glew.h>
 
 #include <algorithm>
+#include <limits>
 #include <span>
 #include <vector>
 
@@ -14,6 +15,7 @@
 #include "gl/frame/QelPassInput.h"
 #include "gl/frame/QelRenderMode.h"
 #include "gl/materials/QelNormalsBinder.h"
+#include "gl/surface/QelHeadLight.h"
 #include "gl/texturespace/QelUVFaces.h"
 #include "gl/texturespace/QelUnitSquare.h"
 #include "records/QelDisplayList.h"
@@ -66,9 +68,9 @@ void AddFace(const QelSceneInput& scene, const QelMesh& mesh, const QelMeshFace&
 
 // What is drawn of a mesh moves as a whole: its parts may lie in different copies of the texture.
 void MoveIntoUnitSquare(std::span<Corner> mesh) {
-    if (mesh.empty()) return;
-    QelVector2 least = mesh[0].place, most = least;
-    for (const Corner& corner : mesh) {
+    constexpr float kFar = std::numeric_limits<float>::infinity();
+    QelVector2 least = {kFar, kFar}, most = {-kFar, -kFar};
+    for (const Corner& corner : mesh) { // one that isn't a number changes neither
         least = {std::min(least.x, corner.place.x), std::min(least.y, corner.place.y)};
         most = {std::max(most.x, corner.place.x), std::max(most.y, corner.place.y)};
     }
@@ -131,6 +133,18 @@ void DrawNormals(const QelPassInput& pass, const QelRenderMode& mode, const QelS
     }
 }
 
+// White, so that only the shape shows.
+void DrawLit(const Triangles& triangles) {
+    const QelGLAttributeGuard attributes(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_CURRENT_BIT);
+    glColor3f(1, 1, 1);
+    QelSetHeadLight();
+    // A mirrored part of the texture turns its triangles round, but not its side of the surface.
+    glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, GL_FALSE);
+    constexpr float kBlack[] = {0, 0, 0, 1};
+    glLightModelfv(GL_LIGHT_MODEL_AMBIENT, kBlack); // or what looks at the lamp would be too bright
+    glDrawArrays(GL_TRIANGLES, 0, GLsizei(triangles.corners.size()));
+}
+
 void Draw(const QelPassInput& pass, const QelRenderMode& mode, const QelSSEMatrix& toClip,
           const Triangles& triangles) {
     const bool isLines = mode.primitive == QelPrimitive::kLines;
@@ -138,6 +152,8 @@ void Draw(const QelPassInput& pass, const QelRenderMode& mode, const QelSSEMatri
     glPolygonMode(GL_FRONT_AND_BACK, isLines ? GL_LINE : isPoints ? GL_POINT : GL_FILL);
     if (!isLines && !isPoints && mode.shading == k3DStyleNormals)
         return DrawNormals(pass, mode, toClip, triangles);
+    if (!isLines && !isPoints && mode.lit && mode.shading != k3DStyleBoundingBox)
+        return DrawLit(triangles);
     if (!isLines && !isPoints && mode.shading != k3DStyleConstant) {
         QelLogPrint("This style has no picture in texture space.\n");
         return;

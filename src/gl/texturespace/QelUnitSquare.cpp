@@ -9,23 +9,18 @@
 
 namespace {
 
-struct Placement {
-    QelSSEMatrix projection = QelSSEMatrix::Identity();
-    QelSSEMatrix modelview = QelSSEMatrix::Identity();
-};
-
 // The host may have a matrix of its own, from the square to the pixels of its view.
-Placement PlaceByHost(const QelMatrix& toPixels, const QelGLTarget& target) {
+QelSSEMatrix PlaceByHost(const QelMatrix& toPixels, const QelGLTarget& target) {
     const auto projection =
         OrthographicProjection({0, float(target.width), 0, float(target.height), -1, 1});
-    return {projection.value_or(QelSSEMatrix::Identity()), toPixels};
+    return projection.value_or(QelSSEMatrix::Identity()) * QelSSEMatrix(toPixels);
 }
 
 // The first row of pixels lies at the bottom, as the picture is read back.
-Placement PlaceTile(const QelGLCamera& camera) {
+QelSSEMatrix PlaceTile(const QelGLCamera& camera) {
     const float4 tile = camera.GetTileFractions();
-    const auto projection = OrthographicProjection({tile.x, tile.z, tile.w, tile.y, -1, 1});
-    return {.projection = projection.value_or(QelSSEMatrix::Identity())};
+    return OrthographicProjection({tile.x, tile.z, tile.w, tile.y, -1, 1})
+        .value_or(QelSSEMatrix::Identity());
 }
 
 } // namespace
@@ -34,13 +29,11 @@ QelUnitSquare::QelUnitSquare(const QelPassInput& pass)
     : fAttributes(GL_ENABLE_BIT | GL_POLYGON_BIT | GL_TRANSFORM_BIT | GL_CURRENT_BIT |
                   GL_COLOR_BUFFER_BIT | GL_TEXTURE_BIT | GL_LINE_BIT | GL_POINT_BIT) {
     const QelMatrix* toPixels = pass.scene.state->paintModelviewMatrix;
-    const Placement place =
-        toPixels ? PlaceByHost(*toPixels, pass.target) : PlaceTile(*pass.view.camera);
-    fToClip = place.projection * place.modelview;
+    fToClip = toPixels ? PlaceByHost(*toPixels, pass.target) : PlaceTile(*pass.view.camera);
     glMatrixMode(GL_PROJECTION);
-    glLoadMatrixf(place.projection.Data());
+    glLoadMatrixf(fToClip.Data());
     glMatrixMode(GL_MODELVIEW);
-    glLoadMatrixf(place.modelview.Data());
+    glLoadIdentity(); // normals stay as they are
 
     for (const GLenum mixing :
          {GL_LIGHTING, GL_TEXTURE_2D, GL_CULL_FACE, GL_BLEND, GL_DITHER, GL_MULTISAMPLE,

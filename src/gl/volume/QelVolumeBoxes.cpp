@@ -6,6 +6,7 @@
 
 #include "gl/camera/QelGLCamera.h"
 #include "gl/context/QelGLGuards.h"
+#include "gl/frame/QelStrokeMargin.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "scene/section/QelSlicePolygon.h"
 #include "scene/settings/QelCrossSection.h"
@@ -62,10 +63,12 @@ void QelDrawVolumeEdges(const QelGLCamera& camera, std::span<const QelPlacedBox>
     glDisable(GL_BLEND);
     glEnable(GL_DEPTH_TEST);
     glDepthMask(GL_TRUE);
-    glLineWidth(std::max(stroke.width * camera.GetScaleFactor(), 1.0f));
+    const float width = std::max(stroke.width * camera.GetScaleFactor(), 1.0f);
+    const QelStrokeMargin margin(camera, width);
+    glLineWidth(width);
     glColor4f(stroke.color.x, stroke.color.y, stroke.color.z, 0);
     for (const auto& [box, toWorld] : boxes) {
-        camera.LoadProjection();
+        margin.Camera().LoadProjection();
         if (plane) {
             const double equation[] = {plane->x, plane->y, plane->z, plane->w};
             glClipPlane(GL_CLIP_PLANE0, equation);

@@ -285,6 +285,38 @@ TEST_F(VolumeStage, HasALookOfItsOwnOnEachSideOfACut) {
     }
 }
 
+// Its left part is drawn as a tile of its own.
+TEST_F(VolumeStage, HasWideEdgesThatGoOnFromTileToTile) {
+    Positive().render_edges = 1;
+    Positive().edgeColor = {1, 1, 1};
+    Positive().lineWidth = 13;
+    fStage.LookFrom({3, 2, 5});
+    const auto read = [](int width) {
+        std::vector<uint8_t> pixels(size_t(4 * width) * 200);
+        glReadPixels(0, 0, width, 200, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+        return pixels;
+    };
+    for (int width = 40; width < 100; width += 5) {
+        Draw();
+        const std::vector<uint8_t> whole = read(width);
+        QelGLCamera camera = *fStage.View().camera;
+        camera.SetTileRect({0, 0, 200, width});
+        QelGLView view = fStage.View();
+        view.camera = &camera;
+        QelGLTarget target = fStage.Target();
+        target.width = width;
+        fStage.Clear();
+        glViewport(0, 0, width, 200);
+        fRenderer.Draw(fStage.Input(), view, target);
+        glViewport(0, 0, 200, 200);
+        const std::vector<uint8_t> tile = read(width);
+        int different = 0;
+        for (size_t i = 0; i < tile.size(); i += 4)
+            different += std::abs(tile[i + 3] - whole[i + 3]) > 100;
+        EXPECT_LT(different, 6) << width;
+    }
+}
+
 TEST_F(VolumeStage, IsLeftOutWithCardsThatCannotDrawIt) {
     QelGLSupports supports;
     supports.fRendererLowerCase = "geforce 7900 gt/pci/sse2";
