@@ -222,6 +222,25 @@ TEST(Frame, TellsTheHostOnceForEachPassHowFarItIs) {
     }
 }
 
+TEST(Frame, RefinesAllViewsAfterACancelledFirstPass) {
+    const auto picture = [](bool isCancelled) {
+        EngineStage stage;
+        stage.Settings().stereoEnabled = 1;
+        stage.Settings().stereoType = k3DStereoSideBySideParallel;
+        if (isCancelled)
+            stage.record->progressFunction = [](uint32_t, uint32_t) -> uint8_t { return 0; };
+        int& pass = stage.RenderState().progressivePass;
+        for (pass = 0; pass < 4; pass++)
+            EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        return stage.pixels;
+    };
+    const std::vector<uint8_t> whole = picture(false), cancelled = picture(true);
+    int different = 0;
+    for (size_t i = 0; i < whole.size(); i++)
+        different += std::abs(whole[i] - cancelled[i]) > 64;
+    EXPECT_LT(different, 40);
+}
+
 TEST(Frame, KeepsAllViewsWhenTheHostCancelsALaterPass) {
     for (const uint32_t type : {k3DStereoHorizontalInterlaced, k3DStereoAlioscopy}) {
         EngineStage stage;

@@ -94,6 +94,16 @@ TEST(KeptScene, ShowsEveryChangeAsANewOneWould) {
                  ball->mesh->vertex[i].y *= 0.5f;
              ++ball->timestamp;
          }},
+        {"catcher, told at one of its uses",
+         [&] {
+             ball->mesh->shadowCatcher = 1;
+             ++ball->timestamp;
+         }},
+        {"no catcher any more",
+         [&] {
+             ball->mesh->shadowCatcher = 0;
+             ++ball->timestamp;
+         }},
         {"new material",
          [&] {
              stage.AddMaterial({0, 1, 1});

@@ -150,8 +150,10 @@ void QelTracedPicture::SetUpRenderer(const QelRaytraceRequest& request, Kind kin
     fRenderer->setParameter("adaptive tiling threshold", threshold);
 
     const bool adds = kind == Kind::Final || kind == Kind::Fine;
-    // The host may go on after a cancel that left one half of a cut scene without its first pass.
-    const bool hasPasses = kind == Kind::Final && !fFinalPlanes.empty();
+    // The host may go on after a cancel that left a half of a cut scene, or a view, without its
+    // first pass.
+    const auto view = size_t(request.views.share.number);
+    const bool hasPasses = kind == Kind::Final && view < fFinalPlanes.size() && fFinalPlanes[view];
     fPass = hasPasses ? request.renderState.progressivePass : 0;
     fAddingFilm->setBlending(fPass > 0);
     fAddingFilm->setBlendIteration(fPass);
@@ -205,14 +207,14 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
              .mpProgress = progress.get(),
              .mImageRegion = view.place,
              .mWantedRegion = view.place ? std::optional(view.wanted) : std::nullopt});
-        if (end == ZYN::RenderResult::Cancelled || progress->IsCancelled())
-            return {QelRaytraceResult::Cancelled, QEL_ERROR_NONE};
         if (end == ZYN::RenderResult::NoMemory) QelThrowMemoryError();
-        const bool done = end == ZYN::RenderResult::Done;
+        // The other views end at once then, with at least something to add later passes to.
+        const bool done = end == ZYN::RenderResult::Done || end == ZYN::RenderResult::Cancelled;
         QEL_ASSERT(done, "ZYN: ERROR: Render failed.  Scene->render returned false.");
         if (!done) return kFailed;
         progress->GoToNextRender();
     }
+    if (progress->IsCancelled()) return {QelRaytraceResult::Cancelled, QEL_ERROR_NONE};
     return {};
 }
 

@@ -47,6 +47,8 @@ uint64_t ContentsOf(const QelMesh& mesh) {
     add(mesh.texture, mesh.textures);
     add(mesh.attribute, mesh.attributes);
     add(mesh.triangle, 3 * int64_t(mesh.triangles));
+    contents = contents * kFactor +
+               (mesh.castShadows | mesh.receiveShadows << 8 | mesh.shadowCatcher << 16);
     for (int32_t i = 0; mesh.face && i < mesh.faces; ++i)
         contents = contents * kFactor +
                    (uint64_t(mesh.face[i].flags) << 32 | uint32_t(mesh.face[i].materialID));

@@ -105,7 +105,6 @@ TEST_F(PrimitiveCollectionTest, AnswersAsIfItTriedEveryPrimitive) {
     EXPECT_GT(hits, 500);
 }
 
-// A ray to any point on the middle of a path has to stop before it gets there.
 // Enough of them for several threads.
 TEST_F(PrimitiveCollectionTest, ManyConesAreHitLikeSinglePathsAlsoAfterAMove) {
     Random random;
@@ -146,6 +145,7 @@ TEST_F(PrimitiveCollectionTest, ManyConesAreHitLikeSinglePathsAlsoAfterAMove) {
     }
 }
 
+// A ray to any point on the middle of a path has to stop before it gets there.
 TEST_F(PrimitiveCollectionTest, ALongToolpathHasNoCracks) {
     const Toolpath toolpath(100'000);
     mpCollection->beginPrimitives();
