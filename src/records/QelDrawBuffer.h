@@ -15,8 +15,9 @@ struct QelDrawBuffer {
     // There alpha is 0 where the model is solid, except with `printVolumeView`.
     uint8_t* pixels;
     // From row to row; negative: bottom-up. After a render, 4 a pixel mean bytes and 16 floats. One
-    // that gives bytes leaves no gaps between the rows, whatever stood here; floats keep them. For
-    // textures `pixels` is always the lowest address, the sign only gives the order of the rows.
+    // that gives bytes leaves no gaps between the rows, whatever stood here; ray-traced floats keep
+    // them. For textures `pixels` is always the lowest address, the sign only gives the order of
+    // the rows.
     int32_t rowBytes;
     QelImageSize sceneSize; // the whole image
     // The part of the image that this buffer holds. In texture requests all zero: the whole image.

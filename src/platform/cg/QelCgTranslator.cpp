@@ -90,12 +90,21 @@ private:
 class ProductReader : public glslang::TIntermTraverser {
 public:
     bool visitBinary(glslang::TVisit, glslang::TIntermBinary* product) override {
-        if (!QelIsByElement(product->getLoc().column)) return true;
-        if (product->getOp() == glslang::EOpMatrixTimesMatrix) product->setOp(glslang::EOpMul);
-        if (product->getOp() == glslang::EOpMatrixTimesMatrixAssign)
-            product->setOp(glslang::EOpMulAssign);
+        const bool isAssignment = product->getOp() == glslang::EOpMatrixTimesMatrixAssign;
+        const bool isProduct = product->getOp() == glslang::EOpMatrixTimesMatrix || isAssignment;
+        const glslang::TSourceLoc& place = product->getLoc();
+        if (!isProduct || !QelIsByElement(place.column)) return true;
+        const glslang::TType &left = product->getLeft()->getType(),
+                             &right = product->getRight()->getType();
+        if (left.getMatrixCols() != right.getMatrixCols() ||
+            left.getMatrixRows() != right.getMatrixRows())
+            fListing += "ERROR: 0:" + std::to_string(place.line) +
+                        ": '*' : the matrices have different sizes\n";
+        product->setOp(isAssignment ? glslang::EOpMulAssign : glslang::EOpMul);
         return true;
     }
+
+    std::string fListing;
 };
 
 constexpr size_t kSpirvHeader = 5; // words
@@ -166,6 +175,8 @@ std::vector<uint32_t> compileToSpirv(const std::string& text, QelCgStage stage,
     names->initialValues = std::move(reader.fValues);
     ProductReader products;
     shader.getIntermediate()->getTreeRoot()->traverse(&products);
+    *listing += products.fListing;
+    if (!products.fListing.empty()) return {};
 
     glslang::TProgram program;
     program.addShader(&shader);

@@ -42,7 +42,9 @@ cv::Mat Spread(const cv::Mat& image, const cv::Mat& share) {
     cv::minMaxLoc(share, nullptr, &most);
     cv::Mat known;
     cv::threshold(share, known, most / 2, 1, cv::THRESH_BINARY);
-    return Surroundings(Times(image, known), known);
+    // Half a pixel's share is enough to be sure of it. Below that, its own colour fades out.
+    const cv::Mat own = cv::min(2 * share, 1);
+    return Times(image, own) + Times(Surroundings(Times(image, known), known), 1 - own);
 }
 
 // Keeps the motion of those pixels of a layer that the way back leads home again. The others, and

@@ -13,9 +13,9 @@ struct QelPathOverlay;
 struct QelSelectedPath;
 
 struct QelOverlayState {
-    // The call draws only the overlay: into the host's window all of it, and into memory the axis
-    // widget alone (`drawAxisWidgetOnly`) or the printer's room (`printVolumeView`). With
-    // k3DStyleFaceIDs memory receives the keys of all controls, and `canvasControls` tells of them.
+    // The call draws only the overlay: into the host's window all of it, into memory only the axis
+    // widget alone (`drawAxisWidgetOnly`). With k3DStyleFaceIDs `itemBuffer` receives the keys of
+    // all controls, and `canvasControls` tells of them.
     uint8_t overlayPass;
     uint8_t showGroundPlane;
     // The view shows the 3D printer's build volume, and the scene pass draws the overlay; also

@@ -289,6 +289,10 @@ TEST_F(CgPrograms, UseMatrices) {
         {"float4 main() : COLOR { float2x2 a = { 0.1, 0.2, 0.3, 0.4 }, b = { 1, 2, 3, 0 };\n"
          "    float2x2 c = a*b, d = a; d *= b; return float4(c[0].y, d[1].x, mul(b, a)[0].y, 1); }",
          0.4f, 0.9f, 1},
+        {"static const float2x2 a = { 0.1, 0.2, 0.3, 0.4 };\n"
+         "float4 main() : COLOR { const float2x2 b = { 1, 2, 3, 0 };\n"
+         "    return float4((a * b)[0].y, (a * b)[1].x, mul(b, a)[0].y, 1); }",
+         0.4f, 0.9f, 1},
         {"uniform float4x4 columns; float4x4 square(float4x4 m) { return m * m; }\n"
          "float4 main() : COLOR { return float4(mul(columns, columns)._m01, square(columns)._m00,\n"
          "    mul(transpose(columns)*columns, float4(1, 0, 0, 0)).y, 1); }",
@@ -315,6 +319,13 @@ TEST_F(CgPrograms, TakeArraysOfAnyLength) {
          "float4 main() : COLOR { float two[2] = { 0.1, 0.2 }, three[3] = { 0.1, 0.1, 0.4 };\n"
          "    return float4(sum(two), last(three), both(three, two), 1); }",
          0.3f, 0.4f, 0.9f},
+        {"static const int kCount = 2;\n"
+         "float sum(float a[]) { float s = 0; for (int i = 0; i < a.length; ++i) s += a[i];\n"
+         "    return s; }\n"
+         "float4 main() : COLOR { float named[kCount] = { 0.1, 0.2 }, more[(kCount + 1)];\n"
+         "    more[0] = more[1] = more[2] = 0.2; float open[] = { 0.1, 0.1, 0.1, abs(0.1) };\n"
+         "    return float4(sum(named), sum(more), sum(open), 1); }",
+         0.3f, 0.6f, 0.4f},
     };
     Expect(kPrograms);
 }

@@ -39,6 +39,9 @@ TEST(CgTranslator, TellsWhyATextCanNotBeUsed) {
         {"void f(inout float a) { a += 1; } float4 main(float4 c : COLOR) : COLOR { f(-c.x); "
          "return c; }",
          "main", "writes to what is no variable"},
+        {"uniform float2x3 a; uniform float3x2 b;\n"
+         "float4 main() : COLOR { return (a * b)[0].xyyy; }",
+         "main", "0:2: '*' : the matrices have different sizes"},
         {"uniform float k; float4 main() k : COLOR { return k; }", "main", "'k' follows the head"},
         {"float k = 0.; 0 main() : COLOR { return k; }", "main", "'0' is no type"},
     };

@@ -160,7 +160,8 @@ TEST(MotionFlow, StaysAsBrightUnderGreyMasks) {
     constexpr size_t kRowBytes = size_t(kWidth) * 4;
     const auto picture = Scene<uint8_t>(kWidth, kHeight, 0, 255);
     for (const int grey : {1, 127, 128, 254}) {
-        const std::vector<uint8_t> mask(picture.size(), uint8_t(grey));
+        std::vector<uint8_t> mask(picture.size(), uint8_t(grey));
+        std::fill_n(mask.begin(), 4, uint8_t(0)); // but for one pixel
         const auto view = [&](const std::vector<uint8_t>& pixels) {
             return QelMotionImage{kWidth, kHeight, 8, pixels.data(), kRowBytes};
         };

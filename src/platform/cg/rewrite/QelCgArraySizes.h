@@ -2,7 +2,9 @@
 // there is one for each length that the text has.
 #pragma once
 
+#include <map>
 #include <set>
+#include <string>
 #include <vector>
 
 #include "platform/cg/rewrite/QelCgTokens.h"
@@ -15,5 +17,10 @@ public:
     std::vector<QelCgTokens> CopiesOf(const QelCgTokens& function) const;
 
 private:
+    int SizeAt(const QelCgTokens& tokens, size_t name) const;
+    int ValueOf(const QelCgToken& token) const;
+    void AddCopies(const QelCgTokens& function, std::vector<QelCgTokens>* copies) const;
+
+    std::map<std::string, int> fConstants; // by which sizes are called
     std::set<int> fSizes;
 };

@@ -77,6 +77,7 @@ void QelCgExpressions::CopyToken() {
     if (token.IsNumber()) return CopyNumber();
     if (token == "static" && StartsWithVariable()) return fCursor.Skip();
     if (token == "unsigned" && next == "int") return fCursor.Skip();
+    if (token == "const" && QelIsCgMatrix(next.text)) return fCursor.Skip();
     if (token == "glstate") return CopyState();
     if (token == "discard" && !(next == ";")) return CopyDiscard();
     if (fSamplers.AreIn(token.text) && next.IsWord()) return CopyVariable();

@@ -151,7 +151,9 @@ private:
     }
 
     void DeclareConstant(const QelCgDeclaration& constant) {
-        fCursor.Emit(constant.Has("const") ? "static const" : "static");
+        // The front end would multiply constant matrices itself, and not by element.
+        const bool isConst = constant.Has("const") && !QelIsCgMatrix(constant.type);
+        fCursor.Emit(isConst ? "static const" : "static");
         EmitVariable(constant.type, constant);
         if (fCursor.Is("=")) fExpressions.CopyBefore(",;");
         fCursor.Emit(";");

@@ -149,6 +149,11 @@ std::string QelRewriteCgStoredType(const std::string& type) {
 
 bool QelIsCgQualifier(std::string_view word) { return kQualifiers.contains(word); }
 bool QelIsCgSampler(std::string_view type) { return type.starts_with("sampler"); }
+bool QelIsCgMatrix(std::string_view type) {
+    const size_t end = type.size();
+    return end > 3 && std::isdigit(type[end - 3]) && type[end - 2] == 'x' &&
+           std::isdigit(type[end - 1]);
+}
 bool QelIsCgEffectType(std::string_view type) { return kEffectTypes.contains(type); }
 
 size_t QelGetCgElementLength(std::string_view word) {

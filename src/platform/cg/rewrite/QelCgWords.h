@@ -16,6 +16,7 @@ std::string QelRewriteCgStoredType(const std::string& type);
 
 bool QelIsCgQualifier(std::string_view word);
 bool QelIsCgSampler(std::string_view type);
+bool QelIsCgMatrix(std::string_view type); // "float3x4"
 // Describes an effect, such as "string". Callers set samplers in their own way.
 bool QelIsCgEffectType(std::string_view type);
 
