@@ -134,7 +134,7 @@ TEST(GLSurroundings, ShowASkyInTheTintOfItsLight) {
     }
     drawn.Save("tinted-sky-drawn.png");
     traced.Save("tinted-sky-traced.png");
-    for (const auto& [x, y] : {std::pair{150, 20}, {330, 20}, {150, 225}}) {
+    for (const auto& [x, y] : {std::pair{150, 20}, {330, 20}, {150, 225}, {90, 120}, {72, 70}}) {
         const HostStage::Pixel a = drawn.At(x, y), b = traced.At(x, y);
         EXPECT_NEAR(a.red, b.red, 4) << x << ", " << y;
         EXPECT_NEAR(a.green, b.green, 4) << x << ", " << y;

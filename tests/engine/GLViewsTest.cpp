@@ -468,6 +468,23 @@ TEST(GLStereo, GivesEachEyeItsRows) {
     EXPECT_FALSE(left == right);
 }
 
+TEST(GLViews, ShowWhatIsBehindAParallelEyeAsRayTraced) {
+    for (const bool drawn : {false, true}) {
+        ViewsStage stage;
+        stage.AddNearBall();
+        stage.Look({0, 0, 0.5f}); // within the red ball, before the white one
+        stage.RenderState().useRaytracer = !drawn;
+        if (!drawn) stage.Settings().face_style = k3DStyleRayTraced;
+        stage.RenderState().orthographic = 1;
+        stage.RenderState().orthographicScale = 4;
+        stage.Draw();
+        const auto white = stage.At(53, 32), red = stage.At(38, 32);
+        EXPECT_GT(white.green, 100) << drawn;
+        EXPECT_GT(red.red, 2 * red.green) << drawn;
+        EXPECT_EQ(red.alpha, 255) << drawn;
+    }
+}
+
 // Without perspective the whole picture moves with the eye, drawn as ray traced.
 TEST(GLStereo, MovesParallelViewsWithTheEye) {
     for (const uint32_t type : {k3DStereoRedBlue, k3DStereoVerticalInterlaced}) {

@@ -5,6 +5,7 @@
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "records/QelRenderState.h"
+#include "scene/lights/QelLights.h"
 
 namespace {
 
@@ -41,6 +42,8 @@ QelSurfaceSky MakeSky(const QelPassInput& pass, const QelGLCachedMaterial* mater
     const bool isMirrored = light && light->isOn && !pass.scene.state->iblOff;
     sky.color = isMirrored ? light->light.intensity * light->light.color : QelVector3{0, 0, 0};
     if (!light || !light->image || pass.scene.state->iblOff) return sky;
+    // However dim the light is, its image is seen in mirrors as it is in the sky.
+    if (light->isOn) sky.color = QelLightGetImageTint(light->light);
     sky.image = light->image->GLID();
     sky.blurredImage = light->image->Pyramid();
     sky.eyeToImage = sky.eyeToLight;

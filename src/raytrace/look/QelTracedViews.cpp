@@ -5,13 +5,16 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
+#include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
+#include "math/shapes/QelBoundingBox.h"
 #include "math/shapes/QelRectangle.h"
 #include "raytrace/QelRaytraceRequest.h"
 #include "raytrace/look/QelTracedLook.h"
 #include "raytrace/look/QelTracedObjects.h"
 #include "records/QelDrawBuffer.h"
 #include "records/QelRenderState.h"
+#include "records/QelScene.h"
 #include "scene/frame/QelPixelViews.h"
 #include "scene/settings/QelRenderTiles.h"
 
@@ -30,6 +33,17 @@ float NearDistance(const QelRaytraceRequest& request) {
     constexpr float kNear = 0.001f;
     const float size = QelTracedSceneSize(request);
     return size > 0 ? kNear * std::min(size, 1.0f) : kNear;
+}
+
+// Without perspective one also sees what lies behind the eye.
+float ParallelStart(const QelTracedView& view, const QelRaytraceRequest& request) {
+    const QelBoundingBox9& box = request.scene.globalBoundingBox;
+    const QelVector3 centre = {(box.xMin + box.xMax) / 2, (box.yMin + box.yMax) / 2,
+                               (box.zMin + box.zMax) / 2};
+    const float* const eye = view.cameraToWorld.m + 12;
+    const float distance =
+        Length(QelVector3{eye[0], eye[1], eye[2]} - centre) + Length(Extent(box));
+    return std::isfinite(distance) ? -distance : NearDistance(request);
 }
 
 // What the whole image shows at the near distance.
@@ -207,8 +221,8 @@ void QelTracedCamera::Aim(const QelTracedView& view, const QelRaytraceRequest& r
     if (request.renderState.orthographic) {
         const auto camera =
             Become<ZYN::IOrthographicCamera>("OrthographicCamera", *fContext, &eye->camera);
-        camera->set(window.left, window.right, window.top, window.bottom, NearDistance(request),
-                    kFar);
+        camera->set(window.left, window.right, window.top, window.bottom,
+                    ParallelStart(view, request), kFar);
         SetMixedViews(view, request, camera.get());
     } else {
         const auto camera =
