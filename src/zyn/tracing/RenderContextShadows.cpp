@@ -85,6 +85,8 @@ ShadedColor RenderContext::traceOnwards(Ray ray, const TransformedGeometry* unse
         ray.mShaded.mOpacity *= share;
         seen = ShadedColor::over(seen, ray.mShaded);
     }
+    // Or the layers below would shine through.
+    if (seen.meanOpacity() >= kCovered) seen.setOpacity(1);
     return seen;
 }
 

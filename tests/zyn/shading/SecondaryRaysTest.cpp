@@ -29,10 +29,11 @@ TEST(TransmittedRays, SurfacesLieOverEachOtherAndTheBackground) {
     EXPECT_EQ(green->mRays.size(), 1);
     EXPECT_EQ(green->mRays[0].getKind(), RAY_SEES); // it is lit
 
-    // Nothing is traced behind an opaque surface, or one that covers nearly everything.
+    // Nothing is traced behind an opaque surface, or one that covers nearly everything. Nor does an
+    // empty layer shine through.
     for (const float opacity : {0.991f, 1.0f}) {
         const Ref<PaneShader> hidden = glass(1);
-        EXPECT_NEAR(Panes({{1, glass(opacity)}, {2, hidden}}).look().meanOpacity(), opacity, 1e-6f);
+        EXPECT_EQ(Panes({{1, glass(opacity)}, {2, hidden}}).look().meanOpacity(), 1);
         EXPECT_TRUE(hidden->mRays.empty());
     }
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cmath>
+
 #include "zyn/backgrounds/BackgroundShader.h"
 #include "zyn/core/parameters/VertexAttribute.h"
 #include "zyn/shaders/BaseRayTracingShader.h"
@@ -141,14 +143,19 @@ private:
     float4 getShadowTint(ShadingFrame* frame) const;
 
     // The reflection if there is an environment image: a traced hit if "TrueReflections" is set,
-    // otherwise the image, times the reflectivity, which "ReflectionTexture" can provide.
-    float4 traceReflection(const ShadingFrame& frame, const float4& direction, const float4& origin,
-                           const float4& reflectivity) const;
-    float4 traceReflectionTextured(const ShadingFrame& frame, const float4& direction,
-                                   const float4& origin) const;
+    // otherwise the image.
+    float4 traceReflection(const ShadingFrame& frame, const float4& direction,
+                           const float4& origin) const;
 
-    // A mirror image as rough surfaces show it. A traced one has the sky as it is.
+    // Whether it is traced.
+    bool mirrorsSceneToo(const Ray& ray) const;
+
+    // A mirror image as rough surfaces show it. A traced one has the sky as it is, behind the
+    // scene.
     float4 softenMirrorImage(const ShadingFrame& frame, const float4& color, bool traced) const;
+
+    // Whether rays that pass through the surface change their direction.
+    bool bendsLight() const { return mbTrueRefractions && std::fabs(mfIOR) > 1; }
 
     // The reflectivity of each channel.
     float4 getReflectivity(const ShadingFrame& frame) const;

@@ -57,8 +57,11 @@ float4Result QuillmereUberShader::addReflection(const ShadingFrame& frame, Shado
     if (mEnvironmentMap) {
         const float4 direction = mirrorDirection(frame);
         const float4 start = mirrorOrigin(frame, direction, frame.mNormal, origin);
-        return mReflectionMap ? traceReflectionTextured(frame, direction, start)
-                              : traceReflection(frame, direction, start, mReflection);
+        float4 reflectivity = getReflectivity(frame);
+        if (mReflectionMap) reflectivity.w = 1;
+        return softenMirrorImage(frame, traceReflection(frame, direction, start),
+                                 mirrorsSceneToo(ray)) *
+               reflectivity;
     }
 
     const bool traced = mbTrueReflections && ray.getCounter(COUNT_REFLECTION) <= kMaxReflections;
@@ -91,32 +94,26 @@ float4Result QuillmereUberShader::addReflection(const ShadingFrame& frame, Shado
 float4 QuillmereUberShader::softenMirrorImage(const ShadingFrame& frame, const float4& color,
                                               bool traced) const {
     if (!(frame.mfRoughness > 0)) return color;
-    const SeenSky sky = mpActiveEnvironment ? SeenSky{mpActiveEnvironment, false}
-                                            : SeenSky{frame.mContext.mpBackground[1], traced};
-    return limitBent(frame, color) +
-           gatherSun(frame, sky, reflect(frame.mView, frame.mMeanNormal), frame.mfRoughness);
+    const SeenSky sky = mpActiveEnvironment
+                            ? SeenSky{mpActiveEnvironment, false, traced}
+                            : SeenSky{frame.mContext.mpBackground[1], traced, traced};
+    return limitBent(frame, color) + gatherMirroredSun(frame, sky);
+}
+
+bool QuillmereUberShader::mirrorsSceneToo(const Ray& ray) const {
+    return mbTrueReflections && ray.mnDepth < kEnvironmentOnlyDepth;
 }
 
 // A reflected ray that leaves the scene sees the image too, not a background.
 float4 QuillmereUberShader::traceReflection(const ShadingFrame& frame, const float4& direction,
-                                            const float4& origin,
-                                            const float4& reflectivity) const {
-    if (mbTrueReflections && frame.mRay.mnDepth < kEnvironmentOnlyDepth) {
+                                            const float4& origin) const {
+    if (mirrorsSceneToo(frame.mRay)) {
         Ray mirrored(frame.mRay, origin, direction);
         mirrored.incrementCounter(COUNT_REFLECTION);
         mirrored.mpBackground = mpActiveEnvironment;
-        if (frame.mContext.traceAndShade(&mirrored, nullptr))
-            return mirrored.mShaded.toRGBA() * reflectivity;
+        if (frame.mContext.traceAndShade(&mirrored, nullptr)) return mirrored.mShaded.toRGBA();
     }
-    return lookupEnvironment(direction, frame.footprint(), reflectivity, frame.filter());
-}
-
-float4 QuillmereUberShader::traceReflectionTextured(const ShadingFrame& frame,
-                                                    const float4& direction,
-                                                    const float4& origin) const {
-    float4 reflectivity = getReflectivity(frame);
-    reflectivity.w = 1;
-    return traceReflection(frame, direction, origin, reflectivity);
+    return lookupEnvironment(direction, frame.footprint(), float4(1.0f), frame.filter());
 }
 
 float4 QuillmereUberShader::lookupEnvironment(const float4& direction, float footprint,

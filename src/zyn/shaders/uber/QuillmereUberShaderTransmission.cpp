@@ -53,17 +53,23 @@ double fresnelReflectance(const float4& incoming, const float4& refracted, const
     return all < 1e-6 && mirrored < 1e-6 ? 1 : std::min(mirrored / all, 1.0);
 }
 
-// The view of a ray that continues behind the surface, or inside it. *isInside tells which.
-float4 lookThrough(const ShadingFrame& frame, const float4& direction, float weight,
-                   bool* isInside = nullptr) {
+// What a ray sees that continues behind the surface, or inside it.
+struct View {
+    float4 mColor;
+    bool mbInside;
+};
+View lookOnwards(const ShadingFrame& frame, const float4& direction, float weight) {
     Ray child(frame.mRay, frame.mHit.mPosition, direction, weight);
     child.incrementCounter(COUNT_TRANSMISSION);
     frame.mContext.traceChildRay(frame.mRay, &child);
-    const float4 seen = child.mShaded.toRGBA();
-    // The far side of a body of glass sees to the light that leaves it.
-    const bool inside = child.mpHit && bodyOf(child) == bodyOf(frame.mRay);
-    if (isInside) *isInside = inside;
-    return inside ? seen : limitBent(frame, seen);
+    return {child.mShaded.toRGBA(), child.mpHit && bodyOf(child) == bodyOf(frame.mRay)};
+}
+
+// The same for a ray that the surface bent, here or where it entered the body. The far side of a
+// body of glass sees to the light that leaves it.
+View lookThrough(const ShadingFrame& frame, const float4& direction, float weight) {
+    const View view = lookOnwards(frame, direction, weight);
+    return {view.mbInside ? view.mColor : limitBent(frame, view.mColor), view.mbInside};
 }
 
 // The same for a ray that the surface refracts, `ratio` being the index that it comes from divided
@@ -71,8 +77,7 @@ float4 lookThrough(const ShadingFrame& frame, const float4& direction, float wei
 float4 lookThroughGlass(const ShadingFrame& frame, const float4& refracted, float ratio,
                         float weight) {
     const Ray& ray = frame.mRay;
-    bool isInside;
-    const float4 seen = lookThrough(frame, refracted, weight, &isInside);
+    const auto [seen, isInside] = lookThrough(frame, refracted, weight);
     if (isInside || !(frame.mfRoughness > 0)) return seen;
 
     float4 axis = -frame.mView;
@@ -82,7 +87,7 @@ float4 lookThroughGlass(const ShadingFrame& frame, const float4& refracted, floa
     const SeenSky sky = direct             ? SeenSky{frame.mContext.mpBackground[0], false}
                         : ray.mpBackground ? SeenSky{ray.mpBackground, false}
                                            : SeenSky{frame.mContext.mpBackground[1], true};
-    return seen + gatherSun(frame, sky, axis, frame.mfRoughness / 2 * std::fabs(bend));
+    return seen + gatherSunThroughGlass(frame, sky, axis, frame.mfRoughness / 2 * std::fabs(bend));
 }
 
 // The mirror image lies over what is behind the surface. It covers only as much as it shines, so
@@ -111,7 +116,8 @@ ShadedColor QuillmereUberShader::addTransmission(const ShadedColor& surface,
     if (gathers || ray.getCounter(COUNT_TRANSMISSION) > kMaxTransmissions) {
         ShadedColor behind =
             frame.mContext.traceTransmittedRay(ray, frame.mHit.mPosition, -frame.mView);
-        behind.mColor = limitBent(frame, behind.mColor);
+        // The surfaces in front of so many bent the ray already.
+        if (!gathers && bendsLight()) behind.mColor = limitBent(frame, behind.mColor);
         return ShadedColor::over(front, behind);
     }
     front = ShadedColor::over(front, ShadedColor::fromRGBA(traceTransmission(frame)));
@@ -123,8 +129,7 @@ float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
     const Ray& ray = frame.mRay;
     RenderContext& context = frame.mContext;
     const float4 onwards = -frame.mView;
-    if (!(std::fabs(mfIOR) > 1) || !mbTrueRefractions)
-        return lookThrough(frame, onwards, ray.mfWeight);
+    if (!bendsLight()) return lookOnwards(frame, onwards, ray.mfWeight).mColor;
 
     IOROrderedList& media = context.mIORList;
     const MediaScope scope(&media);
@@ -139,9 +144,9 @@ float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
     float4 refracted = onwards;
     if (!refract(&refracted, frame.mNormal, from, to)) {
         if (ray.getCounter(COUNT_TRANSMISSION) >= kMaxInternalReflections)
-            return lookThrough(frame, onwards, ray.mfWeight);
+            return lookThrough(frame, onwards, ray.mfWeight).mColor;
         if (leaving) media.push(inside);
-        return lookThrough(frame, mirrored, ray.mfWeight);
+        return lookThrough(frame, mirrored, ray.mfWeight).mColor;
     }
 
     const bool firstSurface =
