@@ -167,6 +167,13 @@ std::string ValueOf(const std::string& line, std::string_view keyword) {
 
 // ---- Reading
 
+// Some editors begin a text with a mark that it is UTF-8.
+void SkipMark(std::istream& file) {
+    for (const int byte : {0xEF, 0xBB, 0xBF})
+        if (file.peek() == byte) file.get();
+    file.clear(); // an empty file has been read to its end
+}
+
 constexpr double kNoColor = -1; // of a material whose text has no colour
 
 class MaterialReader : public tinyobj::MaterialReader {
@@ -181,10 +188,12 @@ public:
             *warnings += "Material file [ " + name + " ] not found\n";
             return false;
         }
+        SkipMark(file);
         std::stringstream text;
         for (std::string line; std::getline(file, line);) {
-            text << line << '\n';
-            if (!ValueOf(line, "newmtl").empty())
+            const std::string material = ValueOf(line, "newmtl");
+            text << (material.empty() ? line : "newmtl " + material) << '\n';
+            if (!material.empty())
                 text << "Kd " << kNoColor << ' ' << kNoColor << ' ' << kNoColor << '\n';
         }
         tinyobj::LoadMtl(numbers, materials, &text, warnings, errors);
@@ -197,11 +206,20 @@ private:
     const std::filesystem::path fFolder;
 };
 
+// Names may have a # in them, but behind numbers it begins a comment.
+void DropComment(std::string* line) {
+    const size_t start = line->find_first_not_of(" \t");
+    if (start != std::string::npos &&
+        std::string_view("vflp").find((*line)[start]) != std::string_view::npos)
+        line->erase(std::min(line->find('#'), line->size()));
+}
+
 // The next line, with those that a backslash at its end joins to it.
 bool GetWholeLine(std::istream& file, std::string* line) {
     if (!std::getline(file, *line)) return false;
     for (std::string next;; *line += next) {
-        if (line->ends_with('\r')) line->pop_back();
+        DropComment(line);
+        line->erase(line->find_last_not_of(" \t\r") + 1);
         if (!line->ends_with('\\') || line->starts_with('#')) return true;
         line->back() = ' ';
         if (!std::getline(file, next)) return true;
@@ -211,6 +229,7 @@ bool GetWholeLine(std::istream& file, std::string* line) {
 // The file's text, with the names in it marked in the ways that the reader understands.
 std::string ReadText(const std::filesystem::path& path) {
     std::ifstream file(path, std::ios::binary);
+    SkipMark(file);
     std::string text;
     for (std::string line; GetWholeLine(file, &line); text += line + '\n') {
         if (const std::string name = ValueOf(line, "usemtl"); !name.empty())

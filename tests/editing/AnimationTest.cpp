@@ -75,8 +75,11 @@ TEST_F(AnimationTest, WritesAMatrixThatItReadsBack) {
         AddTrack(kind, 2);
     const QelSSEMatrix m = Translation({1, 2, 3}) * RotationZ(0.5236f) * Scaling({2, 2, 2});
 
-    QelAnimationSetKeyFromMatrix(m, 1, fNode);
-    EXPECT_LT(DistanceSquared(Evaluate(1), m), 1e-8f);
+    for (const QelVector3& mirror : {QelVector3{1, 1, 1}, {-1, 1, 1}, {1, -1, 1}, {-1, -1, -1}}) {
+        const QelSSEMatrix mirrored = Scaling(mirror) * m;
+        QelAnimationSetKeyFromMatrix(mirrored, 1, fNode);
+        EXPECT_LT(DistanceSquared(Evaluate(1), mirrored), 1e-8f);
+    }
     QelAnimationSetKeyFromMatrix(m, 2, fNode); // no such frame
     QelAnimationSetKeyFromMatrix(m, -1, fNode);
     EXPECT_EQ(Evaluate(0)[12], 0);

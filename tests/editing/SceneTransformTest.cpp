@@ -1,9 +1,16 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <span>
+
 #include "editing/animation/QelAnimationFrames.h"
+#include "editing/mesh/QelMeshPreparation.h"
 #include "editing/operations/QelSceneTransforms.h"
+#include "math/QelVector.h"
 #include "scene/camera/QelCameras.h"
 #include "scene/lights/QelLights.h"
+#include "scene/mesh/QelMeshEdges.h"
+#include "scene/mesh/QelMeshTriangulation.h"
 #include "tests/scene/HostScene.h"
 
 namespace {
@@ -66,16 +73,18 @@ TEST(SceneTransform, MovesMatricesAndKeysWithAnimation) {
     EXPECT_EQ(skeleton->placement[12], 10);
 }
 
-// A body whose bones have keys, but none for their size. Some hosts put a root above the skeleton.
+// A body whose bones have keys, but none for their size; the hip may have none at all. Some hosts
+// put a root above the skeleton.
 class Character {
 public:
-    explicit Character(bool hasSkeletonRoot) {
+    Character(bool hasSkeletonRoot, bool hasStiffHip) {
         const uint32_t root = hasSkeletonRoot ? 9 : kQelNoAnimationParent;
         fBody = fScene.AddBox("body", 2, 6);
         fScene.AddNode("body", 1, root);
         fHip = fScene.AddNode("hip", 2, root);
         fKnee = fScene.AddNode("knee", 3, 2);
         for (QelAnimation* bone : {fHip, fKnee}) {
+            if (bone == fHip && hasStiffHip) continue;
             QelAnimationTrack* turns = QelCreateAnimationTrack(0, 2);
             turns->keys[1].angle = 0.5f;
             turns->keys[1].value = {0, 0, 1};
@@ -101,7 +110,9 @@ public:
         for (int i = 0; i < fBody->vertices; ++i)
             places.push_back(TransformPoint(root, Place(*fBody, i)));
         for (const int frame : {0, 1}) {
-            const QelSSEMatrix hip = root * QelAnimationEvaluateFrame(*fHip, frame, {});
+            const bool isPlaced = !fHip->tracks[1] && fHip->hasPlacement;
+            const QelSSEMatrix hip =
+                root * (isPlaced ? fHip->placement : QelAnimationEvaluateFrame(*fHip, frame, {}));
             const QelSSEMatrix knee = hip * QelAnimationEvaluateFrame(*fKnee, frame, {});
             for (const QelSSEMatrix& bone : {hip, knee})
                 places.push_back(TransformPoint(bone, {1, 2, 3}));
@@ -118,21 +129,119 @@ private:
 TEST(SceneTransform, TakesCharactersAlong) {
     constexpr QelBoundingBox9 kBox = {2, 6, 4, 2, 6, 4, 2, 6, 4};
     const QelSSEMatrix fit = Scaling({0.5f, 0.5f, 0.5f}) * Translation({-2, -2, -4});
-    for (const bool hasSkeletonRoot : {false, true}) {
-        for (const bool fitsToSize : {false, true}) {
-            Character character(hasSkeletonRoot);
-            const std::vector<QelVector3> before = character.Places();
-            if (fitsToSize)
-                EXPECT_FLOAT_EQ(QelSceneFitToSize(4, character.Scene(), 1, &kBox), 0.5f);
-            else
-                QelSceneTransform(character.Scene(), fit);
-            const std::vector<QelVector3> after = character.Places();
-            for (size_t i = 0; i < before.size(); ++i) {
-                SCOPED_TRACE(testing::Message() << hasSkeletonRoot << fitsToSize << " " << i);
-                const QelVector3 expected = TransformPoint(fit, before[i]);
-                ExpectPoint(after[i], expected.x, expected.y, expected.z);
-            }
+    for (const int kind : {0, 1, 2, 3, 4, 5, 6, 7}) {
+        SCOPED_TRACE(kind);
+        const bool fitsToSize = kind & 1;
+        Character character(kind & 2, kind & 4);
+        const std::vector<QelVector3> before = character.Places();
+        if (fitsToSize)
+            EXPECT_FLOAT_EQ(QelSceneFitToSize(4, character.Scene(), 1, &kBox), 0.5f);
+        else
+            QelSceneTransform(character.Scene(), fit);
+        const std::vector<QelVector3> after = character.Places();
+        for (size_t i = 0; i < before.size(); ++i) {
+            SCOPED_TRACE(i);
+            const QelVector3 expected = TransformPoint(fit, before[i]);
+            ExpectPoint(after[i], expected.x, expected.y, expected.z);
         }
+    }
+}
+
+TEST(SceneTransform, KeepsThePlacementsOfNodes) {
+    HostScene scene;
+    scene.AddBox("box", 0, 1);
+    QelMesh* child = scene.AddBox("child", 0, 1);
+    QelAnimation* nodes[] = {scene.AddNode("box", 1), scene.AddNode("group", 2),
+                             scene.AddNode("child", 3, 2)};
+    for (QelAnimation* node : nodes) {
+        node->hasPlacement = 1;
+        node->placement = Translation({5, 0, 0});
+    }
+    QelSceneTransform(scene.Get(), Scaling({2, 2, 2}) * Translation({1, 0, 0}));
+    ExpectPoint(TransformPoint(nodes[0]->placement, {1, 1, 1}), 14, 2, 2);
+    ExpectPoint(TransformPoint(nodes[1]->placement, {1, 1, 1}), 14, 2, 2);
+    ExpectPoint(TransformPoint(nodes[2]->placement, {1, 1, 1}), 6, 1, 1); // moves with the group
+    ExpectPoint(Place(*child, 7), 1, 1, 1);
+}
+
+TEST(SceneTransform, LeavesPivotsWhereTheyAreInTheirMesh) {
+    const QelBoundingBox9 box = {2, 6, 4, 2, 6, 4, 2, 6, 4};
+    const QelSSEMatrix fit = Scaling({0.5f, 0.5f, 0.5f}) * Translation({-2, -2, -4});
+    for (const int kind : {0, 1, 2, 3}) {
+        SCOPED_TRACE(kind);
+        HostScene scene;
+        QelMesh* mesh = scene.AddBox("box", 2, 6);
+        mesh->hasObjectMatrix = 1;
+        mesh->objectMatrix = Translation({1, 2, 3}) * RotationZ(0.5f);
+        QelAnimation* node = scene.AddNode("box", 1);
+        node->hasPivot = 1;
+        node->pivot = {1, 2, 3};
+        node->hasPlacement = kind & 1; // as in an animation
+        const auto corner = [&] {
+            return TransformPoint(mesh->objectMatrix, mesh->vertex[7] - node->pivot);
+        };
+        const QelVector3 expected = TransformPoint(fit, corner());
+        if (kind & 2)
+            QelSceneFitToSize(4, scene.Get(), 1, &box);
+        else
+            QelSceneTransform(scene.Get(), fit);
+        ExpectPoint(corner(), expected.x, expected.y, expected.z);
+    }
+}
+
+// Which way the faces, their triangles and the mesh's triangles run. They enclose the origin.
+void ExpectOutward(const QelMesh& mesh) {
+    const auto expectOutward = [&](uint32_t a, uint32_t b, uint32_t c) {
+        const QelVector3 *v = mesh.vertex, normal = Cross(v[b] - v[a], v[c] - v[a]);
+        EXPECT_GT(Dot(normal, v[a]), 0);
+    };
+    for (const QelMeshFace& face : std::span(mesh.face, mesh.faces)) {
+        expectOutward(face.points[0], face.points[1], face.points[2]);
+        for (uint32_t i = 0; face.triangleCorners && i < face.numTriangles; ++i) {
+            const uint32_t* corners = face.triangleCorners + 3 * i;
+            expectOutward(face.points[corners[0]], face.points[corners[1]],
+                          face.points[corners[2]]);
+        }
+        for (int i = 0; mesh.edge && i < 3; ++i) {
+            const QelMeshHalfEdge* side = QelMeshGetHalfEdge(mesh, face.halfEdgeIndexes[i]);
+            ASSERT_TRUE(side);
+            EXPECT_EQ(side->startVertex, face.points[i]);
+            EXPECT_EQ(QelMeshGetHalfEdge(mesh, side->next)->startVertex, side->endVertex);
+        }
+    }
+    for (int i = 0; i < mesh.triangles; ++i)
+        expectOutward(mesh.triangle[3 * i], mesh.triangle[3 * i + 1], mesh.triangle[3 * i + 2]);
+}
+
+TEST(SceneTransform, MirrorsWithoutTurningFacesInsideOut) {
+    for (const bool isPrepared : {false, true}) {
+        HostScene scene;
+        QelMesh* mesh = scene.AddBox("box", -1, 1);
+        for (QelMeshFace& face : std::span(mesh->face, mesh->faces))
+            QelTriangulateFace(&face, mesh->vertex);
+        if (isPrepared) QelPrepareMesh(mesh, {});
+        ExpectOutward(*mesh);
+        QelSceneTransform(scene.Get(), Scaling({-1, 1, 1}));
+        ExpectOutward(*mesh);
+    }
+}
+
+// The preparation keeps the normals that a host has supplied, and turns the triangles by them.
+TEST(SceneTransform, TurnsTheNormalsOfWhatItTurns) {
+    for (const QelSSEMatrix& turn : {Scaling({-2, 2, 2}), RotationZ(3)}) {
+        HostScene scene;
+        QelMesh* mesh = scene.AddBox("box", -1, 1);
+        mesh->normals = mesh->vertices;
+        mesh->normal = QelAllocateArray<QelVector3>(mesh->normals);
+        std::transform(mesh->vertex, mesh->vertex + mesh->vertices, mesh->normal,
+                       [](const QelVector3& corner) { return Normalized(corner); });
+        for (QelMeshFace& face : std::span(mesh->face, mesh->faces))
+            face.normals = face.points;
+        QelSceneTransform(scene.Get(), turn);
+        QelPrepareMesh(mesh, {});
+        ExpectOutward(*mesh);
+        for (int i = 0; i < mesh->vertices; ++i)
+            EXPECT_GT(Dot(mesh->normal[i], Normalized(mesh->vertex[i])), 0.99f);
     }
 }
 

@@ -76,15 +76,25 @@ TEST(DrawnStyles, HaveLinesRoundThings) {
 }
 
 TEST(DrawnStyles, ShowLampsInTheColorOfTheirGlow) {
-    DrawnStage stage(k3DStyleCartoon, 320, 240);
-    QelMaterial& ball = *stage.record->displayList->materials.first[0];
-    ball.diffuse = ball.specular = {0, 0, 0};
-    ball.emissive = {1, 0.5f, 0};
-    ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
-    const HostStage::Pixel pixel = stage.At(160, 120);
-    EXPECT_GT(pixel.red, 240);
-    EXPECT_NEAR(pixel.green, 128, 20);
-    EXPECT_LT(pixel.blue, 40);
+    const struct {
+        const char* name;
+        float grey, transparency;
+    } cases[] = {{"black", 0, 0}, {"grey", 0.3f, 0}, {"glass", 0, 0.5f}};
+    for (const auto& [name, grey, transparency] : cases) {
+        SCOPED_TRACE(name);
+        DrawnStage stage(k3DStyleCartoon, 320, 240);
+        QelMaterial& ball = *stage.record->displayList->materials.first[0];
+        ball.specular = {0, 0, 0};
+        ball.diffuse = {grey, grey, grey};
+        ball.emissive = {0.7f, 0.35f, 0};
+        ball.transparency = transparency;
+        ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
+        const HostStage::Pixel pixel = stage.At(160, 120);
+        EXPECT_NEAR(pixel.alpha, 255 * (1 - transparency), 3);
+        EXPECT_NEAR(pixel.red, 255 * (0.7f + grey), 10);
+        EXPECT_NEAR(pixel.green, 255 * (0.35f + grey), 10);
+        EXPECT_NEAR(pixel.blue, 255 * grey, 10);
+    }
 }
 
 // The host has drawn what lies behind the layer, and the scene goes over it.

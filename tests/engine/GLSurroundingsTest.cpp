@@ -99,7 +99,7 @@ TEST(GLSurroundings, AreMirroredByPolishedAndByBrushedSteel) {
             stage.RenderState().iblOff = ball.around == kHidden;
             stage.PlaceLights();
             if (drawn) stage.DrawWithGL();
-            for (int& pass = stage.RenderState().progressivePass; pass < (drawn ? 1 : 8); ++pass)
+            for (int& pass = stage.RenderState().progressivePass; pass < (drawn ? 1 : 64); ++pass)
                 EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
             stage.Save(std::string(ball.name) + (drawn ? "-drawn.png" : "-traced.png"));
         };

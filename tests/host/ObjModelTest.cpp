@@ -70,15 +70,16 @@ TEST_F(ObjModel, KeepsObjectsMaterialsAndStreams) {
 }
 
 TEST_F(ObjModel, FindsMaterialFilesWithSpacesInTheirNames) {
-    Write("my red vase.mtl", "newmtl red\nKd 1 0 0\n");
-    const ScenePtr scene = LoadObjModel(Write(
-        "m.obj", std::string("mtllib my red vase.mtl \r\n") + kSquare + "usemtl red\nf 1 2 3\n"));
+    Write("my red vase.mtl", "\xEF\xBB\xBFnewmtl red\nKd 1 0 0\n");
+    const ScenePtr scene =
+        LoadObjModel(Write("m.obj", std::string("\xEF\xBB\xBFmtllib my red vase.mtl \r\n") +
+                                        kSquare + "usemtl red\nf 1 2 3\n"));
     ASSERT_NE(scene->matPropList.begin(), scene->matPropList.end());
     EXPECT_STREQ(scene->matPropList.first[0]->name, "red");
 }
 
 TEST_F(ObjModel, FindsMaterialsWithSpacesInTheirNames) {
-    Write("m.mtl", "newmtl shiny\nKd 1 0 0\nnewmtl shiny red paint \r\nKd 0 1 0\n");
+    Write("m.mtl", "newmtl shiny\nKd 1 0 0\nnewmtl \t shiny red paint \r\nKd 0 1 0\n");
     testing::internal::CaptureStderr();
     const std::string path =
         Write("m.obj", std::string("mtllib m.mtl\n") + kSquare +
@@ -110,10 +111,12 @@ TEST_F(ObjModel, IsGreyWithoutColors) {
     }
 }
 
-TEST_F(ObjModel, JoinsContinuedLines) {
+TEST_F(ObjModel, JoinsContinuedLinesAndSkipsComments) {
     testing::internal::CaptureStderr();
-    const ScenePtr scene = LoadObjModel(Write(
-        "m.obj", "# from C:\\models\\\nv 0 0 0\nv 2 \\\r\n 0 0\nv 2 2 0\nf 1 \\\n2 \\\n3 \\"));
+    const ScenePtr scene = LoadObjModel(
+        Write("m.obj",
+              "# from C:\\models\\\nv 0 0 0 # in C:\\\nv 2 \\\r\n 0 0\nv 2 2 0 # last\n"
+              "f 1 \\ \n2 \\\t\n3 \\"));
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
     ASSERT_EQ(scene->meshList->faces, 1);
     EXPECT_EQ(scene->meshList->vertices, 3);

@@ -47,7 +47,11 @@ QelMatrix QelAnimationEvaluateFrame(const QelAnimation& node, int frame, const Q
 }
 
 void QelAnimationSetKeyFromMatrix(const QelMatrix& matrix, int frame, QelAnimation* node) {
-    const QelPivotParts parts = DecomposeAbout({}, matrix);
+    QelPivotParts parts = DecomposeAbout({}, matrix);
+    if (IsMirroring(matrix)) { // no quaternion mirrors, so the scale has to
+        parts.scale.x = -parts.scale.x;
+        parts.rotation = RotationOf(matrix, parts.scale);
+    }
     if (QelAnimationKey* key = WritableKey(kQelPositionTrack, node, frame))
         key->value = TranslationOf(parts.remainder);
     if (QelAnimationKey* key = WritableKey(kQelScaleTrack, node, frame)) key->value = parts.scale;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <limits>
 #include <new>
-#include <span>
 #include <vector>
 
 #include "editing/animation/QelAnimationNodes.h"
@@ -13,6 +12,7 @@
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
+#include "scene/mesh/QelMeshTriangulation.h"
 
 namespace {
 
@@ -116,14 +116,6 @@ void ShiftIndices(QelMeshFace* face, uint32_t* indices, int32_t offset) {
         indices[corner] += uint32_t(offset);
 }
 
-// Mirrored corners run the other way round. Several streams may share one index array.
-void ReverseCorners(QelMeshFace* face) {
-    uint32_t* arrays[] = {face->points, face->normals, face->textures, face->attributes};
-    std::ranges::sort(arrays);
-    for (uint32_t* indices : std::span(std::begin(arrays), std::ranges::unique(arrays).begin()))
-        if (indices) std::reverse(indices, indices + std::max(face->numPoints, 0));
-}
-
 void AppendFaces(QelMesh* mesh, MergedArrays* merged) {
     for (int i = 0; i < mesh->faces; ++i) {
         QelMeshFace* face = &mesh->face[i];
@@ -141,8 +133,7 @@ void AppendFaces(QelMesh* mesh, MergedArrays* merged) {
 void AppendMesh(QelMesh* mesh, MergedArrays* merged) {
     const QelSSEMatrix matrix = mesh->hasObjectMatrix ? mesh->objectMatrix : kQelIdentity;
     const QelSSEMatrix rotation = RotationOf(matrix);
-    for (int i = 0; i < mesh->faces && IsMirroring(matrix); ++i)
-        ReverseCorners(&mesh->face[i]);
+    if (IsMirroring(matrix)) QelMeshReverseFaces(mesh);
     AppendFaces(mesh, merged);
     for (int i = 0; i < mesh->vertices; ++i)
         merged->vertex.get()[merged->vertices++] = TransformPoint(matrix, mesh->vertex[i]);

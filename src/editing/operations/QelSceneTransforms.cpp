@@ -13,9 +13,11 @@
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
+#include "scene/mesh/QelMeshTriangulation.h"
 
 namespace {
 
+constexpr uint32_t kSkeletonRootType = 7;
 constexpr int kPlacingTracks = 3; // position, rotation and scale come first
 
 int CountKeys(const QelAnimation& node) {
@@ -65,8 +67,14 @@ std::optional<QelSSEMatrix> ToLocal(const QelSSEMatrix& transform, const QelMesh
 
 void MoveVertices(QelMesh* mesh, const QelSSEMatrix& transform) {
     const std::optional<QelSSEMatrix> local = ToLocal(transform, *mesh);
-    for (int i = 0; local && mesh->vertex && i < mesh->vertices; ++i)
+    if (!local) return;
+    if (IsMirroring(*local)) QelMeshReverseFaces(mesh);
+    for (int i = 0; mesh->vertex && i < mesh->vertices; ++i)
         mesh->vertex[i] = TransformPoint(*local, mesh->vertex[i]);
+    // The preparation keeps normals, and turns the triangles by them.
+    const QelSSEMatrix turn = RotationOf(*local);
+    for (int i = 0; mesh->normal && i < mesh->normals; ++i)
+        mesh->normal[i] = TransformDirection(turn, mesh->normal[i]);
 }
 
 // Its positions are those of another mesh, which move with that.
@@ -88,19 +96,63 @@ void ResetPlacement(QelAnimation* node) {
 }
 
 // Only roots carry their mesh; what is below another node moves with that.
-void MoveAnimatedMesh(QelMesh* mesh, QelAnimation* node, const QelSSEMatrix& transform) {
+void MoveAnimatedMesh(QelMesh* mesh, const QelAnimation* node, const QelSSEMatrix& transform) {
     if (node && !IsRoot(*node)) return;
-    if (!mesh->hasObjectMatrix) mesh->objectMatrix = kQelIdentity;
+    mesh->objectMatrix = transform * (mesh->hasObjectMatrix ? mesh->objectMatrix : kQelIdentity);
     mesh->hasObjectMatrix = 1;
-    mesh->objectMatrix = transform * mesh->objectMatrix;
-    if (!node) return;
-    if (node->hasPlacement && IsZero(node->restMatrix)) node->restMatrix = kQelIdentity;
-    node->placement = mesh->objectMatrix;
-    node->hasPlacement = 1;
+}
+
+// The mesh of the node's name. Of several nodes with one name, the first has it.
+const QelMesh* MeshOf(const QelScene& scene, const QelAnimation& node) {
+    const QelMesh* mesh = QelFindRecordByName(&scene.meshList, node.name);
+    const bool isFirst = mesh && QelFindRecordByName(&scene.animationList, node.name) == &node;
+    return isFirst ? mesh : nullptr;
+}
+
+// Where a root is before it moves. None if it places nothing.
+std::optional<QelSSEMatrix> PlacementOfRoot(const QelAnimation& node, const QelMesh* mesh) {
+    if (mesh && mesh->hasObjectMatrix) return mesh->objectMatrix;
+    const bool isNew = IsZero(node.placement);
+    if (node.hasPlacement && !isNew) return node.placement;
+    // Bones without keys carry those below them.
+    const bool canBePlaced = node.nodeType == 1 || node.nodeType == kSkeletonRootType;
+    if (mesh || node.hasPlacement || node.isSkeletonRoot || (isNew && canBePlaced))
+        return kQelIdentity;
+    return std::nullopt;
+}
+
+// Before the meshes move, since theirs is the matrix that counts. They also reset the node of the
+// ground plane.
+void MoveRoots(QelScene* scene, const QelSSEMatrix& transform) {
+    for (QelAnimation* node = scene->animationList; node; node = node->next) {
+        const QelMesh* mesh = IsRoot(*node) ? MeshOf(*scene, *node) : nullptr;
+        if (!IsRoot(*node) || (mesh && mesh->meshKind == kQelMeshGroundPlane)) continue;
+        const std::optional<QelSSEMatrix> placement = PlacementOfRoot(*node, mesh);
+        if (!placement) continue;
+        if (node->hasPlacement && IsZero(node->restMatrix)) node->restMatrix = kQelIdentity;
+        node->placement = transform * *placement;
+        node->hasPlacement = 1;
+    }
+}
+
+// A pivot is taken off the positions before the mesh's matrix acts. So only positions that move
+// take it along, and it has no place of its own.
+void MovePivots(QelScene* scene, const QelSSEMatrix& transform, bool withGroundPlane) {
+    for (QelAnimation* node = scene->animationList; node; node = node->next) {
+        const QelMesh* mesh = node->hasPivot ? MeshOf(*scene, *node) : nullptr;
+        if (!mesh || (mesh->meshKind == kQelMeshGroundPlane && !withGroundPlane)) continue;
+        if (QelMeshIsBorrowed(*mesh)) mesh = mesh->instanceSource;
+        if (const std::optional<QelSSEMatrix> local = ToLocal(transform, *mesh))
+            node->pivot = TransformDirection(*local, node->pivot);
+    }
 }
 
 void MoveMeshes(QelScene* scene, const QelSSEMatrix& transform, bool isAnimated,
                 bool withGroundPlane) {
+    if (isAnimated)
+        MoveRoots(scene, transform);
+    else
+        MovePivots(scene, transform, withGroundPlane);
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
         QelAnimation* node = QelFindRecordByName(&scene->animationList, mesh->name);
         const bool isGroundPlane = mesh->meshKind == kQelMeshGroundPlane;
@@ -121,13 +173,6 @@ void MoveCameras(QelScene* scene, const QelSSEMatrix& transform) {
         camera->position = TransformPoint(transform, camera->position);
         camera->target = TransformPoint(transform, camera->target);
     }
-}
-
-// No mesh carries the root of a skeleton, so it has to be moved separately.
-void MoveSkeletonRoot(QelAnimation* node, const QelSSEMatrix& transform) {
-    if (!node->isSkeletonRoot) return;
-    node->placement = node->hasPlacement ? transform * node->placement : transform;
-    node->hasPlacement = 1;
 }
 
 // The keys of other nodes count from their parent, which has moved.
@@ -166,17 +211,10 @@ void QelSceneTransform(QelScene* scene, const QelSSEMatrix& transform) {
     MoveCameras(scene, transform);
 
     for (QelAnimation* node = scene->animationList; node; node = node->next) {
-        if (isAnimated) MoveSkeletonRoot(node, transform);
         if (IsZero(node->restMatrix)) continue;
         const bool isInvertible = Inverse(node->restMatrix).has_value();
         QEL_ASSERT(isInvertible, "The keyframe's matrix can't be inverted");
-        if (!isInvertible) continue;
-        const bool canBePlaced = IsRoot(*node) && (node->nodeType == 1 || node->nodeType == 7);
-        if (canBePlaced && !node->hasPlacement && IsZero(node->placement)) {
-            node->placement = transform;
-            node->hasPlacement = 1;
-        }
-        MoveRootKeys(node, transform);
+        if (isInvertible) MoveRootKeys(node, transform);
     }
 }
 
@@ -198,10 +236,7 @@ float QelSceneFitToSize(float targetSize, QelScene* scene, float factor,
     for (QelCamera* camera = scene->cameraList; camera; camera = camera->next)
         camera->hostScale *= scale;
     MoveLights(scene, fit, scale);
-    for (QelAnimation* node = scene->animationList; node; node = node->next) {
-        if (isAnimated) MoveSkeletonRoot(node, fit);
-        if (node->hasPivot) node->pivot = TransformPoint(fit, node->pivot);
+    for (QelAnimation* node = scene->animationList; node; node = node->next)
         MoveRootKeys(node, fit);
-    }
     return scale;
 }

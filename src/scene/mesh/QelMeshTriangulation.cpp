@@ -82,6 +82,23 @@ void GetTriangle(const QelMeshFace& face, int32_t triangle, uint32_t corners[3])
     }
 }
 
+void ReverseTriangles(uint32_t* corners, int64_t triangles) {
+    for (int64_t i = 0; i < triangles; ++i)
+        std::swap(corners[3 * i], corners[3 * i + 2]);
+}
+
+void ReverseFace(QelMeshFace* face) {
+    uint32_t* arrays[] = {face->points, face->normals, face->textures, face->attributes};
+    std::ranges::sort(arrays); // several streams may share one
+    for (uint32_t* indices : std::span(std::begin(arrays), std::ranges::unique(arrays).begin()))
+        if (indices) std::reverse(indices, indices + std::max(face->numPoints, 0));
+    std::swap(face->halfEdgeIndexes[0], face->halfEdgeIndexes[1]);
+    if (!HasTriangles(*face)) return;
+    for (uint32_t& corner : std::span(face->triangleCorners, 3 * size_t(face->numTriangles)))
+        corner = uint32_t(face->numPoints) - 1 - corner;
+    ReverseTriangles(face->triangleCorners, face->numTriangles);
+}
+
 // Copies the polygon's indices at three corners. Arrays that are missing or shared with the points
 // stay so.
 uint32_t* TriangleIndices(const QelMeshFace& polygon, const uint32_t* indices,
@@ -273,6 +290,17 @@ QelWinding QelMeshGetWinding(const QelMesh& mesh) {
             return QelWinding::FollowsNormals;
     }
     return QelWinding::FollowsFaces;
+}
+
+void QelMeshReverseFaces(QelMesh* mesh) {
+    for (QelMeshFace& face : std::span(mesh->face, mesh->face ? mesh->faces : 0))
+        ReverseFace(&face);
+    if (mesh->triangle) ReverseTriangles(mesh->triangle, mesh->triangles);
+    for (QelMeshEdge& edge : std::span(mesh->edge, mesh->edge ? mesh->numEdges : 0))
+        for (QelMeshHalfEdge& side : edge.side) {
+            std::swap(side.startVertex, side.endVertex);
+            std::swap(side.next, side.previous);
+        }
 }
 
 int32_t QelMeshGetFlippedNormalVertices(const QelMesh& mesh, int32_t faceIndex,

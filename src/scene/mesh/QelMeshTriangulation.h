@@ -40,6 +40,10 @@ QelWinding QelMeshGetWinding(const QelMesh& mesh);
 // Builds the triangle list from the faces' triangles. Needs a single vertex stream.
 void QelMeshBuildTriangleList(QelMesh* mesh, QelWinding winding = QelWinding::FollowsNormals);
 
+// Lets all faces run the other way round, with their triangles and edges. For a mesh whose
+// positions are mirrored, which would turn it inside out.
+void QelMeshReverseFaces(QelMesh* mesh);
+
 // Counts the triangle corners whose vertex normal points against the face's, and appends them to
 // `vertices` if given. 0 if the mesh has no normals for the face.
 int32_t QelMeshGetFlippedNormalVertices(const QelMesh& mesh, int32_t face,
