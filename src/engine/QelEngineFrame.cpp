@@ -32,6 +32,7 @@
 #include "records/engine/QelPostProcessing.h"
 #include "scene/settings/QelRenderStateCamera.h"
 #include "scene/settings/QelRenderStyles.h"
+#include "scene/settings/QelRenderTiles.h"
 
 namespace {
 
@@ -404,6 +405,7 @@ QelPicturePlace QelEngine::DrawViews(const QelBoundRecord& bound, const QelFrame
     if (cameraView.IsFinishedEarly()) { // the host needn't call for further passes
         state.renderQuality = kRenderQualityLow;
         state.progressivePass = 0;
+        QelClearActiveTiles(&state.zuzTileStats); // those of an earlier picture, left unfinished
     }
     return place;
 }

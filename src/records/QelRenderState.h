@@ -102,6 +102,7 @@ struct QelRenderState {
     int32_t pointProjectionArgument;
     // Of the final image: the host calls selector 101 with 0, 1, 2 and so on, until no tile of
     // `zuzTileStats` is active. Only 0 reads the scene, so begin with it again after any change.
+    // The engine writes 0 here when a picture is finished early: count in a variable of your own.
     int32_t progressivePass;
     int32_t progressiveCounters[2];
     QelVector4 lightingEffectsPlane;    // a, b, c, d of the layer's plane

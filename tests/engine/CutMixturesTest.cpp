@@ -76,9 +76,20 @@ public:
         };
         set(Settings(), near, tracesNear);
         set(RenderState().contextRenderSettings, far, tracesFar);
-        int& pass = RenderState().progressivePass;
-        for (pass = 0; pass < 2; ++pass)
+        for (int pass = 0; pass < 2; ++pass) {
+            RenderState().progressivePass = pass; // the engine may write there
             EXPECT_EQ(Render(), QEL_ERROR_NONE);
+        }
+    }
+
+    void LookFromBelow() {
+        LookFrom({3, -3.2f, 6.5f}, {0.2f, 0, 0}, 32);
+        RenderState().currentCameraPosition.position = ToPosition(cameraToWorld);
+    }
+
+    void GoWithoutGL() {
+        RenderState().skipGL = 1;
+        RenderState().hostGLState = -1;
     }
 
     int Count(bool (*isCounted)(const Pixel&)) const {
@@ -129,6 +140,7 @@ TEST(CutMixtures, ShowTheSameWhoeverMakesTheHalves) {
              for (auto* settings : {&s.Settings(), &s.RenderState().contextRenderSettings})
                  settings->stereoEnabled = 1;
          }},
+        {"below", [](MixtureStage& s) { s.LookFromBelow(); }},
         {"orthographic",
          [](MixtureStage& s) {
              s.RenderState().orthographic = 1;
@@ -162,17 +174,105 @@ TEST(CutMixtures, ShowTheSameWhoeverMakesTheHalves) {
 
 // One saw through them, where one renderer has hard borders and the other soft ones.
 TEST(CutMixtures, HaveNoGapsWhereTheHalvesAndTheGroundMeet) {
-    MixtureStage stage;
-    stage.ground->reflection = 0.7f;
-    for (int makers = 0; makers < 4; ++makers) {
-        stage.Show(kFaces, makers & 1, kFaces, makers & 2);
-        int darkest = 255;
-        for (int y = 0; y < kHeight; ++y)
-            for (int x = 70; x < kWidth; ++x) // right of the shadow
-                if (const auto pixel = stage.At(x, y); pixel.alpha == 255)
-                    darkest = std::min(darkest, pixel.red);
-        EXPECT_GT(darkest, 90) << makers;
+    for (const float blur : {0.0f, 0.3f}) {
+        MixtureStage stage;
+        stage.ground->reflection = 0.7f;
+        stage.RenderState().focalBlur = blur;
+        stage.RenderState().focusFraction = 0.9f;
+        for (int makers = 0; makers < 4; ++makers) {
+            stage.Show(kFaces, makers & 1, kFaces, makers & 2);
+            int darkest = 255;
+            for (int y = 0; y < kHeight; ++y)
+                for (int x = 70; x < kWidth; ++x) // right of the shadow
+                    if (const auto pixel = stage.At(x, y); pixel.alpha == 255)
+                        darkest = std::min(darkest, pixel.red);
+            EXPECT_GT(darkest, 90) << blur << " " << makers;
+        }
     }
+}
+
+// Where they overlapped, one saw a band of twice the glass.
+TEST(CutMixtures, JoinHalvesOfGlass) {
+    for (const bool hasGL : {true, false})
+        for (const float blur : {0.0f, 0.1f})
+            for (int makers = 0; makers < 4; ++makers) {
+                MixtureStage stage;
+                (*stage.displayList.materials.begin())->transparency = 0.6f;
+                stage.RenderState().focalBlur = blur;
+                stage.RenderState().focusFraction = 0.3f;
+                if (!hasGL) stage.GoWithoutGL();
+                stage.Show(kFaces, makers & 1, kFaces, makers & 2);
+                const std::string name = "cut glass " + std::to_string(hasGL) +
+                                         std::to_string(blur > 0) + std::to_string(makers) + ".png";
+                stage.Save(name);
+                int worst = 0;
+                for (int x = 70; x < 150; ++x) {
+                    constexpr int kTop = 25, kRows = 20, kTwoPanes = 163;
+                    int sum = 0;
+                    for (int row = 0; row < kRows; ++row)
+                        sum += stage.At(x, kTop + row).alpha;
+                    worst = std::max(worst, std::abs(sum / kRows - kTwoPanes));
+                }
+                EXPECT_LT(worst, 20) << name;
+            }
+}
+
+TEST(CutMixtures, HaveAShadowOnTheGroundWithoutGL) {
+    for (const bool tracesNear : {true, false}) {
+        MixtureStage stage;
+        stage.GoWithoutGL();
+        stage.Show(kFaces, tracesNear, kFaces, !tracesNear);
+        stage.Save("cut shadow " + std::to_string(tracesNear) + ".png");
+        EXPECT_EQ(stage.At(50, 72).alpha, 255) << tracesNear; // beside the box
+        EXPECT_LT(stage.At(50, 72).red, 20) << tracesNear;
+        EXPECT_GT(stage.At(80, 80).red, 90) << tracesNear; // the far half hides the rest
+    }
+}
+
+// The ground's mirror image lies over what the plane has below it, and not over the rest.
+TEST(CutMixtures, DipThePlaneIntoTheGround) {
+    for (int makers = 0; makers < 4; ++makers) {
+        MixtureStage stage;
+        stage.ground->reflection = 0.7f;
+        stage.RenderState().clipPlane.drawPlane = 1;
+        stage.Show(kFaces, makers & 1, kFaces, makers & 2);
+        stage.Save("cut dip " + std::to_string(makers) + ".png");
+        EXPECT_GT(stage.At(86, 110).blue, 150) << makers;
+        EXPECT_NEAR(stage.At(86, 124).blue, 91, 10) << makers;
+    }
+}
+
+// As flat as this, edges don't count: the lines are the outlines of all faces.
+TEST(CutMixtures, ShowTheSameLinesOfFlatFaces) {
+    for (const auto& [crease, isOutlined] : {std::pair{0.5f, true}, {1.0f, true}, {1.5f, false}})
+        for (const bool isTraced : {false, true}) {
+            MixtureStage stage;
+            stage.RenderState().clipPlane.enabled = 0;
+            stage.Settings().creaseAngle = crease;
+            stage.Show(kLines, isTraced, kNothing, false);
+            const int lines = stage.Count([](const auto& p) { return p.alpha > 128; });
+            EXPECT_EQ(lines > 1500, isOutlined) << crease << isTraced << " " << lines;
+        }
+}
+
+// A host goes on until no tile is active.
+TEST(CutMixtures, LeaveNoTilesOfAnEarlierPicture) {
+    MixtureStage stage;
+    stage.GoWithoutGL();
+    const QelTileStats& stats = stage.RenderState().zuzTileStats;
+    const auto countActive = [&] {
+        return std::count(stats.tilesActivePtr, stats.tilesActivePtr + stats.tilesX * stats.tilesY,
+                          1);
+    };
+    stage.Settings().render_faces = 1;
+    stage.Settings().face_style = k3DStyleRayTraced;
+    stage.RenderState().clipPlane.enabled = 0;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    ASSERT_TRUE(stats.tilesActivePtr);
+    EXPECT_GT(countActive(), 0);
+    stage.Settings().face_style = k3DStyleSmooth; // and the first picture is abandoned
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_EQ(countActive(), 0);
 }
 
 // As wide on either half, hidden behind the near one, and without a mirror image.

@@ -8,8 +8,12 @@
 #include "gl/camera/QelGLCamera.h"
 #include "gl/cut/QelCutSides.h"
 #include "gl/passes/QelGLDepthOfField.h"
+#include "math/shapes/QelPlane.h"
 #include "math/views/QelScenePlacement.h"
+#include "records/QelDisplayList.h"
+#include "records/QelMaterial.h"
 #include "records/QelRenderState.h"
+#include "scene/settings/QelCrossSection.h"
 
 namespace {
 
@@ -34,21 +38,45 @@ bool ShowsLitFaces(const QelRenderSettings& settings) {
 // Whether the far half may show the near one, too, since that covers itself. The borders of the two
 // renderers differ by parts of a pixel, through which one would see what is behind: the far half
 // from within, or the dark ground below the near one.
-bool MayFillBelow(const QelRenderSettings& far, const QelRenderSettings& near,
-                  const QelGLReadiness& gl) {
-    return !gl.hasGlass && ShowsLitFaces(far) && ShowsLitFaces(near) && !far.render_edges &&
-           !far.render_points && far.passFlag == near.passFlag;
+bool MayFillBelow(const QelRenderSettings& far, const QelRenderSettings& near) {
+    return ShowsLitFaces(far) && ShowsLitFaces(near) && !far.render_edges && !far.render_points &&
+           far.passFlag == near.passFlag;
 }
 
-// The near half has a soft border, and the far one goes on below it.
-void GrowBelow(const QelRenderState& state, const QelGLCamera& camera, const QelGLReadiness& gl,
+// OpenGL knows better, once it has loaded the materials.
+bool HasGlass(const QelBoundRecord& bound, const QelGLReadiness& gl) {
+    if (gl.usable || !bound.displayList) return gl.hasGlass;
+    return std::ranges::any_of(bound.displayList->materials, [](const QelMaterial* material) {
+        return material && !material->isGroundPlaneMaterial &&
+               (material->transparency > 0 || material->maps[QelOpacityMap].map[0]);
+    });
+}
+
+// The near half has a soft border, and the far one goes on below it. Not below glass, where one
+// would see it.
+void GrowBelow(const QelBoundRecord& bound, const QelGLCamera& camera, const QelGLReadiness& gl,
                const QelRenderSettings& near, QelLayer* far) {
     constexpr float kSteepest = 4; // of the surfaces that are cut, against the picture
-    if (!near.render_faces) return;
+    if (!near.render_faces || HasGlass(bound, gl)) return;
+    const QelRenderState& state = *bound.state;
     const bool hasLens = std::fabs(state.focalBlur) > 1e-7f && !camera.IsOrthographic();
-    if (!hasLens && MayFillBelow(*far->settings, near, gl)) return far->view.cut.reset();
+    if (MayFillBelow(*far->settings, near)) return far->view.cut.reset();
     const float blur = hasLens ? QelGetLargestBlur(camera, state) : 0;
     far->view.cut->w += (kSteepest + blur) * camera.GetPixelHeight(camera.GetSceneRange().distance);
+}
+
+// The ground lies over what the cut's plane has below it, and under the rest.
+void PutGroundIntoCut(const QelBoundRecord& bound, const QelGLCamera& camera,
+                      std::vector<QelLayer>* layers) {
+    const auto above = std::ranges::find(*layers, QelLayer::kCut, &QelLayer::kind);
+    if (above == layers->end() || !bound.groundPlane) return;
+    const QelGroundPlane ground = QelGetGroundPlane(*bound.state, *bound.scene, true);
+    const float4 plane =
+        QelTransformPlane(PlaneAt(ground.point, ground.normal), camera.GetCameraTransform());
+    above->view.cut = plane;
+    QelLayer below = *above;
+    below.view.cut = -plane;
+    layers->insert(layers->begin(), below);
 }
 
 // A traced picture has no depth, and lines leave room for what is behind them. So the ground has to
@@ -66,11 +94,27 @@ void PutGroundBelow(const QelBoundRecord& bound, const QelGLView& view, bool has
     if (!current.render_faces || QelShowsExactColors(current) ||
         current.face_style & kQelStylesWithoutGround)
         return;
-    if (canTrace)
+    // A quick half has no shadows, and its ground would have none either.
+    const auto shadowed = std::ranges::find_if(*layers, [](const QelLayer& layer) {
+        return layer.IsTraced() && layer.settings->render_faces &&
+               layer.settings->face_style == k3DStyleRayTraced;
+    });
+    const bool hasNone = shadowed != layers->end() && &*shadowed != &lowest;
+    if (canTrace && !hasFrame && !looksUp && hasNone) {
+        constexpr float kFarAway = 1e6f; // distances of the scene: no surface is left
+        QelLayer ground = *shadowed;
+        ground.view.cut = layers->back().view.cut; // the far half may have none
+        ground.view.cut->w -= kFarAway * view.camera->GetSceneRange().distance;
+        ground.view.marksCut = false;
+        ground.view.showsGround = true;
+        layers->insert(layers->begin(), ground);
+    } else if (canTrace) {
         lowest.view.showsGround = true;
-    else
+    } else {
         layers->insert(looksUp ? layers->end() : layers->begin(),
                        {QelLayer::kGround, &current, view});
+    }
+    if (!looksUp) PutGroundIntoCut(bound, *view.camera, layers);
 }
 
 } // namespace
@@ -110,9 +154,10 @@ std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView
             if (isQuick && layer.IsTraced()) layer.kind = QelLayer::kStandIn;
         if (layers.front().IsTraced() && layers.back().IsTraced())
             (layers.front().settings == current ? layers.back() : layers.front()).view.tracer = 1;
-        GrowBelow(state, *view.camera, gl, *layers.back().settings, &layers.front());
+        GrowBelow(bound, *view.camera, gl, *layers.back().settings, &layers.front());
     }
-    if (halves == 2 && (isMixed || !layers.front().settings->render_faces))
+    if (halves == 2 &&
+        (isMixed || !layers.front().settings->render_faces || (showsCut && cut.drawPlane)))
         PutGroundBelow(bound, view, hasFrame, &layers);
     if (outline) layers.push_back(*outline);
     return layers;

@@ -113,9 +113,7 @@ QelPicturePlace QelViewComposer::DrawAllPasses(const QelGLCamera& camera, QelDra
         place = DrawSideBySide(camera, into);
         if (place != QelPicturePlace::kMemory) return place;
     }
-    const QelTileStats& stats = fBound.state->zuzTileStats;
-    if (stats.tilesActivePtr)
-        std::fill_n(stats.tilesActivePtr, size_t(stats.tilesX) * size_t(stats.tilesY), 0);
+    QelClearActiveTiles(&fBound.state->zuzTileStats);
     return place;
 }
 

@@ -9,15 +9,7 @@
 #include "gl/meshes/QelDrawMeshPoints.h"
 #include "gl/meshes/QelMeshInTile.h"
 #include "records/QelMesh.h"
-
-namespace {
-
-bool DrawsEdges(const QelRenderMode& mode) {
-    constexpr float kOutlinesOfFaces = 1; // degrees
-    return mode.creaseAngle > kOutlinesOfFaces || mode.shading == k3DStylePresetEdges;
-}
-
-} // namespace
+#include "scene/displaylist/QelDLEdges.h"
 
 void QelDrawMesh(const QelPassInput& pass, const QelRenderMode& mode, const QelFaceFilter& filter,
                  const QelDrawItem& item, QelMaterialBinder& materials) {
@@ -29,8 +21,9 @@ void QelDrawMesh(const QelPassInput& pass, const QelRenderMode& mode, const QelF
         case QelPrimitive::kPoints:
             return QelDrawMeshPoints(pass, mode, filter, item, materials);
         case QelPrimitive::kLines:
-            if (DrawsEdges(mode)) return QelDrawMeshEdges(pass, mode, filter, item, materials);
-            return QelDrawMeshOutlines(pass, filter, item, materials);
+            if (QelDLOutlinesFaces(mode.shading, mode.creaseAngle))
+                return QelDrawMeshOutlines(pass, filter, item, materials);
+            return QelDrawMeshEdges(pass, mode, filter, item, materials);
         case QelPrimitive::kTriangles:
             return QelDrawMeshFaces(pass, filter, item, materials);
         case QelPrimitive::kVolume:

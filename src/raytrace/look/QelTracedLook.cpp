@@ -13,6 +13,7 @@
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
 #include "records/print/QelPrintSettings.h"
+#include "scene/displaylist/QelDLEdges.h"
 #include "scene/displaylist/QelDLMaterials.h"
 #include "scene/section/QelSectionSheet.h"
 #include "scene/settings/QelCrossSection.h"
@@ -137,7 +138,8 @@ QelTracedLineStyle QelDescribeEdges(const QelRaytraceRequest& request) {
     if (!settings.render_edges) return {};
     QelTracedLineStyle edges =
         DescribeLines(request, settings.edge_style, settings.lineWidth, settings.edgeWorldUnits);
-    edges.creaseAngle.value = settings.creaseAngle;
+    if (!QelDLOutlinesFaces(settings.edge_style, settings.creaseAngle))
+        edges.creaseAngle.value = settings.creaseAngle;
     return edges;
 }
 

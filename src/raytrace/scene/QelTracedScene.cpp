@@ -159,7 +159,9 @@ void QelTracedScene::ShowHalf(const QelRaytraceRequest& request) {
     if (request.half.count == 1) fHalves[size_t(1 - fShownHalf)] = {};
 
     const QelShownMeshes meshes = QelDescribeShownMeshes(request.settings);
-    fMeshes.Show(request.showsGround, meshes == QelShownMeshes::AsCover);
+    // It hides no lines from an eye below it: it is seen through from there.
+    fMeshes.Show(request.showsGround && meshes == QelShownMeshes::All,
+                 meshes == QelShownMeshes::AsCover);
     fScene->setParameter("Without Triangles", meshes == QelShownMeshes::None);
     if (request.settings.passFlag)
         fScene->enableCulling(kCullBackFaces);

@@ -5,6 +5,7 @@
 #include "math/QelScalar.h"
 #include "math/QelVector.h"
 #include "records/QelMesh.h"
+#include "records/QelRenderStyle.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/mesh/QelMeshArrays.h"
 #include "scene/skin/QelSkinTransformer.h"
@@ -41,6 +42,11 @@ bool IsSilhouette(const QelMesh& mesh, const QelMeshEdge& edge, const float4& ey
 }
 
 } // namespace
+
+bool QelDLOutlinesFaces(uint64_t edgeStyle, float creaseAngle) {
+    constexpr float kFlattestEdge = 1; // degrees
+    return edgeStyle != k3DStylePresetEdges && !(creaseAngle > kFlattestEdge);
+}
 
 bool QelDLIsEdgeVisible(const QelMesh& mesh, const QelMeshEdge& edge, const QelEdgeView& view,
                         const QelDLNode* node, const QelSkinTransformer* pose) {

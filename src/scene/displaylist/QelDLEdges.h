@@ -2,6 +2,8 @@
 // eye.
 #pragma once
 
+#include <cstdint>
+
 #include "math/float4.h"
 
 class QelSkinTransformer;
@@ -19,6 +21,9 @@ struct QelEdgeView {
     float creaseAngle = 0;
     int materialFilter = -1; // only edges at faces of this material; -1: all
 };
+
+// Whether lines in that style are the outlines of all faces, not only edges that stand out.
+bool QelDLOutlinesFaces(uint64_t edgeStyle, float creaseAngle);
 
 // An edge is only visible next to a visible face. `node` and `pose` may be null.
 bool QelDLIsEdgeVisible(const QelMesh& mesh, const QelMeshEdge& edge, const QelEdgeView& view,

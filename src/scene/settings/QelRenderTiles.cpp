@@ -49,6 +49,11 @@ int QelCountActiveTilesInRect(const QelRect& rect, const QelRect& origin,
     return active;
 }
 
+void QelClearActiveTiles(QelTileStats* stats) {
+    if (stats->tilesActivePtr && stats->tilesX > 0 && stats->tilesY > 0)
+        std::fill_n(stats->tilesActivePtr, size_t(stats->tilesX) * size_t(stats->tilesY), 0);
+}
+
 std::optional<QelTilePart> QelMapTileToTemporaryBuffer(const QelRect& tileRect,
                                                        const QelRect& targetRect,
                                                        const QelRect& clipRect) {

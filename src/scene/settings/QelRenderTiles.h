@@ -27,6 +27,9 @@ QelTileBand QelRenderStateGetTileBand(int i, uint32_t n, const QelRenderState& s
 int QelCountActiveTilesInRect(const QelRect& rect, const QelRect& origin,
                               const QelTileStats& stats);
 
+// For a picture that needs no more passes.
+void QelClearActiveTiles(QelTileStats* stats);
+
 // For a tile rendered into its own buffer: the part inside `clipRect`, relative to the tile, and
 // its position when the tile is drawn onto `targetRect`. None if there is no such part.
 struct QelTilePart {

@@ -128,7 +128,9 @@ private:
     }
 
     void DrawGrounds(GLboolean colored) const {
-        const QelGLAttributeGuard attributes(GL_DEPTH_BUFFER_BIT | GL_POLYGON_BIT | GL_ENABLE_BIT);
+        // All that changes here: drivers forget for an outer guard what an inner one leaves out.
+        const QelGLAttributeGuard attributes(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT |
+                                             GL_POLYGON_BIT | GL_ENABLE_BIT);
         glColorMask(colored, colored, colored, colored);
         glDepthMask(!colored);
         PushBackGround();

@@ -6,6 +6,7 @@
 
 #include "gl/camera/QelGLCamera.h"
 #include "gl/context/QelGLGuards.h"
+#include "gl/cut/QelGLCut.h"
 #include "gl/errors/QelGLExceptions.h"
 #include "gl/frame/QelGLTarget.h"
 #include "gl/frame/QelGLView.h"
@@ -100,6 +101,7 @@ void Draw(const QelSceneInput& scene, const QelGLView& view, const QelGLTarget& 
     view.camera->LoadProjection();
     SetUpState(target, state.currentRenderSettings.face_style == k3DStyleDepth ||
                            state.contextRenderSettings.face_style == k3DStyleDepth);
+    const QelGLCut part(view);
     if (drawsPlane) DrawSheet(*sheet, state);
     if (cut.drawIntersection && scene.displayList) {
         const float width = state.currentRenderSettings.lineWidth * view.camera->GetScaleFactor();
@@ -120,5 +122,7 @@ void QelDrawCut(const QelSceneInput& scene, const QelGLView& view, const QelGLTa
 
 void QelDrawCutOutline(const QelSceneInput& scene, const QelGLView& view, const QelGLTarget& target,
                        QelSectionOutline& outline) {
-    Draw(scene, view, target, outline, false, GL_LEQUAL);
+    QelGLView whole = view; // the outline lies where a half ends
+    whole.cut.reset();
+    Draw(scene, whole, target, outline, false, GL_LEQUAL);
 }

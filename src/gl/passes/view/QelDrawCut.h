@@ -9,6 +9,7 @@ class QelSectionOutline;
 
 // To be called between the far and the near side of the cut: the sheet covers the one and the other
 // covers the sheet. The caller keeps the outline.
+// A cut of the view leaves a part of both.
 void QelDrawCut(const QelSceneInput& scene, const QelGLView& view, const QelGLTarget& target,
                 QelSectionOutline& outline);
 
