@@ -366,6 +366,7 @@ TEST_F(GLXHost, SeesThePictureInMemoryOfGLX) {
     stage.engine.reset();
     glXMakeCurrent(display, None, nullptr);
     glXDestroyContext(display, context);
+    glXDestroyPbuffer(display, memory);
     XFree(formats);
     KeepDriverLoaded();
     XCloseDisplay(display);
