@@ -13,15 +13,13 @@
 #include "gl/context/objects/QelGLFramebuffer.h"
 #include "gl/context/objects/QelGLTexture.h"
 #include "tests/base/LogCapture.h"
-#include "tests/engine/EngineStage.h"
 #include "tests/engine/KeepDriverLoaded.h"
+#include "tests/engine/ScreenStage.h"
 
 // Its macros break the headers of others.
 #include <GL/glx.h>
 
 namespace {
-
-constexpr int kWidth = 96, kHeight = 64;
 
 // A server of its own, which ends with the test.
 class XServer {
@@ -144,24 +142,12 @@ int RedInTheMiddle() {
 
 class GLXHost : public testing::Test {
 protected:
-    class Stage : public EngineStage {
+    class Stage : public ScreenStage {
     public:
-        explicit Stage(int8_t hostGLState = 1) {
-            DrawWithGL();
-            RenderState().hostGLState = hostGLState;
-            RenderState().screenBufferWidth = kWidth;
-            RenderState().screenBufferHeight = kHeight;
-            RenderState().viewRect = {0, 0, kHeight, kWidth};
-            RenderState().clearColorWithDepth = 1;
-        }
-        void DrawToScreen(bool toScreen) {
-            record->drawBuffer.pixels = toScreen ? nullptr : pixels.data();
-        }
+        using ScreenStage::ScreenStage;
         std::vector<uint8_t> Picture() {
             DrawToScreen(false);
-            std::ranges::fill(pixels, uint8_t{1});
-            EXPECT_EQ(Render(), QEL_ERROR_NONE);
-            return pixels;
+            return ScreenStage::Picture();
         }
     };
 

@@ -7,10 +7,8 @@
 #include <EGL/eglext.h>
 
 #include "gl/context/QelGLSupports.h"
-#include "tests/engine/EngineStage.h"
 #include "tests/engine/KeepDriverLoaded.h"
-
-constexpr int kWidth = 96, kHeight = 64;
+#include "tests/engine/ScreenStage.h"
 
 // A window of the host's. It may share its objects with another one.
 class HostWindow {
@@ -89,7 +87,7 @@ inline bool ShowsBall(const std::vector<uint32_t>& screen) {
     return (middle & 0xFF) > 60 && screen[kWidth + 1] != middle;
 }
 
-class LentContextStage : public EngineStage {
+class LentContextStage : public ScreenStage {
 public:
     LentContextStage() {
         AddMap(*displayList.materials.begin(), QelDiffuseMap, 16, 16, [](float u, float) {
@@ -99,20 +97,6 @@ public:
         QelSceneComputeBoundingBox(scene);
         RenderState().initialBoundingBox = scene->globalBoundingBox;
         RenderState().appData = state->appData;
-        DrawWithGL();
         Settings().render_shadows = 1;
-        RenderState().hostGLState = 1;
-        RenderState().screenBufferWidth = kWidth;
-        RenderState().screenBufferHeight = kHeight;
-        RenderState().viewRect = {0, 0, kHeight, kWidth};
-        RenderState().clearColorWithDepth = 1;
-    }
-    void DrawToScreen(bool toScreen) {
-        record->drawBuffer.pixels = toScreen ? nullptr : pixels.data();
-    }
-    std::vector<uint8_t> Picture() {
-        std::ranges::fill(pixels, uint8_t{1});
-        EXPECT_EQ(Render(), QEL_ERROR_NONE);
-        return pixels;
     }
 };

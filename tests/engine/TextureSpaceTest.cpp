@@ -86,6 +86,17 @@ public:
     }
 };
 
+void ExpectSameInTile(TextureStage& stage, const Picture& whole, int tolerance) {
+    const QelRect tile = {32, 100, 224, 250};
+    stage.record->drawBuffer.tileRect = tile;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    int different = 0;
+    for (int y = tile.top; y < tile.bottom; ++y)
+        for (int x = tile.left; x < tile.right; ++x)
+            different += !IsNear(stage.At(x - tile.left, y - tile.top), whole.At(x, y), tolerance);
+    EXPECT_LT(different, 30) << "in a tile";
+}
+
 QelVector4 Checkers(float u, float v) {
     const bool odd = (int(u * 16) + int(v * 8)) % 2;
     return odd ? QelVector4{u, v, 0.2f, 1} : QelVector4{1, 1 - v, 1 - u, 1};
@@ -101,14 +112,7 @@ TEST(TextureSpace, NamesTheFaceOfEachTexel) {
         const Picture& whole = pictures[software] =
             stage.Draw(software ? "faces-software" : "faces");
 
-        const QelRect tile = {32, 100, 224, 250};
-        stage.record->drawBuffer.tileRect = tile;
-        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
-        int different = 0;
-        for (int y = tile.top; y < tile.bottom; ++y)
-            for (int x = tile.left; x < tile.right; ++x)
-                different += !IsNear(stage.At(x - tile.left, y - tile.top), whole.At(x, y), 0);
-        EXPECT_LT(different, 30) << "in a tile";
+        ExpectSameInTile(stage, whole, 0);
     }
     EXPECT_LT(Difference(pictures[0], pictures[1]), 0.001);
     // The face at the middle of the texture looks at the viewer, the one at its border away.
@@ -218,14 +222,7 @@ TEST(TextureSpace, LightsTheFacesInLitStyles) {
         EXPECT_LT(Difference(stage.Draw("lit by host"), whole, 1), 0.01);
         stage.RenderState().paintModelviewMatrix = nullptr;
 
-        const QelRect tile = {32, 100, 224, 250};
-        stage.record->drawBuffer.tileRect = tile;
-        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
-        int different = 0;
-        for (int y = tile.top; y < tile.bottom; ++y)
-            for (int x = tile.left; x < tile.right; ++x)
-                different += !IsNear(stage.At(x - tile.left, y - tile.top), whole.At(x, y), 1);
-        EXPECT_LT(different, 30) << "in a tile";
+        ExpectSameInTile(stage, whole, 1);
 
         // A mirrored layout shows the same side of the surface.
         for (int i = 0; i < stage.Ball().textures; ++i)
