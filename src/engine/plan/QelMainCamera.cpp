@@ -73,7 +73,7 @@ std::optional<QelDepthInView> MeasureView(const QelBoundRecord& bound, const Qel
     if (const auto sheet = QelGetSectionSheet(state, bound.scene->globalBoundingBox))
         view.AddSheet(*sheet);
     if (!groundInView) return view;
-    const float4 up = bound.scene->upAxis == kQelZUp ? float4(0, 0, 1, 0) : float4(0, 1, 0, 0);
+    const float4 up = QelGetGroundPlane(state, *bound.scene, false).normal;
     for (const QelBoundingBox9& box : {state.initialBoundingBox, bound.scene->globalBoundingBox})
         view.AddGround(float4(box.xMin, box.yMin, box.zMin, 1), up); // the grid's and the mirror's
     return view;
