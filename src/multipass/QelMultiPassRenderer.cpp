@@ -123,12 +123,12 @@ void QelMultiPassRenderer::Render(const QelMultiPassFrame& frame, const QelRect&
 void QelMultiPassRenderer::ClearCanvases(const QelMultiPassFrame& frame) {
     const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT);
     const QelGLFramebufferGuard framebuffer;
-    for (size_t node = 0; node < fGraph.nodes.size(); ++node) {
-        const int kernel = fGraph.nodes[node].kernel;
+    for (const QelMultiPassConnection& connection : fGraph.connections) {
+        const int kernel = fGraph.nodes[size_t(connection.to)].kernel;
         if (kernel < 0) continue;
-        for (const QelMultiPassImageInput& input : fGraph.kernels[size_t(kernel)].inputs) {
-            const size_t target = FindTarget(input.sampler);
-            fCanvases.try_emplace({int(node), target}, fGraph.targets[target]);
+        if (const auto* input = fGraph.kernels[size_t(kernel)].FindInput(connection.input)) {
+            const size_t target = FindTarget(input->sampler);
+            fCanvases.try_emplace({connection.to, target}, fGraph.targets[target]);
         }
     }
     // Where the read-back inverts the alpha, 1 means that nothing was drawn.
@@ -144,7 +144,7 @@ void QelMultiPassRenderer::ClearCanvases(const QelMultiPassFrame& frame) {
     }
 }
 
-// The graph has one for each sampler of its kernels.
+// The graph has one for each sampler that a connection fills.
 size_t QelMultiPassRenderer::FindTarget(const std::string& sampler) const {
     size_t target = 0;
     while (!QelStringEqualNoCase(fGraph.targets.at(target).name, sampler))

@@ -5,7 +5,9 @@
 #include <string>
 #include <vector>
 
+#include "editing/operations/QelGroundPlaneMesh.h"
 #include "scene/lights/QelLights.h"
+#include "scene/lists/QelRecordList.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {
@@ -37,6 +39,9 @@ uniform vec4 environmentColor, unscaledIBLColor, refraction_flag;
 uniform mat4 iEyeToWorldMatrix, refractionTransformationMatrix, background_texture_matrix;
 uniform mat4 sphericalHarmonicsTransformationMatrix, sphericalHarmonicMatrixRed;
 uniform sampler2D background_texture;
+uniform vec2 textureSize;
+uniform vec4 iGlobalAmbientColor, groundPlaneWorldEquation;
+uniform mat4 worldToUV;
 
 struct InfiniteLight {
     vec4 position, diffuse, specular, shadowFactor;
@@ -141,7 +146,16 @@ void vertMain(float4 vertex : POSITION, float3 normal : NORMAL, out float4 clip 
 float4 fragMain(float3 eyePlace : TEXCOORD1, float3 eyeNormal : TEXCOORD2) : COLOR {
     return shade(eyePlace, normalize(eyeNormal));
 }
-float4 shadowCasterMain(float3 eyePlace : TEXCOORD1) : COLOR { return float4(0, 0, 0, 1); }
+float4 shadowCatcherFragMain(float3 eyePlace : TEXCOORD1, float3 eyeNormal : TEXCOORD2) : COLOR {
+    return shade(eyePlace, normalize(eyeNormal));
+}
+// Glass throws a shadow with holes.
+uniform sampler2D noiseTexture;
+uniform float4 meshShadowOpacity;
+float4 shadowCasterMain(float3 eyePlace : TEXCOORD1) : COLOR {
+    if (tex2D(noiseTexture, eyePlace.xy * 0.1).r > material.Kd.a * meshShadowOpacity.x) discard;
+    return float4(0, 0, 0, 1);
+}
 )";
 
 std::string gShown;         // what the programs make of a surface: an expression for its colour
@@ -157,7 +171,7 @@ int16_t ServeOwnPrograms(const char* name, void* buffer, uint32_t size) {
     if (file == "surface_shaders.cg")
         text = std::string(kCgDialect) + "#define SHADOW_MAP sampler2D shadowMap;\n" + common +
                kCgEntries;
-    else if (file == "surface_shader_fragment.glsl")
+    else if (file == "surface_shader_fragment.glsl" || file == "isc_shader_fragment.glsl")
         text = std::string(kGLSLDialect) + "#define SHADOW_MAP\n" + common + kGLSLFragment;
     else if (file == "surface_shader_vertex.glsl")
         text = kGLSLVertex;
@@ -237,6 +251,8 @@ TEST(HostPrograms, GetWhatTheNamesOfTheirParametersPromise) {
         {"material.reflectivity", kReflection},
         {"refraction_flag.x", 0},
         {"refraction_flag.y", -1},
+        {"textureSize.x", 16},
+        {"textureSize.y", 8},
     };
     for (const bool useCg : {false, true}) {
         HostStageWithPrograms stage(useCg);
@@ -248,6 +264,10 @@ TEST(HostPrograms, GetWhatTheNamesOfTheirParametersPromise) {
         QelLight& sky = stage.AddLight(kQelLightImageBased, {0, 0, 1}, {0, 0, 0});
         sky.color = kSkyColor;
         sky.intensity = 1.5f;
+        stage.AddMap(stage.displayList.materials.begin()[1], QelDiffuseMap, 16, 8,
+                     [](float, float) {
+                         return QelVector4{1, 1, 1, 1};
+                     });
         for (const auto& [name, wanted] : values) {
             // One hundredth too much is all white.
             gValue = "0.5 + 50.0 * (" + name + " - (" + std::to_string(wanted) + "))";
@@ -294,6 +314,61 @@ TEST(HostPrograms, ShowTheShadowsOfLampsInsideTheSceneAndFarAway) {
                 for (int y = 0; y < kHeight; ++y)
                     ASSERT_GT(stage.At(x, y).red, 100) << x << ", " << y << ", " << useCg;
         }
+}
+
+TEST(HostPrograms, CanLetGlassThrowHalfAShadow) {
+    for (const bool useCg : {false, true}) {
+        HostStageWithPrograms stage(useCg);
+        QelLight& sun = *stage.scene->lightList;
+        const QelVector3 from = {4, 0, 4}, to = {0, 0, 0};
+        QelLightSetPositionAndTarget(&sun, &from, &to);
+        stage.PlaceLights();
+        const auto countDark = [&] {
+            stage.Show("lit(place, normal, eyeNormal)");
+            int dark = 0;
+            for (int x = 0; x < kWidth / 3; ++x)
+                for (int y = 0; y < kHeight; ++y)
+                    dark += stage.At(x, y).red < 50;
+            return dark;
+        };
+        const int ofSolid = countDark();
+        EXPECT_GT(ofSolid, 100);
+        (*stage.displayList.materials.begin())->transparency = 0.5f;
+        EXPECT_NEAR(countDark(), ofSolid / 2, ofSolid / 4) << useCg;
+    }
+}
+
+TEST(HostPrograms, KnowTheGroundThatShadowsFallOn) {
+    for (const bool useCg : {false, true}) {
+        HostStageWithPrograms stage(useCg);
+        QelMaterial& ground = stage.AddMaterial({0, 0, 0});
+        ground.isGroundPlaneMaterial = 1;
+        ground.ambient = {0.2f, 0.8f, 0.4f};
+        ground.reflection = 0.5f;
+        stage.scene->ambientColor = {0.5f, 0.5f, 0.5f};
+        QelMesh* plane = QelCreateGroundPlaneMesh(stage.scene->globalBoundingBox,
+                                                  stage.scene->upAxis, 16, 2, true);
+        QelAppendRecord(&stage.scene->meshList, plane);
+        stage.AddNode(QelDLGeometryNode).mesh = plane;
+        stage.RenderState().documentScale.scale = 1;
+        stage.LookFrom({0, 20, 0.1f}, {0, 0, 0}, 30);
+        stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+
+        const HostStage::Pixel ambient = stage.Show("iGlobalAmbientColor.rgb");
+        EXPECT_NEAR(ambient.red, 0.1f * 255, 1) << useCg;
+        EXPECT_NEAR(ambient.green, 0.4f * 255, 1) << useCg;
+        const QelBoundingBox9& box = plane->bbox;
+        const std::string across = "(place.x - (" + std::to_string(box.xMin) + ")) / " +
+                                   std::to_string(box.xMax - box.xMin);
+        const std::string error = "TIMES(worldToUV, vec4(place, 1.0)).x - " + across;
+        const std::string height = "dot(groundPlaneWorldEquation, vec4(place, 1.0))";
+        const HostStage::Pixel seen =
+            stage.Show("vec3(0.5 + 50.0 * (" + error + "), 0.5 + 50.0 * " + height +
+                       ", groundPlaneWorldEquation.y)");
+        EXPECT_NEAR(seen.red, 128, 2) << useCg;
+        EXPECT_NEAR(seen.green, 128, 2) << useCg;
+        EXPECT_EQ(seen.blue, 255) << useCg;
+    }
 }
 
 // The ground mirrors what stands on it, so it needs no surroundings.

@@ -134,6 +134,16 @@ TEST_F(MultiPassRenderer, HandsPicturesFromNodeToNodeWithoutSeams) {
         }
 }
 
+TEST_F(MultiPassRenderer, DrawsWithoutThePicturesThatNobodyGives) {
+    Draw(kScene + Custom("add", Input("a", "t") + Input("unused", "u")) +
+             Connect("scene", "add", "a") + Connect("add", "quillmerePixels", "x"),
+         {{"add",
+           "uniform sampler2D t, u; void main() { vec2 at = gl_TexCoord[0].xy; gl_FragColor = "
+           "vec4(texture2D(t, at).rg, texture2D(u, at).b, 1.0); }"}});
+    EXPECT_NEAR(At(30, 20).r, 30, 1);
+    EXPECT_EQ(At(30, 20).b, 0);
+}
+
 // Each program has its picture to itself, however they call their samplers.
 TEST_F(MultiPassRenderer, KeepsPicturesOfSamplersWithOneNameApart) {
     const auto copy = [](const char* channels) {

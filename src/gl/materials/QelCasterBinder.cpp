@@ -43,6 +43,7 @@ bool QelCasterBinder::Bind(int material) {
     program->SetView(fView);
     program->SetMaterial(*cached->material, {});
     program->SetShadowOpacity(fOpacity);
+    program->SetShadowNoise(fPass.caches.MadeTextures().ShadowNoise());
     for (const QelMapType slot : {QelOpacityMap, QelDiffuseMap})
         if (const QelTextureStore::Ref& map = cached->maps[slot])
             program->SetMap(slot, map->GLID(), map->Placement(cached->material->maps[slot]));

@@ -13,6 +13,9 @@ public:
     bool Bind(int material) override;
     bool WantsFaceNormals() const override { return false; } // they have no shading
 
+protected:
+    QelLightingLook GetLightingLook() const override;
+
 private:
     const QelPassInput& fPass;
     const QelMirrorImage* const fMirror;

@@ -19,6 +19,7 @@
 #include "records/QelScene.h"
 #include "records/print/QelPrintSettings.h"
 #include "scene/displaylist/QelDLNodes.h"
+#include "scene/frame/QelGroundPlaneFrame.h"
 #include "scene/material/QelMaterials.h"
 #include "scene/settings/QelRenderStyles.h"
 
@@ -79,6 +80,11 @@ QelSurfaceView ViewOf(const QelPassInput& pass, const QelRenderMode& mode) {
         QelWorldToNormalizedUnitBBoxMatrix(&box, &pass.scene.state->documentScale.scale);
     if (pass.view.cut) view.clipPlane = *pass.view.cut;
     if (pass.view.mirror) view.mirrorPlane = pass.view.mirror->plane;
+    const QelGroundPlaneFrame ground =
+        QelGetGroundPlaneFrame({.scene = pass.scene.scene,
+                                .state = pass.scene.state,
+                                .groundPlane = pass.scene.groundPlane});
+    view.worldToUV = ground.worldToPlane.value_or(QelSSEMatrix::Identity());
     view.sceneDiagonal = Length(Extent(box));
     view.flatShading = mode.shading == k3DStyleFlat || pass.scene.printVolumeView;
     view.strokes = mode.primitive != QelPrimitive::kTriangles;
@@ -180,8 +186,7 @@ QelLightingLook QelSurfaceBinder::GetLightingLook() const {
     look.skyIntensity = sky && sky->isOn ? sky->light.intensity : 0;
     look.receivesShadows = fReceivesShadows;
     look.hurries = fPass.scene.state->renderQuality == kRenderQualityLow;
-    if (fPass.caches.Lights().Tally().softShadows)
-        look.shadowNoise = fPass.caches.MadeTextures().ShadowNoise();
+    look.shadowNoise = fPass.caches.MadeTextures().ShadowNoise();
     const QelRect tile = fPass.view.camera->GetTileRect();
     look.tileOrigin = {float(tile.left), float(tile.top)};
     if (fPass.view.mirror) look.mirror = QelSSEMatrix(fPass.view.mirror->matrix);
@@ -258,7 +263,7 @@ void QelSurfaceBinder::SetMaps(QelCgSurfaceShader& program, const QelGLCachedMat
         else
             program.ClearMap(to);
     };
-    if (fVariant == QelSurfaceVariant::kPaintMask) SetPaintSizes(program, cached);
+    SetPaintSizes(program, cached);
     // These styles show one map in place of the colours.
     if (fVariant == QelSurfaceVariant::kUnlitTexture || fVariant == QelSurfaceVariant::kPaintMask)
         return set(fShownMap, QelDiffuseMap);

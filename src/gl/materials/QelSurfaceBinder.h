@@ -22,10 +22,10 @@ public:
 protected:
     // Draws with the program from now on; null: without any.
     void Use(QelCgSurfaceShader* program, const QelGLCachedMaterial& cached);
+    virtual QelLightingLook GetLightingLook() const;
 
 private:
     bool IsOnTurn(int material) const;
-    QelLightingLook GetLightingLook() const;
     void PrepareProgram(QelCgSurfaceShader& program);
     void Blend(const QelCgSurfaceShader* program) const; // null: as fixed-function OpenGL needs it
     void SetMaterial(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached);

@@ -148,7 +148,8 @@ std::optional<QelMirrorImage> QelGLPlanarReflectionRenderer::Draw(const QelPassI
         camera.GetProjectionMatrix(QelViewPart::kTile) * camera.GetModelViewMatrix();
     values.image = image;
     values.depth = fDepth->objectID();
-    values.groundPlane = view->mirror->plane;
+    const QelGroundPlane ground = QelGetGroundPlane(*pass.scene.state, *pass.scene.scene, false);
+    values.groundPlane = PlaneAt(ground.point, ground.normal);
     values.width = uint32_t(frame.width);
     values.height = uint32_t(frame.height);
     values.blur = frame.blur;

@@ -35,10 +35,25 @@ uint32_t textureTarget(GLenum uniformType) {
     }
 }
 
-int vectorSize(GLenum uniformType) {
-    constexpr GLenum kVectors[] = {GL_FLOAT, GL_FLOAT_VEC2, GL_FLOAT_VEC3, GL_FLOAT_VEC4};
-    const auto* found = std::ranges::find(kVectors, uniformType);
-    return found == std::end(kVectors) ? 4 : int(found - kVectors) + 1;
+// Smaller matrices take the upper left part of the values.
+void setMatrix(uint32_t program, QelShaderParameter parameter, bool hasRowsAsColumns,
+               const float (&values)[16]) {
+    struct Small {
+        GLenum type;
+        int columns, rows;
+        PFNGLPROGRAMUNIFORMMATRIX3FVPROC set;
+    };
+    const Small kinds[] = {{GL_FLOAT_MAT3, 3, 3, glProgramUniformMatrix3fv},
+                           {GL_FLOAT_MAT3x4, 3, 4, glProgramUniformMatrix3x4fv},
+                           {GL_FLOAT_MAT4x3, 4, 3, glProgramUniformMatrix4x3fv}};
+    const Small* kind = std::ranges::find(kinds, parameter.type, &Small::type);
+    if (kind == std::end(kinds))
+        return glProgramUniformMatrix4fv(program, parameter.location, 1, hasRowsAsColumns, values);
+    float part[12], *next = part;
+    for (int column = 0; column < kind->columns; ++column)
+        for (int row = 0; row < kind->rows; ++row)
+            *next++ = values[hasRowsAsColumns ? 4 * row + column : 4 * column + row];
+    kind->set(program, parameter.location, 1, GL_FALSE, part);
 }
 
 QelCgTranslation translate(const std::string& text, QelCgStage stage, const char* entry) {
@@ -148,7 +163,7 @@ QelShaderParameter QelCgShader::FindUniform(const std::string& name) const {
     if (index == GL_INVALID_INDEX) return {location};
     GLint type = 0;
     glGetActiveUniformsiv(fProgram, 1, &index, GL_UNIFORM_TYPE, &type);
-    return {location, vectorSize(GLenum(type))};
+    return {location, GLenum(type)};
 }
 
 template <size_t kCount>
@@ -168,13 +183,18 @@ bool QelCgShader::Changes(QelShaderParameter parameter, const float (&values)[kC
 
 void QelCgShader::Set(QelShaderParameter parameter, float x, float y, float z, float w) {
     if (!Changes(parameter, {x, y, z, w})) return;
-    switch (parameter.size) {
-        case 1:
+    switch (parameter.type) {
+        case GL_FLOAT:
+        case GL_BOOL:
             return glProgramUniform1f(fProgram, parameter.location, x);
-        case 2:
+        case GL_FLOAT_VEC2:
             return glProgramUniform2f(fProgram, parameter.location, x, y);
-        case 3:
+        case GL_FLOAT_VEC3:
             return glProgramUniform3f(fProgram, parameter.location, x, y, z);
+        case GL_INT:
+            return glProgramUniform1i(fProgram, parameter.location, GLint(x));
+        case GL_INT_VEC2:
+            return glProgramUniform2i(fProgram, parameter.location, GLint(x), GLint(y));
         default:
             return glProgramUniform4f(fProgram, parameter.location, x, y, z, w);
     }
@@ -184,8 +204,7 @@ void QelCgShader::Set(QelShaderParameter parameter, const QelSSEMatrix& m) {
     float values[16];
     std::memcpy(values, m.Data(), sizeof values);
     // A translated program has the rows as its columns.
-    if (Changes(parameter, values))
-        glProgramUniformMatrix4fv(fProgram, parameter.location, 1, fIsCg, values);
+    if (Changes(parameter, values)) setMatrix(fProgram, parameter, fIsCg, values);
 }
 
 const QelCgShader::Sampler* QelCgShader::FindSampler(QelShaderParameter parameter) const {

@@ -26,7 +26,7 @@ struct QelShaderSource {
 // have been compiled without it.
 struct QelShaderParameter {
     int32_t location = -1;
-    int32_t size = 4; // of a vector: it takes the first of the values that it is given
+    uint32_t type = 0; // OpenGL's; a small one takes the first of the values that it is given
     explicit operator bool() const { return location >= 0; }
 };
 

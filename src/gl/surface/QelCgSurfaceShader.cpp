@@ -256,7 +256,7 @@ void QelCgSurfaceShader::BindShadowMaps(std::span<const QelGLCachedLight> lights
         return light.shadowMap.atlas != kQelGLNoObject;
     });
     if (withMap != lights.end()) SetShadowAtlas(withMap->shadowMap, look.hurries);
-    fProgram->SetTexture(fParameters.shadowNoise, look.shadowNoise);
+    SetShadowNoise(look.shadowNoise);
     QelGLErrorCheckpoint();
 }
 
@@ -411,6 +411,10 @@ void QelCgSurfaceShader::SetVolumeNoise(uint32_t texture, const float4& paramete
 
 void QelCgSurfaceShader::SetShadowOpacity(float opacity) {
     Set(fParameters.shadowOpacity, opacity, opacity, opacity, opacity);
+}
+
+void QelCgSurfaceShader::SetShadowNoise(uint32_t texture) {
+    fProgram->SetTexture(fParameters.shadowNoise, texture);
 }
 
 void QelCgSurfaceShader::SetPaintSizes(QelVector2 screen, QelVector2 texture, float falloffStart,

@@ -53,6 +53,7 @@ public:
     void SetPrintedBump(float halfRange, float mean, float lowest, float highest);
     void SetVolumeNoise(uint32_t texture, const float4& parameters);
     void SetShadowOpacity(float opacity); // of what throws a shadow
+    void SetShadowNoise(uint32_t texture);
     void SetPaintSizes(QelVector2 screen, QelVector2 texture, float falloffStart, float falloffEnd);
     void SetBumpPreview(bool showBumps, bool showNormals);
 

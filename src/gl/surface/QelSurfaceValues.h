@@ -85,7 +85,7 @@ struct QelSurfaceMirror {
     QelSSEMatrix worldToImage = QelSSEMatrix::Identity(); // to clip space
     uint32_t image = kQelGLNoObject;
     uint32_t depth = kQelGLNoObject;
-    float4 groundPlane = float4(0.0f);
+    float4 groundPlane = float4(0.0f); // in the world
     uint32_t width = 1;
     uint32_t height = 1;
     float blur = 0; // of what a wholly rough surface mirrors, in pixels of the picture

@@ -53,7 +53,10 @@ public:
         for (const spirv_cross::Resource& block : resources.uniform_buffers) {
             fParameters = block.base_type_id;
             set_name(block.id, fNames.prefix);
-            KeepRowsAsColumns(get_type(fParameters));
+            const Type& type = get_type(fParameters);
+            for (uint32_t i = 0; i < type.member_types.size(); ++i)
+                fParameterNames.push_back(get_member_name(fParameters, i));
+            KeepRowsAsColumns(type);
         }
         for (const auto& [parameter, state] : fNames.states)
             add_header_line("#define " + fNames.prefix + parameter + " " + state);
@@ -172,7 +175,7 @@ private:
     std::string to_member_reference(uint32_t base, const Type& type, uint32_t index,
                                     bool isResolved) override {
         return type.self == fParameters
-                   ? get_member_name(type.self, index)
+                   ? fParameterNames.at(index)
                    : CompilerGLSL::to_member_reference(base, type, index, isResolved);
     }
 
@@ -180,7 +183,7 @@ private:
     void emit_buffer_block(const spirv_cross::SPIRVariable& block) override {
         const Type& type = get<Type>(block.basetype);
         for (uint32_t i = 0; i < type.member_types.size(); ++i) {
-            const std::string name = get_member_name(type.self, i);
+            const std::string& name = fParameterNames.at(i);
             if (fNames.states.contains(name)) continue;
             const Type& member = get_type(type.member_types[i]);
             const auto initial = fNames.initialValues.find(name);
@@ -265,12 +268,28 @@ private:
         inherit_expression_dependencies(result, divisor);
     }
 
+    // The writer makes "a *= b + c" of "a = a * b + c" unless the product stands in brackets.
+    void emit_glsl_op(uint32_t type, uint32_t result, uint32_t operation, const uint32_t* operands,
+                      uint32_t count) override {
+        if (operation != GLSLstd450Fma)
+            return CompilerGLSL::emit_glsl_op(type, result, operation, operands, count);
+        const std::string product = "(" + to_enclosed_expression(operands[0]) + " * " +
+                                    to_enclosed_expression(operands[1]) + ")";
+        emit_op(type, result, product + " + " + to_enclosed_expression(operands[2]),
+                std::all_of(operands, operands + count,
+                            [this](uint32_t operand) { return should_forward(operand); }));
+        for (uint32_t i = 0; i < count; ++i)
+            inherit_expression_dependencies(result, operands[i]);
+    }
+
     const QelCgStage fStage;
     const QelGLSLNames& fNames;
     const bool fNeedsNewerGLSL;
     std::set<uint32_t> fRectangles;
     std::map<std::string, std::string> fInputs;
     uint32_t fParameters = 0; // the type of the block that holds them
+    // Behind the prefix each may keep its name, also one that GLSL uses, such as "textureSize".
+    std::vector<std::string> fParameterNames;
 };
 
 } // namespace

@@ -14,5 +14,4 @@ struct QelGroundPlaneFrame {
     std::optional<QelSSEMatrix> worldToPlane;
 };
 
-// For clients; nothing in the library calls it.
 QelGroundPlaneFrame QelGetGroundPlaneFrame(const QelBoundRecord& bound);

@@ -205,6 +205,11 @@ TEST_F(CgPrograms, ComputeAsCgDoes) {
          "struct Red : Shade { float k; float3 color() { return float3(k, 0, 0); } };\n"
          "float4 main() : COLOR { Red r; r.k = 0.5; return float4(r.color(), 1); }",
          0.5f, 0, 0},
+        {"uniform float k = 0.4; static float total = 0.1;\n"
+         "void grow() { total = total * 2 + 0.1; }\n"
+         "float4 main() : COLOR { grow(); grow(); float s = 0;\n"
+         "    for (int i = 0; i < 3; i++) s = s * 0.5 + k; return float4(s, total, 0, 1); }",
+         0.7f, 0.7f, 0},
         {"typedef float3 Color; static const Color kTint = Color(0.1, 0.2, 0.3);\n"
          "const float kHalf = 0.5;\n"
          "float4 main() : COLOR { return float4(kTint * kHalf * 2, 1); }",
@@ -326,6 +331,11 @@ TEST_F(CgPrograms, TakeArraysOfAnyLength) {
          "    more[0] = more[1] = more[2] = 0.2; float open[] = { 0.1, 0.1, 0.1, abs(0.1) };\n"
          "    return float4(sum(named), sum(more), sum(open), 1); }",
          0.3f, 0.6f, 0.4f},
+        {"struct Ray { float length; }; uniform float pair[2] = { 0.1, 0.3 }, ray[3];\n"
+         "float4 main() : COLOR { float w[4]; float s = 0; Ray ray; ray.length = 0.2;\n"
+         "    for (int i = 0; i < pair.length; ++i) s += pair[i];\n"
+         "    return float4(s, w.length * 0.1, ray.length, 1); }",
+         0.4f, 0.4f, 0.2f},
     };
     Expect(kPrograms);
 }
@@ -521,6 +531,9 @@ TEST_F(CgPrograms, MayUseWordsOfOtherLanguagesAsNames) {
          "Out main() { Out output; output.color = float4(input.filter, input.sample, 0, 1);\n"
          "    return output; }",
          0.5f, 0.25f, 0},
+        {"uniform float textureSize = 0.1, mix = 0.2, fract = 0.3;\n"
+         "float4 main() : COLOR { return float4(textureSize, mix, fract, 1); }",
+         0.1f, 0.2f, 0.3f},
         {"float mix(float a) { return a * 0.5; } float4 main() : COLOR { float vec3 = 0.4, fract = "
          "0.2;\n"
          "    return float4(vec3, fract, mix(0.2), 1); }",

@@ -140,6 +140,39 @@ TEST(CgShader, ReadsItsInputsFromArrays) {
     glDeleteBuffers(1, &buffer);
 }
 
+TEST(CgShader, GivesSmallParametersWhatFits) {
+    Canvas canvas(16);
+    const QelSSEMatrix columns = {
+        {{0.1f, 0.2f, 0.3f, 9}, {0.4f, 0.5f, 0.6f, 9}, {9, 9, 9, 9}, {0.2f, 0.1f, 0, 9}}};
+    const auto expect = [&](const std::unique_ptr<QelCgShader>& shader, float r, float g, float b) {
+        ASSERT_TRUE(shader);
+        shader->Set(shader->Find(kFragment, "m"), columns);
+        shader->Set(shader->Find(kFragment, "count"), 2.0f, 1.0f, 7.0f, 7.0f);
+        Draw(canvas, *shader);
+        ExpectColor(canvas.At(0.5f, 0.5f), r, g, b);
+        EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+    };
+    const auto inCg = [](const std::string& main) {
+        return QelCgShader::FromCg(
+            "float4 vertexMain(float4 place : POSITION) : POSITION {\n"
+            "    return place; }\n" +
+                main,
+            "vertexMain", "fragmentMain");
+    };
+    const std::string head = "float4 fragmentMain() : COLOR { return float4(";
+    expect(inCg("uniform float3x3 m;" + head + "mul(m, float3(0, 1, 0)), 1); }"), 0.4f, 0.5f, 0.6f);
+    expect(inCg("uniform float3x4 m;" + head + "mul(m, float4(1, 0, 0, 1)), 1); }"), 0.3f, 0.3f,
+           0.3f);
+    expect(inCg("uniform float4x3 m;" + head + "mul(m, float3(1, 0, 0)).xyz, 1); }"), 0.1f, 0.2f,
+           0.3f);
+    expect(inCg("uniform int count;" + head + "count * 0.2, count / 4, 0, 1); }"), 0.4f, 0, 0);
+    expect(inCg("uniform int2 count;" + head + "count * 0.2, 0, 1); }"), 0.4f, 0.2f, 0);
+    expect(QelCgShader::FromGLSL("void main() { gl_Position = gl_Vertex; }",
+                                 "uniform mat3 m; uniform bool count;\n"
+                                 "void main() { gl_FragColor = vec4(count ? m[1] : m[0], 1.0); }"),
+           0.4f, 0.5f, 0.6f);
+}
+
 TEST(CgShader, LeavesAFailingTextInTheDocumentsFolder) {
     const TemporaryHome home;
     char marker[kQelPathCapacity];

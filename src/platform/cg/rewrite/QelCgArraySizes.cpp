@@ -28,20 +28,16 @@ size_t findOpenArray(const QelCgTokens& function) {
     return function.size();
 }
 
-// With the length in its head, and in place of "a.length".
-QelCgTokens withSize(const QelCgTokens& function, size_t parameter, int size) {
-    const std::string name = function[parameter].text, length = std::to_string(size);
-    QelCgTokens sized;
-    for (size_t i = 0; i < function.size(); ++i) {
-        sized.push_back(function[i]);
-        if (i == parameter + 1) sized.push_back({"", length});
-        const bool isLength = i + 2 < function.size() && function[i] == name &&
-                              function[i + 1] == "." && function[i + 2] == "length";
-        if (!isLength) continue;
-        sized.back().text = length;
-        i += 2;
-    }
-    return sized;
+// With the length in its head.
+QelCgTokens withSize(QelCgTokens function, size_t parameter, int size) {
+    function.insert(function.begin() + ptrdiff_t(parameter) + 2, {"", std::to_string(size)});
+    return function;
+}
+
+// As in "float a", but not in "return a".
+bool isDeclared(const QelCgTokens& tokens, size_t name) {
+    return name > 0 && tokens[name - 1].IsWord() && !(tokens[name - 1] == "return") &&
+           !(tokens[name - 1] == "else");
 }
 
 } // namespace
@@ -50,9 +46,14 @@ QelCgArraySizes::QelCgArraySizes(const QelCgTokens& program) {
     for (size_t i = 1; i + 2 < program.size(); ++i)
         if (program[i - 1] == "int" && program[i + 1] == "=" && program[i + 2].IsNumber())
             fConstants[program[i].text] = std::atoi(program[i + 2].text.c_str());
+    int depth = 0;
     for (size_t i = 1; i < program.size(); ++i) {
-        const bool isDeclared = program[i - 1].IsWord() || program[i - 1] == ",";
-        if (isDeclared && SizeAt(program, i) > 0) fSizes.insert(SizeAt(program, i));
+        depth +=
+            (program[i] == "{") + (program[i] == "(") - (program[i] == "}") - (program[i] == ")");
+        const bool mayBeDeclared = isDeclared(program, i) || program[i - 1] == ",";
+        if (!mayBeDeclared || SizeAt(program, i) <= 0) continue;
+        fSizes.insert(SizeAt(program, i));
+        if (depth == 0) fGlobals[program[i].text] = SizeAt(program, i);
     }
 }
 
@@ -82,9 +83,32 @@ int QelCgArraySizes::SizeAt(const QelCgTokens& tokens, size_t name) const {
     return size[1] == "*" ? first * second : -1;
 }
 
+// Of the array that the name means there; -1 if it isn't known to be one.
+int QelCgArraySizes::LengthOf(const QelCgTokens& function, size_t name) const {
+    for (size_t i = name; i-- > 0;)
+        if (function[i] == function[name].text && isDeclared(function, i))
+            return SizeAt(function, i);
+    const auto global = fGlobals.find(function[name].text);
+    return global == fGlobals.end() ? -1 : global->second;
+}
+
+void QelCgArraySizes::WriteLengths(QelCgTokens* function) const {
+    for (size_t i = 1; i + 2 < function->size(); ++i) {
+        const auto token = function->begin() + ptrdiff_t(i);
+        if (!token->IsWord() || token[-1] == "." || !(token[1] == ".") || !(token[2] == "length"))
+            continue;
+        const int length = LengthOf(*function, i);
+        if (length <= 0) continue;
+        token->text = std::to_string(length);
+        function->erase(token + 1, token + 3);
+    }
+}
+
 std::vector<QelCgTokens> QelCgArraySizes::CopiesOf(const QelCgTokens& function) const {
     std::vector<QelCgTokens> copies;
     AddCopies(function, &copies);
+    for (QelCgTokens& copy : copies)
+        WriteLengths(&copy);
     for (size_t i = 1; i < copies.size(); ++i) // or the lines of errors behind it would be wrong
         for (QelCgToken& token : copies[i])
             if (!token.space.empty()) token.space = " ";
