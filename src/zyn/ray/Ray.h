@@ -69,7 +69,7 @@ struct alignas(16) Ray {
 
     uint32_t mnFlags = 0;         // kind and counters, see below
     bool mbRawBackground = false; // a sphere map answers without its brightness and tint
-    bool mbInGround = false;      // seen in the mirror of the ground, which counts as no reflection
+    uint8_t mnInGround = 0;       // seen in so many mirrors of the ground, which aren't reflections
     bool mbOnlySurface = false;   // what traces the ray looks behind the surface itself
 
     // The meshes with a volume that contain the origin, and the one that this ray's hit leaves or
@@ -156,7 +156,7 @@ inline Ray::Ray(const Ray& parent, const float4& origin, const float4& direction
       mfFootprintBase(parent.footprintAt(parent.mfTMax)),
       mfFootprintSpread(parent.mfFootprintSpread),
       mnFlags(parent.mnFlags),
-      mbInGround(parent.mbInGround) {
+      mnInGround(parent.mnInGround) {
     inheritSample(parent);
     setLine(origin, direction);
     inheritMedia(parent);

@@ -14,7 +14,7 @@ ShadedColor QuillmereUnshadedColorShader::shade(const Ray& ray, const HitAttribu
                                                 RenderContext& context) const {
     if (ray.getKind() == RAY_EMISSION) return ShadedColor::fromRGBA({0, 0, 0, 1});
     // It marks something, and isn't there itself.
-    if (ray.mbInGround) return context.lookBehind(ray, hit.mPosition);
+    if (ray.mnInGround) return context.lookBehind(ray, hit.mPosition);
     const ShadedColor color = ShadedColor::fromRGBA(mbUseVertexColor ? hit.mColor0 : mColor);
     if (color.isOpaque() || ray.getKind() != RAY_SEES) return color;
     const ShadedColor behind = context.lookBehind(ray, hit.mPosition);

@@ -44,7 +44,7 @@ void RenderContext::traceChildRay(const Ray& parent, Ray* child) {
 ShadedColor RenderContext::lookPastScene(Ray ray) const {
     // The surroundings are lights: what gathers light from other surfaces has theirs already. The
     // ground mirrors none.
-    if (ray.getKind() != RAY_SEES || ray.getCounter(COUNT_DIFFUSE) > 0 || ray.mbInGround) return {};
+    if (ray.getKind() != RAY_SEES || ray.getCounter(COUNT_DIFFUSE) > 0 || ray.mnInGround) return {};
     if (ray.getCounter(COUNT_REFLECTION) == 0)
         return mpBackground[0] ? mpBackground[0]->shadeDirection(ray) : ShadedColor();
     ray.mbRawBackground = !ray.mpBackground;

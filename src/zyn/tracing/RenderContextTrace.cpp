@@ -27,7 +27,7 @@ float RenderContext::getRayStart(const float4& origin) const {
 
 void RenderContext::clip(Ray* ray) const {
     if (!mpClipper) return;
-    const bool isView = ray->getKind() == RAY_SEES && !ray->mbInGround &&
+    const bool isView = ray->getKind() == RAY_SEES && !ray->mnInGround &&
                         ray->getCounter(COUNT_REFLECTION) == 0 &&
                         ray->getCounter(COUNT_DIFFUSE) == 0;
     if (isView || !mbClipsOnlyView) mpClipper->clipRay(ray);
@@ -53,7 +53,7 @@ void RenderContext::traceClosest(Ray* ray) const {
         mpGround->meet(ray, getRayStart(ray->mOrigin), culls);
 
     // The ground mirrors surfaces, but neither lines nor dots.
-    if (mpPrimitives && !mpPrimitives->isEmpty() && !ray->mbInGround) {
+    if (mpPrimitives && !mpPrimitives->isEmpty() && !ray->mnInGround) {
         const float reached = ray->mfTMax; // the ground isn't clipped
         ray->mfTMax = ray->mpHit ? std::min(reached, end) : end;
         const Primitive* nearer = mpPrimitives->traceClosest(ray, mSettings.mbUseStack);

@@ -76,14 +76,14 @@ public:
     }
 
     // Green light of a place that shows, without its roughness, what is so far above the sun, or
-    // beyond the zenith. Glass may be seen through other surfaces.
-    Samples look(float aboveSun, int transmissions = 0) {
+    // beyond the zenith. The path may come from other surfaces.
+    Samples look(float aboveSun, RAY_COUNTER counter = COUNT_TRANSMISSION, int bounces = 0) {
         Samples samples;
         for (int pass = 0; pass < kPasses; ++pass) {
             const float4 view = viewOf(aboveSun);
             Ray ray(float4(0.5f, 0.4f, 0, 1) + view, -view);
             ray.mnPass = pass;
-            ray.setCounter(COUNT_TRANSMISSION, transmissions);
+            ray.setCounter(counter, bounces);
             mSquare.mContext.mIORList.resetTo(1);
             mSquare.mContext.traceAndShadeFirstBackground(&ray);
             samples.add(ray.mShaded.mColor.y, kPasses);
@@ -213,9 +213,20 @@ TEST(RoughSurface, TheSunFadesTowardsTheHorizonOfTheSmoothSurface) {
 TEST(RoughSurface, TheSunLeavesNoDotsInFrostedBodies) {
     RoughSquare square(true, 0.1f);
     EXPECT_GT(square.look(0).mfMean, 50);
-    const Samples inside = square.look(0, 1);
+    const Samples inside = square.look(0, COUNT_TRANSMISSION, 1);
     EXPECT_GT(inside.mfMean, 3);
     EXPECT_LT(inside.mfBrightest, 10);
+}
+
+// Few of the rays that look around from a surface meet the sun in a mirror near it.
+TEST(RoughSurface, TheSunInAnImageLeavesNoDotsOnOtherSurfaces) {
+    for (const float roughness : {0.0f, 0.2f}) {
+        RoughSquare square(false, roughness);
+        square.takeOwnImage();
+        const Samples gathered = square.look(0, COUNT_DIFFUSE, 1);
+        EXPECT_GT(gathered.mfMean, 0.5f) << roughness;
+        EXPECT_LT(gathered.mfBrightest, 5) << roughness;
+    }
 }
 
 TEST(RoughSurface, HidesNothingOfTheSunWithoutBendingItsLight) {

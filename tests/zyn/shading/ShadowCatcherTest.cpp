@@ -143,6 +143,20 @@ TEST_F(ShadowCatcher, MirrorsWhatStandsOnItInItsFullColor) {
     ExpectColor(ray.mShaded.toRGBA(), {0.5f, 0, 0.5f, 1}); // before a red background
 }
 
+// Each mirror shows all the others, and these show it again.
+TEST_F(ShadowCatcher, MirrorsInMirrorsComeToAnEnd) {
+    mpMaterial->setParameter("TrueReflections", true);
+    mpMaterial->setParameter("Specular", 1.0f, 1.0f, 1.0f, 1.0f);
+    std::vector<Pane> walls;
+    for (const float x : {-2, -1, 0, 5, 6, 7})
+        walls.push_back({x, mpMaterial, FACE_SHADOW_CATCHER | FACE_RECEIVES_SHADOWS});
+    Panes panes(walls);
+    Ray ray({1, 0, 0, 1}, {-1, 0, 0, 0});
+    ray.mnDepth = 42; // soon too deep to go on
+    panes.mContext.traceAndShadeFirstBackground(&ray);
+    EXPECT_LT(panes.mContext.mStats[STAT_FURTHER_RAYS], 300);
+}
+
 // Shadow rays start a little above the ground, where a lamp is much nearer in a small scene.
 TEST_F(ShadowCatcher, ALowLampThrowsNoShadowOfItsOwn) {
     const Ref<PointLight> lamp(new PointLight);

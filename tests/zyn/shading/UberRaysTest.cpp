@@ -312,6 +312,49 @@ TEST(Reflection, ChromeMayHaveANormalMap) {
     ExpectColor(hall.mpMaterial->addReflection(hall.frame(hit), &origin, false), {0, 0, 0.8f, 0});
 }
 
+// A pane before a mirror, which sees itself in it three times.
+TEST(Reflection, PanesAreAsBrightInMirrorsAsTheyAre) {
+    const Ref<QuillmereUberShader> pane(new QuillmereUberShader), mirror(new QuillmereUberShader);
+    for (const auto& [material, reflection] : {std::pair{pane, 0.5f}, {mirror, 1.0f}}) {
+        for (const char* name : {"Diffuse", "Specular"})
+            material->setParameter(name, 0.0f, 0.0f, 0.0f, 0.0f);
+        material->setParameter("TrueReflections", true);
+        material->setParameter("Reflection", reflection, reflection, reflection, 0.0f);
+    }
+    pane->setParameter("Transparency", 0.5f, 0.5f, 0.5f, 0.0f);
+    pane->setParameter("Emissive", 1.0f, 1.0f, 1.0f, 0.0f);
+    Panes panes({{0, pane}, {-1, mirror}});
+    std::fill_n(panes.mContext.mpBackground, 3, nullptr);
+    panes.mContext.mIORList.resetTo(1);
+    constexpr int kLooks = 20'000;
+    float mean = 0;
+    for (int i = 0; i < kLooks; ++i) {
+        Ray ray = arriving(0, 3); // so many that not all paths are mirrored again
+        panes.mContext.traceAndShade(&ray, nullptr);
+        mean += ray.mShaded.mColor.x * ray.mShaded.meanOpacity() / kLooks;
+    }
+    const float last = 0.5f, second = 0.5f * (1 + 0.5f * last);
+    EXPECT_NEAR(mean, 0.5f + 0.5f * second, 0.01f);
+}
+
+// Each both mirrors and lets through, so there are thousands of paths among a few.
+TEST(Reflection, ManyMirroringPanesTakeFewRays) {
+    const Ref<QuillmereUberShader> material(new QuillmereUberShader);
+    material->setParameter("TrueReflections", true);
+    material->setParameter("Transparency", 0.5f, 0.5f, 0.5f, 0.0f);
+    std::vector<Pane> row;
+    for (int i = 1; i <= 16; ++i)
+        row.push_back({static_cast<float>(i), material});
+    Panes panes(row);
+    panes.mContext.mIORList.resetTo(1);
+    constexpr int kLooks = 100;
+    for (int i = 0; i < kLooks; ++i) {
+        Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
+        panes.mContext.traceAndShade(&ray, nullptr);
+    }
+    EXPECT_LT(panes.mContext.mStats[STAT_FURTHER_RAYS] / kLooks, 1500);
+}
+
 TEST(Reflection, AShadowCatcherTakesTheMirrorImageAlone) {
     for (const bool blueWall : {true, false}) {
         Hall hall(0, blueWall);

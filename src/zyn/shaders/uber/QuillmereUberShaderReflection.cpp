@@ -24,6 +24,14 @@ constexpr double kWeakestTracedMirror = 0.001;
 // Reflected rays this close to the face might hit its neighbours.
 constexpr float kGrazing = 0.01f;
 
+// Each pane on the way both mirrors and lets through, and each of these paths meets the next one.
+// So only some of those that met many panes and mirrors are mirrored again, and count the more.
+float mirrorChance(const Ray& ray) {
+    constexpr float kFewMeetings = 3;
+    const uint32_t meetings = ray.getCounter(COUNT_TRANSMISSION) * ray.getCounter(COUNT_REFLECTION);
+    return kFewMeetings / std::max(static_cast<float>(meetings), kFewMeetings);
+}
+
 float largest(const float4& color) { return std::max({color.x, color.y, color.z}); }
 
 float4 mirrorDirection(const ShadingFrame& frame) {
@@ -77,22 +85,27 @@ float4Result QuillmereUberShader::addReflection(const ShadingFrame& frame, Shado
                  weightOnly ? ray.mfWeight : ray.mfWeight * strength);
     mirrored.mpBackground = mpActiveEnvironment;
     if (weightOnly) {
-        mirrored.mbInGround = true;
+        ++mirrored.mnInGround;
         context.traceAndShade(&mirrored, nullptr);
         return mirrored.mShaded.toRGBA() * float4(1, 1, 1, strength);
     }
 
     mirrored.incrementCounter(COUNT_REFLECTION);
+    const float chance = traced ? mirrorChance(ray) : 1;
+    if (chance < 1 && !(context.nextRandom() < chance)) return float4(0.0f);
     if (traced)
         context.traceAndShadeSecondary(&mirrored, mpActiveEnvironment);
     else
         context.shadeBackground(&mirrored, mpActiveEnvironment);
     mirrored.mShaded.mColor *= mirrored.mShaded.mOpacity;
-    return softenMirrorImage(frame, mirrored.mShaded.toRGBA(), traced) * reflectivity;
+    return softenMirrorImage(frame, mirrored.mShaded.toRGBA(), traced) * reflectivity *
+           (1 / chance);
 }
 
 float4 QuillmereUberShader::softenMirrorImage(const ShadingFrame& frame, const float4& color,
                                               bool traced) const {
+    // A sun in the image would leave dots on all that the surface lights.
+    if (frame.diffuseDepth() > 0) return Min(color, float4(kBrightestBent));
     if (!(frame.mfRoughness > 0)) return color;
     const SeenSky sky = mpActiveEnvironment
                             ? SeenSky{mpActiveEnvironment, false, traced}

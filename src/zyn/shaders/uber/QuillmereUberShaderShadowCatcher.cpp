@@ -11,6 +11,10 @@
 namespace ZYN {
 namespace {
 
+// How often such surfaces show each other. Each image holds all the others, so a few of them would
+// take forever.
+constexpr uint32_t kMostInGround = 2;
+
 float sumOf(const float4& color) { return color.x + color.y + color.z; }
 bool anyPositive(const float4& color) { return color.x > 0 || color.y > 0 || color.z > 0; }
 
@@ -35,7 +39,7 @@ float4 QuillmereUberShader::shadeShadowCatcher(const Ray& ray, const HitAttribut
         ShadowOrigin mirrorOrigin = {frame.mPosition, true};
         const float4 shadow = getShadowTint(&frame);
         float4 mirrored(0.0f);
-        if (anyPositive(mSpecular))
+        if (anyPositive(mSpecular) && ray.mnInGround < kMostInGround)
             mirrored = addReflection(frame, &mirrorOrigin, true) * mSpecular;
         front = overRGBA(mirrored, shadow);
     }
