@@ -108,9 +108,13 @@ bool MeshLight::isCulled(const ShadingPoint& point) const {
 void MeshLight::addSampleContribution(float u, float v, const ShadingPoint& point,
                                       const MaterialBRDF& brdf, const LightTerms& terms,
                                       float4* sum) const {
-    *sum += brdf.illuminate(
-        *this, u, v, point,
-        {terms.mbShadows, terms.mbDiffuse, terms.mbSpecular && mbEvaluateHighlights});
+    // Few of the rays that look around meet a surface close to the lamp, which would leave a dot.
+    constexpr float kBrightestGathered = 2;
+    const bool isGathered = point.mRay.getCounter(COUNT_DIFFUSE) > 0;
+    const float4 light = brdf.illuminate(*this, u, v, point,
+                                         {terms.mbShadows, terms.mbDiffuse,
+                                          terms.mbSpecular && mbEvaluateHighlights && !isGathered});
+    *sum += isGathered ? Min(light, float4(kBrightestGathered)) : light;
 }
 
 void MeshLight::addUnorientedSampleContribution(float u, float v, const ShadingPoint& point,
@@ -186,8 +190,10 @@ bool MeshLight::canGather(const ShadingPoint& point, const Found& virtualLight) 
 LightSample MeshLight::illuminate(float u, float v, const ShadingPoint& point, int index) const {
     Found found;
     if (!mbEvaluateDiffuse) return {};
-    const bool gathers = mbUseGather && (!mbUseVirtualLights ||
-                                         mGrid.isNearTriangle(point.mPosition, point.mContext));
+    const bool isGathered = point.mRay.getCounter(COUNT_DIFFUSE) > 0;
+    const bool gathers =
+        mbUseGather && (!mbUseVirtualLights ||
+                        (!isGathered && mGrid.isNearTriangle(point.mPosition, point.mContext)));
     if (index == GATHER && gathers) {
         if (!traceGatherRay(point, PointOnHemisphere(u, v, point.mNormal), &found)) return {};
         if (mbUseVirtualLights)
