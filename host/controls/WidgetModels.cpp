@@ -90,36 +90,38 @@ std::vector<Surface> Along(int axis, std::vector<Surface> surfaces) {
 
 } // namespace
 
+void WidgetModel::Mesh::Add(const Surface& surface, int columns, int rows) {
+    const auto first = uint32_t(points.size());
+    for (int row = 0; row <= rows; ++row)
+        for (int column = 0; column <= columns; ++column) {
+            const float u = float(column) / float(columns), v = float(row) / float(rows);
+            // Measured a little inside, where even a tip has a direction.
+            constexpr float kStep = 1e-3f;
+            const float a = std::clamp(u, kStep, 1 - kStep), b = std::clamp(v, kStep, 1 - kStep);
+            points.push_back(surface(u, v));
+            places.push_back({u, v});
+            normals.push_back(UnitCross(Minus(surface(a + kStep, b), surface(a - kStep, b)),
+                                        Minus(surface(a, b + kStep), surface(a, b - kStep))));
+        }
+    for (int row = 0; row < rows; ++row)
+        for (int column = 0; column < columns; ++column) {
+            const uint32_t corner = first + uint32_t(row * (columns + 1) + column);
+            const uint32_t above = corner + uint32_t(columns) + 1;
+            triangles.insert(triangles.end(),
+                             {corner, corner + 1, above + 1, corner, above + 1, above});
+        }
+}
+
 void WidgetModel::AddMesh(const std::string& name, const QelVector3& color,
                           const std::vector<Surface>& parts, int columns, int rows,
                           float transparency) {
     Mesh& mesh = fMeshes.emplace_back();
+    for (const Surface& surface : parts)
+        mesh.Add(surface, columns, rows);
     constexpr float kFar = 1e6f;
     QelBoundingBox9 box = {kFar, -kFar, 0, kFar, -kFar, 0, kFar, -kFar, 0};
-    for (const Surface& surface : parts) {
-        const auto first = uint32_t(mesh.points.size());
-        for (int row = 0; row <= rows; ++row)
-            for (int column = 0; column <= columns; ++column) {
-                const float u = float(column) / float(columns), v = float(row) / float(rows);
-                // Measured a little inside, where even a tip has a direction.
-                constexpr float kStep = 1e-3f;
-                const float a = std::clamp(u, kStep, 1 - kStep),
-                            b = std::clamp(v, kStep, 1 - kStep);
-                mesh.points.push_back(surface(u, v));
-                mesh.places.push_back({u, v});
-                mesh.normals.push_back(
-                    UnitCross(Minus(surface(a + kStep, b), surface(a - kStep, b)),
-                              Minus(surface(a, b + kStep), surface(a, b - kStep))));
-                Grow(&box, mesh.points.back());
-            }
-        for (int row = 0; row < rows; ++row)
-            for (int column = 0; column < columns; ++column) {
-                const uint32_t corner = first + uint32_t(row * (columns + 1) + column);
-                const uint32_t above = corner + uint32_t(columns) + 1;
-                mesh.triangles.insert(mesh.triangles.end(),
-                                      {corner, corner + 1, above + 1, corner, above + 1, above});
-            }
-    }
+    for (const QelVector3& point : mesh.points)
+        Grow(&box, point);
     mesh.faces.resize(mesh.triangles.size() / 3);
     for (size_t i = 0; i < mesh.faces.size(); ++i) {
         QelMeshFace& face = mesh.faces[i];

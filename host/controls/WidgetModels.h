@@ -30,6 +30,8 @@ public:
 
 private:
     struct Mesh {
+        void Add(const Surface& surface, int columns, int rows);
+
         std::vector<QelVector3> points, normals;
         std::vector<QelVector2> places; // in a texture: that in the unit square
         std::vector<uint32_t> triangles;

@@ -41,8 +41,11 @@ void QelGLRenderer::DrawCutOutline(const QelPassInput& pass) {
     QelDrawCutOutline(pass.scene, pass.view, pass.target, fCutOutline);
 }
 
-void QelGLRenderer::DrawGround(const QelPassInput& pass, const QelRenderMode& mode) {
-    DrawCatchers(pass, mode);
+void QelGLRenderer::DrawCatchers(const QelPassInput& pass, const QelRenderMode& mode) {
+    if (!QelShowsCatchers(pass, mode)) return;
+    const QelGLDebugGroup group("Shadows and mirror image on the ground");
+    const std::optional<QelMirrorImage> mirror = fMirror.Draw(pass, mode);
+    QelDrawCatchers(pass, mode, mirror ? &*mirror : nullptr);
 }
 
 void QelGLRenderer::DrawVolumes(const QelPassInput& pass) {
@@ -72,13 +75,6 @@ void QelGLRenderer::DrawFaces(const QelPassInput& pass, const QelRenderMode& mod
     DrawCatchers(pass, mode); // one sees the ground through glass
     const QelGLDebugGroup seeThrough("See-through faces");
     fTransparency.Draw(pass, mode, filter);
-}
-
-void QelGLRenderer::DrawCatchers(const QelPassInput& pass, const QelRenderMode& mode) {
-    if (!QelShowsCatchers(pass, mode)) return;
-    const QelGLDebugGroup group("Shadows and mirror image on the ground");
-    const std::optional<QelMirrorImage> mirror = fMirror.Draw(pass, mode);
-    QelDrawCatchers(pass, mode, mirror ? &*mirror : nullptr);
 }
 
 void QelGLRenderer::DrawThroughLens(const QelPassInput& pass,

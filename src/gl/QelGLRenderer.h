@@ -23,8 +23,8 @@ public:
     void DrawCut(const QelPassInput& pass);
     // Once more, over a near side of which the frame has only the depth.
     void DrawCutOutline(const QelPassInput& pass);
-    // What it shows of the scene in that mode, without the scene.
-    void DrawGround(const QelPassInput& pass, const QelRenderMode& mode);
+    // The shadows and the mirror image that the ground shows in that mode, without the scene.
+    void DrawCatchers(const QelPassInput& pass, const QelRenderMode& mode);
     void DrawVolumes(const QelPassInput& pass); // both sides of a cut, in place of everything else
 
     // The scene, or what a cut leaves of it, in all the primitives that `side` names.
@@ -40,11 +40,10 @@ public:
     void VolumeChanged();
     void UpdateTexture(const QelTextureKey& key, const QelSceneInput& scene);
     void ReleaseShadows(); // the maps, which come back with the next frame
-    void Release();
+    void Release();        // for clients
 
 private:
     void DrawFaces(const QelPassInput& pass, const QelRenderMode& mode);
-    void DrawCatchers(const QelPassInput& pass, const QelRenderMode& mode);
 
     QelGLShadows fShadows;
     QelGLPlanarReflectionRenderer fMirror;

@@ -29,13 +29,8 @@ void ReadBack(const QelDrawBuffer& itemBuffer) {
     const QelRect& wanted = itemBuffer.allTileRect;
     const int width = WidthOf(wanted), height = HeightOf(wanted);
     QelLogPrint(">>>>> Pixel Readback - %d x %d \n", width, height);
-    glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
-    glPixelStorei(GL_PACK_ALIGNMENT, 1);
-    for (const GLenum part : {GL_PACK_ROW_LENGTH, GL_PACK_SKIP_ROWS, GL_PACK_SKIP_PIXELS})
-        glPixelStorei(part, 0);
     glReadPixels(wanted.left, wanted.top, width, height, GL_BGRA, GL_UNSIGNED_BYTE,
                  itemBuffer.pixels);
-    glPopClientAttrib();
 }
 
 } // namespace

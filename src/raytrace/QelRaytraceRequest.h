@@ -23,7 +23,7 @@ class QelInBetweenPixels;
 
 // One of several views that stand side by side, from left to right in the picture.
 struct QelRaytraceStrip {
-    QelMatrix worldToEye;
+    QelMatrix cameraToWorld;
     float position; // of the eye: -1 is the leftmost, 1 the rightmost
     bool mirrored;
 };

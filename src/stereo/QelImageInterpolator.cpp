@@ -33,8 +33,6 @@ uint32_t MakeTexture(const QelViewPicture& picture) {
         pixels.insert(pixels.end(), row, row + ptrdiff_t(picture.RowBytes()));
     }
     QelGLErrorCheckpoint();
-    glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
-    glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
     GLuint texture = kQelGLNoObject;
     glGenTextures(1, &texture);
     glBindTexture(GL_TEXTURE_2D, texture);

@@ -19,8 +19,6 @@ struct QelMotionClip {
 
 class QelMotionHost {
 public:
-    static constexpr double kFrameRate = 25; // frames in a second
-
     // Each name once.
     void Define(const std::string& name, QelMotionValue value);
     void Define(const std::string& name, QelMotionClip clip);

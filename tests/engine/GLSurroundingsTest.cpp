@@ -122,7 +122,6 @@ TEST(GLSurroundings, AreMirroredByPolishedAndByBrushedSteel) {
     }
 }
 
-// The host has a picture for the left view and one for the right, in which a bar lies farther left.
 // A dim light still shows a bright sky, in its own tint.
 TEST(GLSurroundings, ShowASkyInTheTintOfItsLight) {
     SkyStage drawn(true), traced(false);
@@ -143,6 +142,7 @@ TEST(GLSurroundings, ShowASkyInTheTintOfItsLight) {
     EXPECT_GT(drawn.At(330, 20).green, 200);
 }
 
+// The host has a picture for the left view and one for the right, in which a bar lies farther left.
 TEST(GLSurroundings, MoveEvenlyBetweenTheHostsPictures) {
     constexpr int kWidth = 192, kHeight = 128, kViews = 5;
     for (const bool drawn : {true, false}) {

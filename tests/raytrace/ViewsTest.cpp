@@ -28,8 +28,7 @@ protected:
     }
 
     QelRaytraceStrip StripFrom(float x, float position, bool mirrored) {
-        const QelSSEMatrix toWorld = CameraToWorld({x, 0, 6}, {x, 0, 0}, {0, 1, 0});
-        return {Inverse(toWorld).value(), position, mirrored};
+        return {CameraToWorld({x, 0, 6}, {x, 0, 0}, {0, 1, 0}), position, mirrored};
     }
 
     // An image with a red and a green half, or one image of each colour from left to right.

@@ -6,7 +6,6 @@
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "gl/cache/QelGLCacher.h"
-#include "gl/errors/QelGLNoObject.h"
 #include "math/shapes/QelRectangle.h"
 #include "multipass/QelMultiPassRenderer.h"
 #include "records/RenderRecord.h"
@@ -104,13 +103,7 @@ void QelDrawnStylePass::Draw(const QelBoundRecord& bound, const QelGLFrame& fram
     graphFrame.window = picture.window;
     graphFrame.settings = &settings;
     graphFrame.postProcessing = whole.pixels ? postProcessing : 0; // the screen isn't read back
-    graphFrame.getPenTexture = [&] {
-        // Scenes without a ground are hatched, too.
-        const uint32_t ofGround = frame.caches.SketchPattern(frame.scene);
-        return ofGround != kQelGLNoObject
-                   ? ofGround
-                   : frame.caches.MadeTextures().SketchPen(state.shaderProviderFunction);
-    };
+    graphFrame.getPenTexture = [&] { return frame.caches.SketchPattern(frame.scene); };
     graphFrame.drawScene = [&](const QelGLCamera& nodeCamera, const QelRenderSettings& settings) {
         QelGLView nodeView = view;
         nodeView.camera = &nodeCamera;

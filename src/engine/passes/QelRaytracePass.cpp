@@ -57,7 +57,7 @@ std::vector<QelRaytraceStrip> MakeStrips(const QelGLCamera& camera,
         const float position = lens.reversed ? -inOrder : inOrder;
         const QelGLCamera eye = camera.MakeOffsetViewCamera(position, settings);
         strips.push_back(
-            {ToMatrix(eye.GetModelViewMatrix()), position, lens.mirrorsEvenViews && view % 2 == 0});
+            {ToMatrix(eye.GetCameraTransform()), position, lens.mirrorsEvenViews && view % 2 == 0});
     }
     return strips;
 }

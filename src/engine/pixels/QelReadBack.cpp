@@ -3,7 +3,6 @@
 #include <GL/glew.h>
 
 #include <cmath>
-#include <cstdlib>
 #include <vector>
 
 #include "base/QelLog.h"
@@ -25,21 +24,6 @@ void SetRowBytes(QelDrawBuffer& buffer, int channelBytes) {
         buffer.channelPositions[channel] = kBlueGreenRedAlpha[channel];
 }
 
-// Rows without gaps, whatever the host's context is set to.
-class DensePixels {
-public:
-    DensePixels() {
-        glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
-        glPixelStorei(GL_PACK_ALIGNMENT, 1);
-        glPixelStorei(GL_PACK_ROW_LENGTH, 0);
-        glPixelStorei(GL_PACK_SKIP_ROWS, 0);
-        glPixelStorei(GL_PACK_SKIP_PIXELS, 0);
-    }
-    ~DensePixels() { glPopClientAttrib(); }
-    DensePixels(const DensePixels&) = delete;
-    DensePixels& operator=(const DensePixels&) = delete;
-};
-
 bool IsSomethingThere(float depth) { return std::fabs(depth - 1) > 1e-6f; }
 
 } // namespace
@@ -48,7 +32,6 @@ void QelReadBackColors(QelDrawBuffer& buffer, uint32_t postProcessing) {
     if (!buffer.pixels) return;
     SetRowBytes(buffer, 1);
     const QelTopDownRows upright(buffer);
-    const DensePixels dense;
     const int width = WidthOf(buffer.tileRect), height = HeightOf(buffer.tileRect);
     QelLogPrint("<< GL-READBACK 0 0 %d %d (%d rowbytes) ", width, height, buffer.rowBytes);
     glReadPixels(0, 0, width, height, GL_BGRA, GL_UNSIGNED_BYTE, buffer.pixels);
@@ -63,7 +46,6 @@ void QelReadBackDepth(QelDrawBuffer& buffer) {
     SetRowBytes(buffer, asFloats ? sizeof(float) : 1);
     const int width = WidthOf(buffer.tileRect), height = HeightOf(buffer.tileRect);
     std::vector<float> depths(size_t(width) * size_t(height));
-    const DensePixels dense;
     QelLogPrint("<< GL-DEPTH-READBACK 0 0 %d %d (%d rowbytes) ", width, height, buffer.rowBytes);
     glReadPixels(0, 0, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths.data());
     QelGLThrowOnError();

@@ -15,11 +15,6 @@ void QelShowPicture(const QelDrawBuffer& picture, const QelGLTarget& target) {
     target.ApplyBlending();
     glDisable(GL_DEPTH_TEST);
     glDepthMask(GL_FALSE);
-    glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
-    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    glPixelStorei(GL_UNPACK_ROW_LENGTH, picture.rowBytes / 4);
-    for (const GLenum offset : {GL_UNPACK_SKIP_ROWS, GL_UNPACK_SKIP_PIXELS})
-        glPixelStorei(offset, 0);
 
     GLint viewport[4];
     glGetIntegerv(GL_VIEWPORT, viewport);
@@ -29,6 +24,5 @@ void QelShowPicture(const QelDrawBuffer& picture, const QelGLTarget& target) {
                 float(viewport[3]) / float(HeightOf(tile)));
     const GLenum format = picture.channelPositions[0] == 0 ? GL_RGBA : GL_BGRA;
     glDrawPixels(WidthOf(tile), HeightOf(tile), format, GL_UNSIGNED_BYTE, picture.pixels);
-    glPopClientAttrib();
     QelGLErrorCheckpoint();
 }

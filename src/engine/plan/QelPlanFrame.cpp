@@ -51,7 +51,7 @@ QelNeededRenderers FindNeededRenderers(const QelBoundRecord& bound) {
 // Whether the picture has pixels that let some of the background through.
 bool HasSoftPixels(const QelBoundRecord& bound, const QelGLReadiness& gl, bool overlayToScreen) {
     const QelRenderState& state = *bound.state;
-    const bool isBlurred = std::fabs(state.focalBlur) > 1e-7f && !overlayToScreen;
+    const bool isBlurred = QelRenderStateIsBlurred(state) && !overlayToScreen;
     // Smooth lines have soft rims.
     const bool hasLines = state.currentRenderSettings.render_edges ||
                           (state.clipPlane.enabled && state.contextRenderSettings.render_edges);

@@ -18,8 +18,7 @@ QelImageSize QelGetOffscreenSize(const QelFramePlan& plan, const QelDrawBuffer& 
 // Whether it can draw them at once.
 bool QelFitsOffscreenBuffer(const QelFramePlan& plan, const QelDrawBuffer& buffer);
 
-// Throws QEL_ERROR_RENDER_ABORTED when the buffer or the image has no usable
-// size.
+// Throws QEL_ERROR_RENDER_ABORTED when the buffer or the image has no usable size.
 void QelCheckDrawBuffer(const QelDrawBuffer& buffer);
 
 // Whether the sides are so near that sums and differences of them fit into an int.

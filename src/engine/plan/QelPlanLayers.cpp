@@ -1,6 +1,5 @@
 #include "engine/plan/QelPlanLayers.h"
 
-#include <cmath>
 #include <optional>
 
 #include "base/QelLog.h"
@@ -58,10 +57,8 @@ void GrowBelow(const QelBoundRecord& bound, const QelGLCamera& camera, const Qel
                const QelRenderSettings& near, QelLayer* far) {
     constexpr float kSteepest = 4; // of the surfaces that are cut, against the picture
     if (!near.render_faces || HasGlass(bound, gl)) return;
-    const QelRenderState& state = *bound.state;
-    const bool hasLens = std::fabs(state.focalBlur) > 1e-7f && !camera.IsOrthographic();
     if (MayFillBelow(*far->settings, near)) return far->view.cut.reset();
-    const float blur = hasLens ? QelGetLargestBlur(camera, state) : 0;
+    const float blur = camera.IsOrthographic() ? 0 : QelGetLargestBlur(camera, *bound.state);
     far->view.cut->w += (kSteepest + blur) * camera.GetPixelHeight(camera.GetSceneRange().distance);
 }
 

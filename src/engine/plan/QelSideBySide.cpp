@@ -35,9 +35,8 @@ std::vector<QelSideView> QelMakeSideViews(const QelGLCamera& camera,
         QelGLCamera eye = QelMakeEyeCamera(camera, number, settings);
         strip.mirrored = settings.stereoType == k3DStereoSideBySideMirrorSplit && place % 2 == 0;
         const auto columns = eye.RestrictTileToViewStrip(place, strip);
-        if (!columns || columns->viewEnd <= columns->viewBegin) continue;
-        views.push_back({eye, number, columns->tileBegin, columns->viewEnd - columns->viewBegin,
-                         strip.mirrored});
+        if (!columns || columns->count < 1) continue;
+        views.push_back({eye, number, columns->tileBegin, columns->count, strip.mirrored});
     }
     return views;
 }

@@ -76,7 +76,6 @@ QelSideLook QelCollectSideLook(const QelRenderSettings& settings, int32_t mapSlo
         lines.size = settings.lineWidth;
         lines.creaseAngle = settings.creaseAngle;
         lines.smoothLines = renderQuality != kRenderQualityLow && !QelShowsExactColors(settings);
-        lines.showsHidden = !settings.render_faces && !settings.edgeFlag;
     }
     if (settings.render_points) {
         QelLogPrint("Adding VERTICES render mode\n");
@@ -84,7 +83,6 @@ QelSideLook QelCollectSideLook(const QelRenderSettings& settings, int32_t mapSlo
             MakeMode(settings, QelPrimitive::kPoints, settings.point_style, kUnlitLineStyles));
         points.color = settings.pointColor;
         points.size = settings.pointSize;
-        points.showsHidden = !settings.render_faces && !settings.pointFlag;
     }
     if (passes.faces) // makes room for what is drawn over it
         passes.faces->size = std::max(

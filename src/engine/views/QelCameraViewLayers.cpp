@@ -1,7 +1,7 @@
 // Draws the layers of a view over each other, as they were planned: where OpenGL draws, or in
 // memory when it draws none of them.
 #include <algorithm>
-#include <cmath>
+#include <cstdlib>
 
 #include "base/QelLog.h"
 #include "base/QelTemporarily.h"
@@ -33,7 +33,7 @@ QelRenderSettings MakeFallbackSettings(const QelRenderSettings& settings) {
 
 bool HasLens(const QelRenderState& state, const QelGLCamera& camera) {
     const QelRenderSettings& settings = state.currentRenderSettings;
-    return std::fabs(state.focalBlur) > 1e-7f && !camera.IsOrthographic() &&
+    return QelRenderStateIsBlurred(state) && !camera.IsOrthographic() &&
            !QelShowsExactColors(settings) && !QelDrawsFacesIn(settings, k3DStyleDepth) &&
            !QelRenderStateUsesMultiPassGraph(state);
 }
@@ -88,7 +88,7 @@ void QelCameraView::DrawWithGL(const QelLayer& layer, const QelGLView& view) {
     if (look.lines && look.lines->shading == k3DStyleUnlitLines && wireframe > 0)
         look.lines->opacity = std::min(wireframe, 1.0f);
     if (layer.kind == QelLayer::kGround)
-        return fFrame->renderer.DrawGround(pass, look.faces.value_or(QelRenderMode()));
+        return fFrame->renderer.DrawCatchers(pass, look.faces.value_or(QelRenderMode()));
     fFrame->renderer.DrawSide(pass, look);
 }
 

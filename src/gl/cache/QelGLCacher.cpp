@@ -127,9 +127,9 @@ void QelGLCacher::UpdateTexture(QelTextureKey key, const QelSceneInput& scene,
 uint32_t QelGLCacher::SketchPattern(const QelSceneInput& scene) {
     const QelGLCachedMaterial* ground =
         fMaterials.Get(QelDLGetGroundPlaneMaterialIndex(scene.displayList));
-    if (!ground) return kQelGLNoObject;
-    const QelTextureStore::Ref& own = ground->maps[QelSelfIlluminationMap];
-    return own ? own->GLID() : fMadeTextures.SketchPen(scene.state->shaderProviderFunction);
+    if (ground && ground->maps[QelSelfIlluminationMap])
+        return ground->maps[QelSelfIlluminationMap]->GLID();
+    return fMadeTextures.SketchPen(scene.state->shaderProviderFunction);
 }
 
 void QelGLCacher::ReleaseMaterials() {

@@ -36,13 +36,12 @@ public:
                        const QelGLSupports& supports);
 
     void ReleaseMaterials(); // and their images
-    void Release();          // programs stay
+    void Release();          // programs stay; for clients
 
     // What the tile shows; none for a whole picture.
     const std::optional<QelMeshesInTile>& MeshesInTile() const { return fMeshesInTile; }
 
-    // What a sketched picture is hatched with. kQelGLNoObject without a ground plane, whose
-    // material may have a pattern of its own.
+    // What a sketched picture is hatched with. The ground's material may have a pattern of its own.
     uint32_t SketchPattern(const QelSceneInput& scene);
 
     const QelMaterialStore& Materials() const { return fMaterials; }

@@ -108,11 +108,8 @@ std::optional<QelGLCamera::StripColumns> QelGLCamera::RestrictTileToViewStrip(in
 
     const int32_t begin = std::max(strip.mirrored ? end - right : left - start, 0);
     const int32_t stop = std::min(strip.mirrored ? end - left : right - start, strip.width);
-    StripColumns columns;
-    columns.tileBegin = (strip.mirrored ? end - stop : begin + start) - left;
-    columns.tileEnd = (strip.mirrored ? end - begin : stop + start) - left;
-    columns.viewBegin = 0;
-    columns.viewEnd = stop - begin;
+    const StripColumns columns = {(strip.mirrored ? end - stop : begin + start) - left,
+                                  stop - begin};
 
     const auto scaled = [&](int32_t value) {
         return static_cast<int32_t>(QelRound(static_cast<float>(value) * strip.layerScale));

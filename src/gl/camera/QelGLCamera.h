@@ -79,8 +79,8 @@ public:
         float layerScale; // from the image's columns to those of a view
     };
     struct StripColumns {
-        int32_t tileBegin, tileEnd; // where the view lies in the tile
-        int32_t viewBegin, viewEnd; // the columns of the view that belong there
+        int32_t tileBegin; // where the view begins in the tile
+        int32_t count;
     };
     std::optional<StripColumns> RestrictTileToViewStrip(int viewIndex, const Strip& strip);
     float GetLayerScale() const { return fLayerScale; }

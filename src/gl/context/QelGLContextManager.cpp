@@ -25,7 +25,7 @@ enum HostGLState { kHostHasNoOpenGL = -1, kHostSharesContext = 1 };
 
 constexpr char kInsufficient[] = "Insufficient card capabilities";
 
-// Without them, the host's context counts as the one it was before.
+// Without them, the host's context counts as one that shares its objects.
 bool HasMarks() { return GLEW_VERSION_3_2 || GLEW_ARB_sync; }
 
 } // namespace

@@ -40,7 +40,7 @@ public:
     // returns whether the card accepts them. Throws ExceptionOGL. The host has its own context back
     // in any case.
     bool CheckContext(const std::function<bool()>& startShaders);
-    bool NeedsCheck() const { return fFirstCheck; }
+    bool NeedsCheck() const { return fFirstCheck; } // for clients
 
     // Nothing is drawn from now on.
     void DisableOpenGL();
@@ -67,6 +67,7 @@ public:
     void GiveUp(const std::function<void()>& step);
 
     const QelGLSupports& ContextSupports() const { return fSupports; }
+    // For clients.
     bool HasOffscreenFramebuffer() const { return fOffscreenBuffers[fPicture] != nullptr; }
 
     // Materials are to take less of the card's memory.

@@ -16,14 +16,12 @@ struct QelRenderMode {
     bool pushedBack = false; // faces make room in depth for the lines or points over them
     bool cullBackFaces = false;
     bool exactColors = false; // they are read as numbers: nothing is blended or smoothed
-    bool showsHidden = false; // lines and points are seen through the body, without faces
     QelVector3 color = {0, 0, 0};
     float opacity = 1;
     float size = 1;        // width of lines or diameter of points, in pixels
     float creaseAngle = 0; // degrees; up to 1 lines are the outlines of faces, above it edges
     int32_t mapSlot = 0;   // QelMapType that the unlit-texture and paint-mask styles show
     bool smoothLines = false;
-    bool smoothPoints = false;
 };
 
 // What one side of a view shows: a mode for each kind of primitive that is drawn.

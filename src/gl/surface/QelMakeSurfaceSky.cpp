@@ -39,8 +39,7 @@ QelSurfaceSky MakeSky(const QelPassInput& pass, const QelGLCachedMaterial* mater
         sky.placement = own->Placement(material->material->maps[QelSphereEnvironmentMap]);
         return sky;
     }
-    const bool isMirrored = light && light->isOn && !pass.scene.state->iblOff;
-    sky.color = isMirrored ? light->light.intensity * light->light.color : QelVector3{0, 0, 0};
+    sky.color = sky.shine;
     if (!light || !light->image || pass.scene.state->iblOff) return sky;
     // However dim the light is, its image is seen in mirrors as it is in the sky.
     if (light->isOn) sky.color = QelLightGetImageTint(light->light);

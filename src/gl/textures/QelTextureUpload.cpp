@@ -59,7 +59,6 @@ float QelMeasureMean(uint32_t texture) {
     constexpr int kEnough = 64; // pixels in a row
     const QelGLUploadGuard binding(GL_TEXTURE_2D, texture);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
-    glPixelStorei(GL_PACK_ROW_LENGTH, 0);
     GLint level = 0, width = 0, height = 0;
     for (;; ++level) {
         glGetTexLevelParameteriv(GL_TEXTURE_2D, level, GL_TEXTURE_WIDTH, &width);

@@ -48,6 +48,5 @@ void QelTransferTexture::Update(const QelRenderSettings& settings) {
         colors[size_t(entry)][3] = settings.transferTables[3][entry];
     }
     const Binding binding(*this);
-    glPixelStorei(GL_UNPACK_ALIGNMENT, 4);
     glTexSubImage1D(GL_TEXTURE_1D, 0, 0, kEntries, GL_RGBA, GL_UNSIGNED_SHORT, colors.data());
 }

@@ -1,8 +1,8 @@
 // The only file that includes CGAL.
 //
-// Inserts the points, then the edges of the ring. The inside is found by walking in from
-// the outside: crossing an edge that the ring uses an odd number of times changes sides. Holes that
-// a bridge joins to the outline therefore stay open.
+// Inserts the points, then the edges of the ring. The inside is found by walking in from the
+// outside: crossing an edge that the ring uses an odd number of times changes sides. Holes that a
+// bridge joins to the outline therefore stay open.
 #include "math/shapes/QelConstrainedDelaunay.h"
 
 #include <CGAL/Constrained_Delaunay_triangulation_2.h>

@@ -24,7 +24,7 @@ struct Owner {
 };
 std::map<void*, Owner> gOwners;
 
-// The format of a context; 0 if it has none.
+// The format of a context; 0 if it has none, -1 if there is no such context.
 EGLint FormatOf(const QelGLBinding& binding) {
     EGLint format = 0;
     const bool exists = eglQueryContext(binding.display, binding.context, EGL_CONFIG_ID, &format);

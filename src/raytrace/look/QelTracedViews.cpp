@@ -40,9 +40,7 @@ float ParallelStart(const QelTracedView& view, const QelRaytraceRequest& request
     const QelBoundingBox9& box = request.scene.globalBoundingBox;
     const QelVector3 centre = {(box.xMin + box.xMax) / 2, (box.yMin + box.yMax) / 2,
                                (box.zMin + box.zMax) / 2};
-    const float* const eye = view.cameraToWorld.m + 12;
-    const float distance =
-        Length(QelVector3{eye[0], eye[1], eye[2]} - centre) + Length(Extent(box));
+    const float distance = Length(TranslationOf(view.cameraToWorld) - centre) + Length(Extent(box));
     return std::isfinite(distance) ? -distance : NearDistance(request);
 }
 
@@ -133,9 +131,7 @@ std::optional<QelTracedView> PlanStrip(const QelRaytraceRequest& request, int in
 
     const float width = float(WidthOf(canvas));
     const float gap = request.renderState.currentRenderSettings.sideBySideGap;
-    const auto cameraToWorld = AffineInverse(strip.worldToEye);
-    if (!cameraToWorld) return {};
-    view.cameraToWorld = *cameraToWorld;
+    view.cameraToWorld = strip.cameraToWorld;
     view.eyeOffset = strip.position * std::abs(request.views.eyeOffset);
     view.convergence = request.views.convergence;
     view.mirrored = strip.mirrored;
@@ -223,13 +219,12 @@ void QelTracedCamera::Aim(const QelTracedView& view, const QelRaytraceRequest& r
             Become<ZYN::IOrthographicCamera>("OrthographicCamera", *fContext, &eye->camera);
         camera->set(window.left, window.right, window.top, window.bottom,
                     ParallelStart(view, request), kFar);
-        SetMixedViews(view, request, camera.get());
     } else {
         const auto camera =
             Become<ZYN::IPerspectiveCamera>("PerspectiveCamera", *fContext, &eye->camera);
         SetUpPerspective(window, view, request, camera.get());
-        SetMixedViews(view, request, camera.get());
     }
+    SetMixedViews(view, request, eye->camera.get());
     if (!eye->place)
         eye->place = QelMade(
             ZYN::Ref<ZYN::IConstTransformer>(fContext->createTransformer("ConstTransformer")));

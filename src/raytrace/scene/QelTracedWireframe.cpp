@@ -233,6 +233,17 @@ void AddBoxEdges(const QelBoundingBox9& box, int32_t shader, Drawer* drawer) {
     });
 }
 
+void AddCutOutline(const QelTracedCutMarks& cut, QelDLNode* root, int32_t shader,
+                   ZYN::IPrimitiveCollection* collection) {
+    Drawer drawer(collection, cut.outline);
+    const float4 plane(cut.plane.x, cut.plane.y, cut.plane.z, cut.plane.w);
+    const auto lines = QelComputeSectionOutline(root, plane);
+    drawer.AddTubes(int32_t(lines.size()), [&](int32_t i) {
+        const QelSectionLine& line = lines[size_t(i)];
+        return drawer.MakeTube(PointAt(line.from, kWhite), PointAt(line.to, kWhite), shader);
+    });
+}
+
 // Whether they differ at most in the place from which they are seen. Silhouettes are other edges
 // from there.
 bool AreSameLines(QelTracedLineStyle a, QelTracedLineStyle b) {
@@ -296,16 +307,8 @@ void QelTracedWireframe::Load(const QelRaytraceRequest& request,
         for (const ZYN::PathPoint& corner : CornersOf(request.scene.globalBoundingBox))
             pointDrawer.AddBall(corner, 2);
     }
-    if (fCut.outline.on) {
-        Drawer outline(collection, fCut.outline);
-        const float4 plane(fCut.plane.x, fCut.plane.y, fCut.plane.z, fCut.plane.w);
-        const auto lines = QelComputeSectionOutline(request.displayList.rootNode, plane);
-        outline.AddTubes(int32_t(lines.size()), [&](int32_t i) {
-            const QelSectionLine& line = lines[size_t(i)];
-            return outline.MakeTube(PointAt(line.from, kWhite), PointAt(line.to, kWhite),
-                                    count + kOutlineShaderOffset);
-        });
-    }
+    if (fCut.outline.on)
+        AddCutOutline(fCut, request.displayList.rootNode, count + kOutlineShaderOffset, collection);
     haveOnlyMoved ? collection->endMovedPrimitives() : collection->endPrimitives();
     collection->setLightCollection(lights);
 }

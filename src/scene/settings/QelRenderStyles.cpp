@@ -106,9 +106,13 @@ bool QelRenderStatePreviewsMesh(const QelRenderState& state) {
            state.geometryPreview[0] && !state.printPreview;
 }
 
+bool QelRenderStateIsBlurred(const QelRenderState& state) {
+    return std::fabs(state.focalBlur) > 1e-7f;
+}
+
 bool QelRenderStateIsPlainView(const QelRenderState& state) {
     return !state.currentRenderSettings.stereoEnabled && !state.clipPlane.enabled &&
-           std::fabs(state.focalBlur) <= 1e-7;
+           !QelRenderStateIsBlurred(state);
 }
 
 bool QelRenderStateUsesMultiPassGraph(const QelRenderState& state) {

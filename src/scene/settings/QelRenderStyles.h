@@ -59,6 +59,9 @@ QelShadedFaces QelRenderStateCheckShadedFaces(const QelRenderState& state);
 // A preview of one mesh's shape, in light of its own. Not of a print.
 bool QelRenderStatePreviewsMesh(const QelRenderState& state);
 
+// Depth of field.
+bool QelRenderStateIsBlurred(const QelRenderState& state);
+
 // No stereo, no cross-section, no depth of field.
 bool QelRenderStateIsPlainView(const QelRenderState& state);
 

@@ -33,8 +33,7 @@ void OrthographicCamera::update(int32_t width, int32_t) {
     mDirection = {-inverse[0].z, -inverse[1].z, -inverse[2].z, 0};
 }
 
-void OrthographicCamera::generatePacket(RayPacket4* packet, RenderContext&,
-                                        float eyeOffset) const {
+void OrthographicCamera::generatePacket(RayPacket4* packet, RenderContext&, float eyeOffset) const {
     const float4 moved = mUnitRight * (mfParallax * 0.5f * eyeOffset);
     for (int axis = 0; axis < 3; ++axis) {
         packet->mOrigin[axis] =

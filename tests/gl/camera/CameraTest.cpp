@@ -172,8 +172,7 @@ TEST_F(GLCamera, RestrictsTheTileToOneViewOfAStrip) {
     const auto columns = camera.RestrictTileToViewStrip(1, strip);
     ASSERT_TRUE(columns);
     EXPECT_EQ(columns->tileBegin, 80);
-    EXPECT_EQ(columns->tileEnd, 200);
-    EXPECT_EQ(columns->viewEnd, 120);
+    EXPECT_EQ(columns->count, 120);
     EXPECT_EQ(camera.GetTileRect().right, 120);
 
     fBuffer.tileRect = {0, 162, 200, 178}; // in the gap

@@ -28,17 +28,15 @@ protected:
 };
 
 TEST_F(MadeTextures, HatchSketches) {
-    Refresh();
-    EXPECT_EQ(fCacher->SketchPattern(fInput), kQelGLNoObject); // there is no ground plane
-    QelMaterial& ground = AddMaterial();
-    ground.isGroundPlaneMaterial = 1;
     State().shaderProviderFunction = nullptr; // a host without a pen
     Refresh();
-    const uint32_t chart = fCacher->SketchPattern(fInput);
+    const uint32_t chart = fCacher->SketchPattern(fInput); // there is no ground plane
     EXPECT_EQ(At(chart, 0, 0), (Pixel{204, 204, 204, 255}));
     EXPECT_EQ(At(chart, 1, 1), (Pixel{51, 51, 51, 255}));
     EXPECT_EQ(fCacher->SketchPattern(fInput), chart);
 
+    QelMaterial& ground = AddMaterial();
+    ground.isGroundPlaneMaterial = 1;
     fCacher->Release();
     State().shaderProviderFunction = ServePen;
     Refresh();

@@ -2,8 +2,6 @@
 
 #include <GL/glew.h>
 
-#include <initializer_list>
-
 #include "gl/context/objects/QelGLUploads.h"
 
 QelGLUploadGuard::QelGLUploadGuard(uint32_t target, uint32_t texture, int rowPixels)
@@ -11,9 +9,6 @@ QelGLUploadGuard::QelGLUploadGuard(uint32_t target, uint32_t texture, int rowPix
     glGetIntegerv(target == GL_TEXTURE_3D ? GL_TEXTURE_BINDING_3D : GL_TEXTURE_BINDING_2D,
                   &fBefore);
     glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
-    for (const GLenum setting : {GL_UNPACK_SKIP_ROWS, GL_UNPACK_SKIP_PIXELS, GL_UNPACK_IMAGE_HEIGHT,
-                                 GL_UNPACK_SKIP_IMAGES})
-        glPixelStorei(setting, 0);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     glPixelStorei(GL_UNPACK_ROW_LENGTH, rowPixels);
     QelGLBindTexture(target, texture);

@@ -268,7 +268,6 @@ void QelGLShadows::Draw(const QelPassInput& pass, const std::vector<Maps>& maps,
     glDepthFunc(GL_LESS);
     glDisable(GL_BLEND);
     glEnable(GL_POLYGON_OFFSET_FILL);
-    constexpr float kDepthSteps = 1 << 24;
 
     const bool anySeeThrough =
         pass.caches.Materials().AnySeeThrough() ||
@@ -283,18 +282,7 @@ void QelGLShadows::Draw(const QelPassInput& pass, const std::vector<Maps>& maps,
             if (!view) continue;
             const Tile tile = PlaceOf(own.first + int(face), perRow, size);
             glViewport(tile.x, tile.y, tile.size, tile.size);
-            glDepthRange(view->bias, 1);
-            glPolygonOffset(0, view->rounding * kDepthSteps);
-            DrawCasters(pass, casters, QelCasters::kSolid, *view);
-            if (hasTints) {
-                // The last thing takes its own colour out of all, so it needs no distance.
-                glDepthRange(0, 1);
-                DrawTints(pass, casters, *view);
-                glDepthRange(view->bias, 1);
-                fTints->firstFramebuffer.bind();
-                DrawCasters(pass, casters, QelCasters::kSeeThrough, *view);
-                fFramebuffer->bind();
-            }
+            DrawMap(pass, casters, *view, hasTints);
             record.faces[face] = FaceFor(*view, tile, size);
             fLastWorldToMap = record.faces[face].worldToMap;
             record.atlas = fAtlas->objectID();
@@ -312,6 +300,23 @@ void QelGLShadows::Draw(const QelPassInput& pass, const std::vector<Maps>& maps,
     }
     QelLogPrint(">>>>> Total shadow buffers rendered: %d\n", mapCount);
     QelGLErrorCheckpoint();
+}
+
+// Into its tile of the atlas, which is the viewport.
+void QelGLShadows::DrawMap(const QelPassInput& pass, const std::vector<QelDrawItem>& casters,
+                           const QelLightView& view, bool hasTints) {
+    constexpr float kDepthSteps = 1 << 24;
+    glDepthRange(view.bias, 1);
+    glPolygonOffset(0, view.rounding * kDepthSteps);
+    DrawCasters(pass, casters, QelCasters::kSolid, view);
+    if (!hasTints) return;
+    // The last thing takes its own colour out of all, so it needs no distance.
+    glDepthRange(0, 1);
+    DrawTints(pass, casters, view);
+    glDepthRange(view.bias, 1);
+    fTints->firstFramebuffer.bind();
+    DrawCasters(pass, casters, QelCasters::kSeeThrough, view);
+    fFramebuffer->bind();
 }
 
 void QelGLShadows::DisplayShadowMap(const QelRect& place) const {

@@ -41,6 +41,8 @@ private:
     bool PrepareTints();
     void Draw(const QelPassInput& pass, const std::vector<Maps>& maps,
               const std::vector<QelDrawItem>& casters);
+    void DrawMap(const QelPassInput& pass, const std::vector<QelDrawItem>& casters,
+                 const QelLightView& view, bool hasTints);
 
     std::unique_ptr<QelGLTexture2D> fAtlas;
     // What see-through things let pass: all together, and the first one alone.

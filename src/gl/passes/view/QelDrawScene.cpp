@@ -3,7 +3,6 @@
 #include <GL/glew.h>
 
 #include <algorithm>
-#include <utility>
 
 #include "gl/camera/QelGLCamera.h"
 #include "gl/context/QelGLGuards.h"
@@ -37,9 +36,7 @@ void SetSizes(const QelRenderMode& mode, const QelPassInput& pass, float size) {
     const QelGLSupports& supports = *pass.target.supports;
     glLineWidth(clampTo(supports.fAliasedLineWidthRange));
     glPointSize(clampTo(supports.fAliasedPointSizeRange));
-    for (const auto& [smoothing, isOn] : {std::pair{GL_LINE_SMOOTH, DrawsSmoothLines(mode, pass)},
-                                          std::pair{GL_POINT_SMOOTH, mode.smoothPoints}})
-        isOn ? glEnable(smoothing) : glDisable(smoothing);
+    DrawsSmoothLines(mode, pass) ? glEnable(GL_LINE_SMOOTH) : glDisable(GL_LINE_SMOOTH);
 }
 
 } // namespace
