@@ -70,6 +70,7 @@ private:
     // What the frame is to find in place of the host's values.
     void CorrectForFrame(RenderRecord& record);
     // All that follows works on the frame's own record.
+    void RequireScreen(const QelBoundRecord& bound) const; // if the picture goes there
     void RenderFrame(const QelBoundRecord& bound);
     void RenderInParts(const QelBoundRecord& bound, const QelFramePlan& plan);
     // Draws the area as a frame of its own, and copies to the picture what both show.

@@ -234,6 +234,7 @@ void QelEngine::RenderCall() {
         CorrectForFrame(*frame.Bound().record);
         RenderScope scope(*this);
         RenderFrame(frame.Bound());
+        RequireScreen(frame.Bound()); // the host may have closed its window meanwhile
         scope.Finish(frame.Bound());
         frame.AnswerPicture();
     } catch (...) {
@@ -269,14 +270,18 @@ bool QelEngine::IsSwitchedOff() const {
            QelMagicFileExists(kMarkerDisableGeometryPreview);
 }
 
+void QelEngine::RequireScreen(const QelBoundRecord& bound) const {
+    if (QelGoesToScreen(*bound.record) && !(fOpen->hasContext && fGL.Context().HasScreen()))
+        QelRefuse("The host lends no OpenGL context that shows the picture");
+}
+
 void QelEngine::RenderFrame(const QelBoundRecord& bound) {
     QelRenderState& state = *bound.state;
     if (fGLStatus == GLStatus::kFailed)
         QelRefuse("ERROR: Engine threw an exception earlier, rendering will be canceled!");
     const QelFramePlan plan = QelPlanFrame(bound, AskGL(bound));
     if (!QelCanRender(bound, AskGL(bound))) QelRefuse("The host's scene can't be drawn");
-    if (QelGoesToScreen(*bound.record) && !(fOpen->hasContext && fGL.Context().HasScreen()))
-        QelRefuse("The host lends no OpenGL context that shows the picture");
+    RequireScreen(bound);
     for (int axis = 0; axis < 3; axis++) {
         float& scale = state.objectPlacement.scales[axis];
         scale = QelAwayFromZero(scale);

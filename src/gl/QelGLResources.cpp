@@ -5,6 +5,7 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
+#include "base/QelMemory.h"
 #include "gl/errors/QelGLExceptions.h"
 #include "gl/surface/QelSurfaceShaderTest.h"
 #include "gl/textures/QelTextureLevels.h"
@@ -61,7 +62,10 @@ bool QelGLResources::Activate() {
         ReleaseContents();
     }
     const bool hasFailed = fContext.ContextSupports().fDisableOpenGL;
-    return (IsUsable() || (!hasFailed && StartHere())) && fContext.Activate(true);
+    if (!IsUsable() && (hasFailed || !StartHere())) return false;
+    if (fContext.Activate(true)) return true;
+    ReleaseContents(); // the next frame begins anew
+    QelRefuse("The driver has lost the engine's OpenGL context");
 }
 
 // ---- What the host changes

@@ -11,8 +11,9 @@ struct QelImageSize {
 };
 
 struct QelDrawBuffer {
-    // The first byte of row 0. All of `tileRect` needs room. Null draws into the host's window.
-    // There alpha is 0 where the model is solid, except with `printVolumeView`.
+    // The first byte of row 0. All of `tileRect` needs room. Null draws into the framebuffer that
+    // the host has bound, with row 0 at y = 0: a window without one shows it upside down. There
+    // alpha is 0 where the model is solid, except with `printVolumeView`.
     uint8_t* pixels;
     // From row to row; negative: bottom-up. After a render, 4 a pixel mean bytes and 16 floats. One
     // that gives bytes leaves no gaps between the rows, whatever stood here; ray-traced floats keep

@@ -12,6 +12,7 @@
 #include "gl/context/QelGLSupports.h"
 #include "gl/context/objects/QelGLFramebuffer.h"
 #include "gl/context/objects/QelGLTexture.h"
+#include "platform/gl/QelXErrors.h"
 #include "tests/base/LogCapture.h"
 #include "tests/engine/KeepDriverLoaded.h"
 #include "tests/engine/ScreenStage.h"
@@ -64,8 +65,11 @@ struct WindowKind {
 
 class HostWindow {
 public:
-    explicit HostWindow(const XServer& server, WindowKind kind = {})
-        : fDisplay(XOpenDisplay(server.Name().c_str())) {
+    // Beside another one it has the same connection, and shares objects.
+    explicit HostWindow(const XServer& server, WindowKind kind = {},
+                        const HostWindow* other = nullptr)
+        : fDisplay(other ? other->fDisplay : XOpenDisplay(server.Name().c_str())),
+          fIsBeside(other) {
         kind.format.insert(kind.format.end(), {GLX_DOUBLEBUFFER, True, GLX_RED_SIZE, 8, None});
         kind.context.push_back(None);
         int count = 0;
@@ -75,12 +79,14 @@ public:
         const Window root = DefaultRootWindow(fDisplay);
         XSetWindowAttributes settings = {};
         settings.colormap = XCreateColormap(fDisplay, root, visual->visual, AllocNone);
-        fWindow = XCreateWindow(fDisplay, root, 0, 0, kWidth, kHeight, 0, visual->depth,
-                                InputOutput, visual->visual, CWColormap | CWBorderPixel, &settings);
+        fWindow =
+            XCreateWindow(fDisplay, root, fIsBeside * kWidth, 0, kWidth, kHeight, 0, visual->depth,
+                          InputOutput, visual->visual, CWColormap | CWBorderPixel, &settings);
         XMapWindow(fDisplay, fWindow);
         const auto create = reinterpret_cast<PFNGLXCREATECONTEXTATTRIBSARBPROC>(
             glXGetProcAddressARB(reinterpret_cast<const GLubyte*>("glXCreateContextAttribsARB")));
-        fContext = create(fDisplay, formats[0], nullptr, True, kind.context.data());
+        fContext = create(fDisplay, formats[0], other ? other->fContext : nullptr, True,
+                          kind.context.data());
         fSurface =
             kind.hasSurface ? glXCreateWindow(fDisplay, formats[0], fWindow, nullptr) : fWindow;
         XFree(visual);
@@ -109,7 +115,7 @@ public:
         if (fContext) CloseContext();
         if (fSurface != fWindow) glXDestroyWindow(fDisplay, fSurface);
         KeepDriverLoaded();
-        XCloseDisplay(std::exchange(fDisplay, nullptr));
+        if (!fIsBeside) XCloseDisplay(std::exchange(fDisplay, nullptr));
     }
     void Clear() const {
         glClearColor(0, 0, 1, 1);
@@ -129,6 +135,7 @@ public:
 
 private:
     Display* fDisplay;
+    const bool fIsBeside;
     Window fWindow;
     GLXDrawable fSurface; // the window, or what GLX has made of it
     GLXContext fContext;
@@ -158,6 +165,10 @@ protected:
     static std::unique_ptr<XServer> gServer;
 };
 std::unique_ptr<XServer> GLXHost::gServer;
+
+// An editor may keep its documents in variables that end after the library's.
+std::unique_ptr<HostWindow> gLastWindow;
+std::unique_ptr<ScreenStage> gLastStage;
 
 } // namespace
 
@@ -228,6 +239,22 @@ TEST_F(GLXHost, SeesThePictureInItsWindowAndItsFramebuffer) {
     }
 }
 
+TEST_F(GLXHost, SeesThePictureInWindowsOfSeveralFormats) {
+    Stage stage;
+    const HostWindow first(*gServer);
+    const HostWindow second(*gServer, {.format = {GLX_DEPTH_SIZE, 24, GLX_STENCIL_SIZE, 8}},
+                            &first);
+    stage.DrawToScreen(true);
+    for (int frame = 0; frame < 2; ++frame)
+        for (const HostWindow* window : {&first, &second}) {
+            window->MakeCurrent();
+            window->Clear();
+            EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+            EXPECT_TRUE(window->ShowsBall());
+        }
+    stage.engine.reset();
+}
+
 // The connection has the engine's context, too, when the host shares its own.
 TEST_F(GLXHost, MayCloseItsWindowOrDisplayAtAnyTime) {
     for (const int8_t hostGLState : {0, 1})
@@ -294,6 +321,30 @@ TEST_F(GLXHost, MayCloseAnythingInItsFunctions) {
                 window.reset();
                 stage.engine.reset();
             }
+}
+
+// The next connection often gets the address of the closed one, and what is kept of that.
+TEST_F(GLXHost, MayOpenADisplayAfterItHasClosedOne) {
+    static int gErrors;
+    const XErrorHandler before = XSetErrorHandler([](Display*, XErrorEvent*) { return ++gErrors; });
+    for (int round = 0; round < 5; ++round) {
+        Stage stage;
+        HostWindow window(*gServer);
+        stage.DrawToScreen(true);
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_TRUE(window.ShowsBall());
+        window.CloseDisplay();
+        std::vector<std::string> rubbish; // where the freed memory was
+        for (size_t size = 24; size < 512; size += 16)
+            for (int i = 0; i < 7; ++i)
+                rubbish.emplace_back(size, '\xFF');
+        const HostWindow next(*gServer);
+        next.Clear();
+        EXPECT_FALSE(next.ShowsBall());
+        stage.engine.reset();
+    }
+    EXPECT_EQ(gErrors, 0);
+    XSetErrorHandler(before);
 }
 
 TEST_F(GLXHost, MayGoOnWithEGL) {
@@ -380,4 +431,36 @@ TEST_F(GLXHost, HearsOnlyOfItsOwnErrors) {
         EXPECT_EQ(gErrors, 1);
     }
     EXPECT_EQ(XSetErrorHandler(before), XErrorHandler(handler));
+}
+
+// It had its own handler for a while, and puts back what it found: the engine's.
+TEST_F(GLXHost, HearsOfErrorsAfterAnotherThreadHasLookedForSome) {
+    static int gErrors;
+    Display* const display = XOpenDisplay(gServer->Name().c_str());
+    const XErrorHandler before = XSetErrorHandler([](Display*, XErrorEvent*) { return ++gErrors; });
+    QelHoldXErrors(display);
+    const XErrorHandler found = XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
+    QelReleaseXErrors();
+    XSetErrorHandler(found);
+    QelHoldXErrors(display);
+    QelReleaseXErrors();
+    XDestroyWindow(display, 1);
+    XSync(display, False);
+    EXPECT_EQ(gErrors, 1);
+    XSetErrorHandler(before);
+    XCloseDisplay(display);
+}
+
+TEST_F(GLXHost, MayEndTheEngineAfterAllElse) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    for (const bool hasWindow : {false, true})
+        EXPECT_EXIT(
+            {
+                if (hasWindow) gLastWindow = std::make_unique<HostWindow>(*gServer);
+                gLastStage = std::make_unique<ScreenStage>();
+                gLastStage->Picture();
+                std::exit(0);
+            },
+            testing::ExitedWithCode(0), "")
+            << hasWindow;
 }

@@ -818,7 +818,7 @@ TEST(HostContext, SurvivesThatTheHostClosesThingsInItsFunctions) {
             window = std::make_unique<HostWindow>();
         });
         stage.DrawToScreen(true);
-        stage.Render();
+        EXPECT_NE(stage.Render(), QEL_ERROR_NONE); // nobody sees it
         EXPECT_TRUE(window->IsCurrent());
         if (closesDisplay) {
             glClear(GL_COLOR_BUFFER_BIT);

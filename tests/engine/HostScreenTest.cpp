@@ -8,6 +8,8 @@ namespace {
 // What a driver may refuse. The engine has to find another way then.
 struct Refusals {
     bool sharing = false, contextsWithoutFormat = false;
+    EGLContext allBut = nullptr; // the one that can still be made current
+    std::string_view function;
 } gRefuses;
 
 // A white ball behind the red one, drawn after it.
@@ -98,6 +100,20 @@ EGLContext eglCreateContext(EGLDisplay display, EGLConfig format, EGLContext sha
     const EGLConfig unknown = &gRefuses; // so that the driver itself sets the error
     return isRefused ? create(display, unknown, EGL_NO_CONTEXT, nullptr)
                      : create(display, format, shared, wanted);
+}
+
+EGLBoolean eglMakeCurrent(EGLDisplay display, EGLSurface draw, EGLSurface read,
+                          EGLContext context) {
+    static const auto make =
+        reinterpret_cast<decltype(&eglMakeCurrent)>(dlsym(RTLD_NEXT, "eglMakeCurrent"));
+    const bool isRefused = gRefuses.allBut && context && context != gRefuses.allBut;
+    return !isRefused && make(display, draw, read, context);
+}
+
+extern "C" void (*glXGetProcAddressARB(const GLubyte* name))() {
+    static const auto get =
+        reinterpret_cast<decltype(&glXGetProcAddressARB)>(dlsym(RTLD_NEXT, "glXGetProcAddressARB"));
+    return gRefuses.function == reinterpret_cast<const char*>(name) ? nullptr : get(name);
 }
 
 TEST(HostScreen, ShowsNearThingsBeforeFarOnesInEveryFramebuffer) {
@@ -305,4 +321,103 @@ TEST(HostScreen, TakesAViewOfAnySize) {
             EXPECT_EQ(ShowsBall(ReadScreen()), shows);
             stage.engine.reset();
         }
+}
+
+// Of many colours and samples, but without depths, so that the engine draws into a copy.
+TEST(HostScreen, LeavesBrightThingsBesideThePictureAsTheyAre) {
+    constexpr float kBright[] = {4, 0.5f, 0.1234f, 1};
+    DeepStage stage;
+    const HostWindow window;
+    stage.RenderState().viewRect = {10, 20, kHeight, kWidth};
+    BindNewFramebuffer();
+    AttachRenderbuffer(4, GL_RGBA32F);
+    GLint host = 0;
+    glGetIntegerv(GL_FRAMEBUFFER_BINDING, &host);
+    glClearBufferfv(GL_COLOR, 0, kBright);
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    BindNewFramebuffer();
+    AttachRenderbuffer(0, GL_RGBA32F);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, GLuint(host));
+    glBlitFramebuffer(0, 0, kWidth, kHeight, 0, 0, kWidth, kHeight, GL_COLOR_BUFFER_BIT,
+                      GL_NEAREST);
+    float pixel[4];
+    GLint copy = 0;
+    glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &copy);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, GLuint(copy));
+    glReadPixels(1, 1, 1, 1, GL_RGBA, GL_FLOAT, pixel);
+    EXPECT_TRUE(std::ranges::equal(pixel, kBright)) << pixel[0];
+    stage.engine.reset();
+}
+
+// Glass behind an unseen ball that catches shadows. Depths are copied for it.
+TEST(HostScreen, ShowsGlassBehindUnseenThingsWithAllDepthBuffers) {
+    LentContextStage stage;
+    QelMesh& catcher = *stage.AddBall({0, 0, 3}, 1.2f, 0).mesh;
+    catcher.shadowCatcher = 1;
+    catcher.castShadows = 0;
+    stage.AddMaterial({0, 1, 0}).transparency = 0.4f;
+    stage.AddBall({0, 0, 1.3f}, 0.4f, 1);
+    QelSceneComputeBoundingBox(stage.scene);
+    stage.RenderState().initialBoundingBox = stage.scene->globalBoundingBox;
+    stage.DrawToScreen(true);
+    const HostWindow window;
+    for (const GLenum format : {GL_DEPTH_COMPONENT16, GL_DEPTH_COMPONENT24, GL_DEPTH_COMPONENT32,
+                                GL_DEPTH_COMPONENT32F, GL_DEPTH24_STENCIL8, GL_DEPTH32F_STENCIL8}) {
+        BindNewFramebuffer();
+        Attach(GL_TEXTURE_2D);
+        AttachRenderbuffer(0, format, GL_DEPTH_ATTACHMENT);
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        const uint32_t middle = ReadScreen()[kHeight / 2 * kWidth + kWidth / 2];
+        EXPECT_GT(middle >> 8 & 0xFF, 80u) << std::hex << format;
+    }
+    stage.engine.reset();
+}
+
+// As after a failure of the graphics card.
+TEST(HostScreen, BeginsAnewWhenTheDriverHasLostTheContext) {
+    constexpr GLuint kMany = 50;
+    for (const bool toScreen : {false, true}) {
+        DeepStage stage;
+        const HostWindow window;
+        GLuint framebuffers[kMany];
+        glGenFramebuffers(kMany, framebuffers);
+        for (const GLuint framebuffer : framebuffers)
+            glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+        stage.DrawToScreen(toScreen);
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        gRefuses.allBut = eglGetCurrentContext();
+        EXPECT_NE(stage.Render(), QEL_ERROR_NONE);
+        gRefuses.allBut = nullptr;
+        EXPECT_TRUE(window.IsCurrent());
+        for (const GLuint framebuffer : framebuffers)
+            EXPECT_TRUE(glIsFramebuffer(framebuffer)) << "it had the name of one of the engine's";
+        glClear(GL_COLOR_BUFFER_BIT);
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_TRUE(toScreen ? ShowsBall(ReadScreen()) : stage.ShowsBall());
+        stage.engine.reset();
+    }
+}
+
+TEST(HostScreen, MayHaveAnOldDriver) {
+    const struct {
+        const char* lacks;
+        bool isUsable;
+    } drivers[] = {{"glCreateProgram", false}, {"glFenceSync", true}};
+    for (const auto& [lacks, isUsable] : drivers) {
+        SCOPED_TRACE(lacks);
+        LentContextStage stage;
+        const HostWindow window;
+        gRefuses.function = lacks;
+        stage.Picture();
+        EXPECT_TRUE(stage.ShowsBall()); // it may be ray traced
+        EXPECT_EQ(stage.record->glUsable, isUsable);
+        stage.DrawToScreen(true);
+        glClear(GL_COLOR_BUFFER_BIT);
+        EXPECT_EQ(stage.Render() == QEL_ERROR_NONE, isUsable);
+        EXPECT_EQ(ShowsBall(ReadScreen()), isUsable);
+        stage.engine.reset();
+        gRefuses.function = {};
+    }
+    QelGLLoadFunctions();
 }

@@ -73,7 +73,8 @@ bool QelGLContextManager::CheckContext(const std::function<bool()>& startShaders
         if (!fSupports.fMinimalGLMode && !(fSupports.fUseFBO && fSupports.fOpenGL14))
             throw ExceptionOGL(kInsufficient);
         QelLogPrint("--- Initializing Programmable Shading API...\n");
-        if (!fSupports.fProgrammableShading || fSupports.fMinimalGLMode || !startShaders()) {
+        const bool hasPrograms = fSupports.fProgrammableShading && fSupports.fGLSL;
+        if (!hasPrograms || fSupports.fMinimalGLMode || !startShaders()) {
             QelLogPrint("--- Programmable shaders are NOT USABLE on this hardware!\n");
             fSupports.fMinimalGLMode = true;
             throw ExceptionOGL(kInsufficient);
@@ -184,7 +185,11 @@ void QelGLContextManager::Enter(bool isForScreen) {
     if (isFramebuffer && !shares)
         QelLogPrint("ERROR: The host's framebuffer can't be shared with the engine's context.\n");
     const bool isAtWindow = fScreen && !isFramebuffer && fContext->makeCurrentAt(fHostBinding);
-    if (!isAtWindow) fContext->makeCurrent();
+    if (!isAtWindow && !fContext->makeCurrent()) { // the driver has lost it
+        fScreen.reset();
+        QelGLMakeCurrent({});
+        return;
+    }
     fVisit.emplace(fContext->Window(), &fHostBinding);
     if (fScreen) fScreen->Enter();
     if (!isAtWindow && !isFramebuffer) fScreen.reset();

@@ -51,19 +51,35 @@ bool IsMakingDisplayList() {
     return list != 0;
 }
 
-bool HoldsIntegers() {
+// GL_NONE without colours.
+GLint TypeOfColors() {
     GLint object = GL_NONE, type = GL_NONE;
     glGetFramebufferAttachmentParameteriv(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0,
                                           GL_FRAMEBUFFER_ATTACHMENT_OBJECT_TYPE, &object);
-    if (object == GL_NONE) return false;
+    if (object == GL_NONE) return GL_NONE;
     glGetFramebufferAttachmentParameteriv(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0,
                                           GL_FRAMEBUFFER_ATTACHMENT_COMPONENT_TYPE, &type);
+    return type;
+}
+
+bool HoldsIntegers() {
+    const GLint type = TypeOfColors();
     return type == GL_INT || type == GL_UNSIGNED_INT;
+}
+
+// What the host has drawn beside the picture must come back from a copy as it was.
+GLenum FormatOfCopy(bool isFramebuffer) {
+    GLint bits = 0;
+    glGetIntegerv(GL_GREEN_BITS, &bits);
+    if (bits <= 8) return GL_RGBA8;
+    if (!isFramebuffer || TypeOfColors() != GL_FLOAT) return GL_RGBA16;
+    return bits <= 16 ? GL_RGBA16F : GL_RGBA32F;
 }
 
 } // namespace
 
-QelGLHostScreen::Copy::Copy(int width, int height) : color(GL_RGBA8, width, height) {}
+QelGLHostScreen::Copy::Copy(uint32_t format, int width, int height)
+    : color(format, width, height) {}
 
 // ---- In the host's context
 
@@ -117,7 +133,7 @@ void QelGLHostScreen::Return() {
 
 void QelGLHostScreen::HandOver() {
     if (!fSharesObjects) return;
-    fFence = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+    if (glFenceSync) fFence = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
     fFence ? glFlush() : glFinish(); // a fence that is still here would never be reached there
 }
 
@@ -208,7 +224,7 @@ bool QelGLHostScreen::Bind(const Depth& depth) {
     if (isReady || HasDepth() || !mayHaveDepth || !isThere) return true;
     if (fOurs && AttachDepth(depth)) return true;
     // Windows take no textures, and several samples a pixel ask for as many depths.
-    fCopy.emplace(depth.width, depth.height);
+    fCopy.emplace(FormatOfCopy(fFramebuffer), depth.width, depth.height);
     fCopy->framebuffer.bind();
     fCopy->framebuffer.attachRenderbuffer(fCopy->color);
     if (AttachDepth(depth)) {

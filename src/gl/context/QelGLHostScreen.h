@@ -44,7 +44,7 @@ private:
     struct Copy {
         QelGLFramebuffer framebuffer;
         QelGLRenderbuffer color;
-        Copy(int width, int height);
+        Copy(uint32_t format, int width, int height);
     };
     static Attachment Look(uint32_t attachment);
     static void Attach(uint32_t attachment, const Attachment& object);

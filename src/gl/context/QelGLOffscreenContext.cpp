@@ -49,9 +49,9 @@ QelGLOffscreenContext::~QelGLOffscreenContext() {
     QelLogPrint("WGL: Deleting OpenGL context...\n");
 }
 
-void QelGLOffscreenContext::makeCurrent() const {
+bool QelGLOffscreenContext::makeCurrent() const {
     const bool ok = fWindow->MakeCurrent();
-    QEL_ASSERT(ok, "The engine's OpenGL context can't be made current");
+    return QEL_ASSERT(ok, "The engine's OpenGL context can't be made current");
 }
 
 bool QelGLOffscreenContext::makeCurrentAt(const QelGLBinding& surface) const {

@@ -13,7 +13,7 @@ public:
         std::unique_ptr<QelHiddenGLWindow> window = std::make_unique<QelHiddenGLWindow>());
     ~QelGLOffscreenContext();
 
-    void makeCurrent() const;
+    bool makeCurrent() const;
     bool makeCurrentAt(const QelGLBinding& surface) const; // false if it can't draw there
     bool Exists() const { return fWindow->Exists(); }
     const QelGLBinding& Binding() const { return fWindow->Binding(); }

@@ -2,18 +2,21 @@
 
 #include <GL/glx.h>
 
+#include <cstring>
 #include <mutex>
 
+#include "platform/gl/QelChain.h"
 #include "platform/gl/QelXErrors.h"
 
 // Has XESetCloseDisplay, and macros that break the headers of the standard library.
 #include <X11/Xlibint.h>
+#include <X11/extensions/XShm.h>
 
 namespace {
 
 // The host may close its connection on another thread, and after the library's variables are gone.
 constinit std::mutex gMutex;
-constinit QelGLXContext* gFirst = nullptr;
+constinit QelChain<QelGLXContext> gContexts;
 
 int HearOfClosing(Display* display, XExtCodes*) {
     QelGLXContext::EndAllOf(display);
@@ -44,19 +47,31 @@ GLXFBConfig FormatOf(const QelGLBinding& host) {
     return format;
 }
 
+bool HasContextsWithoutFormat(const QelGLBinding& host) {
+    const char* extensions =
+        glXQueryExtensionsString(static_cast<Display*>(host.display), Ask(host, GLX_SCREEN));
+    return extensions && std::strstr(extensions, "GLX_EXT_no_config_context");
+}
+
 GLXContext Create(const QelGLBinding& host) {
     const auto create = reinterpret_cast<PFNGLXCREATECONTEXTATTRIBSARBPROC>(
         glXGetProcAddressARB(reinterpret_cast<const GLubyte*>("glXCreateContextAttribsARB")));
-    const GLXFBConfig format = FormatOf(host);
-    if (!create || !format) return nullptr;
-    Display* const display = static_cast<Display*>(host.display);
-    const auto shared = static_cast<GLXContext>(host.context);
+    // Without a format it draws into all windows of the host's, but must be told the screen.
+    const bool needsFormat = !HasContextsWithoutFormat(host);
+    const GLXFBConfig format = needsFormat ? FormatOf(host) : nullptr;
+    if (!create || (needsFormat && !format)) return nullptr;
+    const int screen[] = {GLX_SCREEN, Ask(host, GLX_SCREEN), None};
     // Contexts share their objects only if all of them are lost together, or none is.
-    constexpr int kRobust[] = {GLX_CONTEXT_RESET_NOTIFICATION_STRATEGY_ARB,
-                               GLX_LOSE_CONTEXT_ON_RESET_ARB, None};
-    if (const GLXContext context = create(display, format, shared, True, nullptr)) return context;
-    if (const GLXContext context = create(display, format, shared, True, kRobust)) return context;
-    return create(display, format, nullptr, True, nullptr); // the host has OpenGL ES
+    const int robust[] = {GLX_SCREEN, screen[1], GLX_CONTEXT_RESET_NOTIFICATION_STRATEGY_ARB,
+                          GLX_LOSE_CONTEXT_ON_RESET_ARB, None};
+    const auto createWith = [&](GLXContext shared, const int* wanted) {
+        return create(static_cast<Display*>(host.display), format, shared, True,
+                      needsFormat ? wanted + 2 : wanted);
+    };
+    const auto shared = static_cast<GLXContext>(host.context);
+    if (const GLXContext context = createWith(shared, screen)) return context;
+    if (const GLXContext context = createWith(shared, robust)) return context;
+    return createWith(nullptr, screen); // the host has OpenGL ES
 }
 
 // X doesn't know the windows that GLX has made, and not every driver answers for the others.
@@ -77,6 +92,9 @@ bool IsThere(const QelGLBinding& surface) {
 
 std::unique_ptr<QelGLXContext> QelGLXContext::MakeBeside(const QelGLBinding& host) {
     Display* const display = static_cast<Display*>(host.display);
+    // X calls the latest hook first. Ours still needs the memory that software drivers share with
+    // X.
+    XShmQueryExtension(display);
     const XExtCodes* const hook = XAddExtension(display);
     if (!hook) return nullptr;
     QelHoldXErrors(display);
@@ -91,16 +109,12 @@ QelGLXContext::QelGLXContext(const QelGLBinding& binding, int hook)
     : fBinding(binding), fHook(hook) {
     XESetCloseDisplay(static_cast<Display*>(binding.display), hook, HearOfClosing);
     const std::scoped_lock lock(gMutex);
-    fNext = gFirst;
-    gFirst = this;
+    gContexts.Add(this);
 }
 
 QelGLXContext::~QelGLXContext() {
     const std::scoped_lock lock(gMutex);
-    QelGLXContext** place = &gFirst;
-    while (*place != this)
-        place = &(*place)->fNext;
-    *place = fNext;
+    gContexts.Remove(this);
     if (!fExists) return;
     Unhook();
     End();
@@ -124,13 +138,13 @@ bool QelGLXContext::Exists() const {
 
 void QelGLXContext::EndAllOf(const void* display) {
     const std::scoped_lock lock(gMutex);
-    for (QelGLXContext* context = gFirst; context; context = context->fNext)
+    for (QelGLXContext* context = gContexts.First(); context; context = context->fNext)
         if (context->fExists && context->fBinding.display == display) context->End();
 }
 
 void QelGLXContext::UnhookAll() {
     const std::scoped_lock lock(gMutex);
-    for (const QelGLXContext* context = gFirst; context; context = context->fNext)
+    for (const QelGLXContext* context = gContexts.First(); context; context = context->fNext)
         if (context->fExists) context->Unhook();
 }
 

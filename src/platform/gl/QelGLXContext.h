@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "platform/gl/QelChain.h"
 #include "platform/gl/QelGLBinding.h"
 
 class QelGLXContext {
@@ -27,6 +28,7 @@ public:
     static void UnhookAll();
 
 private:
+    friend class QelChain<QelGLXContext>;
     QelGLXContext(const QelGLBinding& binding, int hook);
     void Unhook() const;
     void End();
@@ -34,5 +36,5 @@ private:
     const QelGLBinding fBinding;
     const int fHook; // by which X tells that the host closes the connection
     bool fExists = true;
-    QelGLXContext* fNext; // of all that there are
+    QelGLXContext* fNext = nullptr; // of all that there are
 };

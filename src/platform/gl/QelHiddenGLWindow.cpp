@@ -5,7 +5,6 @@
 #include <dlfcn.h>
 
 #include <cstring>
-#include <map>
 
 namespace {
 
@@ -16,13 +15,7 @@ void KeepDriverLoaded() {
     static_cast<void>(gLibrary);
 }
 
-// When a display is closed, its contexts go without a word, and new ones get their handles. So
-// whoever has made the last one with a handle owns it.
-struct Owner {
-    const QelHiddenGLWindow* window = nullptr;
-    EGLint format = 0;
-};
-std::map<void*, Owner> gOwners;
+constinit QelChain<QelHiddenGLWindow> gWindows; // that have a context
 
 // The format of a context; 0 if it has none, -1 if there is no such context.
 EGLint FormatOf(const QelGLBinding& binding) {
@@ -44,11 +37,12 @@ EGLConfig FindFormat(EGLDisplay display, const QelGLBinding& shared) {
 
 QelHiddenGLWindow::~QelHiddenGLWindow() {
     if (fGLX) return;
-    if (fBinding && !Exists()) return; // the handles may be the host's by now
+    const bool isGone = fBinding && !Exists();
+    gWindows.Remove(this);
+    if (isGone) return; // the handles may be the host's by now
     // The connection to the driver stays open: the host may use it too.
     if (fBinding && QelGLGetCurrentBinding().context == fBinding.context) QelGLMakeCurrent({});
     if (fBinding.context) eglDestroyContext(fBinding.display, fBinding.context);
-    gOwners.erase(fBinding.context);
     if (fBinding.drawSurface) eglDestroySurface(fBinding.display, fBinding.drawSurface);
 }
 
@@ -123,7 +117,8 @@ bool QelHiddenGLWindow::CreateContext() {
     create(fShared.context, kRobust);
     create(EGL_NO_CONTEXT, kCompatible); // the host has OpenGL ES
     if (!fBinding.context) return false;
-    gOwners[fBinding.context] = {this, FormatOf(fBinding)};
+    fContextFormat = FormatOf(fBinding);
+    gWindows.Add(this);
     return true;
 }
 
@@ -137,10 +132,13 @@ bool QelHiddenGLWindow::MakeCurrentAt(const QelGLBinding& surface) const {
 
 bool QelHiddenGLWindow::Exists() const {
     if (fGLX) return fGLX->Exists();
+    // When a display is closed, its contexts go without a word, and new ones get their handles. So
+    // whoever has made the last one with a handle owns it.
+    const QelHiddenGLWindow* owner = gWindows.First();
+    while (owner && owner->fBinding.context != fBinding.context)
+        owner = owner->fNext;
     // A new context of the host's may get the same handle, but most have another format.
-    const auto found = gOwners.find(fBinding.context);
-    return found != gOwners.end() && found->second.window == this &&
-           found->second.format == FormatOf(fBinding);
+    return owner == this && fContextFormat == FormatOf(fBinding);
 }
 
 int QelHiddenGLWindow::LastError() { return eglGetError(); }

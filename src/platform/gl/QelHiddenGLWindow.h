@@ -6,6 +6,7 @@
 
 #include <memory>
 
+#include "platform/gl/QelChain.h"
 #include "platform/gl/QelGLBinding.h"
 #include "platform/gl/QelGLXContext.h"
 
@@ -31,8 +32,12 @@ public:
     static int LastError();
 
 private:
+    friend class QelChain<QelHiddenGLWindow>;
+
     QelGLBinding fShared;
     QelGLBinding fBinding;
+    int fContextFormat = 0;              // 0: none
+    QelHiddenGLWindow* fNext = nullptr;  // of all that have a context
     void* fFormat = nullptr;             // of the surface
     std::unique_ptr<QelGLXContext> fGLX; // in place of all of EGL's, if the host uses GLX
 };

@@ -9,11 +9,17 @@
 namespace {
 
 // Depths are only copied between buffers of one format.
-GLenum FormatOfDepths() {
-    GLint depthBits = 0, stencilBits = 0;
+GLenum FormatOfDepths(int framebuffer) {
+    GLint depthBits = 0, stencilBits = 0, type = 0;
     glGetIntegerv(GL_DEPTH_BITS, &depthBits);
     glGetIntegerv(GL_STENCIL_BITS, &stencilBits);
+    if (depthBits == 32)
+        glGetFramebufferAttachmentParameteriv(GL_DRAW_FRAMEBUFFER,
+                                              framebuffer ? GL_DEPTH_ATTACHMENT : GL_DEPTH,
+                                              GL_FRAMEBUFFER_ATTACHMENT_COMPONENT_TYPE, &type);
+    if (type == GL_FLOAT) return stencilBits > 0 ? GL_DEPTH32F_STENCIL8 : GL_DEPTH_COMPONENT32F;
     if (stencilBits > 0) return GL_DEPTH24_STENCIL8;
+    if (depthBits == 32) return GL_DEPTH_COMPONENT32;
     return depthBits == 16 ? GL_DEPTH_COMPONENT16 : GL_DEPTH_COMPONENT24;
 }
 
@@ -22,7 +28,7 @@ GLenum FormatOfDepths() {
 QelKeptDepth::QelKeptDepth() {
     glGetIntegerv(GL_VIEWPORT, fViewport);
     glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &fSource);
-    const GLenum format = FormatOfDepths();
+    const GLenum format = FormatOfDepths(fSource);
     const QelGLFramebufferGuard framebuffer;
     try {
         fDepth.emplace(format, fViewport[0] + fViewport[2], fViewport[1] + fViewport[3]);
