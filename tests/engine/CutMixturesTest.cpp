@@ -7,7 +7,7 @@
 
 namespace {
 
-enum Look { kNothing, kFaces, kLines };
+enum Look { kNothing, kFaces, kLines, kFacesAndLines };
 
 constexpr int kWidth = 240, kHeight = 150;
 
@@ -68,8 +68,8 @@ public:
     void Show(Look near, bool tracesNear, Look far, bool tracesFar) {
         const auto set = [](QelRenderSettings& settings, Look look, bool isTraced) {
             settings.face_style = isTraced ? k3DStyleRayTraced : k3DStyleSmooth;
-            settings.render_faces = look == kFaces;
-            settings.render_edges = look == kLines;
+            settings.render_faces = look == kFaces || look == kFacesAndLines;
+            settings.render_edges = look == kLines || look == kFacesAndLines;
             settings.edgeColor = {1, 1, 0};
             settings.lineWidth = 2;
             settings.progressiveInterreflection = 0; // OpenGL has none
@@ -242,6 +242,18 @@ TEST(CutMixtures, DipThePlaneIntoTheGround) {
     }
 }
 
+TEST(CutMixtures, ShowTheShadowOnTheGroundThroughThePlane) {
+    MixtureStage stage;
+    stage.RenderState().clipPlane.drawPlane = 1;
+    stage.RenderState().clipPlane.alignment = 1;
+    for (const bool isTraced : {false, true}) {
+        stage.Show(kFaces, isTraced, kNothing, false);
+        stage.Save("cut shade " + std::to_string(isTraced) + ".png");
+        EXPECT_EQ(stage.At(60, 70).alpha, 255) << isTraced;
+        EXPECT_NEAR(stage.At(60, 70).blue, 128, 10) << isTraced;
+    }
+}
+
 // As flat as this, edges don't count: the lines are the outlines of all faces.
 TEST(CutMixtures, ShowTheSameLinesOfFlatFaces) {
     for (const auto& [crease, isOutlined] : {std::pair{0.5f, true}, {1.0f, true}, {1.5f, false}})
@@ -253,6 +265,78 @@ TEST(CutMixtures, ShowTheSameLinesOfFlatFaces) {
             const int lines = stage.Count([](const auto& p) { return p.alpha > 128; });
             EXPECT_EQ(lines > 1500, isOutlined) << crease << isTraced << " " << lines;
         }
+}
+
+TEST(CutMixtures, KeepTheLinesOfOneHalfToIt) {
+    MixtureStage stage;
+    const auto isYellow = [](const HostStage::Pixel& p) { return p.green > 1.5 * p.blue + 60; };
+    for (const auto& [near, far] :
+         {std::pair{kFacesAndLines, kFaces}, std::pair{kFaces, kFacesAndLines}}) {
+        stage.Show(near, false, far, false);
+        const int drawn = stage.Count(isYellow);
+        EXPECT_GT(drawn, 200);
+        stage.Show(near, true, far, true);
+        stage.Save("cut lines " + std::to_string(near) + ".png");
+        EXPECT_NEAR(stage.Count(isYellow), drawn, 0.3 * drawn) << near;
+    }
+}
+
+// The ray tracer's style is for the final image; until then OpenGL shows what it can.
+TEST(CutMixtures, ShowLinesAloneWhileSomebodyWorks) {
+    MixtureStage stage;
+    const auto isSeen = [](const HostStage::Pixel& p) { return p.alpha > 128; };
+    for (const int quality : {kRenderQualityLow, kRenderQualityHigh})
+        for (const bool isCut : {false, true}) {
+            stage.RenderState().renderQuality = int16_t(quality);
+            stage.RenderState().clipPlane.enabled = isCut;
+            stage.Show(kLines, true, kNothing, true);
+            EXPECT_GT(stage.Count(isSeen), isCut ? 500 : 1500) << quality << isCut;
+        }
+}
+
+TEST(CutMixtures, CoverWhatIsBehindAnUnlitHalf) {
+    MixtureStage stage;
+    stage.Show(kFaces, false, kFaces, false);
+    stage.RenderState().contextRenderSettings.face_style = k3DStyleUnlitTexture;
+    for (const auto style : {k3DStyleSmooth, k3DStyleRayTraced}) {
+        stage.Settings().face_style = style;
+        stage.RenderState().progressivePass = 0;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_EQ(stage.At(75, 60).alpha, 255) << style;
+        EXPECT_GT(stage.At(75, 60).red, 200) << style;
+    }
+}
+
+// What is far for one eye is near for the other.
+TEST(CutMixtures, MayLieBetweenTheEyes) {
+    MixtureStage stage;
+    stage.LookFrom({0, 2.2f, 6.5f}, {0, -0.5f, 0}, 32);
+    stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+    stage.Settings().stereoEnabled = 1;
+    stage.Settings().stereoType = k3DStereoSideBySideParallel;
+    std::vector<float> drawn;
+    for (const int makers : {0, 1}) {
+        stage.Show(kFaces, makers & 1, kFaces, makers & 2);
+        stage.Save("cut eyes " + std::to_string(makers) + ".png");
+        const std::vector<float> squares = stage.Squares();
+        if (makers == 0) drawn = squares;
+        for (size_t i = 0; i < squares.size(); ++i)
+            EXPECT_NEAR(squares[i], drawn[i], 40) << makers;
+    }
+}
+
+TEST(CutMixtures, ShowThePlaneOnceWithoutGL) {
+    MixtureStage stage;
+    stage.RenderState().clipPlane.drawPlane = stage.RenderState().useRaytracer = 1;
+    stage.Show(kFacesAndLines, true, kFaces, true);
+    EXPECT_NEAR(stage.At(100, 10).alpha, 128, 3);
+    stage.RenderState().useRaytracer = 0;
+    stage.GoWithoutGL();
+    for (int makers = 0; makers < 4; ++makers) {
+        stage.Show(kFaces, makers & 1, kFaces, makers & 2);
+        stage.Save("cut plane " + std::to_string(makers) + ".png");
+        EXPECT_NEAR(stage.At(100, 10).alpha, 128, 3) << makers; // above the box
+    }
 }
 
 // A host goes on until no tile is active.
@@ -295,6 +379,32 @@ TEST(CutMixtures, ShowTheSameOutline) {
             EXPECT_NEAR(area, drawn, 0.2f * drawn) << far << makers;
         }
     }
+}
+
+TEST(CutMixtures, BlurTheOutlineWithTheRest) {
+    MixtureStage stage;
+    stage.RenderState().clipPlane.drawIntersection = 1;
+    stage.RenderState().focalBlur = 0.3f;
+    stage.RenderState().focusFraction = 1;
+    const auto isPure = [](const HostStage::Pixel& p) { return p.green > 200 && p.red < 60; };
+    const auto isGreenish = [](const HostStage::Pixel& p) { return p.green > 1.1 * p.red; };
+    for (int makers = 0; makers < 3; ++makers) { // the ray tracer alone has too much noise
+        stage.Show(kFaces, makers & 1, kFaces, makers & 2);
+        stage.Save("cut blur " + std::to_string(makers) + ".png");
+        EXPECT_LT(stage.Count(isPure), 150) << makers;
+        EXPECT_GT(stage.Count(isGreenish), 100) << makers;
+    }
+}
+
+// The ground lies between the eye and the model, and is seen through.
+TEST(CutMixtures, ShowTheNearLinesFromBelowThroughALens) {
+    MixtureStage stage;
+    stage.LookFrom({-3, -3.2f, 6.5f}, {0.2f, 0, 0}, 32);
+    stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+    stage.RenderState().focalBlur = 0.02f;
+    stage.Show(kFaces, false, kLines, false);
+    stage.Save("cut below.png");
+    EXPECT_GT(stage.Count([](const auto& p) { return p.green > 1.5 * p.blue + 60; }), 1500);
 }
 
 TEST(CutMixtures, LeaveOutWhatLiesInTheCut) {

@@ -252,3 +252,24 @@ TEST(KeptScene, ShowsAnImageAnewWhereItIsColourAndRelief) {
     stage.Render(&another);
     EXPECT_LT(DifferenceOf(kept, stage.pixels), 3);
 }
+
+TEST(KeptScene, ShowsFacesBehindACatcherAfterLinesAlone) {
+    HostStage stage(kWidth, kHeight);
+    stage.AddMaterial({0.8f, 0.1f, 0.1f});
+    stage.AddBall({0, 0, 0}, 1, 0);
+    const auto pane = [](float u, float v) { return QelVector3{4 * u - 2, 4 * v - 2, 2}; };
+    QelMesh& catcher = *stage.AddSurface(pane, 1, 1, 0).mesh;
+    catcher.shadowCatcher = 1;
+    catcher.castShadows = 0;
+    stage.AddLight(kQelLightInfinite, {2, 4, 5}, {0, 0, 0});
+    stage.LookFrom({0, 0, 6}, {0, 0, 0}, 30);
+    QelRenderSettings& settings = stage.state->currentRenderSettings;
+    QelRayTracer tracer;
+    std::swap(settings.render_faces, settings.render_edges);
+    EXPECT_EQ(stage.Render(&tracer).status, QelRaytraceResult::Done);
+    std::swap(settings.render_faces, settings.render_edges);
+    EXPECT_EQ(stage.Render(&tracer).status, QelRaytraceResult::Done);
+    const HostStage::Pixel ball = stage.At(kWidth / 2, kHeight / 2);
+    EXPECT_EQ(ball.alpha, 255);
+    EXPECT_GT(ball.red, 2 * ball.green);
+}

@@ -87,18 +87,6 @@ const QelMaterial* FindPreviewMaterial(const QelDisplayList& displayList) {
     return nullptr;
 }
 
-// Which half of a cut scene the view shows. A second one counts while its passes add up, too, or
-// while the ray tracer stands in for OpenGL.
-QelTracedHalf DescribeHalf(const QelRenderState& state, const QelGLView& view) {
-    const auto isTraced = [&](const QelRenderSettings& settings) {
-        return QelDrawsSurfaces(settings) && (state.renderQuality != kRenderQualityFinal ||
-                                              settings.face_style == k3DStyleRayTraced);
-    };
-    const bool hasBoth =
-        view.cut && isTraced(state.currentRenderSettings) && isTraced(state.contextRenderSettings);
-    return {hasBoth ? view.tracer : 0, hasBoth ? 2 : 1};
-}
-
 bool CanBeTraced(const QelRenderSettings& settings) {
     return QelDrawsSurfaces(settings) && settings.projection == QEL_PROJECT_SCREEN &&
            (settings.face_style & kTracedStyles);
@@ -137,7 +125,7 @@ QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePla
     const QelGLCamera& camera = *view.camera;
     QelRaytraceRequest request = MakeRequest(bound, view, settings, target);
     request.part = fPart;
-    request.half = DescribeHalf(*bound.state, view);
+    if (view.tracer) request.half = {*view.tracer, 2};
     request.groundPlane = bound.groundPlane;
     // Its faces would be called like the first of the model.
     request.showsGround = view.showsGround && settings.face_style != k3DStyleFaceIDs;

@@ -34,6 +34,10 @@ bool ShowsTransparency(const QelRenderState& state, const QelGLReadiness& gl) {
                                      DrawsLitFaces(state.contextRenderSettings));
 }
 
+bool DrawsLinesAlone(const QelRenderSettings& settings) {
+    return QelDrawsSurfaces(settings) && !settings.render_faces;
+}
+
 QelNeededRenderers FindNeededRenderers(const QelBoundRecord& bound) {
     const QelRenderState& state = *bound.state;
     QelNeededRenderers needed = QelRenderStateCheckRaytraceMix(state);
@@ -42,8 +46,12 @@ QelNeededRenderers FindNeededRenderers(const QelBoundRecord& bound) {
     const QelRenderSettings& context = state.contextRenderSettings;
     if (bound.groundPlane && state.clipPlane.enabled &&
         bound.record->drawBuffer.bitsPerPixel < 32 &&
-        QelDrawsFacesIn(state.currentRenderSettings, k3DStyleRayTraced) && !context.render_faces &&
-        QelDrawsSurfaces(context))
+        QelDrawsFacesIn(state.currentRenderSettings, k3DStyleRayTraced) && DrawsLinesAlone(context))
+        needed.gl = true;
+    // The ray tracer draws lines alone only for the final image.
+    if (state.renderQuality != kRenderQualityFinal &&
+        (DrawsLinesAlone(state.currentRenderSettings) ||
+         (state.clipPlane.enabled && DrawsLinesAlone(context))))
         needed.gl = true;
     return needed;
 }

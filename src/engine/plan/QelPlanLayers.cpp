@@ -123,6 +123,8 @@ std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView
     const QelClipPlaneSettings& cut = state.clipPlane;
     const bool showsCut =
         hasFrame && (cut.drawPlane || cut.drawIntersection) && !QelIsHalfScan(state);
+    const bool tracesAllFaces = QelDrawsFacesIn(*current, k3DStyleRayTraced) &&
+                                QelDrawsFacesIn(state.contextRenderSettings, k3DStyleRayTraced);
     std::vector<QelLayer> layers;
     for (const QelCutSide& side : QelGetSurfaceSides(state, *view.camera)) {
         if (side.cut && !side.isFar && showsCut) layers.push_back({QelLayer::kCut, current, view});
@@ -134,14 +136,18 @@ std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView
         QelLayer& layer = layers.emplace_back(QelLayer{*kind, side.settings, view});
         layer.view.cut = side.cut;
         layer.view.showsGround = side.settings == current;
-        layer.view.marksCut = !side.cut || !(hasFrame || state.useRaytracer);
+        layer.view.marksCut = !side.cut || (!hasFrame && (!state.useRaytracer || tracesAllFaces));
     }
+
+    // The far half would show the plane a second time, below the near one's.
+    if (layers.size() == 2 && layers.back().settings->render_faces)
+        layers.front().view.marksCut = false;
 
     const auto halves = std::ranges::count_if(
         layers, [](const QelLayer& layer) { return layer.kind != QelLayer::kCut; });
     const bool isMixed = QelIsAnyTraced(layers);
     std::optional<QelLayer> outline;
-    if (layers.size() > 1 && layers.end()[-2].kind == QelLayer::kCut && layers.back().IsTraced() &&
+    if (layers.size() > 1 && layers.end()[-2].kind == QelLayer::kCut && isMixed &&
         cut.drawIntersection)
         outline = {QelLayer::kOutline, layers.back().settings, layers.back().view};
     if (halves == 2 && isMixed) {
@@ -150,11 +156,12 @@ std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView
         for (QelLayer& layer : layers)
             if (isQuick && layer.IsTraced()) layer.kind = QelLayer::kStandIn;
         if (layers.front().IsTraced() && layers.back().IsTraced())
-            (layers.front().settings == current ? layers.back() : layers.front()).view.tracer = 1;
+            for (QelLayer& layer : layers)
+                layer.view.tracer = layer.settings == current ? 0 : 1;
         GrowBelow(bound, *view.camera, gl, *layers.back().settings, &layers.front());
     }
-    if (halves == 2 &&
-        (isMixed || !layers.front().settings->render_faces || (showsCut && cut.drawPlane)))
+    const bool showsPlane = layers.size() > 1 && showsCut && cut.drawPlane;
+    if (showsPlane || (halves == 2 && (isMixed || !layers.front().settings->render_faces)))
         PutGroundBelow(bound, view, hasFrame, &layers);
     if (outline) layers.push_back(*outline);
     return layers;

@@ -20,7 +20,7 @@ struct QelLayer {
         kScan,    // by OpenGL: a half as a volume, with the cut
         kGround,  // by OpenGL: what the ground shows of the scene, and nothing else
         kCut,     // by OpenGL: the plane and the outline of the cut
-        kOutline, // by OpenGL: the outline again, where a traced near half covers it by mistake
+        kOutline, // by OpenGL: the outline again, which the near half of a mixed picture covers
     };
     Kind kind;
     const QelRenderSettings* settings;

@@ -53,8 +53,11 @@ QelSideLook QelCollectSideLook(const QelRenderSettings& settings, int32_t mapSlo
     QelSideLook passes;
     if (settings.renderVolume)
         passes.volume = MakeMode(settings, QelPrimitive::kVolume, settings.volume_style, 0);
-    // The ray tracer draws lines and points itself, together with the faces.
-    if (settings.face_style == k3DStyleRayTraced) return passes;
+    // The ray tracer draws lines and points itself, together with the faces; without faces only for
+    // the final image.
+    if (settings.face_style == k3DStyleRayTraced &&
+        (settings.render_faces || renderQuality == kRenderQualityFinal))
+        return passes;
 
     const bool drawsFaces = settings.render_faces &&
                             settings.face_style != k3DProjectScreenCoords &&

@@ -65,7 +65,7 @@ QelPicturePlace QelCameraView::DrawLayers(const Layers& layers, const QelGLView&
             place = inFrame || place != QelPicturePlace::kNowhere
                         ? TraceOver(layer, seen, inFrame, into)
                         : Trace(layer, seen, into);
-        else if (isMixed && layer.kind != QelLayer::kCut && layer.kind != QelLayer::kOutline)
+        else if (isMixed)
             DrawThroughLens(seen, draw); // the ray tracer has a lens of its own
         else
             draw(seen);
@@ -84,6 +84,9 @@ void QelCameraView::DrawWithGL(const QelLayer& layer, const QelGLView& view) {
     QelSideLook look =
         QelCollectSideLook(*layer.settings, state.currentRenderSettings.passParameter,
                            fBound.record->drawBuffer.bitsPerPixel == 32, state.renderQuality, fGL);
+    // A half beside another look is seen, not read as numbers.
+    if (look.faces && !QelShowsExactColors(state.currentRenderSettings))
+        look.faces->exactColors = false;
     const float wireframe = fBound.record->overlayState.wireframeOpacity;
     if (look.lines && look.lines->shading == k3DStyleUnlitLines && wireframe > 0)
         look.lines->opacity = std::min(wireframe, 1.0f);

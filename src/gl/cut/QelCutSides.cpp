@@ -17,7 +17,7 @@ bool AreOnePicture(const QelRenderState& state) {
     const QelRenderSettings& current = state.currentRenderSettings;
     const QelRenderSettings& context = state.contextRenderSettings;
     if (QelDrawsFacesIn(current, k3DStyleRayTraced) && QelDrawsFacesIn(context, k3DStyleRayTraced))
-        return true;
+        return QelRenderSettingsHaveSameLines(current, context);
     const bool showsCut = state.clipPlane.drawPlane || state.clipPlane.drawIntersection;
     return !showsCut && QelRenderSettingsEqual(current, context);
 }

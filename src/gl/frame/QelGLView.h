@@ -26,6 +26,6 @@ struct QelGLView {
     std::optional<QelGLMirror> mirror;
     QelViewNumber number = {};
     QelViewShare share = {}; // for the ray tracer
-    int tracer = 0;          // 1 for the second of two traced halves, which has passes of its own
+    std::optional<int> tracer; // 0 or 1 for two traced halves: each has passes of its own
     const QelLenticularSettings* lens = nullptr; // null without a lens sheet
 };

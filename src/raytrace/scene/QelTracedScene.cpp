@@ -119,7 +119,11 @@ void QelTracedScene::UpdateIndirectLight(const QelRaytraceRequest& request) {
 
 void QelTracedScene::FollowHost(const QelRaytraceRequest& request) {
     fTextures.SetHost(request.renderState, request.inBetween);
-    if (fScene && request.half.number != fShownHalf) ShowHalf(request);
+    if (fScene && DescribeShown(request) != fShown) ShowHalf(request);
+}
+
+QelTracedScene::Shown QelTracedScene::DescribeShown(const QelRaytraceRequest& request) {
+    return {request.half.number, request.clipPlane.has_value(), request.showsGround};
 }
 
 void QelTracedScene::Update(const QelRaytraceRequest& request) {
@@ -146,8 +150,8 @@ void QelTracedScene::Update(const QelRaytraceRequest& request) {
 }
 
 void QelTracedScene::ShowHalf(const QelRaytraceRequest& request) {
-    fShownHalf = request.half.number;
-    Half& half = fHalves[size_t(fShownHalf)];
+    fShown = DescribeShown(request);
+    Half& half = fHalves[size_t(fShown.half)];
     const QelTracedLook look = QelDescribeLook(request);
     if (!half.surroundings) half.surroundings.emplace(fIsPreview, *fContext);
     half.surroundings->ShowIn(fScene.get());
@@ -156,7 +160,7 @@ void QelTracedScene::ShowHalf(const QelRaytraceRequest& request) {
         half.wireframe.ShowIn(fScene.get());
         ShowSheet(half.sheetPlace);
     }
-    if (request.half.count == 1) fHalves[size_t(1 - fShownHalf)] = {};
+    if (request.half.count == 1) fHalves[size_t(1 - fShown.half)] = {};
 
     const QelShownMeshes meshes = QelDescribeShownMeshes(request.settings);
     // It hides no lines from an eye below it: it is seen through from there.

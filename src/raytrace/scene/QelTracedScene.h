@@ -51,6 +51,15 @@ private:
         QelTracedSheet sheet;
         ZYN::Ref<ZYN::IGeometryGroupInst> sheetPlace; // null without a sheet
     };
+    // Each pass shows the halves in turn, and the eyes of a picture may stand on both sides of the
+    // cut: what is far for one of them is near for the other.
+    struct Shown {
+        int half = 0;
+        bool isCut = false;
+        bool hasGround = false;
+        bool operator==(const Shown&) const = default;
+    };
+    static Shown DescribeShown(const QelRaytraceRequest& request);
 
     void Build(const QelRaytraceRequest& request);
     bool HasGeometryChanged(const QelRaytraceRequest& request) const;
@@ -69,7 +78,7 @@ private:
     QelTracedMeshes fMeshes;
     QelTracedToolPaths fToolPaths;
     std::array<Half, 2> fHalves; // the first one is the whole scene when it isn't cut
-    int fShownHalf = 0;
+    Shown fShown;
     ZYN::Ref<ZYN::IGeometryGroupInst> fMeshGroup; // null without meshes
     ZYN::Ref<ZYN::IGeometryGroupInst> fShownSheet;
     QelTracedContents fContents;

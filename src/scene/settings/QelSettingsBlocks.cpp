@@ -226,6 +226,11 @@ bool QelRenderSettingsEqual(const QelRenderSettings& a, const QelRenderSettings&
            EqualStereo(a, b);
 }
 
+bool QelRenderSettingsHaveSameLines(const QelRenderSettings& a, const QelRenderSettings& b) {
+    return (EqualEdges(a, b) || (!a.render_edges && !b.render_edges)) &&
+           (EqualPoints(a, b) || (!a.render_points && !b.render_points));
+}
+
 QelRenderSettings QelInterpolateRenderSettings(const QelRenderSettings& a,
                                                const QelRenderSettings& b, double t) {
     QelRenderSettings blended = a;

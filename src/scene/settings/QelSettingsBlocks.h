@@ -22,6 +22,8 @@ void QelSetEmptyRenderSettings(const QelRenderSettings& settings);
 // Ignores the projection and the switches after it, and the transfer tables unless the volume uses
 // them.
 bool QelRenderSettingsEqual(const QelRenderSettings& a, const QelRenderSettings& b);
+// Whether both draw the same edges and points, or none.
+bool QelRenderSettingsHaveSameLines(const QelRenderSettings& a, const QelRenderSettings& b);
 
 // Blends colours, sizes and stereo values; styles and switches are a's.
 QelRenderSettings QelInterpolateRenderSettings(const QelRenderSettings& a,

@@ -15,9 +15,7 @@ const void* HitAttributes::getFaceAttribute(uint32_t faceAttribute) const {
 
 uint32_t HitAttributes::getFaceFlags() const {
     if (mnFaceFlags != kUnread) return mnFaceFlags;
-    // All flags are in the first byte, whatever the stream's type.
-    const void* flags = getFaceAttribute(FACE_FLAGS);
-    return flags ? *static_cast<const uint8_t*>(flags) : kDefaultFaceFlags;
+    return mpGeometry ? mpGeometry->getFaceFlags(mnFace) : kDefaultFaceFlags;
 }
 
 float HitAttributes::getSmoothSurfaceOffset(bool backfacing) const {

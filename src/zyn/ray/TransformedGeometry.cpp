@@ -1,10 +1,21 @@
 #include "zyn/ray/TransformedGeometry.h"
 
+#include "zyn/core/parameters/StreamDesc.h"
+#include "zyn/core/parameters/VertexAttribute.h"
+#include "zyn/ray/FaceFlag.h"
+
 namespace ZYN {
 
 void TransformedGeometry::countSplitPrimitives(int, float, float, float, uint32_t* below,
                                                uint32_t* above) const {
     *below = *above = 0;
+}
+
+uint32_t TransformedGeometry::getFaceFlags(uint32_t face) const {
+    const StreamDesc* flags = getFaceStream(FACE_FLAGS);
+    // All flags are in the first byte, whatever the stream's type.
+    return flags && flags->isValid() ? *static_cast<const uint8_t*>(flags->at(face))
+                                     : kDefaultFaceFlags;
 }
 
 bool TransformedGeometry::setMatrix(const Matrix4& matrix) {

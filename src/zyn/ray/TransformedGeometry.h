@@ -26,6 +26,8 @@ public:
     // faces has none.
     virtual const StreamDesc* getFaceStream(uint32_t /*faceAttribute*/) const { return nullptr; }
     virtual uint32_t getFaceStreamMask() const { return 0; }
+    // The FACE_FLAG bits that the client has there now; kDefaultFaceFlags without such a stream.
+    uint32_t getFaceFlags(uint32_t face) const;
 
     virtual const Matrix4& getMatrix() const { return mMatrix; }   // object space to world space
     virtual const Matrix4& getInverse() const { return mInverse; } // and back

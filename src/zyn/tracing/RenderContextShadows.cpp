@@ -7,6 +7,7 @@
 #include "zyn/ray/Primitive.h"
 #include "zyn/ray/ShadeHit.h"
 #include "zyn/ray/Shader.h"
+#include "zyn/ray/TransformedGeometry.h"
 #include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
@@ -28,6 +29,12 @@ bool isTransparent(const Primitive& hit) {
 
 const TransformedGeometry* placedOf(const Primitive& hit) {
     return hit.mpPreShader ? hit.mpPreShader->mpPlaced : nullptr;
+}
+
+// Asks the mesh: clients may change this flag after the primitives were made.
+bool isRendered(const Primitive& hit) {
+    const TransformedGeometry* mesh = placedOf(hit);
+    return !mesh || !(mesh->getFaceFlags(hit.mIndex) & FACE_NOT_RENDERED);
 }
 
 // How much of a surface the client lets secondary rays see: 1 for all of it.
@@ -64,7 +71,7 @@ ShadedColor RenderContext::traceOnwards(Ray ray, const TransformedGeometry* unse
         ray.mfTMin = getRayStart(ray.mOrigin);
         clip(&ray);
         traceClosest(&ray);
-        if (!ray.mpHit || ray.mpHit->mFlags & FACE_NOT_RENDERED) {
+        if (!ray.mpHit || !isRendered(*ray.mpHit)) {
             // The surroundings are lights: what gathers light from other surfaces has theirs
             // already.
             const bool isDark = gathers && passesGlass;

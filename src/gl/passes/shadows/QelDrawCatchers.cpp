@@ -143,7 +143,9 @@ private:
         for (const auto* things : {&fFloors, &fThings})
             for (const QelDrawItem* thing : *things)
                 DrawLayer(*thing, GL_FALSE);
-        DrawGrounds(GL_FALSE);
+        // From below one looks through the ground, at things that have depths of their own.
+        if (!QelIsCameraBelowGroundPlane(*fPass.scene.state, *fPass.scene.scene, false))
+            DrawGrounds(GL_FALSE);
     }
 
     const QelPassInput& fPass;

@@ -72,14 +72,14 @@ void DrawLines(const std::vector<QelSectionLine>& lines, const QelGLCamera& came
     glPopClientAttrib();
 }
 
-void SetUpState(const QelGLTarget& target, bool isDepthPicture) {
+void SetUpState(const QelGLTarget& target, bool showsDepth) {
     QelGLZeroState();
     target.ApplyBlending();
     glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
     for (const GLenum feature : {GL_CLIP_PLANE0, GL_CULL_FACE, GL_LIGHTING, GL_LINE_SMOOTH})
         glDisable(feature);
-    if (!isDepthPicture) return glDisable(GL_DEPTH_TEST);
-    // In the depth buffer the sheet is as solid as a mesh.
+    if (!showsDepth && !target.depthIsRead) return glDisable(GL_DEPTH_TEST);
+    // In the depth buffer, which a lens reads too, the sheet is as solid as a mesh.
     glEnable(GL_DEPTH_TEST);
     glDepthFunc(GL_ALWAYS);
     glDepthMask(GL_TRUE);
