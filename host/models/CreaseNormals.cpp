@@ -1,6 +1,7 @@
 #include "host/models/CreaseNormals.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <vector>
 
@@ -9,6 +10,9 @@
 #include "scene/lists/QelSceneMemory.h"
 
 namespace {
+
+// A polygon whose sides cross may have no area and so no direction.
+float4 DirectionOf(const float4& areaNormal) { return Normalized(areaNormal, FLT_MIN); }
 
 // Longer for larger faces, so that they count more.
 float4 AreaNormal(const QelMesh& mesh, const QelMeshFace& face) {
@@ -39,15 +43,15 @@ void AddCreaseNormals(QelMesh* mesh, float degrees) {
     std::vector<QelVector3> normals;
     for (int i = 0; i < mesh->faces; i++) {
         QelMeshFace& face = mesh->face[i];
-        const float4 own = Normalized(faceNormals[i], 0);
+        const float4 own = DirectionOf(faceNormals[i]);
         face.normals = QelAllocateArray<uint32_t>(face.numPoints);
         for (int corner = 0; corner < face.numPoints; corner++) {
             float4 sum(0.0f);
             for (int neighbour : facesAt[face.points[corner]]) {
                 const float4& other = faceNormals[neighbour];
-                if (Dot3(own, Normalized(other, 0)) >= smallestCosine) sum += other;
+                if (Dot3(own, DirectionOf(other)) >= smallestCosine) sum += other;
             }
-            const float4 normal = Normalized(sum, 0);
+            const float4 normal = DirectionOf(sum);
             face.normals[corner] = static_cast<uint32_t>(normals.size());
             normals.push_back({normal.x, normal.y, normal.z});
         }

@@ -415,9 +415,12 @@ ScenePtr LoadObjModel(const std::string& path) {
     materials.push_back(HasPlainFaces(file) ? AddPlainMaterial(scene.get()) : 0);
     const Point origin = FindOrigin(file.attributes.vertices);
     int lostFaces = 0;
+    QelMesh** end = &scene->meshList;
     for (const tinyobj::shape_t& shape : file.shapes) {
         QelMesh* mesh = BuildMesh(file.attributes, origin, shape, materials, &lostFaces);
-        if (mesh) QelAppendRecord(&scene->meshList, mesh);
+        if (!mesh) continue;
+        QelAppendRecord(end, mesh);
+        end = &mesh->next;
     }
     if (!scene->meshList) throw std::runtime_error(path + " isn't an OBJ model with faces");
     ReportLosses(path, file, lostFaces);

@@ -64,8 +64,8 @@ int main(int count, char** arguments) try {
         throw std::runtime_error("Usage: quillmere-surfaces model.obj");
     const std::string name = "out/" + std::filesystem::path(model).stem().string();
     std::filesystem::create_directories("out");
-    TakePicture(model, ShowDistance, name + "-depth.png");
-    TakePicture(model, ShowNormal, name + "-normals.png");
+    TakePicture(model, ShowDistance, name + "-surfaces-depth.png");
+    TakePicture(model, ShowNormal, name + "-surfaces-normals.png");
     return 0;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

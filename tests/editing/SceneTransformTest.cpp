@@ -5,9 +5,12 @@
 
 #include "editing/animation/QelAnimationFrames.h"
 #include "editing/mesh/QelMeshPreparation.h"
+#include "editing/operations/QelMeshMerging.h"
 #include "editing/operations/QelSceneTransforms.h"
+#include "math/QelScalar.h"
 #include "math/QelVector.h"
 #include "scene/camera/QelCameras.h"
+#include "scene/contents/QelSceneBounds.h"
 #include "scene/lights/QelLights.h"
 #include "scene/mesh/QelMeshEdges.h"
 #include "scene/mesh/QelMeshTriangulation.h"
@@ -66,7 +69,7 @@ TEST(SceneTransform, MovesMatricesAndKeysWithAnimation) {
     QelSceneTransform(scene.Get(), QelSSEMatrix::Translation(10, 0, 0));
     ExpectPoint(mesh->vertex[0], 0, 0, 0);
     ExpectPoint(Place(*mesh, 0), 10, 0, 0);
-    ExpectPoint(Place(*child, 0), 0, 0, 0); // moves with its parent
+    ExpectPoint(Place(*child, 0), 10, 0, 0);
     ExpectPoint(node->tracks[0]->keys[0].value, 10, 0, 0);
     ExpectPoint(node->tracks[0]->keys[1].value, 10, 5, 0);
     EXPECT_TRUE(node->hasPlacement);
@@ -97,8 +100,8 @@ public:
             fRoot->nodeType = 7;
             fRoot->isSkeletonRoot = 1;
         }
-        for (QelAnimation* node = fScene->animationList; node != fRoot; node = node->next)
-            node->restMatrix = kQelIdentity;
+        // Hosts don't give one to every node.
+        if (hasStiffHip) fKnee->restMatrix = kQelIdentity;
     }
 
     QelScene* Scene() { return fScene.Get(); }
@@ -108,7 +111,7 @@ public:
         const QelSSEMatrix root = fRoot && fRoot->hasPlacement ? fRoot->placement : kQelIdentity;
         std::vector<QelVector3> places;
         for (int i = 0; i < fBody->vertices; ++i)
-            places.push_back(TransformPoint(root, Place(*fBody, i)));
+            places.push_back(Place(*fBody, i));
         for (const int frame : {0, 1}) {
             const bool isPlaced = !fHip->tracks[1] && fHip->hasPlacement;
             const QelSSEMatrix hip =
@@ -147,9 +150,10 @@ TEST(SceneTransform, TakesCharactersAlong) {
     }
 }
 
+// A mesh that has no matrix yet is where its nodes place it.
 TEST(SceneTransform, KeepsThePlacementsOfNodes) {
     HostScene scene;
-    scene.AddBox("box", 0, 1);
+    QelMesh* box = scene.AddBox("box", 0, 1);
     QelMesh* child = scene.AddBox("child", 0, 1);
     QelAnimation* nodes[] = {scene.AddNode("box", 1), scene.AddNode("group", 2),
                              scene.AddNode("child", 3, 2)};
@@ -157,11 +161,46 @@ TEST(SceneTransform, KeepsThePlacementsOfNodes) {
         node->hasPlacement = 1;
         node->placement = Translation({5, 0, 0});
     }
-    QelSceneTransform(scene.Get(), Scaling({2, 2, 2}) * Translation({1, 0, 0}));
-    ExpectPoint(TransformPoint(nodes[0]->placement, {1, 1, 1}), 14, 2, 2);
-    ExpectPoint(TransformPoint(nodes[1]->placement, {1, 1, 1}), 14, 2, 2);
-    ExpectPoint(TransformPoint(nodes[2]->placement, {1, 1, 1}), 6, 1, 1); // moves with the group
-    ExpectPoint(Place(*child, 7), 1, 1, 1);
+    for (const float moved : {0, 1}) { // the second time, the meshes have a matrix
+        QelSceneTransform(scene.Get(), moved ? Translation({1, 0, 0})
+                                             : Scaling({2, 2, 2}) * Translation({1, 0, 0}));
+        ExpectPoint(TransformPoint(nodes[0]->placement, {1, 1, 1}), 14 + moved, 2, 2);
+        ExpectPoint(TransformPoint(nodes[1]->placement, {1, 1, 1}), 14 + moved, 2, 2);
+        ExpectPoint(TransformPoint(nodes[2]->placement, {1, 1, 1}), 6, 1, 1); // with the group
+        ExpectPoint(Place(*box, 7), 14 + moved, 2, 2);
+        ExpectPoint(Place(*child, 7), 24 + moved, 2, 2);
+    }
+}
+
+TEST(SceneTransform, MovesThousandsOfPartsQuickly) {
+    constexpr int kParts = 40'000;
+    HostScene scene;
+    QelMesh** lastMesh = &scene->meshList;
+    QelAnimation** lastNode = &scene->animationList;
+    for (int i = 0; i < kParts; ++i) {
+        const std::string name = "part " + std::to_string(i);
+        *lastMesh = QelCreateMesh(name.c_str(), 0, 0, 0, 0, 0, 0);
+        *lastNode = QelCreateAnimation();
+        strcpy((*lastNode)->name, name.c_str());
+        (*lastNode)->parentId = kQelNoAnimationParent;
+        (*lastNode)->hasPlacement = 1;
+        lastMesh = &(*lastMesh)->next;
+        lastNode = &(*lastNode)->next;
+    }
+    const double start = QelGetTime();
+    QelSceneTransform(scene.Get(), Translation({1, 0, 0}));
+    QelSceneComputeBoundingBox(scene.Get());
+    EXPECT_LT(QelGetTime() - start, 5);
+    EXPECT_EQ(scene->meshList->objectMatrix[12], 1);
+}
+
+TEST(SceneTransform, EndsWhereParentsFormACircle) {
+    HostScene scene;
+    QelMesh* mesh = scene.AddBox("box", 0, 1);
+    scene.AddNode("box", 1, 2);
+    scene.AddNode("group", 2, 1)->hasPlacement = 1;
+    QelSceneTransform(scene.Get(), Translation({1, 0, 0}));
+    ExpectPoint(Place(*mesh, 0), 1, 0, 0);
 }
 
 TEST(SceneTransform, LeavesPivotsWhereTheyAreInTheirMesh) {
@@ -242,6 +281,30 @@ TEST(SceneTransform, TurnsTheNormalsOfWhatItTurns) {
         ExpectOutward(*mesh);
         for (int i = 0; i < mesh->vertices; ++i)
             EXPECT_GT(Dot(mesh->normal[i], Normalized(mesh->vertex[i])), 0.99f);
+    }
+}
+
+// A slope that is flattened to half its height faces more upwards than before, not less.
+TEST(SceneTransform, KeepsNormalsUprightOnWhatItFlattens) {
+    for (const bool merges : {false, true}) {
+        HostScene scene;
+        QelMesh* slope = scene.AddBox("slope", 0, 1);
+        slope->normals = 1;
+        slope->normal = QelAllocateArray<QelVector3>(1);
+        slope->normal[0] = Normalized(QelVector3{-1, 1, 0}); // along the line from 0 to (1, 1, 0)
+        for (QelMeshFace& face : std::span(slope->face, slope->faces))
+            face.normals = QelAllocateZeroed<uint32_t>(4);
+        const QelSSEMatrix flatten = RotationY(1) * Scaling({-1, 0.5f, 1});
+        if (merges) {
+            slope->hasObjectMatrix = 1;
+            slope->objectMatrix = flatten;
+            slope = QelSceneMergeMeshes(scene.Get(), -1);
+        } else {
+            QelSceneTransform(scene.Get(), flatten);
+        }
+        const QelVector3 normal = Normalized(slope->normal[0]);
+        EXPECT_NEAR(Dot(normal, slope->vertex[3] - slope->vertex[0]), 0, 1e-5f);
+        EXPECT_NEAR(normal.y, 2 / std::sqrt(5.0f), 1e-5f);
     }
 }
 

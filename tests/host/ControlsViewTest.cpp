@@ -22,6 +22,7 @@ namespace {
 class ControlsViewTest : public testing::Test {
 protected:
     ControlsViewTest() {
+        std::filesystem::remove(WallPath());
         layer.FillRecord(&editor.Record());
         for (QelDLNode* node = editor.Record().displayList->rootNode->firstChild; node;
              node = node->nextSibling)
@@ -29,13 +30,15 @@ protected:
                 wall = node;
     }
 
+    static std::string WallPath() {
+        return std::filesystem::temp_directory_path() /
+               ("wall" + std::to_string(getpid()) + ".obj");
+    }
     static std::string WriteWall() {
-        const std::string path =
-            std::filesystem::temp_directory_path() / ("wall" + std::to_string(getpid()) + ".obj");
-        std::ofstream(path) << "v -1 0 0\nv 1 0 0\nv 1 2 0\nv -1 2 0\n"
-                               "vt 0.2 0.2\nvt 0.8 0.2\nvt 0.8 0.8\nvt 0.2 0.8\n"
-                               "f 1/1 2/2 3/3 4/4\n";
-        return path;
+        std::ofstream(WallPath()) << "v -1 0 0\nv 1 0 0\nv 1 2 0\nv -1 2 0\n"
+                                     "vt 0.2 0.2\nvt 0.8 0.2\nvt 0.8 0.8\nvt 0.2 0.8\n"
+                                     "f 1/1 2/2 3/3 4/4\n";
+        return WallPath();
     }
 
     void SelectWall(ControlsView* view) {

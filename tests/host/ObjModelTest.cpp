@@ -14,8 +14,11 @@
 
 #include "host/models/BentModel.h"
 #include "host/models/BodySpans.h"
+#include "host/models/CreaseNormals.h"
 #include "host/models/ModelReport.h"
+#include "math/QelScalar.h"
 #include "math/QelVector.h"
+#include "scene/contents/QelSceneQueries.h"
 
 namespace {
 
@@ -167,6 +170,27 @@ TEST_F(ObjModel, LongPolygonsAreWhole) {
     const ScenePtr scene = LoadObjModel(Write("m.obj", text.str()));
     PrepareModel(scene.get(), false);
     EXPECT_EQ(scene->meshList->triangles, kCorners - 2 + 1);
+}
+
+// As a plan of a town or a plant has them.
+TEST_F(ObjModel, ReadsThousandsOfPartsQuickly) {
+    constexpr int kParts = 100'000;
+    std::string text = kSquare;
+    for (int i = 0; i < kParts; i++)
+        text += "o part" + std::to_string(i) + "\nf 1 2 3\n";
+    const std::string path = Write("parts.obj", text);
+    const double start = QelGetTime();
+    const ScenePtr scene = LoadObjModel(path);
+    EXPECT_LT(QelGetTime() - start, 10);
+    EXPECT_EQ(QelSceneCountMeshes(*scene), kParts);
+}
+
+// Light would turn invalid normals black.
+TEST_F(ObjModel, HasNormalsWhereSidesCross) {
+    const ScenePtr scene = LoadObjModel(Write("bow.obj", std::string(kSquare) + "f 1 3 2 4\n"));
+    AddCreaseNormals(scene->meshList, 40);
+    for (const QelVector3& normal : std::span(scene->meshList->normal, scene->meshList->normals))
+        EXPECT_EQ(normal, (QelVector3{0, 0, 0}));
 }
 
 TEST_F(ObjModel, ComesOutAsPictures) {

@@ -117,6 +117,20 @@ TEST(Triangulator, FillsLongOutlinesQuickly) {
     }
 }
 
+// A profile with a single corner beside its long straight side.
+TEST(Triangulator, FillsAnOutlineThatIsNearlyALineQuickly) {
+    constexpr int kCorners = 200'000;
+    Ring ring;
+    for (int i = 0; i < kCorners; ++i)
+        ring.push_back({double(i), 0});
+    ring.push_back({kCorners, 1});
+    Triangles triangles;
+    const double start = QelGetTime();
+    ASSERT_TRUE(QelTriangulatePolygon(ring, kNoLimit, &triangles));
+    EXPECT_LT(QelGetTime() - start, 10);
+    EXPECT_EQ(triangles.size() / 3, kCorners - 1);
+}
+
 TEST(Triangulator, FindsCrossingEdges) {
     const Ring star = {{0, 3}, {2, -3}, {-3, 1}, {3, 1}, {-2, -3}};
     Triangles triangles = {1, 2, 3};

@@ -6,6 +6,7 @@
 
 #include "PolygonMesh.h"
 #include "editing/mesh/QelMeshWalks.h"
+#include "math/QelScalar.h"
 
 namespace {
 
@@ -41,6 +42,20 @@ TEST(MeshEdges, JoinTheTrianglesOnBothSides) {
     EXPECT_EQ(shared, 1);
     for (const uint32_t halfEdge : mesh->face[2].halfEdgeIndexes)
         EXPECT_EQ(QelMeshGetHalfEdge(*mesh, halfEdge), nullptr) << "two corners in one place";
+}
+
+// Copies of a leaf that nobody has moved apart yet, seen from both sides.
+TEST(MeshEdges, PairThousandsOfFacesInOnePlaceQuickly) {
+    constexpr int kLeaves = 100'000;
+    std::vector<Indices> triangles(kLeaves, {0, 1, 2});
+    triangles.resize(2 * kLeaves, {2, 1, 0});
+    PolygonMesh mesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, triangles);
+    const double start = QelGetTime();
+    Build(&mesh);
+    EXPECT_LT(QelGetTime() - start, 5);
+    ASSERT_EQ(mesh->numEdges, 3 * kLeaves);
+    for (const QelMeshEdge& edge : std::span(mesh->edge, mesh->numEdges))
+        ASSERT_EQ(QelMeshEdgeHalfCount(edge), 2);
 }
 
 TEST(MeshEdges, SeamsAreWhereTheTextureDiffers) {

@@ -132,13 +132,13 @@ void AppendFaces(QelMesh* mesh, MergedArrays* merged) {
 
 void AppendMesh(QelMesh* mesh, MergedArrays* merged) {
     const QelSSEMatrix matrix = mesh->hasObjectMatrix ? mesh->objectMatrix : kQelIdentity;
-    const QelSSEMatrix rotation = RotationOf(matrix);
+    const QelSSEMatrix turn = NormalMatrixOf(matrix);
     if (IsMirroring(matrix)) QelMeshReverseFaces(mesh);
     AppendFaces(mesh, merged);
     for (int i = 0; i < mesh->vertices; ++i)
         merged->vertex.get()[merged->vertices++] = TransformPoint(matrix, mesh->vertex[i]);
     for (int i = 0; i < mesh->normals; ++i)
-        merged->normal.get()[merged->normals++] = TransformDirection(rotation, mesh->normal[i]);
+        merged->normal.get()[merged->normals++] = TransformDirection(turn, mesh->normal[i]);
     std::copy_n(mesh->texture, mesh->textures, merged->texture.get() + merged->textures);
     merged->textures += mesh->textures;
 }

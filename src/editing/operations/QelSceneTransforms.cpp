@@ -2,15 +2,18 @@
 
 #include <algorithm>
 #include <cmath>
+#include <new>
 #include <optional>
 #include <span>
+#include <unordered_map>
 
 #include "base/QelAssert.h"
 #include "editing/animation/QelAnimationFrames.h"
 #include "editing/animation/QelAnimationNodes.h"
+#include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/lights/QelLights.h"
-#include "scene/lists/QelRecordList.h"
+#include "scene/lists/QelRecordNames.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshTriangulation.h"
@@ -72,9 +75,9 @@ void MoveVertices(QelMesh* mesh, const QelSSEMatrix& transform) {
     for (int i = 0; mesh->vertex && i < mesh->vertices; ++i)
         mesh->vertex[i] = TransformPoint(*local, mesh->vertex[i]);
     // The preparation keeps normals, and turns the triangles by them.
-    const QelSSEMatrix turn = RotationOf(*local);
+    const QelSSEMatrix turn = NormalMatrixOf(*local);
     for (int i = 0; mesh->normal && i < mesh->normals; ++i)
-        mesh->normal[i] = TransformDirection(turn, mesh->normal[i]);
+        mesh->normal[i] = Normalized(TransformDirection(turn, mesh->normal[i]));
 }
 
 // Its positions are those of another mesh, which move with that.
@@ -95,37 +98,58 @@ void ResetPlacement(QelAnimation* node) {
     node->hasPlacement = 0;
 }
 
-// Only roots carry their mesh; what is below another node moves with that.
-void MoveAnimatedMesh(QelMesh* mesh, const QelAnimation* node, const QelSSEMatrix& transform) {
-    if (node && !IsRoot(*node)) return;
-    mesh->objectMatrix = transform * (mesh->hasObjectMatrix ? mesh->objectMatrix : kQelIdentity);
-    mesh->hasObjectMatrix = 1;
-}
+// Who belongs to whom.
+struct Names {
+    explicit Names(const QelScene& scene) : meshes(scene.meshList), nodes(scene.animationList) {}
 
-// The mesh of the node's name. Of several nodes with one name, the first has it.
-const QelMesh* MeshOf(const QelScene& scene, const QelAnimation& node) {
-    const QelMesh* mesh = QelFindRecordByName(&scene.meshList, node.name);
-    const bool isFirst = mesh && QelFindRecordByName(&scene.animationList, node.name) == &node;
-    return isFirst ? mesh : nullptr;
+    // The mesh of the node's name. Of several nodes with one name, the first has it.
+    const QelMesh* MeshOf(const QelAnimation& node) const {
+        return nodes.Find(node.name) == &node ? meshes.Find(node.name) : nullptr;
+    }
+
+    const QelRecordNames<QelMesh> meshes;
+    const QelRecordNames<QelAnimation> nodes;
+};
+
+// A mesh without a matrix is where its node and those above that one place it. From here on the
+// matrix tells the place, as for all others.
+void PlaceMeshes(QelScene* scene, const Names& names) {
+    std::unordered_map<uint32_t, const QelAnimation*> parents;
+    for (const QelAnimation* node = scene->animationList; node; node = node->next)
+        parents.try_emplace(node->nodeId, node);
+    const auto parentOf = [&](const QelAnimation& node) {
+        const auto parent = IsRoot(node) ? parents.end() : parents.find(node.parentId);
+        return parent == parents.end() ? nullptr : parent->second;
+    };
+    for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
+        if (mesh->hasObjectMatrix || mesh->meshKind == kQelMeshGroundPlane) continue;
+        QelSSEMatrix place = kQelIdentity;
+        size_t steps = parents.size(); // parents may form a circle
+        for (const QelAnimation* node = names.nodes.Find(mesh->name); node && steps; --steps) {
+            if (node->hasPlacement && !IsZero(node->placement)) place = node->placement * place;
+            node = parentOf(*node);
+        }
+        mesh->objectMatrix = place;
+        mesh->hasObjectMatrix = 1;
+    }
 }
 
 // Where a root is before it moves. None if it places nothing.
 std::optional<QelSSEMatrix> PlacementOfRoot(const QelAnimation& node, const QelMesh* mesh) {
-    if (mesh && mesh->hasObjectMatrix) return mesh->objectMatrix;
+    if (mesh) return mesh->objectMatrix;
     const bool isNew = IsZero(node.placement);
     if (node.hasPlacement && !isNew) return node.placement;
     // Bones without keys carry those below them.
     const bool canBePlaced = node.nodeType == 1 || node.nodeType == kSkeletonRootType;
-    if (mesh || node.hasPlacement || node.isSkeletonRoot || (isNew && canBePlaced))
-        return kQelIdentity;
+    if (node.hasPlacement || node.isSkeletonRoot || (isNew && canBePlaced)) return kQelIdentity;
     return std::nullopt;
 }
 
 // Before the meshes move, since theirs is the matrix that counts. They also reset the node of the
 // ground plane.
-void MoveRoots(QelScene* scene, const QelSSEMatrix& transform) {
+void MoveRoots(QelScene* scene, const Names& names, const QelSSEMatrix& transform) {
     for (QelAnimation* node = scene->animationList; node; node = node->next) {
-        const QelMesh* mesh = IsRoot(*node) ? MeshOf(*scene, *node) : nullptr;
+        const QelMesh* mesh = IsRoot(*node) ? names.MeshOf(*node) : nullptr;
         if (!IsRoot(*node) || (mesh && mesh->meshKind == kQelMeshGroundPlane)) continue;
         const std::optional<QelSSEMatrix> placement = PlacementOfRoot(*node, mesh);
         if (!placement) continue;
@@ -137,9 +161,10 @@ void MoveRoots(QelScene* scene, const QelSSEMatrix& transform) {
 
 // A pivot is taken off the positions before the mesh's matrix acts. So only positions that move
 // take it along, and it has no place of its own.
-void MovePivots(QelScene* scene, const QelSSEMatrix& transform, bool withGroundPlane) {
+void MovePivots(QelScene* scene, const Names& names, const QelSSEMatrix& transform,
+                bool withGroundPlane) {
     for (QelAnimation* node = scene->animationList; node; node = node->next) {
-        const QelMesh* mesh = node->hasPivot ? MeshOf(*scene, *node) : nullptr;
+        const QelMesh* mesh = node->hasPivot ? names.MeshOf(*node) : nullptr;
         if (!mesh || (mesh->meshKind == kQelMeshGroundPlane && !withGroundPlane)) continue;
         if (QelMeshIsBorrowed(*mesh)) mesh = mesh->instanceSource;
         if (const std::optional<QelSSEMatrix> local = ToLocal(transform, *mesh))
@@ -147,25 +172,30 @@ void MovePivots(QelScene* scene, const QelSSEMatrix& transform, bool withGroundP
     }
 }
 
+// Allocates everything before it changes the scene.
 void MoveMeshes(QelScene* scene, const QelSSEMatrix& transform, bool isAnimated,
-                bool withGroundPlane) {
-    if (isAnimated)
-        MoveRoots(scene, transform);
-    else
-        MovePivots(scene, transform, withGroundPlane);
+                bool withGroundPlane) try {
+    const Names names(*scene);
+    if (isAnimated) {
+        PlaceMeshes(scene, names);
+        MoveRoots(scene, names, transform);
+    } else {
+        MovePivots(scene, names, transform, withGroundPlane);
+    }
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
-        QelAnimation* node = QelFindRecordByName(&scene->animationList, mesh->name);
         const bool isGroundPlane = mesh->meshKind == kQelMeshGroundPlane;
         if (isAnimated && !isGroundPlane) {
-            MoveAnimatedMesh(mesh, node, transform);
+            mesh->objectMatrix = transform * mesh->objectMatrix;
             continue;
         }
         if (QelMeshIsBorrowed(*mesh))
             MoveInstance(mesh, transform);
         else if (!isGroundPlane || withGroundPlane)
             MoveVertices(mesh, transform);
-        ResetPlacement(node);
+        ResetPlacement(names.nodes.Find(mesh->name));
     }
+} catch (const std::bad_alloc&) {
+    QelThrowMemoryError();
 }
 
 void MoveCameras(QelScene* scene, const QelSSEMatrix& transform) {
@@ -211,8 +241,7 @@ void QelSceneTransform(QelScene* scene, const QelSSEMatrix& transform) {
     MoveCameras(scene, transform);
 
     for (QelAnimation* node = scene->animationList; node; node = node->next) {
-        if (IsZero(node->restMatrix)) continue;
-        const bool isInvertible = Inverse(node->restMatrix).has_value();
+        const bool isInvertible = IsZero(node->restMatrix) || Inverse(node->restMatrix);
         QEL_ASSERT(isInvertible, "The keyframe's matrix can't be inverted");
         if (isInvertible) MoveRootKeys(node, transform);
     }

@@ -1,9 +1,9 @@
 // Moves, rotates and scales a whole scene.
 //
 // Without animation this changes the positions of the meshes, otherwise their object matrices and
-// the placements and keys of their animation nodes. Tangents, face normals and boxes aren't
-// updated: prepare and measure the meshes again. Both functions throw qel_exception without memory;
-// the scene is where it was then.
+// the placements and keys of the animation's roots; the nodes below these move with them. Tangents,
+// face normals and boxes aren't updated: prepare and measure the meshes again. Both functions throw
+// qel_exception without memory; the scene is where it was then.
 #pragma once
 
 #include "math/matrix/QelSSEMatrix.h"

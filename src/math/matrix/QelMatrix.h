@@ -122,6 +122,9 @@ QelVector3 ScaleOf(const QelSSEMatrix& m); // the lengths of the axes' images
 // if it is known.
 QelSSEMatrix RotationOf(const QelSSEMatrix& m, const QelVector3& scale);
 inline QelSSEMatrix RotationOf(const QelSSEMatrix& m) { return RotationOf(m, ScaleOf(m)); }
+// Turns normals so that they stay upright on the surfaces that m moves, also if it stretches or
+// flattens these. Their lengths change.
+QelSSEMatrix NormalMatrixOf(const QelSSEMatrix& m);
 
 QelSSEMatrix WithoutTranslation(const QelSSEMatrix& m);
 QelSSEMatrix WithoutScale(const QelSSEMatrix& m); // an axis without length becomes the unit axis

@@ -93,6 +93,16 @@ QelSSEMatrix RotationOf(const QelSSEMatrix& m, const QelVector3& scale) {
     return WithoutTranslation(m * InverseOrIdentity(Scaling(scale)));
 }
 
+QelSSEMatrix NormalMatrixOf(const QelSSEMatrix& m) {
+    const QelVector3 scale = ScaleOf(m);
+    const float longest = std::max({scale.x, scale.y, scale.z});
+    if (longest == 0) return QelSSEMatrix::Identity();
+    const QelVector3 x = Column(m, 0) / longest, y = Column(m, 1) / longest,
+                     z = Column(m, 2) / longest;
+    const float side = IsMirroring(m) ? -1.0f : 1.0f;
+    return FromAxes(side * Cross(y, z), side * Cross(z, x), side * Cross(x, y));
+}
+
 QelPivotParts DecomposeAbout(const QelPositionRecord& pivot, const QelSSEMatrix& m) {
     const QelSSEMatrix toPivot = ToMatrix(pivot);
     const QelVector3 scale = ScaleOf(m);

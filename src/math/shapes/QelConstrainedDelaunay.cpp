@@ -54,6 +54,10 @@ std::vector<VertexHandle> InsertPoints(Triangulation* triangulation,
         const auto placeOf = CGAL::make_property_map(std::as_const(places));
         using Traits = CGAL::Spatial_sort_traits_adapter_2<Kernel, std::decay_t<decltype(placeOf)>>;
         CGAL::spatial_sort(order.begin(), order.end(), Traits(placeOf));
+        // As long as all points lie on a line, each insertion walks along it.
+        const auto heightOf = [&](size_t i) { return points[i].y; };
+        std::iter_swap(order.begin(), std::ranges::min_element(order, {}, heightOf));
+        std::iter_swap(order.begin() + 1, std::ranges::max_element(order, {}, heightOf));
     }
 
     std::vector<VertexHandle> vertices(points.size());

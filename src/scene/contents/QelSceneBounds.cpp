@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <new>
 #include <optional>
 
 #include "base/QelAssert.h"
@@ -10,7 +11,7 @@
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "math/shapes/QelBoundingBox.h"
-#include "scene/lists/QelRecordList.h"
+#include "scene/lists/QelRecordNames.h"
 #include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshBounds.h"
 
@@ -35,8 +36,7 @@ float DistanceToGroundCorners(const QelVector3& centre, const QelBoundingBox9& b
 }
 
 // The host's pivot moves the mesh before its object matrix does. None if there is no pivot.
-std::optional<QelMatrix> PivotMatrix(const QelScene& scene, const QelMesh& mesh) {
-    QelAnimation* node = QelFindRecordByName(&scene.animationList, mesh.name);
+std::optional<QelMatrix> PivotMatrix(const QelMesh& mesh, QelAnimation* node) {
     if (!node || !node->hasPivot) return std::nullopt;
     if (node->pivot == QelVector3{0, 0, 0}) {
         node->hasPivot = 0;
@@ -55,16 +55,19 @@ float NearestPlane(float farPlane) { return farPlane / 16000; }
 
 } // namespace
 
-bool QelSceneComputeBoundingBox(QelScene* scene) {
+bool QelSceneComputeBoundingBox(QelScene* scene) try {
+    const QelRecordNames nodes(scene->animationList);
     QelBoundingBox9 box = kQelEmptyBox;
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
-        const auto pivot = PivotMatrix(*scene, *mesh);
+        const auto pivot = PivotMatrix(*mesh, nodes.Find(mesh->name));
         QelMeshComputeBoundingBox(mesh, pivot ? &*pivot : nullptr);
         if (mesh->meshKind == kQelMeshGroundPlane || QelMeshGetPositions(*mesh).empty()) continue;
         box = Union(box, mesh->bbox);
     }
     scene->globalBoundingBox = box;
     return CountFlatAxes(box) < 2;
+} catch (const std::bad_alloc&) {
+    QelThrowMemoryError();
 }
 
 QelSceneDepth QelSceneComputeNearFarPlanes(const QelScene& scene, const QelMatrix& matrix,

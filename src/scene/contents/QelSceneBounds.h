@@ -4,7 +4,7 @@
 #include "records/QelScene.h"
 
 // Measures all meshes, including ground planes, and the scene without them. False if the scene has
-// no extent along two axes, as an empty scene.
+// no extent along two axes, as an empty scene. Throws qel_exception without memory.
 bool QelSceneComputeBoundingBox(QelScene* scene); // for clients
 
 // What a camera sees in depth.

@@ -39,9 +39,13 @@ public:
                 return number | kQelHalfEdgeSideBit;
             }
             link = &edge.next;
+            // Open edges between two points all run the same way, so none of the others matches.
+            // Thousands of faces may lie in one place.
+            if (edge.from == from && edge.to == to) break;
         }
+        const uint32_t next = *link;
         *link = Count();
-        fEdges.push_back({from, to, kNone, kNoFace});
+        fEdges.push_back({from, to, next, kNoFace});
         return Count() - 1;
     }
 
