@@ -238,6 +238,7 @@ void QelEngine::RenderCall() {
         scope.Finish(frame.Bound());
         frame.AnswerPicture();
     } catch (...) {
+        fGL.FrameFailed();
         QelFillEmpty(buffer);
         throw;
     }

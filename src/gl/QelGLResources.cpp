@@ -72,20 +72,17 @@ bool QelGLResources::Activate() {
 
 void QelGLResources::Update(const QelSceneInput& scene, const QelDrawBuffer& target) {
     UpdateTextures(scene);
-    try {
-        const QelGLCacher::Changes changes = Caches().Refresh(scene, target, &fContext);
-        if (changes.lights) QelLogPrint("NOTE: Light Tally Changed!\n");
-        if (changes.glass)
-            QelLogPrint(
-                "TRANSPARENCY: State of transparency changed, rebuild transparent triangle "
-                "cache... \n");
-        if (changes.geometry || changes.places || changes.lights || changes.glass)
-            Renderer().SceneChanged();
-    } catch (...) { // what it had found is lost
-        Caches().Geometry().Clear();
+    const bool startsAnew = std::exchange(fIsIncomplete, true);
+    if (startsAnew) Caches().Geometry().Clear();
+    const QelGLCacher::Changes changes = Caches().Refresh(scene, target, &fContext);
+    if (changes.lights) QelLogPrint("NOTE: Light Tally Changed!\n");
+    if (changes.glass)
+        QelLogPrint(
+            "TRANSPARENCY: State of transparency changed, rebuild transparent triangle "
+            "cache... \n");
+    if (startsAnew || changes.geometry || changes.places || changes.lights || changes.glass)
         Renderer().SceneChanged();
-        throw;
-    }
+    fIsIncomplete = false;
 }
 
 void QelGLResources::TextureChanged(const QelTextureKey& key) {

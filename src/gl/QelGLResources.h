@@ -47,6 +47,8 @@ public:
     void UpdateTextures(const QelSceneInput& scene);
     void VolumeChanged();
     void CutChanged();
+    // Something was thrown amid a frame, which may have left its lists half made.
+    void FrameFailed() { fIsIncomplete = true; }
 
     QelGLCacher& Caches() { return fContents->caches; }
     const QelGLCacher& Caches() const { return fContents->caches; }
@@ -72,6 +74,7 @@ private:
     QelGLContextManager fContext;
     std::unique_ptr<Contents> fContents;
     bool fIsStarted = false;
+    bool fIsIncomplete = false;
     std::vector<QelTextureKey> fChangedTextures;
     std::vector<QelTextureKey> fSwitchedOff; // images, with the complements of their ids
 };

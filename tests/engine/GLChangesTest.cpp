@@ -119,4 +119,17 @@ TEST(GLChanges, ShowAtOnce) {
     }
 }
 
+// The ground is no part of the model, so none of the meshes has changed.
+TEST(GLChanges, OfTheGroundLeaveGlassAsItWas) {
+    CrowdStage stage;
+    stage.displayList.materials.begin()[0]->transparency = 0.7f;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    stage.AddFloor(4, 1).mesh->meshKind = kQelMeshGroundPlane;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    const std::vector<uint8_t> changed = stage.pixels;
+    stage.engine.reset();
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_TRUE(stage.pixels == changed);
+}
+
 } // namespace

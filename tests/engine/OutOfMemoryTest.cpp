@@ -74,6 +74,22 @@ TEST(OutOfMemory, LeavesTheNextFrameAsItWas) {
     }
 }
 
+TEST(OutOfMemory, LeavesNoHalfMadeLists) {
+    ShadowStage stage;
+    stage.displayList.materials.begin()[0]->transparency = 0.6f;
+    stage.Settings().render_edges = 1;
+    QelDLNode& ball = *stage.displayList.rootNode->firstChild;
+    const auto change = [&] { ball.timestamp += 1; };
+    ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
+    const std::vector<uint8_t> picture = stage.pixels;
+    change();
+    for (int allocations = 0; !stage.RenderWith(allocations); allocations += 2) {
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE) << allocations;
+        ASSERT_EQ(stage.pixels, picture) << allocations;
+        change();
+    }
+}
+
 TEST(OutOfMemory, LetsOpenGLStartWithTheNextFrame) {
     ShadowStage stage;
     ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);

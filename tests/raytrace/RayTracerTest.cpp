@@ -375,6 +375,52 @@ TEST_F(Raytracer, ShowsOneMapAsItIsUnlessItIsHidden) {
     EXPECT_FALSE(isBlue());
 }
 
+TEST(Scene, IsSeenThroughWhatOnlyCatchesShadows) {
+    HostStage stage(96, 64);
+    QelMaterial& painted = stage.AddMaterial({0.8f, 0.2f, 0.2f});
+    stage.AddMap(&painted, QelDiffuseMap, 8, 8, [](float u, float) {
+        return QelVector4{u, 1, 0, 1};
+    });
+    stage.AddMaterial({0.2f, 0.2f, 0.9f});
+    const auto wall = [](float u, float v) { return QelVector3{6 * u - 3, 6 * v - 3, -2}; };
+    stage.AddSurface(wall, 6, 6, 1);
+    QelDLNode& ball = stage.AddBall({0, 0, 0}, 1, 0);
+    ball.mesh->shadowCatcher = 1;
+    ball.mesh->castShadows = 0;
+    stage.AddLight(kQelLightInfinite, {0, 0, 5}, {0, 0, 0});
+    stage.LookFrom({0, 0, 6}, {0, 0, 0}, 40);
+    stage.state->renderQuality = kRenderQualityLow;
+
+    const auto renderLooks = [&] {
+        QelRayTracer tracer;
+        QelRenderSettings& settings = stage.state->currentRenderSettings;
+        std::vector<std::vector<uint8_t>> pictures;
+        for (const auto& [style, hasFaces] : {std::pair{k3DStyleRayTraced, false},
+                                              {k3DStyleRayTraced, true},
+                                              {k3DStyleUnlitTexture, true},
+                                              {k3DStyleFaceIDs, true}}) {
+            settings.face_style = style;
+            settings.render_faces = hasFaces;
+            settings.render_edges = !hasFaces;
+            EXPECT_EQ(stage.Render(&tracer).status, kDone);
+            pictures.push_back(stage.pixels);
+        }
+        return pictures;
+    };
+    const auto with = renderLooks();
+    QelDLVisibility hidden = {QelDLNodeVisibility, 0, {}, nullptr};
+    QelDLOverrides overrides = {};
+    overrides.visibility = &hidden;
+    ball.overrides = &overrides;
+    const auto without = renderLooks();
+    for (size_t look = 0; look < with.size(); ++look) {
+        int different = 0;
+        for (size_t i = 0; i < with[look].size(); ++i)
+            different += std::abs(with[look][i] - without[look][i]) > 8;
+        EXPECT_LT(different, 100) << look;
+    }
+}
+
 TEST(Scene, HasItsShadowsInAnySize) {
     for (const float size : {0.0005f, 1.0f, 5000.0f}) {
         HostStage stage(64, 48);

@@ -156,3 +156,21 @@ TEST(Surroundings, ShedAnotherLightOnceTheyAreRepainted) {
     EXPECT_GT(stage.At(32, 32).green, 100);
     EXPECT_LT(stage.At(32, 32).red, 20);
 }
+
+TEST(Surroundings, AreOfOneColorWhenTheirSlotHasNoImage) {
+    HostStage stage(64, 64);
+    stage.AddMaterial({1, 1, 1}).specular = {0, 0, 0};
+    QelMaterial& plane = stage.AddSurroundings(64, 32, Sky);
+    plane.maps[QelImageBasedLightingMap].textureID = -1;
+    stage.scene->lightList->color = {0, 0.6f, 0};
+    stage.AddBall({0, 0, 0}, 1, 0);
+    stage.LookFrom({0, 0, 5}, {0, 0, 0}, 40);
+    stage.state->getTextureSizeFunction = [](const QelTextureKey* key, QelDrawBuffer*, void*) {
+        ADD_FAILURE() << "There is no image " << key->fQuillmereID;
+        return int16_t(-1);
+    };
+    QelRayTracer tracer;
+    stage.Render(&tracer, 4);
+    EXPECT_GT(stage.At(32, 32).green, 100);
+    EXPECT_LT(stage.At(32, 32).red, 20);
+}

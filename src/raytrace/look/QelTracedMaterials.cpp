@@ -125,8 +125,7 @@ private:
     // Null when the map has none, or when the host hides it or doesn't know it.
     ZYN::Ref<ZYN::ITexture2D> TextureOf(const QelMaterial& material, int slot) const {
         const auto key = QelMaterialGetTextureKey(&material, slot);
-        const bool shown = key && key->fQuillmereID != -1 && !fTextures.IsHidden(*key);
-        return shown ? fTextures.Get(*key, slot == QelBumpMap) : nullptr;
+        return key && !fTextures.IsHidden(*key) ? fTextures.Get(*key, slot == QelBumpMap) : nullptr;
     }
 
     void WriteMaps(const QelMaterial& material, bool isGroundPlane, ZYN::IShader* shader) const {

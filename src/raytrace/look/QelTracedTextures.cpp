@@ -66,6 +66,7 @@ void QelTracedTextures::DropIncomplete() {
 ZYN::Ref<ZYN::ITexture2D> QelTracedTextures::Make(const QelTextureKey& key,
                                                   const QelInterpolatedTextureKey* between,
                                                   bool areHeights) {
+    if (key.fQuillmereID == -1) return nullptr; // the host has taken the image out of its slot
     QelLogPrint("\tZYN: Creating ZYN Texture from Quillmere...\n");
     if (!fHost->getSize) {
         QelLogPrint(

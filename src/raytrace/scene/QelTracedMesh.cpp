@@ -157,9 +157,12 @@ void QelTracedMesh::SetStreams() {
 }
 
 void QelTracedMesh::SetOnlyHides(bool onlyHides) {
-    // The ray tracer reads this flag of a face only when a ray has met it.
+    // The ray tracer reads these flags of a face only when a ray has met it.
     fFlags.ChangeEach([=](uint32_t* flags) {
-        *flags = onlyHides ? *flags | ZYN::FACE_NOT_RENDERED : *flags & ~ZYN::FACE_NOT_RENDERED;
+        // What is invisible hides nothing, and has no shadows to show.
+        const bool catches = *flags & ZYN::FACE_SHADOW_CATCHER;
+        const uint32_t flag = catches ? ZYN::FACE_RECEIVES_SHADOWS : ZYN::FACE_NOT_RENDERED;
+        *flags = catches != onlyHides ? *flags | flag : *flags & ~flag;
     });
 }
 

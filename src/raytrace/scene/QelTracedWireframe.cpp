@@ -293,7 +293,7 @@ void QelTracedWireframe::Load(const QelRaytraceRequest& request,
     const bool boxPoints = fPoints.style == k3DStyleBoundingBox;
     for (const QelDLNode* node : QelDLWalk(request.displayList.rootNode)) {
         const QelMesh* mesh = QelDLModelOf(*node);
-        if (!mesh || QelDLGetNodeRenderFlags(node) == QEL_DL_HIDDEN) continue;
+        if (!mesh || !QelDLIsNodeVisible(node)) continue;
         const PlacedMesh placed(*node);
         if (fEdges.on && !boxEdges)
             AddEdges(placed, *node, fEdges, materials, edgeShader, &edgeDrawer);

@@ -100,7 +100,9 @@ void QelGLSortedTransparencyHandler::Draw(const QelPassInput& pass, const QelRen
 void QelGLSortedTransparencyHandler::DrawSorted(const QelPassInput& pass, const QelRenderMode& mode,
                                                 const QelFaceFilter& filter) {
     if (!pass.scene.displayList) return;
-    const std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);
+    std::vector<QelDrawItem> items = QelWalkScene(pass.scene.displayList->rootNode);
+    // Faces keep the number of their item, and nobody tells when a ground plane comes or goes.
+    std::erase_if(items, [](const QelDrawItem& item) { return item.geometryIndex < 0; });
     std::vector<bool> isSeeThrough = FindSeeThrough(pass.caches.Materials());
     const bool isNew = !fSceneToEye || isSeeThrough != fIsSeeThrough || !filter.DrawsWholeMeshes();
     fIsSeeThrough.swap(isSeeThrough);

@@ -32,7 +32,10 @@ ShadedColor QuillmereUberShader::shade(const Ray& ray, const HitAttributes& hit,
                                        RenderContext& context) const {
     if (hit.getFaceFlags() & FACE_NOT_RENDERED) return context.lookPastScene(ray);
     // The bits of an id aren't a number, so nothing below may change them.
-    if (mbRenderFaceIDs) return {getFaceIDColor(hit), {1, 1, 1, 0}};
+    if (mbRenderFaceIDs) {
+        if (!(hit.getFaceFlags() & FACE_SHADOW_CATCHER)) return {getFaceIDColor(hit), {1, 1, 1, 0}};
+        return ray.mbOnlySurface ? ShadedColor() : context.lookBehind(ray, hit.mPosition);
+    }
     if (ray.mnDepth > kDeepestRay) return {};
 
     const auto look = [&] {
@@ -61,14 +64,14 @@ ShadedColor QuillmereUberShader::shadeSurface(const Ray& ray, const HitAttribute
                                               RenderContext& context) const {
     const uint32_t kind = ray.getKind();
     const float footprint = textureFootprint(ray, hit);
-    if (mpUnlitDiffuseTexture)
+    const bool catches = kind == RAY_SEES && hit.getFaceFlags() & FACE_SHADOW_CATCHER;
+    if (mpUnlitDiffuseTexture && !catches)
         return ShadedColor::fromRGBA(getUnlitColor(hit.texCoord(), footprint));
     if (kind == RAY_EMISSION)
         return ShadedColor::fromRGBA(isEmissive()
                                          ? getEmission(hit.texCoord(), footprint, hit, context)
                                          : float4(0, 0, 0, 1));
-    if (kind == RAY_SEES && (hit.getFaceFlags() & FACE_SHADOW_CATCHER))
-        return ShadedColor::fromRGBA(shadeShadowCatcher(ray, hit, context));
+    if (catches) return ShadedColor::fromRGBA(shadeShadowCatcher(ray, hit, context));
 
     if (kind == RAY_SHADOW) return shadeShadowRay(ray, hit);
 
