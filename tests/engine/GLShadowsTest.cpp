@@ -172,6 +172,12 @@ TEST(GLShadows, FallWhereTheRayTracedOnesDo) {
              MakeGlass(s);
              s.scene->lightList->softness = 5;
          }},
+        {"lamp in a glass bulb", kQelLightPoint,
+         [](GroundStage& s) {
+             s.scene->lightList->next->softness = 0.5f;
+             s.AddMaterial({1, 1, 1}).transparency = 0.8f;
+             s.AddBall({2, 3, 1.5f}, 0.2f, 2);
+         }},
         {"unseen wall", kQelLightInfinite,
          [](GroundStage& s) {
              QelDLNode& wall = s.AddSurface(
@@ -248,6 +254,39 @@ TEST(GLShadows, LetNoLightInAtTheFootOfAWall) {
                     bright += stage.At(x, y).red > 30;
             EXPECT_LT(bright, 10) << name;
         }
+}
+
+// Light that a candle hides from the table below it doesn't reach the floor either.
+TEST(GLShadows, LetNoLightThroughATableBelowACandle) {
+    EngineStage stage(320, 200);
+    for (QelDLNode* node : QelDLWalk(stage.displayList.rootNode))
+        if (QelDLMeshOf(*node)) stage.RemoveMesh(node);
+    stage.scene->lightList->specularOn = 0;
+    for (const float height : {0.0f, 0.8f})
+        stage.AddSurface(
+            [=](float u, float v) {
+                return QelVector3{3 * u - 1.5f, height, 1.5f - 3 * v};
+            },
+            1, 1, 0);
+    const auto candle = [](float u, float v) {
+        const float around = 2 * float(M_PI) * u;
+        return QelVector3{0.04f * std::sin(around), 0.8f + 0.25f * v, 0.04f * std::cos(around)};
+    };
+    stage.AddSurface(candle, 24, 1, 0);
+    stage.AddLight(kQelLightPoint, {0, 1.1f, 0}, {0, 0, 0}).softness = 0.1f;
+    stage.LookFrom({0, 0.5f, 5}, {0, 0, 0}, 25);
+    stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+    stage.RenderState().fieldOfView = 25;
+    QelSceneComputeBoundingBox(stage.scene);
+    stage.RenderState().initialBoundingBox = stage.scene->globalBoundingBox;
+    stage.DrawWithGL();
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    stage.Save("below a candle.png");
+    int bright = 0;
+    for (int y = 60; y < 200; ++y) // the floor
+        for (int x = 0; x < 320; ++x)
+            bright += stage.At(x, y).red > 10;
+    EXPECT_EQ(bright, 0);
 }
 
 // A glowing floor looks the same with shadows and mirror images on the ground in its plane, from

@@ -122,6 +122,58 @@ TEST(GLSurroundings, AreMirroredByPolishedAndByBrushedSteel) {
     }
 }
 
+// All rays lead into the red of the sky, close to where its green begins.
+TEST(GLSurroundings, ShowOneColorToParallelRays) {
+    SkyStage drawn(true), traced(false);
+    for (SkyStage* stage : {&drawn, &traced}) {
+        stage->LookFrom({0.5f, 0, 6}, {0, 0, 0}, 30);
+        stage->RenderState().currentCameraPosition.position = ToPosition(stage->cameraToWorld);
+        stage->RenderState().orthographic = 1;
+        stage->RenderState().orthographicScale = 4;
+        stage->RenderState().backgroundFromIBL = 1;
+        EXPECT_EQ(stage->Render(), QEL_ERROR_NONE);
+    }
+    drawn.Save("parallel-sky-drawn.png");
+    traced.Save("parallel-sky-traced.png");
+    for (const auto& [x, y] : {std::pair{5, 5}, {475, 5}, {240, 5}, {5, 235}, {475, 235}}) {
+        EXPECT_NEAR(drawn.At(x, y).red, traced.At(x, y).red, 4) << x << ", " << y;
+        EXPECT_NEAR(drawn.At(x, y).green, traced.At(x, y).green, 4) << x << ", " << y;
+    }
+}
+
+// A glossy ball shines as the light of the sky is strong. Its tint is that of the image alone.
+TEST(GLSurroundings, GiveHighlightsAsStrongAsTheirLight) {
+    for (const float intensity : {0.3f, 1.0f}) {
+        SkyStage drawn(true), traced(false);
+        for (SkyStage* stage : {&drawn, &traced}) {
+            QelMaterial& glossy = **stage->displayList.materials.begin();
+            glossy.diffuse = {0, 0, 0};
+            glossy.specular = {1, 1, 1};
+            glossy.shininess = 0.5f;
+            for (QelLight* light = stage->scene->lightList; light; light = light->next) {
+                light->intensity = intensity;
+                light->color = {1, 0.3f, 0.3f};
+            }
+            int& pass = stage->RenderState().progressivePass;
+            for (pass = 0; pass < (stage == &drawn ? 1 : 16); ++pass)
+                EXPECT_EQ(stage->Render(), QEL_ERROR_NONE);
+            stage->Save("glossy-" + std::to_string(intensity) +
+                        (stage == &drawn ? "-drawn.png" : "-traced.png"));
+        }
+        const auto mean = [](const HostStage& stage, int left, int HostStage::Pixel::*channel) {
+            constexpr int kSide = 20;
+            int sum = 0;
+            for (int i = 0; i < kSide * kSide; ++i)
+                sum += stage.At(left + i % kSide, 110 + i / kSide).*channel;
+            return sum / (kSide * kSide);
+        };
+        EXPECT_NEAR(mean(drawn, 205, &HostStage::Pixel::red),
+                    mean(traced, 205, &HostStage::Pixel::red), 15);
+        EXPECT_NEAR(mean(drawn, 255, &HostStage::Pixel::green),
+                    mean(traced, 255, &HostStage::Pixel::green), 15);
+    }
+}
+
 // A dim light still shows a bright sky, in its own tint.
 TEST(GLSurroundings, ShowASkyInTheTintOfItsLight) {
     SkyStage drawn(true), traced(false);

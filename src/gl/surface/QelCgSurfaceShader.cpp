@@ -348,7 +348,7 @@ void QelCgSurfaceShader::SetSky(const QelSurfaceSky& sky) {
         fProgram->SetTexture(fParameters.blurredEnvironment, sky.blurredImage);
     Set(fParameters.hasBlurredEnvironment, hasBlurredImage ? 1.0f : 0.0f);
     Set(fParameters.environmentColor,
-        IsOurs() ? withAlpha(sky.color, sky.lightsScene && hasBlurredImage ? 1.0f : 0.0f)
+        IsOurs() ? withAlpha(sky.color, hasBlurredImage ? sky.highlights : 0)
                  : withAlpha(sky.shine, 0));
     Set(fParameters.unscaledLightColor,
         withAlpha(sky.lightColor, sky.lightingEffects ? -1.0f : 1.0f));

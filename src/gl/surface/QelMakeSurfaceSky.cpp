@@ -46,7 +46,7 @@ QelSurfaceSky MakeSky(const QelPassInput& pass, const QelGLCachedMaterial* mater
     sky.image = light->image->GLID();
     sky.blurredImage = light->image->Pyramid();
     sky.eyeToImage = sky.eyeToLight;
-    sky.lightsScene = light->isOn;
+    sky.highlights = light->isOn ? light->light.intensity : 0;
     return sky;
 }
 

@@ -63,7 +63,7 @@ struct QelSurfaceSky {
     QelSSEMatrix eyeToImage = QelSSEMatrix::Identity();
     QelSSEMatrix placement = QelSSEMatrix::Identity(); // of texture coordinates in the image
     QelVector3 color = {1, 1, 1}; // times the intensity of the light; white for a material's own
-    bool lightsScene = false;     // the image is a light, not only a material's mirror image
+    float highlights = 0;         // how much of the image's light shows as highlights
     QelVector3 lightColor = {0, 0, 0};
     QelVector3 shine = {0, 0, 0}; // the light's colour times its intensity; black while it is off
     bool lightingEffects = false; // the host's lighting-effects filter is running

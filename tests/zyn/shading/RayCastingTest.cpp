@@ -142,6 +142,18 @@ TEST(RayCasting, NearestSurfaceWinsAndIsPassedOverAfterwards) {
     }
 }
 
+// Lines and dots in bright colours don't light the walls that they are drawn on.
+TEST(RayCasting, SurfacesTakeNoLightFromMarks) {
+    LitSquare square(new QuillmereUnshadedColorShader);
+    RenderContext& context = square.prepare();
+    for (const bool gathers : {false, true}) {
+        Ray ray = LitSquare::rayFrom(1);
+        ray.setCounter(COUNT_DIFFUSE, gathers);
+        ASSERT_TRUE(context.traceAndShade(&ray, nullptr));
+        EXPECT_EQ(ray.mShaded.mColor.x, gathers ? 0 : 1);
+    }
+}
+
 TEST(RayCasting, MirroredRaysDoNotMeetTheBallThatTheyLeave) {
     const Ref<PrimitiveCollection> balls(new PrimitiveCollection);
     balls->beginPrimitives();

@@ -69,7 +69,11 @@ void SetProgram(const QelPassInput& pass, uint32_t image, float alpha, QelCgShad
     const QelVector3 tint = isSky ? QelLightGetImageTint(light->light) : QelVector3{1, 1, 1};
     set(QelCgStage::kVertex, "modelViewProj",
         camera.GetProjectionMatrix(QelViewPart::kTile) * toEye);
-    set(QelCgStage::kVertex, "justModelView", toEye);
+    // Parallel rays all lead to one place in the sky: straight on.
+    set(QelCgStage::kVertex, "justModelView",
+        camera.IsOrthographic()
+            ? QelSSEMatrix::Translation(0, 0, -1) * QelSSEMatrix::Scaling(0, 0, 0)
+            : toEye);
     set(QelCgStage::kFragment, "reflectionTransformation",
         camera.GetReflectionTextureMatrix(light ? QelSSEMatrix(light->light.transform)
                                                 : QelSSEMatrix::Identity()));
