@@ -29,8 +29,8 @@ void QelLogFileSink(const char* format, ...) __attribute__((format(printf, 1, 2)
 
 void QelXMLLogFileSink(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
-// Logs go to the Documents folder. The name contains the time of this call, or the
-// next number without a file.
+// Logs go to the Documents folder. The name contains the time of this call, or the next
+// number without a file.
 void QelLogSetFileName(const char* baseName);
 void QelLogSetXMLLogFileName(const char* baseName);
 const char* QelLogGetFileName(); // for clients

@@ -2,7 +2,6 @@
 
 #include <cstdio>
 
-#include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "base/QelPaths.h"

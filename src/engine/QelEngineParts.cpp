@@ -9,7 +9,6 @@
 #include "engine/pixels/QelFrameTarget.h"
 #include "math/shapes/QelRectangle.h"
 #include "records/RenderRecord.h"
-#include "records/engine/QelPostProcessing.h"
 
 namespace {
 

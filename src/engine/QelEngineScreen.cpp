@@ -8,11 +8,9 @@
 #include "base/QelTemporarily.h"
 #include "engine/QelEngine.h"
 #include "engine/pixels/QelShowPicture.h"
-#include "engine/plan/QelMainCamera.h"
 #include "engine/plan/QelPlanFrame.h"
 #include "math/shapes/QelRectangle.h"
 #include "records/RenderRecord.h"
-#include "records/engine/QelPostProcessing.h"
 
 namespace {
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "base/QelText.h"
 #include "base/QelXMLParse.h"

@@ -9,7 +9,6 @@
 #include "gl/context/QelGLDebugGroup.h"
 #include "gl/context/QelGLGuards.h"
 #include "gl/errors/QelGLDiagnostics.h"
-#include "gl/errors/QelGLExceptions.h"
 #include "gl/errors/QelGLNoObject.h"
 #include "gl/shaders/QelShaderText.h"
 #include "multipass/QelLogNodePicture.h"

@@ -39,9 +39,8 @@ public:
         const QelVector3 from = {4, 4, 3}, to = {0, 0, 0};
         QelLightSetPositionAndTarget(scene->lightList, &from, &to);
         DrawWithGL();
-        LookFrom({3, 2.2f, 6.5f}, {0.2f, -0.5f, 0}, 32);
+        LookFrom({3, 2.2f, 6.5f}, {0.2f, -0.5f, 0});
         QelRenderState& state = RenderState();
-        state.currentCameraPosition.position = ToPosition(cameraToWorld);
         state.appData = this->state->appData;
         state.documentScale.scale = 1;
         state.renderQuality = kRenderQualityFinal;
@@ -82,10 +81,7 @@ public:
         }
     }
 
-    void LookFromBelow() {
-        LookFrom({3, -3.2f, 6.5f}, {0.2f, 0, 0}, 32);
-        RenderState().currentCameraPosition.position = ToPosition(cameraToWorld);
-    }
+    void LookFromBelow() { LookFrom({3, -3.2f, 6.5f}, {0.2f, 0, 0}); }
 
     void GoWithoutGL() {
         RenderState().skipGL = 1;
@@ -310,8 +306,7 @@ TEST(CutMixtures, CoverWhatIsBehindAnUnlitHalf) {
 // What is far for one eye is near for the other.
 TEST(CutMixtures, MayLieBetweenTheEyes) {
     MixtureStage stage;
-    stage.LookFrom({0, 2.2f, 6.5f}, {0, -0.5f, 0}, 32);
-    stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+    stage.LookFrom({0, 2.2f, 6.5f}, {0, -0.5f, 0});
     stage.Settings().stereoEnabled = 1;
     stage.Settings().stereoType = k3DStereoSideBySideParallel;
     std::vector<float> drawn;
@@ -399,8 +394,7 @@ TEST(CutMixtures, BlurTheOutlineWithTheRest) {
 // The ground lies between the eye and the model, and is seen through.
 TEST(CutMixtures, ShowTheNearLinesFromBelowThroughALens) {
     MixtureStage stage;
-    stage.LookFrom({-3, -3.2f, 6.5f}, {0.2f, 0, 0}, 32);
-    stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+    stage.LookFrom({-3, -3.2f, 6.5f}, {0.2f, 0, 0});
     stage.RenderState().focalBlur = 0.02f;
     stage.Show(kFaces, false, kLines, false);
     stage.Save("cut below.png");
@@ -426,8 +420,7 @@ TEST(CutMixtures, ShowThePlaneFromBothSidesWithoutBackFaces) {
     stage.RenderState().clipPlane.drawPlane = 1;
     stage.Settings().passFlag = stage.RenderState().contextRenderSettings.passFlag = 1;
     for (const float side : {3.0f, -3.0f}) {
-        stage.LookFrom({side, 2.2f, 6.5f}, {0, -0.5f, 0}, 32);
-        stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+        stage.LookFrom({side, 2.2f, 6.5f}, {0, -0.5f, 0});
         for (int makers = 0; makers < 4; ++makers) {
             stage.Show(kFaces, makers & 1, kFaces, makers & 2);
             EXPECT_GT(stage.Count([](const auto& p) { return p.blue > 2 * p.red; }), 500)

@@ -23,15 +23,13 @@ public:
         AddMaterial({0.8f, 0.2f, 0.15f});
         AddBall({0, 0, 0}, 1, 0);
         AddLight(kQelLightInfinite, {2, 4, 5}, {0, 0, 0});
-        LookFrom({0, 0, 6}, {0, 0, 0}, 30);
-
-        QelSceneComputeBoundingBox(scene);
+        HostStage::LookFrom({0, 0, 6}, {0, 0, 0}, 30);
         record->data = &scene;
         record->displayList = &displayList;
         record->drawBuffer = target;
         RenderState() = *state;
         RenderState().objectPlacement.scales = {1, 1, 1};
-        RenderState().initialBoundingBox = scene->globalBoundingBox;
+        Measure();
         RenderState().useRaytracer = 1;
         RenderState().currentCameraPosition.position = ToPosition(cameraToWorld);
     }
@@ -41,6 +39,18 @@ public:
 
     QelRenderState& RenderState() { return record->renderState; }
     QelRenderSettings& Settings() { return RenderState().currentRenderSettings; }
+
+    // The field of view stays.
+    void LookFrom(const QelVector3& eye, const QelVector3& at) {
+        HostStage::LookFrom(eye, at, RenderState().fieldOfView);
+        RenderState().currentCameraPosition.position = ToPosition(cameraToWorld);
+    }
+
+    // After its meshes have changed.
+    void Measure() {
+        QelSceneComputeBoundingBox(scene);
+        RenderState().initialBoundingBox = scene->globalBoundingBox;
+    }
 
     // Has OpenGL draw the picture, as well as it can.
     void DrawWithGL() {

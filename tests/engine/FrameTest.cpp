@@ -281,8 +281,7 @@ TEST(Frame, NamesNoFaceOfTheGroundWithoutOpenGL) {
     EngineStage stage;
     stage.AddFloor(30, 1).mesh->meshKind = kQelMeshGroundPlane;
     stage.AddMaterial({1, 1, 1}).isGroundPlaneMaterial = 1;
-    stage.LookFrom({0, 4, 6}, {0, 0, 0}, 40);
-    stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+    stage.LookFrom({0, 4, 6}, {0, 0, 0});
     stage.RenderState().useRaytracer = 0;
     stage.RenderState().hostGLState = -1;
     stage.Settings().face_style = k3DStyleFaceIDs;
@@ -374,9 +373,8 @@ TEST(Frame, MixesTheSidesOfACrossSectionInFloatsToo) {
 // Both sides are one picture, which no OpenGL touches.
 TEST(Frame, ShowsWhereARayTracedSceneIsCut) {
     EngineStage stage;
-    stage.LookFrom({3, 0, 5.2f}, {0, 0, 0}, 30);
+    stage.LookFrom({3, 0, 5.2f}, {0, 0, 0});
     QelRenderState& state = stage.RenderState();
-    state.currentCameraPosition.position = ToPosition(stage.cameraToWorld);
     QelClipPlaneSettings& cut = state.clipPlane;
     cut.enabled = cut.drawPlane = cut.drawIntersection = 1;
     cut.planeColor = {0, 0, 1};

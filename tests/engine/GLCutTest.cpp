@@ -72,8 +72,7 @@ TEST(GLCut, ShowsItsPlaneBetweenTwoHalvesThatLookAlike) {
 // Seen from above, the upper half of the ball hides the back of the outline.
 TEST(GLCut, HidesItsOutlineBehindTheNearHalf) {
     CutStage stage(480, 320);
-    stage.LookFrom({0, 2, 6}, {0, 0, 0}, 30);
-    stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+    stage.LookFrom({0, 2, 6}, {0, 0, 0});
     stage.RenderState().contextRenderSettings = stage.Settings();
     stage.Settings().lineWidth = 3;
     stage.RenderState().clipPlane.drawIntersection = 1;

@@ -233,7 +233,7 @@ TEST(GLFrame, KnowsEveryStyle) {
              s.Settings().lineWidth = 1;
              s.Settings().edgeColor = {1, 1, 1};
              s.Settings().edgeFlag = 0;
-             s.LookFrom({0, 0, 6}, {0, 0, 0}, 30);
+             s.LookFrom({0, 0, 6}, {0, 0, 0});
          },
          {-1, 0, 0, 0},
          0},

@@ -21,8 +21,7 @@ public:
     explicit ScreenStage(int width = kWidth) : EngineStage(width, kHeight) {
         AddMaterial({1, 1, 1});
         AddBall({0.3f, 0, 3}, 0.3f, 1);
-        QelSceneComputeBoundingBox(scene);
-        RenderState().initialBoundingBox = scene->globalBoundingBox;
+        Measure();
         DrawWithGL();
         RenderState().resolution = 160;
         Settings().eyeSeparation = 60;
@@ -218,8 +217,7 @@ TEST(GLScreen, LeavesTheRestOfTheWindowAlone) {
     stage.Settings().stereoEnabled = 0;
     stage.Settings().render_edges = 1;
     stage.Settings().lineWidth = 12;
-    stage.LookFrom({0, 0, 2.5f}, {0, 0, 0}, 30); // the ball is larger than the view
-    stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+    stage.LookFrom({0, 0, 2.5f}, {0, 0, 0}); // the ball is larger than the view
     const auto paint = [] {
         glClearColor(0, 1, 0, 1);
         glClear(GL_COLOR_BUFFER_BIT);

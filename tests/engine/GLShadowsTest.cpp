@@ -35,8 +35,7 @@ public:
             QelCreateGroundPlaneMesh(scene->globalBoundingBox, scene->upAxis, 16, 1, true);
         QelAppendRecord(&scene->meshList, plane);
         AddNode(QelDLGeometryNode).mesh = plane;
-        LookFrom({0, 1.5f, 7}, {0, -0.4f, 0}, 35);
-        RenderState().currentCameraPosition.position = ToPosition(cameraToWorld);
+        LookFrom({0, 1.5f, 7}, {0, -0.4f, 0});
         RenderState().fieldOfView = 35;
         RenderState().pixelAspectRatio = 1;
         RenderState().documentScale.scale = 1;
@@ -93,12 +92,10 @@ TEST(GLShadows, LeaveCoarseBallsRound) {
                    QelVector3{0, 0.78f, -0.62f} * up;
         };
         if (isCovered) stage.AddSurface(cover, 1, 1, 0);
-        QelSceneComputeBoundingBox(stage.scene);
-        stage.RenderState().initialBoundingBox = stage.scene->globalBoundingBox;
+        stage.Measure();
         stage.DrawWithGL();
         stage.Settings().render_shadows = hasShadows;
-        stage.LookFrom({-5, 1, 4}, {0, 0, 0}, 30);
-        stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+        stage.LookFrom({-5, 1, 4}, {0, 0, 0});
         EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
         stage.Save(isCovered ? "coarse ball in the shadow.png" : "coarse ball.png");
         return stage.pixels;
@@ -238,11 +235,9 @@ TEST(GLShadows, LetNoLightInAtTheFootOfAWall) {
             QelLight& light = stage.AddLight(
                 type, {-0.64f * distance, 0.48f * distance, -0.6f * distance}, {0, 0, 0});
             light.hotspot = light.falloff = 60;
-            stage.LookFrom({2, 3, 6}, {-1.5f, 0, -1.5f}, 40);
-            stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+            stage.LookFrom({2, 3, 6}, {-1.5f, 0, -1.5f});
             stage.RenderState().fieldOfView = 40;
-            QelSceneComputeBoundingBox(stage.scene);
-            stage.RenderState().initialBoundingBox = stage.scene->globalBoundingBox;
+            stage.Measure();
             stage.DrawWithGL();
             EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
             const std::string name = "foot of a wall " + std::to_string(type) + " " +
@@ -274,11 +269,9 @@ TEST(GLShadows, LetNoLightThroughATableBelowACandle) {
     };
     stage.AddSurface(candle, 24, 1, 0);
     stage.AddLight(kQelLightPoint, {0, 1.1f, 0}, {0, 0, 0}).softness = 0.1f;
-    stage.LookFrom({0, 0.5f, 5}, {0, 0, 0}, 25);
-    stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+    stage.LookFrom({0, 0.5f, 5}, {0, 0, 0});
     stage.RenderState().fieldOfView = 25;
-    QelSceneComputeBoundingBox(stage.scene);
-    stage.RenderState().initialBoundingBox = stage.scene->globalBoundingBox;
+    stage.Measure();
     stage.DrawWithGL();
     EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
     stage.Save("below a candle.png");
@@ -309,8 +302,7 @@ TEST(GLShadows, StayBehindAFloorThatLiesInTheGround) {
                 7, 5, 2);
             stage.ground->reflection = showsGround ? 0.6f : 0;
             stage.Settings().render_shadows = showsGround;
-            stage.LookFrom(eye, {0, -0.8f, 0}, 35);
-            stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+            stage.LookFrom(eye, {0, -0.8f, 0});
             stage.Show("floor " + std::to_string(&eye - eyes) + std::to_string(showsGround));
             floorPixels[showsGround] = 0;
             for (int y = 0; y < 200; ++y)
@@ -335,8 +327,7 @@ TEST(GLShadows, AreHiddenByTheNearSideOfWhatCatchesThem) {
     stage.AddLight(kQelLightInfinite, {3, 0, -5}, {0, 0, 0});
     stage.scene->lightList->specularOn = 0;
     stage.PlaceLights();
-    stage.LookFrom({0, 0, 7}, {0, 0, 0}, 35);
-    stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+    stage.LookFrom({0, 0, 7}, {0, 0, 0});
     stage.Show("shadow on the far side");
     EXPECT_EQ(stage.At(160, 100).alpha, 0);
 }
@@ -361,8 +352,7 @@ TEST(GLShadows, AreSeenThroughWhatCatchesOthers) {
         stage.AddMaterial({0, 1, 0}).transparency = 0.4f;
         stage.AddBall({-1.6f, 0, -1}, 0.4f, 2);
         if (isBehindBall) catchShadows(stage.AddBall({0, 0, 3}, 1.5f, 0));
-        stage.LookFrom({0, 0, 7}, {0, 0, 0}, 35);
-        stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+        stage.LookFrom({0, 0, 7}, {0, 0, 0});
         stage.Show(isBehindBall ? "unseen wall behind an unseen ball" : "unseen wall");
         EXPECT_GT(stage.At(207, 100).alpha, 200) << "the shadow, " << isBehindBall;
         EXPECT_GT(stage.At(98, 100).green, 60) << "the glass, " << isBehindBall;
@@ -410,9 +400,7 @@ TEST(GLShadows, ComeFromSoftLightsThatShineLess) {
                 stage.AddFloor(40, 1);
                 QelSceneComputeBoundingBox(stage.scene);
                 stage.RenderState().initialBoundingBox = {-1, 1, 0, -1, 1, 0, -1, 1, 0};
-                stage.LookFrom({12, 4, 4}, to, 5);
-                stage.RenderState().currentCameraPosition.position =
-                    ToPosition(stage.cameraToWorld);
+                stage.LookFrom({12, 4, 4}, to);
                 stage.PlaceLights();
                 if (drawn) stage.DrawWithGL();
                 int& pass = stage.RenderState().progressivePass;
@@ -447,8 +435,7 @@ TEST(GLShadows, FallAwayFromTheLightThroughSeveralPanes) {
         const QelVector3 above = {0, 5, 0}, below = {0, 0, 0};
         QelLightSetPositionAndTarget(stage->scene->lightList, &above, &below);
         stage->PlaceLights();
-        stage->LookFrom({2.5f, 6, 6}, {2.5f, 0.5f, 0}, 35);
-        stage->RenderState().currentCameraPosition.position = ToPosition(stage->cameraToWorld);
+        stage->LookFrom({2.5f, 6, 6}, {2.5f, 0.5f, 0});
         stage->Show("panes");
     }
     EXPECT_LT(Difference(drawn, traced), 1.5);
@@ -675,11 +662,9 @@ TEST(GLShadows, HaveNoSpecksWhereNumbersAreCoarse) {
             1, 1, 0);
         stage.scene->lightList->specularOn = 0;
         stage.AddLight(kQelLightSpot, {x - 3, 3, 2}, {x, 0, 0}).falloff = 70;
-        stage.LookFrom({x, 3, 9}, {x, -0.3f, 0}, 40);
-        stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+        stage.LookFrom({x, 3, 9}, {x, -0.3f, 0});
         stage.RenderState().fieldOfView = 40;
-        QelSceneComputeBoundingBox(stage.scene);
-        stage.RenderState().initialBoundingBox = stage.scene->globalBoundingBox;
+        stage.Measure();
         stage.DrawWithGL();
         EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
         pictures[isFar] = stage.pixels;
@@ -699,8 +684,7 @@ TEST(GLShadows, AreDrawnOnceWhileOnlyTheCameraMoves) {
         return gQelGLDrawTotals.gpuTriangles;
     };
     const uint64_t withMaps = drawnTriangles();
-    stage.LookFrom({0.4f, 1.6f, 7}, {0, -0.4f, 0}, 35);
-    stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+    stage.LookFrom({0.4f, 1.6f, 7}, {0, -0.4f, 0});
     EXPECT_EQ(2 * drawnTriangles(), withMaps);
 }
 
@@ -736,8 +720,7 @@ TEST(GLShadows, AreThoseOfANewEngineAfterAnyChange) {
         {"softer light", [](GroundStage& s) { s.scene->lightList->softness = 4; }},
         {"nearer camera",
          [](GroundStage& s) {
-             s.LookFrom({-0.8f, 0.2f, 2.5f}, {-1, -1, 0}, 20);
-             s.RenderState().currentCameraPosition.position = ToPosition(s.cameraToWorld);
+             s.LookFrom({-0.8f, 0.2f, 2.5f}, {-1, -1, 0});
              s.RenderState().fieldOfView = 20;
          }},
     };

@@ -126,8 +126,7 @@ TEST(GLSurroundings, AreMirroredByPolishedAndByBrushedSteel) {
 TEST(GLSurroundings, ShowOneColorToParallelRays) {
     SkyStage drawn(true), traced(false);
     for (SkyStage* stage : {&drawn, &traced}) {
-        stage->LookFrom({0.5f, 0, 6}, {0, 0, 0}, 30);
-        stage->RenderState().currentCameraPosition.position = ToPosition(stage->cameraToWorld);
+        stage->LookFrom({0.5f, 0, 6}, {0, 0, 0});
         stage->RenderState().orthographic = 1;
         stage->RenderState().orthographicScale = 4;
         stage->RenderState().backgroundFromIBL = 1;

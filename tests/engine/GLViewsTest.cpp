@@ -25,15 +25,7 @@ public:
         AddBall({0.3f, 0, 3}, 0.3f, 1);
         Measure();
     }
-    void Measure() {
-        QelSceneComputeBoundingBox(scene);
-        RenderState().initialBoundingBox = scene->globalBoundingBox;
-    }
-
-    void Look(const QelVector3& eye) {
-        LookFrom(eye, {0, 0, 0}, 30);
-        RenderState().currentCameraPosition.position = ToPosition(cameraToWorld);
-    }
+    void Look(const QelVector3& eye) { LookFrom(eye, {0, 0, 0}); }
 
     Pixel Middle() const { return At(target.sceneSize.width / 2, target.sceneSize.height / 2); }
 

@@ -198,8 +198,7 @@ public:
                 return QelVector3{12 * u - 6, 12 * v - 6, -2};
             },
             1, 1, 1);
-        QelSceneComputeBoundingBox(scene);
-        RenderState().initialBoundingBox = scene->globalBoundingBox;
+        Measure();
         DrawWithGL();
         constexpr int kCgSurfaces = -2;
         if (useCg) RenderState().surfaceShaderGeneration = kCgSurfaces;
@@ -351,8 +350,7 @@ TEST(HostPrograms, KnowTheGroundThatShadowsFallOn) {
         QelAppendRecord(&stage.scene->meshList, plane);
         stage.AddNode(QelDLGeometryNode).mesh = plane;
         stage.RenderState().documentScale.scale = 1;
-        stage.LookFrom({0, 20, 0.1f}, {0, 0, 0}, 30);
-        stage.RenderState().currentCameraPosition.position = ToPosition(stage.cameraToWorld);
+        stage.LookFrom({0, 20, 0.1f}, {0, 0, 0});
 
         const HostStage::Pixel ambient = stage.Show("iGlobalAmbientColor.rgb");
         EXPECT_NEAR(ambient.red, 0.1f * 255, 1) << useCg;

@@ -18,8 +18,7 @@ public:
     DeepStage() {
         AddMaterial({1, 1, 1});
         AddBall({0, 0, -3}, 1.5f, 1);
-        QelSceneComputeBoundingBox(scene);
-        RenderState().initialBoundingBox = scene->globalBoundingBox;
+        Measure();
         DrawToScreen(true);
     }
 };
@@ -357,8 +356,7 @@ TEST(HostScreen, ShowsGlassBehindUnseenThingsWithAllDepthBuffers) {
     catcher.castShadows = 0;
     stage.AddMaterial({0, 1, 0}).transparency = 0.4f;
     stage.AddBall({0, 0, 1.3f}, 0.4f, 1);
-    QelSceneComputeBoundingBox(stage.scene);
-    stage.RenderState().initialBoundingBox = stage.scene->globalBoundingBox;
+    stage.Measure();
     stage.DrawToScreen(true);
     const HostWindow window;
     for (const GLenum format : {GL_DEPTH_COMPONENT16, GL_DEPTH_COMPONENT24, GL_DEPTH_COMPONENT32,

@@ -94,8 +94,7 @@ public:
             return QelVector4{1, u / 4, 0, 1};
         });
         AddBall({0.7f, 1.2f, 1.6f}, 0.3f, 0); // throws a shadow
-        QelSceneComputeBoundingBox(scene);
-        RenderState().initialBoundingBox = scene->globalBoundingBox;
+        Measure();
         RenderState().appData = state->appData;
         Settings().render_shadows = 1;
     }

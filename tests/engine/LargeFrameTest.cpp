@@ -13,8 +13,7 @@ public:
                 return QelVector3{u * 300 - 150, v * 9 - 4.5f, -1};
             },
             99, 1, 0);
-        QelSceneComputeBoundingBox(scene);
-        RenderState().initialBoundingBox = scene->globalBoundingBox;
+        Measure();
         DrawWithGL();
         RenderState().resolution = 420; // seven views
         Settings().linesPerInch = 60;

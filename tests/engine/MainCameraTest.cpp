@@ -30,8 +30,7 @@ public:
             };
             things.push_back(&AddSurface(diagonal, 2, 2, 0));
         }
-        QelSceneComputeBoundingBox(scene);
-        RenderState().initialBoundingBox = scene->globalBoundingBox;
+        Measure();
         record->overlayState.showGroundPlane = seed % 2;
         RenderState().fieldOfView = Between(10, 100);
         RenderState().pixelAspectRatio = Between(0.5f, 2);
@@ -123,8 +122,7 @@ TEST(MainCamera, TellsThinThingsApartFromFarAway) {
     hang(4, 1, 0.05f, 1);
     for (const float height : {1.4f, 2.0f, 3.0f})
         hang(8, height, -0.05f, 0);
-    QelSceneComputeBoundingBox(stage.scene);
-    stage.RenderState().initialBoundingBox = stage.scene->globalBoundingBox;
+    stage.Measure();
     stage.record->overlayState.showGroundPlane = 1;
     stage.RenderState().fieldOfView = 2;
     stage.RenderState().currentCameraPosition.position =

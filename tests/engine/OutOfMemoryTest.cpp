@@ -44,8 +44,7 @@ class ShadowStage : public EngineStage {
 public:
     ShadowStage() {
         AddBall({0.9f, 1.5f, 2.4f}, 0.4f, 0);
-        QelSceneComputeBoundingBox(scene);
-        RenderState().initialBoundingBox = scene->globalBoundingBox;
+        Measure();
         DrawWithGL();
     }
 

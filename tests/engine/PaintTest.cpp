@@ -19,8 +19,7 @@ class PaintStage : public EngineStage {
 public:
     PaintStage(int size, bool byBone) : EngineStage(size, size), fMatrix(kPlace) {
         DrawWithGL();
-        LookFrom(kEye, {0, 0, 0}, 30);
-        RenderState().currentCameraPosition.position = ToPosition(cameraToWorld);
+        LookFrom(kEye, {0, 0, 0});
         for (QelDLNode* node : QelDLWalk(displayList.rootNode))
             if (QelMesh* mesh = QelDLMeshOf(*node)) {
                 if (byBone) {

@@ -7,8 +7,7 @@ class ModeStage : public EngineStage {
 public:
     explicit ModeStage(bool hasShaders) {
         AddBall({0.9f, 1.1f, 0.4f}, 0.4f, 0);
-        QelSceneComputeBoundingBox(scene);
-        RenderState().initialBoundingBox = scene->globalBoundingBox;
+        Measure();
         DrawWithGL();
         RenderState().resolution = 160;
         Settings().eyeSeparation = 60;

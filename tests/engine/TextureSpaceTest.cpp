@@ -61,10 +61,7 @@ public:
         DrawWithGL();
     }
 
-    void LookFrom(const QelVector3& eye) {
-        EngineStage::LookFrom(eye, {0, 0, 0}, 30);
-        RenderState().currentCameraPosition.position = ToPosition(cameraToWorld);
-    }
+    void LookFrom(const QelVector3& eye) { EngineStage::LookFrom(eye, {0, 0, 0}); }
 
     QelMesh& Ball() { return *scene->meshList; }
     QelMaterial& Material() { return *displayList.materials.begin()[0]; }

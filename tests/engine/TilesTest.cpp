@@ -24,8 +24,7 @@ public:
         QelAppendRecord(&scene->meshList, plane);
         AddNode(QelDLGeometryNode).mesh = plane;
         RenderState().initialBoundingBox = scene->globalBoundingBox;
-        LookFrom({0, 1.5f, 8}, {0, 0, 0}, 40);
-        RenderState().currentCameraPosition.position = ToPosition(cameraToWorld);
+        LookFrom({0, 1.5f, 8}, {0, 0, 0});
         RenderState().fieldOfView = 40;
         DrawWithGL();
     }

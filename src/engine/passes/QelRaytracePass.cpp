@@ -125,7 +125,7 @@ QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePla
     const QelGLCamera& camera = *view.camera;
     QelRaytraceRequest request = MakeRequest(bound, view, settings, target);
     request.part = fPart;
-    if (view.tracer) request.half = {*view.tracer, 2};
+    if (view.half) request.half = {*view.half, 2};
     request.groundPlane = bound.groundPlane;
     // Its faces would be called like the first of the model.
     request.showsGround = view.showsGround && settings.face_style != k3DStyleFaceIDs;

@@ -157,7 +157,7 @@ std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView
             if (isQuick && layer.IsTraced()) layer.kind = QelLayer::kStandIn;
         if (layers.front().IsTraced() && layers.back().IsTraced())
             for (QelLayer& layer : layers)
-                layer.view.tracer = layer.settings == current ? 0 : 1;
+                layer.view.half = layer.settings == current ? 0 : 1;
         GrowBelow(bound, *view.camera, gl, *layers.back().settings, &layers.front());
     }
     const bool showsPlane = layers.size() > 1 && showsCut && cut.drawPlane;

@@ -19,13 +19,12 @@ struct QelGLMirror {
 
 struct QelGLView {
     const QelGLCamera* camera = nullptr;
-    std::optional<float4>
-        cut;                 // the cross-section in eye space: what lies on its negative side goes
+    std::optional<float4> cut; // in eye space: what lies on its negative side goes
     bool marksCut = false;   // the ray tracer shows the plane and the outline, since OpenGL doesn't
     bool showsGround = true; // with the shadows and mirror images on it
     std::optional<QelGLMirror> mirror;
     QelViewNumber number = {};
     QelViewShare share = {}; // for the ray tracer
-    std::optional<int> tracer; // 0 or 1 for two traced halves: each has passes of its own
+    std::optional<int> half; // 0 or 1 for two traced halves: each has passes of its own
     const QelLenticularSettings* lens = nullptr; // null without a lens sheet
 };

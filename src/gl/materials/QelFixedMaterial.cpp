@@ -10,7 +10,7 @@
 
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
-#include "gl/surface/QelMapTexture.h"
+#include "gl/materials/QelMapTexture.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "gl/shaders/QelShaderText.h"
 
-#include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "platform/gl/QelHostCall.h"
 

@@ -10,7 +10,6 @@
 #include "gl/context/objects/QelGLUploads.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLExceptions.h"
-#include "gl/errors/QelGLNoObject.h"
 #include "gl/textures/QelHostImage.h"
 #include "gl/textures/QelTextureLevels.h"
 

@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "base/QelLog.h"
-#include "gl/errors/QelGLExceptions.h"
 
 namespace {
 

@@ -3,7 +3,6 @@
 #pragma once
 
 #include "gl/volume/QelVolumeSize.h"
-#include "math/matrix/QelMatrix.h"
 #include "scene/section/QelSlicePolygon.h"
 
 // Counts the slices from the far end of a box to its near end.

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 
-#include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "math/QelScalar.h"
 #include "math/matrix/QelSSEMatrix.h"

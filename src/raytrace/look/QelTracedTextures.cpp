@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "math/shapes/QelRectangle.h"
 #include "platform/gl/QelHostCall.h"

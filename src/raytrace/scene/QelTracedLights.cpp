@@ -5,7 +5,6 @@
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "math/QelVector.h"
-#include "math/shapes/QelBoundingBox.h"
 #include "raytrace/QelRaytraceRequest.h"
 #include "raytrace/look/QelTracedLook.h"
 #include "raytrace/look/QelTracedObjects.h"

@@ -8,7 +8,6 @@
 #include <optional>
 #include <vector>
 
-#include "base/QelAssert.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "raytrace/QelRaytraceRequest.h"

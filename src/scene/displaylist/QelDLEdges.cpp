@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "math/QelScalar.h"
 #include "math/QelVector.h"
 #include "records/QelMesh.h"
 #include "records/QelRenderStyle.h"

@@ -8,10 +8,10 @@
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
 #include "base/QelPaths.h"
-#include "gl/context/QelGLMemoryLog.h"
 #include "gl/context/objects/QelGLObject.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLExceptions.h"
+#include "gl/errors/QelGLMemoryLog.h"
 #include "gl/errors/QelGLNoObject.h"
 #include "records/engine/QelMarkerFiles.h"
 

@@ -1,4 +1,4 @@
-#include "gl/surface/QelMapTexture.h"
+#include "gl/materials/QelMapTexture.h"
 
 #include <cstring>
 

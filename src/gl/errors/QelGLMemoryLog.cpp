@@ -1,4 +1,4 @@
-#include "gl/context/QelGLMemoryLog.h"
+#include "gl/errors/QelGLMemoryLog.h"
 
 #include <GL/glew.h>
 

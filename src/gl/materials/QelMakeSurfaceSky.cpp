@@ -1,4 +1,4 @@
-#include "gl/surface/QelMakeSurfaceSky.h"
+#include "gl/materials/QelMakeSurfaceSky.h"
 
 #include "gl/cache/QelGLCacher.h"
 #include "gl/camera/QelGLCamera.h"
