@@ -40,6 +40,9 @@ public:
     virtual bool isTransparent() const { return false; }
     virtual bool isEmissive() const { return false; }
 
+    // Whether it marks other surfaces, which take no light from it.
+    virtual bool isMark() const { return false; }
+
     // Whether rays pass through its faces from behind, unless they come from inside a body. Set it
     // before the scene is rendered.
     virtual bool isOneSided() const { return false; }

@@ -16,6 +16,7 @@ public:
 
     ShadedColor shade(const Ray& ray, const HitAttributes& hit,
                       RenderContext& context) const override;
+    bool isMark() const override { return true; }
     uint32_t getRequiredAttributes() const override {
         return VERTEX_NORMAL | VERTEX_TANGENT | VERTEX_BINORMAL | VERTEX_TEXCOORD0;
     }

@@ -27,6 +27,10 @@ bool isTransparent(const Primitive& hit) {
            hit.mpPreShader->mpShader->isTransparent();
 }
 
+bool isMark(const Primitive& hit) {
+    return hit.mpPreShader && hit.mpPreShader->mpShader && hit.mpPreShader->mpShader->isMark();
+}
+
 const TransformedGeometry* placedOf(const Primitive& hit) {
     return hit.mpPreShader ? hit.mpPreShader->mpPlaced : nullptr;
 }
@@ -81,7 +85,8 @@ ShadedColor RenderContext::traceOnwards(Ray ray, const TransformedGeometry* unse
         const Primitive& hit = *ray.mpHit;
         const TransformedGeometry* const mesh = placedOf(hit);
         const bool catches = hit.mFlags & FACE_SHADOW_CATCHER;
-        if (catches && (gathers || passed.contains(mesh))) continue;
+        if (gathers && (catches || isMark(hit))) continue;
+        if (catches && passed.contains(mesh)) continue;
         if (catches) passed.insert(mesh);
 
         ray.mpSkip = &hit;

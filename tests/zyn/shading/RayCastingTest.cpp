@@ -1,11 +1,12 @@
 // One ray and what it sees: surfaces, and the background that answers a miss.
 #include <gtest/gtest.h>
 
-#include "ShadingParts.h"
+#include "Panes.h"
 #include "zyn/backgrounds/ConstantColorBackground.h"
 #include "zyn/ray/TransformedGeometry.h"
 #include "zyn/rayquery/Clipper.h"
 #include "zyn/shaders/QuillmereUnshadedColorShader.h"
+#include "zyn/shaders/uber/QuillmereUberShader.h"
 
 namespace {
 
@@ -152,6 +153,26 @@ TEST(RayCasting, SurfacesTakeNoLightFromMarks) {
         ASSERT_TRUE(context.traceAndShade(&ray, nullptr));
         EXPECT_EQ(ray.mShaded.mColor.x, gathers ? 0 : 1);
     }
+}
+
+// A mesh that is covered with them is a long way to look along.
+TEST(RayCasting, SurfacesTakeLightFromBehindAnyNumberOfMarks) {
+    const Ref<QuillmereUnshadedColorShader> color(new QuillmereUnshadedColorShader);
+    const Ref<PrimitiveCollection> dots(new PrimitiveCollection);
+    dots->beginPrimitives();
+    dots->registerShader(0, color);
+    dots->setCurrentShaderID(0);
+    for (int i = 1; i <= 1000; ++i)
+        dots->addSphere({.mPosition = {float(i), 0, 0}, .mfRadius = 0.25f});
+    dots->endPrimitives();
+    const Ref<QuillmereUberShader> wall(new QuillmereUberShader);
+    wall->setParameter("Ambient", 0.5f, 0.5f, 0.5f, 0.0f);
+    Panes panes({{1001, wall}});
+    panes.mContext.mpPrimitives = dots.get();
+    Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
+    ray.incrementCounter(COUNT_DIFFUSE);
+    panes.mContext.traceAndShade(&ray, nullptr);
+    EXPECT_GT(ray.mShaded.mColor.x, 0);
 }
 
 TEST(RayCasting, MirroredRaysDoNotMeetTheBallThatTheyLeave) {

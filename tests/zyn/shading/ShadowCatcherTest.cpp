@@ -143,6 +143,21 @@ TEST_F(ShadowCatcher, MirrorsWhatStandsOnItInItsFullColor) {
     ExpectColor(ray.mShaded.toRGBA(), {0.5f, 0, 0.5f, 1}); // before a red background
 }
 
+// What stands in a corner is seen in the floor and both walls at once, as in other mirrors.
+TEST_F(ShadowCatcher, ShowsAThirdMirrorImage) {
+    constexpr uint32_t kCatches = FACE_SHADOW_CATCHER | FACE_RECEIVES_SHADOWS;
+    mpMaterial->setParameter("TrueReflections", true);
+    mpMaterial->setParameter("Specular", 1.0f, 1.0f, 1.0f, 1.0f);
+    mpMaterial->setParameter("Reflection", 0.5f, 0.5f, 0.5f, 0.0f);
+    Panes panes({{-1, new PaneShader({1, 0, 0, 0}, 1)},
+                 {0, mpMaterial, kCatches},
+                 {5, mpMaterial, kCatches},
+                 {6, new PaneShader({0, 0, 1, 0}, 1)}});
+    Ray ray({1, 0, 0, 1}, {-1, 0, 0, 0});
+    panes.mContext.traceAndShadeFirstBackground(&ray);
+    ExpectColor(ray.mShaded.toRGBA(), {0.5f + 0.125f, 0, 0.25f + 0.125f, 1});
+}
+
 // Each mirror shows all the others, and these show it again.
 TEST_F(ShadowCatcher, MirrorsInMirrorsComeToAnEnd) {
     mpMaterial->setParameter("TrueReflections", true);

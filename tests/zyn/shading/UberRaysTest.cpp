@@ -287,7 +287,7 @@ TEST(Reflection, IsTracedOrLookedUpInTheBackground) {
         Hall hall;
         hall.mpMaterial->setParameter("TrueReflections", traced);
         hall.mpMaterial->setParameter("Reflection", reflection, reflection, reflection, 0.0f);
-        Ray ray = arriving(30);
+        Ray ray = arriving(30, 200); // panes before a mirror leave no dots in it
         ray.setCounter(COUNT_DIFFUSE, gathers);
         ray.setCounter(COUNT_REFLECTION, reflections);
         const Hall::Hit hit(hall, ray);

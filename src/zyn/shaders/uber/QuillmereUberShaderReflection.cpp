@@ -25,7 +25,7 @@ constexpr double kWeakestTracedMirror = 0.001;
 constexpr float kGrazing = 0.01f;
 
 // Each pane on the way both mirrors and lets through, and each of these paths meets the next one.
-// So only some of those that met many panes and mirrors are mirrored again, and count the more.
+// So panes mirror only some of those that met many panes and mirrors, and these count the more.
 float mirrorChance(const Ray& ray) {
     constexpr float kFewMeetings = 3;
     const uint32_t meetings = ray.getCounter(COUNT_TRANSMISSION) * ray.getCounter(COUNT_REFLECTION);
@@ -91,7 +91,7 @@ float4Result QuillmereUberShader::addReflection(const ShadingFrame& frame, Shado
     }
 
     mirrored.incrementCounter(COUNT_REFLECTION);
-    const float chance = traced ? mirrorChance(ray) : 1;
+    const float chance = traced && isTransparent() ? mirrorChance(ray) : 1;
     if (chance < 1 && !(context.nextRandom() < chance)) return float4(0.0f);
     if (traced)
         context.traceAndShadeSecondary(&mirrored, mpActiveEnvironment);

@@ -13,7 +13,7 @@ namespace {
 
 // How often such surfaces show each other. Each image holds all the others, so a few of them would
 // take forever.
-constexpr uint32_t kMostInGround = 2;
+constexpr uint32_t kMostInGround = 3;
 
 float sumOf(const float4& color) { return color.x + color.y + color.z; }
 bool anyPositive(const float4& color) { return color.x > 0 || color.y > 0 || color.z > 0; }
