@@ -12,8 +12,7 @@ struct Picture {
     explicit Picture(uint32_t stereoType) {
         mStage.AddMaterial({0.7f, 0.7f, 0.7f});
         mStage.AddFloor(8, 1);
-        mStage.LookFrom({0, 2, 6}, {0, 0, 0}, 40);
-        mStage.RenderState().currentCameraPosition.position = ToPosition(mStage.cameraToWorld);
+        mStage.LookFrom({0, 2, 6}, {0, 0, 0});
         mStage.Settings().stereoEnabled = stereoType != 0;
         mStage.Settings().stereoType = stereoType;
         mStage.RenderState().resolution = 480; // eight views at 60 lines per inch

@@ -30,11 +30,12 @@ float4 AreaNormal(const QelMesh& mesh, const QelMeshFace& face) {
 
 void AddCreaseNormals(QelMesh* mesh, float degrees) {
     if (mesh->normals) return;
-    std::vector<float4> faceNormals;
+    std::vector<float4> faceNormals, directions;
     std::vector<std::vector<int>> facesAt(mesh->vertices);
     for (int i = 0; i < mesh->faces; i++) {
         const QelMeshFace& face = mesh->face[i];
         faceNormals.push_back(AreaNormal(*mesh, face));
+        directions.push_back(DirectionOf(faceNormals.back()));
         for (int corner = 0; corner < face.numPoints; corner++)
             facesAt[face.points[corner]].push_back(i);
     }
@@ -43,13 +44,12 @@ void AddCreaseNormals(QelMesh* mesh, float degrees) {
     std::vector<QelVector3> normals;
     for (int i = 0; i < mesh->faces; i++) {
         QelMeshFace& face = mesh->face[i];
-        const float4 own = DirectionOf(faceNormals[i]);
         face.normals = QelAllocateArray<uint32_t>(face.numPoints);
         for (int corner = 0; corner < face.numPoints; corner++) {
             float4 sum(0.0f);
             for (int neighbour : facesAt[face.points[corner]]) {
-                const float4& other = faceNormals[neighbour];
-                if (Dot3(own, DirectionOf(other)) >= smallestCosine) sum += other;
+                if (Dot3(directions[i], directions[neighbour]) >= smallestCosine)
+                    sum += faceNormals[neighbour];
             }
             const float4 normal = DirectionOf(sum);
             face.normals[corner] = static_cast<uint32_t>(normals.size());

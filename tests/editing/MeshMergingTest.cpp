@@ -60,8 +60,7 @@ TEST(MeshMerging, KeepsEveryStreamInStep) {
     ASSERT_TRUE(merged);
     const QelMeshFace& face = merged->face[6 + 3];
     EXPECT_EQ(face.points[1], 8 + corner);
-    EXPECT_EQ(merged->normal[face.normals[1]].x, normal.x);
-    EXPECT_EQ(merged->normal[face.normals[1]].y, normal.y);
+    EXPECT_GT(Dot(merged->normal[face.normals[1]], normal), 0.99f);
     Prepare(merged);
 }
 

@@ -197,10 +197,39 @@ TEST(SceneTransform, MovesThousandsOfPartsQuickly) {
 TEST(SceneTransform, EndsWhereParentsFormACircle) {
     HostScene scene;
     QelMesh* mesh = scene.AddBox("box", 0, 1);
-    scene.AddNode("box", 1, 2);
-    scene.AddNode("group", 2, 1)->hasPlacement = 1;
+    for (QelAnimation* node : {scene.AddNode("box", 1, 2), scene.AddNode("group", 2, 1)}) {
+        node->hasPlacement = 1;
+        node->placement = Translation({5, 0, 0});
+    }
+    scene.AddNode("other", 3);
     QelSceneTransform(scene.Get(), Translation({1, 0, 0}));
-    ExpectPoint(Place(*mesh, 0), 1, 0, 0);
+    ExpectPoint(Place(*mesh, 0), 6, 0, 0);
+}
+
+TEST(SceneTransform, FitsAndMergesWhatNodesPlaceWhereItIsMeasured) {
+    for (const bool merges : {false, true}) {
+        HostScene scene;
+        scene.AddBox("chair", 0, 1);
+        QelAnimation* chair = scene.AddNode("chair", 1, 2);
+        for (QelAnimation* node : {chair, scene.AddNode("room", 2)}) {
+            node->hasPlacement = 1;
+            node->placement = Translation({5, 0, 0});
+        }
+        chair->hasPivot = 1;
+        chair->pivot = {0, 2, 0};
+        const QelBoundingBox9& box = scene->globalBoundingBox;
+        QelSceneComputeBoundingBox(scene.Get());
+        ExpectPoint({box.xMin, box.yMin, box.zCentre}, 10, -2, 0.5f);
+        if (merges)
+            QelSceneMergeMeshes(scene.Get(), -1);
+        else
+            QelSceneFitToSize(4, scene.Get(), 1, nullptr);
+        QelSceneComputeBoundingBox(scene.Get());
+        if (merges)
+            ExpectPoint({box.xMin, box.yMin, box.zCentre}, 10, -2, 0.5f);
+        else
+            ExpectPoint({box.xMin, box.yMin, box.yMax}, 0, 0, 2);
+    }
 }
 
 TEST(SceneTransform, LeavesPivotsWhereTheyAreInTheirMesh) {
@@ -302,7 +331,7 @@ TEST(SceneTransform, KeepsNormalsUprightOnWhatItFlattens) {
         } else {
             QelSceneTransform(scene.Get(), flatten);
         }
-        const QelVector3 normal = Normalized(slope->normal[0]);
+        const QelVector3 normal = slope->normal[0];
         EXPECT_NEAR(Dot(normal, slope->vertex[3] - slope->vertex[0]), 0, 1e-5f);
         EXPECT_NEAR(normal.y, 2 / std::sqrt(5.0f), 1e-5f);
     }

@@ -120,15 +120,17 @@ TEST(Triangulator, FillsLongOutlinesQuickly) {
 // A profile with a single corner beside its long straight side.
 TEST(Triangulator, FillsAnOutlineThatIsNearlyALineQuickly) {
     constexpr int kCorners = 200'000;
-    Ring ring;
-    for (int i = 0; i < kCorners; ++i)
-        ring.push_back({double(i), 0});
-    ring.push_back({kCorners, 1});
-    Triangles triangles;
-    const double start = QelGetTime();
-    ASSERT_TRUE(QelTriangulatePolygon(ring, kNoLimit, &triangles));
-    EXPECT_LT(QelGetTime() - start, 10);
-    EXPECT_EQ(triangles.size() / 3, kCorners - 1);
+    for (const QelPoint2D& along : {QelPoint2D{1, 0}, QelPoint2D{0, 1}, QelPoint2D{1, 1}}) {
+        Ring ring;
+        for (int i = 0; i < kCorners; ++i)
+            ring.push_back({i * along.x, i * along.y});
+        ring.push_back({kCorners / 2 * along.x + 1, kCorners / 2 * along.y - 1});
+        Triangles triangles;
+        const double start = QelGetTime();
+        ASSERT_TRUE(QelTriangulatePolygon(ring, kNoLimit, &triangles));
+        EXPECT_LT(QelGetTime() - start, 10);
+        EXPECT_EQ(triangles.size() / 3, kCorners - 1);
+    }
 }
 
 TEST(Triangulator, FindsCrossingEdges) {

@@ -58,6 +58,24 @@ TEST(MeshEdges, PairThousandsOfFacesInOnePlaceQuickly) {
         ASSERT_EQ(QelMeshEdgeHalfCount(edge), 2);
 }
 
+// Crossed planes, as distant trees have them: all left halves come first.
+TEST(MeshEdges, PairHalvesInTheirOrder) {
+    constexpr uint32_t kPlanes = 5;
+    std::vector<Indices> halves;
+    for (uint32_t i = 0; i < kPlanes; ++i)
+        halves.push_back({0, 1, 2 + i});
+    for (uint32_t i = 0; i < kPlanes; ++i)
+        halves.push_back({1, 0, 2 + kPlanes + i});
+    PolygonMesh mesh(std::vector<QelVector3>(2 + 2 * kPlanes), halves);
+    Build(&mesh);
+    for (uint32_t i = 0; i < kPlanes; ++i) {
+        const uint32_t middle = mesh->face[i].halfEdgeIndexes[0];
+        const QelMeshHalfEdge* other = QelMeshGetOppositeHalfEdge(*mesh, middle);
+        ASSERT_TRUE(other);
+        EXPECT_EQ(other->face, int32_t(kPlanes + i));
+    }
+}
+
 TEST(MeshEdges, SeamsAreWhereTheTextureDiffers) {
     for (const bool isSeam : {false, true}) {
         PolygonMesh mesh({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, {{0, 1, 2}, {0, 2, 3}});

@@ -7,7 +7,9 @@
 
 #include "editing/animation/QelAnimationNodes.h"
 #include "editing/mesh/QelMeshCopy.h"
+#include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
+#include "scene/contents/QelSceneNodes.h"
 #include "scene/contents/QelSceneQueries.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
@@ -130,15 +132,15 @@ void AppendFaces(QelMesh* mesh, MergedArrays* merged) {
     mesh->faces = 0; // the index arrays have moved
 }
 
-void AppendMesh(QelMesh* mesh, MergedArrays* merged) {
-    const QelSSEMatrix matrix = mesh->hasObjectMatrix ? mesh->objectMatrix : kQelIdentity;
-    const QelSSEMatrix turn = NormalMatrixOf(matrix);
-    if (IsMirroring(matrix)) QelMeshReverseFaces(mesh);
+void AppendMesh(QelMesh* mesh, const QelSSEMatrix& place, MergedArrays* merged) {
+    const QelSSEMatrix turn = NormalMatrixOf(place);
+    if (IsMirroring(place)) QelMeshReverseFaces(mesh);
     AppendFaces(mesh, merged);
     for (int i = 0; i < mesh->vertices; ++i)
-        merged->vertex.get()[merged->vertices++] = TransformPoint(matrix, mesh->vertex[i]);
+        merged->vertex.get()[merged->vertices++] = TransformPoint(place, mesh->vertex[i]);
     for (int i = 0; i < mesh->normals; ++i)
-        merged->normal.get()[merged->normals++] = TransformDirection(turn, mesh->normal[i]);
+        merged->normal.get()[merged->normals++] =
+            Normalized(TransformDirection(turn, mesh->normal[i]));
     std::copy_n(mesh->texture, mesh->textures, merged->texture.get() + merged->textures);
     merged->textures += mesh->textures;
 }
@@ -181,6 +183,7 @@ void ShiftMaterials(QelMesh* mesh, int32_t offset) {
 } // namespace
 
 QelMesh* QelSceneMergeMeshes(QelScene* scene, float transparencyThreshold) try {
+    const QelSceneNodes nodes(scene->animationList);
     std::vector<QelMesh*> meshes;
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
         if (!DetachInstance(mesh)) return nullptr;
@@ -203,7 +206,7 @@ QelMesh* QelSceneMergeMeshes(QelScene* scene, float transparencyThreshold) try {
         return nullptr;
     MatchStreams(meshes, keepNormals);
     for (QelMesh* mesh : meshes)
-        AppendMesh(mesh, &merged);
+        AppendMesh(mesh, nodes.PlaceOf(*mesh), &merged);
 
     QelMesh* target = meshes[0];
     QelUnlinkRecord(&scene->meshList, target);
@@ -214,7 +217,7 @@ QelMesh* QelSceneMergeMeshes(QelScene* scene, float transparencyThreshold) try {
     if (hidesFaces) HideTransparentFaces(*scene, target, transparencyThreshold);
     return target;
 } catch (const std::bad_alloc&) {
-    return nullptr; // only the list of meshes can get here, before anything is merged
+    return nullptr; // only the lists of nodes and meshes can get here, before anything is merged
 }
 
 QelMesh* QelSceneReplaceMesh(QelScene* scene, QelMesh* newMesh, bool remapMaterials) {

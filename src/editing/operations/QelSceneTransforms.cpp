@@ -5,15 +5,14 @@
 #include <new>
 #include <optional>
 #include <span>
-#include <unordered_map>
 
 #include "base/QelAssert.h"
 #include "editing/animation/QelAnimationFrames.h"
 #include "editing/animation/QelAnimationNodes.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
+#include "scene/contents/QelSceneNodes.h"
 #include "scene/lights/QelLights.h"
-#include "scene/lists/QelRecordNames.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshTriangulation.h"
@@ -108,28 +107,14 @@ struct Names {
     }
 
     const QelRecordNames<QelMesh> meshes;
-    const QelRecordNames<QelAnimation> nodes;
+    const QelSceneNodes nodes;
 };
 
-// A mesh without a matrix is where its node and those above that one place it. From here on the
-// matrix tells the place, as for all others.
+// From here on the matrix tells the place of every mesh.
 void PlaceMeshes(QelScene* scene, const Names& names) {
-    std::unordered_map<uint32_t, const QelAnimation*> parents;
-    for (const QelAnimation* node = scene->animationList; node; node = node->next)
-        parents.try_emplace(node->nodeId, node);
-    const auto parentOf = [&](const QelAnimation& node) {
-        const auto parent = IsRoot(node) ? parents.end() : parents.find(node.parentId);
-        return parent == parents.end() ? nullptr : parent->second;
-    };
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
-        if (mesh->hasObjectMatrix || mesh->meshKind == kQelMeshGroundPlane) continue;
-        QelSSEMatrix place = kQelIdentity;
-        size_t steps = parents.size(); // parents may form a circle
-        for (const QelAnimation* node = names.nodes.Find(mesh->name); node && steps; --steps) {
-            if (node->hasPlacement && !IsZero(node->placement)) place = node->placement * place;
-            node = parentOf(*node);
-        }
-        mesh->objectMatrix = place;
+        if (mesh->meshKind == kQelMeshGroundPlane) continue;
+        mesh->objectMatrix = names.nodes.MatrixOf(*mesh);
         mesh->hasObjectMatrix = 1;
     }
 }

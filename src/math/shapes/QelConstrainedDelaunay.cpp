@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <numeric>
 #include <type_traits>
 #include <utility>
@@ -39,6 +40,22 @@ using Triangulation = CGAL::Constrained_Delaunay_triangulation_2<
 using VertexHandle = Triangulation::Vertex_handle;
 using FaceHandle = Triangulation::Face_handle;
 
+// As long as all points lie on a line, each insertion walks along it. So the first three don't,
+// whichever way the line runs.
+void BeginWithTriangle(std::span<const QelPoint2D> points, std::vector<size_t>* order) {
+    const auto sideTo = [&](size_t i) {
+        const QelPoint2D &from = points[order->front()], &to = points[i];
+        return QelPoint2D{to.x - from.x, to.y - from.y};
+    };
+    const auto lengthOf = [&](size_t i) { return std::hypot(sideTo(i).x, sideTo(i).y); };
+    std::iter_swap(order->begin() + 1, std::ranges::max_element(*order, {}, lengthOf));
+    const QelPoint2D base = sideTo((*order)[1]);
+    const auto heightOf = [&](size_t i) {
+        return std::fabs(base.x * sideTo(i).y - base.y * sideTo(i).x);
+    };
+    std::iter_swap(order->begin() + 2, std::ranges::max_element(*order, {}, heightOf));
+}
+
 // Points that coincide share the vertex and the index of the first one. Those of a large ring are
 // inserted in an order that jumps about: in its own, each point on a straight side would change all
 // triangles of the side.
@@ -54,10 +71,7 @@ std::vector<VertexHandle> InsertPoints(Triangulation* triangulation,
         const auto placeOf = CGAL::make_property_map(std::as_const(places));
         using Traits = CGAL::Spatial_sort_traits_adapter_2<Kernel, std::decay_t<decltype(placeOf)>>;
         CGAL::spatial_sort(order.begin(), order.end(), Traits(placeOf));
-        // As long as all points lie on a line, each insertion walks along it.
-        const auto heightOf = [&](size_t i) { return points[i].y; };
-        std::iter_swap(order.begin(), std::ranges::min_element(order, {}, heightOf));
-        std::iter_swap(order.begin() + 1, std::ranges::max_element(order, {}, heightOf));
+        BeginWithTriangle(points, &order);
     }
 
     std::vector<VertexHandle> vertices(points.size());

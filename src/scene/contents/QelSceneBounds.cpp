@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <new>
-#include <optional>
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
@@ -11,7 +10,7 @@
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "math/shapes/QelBoundingBox.h"
-#include "scene/lists/QelRecordNames.h"
+#include "scene/contents/QelSceneNodes.h"
 #include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshBounds.h"
 
@@ -35,17 +34,6 @@ float DistanceToGroundCorners(const QelVector3& centre, const QelBoundingBox9& b
     return Length(QelVector3{x, box.yMin - centre.y, farther(centre.z, box.zMin, box.zMax)});
 }
 
-// The host's pivot moves the mesh before its object matrix does. None if there is no pivot.
-std::optional<QelMatrix> PivotMatrix(const QelMesh& mesh, QelAnimation* node) {
-    if (!node || !node->hasPivot) return std::nullopt;
-    if (node->pivot == QelVector3{0, 0, 0}) {
-        node->hasPivot = 0;
-        return std::nullopt;
-    }
-    const QelSSEMatrix pivot = Translation(-node->pivot);
-    return mesh.hasObjectMatrix ? QelSSEMatrix(mesh.objectMatrix) * pivot : pivot;
-}
-
 void ReportIfBad(float value, const char* line) {
     if (!std::isfinite(value)) QelLogPrint("%s", line);
 }
@@ -56,11 +44,13 @@ float NearestPlane(float farPlane) { return farPlane / 16000; }
 } // namespace
 
 bool QelSceneComputeBoundingBox(QelScene* scene) try {
-    const QelRecordNames nodes(scene->animationList);
+    const QelSceneNodes nodes(scene->animationList);
     QelBoundingBox9 box = kQelEmptyBox;
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
-        const auto pivot = PivotMatrix(*mesh, nodes.Find(mesh->name));
-        QelMeshComputeBoundingBox(mesh, pivot ? &*pivot : nullptr);
+        QelAnimation* node = nodes.Find(mesh->name);
+        if (node && node->pivot == QelVector3{0, 0, 0}) node->hasPivot = 0;
+        const QelMatrix place = nodes.PlaceOf(*mesh);
+        QelMeshComputeBoundingBox(mesh, &place);
         if (mesh->meshKind == kQelMeshGroundPlane || QelMeshGetPositions(*mesh).empty()) continue;
         box = Union(box, mesh->bbox);
     }

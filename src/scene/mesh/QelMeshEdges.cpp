@@ -34,30 +34,41 @@ public:
             Edge& edge = fEdges[*link];
             if (edge.from == to && edge.to == from) {
                 const uint32_t number = *link;
-                *link = edge.next; // both sides are found
-                edge.secondFace = face;
+                if (edge.last != number) fEdges[edge.next].last = edge.last;
+                *link = edge.next;
+                edge = {0, 0, kNone, {uint32_t(face)}};
                 return number | kQelHalfEdgeSideBit;
             }
-            link = &edge.next;
             // Open edges between two points all run the same way, so none of the others matches.
             // Thousands of faces may lie in one place.
-            if (edge.from == from && edge.to == to) break;
+            if (edge.from == from && edge.to == to) {
+                link = &fEdges[edge.last].next;
+                edge.last = Count();
+                break;
+            }
+            link = &edge.next;
         }
         const uint32_t next = *link;
         *link = Count();
-        fEdges.push_back({from, to, next, kNoFace});
+        fEdges.push_back({from, to, next, {Count()}});
         return Count() - 1;
     }
 
     uint32_t Count() const { return uint32_t(fEdges.size()); }
 
     // The face along side 1, or kNoFace at a border.
-    int32_t SecondFace(uint32_t edge) const { return fEdges[edge].secondFace; }
+    int32_t SecondFace(uint32_t edge) const {
+        const Edge& found = fEdges[edge];
+        return found.from == found.to ? int32_t(found.secondFace) : kNoFace;
+    }
 
 private:
     struct Edge {
-        uint32_t from, to, next;
-        int32_t secondFace;
+        uint32_t from, to, next; // from and to are equal once both sides are found
+        union {
+            uint32_t last; // of the open edges between the same points, if this is the first
+            uint32_t secondFace;
+        };
     };
 
     // The same bucket for both directions. Vertices with similar numbers share nearby buckets,
