@@ -60,7 +60,8 @@ private:
 struct WindowKind {
     std::vector<int> format = {GLX_DEPTH_SIZE, 24};
     std::vector<int> context = {};
-    bool hasSurface = false; // of GLX, around the window
+    bool hasSurface = false;  // of GLX, around the window
+    bool isOfOldKind = false; // its context is made for a visual
 };
 
 class HostWindow {
@@ -85,8 +86,10 @@ public:
         XMapWindow(fDisplay, fWindow);
         const auto create = reinterpret_cast<PFNGLXCREATECONTEXTATTRIBSARBPROC>(
             glXGetProcAddressARB(reinterpret_cast<const GLubyte*>("glXCreateContextAttribsARB")));
-        fContext = create(fDisplay, formats[0], other ? other->fContext : nullptr, True,
-                          kind.context.data());
+        const GLXContext shared = other ? other->fContext : nullptr;
+        fContext = kind.isOfOldKind
+                       ? glXCreateContext(fDisplay, visual, shared, True)
+                       : create(fDisplay, formats[0], shared, True, kind.context.data());
         fSurface =
             kind.hasSurface ? glXCreateWindow(fDisplay, formats[0], fWindow, nullptr) : fWindow;
         XFree(visual);
@@ -166,11 +169,19 @@ protected:
 };
 std::unique_ptr<XServer> GLXHost::gServer;
 
+bool gHasOldDriver = false;
+
 // An editor may keep its documents in variables that end after the library's.
 std::unique_ptr<HostWindow> gLastWindow;
 std::unique_ptr<ScreenStage> gLastStage;
 
 } // namespace
+
+const char* glXQueryExtensionsString(Display* display, int screen) {
+    static const auto query = reinterpret_cast<decltype(&glXQueryExtensionsString)>(
+        dlsym(RTLD_NEXT, "glXQueryExtensionsString"));
+    return gHasOldDriver ? "GLX_ARB_create_context" : query(display, screen);
+}
 
 TEST_F(GLXHost, GetsPicturesInMemoryAndItsContextBack) {
     Stage alone;
@@ -210,6 +221,7 @@ TEST_F(GLXHost, SeesThePictureInItsWindowAndItsFramebuffer) {
     const WindowKind kinds[] = {
         {},
         {.hasSurface = true},
+        {.isOfOldKind = true},
         {.format = {GLX_DEPTH_SIZE, 0, GLX_ALPHA_SIZE, 0}},
         {.context = {GLX_CONTEXT_MAJOR_VERSION_ARB, 3, GLX_CONTEXT_MINOR_VERSION_ARB, 3,
                      GLX_CONTEXT_PROFILE_MASK_ARB, GLX_CONTEXT_CORE_PROFILE_BIT_ARB}},
@@ -237,6 +249,22 @@ TEST_F(GLXHost, SeesThePictureInItsWindowAndItsFramebuffer) {
         EXPECT_GT(RedInTheMiddle(), 60);
         stage.engine.reset();
     }
+}
+
+// Its contexts must have the format of the window.
+TEST_F(GLXHost, SeesThePictureWithAnOldDriver) {
+    gHasOldDriver = true;
+    for (const bool isOfOldKind : {false, true}) {
+        SCOPED_TRACE(isOfOldKind);
+        Stage stage;
+        const HostWindow window(*gServer, {.isOfOldKind = isOfOldKind});
+        stage.DrawToScreen(true);
+        window.Clear();
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_TRUE(window.ShowsBall());
+        stage.engine.reset();
+    }
+    gHasOldDriver = false;
 }
 
 TEST_F(GLXHost, SeesThePictureInWindowsOfSeveralFormats) {
@@ -438,6 +466,7 @@ TEST_F(GLXHost, HearsOfErrorsAfterAnotherThreadHasLookedForSome) {
     static int gErrors;
     Display* const display = XOpenDisplay(gServer->Name().c_str());
     const XErrorHandler before = XSetErrorHandler([](Display*, XErrorEvent*) { return ++gErrors; });
+    gErrors = 0;
     QelHoldXErrors(display);
     const XErrorHandler found = XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
     QelReleaseXErrors();

@@ -2,6 +2,7 @@
 
 #include <GL/glx.h>
 
+#include <algorithm>
 #include <cstring>
 #include <mutex>
 
@@ -36,15 +37,24 @@ int Ask(const QelGLBinding& host, int what) {
 }
 
 GLXFBConfig FormatOf(const QelGLBinding& host) {
-    // Without a word on it, only formats for windows are found.
-    const int wanted[] = {GLX_FBCONFIG_ID, Ask(host, GLX_FBCONFIG_ID), GLX_DRAWABLE_TYPE,
-                          int(GLX_DONT_CARE), None};
+    Display* const display = static_cast<Display*>(host.display);
+    int name = GLX_FBCONFIG_ID, wanted = Ask(host, name);
+    // Mesa doesn't tell it for a context that was made for a visual. That is the window's.
+    XWindowAttributes window;
+    if (wanted == int(GLX_DONT_CARE) &&
+        XGetWindowAttributes(display, reinterpret_cast<Window>(host.drawSurface), &window)) {
+        name = GLX_VISUAL_ID;
+        wanted = int(XVisualIDFromVisual(window.visual));
+    }
     int count = 0;
-    GLXFBConfig* const formats = glXChooseFBConfig(static_cast<Display*>(host.display),
-                                                   Ask(host, GLX_SCREEN), wanted, &count);
-    const GLXFBConfig format = count ? *formats : nullptr;
+    GLXFBConfig* const formats = glXGetFBConfigs(display, Ask(host, GLX_SCREEN), &count);
+    const GLXFBConfig* const format = std::find_if(formats, formats + count, [&](GLXFBConfig each) {
+        int value = 0;
+        return glXGetFBConfigAttrib(display, each, name, &value) == Success && value == wanted;
+    });
+    const GLXFBConfig found = format != formats + count ? *format : nullptr;
     if (formats) XFree(formats);
-    return format;
+    return found;
 }
 
 bool HasContextsWithoutFormat(const QelGLBinding& host) {
