@@ -61,8 +61,6 @@ private:
     QelRaytracePass& fPass;
 };
 
-uint8_t AnswerEnough(uint32_t, uint32_t) { return false; }
-
 } // namespace
 
 void QelEngine::RenderInParts(const QelBoundRecord& bound, const QelFramePlan& plan) {
@@ -86,7 +84,7 @@ void QelEngine::RenderInParts(const QelBoundRecord& bound, const QelFramePlan& p
         RenderPart(bound, parts[size_t(i)], &whole);
         // After a cancel the other parts still show the passes that they have.
         isCancelled |= canCancel && !progress;
-        if (isCancelled) progress = AnswerEnough;
+        if (isCancelled) progress = QelStopAtOnce;
     }
     if (isCancelled) progress = nullptr;
     bound.record->drawBuffer = whole;

@@ -50,8 +50,8 @@ struct QelRaytraceViews {
 
 // The halves of a cut scene that look different are traced one by one, as pictures of their own.
 struct QelTracedHalf {
-    int number = 0;
-    int count = 1; // 2 while the other one is traced, too
+    int number = 0; // in the order in which they are traced
+    int count = 1;  // 2 while the other one is traced, too
 };
 
 struct QelRaytraceRequest {

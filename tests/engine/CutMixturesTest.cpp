@@ -3,6 +3,7 @@
 #include "editing/operations/QelGroundPlaneMesh.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
+#include "tests/base/LogCapture.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {
@@ -213,6 +214,31 @@ TEST(CutMixtures, JoinHalvesOfGlass) {
             }
 }
 
+// Without OpenGL in the picture, nobody saw that there was glass.
+TEST(CutMixtures, JoinTracedHalvesOfGlassWithDifferentLines) {
+    MixtureStage stage;
+    (*stage.displayList.materials.begin())->transparency = 0.6f;
+    stage.Show(kFaces, true, kFaces, true);
+    const int whole = stage.At(120, 45).alpha;
+    stage.Settings().render_points = 1;
+    stage.Settings().pointSize = 0.01f;
+    stage.RenderState().progressivePass = 0;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_NEAR(stage.At(120, 45).alpha, whole, 3);
+}
+
+// It lay over the far half, as if that were behind the ground.
+TEST(CutMixtures, ShowTheShadowOnTheGroundThroughGlass) {
+    MixtureStage stage;
+    (*stage.displayList.materials.begin())->transparency = 0.6f;
+    stage.RenderState().clipPlane.drawIntersection = 1;
+    for (int makers = 0; makers < 4; ++makers) {
+        stage.Show(kFaces, makers & 1, kFaces, makers & 2);
+        stage.Save("cut glass shadow " + std::to_string(makers) + ".png");
+        EXPECT_NEAR(stage.At(75, 80).red, 79, 10) << makers; // black without the glass
+    }
+}
+
 TEST(CutMixtures, HaveAShadowOnTheGroundWithoutGL) {
     for (const bool tracesNear : {true, false}) {
         MixtureStage stage;
@@ -334,6 +360,40 @@ TEST(CutMixtures, ShowThePlaneOnceWithoutGL) {
     }
 }
 
+TEST(CutMixtures, CountForTheHostAsOneRender) {
+    static double done;
+    static bool isInOrder;
+    for (const uint32_t type : {0u, uint32_t(k3DStereoRedBlue)}) {
+        MixtureStage stage;
+        stage.Settings().stereoEnabled = type != 0;
+        stage.Settings().stereoType = type;
+        stage.Show(kFacesAndLines, true, kFaces, true);
+        stage.record->progressFunction = [](uint32_t tilesDone, uint32_t tilesTotal) -> uint8_t {
+            const double now = double(tilesDone) / tilesTotal;
+            isInOrder = isInOrder && now >= done;
+            done = now;
+            return 1;
+        };
+        done = 0;
+        isInOrder = true;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        EXPECT_TRUE(isInOrder) << type;
+        EXPECT_EQ(done, 1) << type;
+    }
+}
+
+// It was gone, since the host had cancelled before its turn.
+TEST(CutMixtures, KeepTheNearHalfWhenAFurtherPassIsCancelled) {
+    MixtureStage stage;
+    stage.Show(kLines, true, kFaces, true);
+    const auto isYellow = [](const HostStage::Pixel& p) { return p.green > 1.5 * p.blue + 60; };
+    const int lines = stage.Count(isYellow);
+    stage.record->progressFunction = [](uint32_t, uint32_t) -> uint8_t { return 0; };
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_EQ(stage.record->progressFunction, nullptr);
+    EXPECT_NEAR(stage.Count(isYellow), lines, 0.2 * lines);
+}
+
 // A host goes on until no tile is active.
 TEST(CutMixtures, LeaveNoTilesOfAnEarlierPicture) {
     MixtureStage stage;
@@ -389,6 +449,21 @@ TEST(CutMixtures, BlurTheOutlineWithTheRest) {
         EXPECT_LT(stage.Count(isPure), 150) << makers;
         EXPECT_GT(stage.Count(isGreenish), 100) << makers;
     }
+}
+
+// The lens takes longer than all the rest.
+TEST(CutMixtures, BlurAtOnceWhatIsDrawnBesideATracedHalf) {
+    MixtureStage stage;
+    stage.RenderState().clipPlane.drawPlane = stage.RenderState().clipPlane.drawIntersection = 1;
+    stage.RenderState().focalBlur = 0.3f;
+    stage.Show(kFaces, true, kFaces, false); // the engine begins with a log of its own
+    const LogCapture log;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    const std::string text = log.Text(), blurred = "Rendering DOF";
+    int count = 0;
+    for (size_t at = text.find(blurred); at != text.npos; at = text.find(blurred, at + 1))
+        ++count;
+    EXPECT_EQ(count, 2); // what lies below the traced half, and what lies over it
 }
 
 // The ground lies between the eye and the model, and is seen through.

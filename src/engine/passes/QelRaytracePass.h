@@ -14,6 +14,9 @@ struct QelRenderSettings;
 
 enum class QelTraceEnd { kDone, kCancelled };
 
+// For what a picture still needs after a cancel, in place of the host's progress function.
+inline uint8_t QelStopAtOnce(uint32_t, uint32_t) { return 0; }
+
 class QelRaytracePass {
 public:
     // `inBetween` makes the backgrounds of views that the host has no picture for.

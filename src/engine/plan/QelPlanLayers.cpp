@@ -42,9 +42,9 @@ bool MayFillBelow(const QelRenderSettings& far, const QelRenderSettings& near) {
            far.passFlag == near.passFlag;
 }
 
-// OpenGL knows better, once it has loaded the materials.
-bool HasGlass(const QelBoundRecord& bound, const QelGLReadiness& gl) {
-    if (gl.usable || !bound.displayList) return gl.hasGlass;
+// OpenGL knows better, but it loads the materials only for frames in which it draws.
+bool HasGlass(const QelBoundRecord& bound, const QelGLReadiness& gl, bool hasFrame) {
+    if (hasFrame || !bound.displayList) return gl.hasGlass;
     return std::ranges::any_of(bound.displayList->materials, [](const QelMaterial* material) {
         return material && !material->isGroundPlaneMaterial &&
                (material->transparency > 0 || material->maps[QelOpacityMap].map[0]);
@@ -53,10 +53,10 @@ bool HasGlass(const QelBoundRecord& bound, const QelGLReadiness& gl) {
 
 // The near half has a soft border, and the far one goes on below it. Not below glass, where one
 // would see it.
-void GrowBelow(const QelBoundRecord& bound, const QelGLCamera& camera, const QelGLReadiness& gl,
+void GrowBelow(const QelBoundRecord& bound, const QelGLCamera& camera,
                const QelRenderSettings& near, QelLayer* far) {
     constexpr float kSteepest = 4; // of the surfaces that are cut, against the picture
-    if (!near.render_faces || HasGlass(bound, gl)) return;
+    if (!near.render_faces) return;
     if (MayFillBelow(*far->settings, near)) return far->view.cut.reset();
     const float blur = camera.IsOrthographic() ? 0 : QelGetLargestBlur(camera, *bound.state);
     far->view.cut->w += (kSteepest + blur) * camera.GetPixelHeight(camera.GetSceneRange().distance);
@@ -76,8 +76,8 @@ void PutGroundIntoCut(const QelBoundRecord& bound, const QelGLCamera& camera,
     layers->insert(layers->begin(), below);
 }
 
-// A traced picture has no depth, and lines leave room for what is behind them. So the ground has to
-// lie below both halves, or above them for an eye that looks up through it.
+// A traced picture has no depth, and through lines and glass one sees what is behind them. So the
+// ground has to lie below both halves, or above them for an eye that looks up through it.
 void PutGroundBelow(const QelBoundRecord& bound, const QelGLView& view, bool hasFrame,
                     std::vector<QelLayer>* layers) {
     const QelRenderState& state = *bound.state;
@@ -146,6 +146,7 @@ std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView
     const auto halves = std::ranges::count_if(
         layers, [](const QelLayer& layer) { return layer.kind != QelLayer::kCut; });
     const bool isMixed = QelIsAnyTraced(layers);
+    const bool hasGlass = HasGlass(bound, gl, hasFrame);
     std::optional<QelLayer> outline;
     if (layers.size() > 1 && layers.end()[-2].kind == QelLayer::kCut && isMixed &&
         cut.drawIntersection)
@@ -155,13 +156,15 @@ std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView
         const bool isQuick = std::ranges::count(layers, QelLayer::kStandIn, &QelLayer::kind) > 0;
         for (QelLayer& layer : layers)
             if (isQuick && layer.IsTraced()) layer.kind = QelLayer::kStandIn;
-        if (layers.front().IsTraced() && layers.back().IsTraced())
-            for (QelLayer& layer : layers)
-                layer.view.half = layer.settings == current ? 0 : 1;
-        GrowBelow(bound, *view.camera, gl, *layers.back().settings, &layers.front());
+        if (layers.front().IsTraced() && layers.back().IsTraced()) {
+            layers.front().view.half = 0;
+            layers.back().view.half = 1;
+        }
+        if (!hasGlass) GrowBelow(bound, *view.camera, *layers.back().settings, &layers.front());
     }
     const bool showsPlane = layers.size() > 1 && showsCut && cut.drawPlane;
-    if (showsPlane || (halves == 2 && (isMixed || !layers.front().settings->render_faces)))
+    if (showsPlane ||
+        (halves == 2 && (isMixed || hasGlass || !layers.front().settings->render_faces)))
         PutGroundBelow(bound, view, hasFrame, &layers);
     if (outline) layers.push_back(*outline);
     return layers;

@@ -46,11 +46,8 @@ QelPicturePlace QelCameraView::Draw(const QelGLView& view, QelDrawBuffer& into) 
     if (fFrame && !LiesOverPicture()) fFrame->renderer.DrawBackground(fFrame->PassFor(view));
     QelRenderState& state = *fBound.state;
     state.focusDepth = view.camera->GetDepthAtFraction(state.focusFraction);
-    const Layers layers = QelPlanLayers(fBound, view, fGL, fFrame, into.bitsPerPixel == 32);
-    if (QelIsAnyTraced(layers)) return DrawLayers(layers, view, into);
-    QelPicturePlace place = QelPicturePlace::kNowhere;
-    DrawThroughLens(view, [&](const QelGLView& seen) { place = DrawLayers(layers, seen, into); });
-    return place;
+    return DrawLayers(QelPlanLayers(fBound, view, fGL, fFrame, into.bitsPerPixel == 32), view,
+                      into);
 }
 
 bool QelCameraView::LiesOverPicture() const {

@@ -2,6 +2,9 @@
 // memory when it draws none of them.
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
+#include <optional>
+#include <ranges>
 
 #include "base/QelLog.h"
 #include "base/QelTemporarily.h"
@@ -53,26 +56,37 @@ void QelCameraView::DrawThroughLens(const QelGLView& view,
 
 QelPicturePlace QelCameraView::DrawLayers(const Layers& layers, const QelGLView& view,
                                           QelDrawBuffer& into) {
-    const bool isMixed = QelIsAnyTraced(layers);
     const bool inFrame =
         fFrame && (!into.pixels || !std::ranges::all_of(layers, &QelLayer::IsTraced));
     QelPicturePlace place = QelPicturePlace::kNowhere;
-    for (const QelLayer& layer : layers) {
-        QelGLView seen = layer.view;
-        seen.camera = view.camera;
-        const auto draw = [&](const QelGLView& wider) { DrawWithGL(layer, wider); };
-        if (layer.IsTraced())
+    // After a cancel the near half shows the passes that it has.
+    std::optional<QelTemporarily<QelProgressFunction>> noMore;
+    for (auto layer = layers.begin(); layer != layers.end();) {
+        if (layer->IsTraced()) {
+            QelGLView seen = layer->view;
+            seen.camera = view.camera;
             place = inFrame || place != QelPicturePlace::kNowhere
-                        ? TraceOver(layer, seen, inFrame, into)
-                        : Trace(layer, seen, into);
-        else if (isMixed)
-            DrawThroughLens(seen, draw); // the ray tracer has a lens of its own
-        else
-            draw(seen);
+                        ? TraceOver(*layer, seen, inFrame, into)
+                        : Trace(*layer, seen, into);
+            if (place == QelPicturePlace::kUnfinished)
+                noMore.emplace(fBound.record->progressFunction, QelStopAtOnce);
+            ++layer;
+        } else {
+            // The ray tracer has a lens of its own. What is drawn between its pictures is blurred
+            // at once.
+            const auto end = std::find_if(layer, layers.end(), std::mem_fn(&QelLayer::IsTraced));
+            DrawThroughLens(view, [&](const QelGLView& wider) {
+                for (const QelLayer& drawn : std::ranges::subrange(layer, end)) {
+                    QelGLView seen = drawn.view;
+                    seen.camera = wider.camera;
+                    DrawWithGL(drawn, seen);
+                }
+            });
+            layer = end;
+        }
         if (inFrame) place = QelPicturePlace::kFramebuffer;
-        if (place == QelPicturePlace::kUnfinished) break;
     }
-    return place;
+    return noMore && !inFrame ? QelPicturePlace::kUnfinished : place;
 }
 
 void QelCameraView::DrawWithGL(const QelLayer& layer, const QelGLView& view) {

@@ -25,8 +25,6 @@ int CountViews(const QelFramePlan& plan, uint32_t stereoType) {
     return stereoType == k3DStereoVerticalInterlaced && plan.lens ? plan.lens->viewCount : 2;
 }
 
-uint8_t StopAtOnce(uint32_t, uint32_t) { return 0; }
-
 } // namespace
 
 bool QelViewComposer::IsNeededFor(const QelRenderSettings& settings, bool withShaders) {
@@ -77,7 +75,7 @@ QelPicturePlace QelViewComposer::DrawMixed(const QelGLCamera& camera, QelDrawBuf
         // the passes before have given it.
         std::optional<QelTemporarily<QelProgressFunction>> noMore;
         if (place == QelPicturePlace::kUnfinished)
-            noMore.emplace(fBound.record->progressFunction, StopAtOnce);
+            noMore.emplace(fBound.record->progressFunction, QelStopAtOnce);
         const Layer layer = DrawLayer(view);
         if (layer.place == QelPicturePlace::kUnfinished)
             place = layer.place;

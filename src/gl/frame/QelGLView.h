@@ -25,6 +25,6 @@ struct QelGLView {
     std::optional<QelGLMirror> mirror;
     QelViewNumber number = {};
     QelViewShare share = {}; // for the ray tracer
-    std::optional<int> half; // 0 or 1 for two traced halves: each has passes of its own
+    std::optional<int> half; // of two traced ones, the far one first: each has its own passes
     const QelLenticularSettings* lens = nullptr; // null without a lens sheet
 };

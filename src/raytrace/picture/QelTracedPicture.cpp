@@ -190,8 +190,13 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
 
     const std::vector<QelTracedView> views = QelPlanTracedViews(request, color);
     const auto count = uint32_t(views.size());
-    const uint32_t before = uint32_t(request.part.number * part.count + part.number);
-    const uint32_t all = uint32_t(request.part.count * part.count);
+    uint32_t before = 0, all = 1;
+    for (const QelViewShare& share :
+         {request.part, request.views.share, QelViewShare{request.half.number, request.half.count},
+          part}) {
+        before = before * uint32_t(share.count) + uint32_t(share.number);
+        all *= uint32_t(share.count);
+    }
     const ZYN::Ref<HostProgress> progress(
         new HostProgress(isFinal ? request.progress : nullptr, before * count, all * count));
     for (const QelTracedView& view : views) {
@@ -224,7 +229,7 @@ QelRaytraceResult QelTracedPicture::RenderView(const QelRaytraceRequest& request
     const QelViewShare& share = request.views.share;
     const ZYN::Ref<ZYN::IFramebuffer> plane = PreparePlane(request, kind, share);
     fRenderer->setFramebuffer(plane);
-    const QelRaytraceResult result = Trace(request, kind, 0, share, scene);
+    const QelRaytraceResult result = Trace(request, kind, 0, {}, scene);
     if (result.status == QelRaytraceResult::Failed) return result;
 
     const ZYN::IRect2D tile = TileOf(request);

@@ -32,7 +32,7 @@ private:
     ZYN::Ref<ZYN::IFramebuffer> PreparePlane(const QelRaytraceRequest& request, Kind kind,
                                              const QelViewShare& share);
     void SetUpRenderer(const QelRaytraceRequest& request, Kind kind);
-    // `part` tells the host how far the picture is.
+    // `part` tells the host how far the request is.
     QelRaytraceResult Trace(const QelRaytraceRequest& request, Kind kind, int color,
                             const QelViewShare& part, ZYN::IScene* scene);
 
