@@ -282,6 +282,67 @@ TEST(GLShadows, LetNoLightThroughATableBelowACandle) {
     EXPECT_EQ(bright, 0);
 }
 
+// A soft lamp blurs the shadows of high leaves so much that nobody can tell one from another, also
+// where there are low ones between them.
+TEST(GLShadows, HaveNoOutlinesOfLeavesThatAreBlurred) {
+    EngineStage stage(320, 200);
+    for (QelDLNode* node : QelDLWalk(stage.displayList.rootNode))
+        if (QelDLMeshOf(*node)) stage.RemoveMesh(node);
+    stage.scene->lightList->specularOn = 0;
+    stage.AddFloor(6, 0);
+    const auto spread = [](int i, float step) { return 2 * std::fmod(i * step, 1.0f) - 1; };
+    for (int i = 0; i < 120; ++i) {
+        const QelVector3 corner = {spread(i, 0.8192f), 1.8f + spread(i, 0.6711f),
+                                   spread(i, 0.5497f)};
+        stage.AddSurface(
+            [=](float u, float v) {
+                return corner + QelVector3{0.2f * u, 0, -0.2f * v};
+            },
+            1, 1, 0);
+    }
+    QelLight& lamp = stage.AddLight(kQelLightSpot, {-2.5f, 3, 2}, {0, 0, 0});
+    lamp.falloff = lamp.hotspot = 70;
+    lamp.softness = 5;
+    stage.RenderState().fieldOfView = 15;
+    stage.LookFrom({1.5f, 3, 6}, {1.7f, 0, -0.7f});
+    stage.Measure();
+    stage.DrawWithGL();
+    stage.RenderState().shadowQuality = 5;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    stage.Save("blurred leaves.png");
+    int specks = 0; // on the floor
+    for (int y = 80; y < 160; ++y)
+        for (int x = 20; x < 220; ++x)
+            specks += std::abs(stage.At(x, y).red - stage.At(x + 1, y).red) > 20;
+    EXPECT_LT(specks, 200);
+}
+
+// A lamp has six maps. Two of them meet on the floor in the middle of the picture.
+TEST(GLShadows, GoOnFromOneMapOfASoftLampToTheNext) {
+    EngineStage stage(320, 200);
+    for (QelDLNode* node : QelDLWalk(stage.displayList.rootNode))
+        if (QelDLMeshOf(*node)) stage.RemoveMesh(node);
+    stage.scene->lightList->specularOn = 0;
+    stage.AddFloor(6, 0);
+    const auto table = [](float u, float v) {
+        return QelVector3{2 * u - 1, 0.8f, 0.6f - 1.2f * v};
+    };
+    stage.AddSurface(table, 1, 1, 0);
+    stage.AddLight(kQelLightPoint, {-2.5f, 3, 2}, {0, 0, 0}).softness = 5;
+    stage.LookFrom({0.5f, 0.7f, 3}, {0.5f, 0, 0});
+    stage.Measure();
+    stage.DrawWithGL();
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    stage.Save("two maps.png");
+    constexpr int kMiddle = 160, kBeside = 5;
+    for (int y = 60; y < 200; ++y) {
+        int step = 0;
+        for (int x = kMiddle; x < kMiddle + kBeside; ++x)
+            step += stage.At(x - kBeside, y).red - stage.At(x, y).red;
+        EXPECT_LT(std::abs(step), 13 * kBeside) << y;
+    }
+}
+
 // A glowing floor looks the same with shadows and mirror images on the ground in its plane, from
 // above, from below, from near and from afar.
 TEST(GLShadows, StayBehindAFloorThatLiesInTheGround) {

@@ -139,9 +139,9 @@ TEST_F(MultiPassRenderer, DrawsWithoutThePicturesThatNobodyGives) {
              Connect("scene", "add", "a") + Connect("add", "quillmerePixels", "x"),
          {{"add",
            "uniform sampler2D t, u; void main() { vec2 at = gl_TexCoord[0].xy; gl_FragColor = "
-           "vec4(texture2D(t, at).rg, texture2D(u, at).b, 1.0); }"}});
+           "vec4(texture2D(t, at).r, texture2D(u, at).r, 0.0, 1.0); }"}});
     EXPECT_NEAR(At(30, 20).r, 30, 1);
-    EXPECT_EQ(At(30, 20).b, 0);
+    EXPECT_EQ(At(30, 20).g, 0);
 }
 
 // Each program has its picture to itself, however they call their samplers.

@@ -43,8 +43,13 @@ void setMatrix(uint32_t program, QelShaderParameter parameter, bool hasRowsAsCol
         int columns, rows;
         PFNGLPROGRAMUNIFORMMATRIX3FVPROC set;
     };
-    const Small kinds[] = {{GL_FLOAT_MAT3, 3, 3, glProgramUniformMatrix3fv},
+    const Small kinds[] = {{GL_FLOAT_MAT2, 2, 2, glProgramUniformMatrix2fv},
+                           {GL_FLOAT_MAT2x3, 2, 3, glProgramUniformMatrix2x3fv},
+                           {GL_FLOAT_MAT2x4, 2, 4, glProgramUniformMatrix2x4fv},
+                           {GL_FLOAT_MAT3x2, 3, 2, glProgramUniformMatrix3x2fv},
+                           {GL_FLOAT_MAT3, 3, 3, glProgramUniformMatrix3fv},
                            {GL_FLOAT_MAT3x4, 3, 4, glProgramUniformMatrix3x4fv},
+                           {GL_FLOAT_MAT4x2, 4, 2, glProgramUniformMatrix4x2fv},
                            {GL_FLOAT_MAT4x3, 4, 3, glProgramUniformMatrix4x3fv}};
     const Small* kind = std::ranges::find(kinds, parameter.type, &Small::type);
     if (kind == std::end(kinds))

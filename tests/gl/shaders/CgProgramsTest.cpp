@@ -336,6 +336,14 @@ TEST_F(CgPrograms, TakeArraysOfAnyLength) {
          "    for (int i = 0; i < pair.length; ++i) s += pair[i];\n"
          "    return float4(s, w.length * 0.1, ray.length, 1); }",
          0.4f, 0.4f, 0.2f},
+        {"static const int kCount = 4 - 1;\n"
+         "float4 main() : COLOR { float w[kCount]; return w.length * 0.1; }",
+         0.3f, 0.3f, 0.3f},
+        {"uniform float3 tints[] = { {0.1, 0.2, 0.3}, {0.1, 0.1, 0.1} }; uniform float mix[3];\n"
+         "float4 main() : COLOR { float a[2], b[4]; float3 s = 0;\n"
+         "    for (int i = 0; i < tints.length; ++i) s += tints[i];\n"
+         "    return float4(s.x, b.length * 0.1, mix.length * 0.1, 1); }",
+         0.2f, 0.4f, 0.3f},
     };
     Expect(kPrograms);
 }

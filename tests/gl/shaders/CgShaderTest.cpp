@@ -165,6 +165,8 @@ TEST(CgShader, GivesSmallParametersWhatFits) {
            0.3f);
     expect(inCg("uniform float4x3 m;" + head + "mul(m, float3(1, 0, 0)).xyz, 1); }"), 0.1f, 0.2f,
            0.3f);
+    expect(inCg("uniform float2x3 m;" + head + "mul(m, float3(0, 1, 0)), 0, 1); }"), 0.4f, 0.5f, 0);
+    expect(inCg("uniform float2x2 m;" + head + "mul(m, float2(1, 0)), 0, 1); }"), 0.1f, 0.2f, 0);
     expect(inCg("uniform int count;" + head + "count * 0.2, count / 4, 0, 1); }"), 0.4f, 0, 0);
     expect(inCg("uniform int2 count;" + head + "count * 0.2, 0, 1); }"), 0.4f, 0.2f, 0);
     expect(QelCgShader::FromGLSL("void main() { gl_Position = gl_Vertex; }",

@@ -4,6 +4,8 @@
 #include <cstdlib>
 #include <string>
 
+#include "platform/cg/rewrite/QelCgWords.h"
+
 namespace {
 
 // As many as all combinations of a few lengths have. More would take seconds to compile.
@@ -34,26 +36,40 @@ QelCgTokens withSize(QelCgTokens function, size_t parameter, int size) {
     return function;
 }
 
-// As in "float a", but not in "return a".
+// Of the statement, or of what stands in the brackets around it.
+size_t findBegin(const QelCgTokens& tokens, size_t at) {
+    for (int depth = 0; at > 0; --at) {
+        const QelCgToken& before = tokens[at - 1];
+        const bool opens = before == "{" || before == "(" || before == "[";
+        if (depth == 0 && (opens || before == ";")) break;
+        depth += (before == "}" || before == ")" || before == "]") - opens;
+    }
+    return at;
+}
+
+// As in "float a" or "float b[2], a", but not in "return a" or "f(b, a)".
 bool isDeclared(const QelCgTokens& tokens, size_t name) {
-    return name > 0 && tokens[name - 1].IsWord() && !(tokens[name - 1] == "return") &&
-           !(tokens[name - 1] == "else");
+    if (name > 0 && tokens[name - 1] == ",") name = findBegin(tokens, name) + 1;
+    return name > 0 && tokens[name].IsWord() && tokens[name - 1].IsWord() &&
+           !(tokens[name - 1] == "return") && !(tokens[name - 1] == "else");
 }
 
 } // namespace
 
 QelCgArraySizes::QelCgArraySizes(const QelCgTokens& program) {
     for (size_t i = 1; i + 2 < program.size(); ++i)
-        if (program[i - 1] == "int" && program[i + 1] == "=" && program[i + 2].IsNumber())
-            fConstants[program[i].text] = std::atoi(program[i + 2].text.c_str());
+        if (program[i - 1] == "int" && program[i + 1] == "=") {
+            const int value = ValueUpTo(",;)", program, i + 2);
+            if (value >= 0) fConstants[program[i].text] = value;
+        }
     int depth = 0;
     for (size_t i = 1; i < program.size(); ++i) {
         depth +=
             (program[i] == "{") + (program[i] == "(") - (program[i] == "}") - (program[i] == ")");
-        const bool mayBeDeclared = isDeclared(program, i) || program[i - 1] == ",";
+        const bool mayBeDeclared = program[i - 1] == "," || isDeclared(program, i);
         if (!mayBeDeclared || SizeAt(program, i) <= 0) continue;
         fSizes.insert(SizeAt(program, i));
-        if (depth == 0) fGlobals[program[i].text] = SizeAt(program, i);
+        if (depth == 0) fGlobals[QelRewriteCgWord(program[i].text)] = SizeAt(program, i);
     }
 }
 
@@ -64,23 +80,31 @@ int QelCgArraySizes::ValueOf(const QelCgToken& token) const {
     return constant == fConstants.end() ? -1 : constant->second;
 }
 
+// Of "4" or "(COUNT + 1)"; -1 for anything else.
+int QelCgArraySizes::ValueUpTo(std::string_view ends, const QelCgTokens& tokens, size_t at) const {
+    QelCgTokens parts;
+    int depth = 0;
+    for (; at < tokens.size() && parts.size() <= 3; ++at) {
+        const QelCgToken& token = tokens[at];
+        if (depth == 0 && ends.find(token.text) != ends.npos) break;
+        depth += (token == "(") - (token == ")");
+        if (!(token == "(" || token == ")")) parts.push_back(token);
+    }
+    const int first = parts.empty() ? -1 : ValueOf(parts[0]);
+    if (parts.size() == 1 || first < 0) return first;
+    const int second = parts.size() == 3 ? ValueOf(parts[2]) : -1;
+    if (second < 0) return -1;
+    if (parts[1] == "+") return first + second;
+    if (parts[1] == "-") return first - second;
+    return parts[1] == "*" ? first * second : -1;
+}
+
 // In "name[4]", "name[(COUNT + 1)]" or "name[] = { 1, 2 }"; -1 where there is something else.
 int QelCgArraySizes::SizeAt(const QelCgTokens& tokens, size_t name) const {
     if (name + 3 >= tokens.size() || !tokens[name].IsWord() || !(tokens[name + 1] == "["))
         return -1;
-    QelCgTokens size;
-    size_t at = name + 2;
-    for (; at < tokens.size() && !(tokens[at] == "]"); ++at)
-        if (!(tokens[at] == "(" || tokens[at] == ")")) size.push_back(tokens[at]);
-    const bool hasElements = at + 2 < tokens.size() && tokens[at + 1] == "=";
-    if (size.empty()) return hasElements ? countElements(tokens, at + 2) : -1;
-    const int first = ValueOf(size[0]);
-    if (size.size() == 1 || first < 0) return first;
-    const int second = size.size() == 3 ? ValueOf(size[2]) : -1;
-    if (second < 0) return -1;
-    if (size[1] == "+") return first + second;
-    if (size[1] == "-") return first - second;
-    return size[1] == "*" ? first * second : -1;
+    if (!(tokens[name + 2] == "]")) return ValueUpTo("]", tokens, name + 2);
+    return tokens[name + 3] == "=" ? countElements(tokens, name + 4) : -1;
 }
 
 // Of the array that the name means there; -1 if it isn't known to be one.
@@ -88,7 +112,11 @@ int QelCgArraySizes::LengthOf(const QelCgTokens& function, size_t name) const {
     for (size_t i = name; i-- > 0;)
         if (function[i] == function[name].text && isDeclared(function, i))
             return SizeAt(function, i);
-    const auto global = fGlobals.find(function[name].text);
+    return LengthOfGlobal(function[name].text);
+}
+
+int QelCgArraySizes::LengthOfGlobal(const std::string& name) const {
+    const auto global = fGlobals.find(name);
     return global == fGlobals.end() ? -1 : global->second;
 }
 

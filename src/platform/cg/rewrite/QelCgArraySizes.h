@@ -5,6 +5,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/cg/rewrite/QelCgTokens.h"
@@ -16,9 +17,13 @@ public:
     // The function itself, unless it takes such an array. All with numbers for the lengths.
     std::vector<QelCgTokens> CopiesOf(const QelCgTokens& function) const;
 
+    // Of an array outside of all functions; -1 if there is none of that name.
+    int LengthOfGlobal(const std::string& name) const;
+
 private:
     int SizeAt(const QelCgTokens& tokens, size_t name) const;
     int ValueOf(const QelCgToken& token) const;
+    int ValueUpTo(std::string_view ends, const QelCgTokens& tokens, size_t at) const;
     int LengthOf(const QelCgTokens& function, size_t name) const;
     void WriteLengths(QelCgTokens* function) const;
     void AddCopies(const QelCgTokens& function, std::vector<QelCgTokens>* copies) const;

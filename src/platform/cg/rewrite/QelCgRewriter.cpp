@@ -166,12 +166,16 @@ private:
         if (parameter.isEffect || !fParameters.insert(name).second) return fCursor.SkipTo(",;)");
         if (parameter.isRectangle) fResult.rectangles.insert(name);
         BindToState(parameter);
+        QelCgTokens dimensions = parameter.dimensions;
+        const int length = fArraySizes.LengthOfGlobal(name);
+        if (dimensions.size() == 2 && length > 0) // "[]", which the front end takes for one element
+            dimensions.insert(dimensions.begin() + 1, {"", std::to_string(length)});
         const auto declare = [&](const char* what, const std::string& ofType,
                                  const std::string& called) {
             fCursor.Emit(what);
             fCursor.Emit(ofType);
             fCursor.Emit(called);
-            fCursor.Emit(parameter.dimensions);
+            fCursor.Emit(dimensions);
         };
         declare("uniform", type, name);
         fCursor.Emit(";");
