@@ -17,8 +17,7 @@ constexpr int kWidth = 240, kHeight = 150;
 class MixtureStage : public EngineStage {
 public:
     MixtureStage() : EngineStage(kWidth, kHeight) {
-        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
-            if (QelDLMeshOf(*node)) RemoveMesh(node);
+        RemoveMeshes();
         QelMaterial& material = **displayList.materials.begin();
         material.diffuse = {1, 0.5f, 0.4f};
         material.ambient = {1, 1, 1};

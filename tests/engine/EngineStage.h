@@ -46,6 +46,12 @@ public:
         RenderState().currentCameraPosition.position = ToPosition(cameraToWorld);
     }
 
+    // For tests to which the ball is in the way.
+    void RemoveMeshes() {
+        for (QelDLNode* node : QelDLWalk(displayList.rootNode))
+            if (QelDLMeshOf(*node)) RemoveMesh(node);
+    }
+
     // After its meshes have changed.
     void Measure() {
         QelSceneComputeBoundingBox(scene);

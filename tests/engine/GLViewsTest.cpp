@@ -234,8 +234,7 @@ TEST(GLEdges, AreAsBrightAsTheSurfaceThatTheyLieOn) {
 TEST(GLEdges, HaveNoNotchesAtTheCornersOfASquare) {
     for (const QelRenderStyle style : {k3DStyleConstant, k3DStyleBoundingBox}) {
         ViewsStage stage(320, 200);
-        for (QelDLNode* node : QelDLWalk(stage.displayList.rootNode))
-            if (QelDLMeshOf(*node)) stage.RemoveMesh(node);
+        stage.RemoveMeshes();
         stage.AddSurface(
             [](float u, float v) {
                 return QelVector3{2 * u - 1, 2 * v - 1, 0};

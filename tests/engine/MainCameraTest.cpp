@@ -8,18 +8,12 @@
 
 namespace {
 
-// The stage's own ball is in the way.
-void ClearStage(EngineStage* stage) {
-    for (QelDLNode* node : QelDLWalk(stage->displayList.rootNode))
-        if (QelDLModelOf(*node)) stage->RemoveMesh(node);
-}
-
 // Boxes anywhere on a ground that is in view, or without a ground.
 class Yard : public EngineStage {
 public:
     Yard(uint32_t seed, int boxes) : EngineStage(160, 100), fRandom(seed) {
         DrawWithGL();
-        ClearStage(this);
+        RemoveMeshes();
         const float size = std::pow(10.0f, Between(-3, 4)); // of the yard
         for (int i = 0; i < boxes; ++i) {
             const QelVector3 low = {Between(-size, size), Between(0, size / 3),
@@ -110,7 +104,7 @@ TEST(MainCamera, CutsNothingAwayThatIsInView) {
 TEST(MainCamera, TellsThinThingsApartFromFarAway) {
     EngineStage stage(320, 200);
     stage.DrawWithGL();
-    ClearStage(&stage);
+    stage.RemoveMeshes();
     stage.AddMaterial({0.1f, 0.7f, 0.2f});
     const auto hang = [&](float width, float height, float z, int material) {
         const auto sheet = [=](float u, float v) {

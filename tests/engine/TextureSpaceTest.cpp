@@ -428,8 +428,7 @@ void Wear(TextureStage* wearer, const Picture& painted) {
 // A square tube without ends in place of the ball. Its four sides are one mesh, so that hidden ones
 // adjoin those in sight, and each has an island of its own in the texture.
 void MakeTube(TextureStage* stage) {
-    for (QelDLNode* node : QelDLWalk(stage->displayList.rootNode))
-        if (QelDLMeshOf(*node)) stage->RemoveMesh(node);
+    stage->RemoveMeshes();
     constexpr int kColumns = 8; // sides and gaps take turns
     const auto tube = [](float u, float v) {
         const int corner = (int(u * kColumns + 0.5f) + 1) / 2;

@@ -114,15 +114,12 @@ void PutGroundBelow(const QelBoundRecord& bound, const QelGLView& view, bool has
     if (!looksUp) PutGroundIntoCut(bound, *view.camera, layers);
 }
 
-} // namespace
-
-std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView& view,
-                                    const QelGLReadiness& gl, bool hasFrame, bool floatPixels) {
+// The surfaces of the scene, or of both halves, and the cut between them.
+std::vector<QelLayer> PlanSurfaces(const QelBoundRecord& bound, const QelGLView& view,
+                                   const QelGLReadiness& gl, bool hasFrame, bool showsCut,
+                                   bool floatPixels) {
     const QelRenderState& state = *bound.state;
     const QelRenderSettings* const current = &state.currentRenderSettings;
-    const QelClipPlaneSettings& cut = state.clipPlane;
-    const bool showsCut =
-        hasFrame && (cut.drawPlane || cut.drawIntersection) && !QelIsHalfScan(state);
     const bool tracesAllFaces = QelDrawsFacesIn(*current, k3DStyleRayTraced) &&
                                 QelDrawsFacesIn(state.contextRenderSettings, k3DStyleRayTraced);
     std::vector<QelLayer> layers;
@@ -138,11 +135,35 @@ std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView
         layer.view.showsGround = side.settings == current;
         layer.view.marksCut = !side.cut || (!hasFrame && (!state.useRaytracer || tracesAllFaces));
     }
-
     // The far half would show the plane a second time, below the near one's.
     if (layers.size() == 2 && layers.back().settings->render_faces)
         layers.front().view.marksCut = false;
+    return layers;
+}
 
+// Two halves of which at least one is traced.
+void JoinHalves(const QelBoundRecord& bound, const QelGLCamera& camera, bool hasGlass,
+                std::vector<QelLayer>* layers) {
+    QelLayer &far = layers->front(), &near = layers->back();
+    // After a stand-in the frame is at interactive quality.
+    const bool isQuick = std::ranges::count(*layers, QelLayer::kStandIn, &QelLayer::kind) > 0;
+    for (QelLayer& layer : *layers)
+        if (isQuick && layer.IsTraced()) layer.kind = QelLayer::kStandIn;
+    if (far.IsTraced() && near.IsTraced()) {
+        far.view.half = 0;
+        near.view.half = 1;
+    }
+    if (!hasGlass) GrowBelow(bound, camera, *near.settings, &far);
+}
+
+} // namespace
+
+std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView& view,
+                                    const QelGLReadiness& gl, bool hasFrame, bool floatPixels) {
+    const QelClipPlaneSettings& cut = bound.state->clipPlane;
+    const bool showsCut =
+        hasFrame && (cut.drawPlane || cut.drawIntersection) && !QelIsHalfScan(*bound.state);
+    std::vector<QelLayer> layers = PlanSurfaces(bound, view, gl, hasFrame, showsCut, floatPixels);
     const auto halves = std::ranges::count_if(
         layers, [](const QelLayer& layer) { return layer.kind != QelLayer::kCut; });
     const bool isMixed = QelIsAnyTraced(layers);
@@ -151,17 +172,7 @@ std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView
     if (layers.size() > 1 && layers.end()[-2].kind == QelLayer::kCut && isMixed &&
         cut.drawIntersection)
         outline = {QelLayer::kOutline, layers.back().settings, layers.back().view};
-    if (halves == 2 && isMixed) {
-        // After a stand-in the frame is at interactive quality.
-        const bool isQuick = std::ranges::count(layers, QelLayer::kStandIn, &QelLayer::kind) > 0;
-        for (QelLayer& layer : layers)
-            if (isQuick && layer.IsTraced()) layer.kind = QelLayer::kStandIn;
-        if (layers.front().IsTraced() && layers.back().IsTraced()) {
-            layers.front().view.half = 0;
-            layers.back().view.half = 1;
-        }
-        if (!hasGlass) GrowBelow(bound, *view.camera, *layers.back().settings, &layers.front());
-    }
+    if (halves == 2 && isMixed) JoinHalves(bound, *view.camera, hasGlass, &layers);
     const bool showsPlane = layers.size() > 1 && showsCut && cut.drawPlane;
     if (showsPlane ||
         (halves == 2 && (isMixed || hasGlass || !layers.front().settings->render_faces)))
