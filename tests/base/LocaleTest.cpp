@@ -6,6 +6,7 @@
 
 #include "base/QelFormat.h"
 #include "base/QelXMLValues.h"
+#include "platform/cg/QelCgTranslator.h"
 #include "tests/base/LogCapture.h"
 
 namespace {
@@ -33,12 +34,16 @@ TEST(Locale, LeavesNumbersAlone) {
     QelXMLWriteFloat(0.5f, "f", &root);
     float value = 0;
     QelXMLReadFloat(&root, "f", &value);
+    const QelCgTranslation program =
+        QelTranslateCg("uniform float k = 0.5; float4 main() : COLOR { return k; }",
+                       QelCgStage::kFragment, "main");
     std::setlocale(LC_ALL, "C");
 
     EXPECT_EQ(log.Text(), " 0.50000\n");
     EXPECT_STREQ(text, "0.5");
     EXPECT_STREQ(root.FirstChildElement("f")->Attribute("value"), "0.5");
     EXPECT_EQ(value, 0.5f);
+    EXPECT_NE(program.glsl.find("5.0"), std::string::npos) << program.glsl;
 }
 
 } // namespace

@@ -15,6 +15,7 @@
 #include <set>
 #include <spirv_cross/spirv_cross_error_handling.hpp>
 
+#include "platform/QelCLocale.h"
 #include "platform/cg/QelCgLibrary.h"
 #include "platform/cg/rewrite/QelCgRewriter.h"
 #include "platform/cg/rewrite/QelCgTokens.h"
@@ -191,6 +192,7 @@ std::vector<uint32_t> compileToSpirv(const std::string& text, QelCgStage stage,
 } // namespace
 
 QelCgTranslation QelTranslateCg(std::string_view text, QelCgStage stage, const std::string& entry) {
+    const QelCLocaleScope decimalPoint;
     QelCgTranslation result;
     std::string source(text), active;
     std::erase(source, '\r'); // some files end their lines in "\n\r", which would count as two
