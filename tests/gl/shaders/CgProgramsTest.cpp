@@ -214,6 +214,10 @@ TEST_F(CgPrograms, ComputeAsCgDoes) {
          "const float kHalf = 0.5;\n"
          "float4 main() : COLOR { return float4(kTint * kHalf * 2, 1); }",
          0.1f, 0.2f, 0.3f},
+        {"float twice(float a) { return a * 2; }\n"
+         "static const float kTwo = twice(0.1), kRest = fmod(0.7, 0.4);\n"
+         "float4 main() : COLOR { return float4(kTwo, kRest, 0, 1); }",
+         0.2f, 0.3f, 0},
     };
     Expect(kPrograms);
 }

@@ -37,6 +37,8 @@ public:
     QelRewrittenCg Rewrite() {
         while (!fCursor.AtEnd())
             RewriteDeclaration();
+        fCursor.Emit("void qelStart() {" + fStart + "}");
+        fResult.text = "void qelStart();";
         for (const auto& [name, state] : fExpressions.States()) {
             const bool isMatrix = state.find("Matrix") != state.npos;
             fResult.text += (isMatrix ? "float4x4 " : "float4 ") + name + "; ";
@@ -153,6 +155,11 @@ private:
     void DeclareConstant(const QelCgDeclaration& constant) {
         // The front end would multiply constant matrices itself, and not by element.
         const bool isConst = constant.Has("const") && !QelIsCgMatrix(constant.type);
+        // The front end takes a call in the value for one by the function before it, and drops what
+        // the entry doesn't call. So this is the function before it, and the entry calls it.
+        const std::string caller = "qelValue" + std::to_string(fCursor.Written().size()) + "()";
+        fCursor.Emit("void " + caller + " {}");
+        fStart += caller + ";";
         fCursor.Emit(isConst ? "static const" : "static");
         EmitVariable(constant.type, constant);
         if (fCursor.Is("=")) fExpressions.CopyBefore(",;");
@@ -214,7 +221,9 @@ private:
             fCursor.Emit(parameters);
             fCursor.Emit(")");
             if (!semantic.empty()) fCursor.Emit(": " + semantic);
-            fExpressions.CopyThrough(fCursor.Is("{") ? "}" : ";");
+            const bool hasBody = fCursor.Accept("{");
+            if (hasBody) fCursor.Emit(isEntry ? "{ qelStart();" : "{");
+            fExpressions.CopyTo(hasBody ? "}" : ";");
         });
         for (const QelCgTokens& copy : fArraySizes.CopiesOf(whole))
             fCursor.Emit(copy);
@@ -277,6 +286,7 @@ private:
     QelCgExpressions fExpressions{fCursor, fSamplers};
     QelRewrittenCg fResult;
     std::set<std::string> fParameters;
+    std::string fStart; // what the entry does first
 };
 
 } // namespace
