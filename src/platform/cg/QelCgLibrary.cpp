@@ -27,6 +27,21 @@ const char* const kQelCgLibrary = R"(
     }
     float4 tex2Dproj(sampler2D image, float3 place) { return tex2D(image, place.xy / place.z); }
 
+    // Row by row: of the front end's own product nothing would tell that it isn't "a * b".
+    #define QEL_FOR_EACH_PRODUCT(N, COLUMNS) \
+        float2x##COLUMNS mul(float2x##N a, float##N##x##COLUMNS b) { \
+            return float2x##COLUMNS(mul(a[0], b), mul(a[1], b)); \
+        } \
+        float3x##COLUMNS mul(float3x##N a, float##N##x##COLUMNS b) { \
+            return float3x##COLUMNS(mul(a[0], b), mul(a[1], b), mul(a[2], b)); \
+        } \
+        float4x##COLUMNS mul(float4x##N a, float##N##x##COLUMNS b) { \
+            return float4x##COLUMNS(mul(a[0], b), mul(a[1], b), mul(a[2], b), mul(a[3], b)); \
+        }
+    #define QEL_FOR_EACH_WIDTH(N) \
+        QEL_FOR_EACH_PRODUCT(N, 2) QEL_FOR_EACH_PRODUCT(N, 3) QEL_FOR_EACH_PRODUCT(N, 4)
+    QEL_FOR_EACH_WIDTH(2) QEL_FOR_EACH_WIDTH(3) QEL_FOR_EACH_WIDTH(4)
+
     float2x2 qel_inverse(float2x2 m) {
         return float2x2(m[1][1], -m[0][1], -m[1][0], m[0][0]) / determinant(m);
     }

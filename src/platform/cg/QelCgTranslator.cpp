@@ -18,7 +18,6 @@
 #include "platform/QelCLocale.h"
 #include "platform/cg/QelCgLibrary.h"
 #include "platform/cg/rewrite/QelCgRewriter.h"
-#include "platform/cg/rewrite/QelCgTokens.h"
 #include "platform/cg/rewrite/QelCgWords.h"
 
 namespace {
@@ -55,9 +54,10 @@ bool preprocess(const std::string& text, QelCgStage stage, std::string* result,
     return isDone;
 }
 
-// The constants that hold the initial values of parameters.
-class InitialValueReader : public glslang::TIntermTraverser {
+// Goes through a parsed program.
+class TreeReader : public glslang::TIntermTraverser {
 public:
+    // Takes the initial values of parameters from their constants.
     void visitSymbol(glslang::TIntermSymbol* symbol) override {
         const std::string_view name = symbol->getName().c_str();
         if (!name.starts_with(kQelInitialValue)) return;
@@ -66,11 +66,26 @@ public:
         if (constants.empty())
             fListing += "ERROR: the initial value of '" + parameter + "' isn't constant\n";
         for (int i = 0; i < constants.size(); ++i)
-            fValues[parameter].push_back(ValueOf(constants[i]));
+            fInitialValues[parameter].push_back(ValueOf(constants[i]));
     }
 
-    std::map<std::string, std::vector<double>> fValues;
-    std::string fListing;
+    // The front end takes "a * b" for the product of two matrices, but Cg multiplies them element
+    // by element. The other product is mul(a, b), which the library has.
+    bool visitBinary(glslang::TVisit, glslang::TIntermBinary* product) override {
+        const bool isAssignment = product->getOp() == glslang::EOpMatrixTimesMatrixAssign;
+        if (!isAssignment && product->getOp() != glslang::EOpMatrixTimesMatrix) return true;
+        const glslang::TType &left = product->getLeft()->getType(),
+                             &right = product->getRight()->getType();
+        if (left.getMatrixCols() != right.getMatrixCols() ||
+            left.getMatrixRows() != right.getMatrixRows())
+            fListing += "ERROR: 0:" + std::to_string(product->getLoc().line) +
+                        ": '*' : the matrices have different sizes\n";
+        product->setOp(isAssignment ? glslang::EOpMulAssign : glslang::EOpMul);
+        return true;
+    }
+
+    std::map<std::string, std::vector<double>> fInitialValues;
+    std::string fListing; // of errors
 
 private:
     static double ValueOf(const glslang::TConstUnion& constant) {
@@ -85,27 +100,6 @@ private:
                 return constant.getDConst();
         }
     }
-};
-
-// Gives products of matrices their meaning back.
-class ProductReader : public glslang::TIntermTraverser {
-public:
-    bool visitBinary(glslang::TVisit, glslang::TIntermBinary* product) override {
-        const bool isAssignment = product->getOp() == glslang::EOpMatrixTimesMatrixAssign;
-        const bool isProduct = product->getOp() == glslang::EOpMatrixTimesMatrix || isAssignment;
-        const glslang::TSourceLoc& place = product->getLoc();
-        if (!isProduct || !QelIsByElement(place.column)) return true;
-        const glslang::TType &left = product->getLeft()->getType(),
-                             &right = product->getRight()->getType();
-        if (left.getMatrixCols() != right.getMatrixCols() ||
-            left.getMatrixRows() != right.getMatrixRows())
-            fListing += "ERROR: 0:" + std::to_string(place.line) +
-                        ": '*' : the matrices have different sizes\n";
-        product->setOp(isAssignment ? glslang::EOpMulAssign : glslang::EOpMul);
-        return true;
-    }
-
-    std::string fListing;
 };
 
 constexpr size_t kSpirvHeader = 5; // words
@@ -169,15 +163,11 @@ std::vector<uint32_t> compileToSpirv(const std::string& text, QelCgStage stage,
     *listing += shader.getInfoLog();
     if (!parsed) return {};
 
-    InitialValueReader reader;
+    TreeReader reader;
     shader.getIntermediate()->getTreeRoot()->traverse(&reader);
     *listing += reader.fListing;
     if (!reader.fListing.empty()) return {};
-    names->initialValues = std::move(reader.fValues);
-    ProductReader products;
-    shader.getIntermediate()->getTreeRoot()->traverse(&products);
-    *listing += products.fListing;
-    if (!products.fListing.empty()) return {};
+    names->initialValues = std::move(reader.fInitialValues);
 
     glslang::TProgram program;
     program.addShader(&shader);

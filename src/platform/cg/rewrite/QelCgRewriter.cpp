@@ -44,7 +44,8 @@ public:
             fResult.text += (isMatrix ? "float4x4 " : "float4 ") + name + "; ";
             fResult.states[name] = state;
         }
-        QelWriteCgTokens(fCursor.Written(), &fResult.text);
+        for (const QelCgToken& token : fCursor.Written())
+            fResult.text += token.space + token.text;
         fResult.error = fCursor.Error();
         return std::move(fResult);
     }
