@@ -52,11 +52,6 @@ void QelCgCursor::SkipTo(std::string_view signs) {
     ReadTo(signs, [this] { Skip(); });
 }
 
-bool QelCgCursor::IsOneOf(std::string_view signs) const {
-    const std::string& text = Peek().text;
-    return text.size() == 1 && signs.find(text) != signs.npos;
-}
-
 void QelCgCursor::Fail(const std::string& why) {
     if (fError.empty())
         fError = QelTellCgError(std::span(fTokens).first(std::min(fAt + 1, fTokens.size())),

@@ -36,8 +36,8 @@ public:
     // The same with a step of one's own, which takes or skips at least one token.
     template <class Step>
     void ReadTo(std::string_view signs, Step step) {
-        for (int depth = 0; !AtEnd() && (depth != 0 || !IsOneOf(signs));) {
-            depth += Is("(") + Is("{") + Is("[") - Is(")") - Is("}") - Is("]");
+        for (int depth = 0; !AtEnd() && (depth != 0 || !Peek().IsOneOf(signs));) {
+            depth += Peek().IsOneOf("([{") - Peek().IsOneOf(")]}");
             step();
         }
     }
@@ -60,8 +60,6 @@ public:
     QelCgTokens Capture(const std::function<void()>& write);
 
 private:
-    bool IsOneOf(std::string_view signs) const;
-
     const QelCgTokens fTokens;
     size_t fAt = 0;
     std::string fSpace; // of skipped tokens

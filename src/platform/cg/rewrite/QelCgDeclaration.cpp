@@ -10,11 +10,8 @@ bool areArraySizes(const QelCgTokens& tokens) {
     for (const QelCgToken& token : tokens) {
         const bool starts = token.IsWord() || token.IsNumber() || token == "(";
         if (starts && isOperand) return false;
-        if (std::string_view("*/%+-)").find(token.text) != std::string_view::npos && !isOperand &&
-            !(token == "-"))
-            return false;
-        if (!starts && std::string_view("[]*/%+-)").find(token.text) == std::string_view::npos)
-            return false;
+        if (token.IsOneOf("*/%+)") && !isOperand) return false;
+        if (!starts && !token.IsOneOf("[]*/%+-)")) return false;
         isOperand = token.IsWord() || token.IsNumber() || token == ")";
     }
     return true;

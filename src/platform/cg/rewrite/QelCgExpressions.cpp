@@ -13,12 +13,11 @@ namespace {
 size_t startOfOperand(const QelCgTokens& tokens) {
     size_t at = tokens.size();
     while (at > 0) {
-        if (tokens[at - 1] == ")" || tokens[at - 1] == "]") {
+        if (tokens[at - 1].IsOneOf(")]")) {
             int depth = 0;
             do {
                 --at;
-                depth += (tokens[at] == ")") + (tokens[at] == "]") - (tokens[at] == "(") -
-                         (tokens[at] == "[");
+                depth += tokens[at].IsOneOf(")]") - tokens[at].IsOneOf("([");
             } while (at > 0 && depth > 0);
             if (at == 0 || !tokens[at - 1].IsWord() || tokens[at - 1] == "return") return at;
             continue;
@@ -41,12 +40,10 @@ bool endsOperand(const QelCgTokens& tokens) {
 // "=", or the sign before it as in "+=". Empty where no assignment follows.
 std::string acceptAssignment(QelCgCursor& cursor) {
     const bool isDouble = cursor.Peek(1) == "=" && cursor.Peek(1).space.empty();
-    const std::string sign = cursor.Peek().text;
-    if (sign.size() != 1 || std::string_view("=+-*/%").find(sign) == std::string_view::npos ||
-        isDouble == (sign == "="))
-        return {};
+    const QelCgToken& sign = cursor.Peek();
+    if (!sign.IsOneOf("=+-*/%") || isDouble == (sign == "=")) return {};
     cursor.Skip(isDouble ? 2 : 1);
-    return sign;
+    return sign.text;
 }
 
 // "++" or "--".

@@ -14,13 +14,11 @@ std::string findBracketError(std::span<const QelCgToken> tokens) {
     std::string open;
     for (size_t i = 0; i < tokens.size(); ++i) {
         const std::string& text = tokens[i].text;
-        if (text.size() != 1) continue;
-        if (kOpening.find(text) != kOpening.npos) open += text;
+        if (tokens[i].IsOneOf(kOpening)) open += text;
         if (open.size() > kDeepest)
             return QelTellCgError(tokens.first(i + 1), "'" + text + "' is nested too deeply");
-        const size_t kind = kClosing.find(text);
-        if (kind == kClosing.npos) continue;
-        if (open.empty() || open.back() != kOpening[kind])
+        if (!tokens[i].IsOneOf(kClosing)) continue;
+        if (open.empty() || open.back() != kOpening[kClosing.find(text)])
             return QelTellCgError(tokens.first(i + 1), "'" + text + "' closes nothing");
         open.pop_back();
     }

@@ -47,6 +47,10 @@ bool QelCgToken::IsNumber() const {
     return !text.empty() && (isDigit(text[0]) || (text.size() > 1 && text[0] == '.'));
 }
 
+bool QelCgToken::IsOneOf(std::string_view signs) const {
+    return text.size() == 1 && signs.find(text) != signs.npos;
+}
+
 QelCgTokens QelReadCgTokens(std::string_view text) {
     QelCgTokens tokens;
     for (size_t at = 0; at < text.size();) {

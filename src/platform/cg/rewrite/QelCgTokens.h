@@ -13,6 +13,7 @@ struct QelCgToken {
     bool operator==(std::string_view other) const { return text == other; }
     bool IsWord() const;
     bool IsNumber() const;
+    bool IsOneOf(std::string_view signs) const;
 };
 
 using QelCgTokens = std::vector<QelCgToken>;
