@@ -341,8 +341,18 @@ TEST_F(CgPrograms, TakeArraysOfAnyLength) {
          "    return float4(s, w.length * 0.1, ray.length, 1); }",
          0.4f, 0.4f, 0.2f},
         {"static const int kCount = 4 - 1;\n"
-         "float4 main() : COLOR { float w[kCount]; return w.length * 0.1; }",
-         0.3f, 0.3f, 0.3f},
+         "float sum(float a[]) { float s = 0; for (int i = 5; i > 0; s += a[i]) --i; return s; }\n"
+         "float4 main() : COLOR { float w[2 * kCount - 1], v[(kCount + 1) / 2];\n"
+         "    w[0] = w[1] = w[2] = w[3] = w[4] = 0.1; return float4(sum(w), v.length * 0.1, 0, 1); "
+         "}",
+         0.5f, 0.2f, 0},
+        {"uniform float w[5] = { 1, 0, 0, 0, 0 }; float few(float w[2]) { return w.length; }\n"
+         "float some() { const int n = 3; if (w[0] > 0) { float w[n]; w[0] = 1; } return w.length; "
+         "}\n"
+         "float more() { const int n = 4; float w[n]; return w.length; }\n"
+         "float4 main() : COLOR { float w[2] = { 0, 0 };\n"
+         "    return float4(few(w), some(), more(), 10) * 0.1; }",
+         0.2f, 0.5f, 0.4f},
         {"uniform float3 tints[] = { {0.1, 0.2, 0.3}, {0.1, 0.1, 0.1} }; uniform float mix[3];\n"
          "float4 main() : COLOR { float a[2], b[4]; float3 s = 0;\n"
          "    for (int i = 0; i < tints.length; ++i) s += tints[i];\n"

@@ -1,6 +1,6 @@
 #include "platform/cg/rewrite/QelCgRewriter.h"
 
-#include "platform/cg/rewrite/QelCgArraySizes.h"
+#include "platform/cg/rewrite/QelCgArrayLengths.h"
 #include "platform/cg/rewrite/QelCgDeclaration.h"
 #include "platform/cg/rewrite/QelCgStates.h"
 #include "platform/cg/rewrite/QelCgWords.h"
@@ -29,8 +29,10 @@ std::string findBracketError(std::span<const QelCgToken> tokens) {
 // Goes through what stands outside of functions: structs, parameters, constants, functions.
 class Rewriter {
 public:
-    Rewriter(QelCgTokens tokens, std::string_view entry)
-        : fArraySizes(tokens), fCursor(std::move(tokens)), fEntry(entry) {}
+    Rewriter(QelCgArrayLengths arrays, std::string_view entry)
+        : fCursor(std::move(arrays.program)),
+          fArrayLengths(std::move(arrays.lengths)),
+          fEntry(entry) {}
 
     QelRewrittenCg Rewrite() {
         while (!fCursor.AtEnd())
@@ -172,16 +174,12 @@ private:
         if (parameter.isEffect || !fParameters.insert(name).second) return fCursor.SkipTo(",;)");
         if (parameter.isRectangle) fResult.rectangles.insert(name);
         BindToState(parameter);
-        QelCgTokens dimensions = parameter.dimensions;
-        const int length = fArraySizes.LengthOfGlobal(name);
-        if (dimensions.size() == 2 && length > 0) // "[]", which the front end takes for one element
-            dimensions.insert(dimensions.begin() + 1, {"", std::to_string(length)});
         const auto declare = [&](const char* what, const std::string& ofType,
                                  const std::string& called) {
             fCursor.Emit(what);
             fCursor.Emit(ofType);
             fCursor.Emit(called);
-            fCursor.Emit(dimensions);
+            fCursor.Emit(parameter.dimensions);
         };
         declare("uniform", type, name);
         fCursor.Emit(";");
@@ -224,7 +222,7 @@ private:
             if (hasBody) fCursor.Emit(isEntry ? "{ qelStart();" : "{");
             fExpressions.CopyTo(hasBody ? "}" : ";");
         });
-        for (const QelCgTokens& copy : fArraySizes.CopiesOf(whole))
+        for (const QelCgTokens& copy : QelCopyCgFunction(whole, fArrayLengths))
             fCursor.Emit(copy);
     }
 
@@ -278,8 +276,8 @@ private:
         }
     }
 
-    const QelCgArraySizes fArraySizes;
     QelCgCursor fCursor;
+    const std::set<int> fArrayLengths;
     const std::string_view fEntry;
     QelCgStructSamplers fSamplers;
     QelCgExpressions fExpressions{fCursor, fSamplers};
@@ -294,5 +292,6 @@ QelRewrittenCg QelRewriteCg(std::string_view text, std::string_view entry) {
     QelCgTokens tokens = QelReadCgTokens(text);
     QelRewrittenCg result;
     result.error = findBracketError(tokens);
-    return result.error.empty() ? Rewriter(std::move(tokens), entry).Rewrite() : result;
+    if (!result.error.empty()) return result;
+    return Rewriter(QelReadCgArrayLengths(std::move(tokens)), entry).Rewrite();
 }

@@ -1,0 +1,185 @@
+#include "platform/cg/rewrite/QelCgArrayLengths.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <limits>
+
+#include "platform/cg/rewrite/QelCgCursor.h"
+
+namespace {
+
+constexpr double kUnknown = std::numeric_limits<double>::quiet_NaN();
+constexpr double kLongest = 65536;   // elements
+constexpr size_t kMostCopies = 1000; // of a function
+
+// Goes through a program from front to back, and knows what its names mean at each place.
+class Reader {
+public:
+    explicit Reader(QelCgTokens program) : fCursor(std::move(program)) {}
+
+    QelCgArrayLengths Read() {
+        while (!fCursor.AtEnd()) {
+            const QelCgToken token = fCursor.Peek();
+            if (token.IsWord())
+                ReadWord(token.text);
+            else
+                ReadSign(token);
+            fBefore = token;
+        }
+        return {fCursor.Written(), std::move(fLengths)};
+    }
+
+private:
+    struct Name {
+        std::string word;
+        int depth;     // in how many brackets it is declared
+        double value;  // of a constant
+        double length; // of an array
+    };
+
+    void ReadSign(const QelCgToken& sign) {
+        fDepth += sign.IsOneOf("([{") - sign.IsOneOf(")]}");
+        const bool beginsBlock = sign == "{" && (fBefore == ")" || fBefore.IsWord());
+        if (sign == ";" || beginsBlock) fStatement = {};
+        // A function's parameters are as deep as its block, and end with it.
+        while (sign.IsOneOf(";}") && !fNames.empty() && fNames.back().depth > fDepth)
+            fNames.pop_back();
+        fCursor.Emit(fCursor.Take());
+    }
+
+    void ReadWord(const std::string& word) {
+        const bool isLength = fCursor.Peek(1) == "." && fCursor.Peek(2) == "length";
+        const bool isNew = IsDeclared();
+        if (isLength && !isNew && !(fBefore == ".") && Find(word).length > 0) {
+            fCursor.Emit(fCursor.TakeAs(std::to_string(int(Find(word).length))));
+            return fCursor.Skip(2);
+        }
+        fCursor.Emit(fCursor.Take());
+        const double length = ReadBrackets();
+        fStatement.isConstant |= word == "const";
+        if (!isNew) return;
+        fStatement.depth = fDepth;
+        if (length > 0) fLengths.insert(int(length));
+        const bool isKnown = fStatement.isConstant && fCursor.Is("=");
+        fNames.push_back({word, fDepth, isKnown ? ValueUpTo(",;", 1) : kUnknown, length});
+    }
+
+    // By a type before it, or in a list of others.
+    bool IsDeclared() const {
+        static const std::set<std::string_view> kNoTypes = {"return", "else", "do", "case",
+                                                            "discard"};
+        if (fBefore.IsWord()) return !kNoTypes.contains(fBefore.text);
+        return fBefore == "," && fStatement.depth == fDepth;
+    }
+
+    Name Find(const std::string& word) const {
+        const auto found = std::find_if(fNames.rbegin(), fNames.rend(),
+                                        [&](const Name& name) { return name.word == word; });
+        return found == fNames.rend() ? Name{word, 0, kUnknown, kUnknown} : *found;
+    }
+
+    // Makes "[6]" of "[2 * COUNT]" if they follow. Returns the number.
+    double ReadBrackets() {
+        if (!fCursor.Is("[")) return kUnknown;
+        const double number = fCursor.Peek(1) == "]" ? CountValues() : ValueUpTo("]", 1);
+        if (!(number >= 0 && number <= kLongest)) return kUnknown;
+        fCursor.Emit(fCursor.Take());
+        fCursor.SkipTo("]");
+        fCursor.Emit(std::to_string(int(number)));
+        fCursor.Emit(fCursor.Take());
+        return number;
+    }
+
+    // Of "[] = { 1, f(2, 3) }".
+    double CountValues() const {
+        if (!(fCursor.Peek(2) == "=" && fCursor.Peek(3) == "{")) return kUnknown;
+        int count = 1, depth = 1;
+        for (size_t at = 4; depth > 0; ++at) {
+            const QelCgToken& token = fCursor.Peek(at);
+            depth += token.IsOneOf("([{") - token.IsOneOf(")]}");
+            count += depth == 1 && token == ",";
+        }
+        return count;
+    }
+
+    // Of "2 * (COUNT + 1)", `at` tokens ahead, if one of the signs ends it.
+    double ValueUpTo(std::string_view signs, size_t at) const {
+        const double value = ReadValue(&at);
+        return fCursor.Peek(at).IsOneOf(signs) ? value : kUnknown;
+    }
+
+    double ReadValue(size_t* at, int binding = 0) const {
+        const QelCgToken& first = fCursor.Peek((*at)++);
+        const bool isWhole = first.text.find_first_not_of("0123456789") == first.text.npos;
+        double value = isWhole ? std::atof(first.text.c_str()) : Find(first.text).value;
+        if (first == "(") value = ReadValue(at);
+        if (first == "(" && !(fCursor.Peek((*at)++) == ")")) return kUnknown;
+        for (;;) {
+            const QelCgToken& sign = fCursor.Peek(*at);
+            const int strength = sign.IsOneOf("*/%") ? 2 : sign.IsOneOf("+-");
+            if (strength <= binding) return value;
+            ++*at;
+            const double other = ReadValue(at, strength);
+            if (sign == "+") value += other;
+            if (sign == "-") value -= other;
+            if (sign == "*") value *= other;
+            if (sign == "/") value = std::trunc(value / other);
+            if (sign == "%") value = std::fmod(value, other);
+        }
+    }
+
+    QelCgCursor fCursor;
+    QelCgToken fBefore;
+    int fDepth = 0;
+    struct {
+        bool isConstant = false;
+        int depth = -1; // of the names that it declares
+    } fStatement;
+    std::vector<Name> fNames; // of equal ones the last counts
+    std::set<int> fLengths;
+};
+
+// The function with a length for the array in front of these brackets; empty if it doesn't fit.
+QelCgTokens withLength(const QelCgTokens& function, size_t brackets, int length) {
+    static const QelCgToken kNone;
+    const auto peek = [&](size_t i) { return i < function.size() ? function[i] : kNone; };
+    QelCgTokens copy;
+    for (size_t i = 0; i < function.size(); ++i) {
+        copy.push_back(function[i]);
+        if (i == brackets) copy.push_back({"", std::to_string(length)});
+        if (!(function[i] == function[brackets - 1].text)) continue;
+        const QelCgToken sign = peek(i + 1), word = peek(i + 2);
+        if (sign == "[" && word.IsNumber() && std::atoi(word.text.c_str()) >= length) return {};
+        if (!(sign == "." && word == "length")) continue;
+        // The front end would crash on "3++".
+        if (peek(i + 3).IsOneOf("+-") && peek(i + 4) == peek(i + 3).text) return {};
+        copy.back().text = std::to_string(length);
+        i += 2;
+    }
+    return copy;
+}
+
+} // namespace
+
+QelCgArrayLengths QelReadCgArrayLengths(QelCgTokens program) {
+    return Reader(std::move(program)).Read();
+}
+
+std::vector<QelCgTokens> QelCopyCgFunction(const QelCgTokens& function,
+                                           const std::set<int>& lengths) {
+    std::vector<QelCgTokens> copies = {function};
+    for (size_t i = 1; !copies.empty() && i < copies[0].size() && !(copies[0][i] == "{"); ++i) {
+        if (!(copies[0][i - 1] == "[" && copies[0][i] == "]")) continue;
+        std::vector<QelCgTokens> longer;
+        for (const QelCgTokens& copy : copies)
+            for (const int length : lengths)
+                if (longer.size() < kMostCopies) longer.push_back(withLength(copy, i - 1, length));
+        std::erase_if(longer, [](const QelCgTokens& copy) { return copy.empty(); });
+        copies = std::move(longer);
+    }
+    for (size_t i = 1; i < copies.size(); ++i) // or the lines of errors behind it would be wrong
+        for (QelCgToken& token : copies[i])
+            if (!token.space.empty()) token.space = " ";
+    return copies;
+}
