@@ -1,88 +1,29 @@
 #include "platform/cg/rewrite/QelCgWords.h"
 
 #include <cctype>
+#include <iterator>
 #include <map>
 #include <set>
+#include <sstream>
 
 #include "platform/cg/rewrite/QelCgTokens.h"
 
 namespace {
 
 // Names in Cg, keywords in HLSL or GLSL.
-const std::set<std::string_view> kForeignKeywords = {
-    "AppendStructuredBuffer",
-    "Buffer",
-    "ByteAddressBuffer",
-    "ConsumeStructuredBuffer",
-    "InputPatch",
-    "LineStream",
-    "OutputPatch",
-    "PointStream",
-    "RWBuffer",
-    "RWByteAddressBuffer",
-    "RWStructuredBuffer",
-    "RWTexture1D",
-    "RWTexture1DArray",
-    "RWTexture2D",
-    "RWTexture2DArray",
-    "RWTexture3D",
-    "SamplerComparisonState",
-    "SamplerState",
-    "StructuredBuffer",
-    "SubpassInput",
-    "SubpassInputMS",
-    "Texture1D",
-    "Texture1DArray",
-    "Texture2D",
-    "Texture2DArray",
-    "Texture2DMS",
-    "Texture2DMSArray",
-    "Texture3D",
-    "TextureBuffer",
-    "TextureCube",
-    "TextureCubeArray",
-    "TriangleStream",
-    "active",
-    "attribute",
-    "cbuffer",
-    "centroid",
-    "common",
-    "dword",
-    "filter",
-    "flat",
-    "globallycoherent",
-    "groupshared",
-    "input",
-    "invariant",
-    "layout",
-    "line",
-    "lineadj",
-    "linear",
-    "lowp",
-    "matrix",
-    "mediump",
-    "nointerpolation",
-    "noise",
-    "noperspective",
-    "output",
-    "packoffset",
-    "patch",
-    "point",
-    "precise",
-    "precision",
-    "resource",
-    "sample",
-    "shared",
-    "smooth",
-    "snorm",
-    "subroutine",
-    "texture",
-    "triangle",
-    "triangleadj",
-    "unorm",
-    "varying",
-    "vector",
-};
+const std::set<std::string, std::less<>> kForeignKeywords = [] {
+    std::istringstream words(R"(
+    AppendStructuredBuffer Buffer ByteAddressBuffer ConsumeStructuredBuffer InputPatch
+    LineStream OutputPatch PointStream RWBuffer RWByteAddressBuffer RWStructuredBuffer
+    RWTexture1D RWTexture1DArray RWTexture2D RWTexture2DArray RWTexture3D SamplerComparisonState
+    SamplerState StructuredBuffer SubpassInput SubpassInputMS Texture1D Texture1DArray Texture2D
+    Texture2DArray Texture2DMS Texture2DMSArray Texture3D TextureBuffer TextureCube
+    TextureCubeArray TriangleStream active attribute cbuffer centroid common dword filter flat
+    globallycoherent groupshared input invariant layout line lineadj linear lowp matrix mediump
+    nointerpolation noise noperspective output packoffset patch point precise precision resource
+    sample shared smooth snorm subroutine texture triangle triangleadj unorm varying vector)");
+    return std::set<std::string, std::less<>>(std::istream_iterator<std::string>(words), {});
+}();
 
 // Functions that QelCgLibrary.h has, with kOwn in front.
 const std::set<std::string_view> kLibrary = {
