@@ -231,6 +231,7 @@ void QelEngine::RenderCall() {
         QelFrameRecord frame(bound);
         CorrectForFrame(*frame.Bound().record);
         RenderScope scope(*this);
+        fRaytracePass.BeginCall();
         RenderFrame(frame.Bound());
         RequireScreen(frame.Bound()); // the host may have closed its window meanwhile
         scope.Finish(frame.Bound());

@@ -49,18 +49,6 @@ std::vector<QelRect> Divide(const QelRect& tile, int views) {
     return parts;
 }
 
-// For the host's progress bar, until the end of the scope.
-class CountedPart {
-public:
-    CountedPart(QelRaytracePass& pass, const QelViewShare& part) : fPass(pass) {
-        fPass.SetPart(part);
-    }
-    ~CountedPart() { fPass.SetPart({}); }
-
-private:
-    QelRaytracePass& fPass;
-};
-
 } // namespace
 
 void QelEngine::RenderInParts(const QelBoundRecord& bound, const QelFramePlan& plan) {
@@ -72,21 +60,14 @@ void QelEngine::RenderInParts(const QelBoundRecord& bound, const QelFramePlan& p
     const QelRenderSettings settings = state.currentRenderSettings;
     const auto quality = state.renderQuality;
     const auto pass = state.progressivePass;
-    QelProgressFunction& progress = bound.record->progressFunction;
-    const bool canCancel = progress;
-    bool isCancelled = false;
     for (int i = 0; i < int(parts.size()); ++i) {
         state.currentRenderSettings = settings;
         state.renderQuality = quality;
         state.progressivePass = pass;
         state.progressiveCounters[0] += i > 0; // only the first part begins a picture
-        const CountedPart counted(fRaytracePass, {i, int(parts.size())});
+        fRaytracePass.SetPart({i, int(parts.size())});
         RenderPart(bound, parts[size_t(i)], &whole);
-        // After a cancel the other parts still show the passes that they have.
-        isCancelled |= canCancel && !progress;
-        if (isCancelled) progress = QelStopAtOnce;
     }
-    if (isCancelled) progress = nullptr;
     bound.record->drawBuffer = whole;
     fOpen->place = QelPicturePlace::kMemory;
 }

@@ -88,6 +88,17 @@ public:
         RenderState().hostGLState = -1;
     }
 
+    // How often the next render says so.
+    int CountInLog(const std::string& line) {
+        const LogCapture log;
+        EXPECT_EQ(Render(), QEL_ERROR_NONE);
+        const std::string text = log.Text();
+        int count = 0;
+        for (size_t at = text.find(line); at != text.npos; at = text.find(line, at + 1))
+            ++count;
+        return count;
+    }
+
     int Count(bool (*isCounted)(const Pixel&)) const {
         int count = 0;
         for (int i = 0; i < kWidth * kHeight; ++i)
@@ -456,13 +467,21 @@ TEST(CutMixtures, BlurAtOnceWhatIsDrawnBesideATracedHalf) {
     stage.RenderState().clipPlane.drawPlane = stage.RenderState().clipPlane.drawIntersection = 1;
     stage.RenderState().focalBlur = 0.3f;
     stage.Show(kFaces, true, kFaces, false); // the engine begins with a log of its own
-    const LogCapture log;
-    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
-    const std::string text = log.Text(), blurred = "Rendering DOF";
-    int count = 0;
-    for (size_t at = text.find(blurred); at != text.npos; at = text.find(blurred, at + 1))
-        ++count;
-    EXPECT_EQ(count, 2); // what lies below the traced half, and what lies over it
+    // What lies below the traced half, and what lies over it.
+    EXPECT_EQ(stage.CountInLog("Rendering DOF"), 2);
+}
+
+TEST(CutMixtures, EndAtOnceInAllViewsWhenTheHostCancels) {
+    for (const uint32_t type : {k3DStereoSideBySideParallel, k3DStereoAlioscopy}) {
+        MixtureStage stage;
+        stage.Settings().stereoEnabled = 1;
+        stage.Settings().stereoType = type;
+        stage.Show(kFaces, true, kFaces, false);
+        stage.record->progressFunction = [](uint32_t, uint32_t) -> uint8_t { return 0; };
+        stage.RenderState().progressivePass = 0;
+        EXPECT_EQ(stage.CountInLog("RAYTRACE_CANCELED"), type == k3DStereoAlioscopy ? 8 : 2);
+        EXPECT_EQ(stage.record->progressFunction, nullptr);
+    }
 }
 
 // The ground lies between the eye and the model, and is seen through.

@@ -5,5 +5,4 @@ enum class QelPicturePlace {
     kNowhere,     // there was nothing to draw
     kFramebuffer, // where OpenGL draws
     kMemory,      // in the buffer that the step was given
-    kUnfinished,  // there too, as far as it came before the host cancelled
 };

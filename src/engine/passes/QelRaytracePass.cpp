@@ -78,6 +78,8 @@ std::vector<QelRaytraceEye> MakeEyes(const QelGLCamera& camera, const QelRenderS
     return eyes;
 }
 
+uint8_t StopAtOnce(uint32_t, uint32_t) { return 0; }
+
 const QelMaterial* FindPreviewMaterial(const QelDisplayList& displayList) {
     for (const QelMaterial* material : displayList.materials) {
         if (!material) continue;
@@ -102,7 +104,6 @@ QelRaytraceRequest MakeRequest(const QelBoundRecord& bound, const QelGLView& vie
         .renderState = *bound.state,
         .cameraToWorld = ToMatrix(view.camera->GetCameraTransform()),
     };
-    request.progress = bound.record->progressFunction;
     if (bound.state->printPreview)
         request.volumeNoise = QelFindPrintNoise(bound.record->printSettings);
     request.printSettings = &bound.record->printSettings;
@@ -113,12 +114,11 @@ QelRaytraceRequest MakeRequest(const QelBoundRecord& bound, const QelGLView& vie
 
 } // namespace
 
-QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePlan& plan,
-                                  const QelGLView& view, const QelRenderSettings& settings,
-                                  QelDrawBuffer& target) {
+void QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePlan& plan,
+                           const QelGLView& view, const QelRenderSettings& settings,
+                           QelDrawBuffer& target) {
     if (!QEL_ASSERT(CanBeTraced(settings), "ERROR: RAYTRACER's been handed an impossible mode!")) {
-        QelFillEmpty(target);
-        return QelTraceEnd::kDone;
+        return QelFillEmpty(target);
     }
     if (!bound.scene || !bound.displayList) QelRefuse("There is no scene to ray trace");
 
@@ -162,11 +162,10 @@ QelTraceEnd QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePla
     }
 
     if (!fTracer) fTracer = std::make_unique<QelRayTracer>();
-    return Trace(*fTracer, request, bound);
+    Trace(*fTracer, request, bound);
 }
 
-QelTraceEnd QelRaytracePass::DrawMaterialPreview(const QelBoundRecord& bound,
-                                                 const QelGLView& view) {
+void QelRaytracePass::DrawMaterialPreview(const QelBoundRecord& bound, const QelGLView& view) {
     QelLogPrint("Rendering material preview #%d... **************************************\n",
                 fPreviews++);
     const QelMaterial* material =
@@ -175,7 +174,7 @@ QelTraceEnd QelRaytracePass::DrawMaterialPreview(const QelBoundRecord& bound,
         QelLogPrint(
             "!!!!ERROR: material to preview is not found in material list, material "
             "preview bailing!!!\n");
-        return QelTraceEnd::kDone;
+        return;
     }
     if (!fPreviewTracer) fPreviewTracer = std::make_unique<QelMaterialPreviewRayTracer>();
     const bool recached = fPreviewTracer->SetPreviewMaterial(*material);
@@ -187,19 +186,19 @@ QelTraceEnd QelRaytracePass::DrawMaterialPreview(const QelBoundRecord& bound,
     settings.face_style = k3DStyleRayTraced;
     QelRaytraceRequest request = MakeRequest(bound, view, settings, bound.record->drawBuffer);
     request.defaultLights = fDefaultLights.ForScene();
-    const QelTraceEnd end = Trace(*fPreviewTracer, request, bound);
+    Trace(*fPreviewTracer, request, bound);
     QelLogPrint("Material preview done **************************************\n");
-    return end;
 }
 
-QelTraceEnd QelRaytracePass::Trace(QelRayTracer& tracer, const QelRaytraceRequest& request,
-                                   const QelBoundRecord& bound) {
+void QelRaytracePass::Trace(QelRayTracer& tracer, QelRaytraceRequest& request,
+                            const QelBoundRecord& bound) {
     QelLogPrint("RAYTRACE!\n");
     QelPackRows(request.target);
     QelLogDrawBuffer("With drawbuffer: ", request.target);
     QelLogBoundingBox("Initial BBOX", bound.state->initialBoundingBox);
     QelLogBoundingBox("Scene BBOX", request.scene.globalBoundingBox);
 
+    request.progress = fIsCancelled ? StopAtOnce : bound.record->progressFunction;
     QelRaytraceResult result;
     {
         const QelTopDownRows topDown(request.target);
@@ -211,11 +210,11 @@ QelTraceEnd QelRaytracePass::Trace(QelRayTracer& tracer, const QelRaytraceReques
             "!!! RAYTRACE_CANCELED! Raytrace Rendering returned FALSE, as if 'Cancel' "
             "button has been pressed.\n");
         bound.record->progressFunction = nullptr;
-        return QelTraceEnd::kCancelled;
+        fIsCancelled = true;
+        return;
     }
     QelLogPrint("RAYTRACER done!\n");
     QelLogDrawBuffer("Result drawbuffer: ", request.target);
-    return QelTraceEnd::kDone;
 }
 
 void QelRaytracePass::UpdateTexture(const QelBoundRecord& bound, const QelTextureKey& key) {

@@ -12,29 +12,32 @@
 struct QelDrawBuffer;
 struct QelRenderSettings;
 
-enum class QelTraceEnd { kDone, kCancelled };
-
-// For what a picture still needs after a cancel, in place of the host's progress function.
-inline uint8_t QelStopAtOnce(uint32_t, uint32_t) { return 0; }
-
 class QelRaytracePass {
 public:
     // `inBetween` makes the backgrounds of views that the host has no picture for.
     explicit QelRaytracePass(QelInBetweenPixels* inBetween) : fInBetween(inBetween) {}
 
-    // Renders the tile of `target`. A style that the ray tracer doesn't know gives an empty
-    // picture. After a cancel the host isn't asked for its progress function again. Throws
-    // qel_exception when the ray tracer fails.
-    QelTraceEnd Draw(const QelBoundRecord& bound, const QelFramePlan& plan, const QelGLView& view,
-                     const QelRenderSettings& settings, QelDrawBuffer& target);
-
-    // Which of the parts comes next that a large tile is drawn in: for the host they are one
-    // picture, whose progress it follows.
+    // Before each call of the host's. However many renders it takes, for the host they are one,
+    // whose progress it follows and may cancel.
+    void BeginCall() {
+        fPart = {};
+        fIsCancelled = false;
+    }
+    // Which of the parts comes next that a large tile is drawn in.
     void SetPart(const QelViewShare& part) { fPart = part; }
+
+    // Renders the tile of `target`. A style that the ray tracer doesn't know gives an empty
+    // picture. Throws qel_exception when the ray tracer fails.
+    void Draw(const QelBoundRecord& bound, const QelFramePlan& plan, const QelGLView& view,
+              const QelRenderSettings& settings, QelDrawBuffer& target);
+
+    // Whether the host has cancelled. What is drawn from then on ends at once, and shows what the
+    // passes before have given it.
+    bool IsCancelled() const { return fIsCancelled; }
 
     // The host's material "sphere", or "sphere_recache" when its textures have changed, on the
     // host's model. Without either the picture stays as it is.
-    QelTraceEnd DrawMaterialPreview(const QelBoundRecord& bound, const QelGLView& view);
+    void DrawMaterialPreview(const QelBoundRecord& bound, const QelGLView& view);
 
     void UpdateTexture(const QelBoundRecord& bound, const QelTextureKey& key);
     void ReleaseTextures();
@@ -43,13 +46,13 @@ public:
     void Release();
 
 private:
-    QelTraceEnd Trace(QelRayTracer& tracer, const QelRaytraceRequest& request,
-                      const QelBoundRecord& bound);
+    void Trace(QelRayTracer& tracer, QelRaytraceRequest& request, const QelBoundRecord& bound);
 
     QelInBetweenPixels* const fInBetween;
     QelDefaultLights fDefaultLights;
     int fPreviews = 0; // for the log
     QelViewShare fPart;
+    bool fIsCancelled = false;
     std::unique_ptr<QelRayTracer> fTracer;
     std::unique_ptr<QelMaterialPreviewRayTracer> fPreviewTracer;
 };

@@ -13,6 +13,7 @@ void QelRaytraceEngine::DoRender() {
     const QelGLCamera camera = QelMakeMainCamera(fBound);
     QelGLView view;
     view.camera = &camera;
+    fTracer.BeginCall();
     // A cancel is no error: the host asked for it, and has what was done until then.
     fTracer.Draw(fBound, {}, view, fBound.state->currentRenderSettings, fBound.record->drawBuffer);
 }

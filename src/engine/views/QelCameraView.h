@@ -28,6 +28,7 @@ public:
     // Whether the ray tracer has stood in for OpenGL. It does so quickly and at once: further
     // passes would add nothing to what was drawn, though the host wants some.
     bool IsFinishedEarly() const { return fIsFinishedEarly; }
+    bool IsCancelled() const { return fRaytracePass.IsCancelled(); }
 
 private:
     // Whether the host has a picture below this one that a background would hide.
@@ -37,10 +38,10 @@ private:
     QelPicturePlace DrawLayers(const Layers& layers, const QelGLView& view, QelDrawBuffer& into);
     void DrawWithGL(const QelLayer& layer, const QelGLView& view);
     void DrawOutline(const QelLayer& layer, const QelPassInput& pass);
-    QelPicturePlace Trace(const QelLayer& layer, const QelGLView& view, QelDrawBuffer& into);
+    void Trace(const QelLayer& layer, const QelGLView& view, QelDrawBuffer& into);
     // Lays what it traces over OpenGL's frame, or over the picture in memory.
-    QelPicturePlace TraceOver(const QelLayer& layer, const QelGLView& view, bool inFrame,
-                              QelDrawBuffer& below);
+    void TraceOver(const QelLayer& layer, const QelGLView& view, bool inFrame,
+                   QelDrawBuffer& below);
 
     // Calls `draw` with a view that sees enough for the blur before and behind the focus.
     void DrawThroughLens(const QelGLView& view, const std::function<void(const QelGLView&)>& draw);

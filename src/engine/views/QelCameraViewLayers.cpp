@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 #include <functional>
-#include <optional>
 #include <ranges>
 
 #include "base/QelLog.h"
@@ -56,20 +55,15 @@ void QelCameraView::DrawThroughLens(const QelGLView& view,
 
 QelPicturePlace QelCameraView::DrawLayers(const Layers& layers, const QelGLView& view,
                                           QelDrawBuffer& into) {
+    if (layers.empty()) return QelPicturePlace::kNowhere;
     const bool inFrame =
         fFrame && (!into.pixels || !std::ranges::all_of(layers, &QelLayer::IsTraced));
-    QelPicturePlace place = QelPicturePlace::kNowhere;
-    // After a cancel the near half shows the passes that it has.
-    std::optional<QelTemporarily<QelProgressFunction>> noMore;
     for (auto layer = layers.begin(); layer != layers.end();) {
         if (layer->IsTraced()) {
             QelGLView seen = layer->view;
             seen.camera = view.camera;
-            place = inFrame || place != QelPicturePlace::kNowhere
-                        ? TraceOver(*layer, seen, inFrame, into)
-                        : Trace(*layer, seen, into);
-            if (place == QelPicturePlace::kUnfinished)
-                noMore.emplace(fBound.record->progressFunction, QelStopAtOnce);
+            const bool isLowest = !inFrame && layer == layers.begin();
+            isLowest ? Trace(*layer, seen, into) : TraceOver(*layer, seen, inFrame, into);
             ++layer;
         } else {
             // The ray tracer has a lens of its own. What is drawn between its pictures is blurred
@@ -84,9 +78,8 @@ QelPicturePlace QelCameraView::DrawLayers(const Layers& layers, const QelGLView&
             });
             layer = end;
         }
-        if (inFrame) place = QelPicturePlace::kFramebuffer;
     }
-    return noMore && !inFrame ? QelPicturePlace::kUnfinished : place;
+    return inFrame ? QelPicturePlace::kFramebuffer : QelPicturePlace::kMemory;
 }
 
 void QelCameraView::DrawWithGL(const QelLayer& layer, const QelGLView& view) {
@@ -123,15 +116,10 @@ void QelCameraView::DrawOutline(const QelLayer& layer, const QelPassInput& pass)
     fFrame->renderer.DrawCutOutline(pass);
 }
 
-QelPicturePlace QelCameraView::Trace(const QelLayer& layer, const QelGLView& view,
-                                     QelDrawBuffer& into) {
-    const auto trace = [&](const QelRenderSettings& settings) {
-        const QelTraceEnd end = fRaytracePass.Draw(fBound, fPlan, view, settings, into);
-        return end == QelTraceEnd::kDone ? QelPicturePlace::kMemory : QelPicturePlace::kUnfinished;
-    };
+void QelCameraView::Trace(const QelLayer& layer, const QelGLView& view, QelDrawBuffer& into) {
     if (layer.kind == QelLayer::kTraced) {
         QelLogPrint("Engaging raytrace, as requested by the user...\n");
-        return trace(*layer.settings);
+        return fRaytracePass.Draw(fBound, fPlan, view, *layer.settings, into);
     }
     QelLogPrint("Raytracer fallback (faceStyle '%s') (reason should be stated above)\n",
                 QelGetRenderStyleName(layer.settings->face_style).c_str());
@@ -142,11 +130,11 @@ QelPicturePlace QelCameraView::Trace(const QelLayer& layer, const QelGLView& vie
     QelRenderState& state = *fBound.state;
     const QelTemporarily<int16_t> quick(state.renderQuality, kRenderQualityLow);
     const QelTemporarily<int32_t> onlyPass(state.progressivePass, 0);
-    return trace(fallback);
+    fRaytracePass.Draw(fBound, fPlan, view, fallback, into);
 }
 
-QelPicturePlace QelCameraView::TraceOver(const QelLayer& layer, const QelGLView& view, bool inFrame,
-                                         QelDrawBuffer& below) {
+void QelCameraView::TraceOver(const QelLayer& layer, const QelGLView& view, bool inFrame,
+                              QelDrawBuffer& below) {
     if (inFrame)
         QelLogPrint(below.pixels
                         ? ">>>>>> Blending Raytraced & GL rendering in one pass. Warning: this "
@@ -162,7 +150,6 @@ QelPicturePlace QelCameraView::TraceOver(const QelLayer& layer, const QelGLView&
     QelRenderState& state = *fBound.state;
     const QelTemporarily<int32_t> noPicture(state.backgroundImageCount, 0); // it lies below
     const QelTemporarily<uint8_t> noSky(state.backgroundFromIBL, 0);
-    const QelPicturePlace place = Trace(layer, view, picture);
+    Trace(layer, view, picture);
     inFrame ? QelShowPicture(picture, fFrame->target) : QelLayOver(below, picture);
-    return place;
 }

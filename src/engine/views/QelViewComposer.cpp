@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
@@ -58,7 +57,6 @@ QelPicturePlace QelViewComposer::DrawMixed(const QelGLCamera& camera, QelDrawBuf
     QelRect tile = into.tileRect;
     tile.left -= left;
     tile.right += right;
-    QelPicturePlace place = QelPicturePlace::kMemory;
     for (int index = 0; index < count; index++) {
         if (fPlan.lens)
             QelLogPrint(
@@ -71,20 +69,12 @@ QelPicturePlace QelViewComposer::DrawMixed(const QelGLCamera& camera, QelDrawBuf
         view.camera = &eye;
         view.number = {index, count};
         view.share = {index, count};
-        // After a cancel the others show what they have: a picture without them would lose what
-        // the passes before have given it.
-        std::optional<QelTemporarily<QelProgressFunction>> noMore;
-        if (place == QelPicturePlace::kUnfinished)
-            noMore.emplace(fBound.record->progressFunction, QelStopAtOnce);
-        const Layer layer = DrawLayer(view);
-        if (layer.place == QelPicturePlace::kUnfinished)
-            place = layer.place;
-        else if (layer.place != QelPicturePlace::kMemory)
-            return layer.place;
-        std::copy_n(layer.buffer.channelPositions, 4, into.channelPositions);
-        TakeView(into, layer.buffer, view.number);
+        const std::optional<QelDrawBuffer> drawn = DrawView(view);
+        if (!drawn) return QelPicturePlace::kNowhere;
+        std::copy_n(drawn->channelPositions, 4, into.channelPositions);
+        TakeView(into, *drawn, view.number);
     }
-    return place;
+    return QelPicturePlace::kMemory;
 }
 
 void QelViewComposer::TakeView(QelDrawBuffer& picture, const QelDrawBuffer& view,
@@ -107,10 +97,8 @@ QelPicturePlace QelViewComposer::DrawAllPasses(const QelGLCamera& camera, QelDra
     QelPicturePlace place = QelPicturePlace::kNowhere;
     int& pass = fBound.state->progressivePass;
     const QelTemporarily<int> hostsPass(pass, 0);
-    for (; pass < kPasses && IsRefined(); pass++) {
+    for (; pass < kPasses && IsRefined() && !fCameraView.IsCancelled(); pass++)
         place = DrawSideBySide(camera, into);
-        if (place != QelPicturePlace::kMemory) return place;
-    }
     QelClearActiveTiles(&fBound.state->zuzTileStats);
     return place;
 }
@@ -123,17 +111,16 @@ QelPicturePlace QelViewComposer::DrawSideBySide(const QelGLCamera& camera, QelDr
         view.camera = &side.eye;
         view.number = side.number;
         view.share = {int(&side - sides.data()), int(sides.size())};
-        const Layer layer = DrawLayer(view);
-        if (layer.place != QelPicturePlace::kMemory) return layer.place;
-        std::copy_n(layer.buffer.channelPositions, 4, into.channelPositions);
-        QelTakeStrip(into, layer.buffer, side.firstColumn, side.mirrored);
+        const std::optional<QelDrawBuffer> drawn = DrawView(view);
+        if (!drawn) return QelPicturePlace::kNowhere;
+        std::copy_n(drawn->channelPositions, 4, into.channelPositions);
+        QelTakeStrip(into, *drawn, side.firstColumn, side.mirrored);
     }
     return QelPicturePlace::kMemory;
 }
 
-QelViewComposer::Layer QelViewComposer::DrawLayer(const QelGLView& view) {
-    Layer layer = {QelPicturePlace::kNowhere, fBound.record->drawBuffer};
-    QelDrawBuffer& buffer = layer.buffer;
+std::optional<QelDrawBuffer> QelViewComposer::DrawView(const QelGLView& view) {
+    QelDrawBuffer buffer = fBound.record->drawBuffer;
     buffer.tileRect = view.camera->GetTileRect();
     buffer.allTileRect = view.camera->GetViewRect();
     buffer.sceneSize = view.camera->GetBase3DLayerSize();
@@ -149,10 +136,8 @@ QelViewComposer::Layer QelViewComposer::DrawLayer(const QelGLView& view) {
                     width, height);
     fFrame.target.width = width;
     QelClearView(*fBound.record, fFrame.target);
-    layer.place = fCameraView.Draw(view, buffer);
-    if (layer.place == QelPicturePlace::kFramebuffer) {
-        QelReadBackColors(buffer, fPlan.postProcessing);
-        layer.place = QelPicturePlace::kMemory;
-    }
-    return layer;
+    const QelPicturePlace place = fCameraView.Draw(view, buffer);
+    if (place == QelPicturePlace::kNowhere) return std::nullopt;
+    if (place == QelPicturePlace::kFramebuffer) QelReadBackColors(buffer, fPlan.postProcessing);
+    return buffer;
 }

@@ -2,6 +2,7 @@
 // don't need it: the ray tracer's own cameras mix the views.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "engine/views/QelCameraView.h"
@@ -25,12 +26,8 @@ public:
     QelPicturePlace Draw(const QelGLCamera& camera, QelDrawBuffer& into);
 
 private:
-    // One of the views, in memory.
-    struct Layer {
-        QelPicturePlace place;
-        QelDrawBuffer buffer;
-    };
-    Layer DrawLayer(const QelGLView& view);
+    // One of the views, in memory; none when there is nothing to draw.
+    std::optional<QelDrawBuffer> DrawView(const QelGLView& view);
 
     QelPicturePlace DrawMixed(const QelGLCamera& camera, QelDrawBuffer& into);
     void TakeView(QelDrawBuffer& picture, const QelDrawBuffer& view, const QelViewNumber& number);
@@ -44,6 +41,6 @@ private:
     const QelFramePlan& fPlan;
     QelGLFrame& fFrame;
     QelCameraView& fCameraView;
-    std::vector<uint8_t> fPixels;    // of the layer
+    std::vector<uint8_t> fPixels;    // of the view
     std::vector<uint8_t> fOpacities; // of an Alioscopy screen's colours
 };
