@@ -12,16 +12,6 @@ bool IsEyeOnPositiveSide(const QelGLCamera& camera, const float4& plane) {
     return camera.IsOrthographic() ? plane.z > 0 : plane.w > 0;
 }
 
-// Two sides with the same look are one picture, unless something is to be seen between them.
-bool AreOnePicture(const QelRenderState& state) {
-    const QelRenderSettings& current = state.currentRenderSettings;
-    const QelRenderSettings& context = state.contextRenderSettings;
-    if (QelDrawsFacesIn(current, k3DStyleRayTraced) && QelDrawsFacesIn(context, k3DStyleRayTraced))
-        return QelRenderSettingsHaveSameLines(current, context);
-    const bool showsCut = state.clipPlane.drawPlane || state.clipPlane.drawIntersection;
-    return !showsCut && QelRenderSettingsEqual(current, context);
-}
-
 } // namespace
 
 std::vector<QelCutSide> QelGetCutSides(const QelRenderState& state, const QelGLCamera& camera) {
@@ -35,10 +25,19 @@ std::vector<QelCutSide> QelGetCutSides(const QelRenderState& state, const QelGLC
     return {positive, negative};
 }
 
+bool QelIsInHalves(const QelRenderState& state) {
+    const QelRenderSettings& current = state.currentRenderSettings;
+    const QelRenderSettings& context = state.contextRenderSettings;
+    if (!state.clipPlane.enabled) return false;
+    if (QelDrawsFacesIn(current, k3DStyleRayTraced) && QelDrawsFacesIn(context, k3DStyleRayTraced))
+        return !QelRenderSettingsHaveSameLines(current, context);
+    return state.clipPlane.drawPlane || state.clipPlane.drawIntersection ||
+           !QelRenderSettingsEqual(current, context);
+}
+
 std::vector<QelCutSide> QelGetSurfaceSides(const QelRenderState& state, const QelGLCamera& camera) {
+    if (!QelIsInHalves(state)) return {{&state.currentRenderSettings, std::nullopt, std::nullopt}};
     std::vector<QelCutSide> sides = QelGetCutSides(state, camera);
-    if (sides.size() == 1) return sides;
-    if (AreOnePicture(state)) return {{&state.currentRenderSettings, std::nullopt, std::nullopt}};
     const float margin = QelGetCutMargin(state);
     const bool isCovered = sides.back().settings->render_faces;
     sides.front().cut->w += isCovered ? margin : -margin;

@@ -24,6 +24,10 @@ struct QelCutSide {
 // The far side first, since the near one covers it. The whole scene when it isn't cut.
 std::vector<QelCutSide> QelGetCutSides(const QelRenderState& state, const QelGLCamera& camera);
 
+// Whether the scene is cut into halves that are pictures of their own. Those that look alike
+// aren't, unless something is to be seen between them.
+bool QelIsInHalves(const QelRenderState& state);
+
 // The same for surfaces. Sides that look alike are drawn as one. What lies in the plane itself is
 // left out, or rounding would leave shreds of it; but the far side goes on below a near one.
 std::vector<QelCutSide> QelGetSurfaceSides(const QelRenderState& state, const QelGLCamera& camera);
