@@ -27,7 +27,7 @@ QelPicturePlace QelEngine::DrawTextureSpace(const QelBoundRecord& bound, QelGLFr
                                             const QelGLCamera& camera) {
     QelPicturePlace place = QelPicturePlace::kNowhere;
     const auto draw = [&] {
-        place = fTextureSpacePass.Draw(bound, DescribeScene(bound), frame, AskGL(bound), camera);
+        place = fTextureSpacePass.Draw(bound, DescribeScene(bound), frame, camera);
     };
     if (frame)
         fControls.DrawTextureSpace(bound, camera, *frame, fGL.Context(), draw);

@@ -386,7 +386,7 @@ QelPicturePlace QelEngine::DrawViews(const QelBoundRecord& bound, const QelFrame
     const QelRenderSettings& settings = state.currentRenderSettings;
     QelDrawBuffer& buffer = bound.record->drawBuffer;
     QelGLReadiness gl = AskGL(bound);
-    QelCameraView cameraView(bound, plan, gl, frame, fRaytracePass, fDrawnStyles);
+    gl.usable = frame;
     QelGLView view;
     view.camera = &camera;
     if (frame) {
@@ -400,10 +400,11 @@ QelPicturePlace QelEngine::DrawViews(const QelBoundRecord& bound, const QelFrame
                 "raytracer for offscreen, or use smaller shaders for direct-to-screen...\n");
     }
 
+    QelCameraView cameraView(bound, plan, gl, frame, fRaytracePass, fDrawnStyles);
     QelPicturePlace place;
     if (settings.stereoEnabled && !MixesViews(settings))
         place = DrawNamedView(bound, cameraView, camera);
-    else if (frame && QelViewComposer::IsNeededFor(settings, gl.shaders))
+    else if (frame && settings.stereoEnabled)
         place = QelViewComposer(bound, plan, *frame, cameraView).Draw(camera, buffer);
     else
         place = DrawSingleView(bound, cameraView, frame, view);

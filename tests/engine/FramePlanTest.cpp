@@ -89,6 +89,13 @@ TEST(FramePlan, StartsOpenGLOnlyForWhatItDraws) {
              r.drawBuffer.pixels = nullptr;
          },
          true},
+        {"ray traced on both sides of a cut that is shown",
+         [](RenderRecord& r) {
+             r.renderState.currentRenderSettings.face_style = k3DStyleRayTraced;
+             r.renderState.contextRenderSettings = r.renderState.currentRenderSettings;
+             r.renderState.clipPlane.enabled = r.renderState.clipPlane.drawIntersection = 1;
+         },
+         false},
         {"painted into a texture",
          [](RenderRecord& r) {
              r.renderState.currentRenderSettings.projection = QEL_PROJECT_REVERSE_TEXTURE;
@@ -145,8 +152,7 @@ TEST(RenderPasses, FollowTheSettings) {
         settings.renderVolume = block.volume;
         settings.edge_style = settings.point_style = k3DStyleConstant;
         settings.edgeFlag = settings.pointFlag = block.hidesBehind;
-        const QelSideLook passes =
-            QelCollectSideLook(settings, 0, false, kRenderQualityFinal, kFullGL);
+        const QelSideLook passes = QelCollectSideLook(settings, 0, kRenderQualityFinal);
         EXPECT_EQ(Describe(passes), block.passes);
         if (passes.faces) {
             EXPECT_EQ(passes.faces->pushedBack, block.lines || block.points);

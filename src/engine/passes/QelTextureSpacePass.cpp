@@ -42,8 +42,7 @@ void Paint(const QelBoundRecord& bound, const QelSceneInput& scene, const QelGLC
 } // namespace
 
 QelPicturePlace QelTextureSpacePass::Draw(const QelBoundRecord& bound, const QelSceneInput& scene,
-                                          const QelGLFrame* frame, const QelGLReadiness& gl,
-                                          const QelGLCamera& camera) {
+                                          const QelGLFrame* frame, const QelGLCamera& camera) {
     const QelRenderState& state = *bound.state;
     const QelRenderSettings& settings = state.currentRenderSettings;
     const bool inMemory = bound.record->drawBuffer.pixels;
@@ -58,8 +57,7 @@ QelPicturePlace QelTextureSpacePass::Draw(const QelBoundRecord& bound, const Qel
     QelGLView view;
     view.camera = &camera;
     frame->renderer.DrawTextureSpace(
-        frame->PassFor(view),
-        QelCollectSideLook(settings, state.textureType, false, state.renderQuality, gl));
+        frame->PassFor(view), QelCollectSideLook(settings, state.textureType, state.renderQuality));
     return QelPicturePlace::kFramebuffer;
 }
 

@@ -4,7 +4,6 @@
 
 #include "engine/passes/QelGLFrame.h"
 #include "engine/passes/QelPicturePlace.h"
-#include "engine/plan/QelGLReadiness.h"
 #include "gl/texturespace/QelSoftwareUVRenderer.h"
 #include "scene/frame/QelBoundRecord.h"
 
@@ -12,8 +11,7 @@ class QelTextureSpacePass {
 public:
     // `frame` is null without OpenGL. The camera is the one of the host's view.
     QelPicturePlace Draw(const QelBoundRecord& bound, const QelSceneInput& scene,
-                         const QelGLFrame* frame, const QelGLReadiness& gl,
-                         const QelGLCamera& camera);
+                         const QelGLFrame* frame, const QelGLCamera& camera);
 
     void UpdateTexture(const QelTextureKey& key) { fSoftware.ForgetImage(key.fQuillmereID); }
 

@@ -9,9 +9,11 @@
 #include "base/QelDumps.h"
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
+#include "engine/plan/QelPlanLayers.h"
 #include "engine/plan/QelSideBySide.h"
 #include "engine/plan/QelSideLook.h"
 #include "gl/context/QelGLContextManager.h"
+#include "gl/cut/QelCutSides.h"
 #include "math/shapes/QelBoundingBox.h"
 #include "math/shapes/QelRectangle.h"
 #include "records/QelScene.h"
@@ -34,65 +36,68 @@ bool ShowsTransparency(const QelRenderState& state, const QelGLReadiness& gl) {
                                      DrawsLitFaces(state.contextRenderSettings));
 }
 
-bool DrawsLinesAlone(const QelRenderSettings& settings) {
-    return QelDrawsSurfaces(settings) && !settings.render_faces;
-}
-
-QelNeededRenderers FindNeededRenderers(const QelBoundRecord& bound) {
+// Who draws the scene, and what lies between the halves of one that is cut.
+QelNeededRenderers FindNeededRenderers(const QelBoundRecord& bound, const QelGLReadiness& gl) {
     const QelRenderState& state = *bound.state;
-    QelNeededRenderers needed = QelRenderStateCheckRaytraceMix(state);
-    // Behind a traced half with the ground, the other one may be traced lines. These lie between
-    // the two, so that OpenGL has to draw the ground; but it would spoil the colours of floats.
-    const QelRenderSettings& context = state.contextRenderSettings;
-    if (bound.groundPlane && state.clipPlane.enabled &&
-        bound.record->drawBuffer.bitsPerPixel < 32 &&
-        QelDrawsFacesIn(state.currentRenderSettings, k3DStyleRayTraced) && DrawsLinesAlone(context))
-        needed.gl = true;
-    // The ray tracer draws lines alone only for the final image.
-    if (state.renderQuality != kRenderQualityFinal &&
-        (DrawsLinesAlone(state.currentRenderSettings) ||
-         (state.clipPlane.enabled && DrawsLinesAlone(context))))
+    const QelRenderSettings &current = state.currentRenderSettings,
+                            &context = state.contextRenderSettings;
+    if (current.projection != QEL_PROJECT_SCREEN || bound.record->overlayState.printVolumeView ||
+        QelShowsVolume(bound))
+        return {.gl = true, .raytrace = false};
+
+    const bool floatPixels = bound.record->drawBuffer.bitsPerPixel == 32;
+    QelNeededRenderers needed = {};
+    const auto addMaker = [&](const QelRenderSettings& half) {
+        if (const auto maker = QelFindMaker(half, state.renderQuality, gl, floatPixels))
+            (QelLayer::IsTracedKind(*maker) ? needed.raytrace : needed.gl) = true;
+    };
+    addMaker(current);
+    if (!QelIsInHalves(state)) return needed;
+    addMaker(context);
+    const QelClipPlaneSettings& cut = state.clipPlane;
+    if (cut.drawIntersection || (cut.drawPlane && cut.planeOpacity > 0)) needed.gl = true;
+    // The ground lies over lines behind a traced half, and under that half. But OpenGL would spoil
+    // the colours of floats.
+    if (bound.groundPlane && !floatPixels && current.render_faces && QelDrawsSurfaces(context) &&
+        !context.render_faces)
         needed.gl = true;
     return needed;
 }
 
 // Whether the picture has pixels that let some of the background through.
-bool HasSoftPixels(const QelBoundRecord& bound, const QelGLReadiness& gl, bool overlayToScreen) {
+bool HasSoftPixels(const QelBoundRecord& bound, const QelGLReadiness& gl, bool isMixed,
+                   bool overlayToScreen) {
     const QelRenderState& state = *bound.state;
     const bool isBlurred = QelRenderStateIsBlurred(state) && !overlayToScreen;
     // Smooth lines have soft rims.
     const bool hasLines = state.currentRenderSettings.render_edges ||
                           (state.clipPlane.enabled && state.contextRenderSettings.render_edges);
-    return FindNeededRenderers(bound).Both() || bound.record->drawBuffer.bitsPerPixel == 32 ||
-           ShowsTransparency(state, gl) || isBlurred || hasLines || QelIsHalfScan(state);
+    return isMixed || bound.record->drawBuffer.bitsPerPixel == 32 || ShowsTransparency(state, gl) ||
+           isBlurred || hasLines || QelIsHalfScan(state);
 }
 
-uint32_t PlanPostProcessing(const QelBoundRecord& bound, const QelGLReadiness& gl,
+// Of what OpenGL draws.
+uint32_t PlanPostProcessing(const QelBoundRecord& bound, const QelGLReadiness& gl, bool isMixed,
                             bool overlayToScreen) {
     const RenderRecord& record = *bound.record;
     const QelRenderState& state = *bound.state;
     const QelRenderSettings& current = state.currentRenderSettings;
     const bool onScreen = !record.drawBuffer.pixels;
     const auto flag = [](uint32_t bit, bool isSet) { return isSet ? bit : 0; };
-    if (current.projection != QEL_PROJECT_SCREEN)
-        return kQelPostProcessHasGL | flag(kQelPostProcessInvertAlpha, onScreen);
-    if (record.overlayState.printVolumeView) return kQelPostProcessHasGL;
+    if (current.projection != QEL_PROJECT_SCREEN) return flag(kQelPostProcessInvertAlpha, onScreen);
+    if (record.overlayState.printVolumeView) return 0;
 
     if (!onScreen && ShowsTransparency(state, gl))
         QelLogPrint("TRANSPARENCY: Transparency has been detected. Alpha inversion is required.\n");
-    const QelNeededRenderers needed = FindNeededRenderers(bound);
-    const bool drawsVolume = current.renderVolume || QelIsVolumeScene(bound.scene);
     // Inverted, the background would read as face 0. A volume comes into the frame as the host gets
     // it: with its full colour, and its opacity.
     const bool isExact = QelShowsExactColors(current) || QelShowsVolume(bound);
-    const bool isSoft = !isExact && HasSoftPixels(bound, gl, overlayToScreen);
+    const bool isSoft = !isExact && HasSoftPixels(bound, gl, isMixed, overlayToScreen);
     // The plane and glass boxes have their share of the picture, not their full colour.
     const bool hasGlass = !isExact && ((state.clipPlane.enabled && state.clipPlane.drawPlane) ||
                                        QelDrawsFacesIn(current, k3DStyleBoundingBox));
     return flag(kQelPostProcessInvertAlpha, onScreen || isSoft) |
-           flag(kQelPostProcessDivideByAlpha, isSoft || hasGlass) |
-           flag(kQelPostProcessHasRaytracing, needed.raytrace) |
-           flag(kQelPostProcessHasGL, needed.gl || drawsVolume);
+           flag(kQelPostProcessDivideByAlpha, isSoft || hasGlass);
 }
 
 std::optional<QelLenticularSettings> PlanLens(const QelRenderState& state,
@@ -164,18 +169,20 @@ QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl)
     QelFramePlan plan;
     plan.lens = PlanLens(state, record.drawBuffer);
     if (state.useRaytracer || state.skipGL || !gl.usable) return plan;
-    const bool onScreen = state.currentRenderSettings.projection == QEL_PROJECT_SCREEN;
-    if (!widgetOnly && onScreen && !bound.scene->meshList) QelRefuse("The scene has no meshes");
+    const uint32_t projection = state.currentRenderSettings.projection;
+    if (!widgetOnly && projection == QEL_PROJECT_SCREEN && !bound.scene->meshList)
+        QelRefuse("The scene has no meshes");
 
     plan.overlayToScreen = record.overlayState.onScreenOverlay;
-    if (!widgetOnly) plan.postProcessing = PlanPostProcessing(bound, gl, plan.overlayToScreen);
-    const bool onlyTraced = (plan.postProcessing & kQelPostProcessHasRaytracing) &&
-                            !(plan.postProcessing & kQelPostProcessHasGL);
+    plan.needsGL = true;
+    if (widgetOnly) return plan;
+    const QelNeededRenderers needed = FindNeededRenderers(bound, gl);
+    plan.postProcessing = PlanPostProcessing(bound, gl, needed.Both(), plan.overlayToScreen);
     // A stroke goes into the texture without OpenGL, whose caches would ask the host for images
     // while its paint buffer holds the stroke.
-    const bool paints = state.currentRenderSettings.projection == QEL_PROJECT_REVERSE_TEXTURE;
+    const bool paints = projection == QEL_PROJECT_REVERSE_TEXTURE;
     const bool toScreen = !record.drawBuffer.pixels; // only OpenGL can draw on the screen
-    plan.needsGL = (!onlyTraced || toScreen) && !paints;
+    plan.needsGL = (needed.gl || toScreen) && !paints;
     return plan;
 }
 

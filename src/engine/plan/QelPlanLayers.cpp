@@ -1,7 +1,5 @@
 #include "engine/plan/QelPlanLayers.h"
 
-#include <optional>
-
 #include "base/QelLog.h"
 #include "engine/plan/QelSideLook.h"
 #include "gl/camera/QelGLCamera.h"
@@ -16,17 +14,33 @@
 
 namespace {
 
-std::optional<QelLayer::Kind> KindOf(const QelRenderSettings& settings, int quality,
-                                     const QelGLReadiness& gl, bool hasFrame, bool floatPixels) {
-    if (!QelDrawsSurfaces(settings)) return std::nullopt;
-    if (hasFrame && QelDrawsFacesIn(settings, k3DStyleVolumeFromSurface)) return QelLayer::kScan;
-    if (quality == kRenderQualityFinal && settings.projection != QEL_PROJECT_UV &&
-        settings.face_style == k3DStyleRayTraced)
-        return QelLayer::kTraced;
-    if (QelNeedsRaytraceFallback(settings, floatPixels, quality, gl)) return QelLayer::kStandIn;
-    if (hasFrame) return QelLayer::kDrawn;
-    QelLogPrint("OpenGL can't be used, and the ray tracer doesn't draw this style.\n");
-    return std::nullopt;
+bool NeedsStandIn(const QelRenderSettings& settings, int renderQuality, const QelGLReadiness& gl,
+                  bool floatPixels) {
+    const bool shaded =
+        QelDrawsFacesIn(settings, k3DStyleFlat) || QelDrawsFacesIn(settings, k3DStyleSmooth);
+    const struct {
+        bool applies;
+        const char* reason;
+    } cases[] = {
+        {!gl.usable, "OpenGL is set to DISABLED !"},
+        {(gl.minimal || !gl.shaders) &&
+             (shaded || QelDrawsFacesIn(settings, k3DStyleUnlitTexture) ||
+              QelDrawsFacesIn(settings, k3DStyleFaceIDs)),
+         "OpenGL is set to MINIMAL or Cg shaders are not supported!"},
+        {settings.face_style == k3DStyleUnlitTexture && floatPixels,
+         "The mode is k3DStyleUnlitTexture and bits per pixel is 32!"},
+        {shaded && !gl.shadersCompiled,
+         "Cg Shaders are reported as supported, but they did not compile!"},
+        {renderQuality < kRenderQualityFinal && QelDrawsFacesIn(settings, k3DStyleRayTraced),
+         "We are in interactive mode, but the User has switched the pref 'Raytracing for "
+         "everything!'"},
+    };
+    for (const auto& fallback : cases) {
+        if (!fallback.applies) continue;
+        QelLogPrint("\tFALLBACK: %s\n", fallback.reason);
+        return true;
+    }
+    return false;
 }
 
 bool ShowsLitFaces(const QelRenderSettings& settings) {
@@ -43,8 +57,8 @@ bool MayFillBelow(const QelRenderSettings& far, const QelRenderSettings& near) {
 }
 
 // OpenGL knows better, but it loads the materials only for frames in which it draws.
-bool HasGlass(const QelBoundRecord& bound, const QelGLReadiness& gl, bool hasFrame) {
-    if (hasFrame || !bound.displayList) return gl.hasGlass;
+bool HasGlass(const QelBoundRecord& bound, const QelGLReadiness& gl) {
+    if (gl.usable || !bound.displayList) return gl.hasGlass;
     return std::ranges::any_of(bound.displayList->materials, [](const QelMaterial* material) {
         return material && !material->isGroundPlaneMaterial &&
                (material->transparency > 0 || material->maps[QelOpacityMap].map[0]);
@@ -78,14 +92,14 @@ void PutGroundIntoCut(const QelBoundRecord& bound, const QelGLCamera& camera,
 
 // A traced picture has no depth, and through lines and glass one sees what is behind them. So the
 // ground has to lie below both halves, or above them for an eye that looks up through it.
-void PutGroundBelow(const QelBoundRecord& bound, const QelGLView& view, bool hasFrame,
+void PutGroundBelow(const QelBoundRecord& bound, const QelGLView& view, bool hasGL,
                     std::vector<QelLayer>* layers) {
     const QelRenderState& state = *bound.state;
     const QelRenderSettings& current = state.currentRenderSettings;
     const bool looksUp = QelIsCameraBelowGroundPlane(state, *bound.scene, false);
     QelLayer& lowest = looksUp ? layers->back() : layers->front();
     const bool canTrace = lowest.IsTraced() && lowest.settings->render_faces;
-    if (!canTrace && !hasFrame) return;
+    if (!canTrace && !hasGL) return;
     for (QelLayer& layer : *layers)
         layer.view.showsGround = false;
     if (!current.render_faces || QelShowsExactColors(current) ||
@@ -97,7 +111,7 @@ void PutGroundBelow(const QelBoundRecord& bound, const QelGLView& view, bool has
                layer.settings->face_style == k3DStyleRayTraced;
     });
     const bool hasNone = shadowed != layers->end() && &*shadowed != &lowest;
-    if (canTrace && !hasFrame && !looksUp && hasNone) {
+    if (canTrace && !hasGL && !looksUp && hasNone) {
         constexpr float kFarAway = 1e6f; // distances of the scene: no surface is left
         QelLayer ground = *shadowed;
         ground.view.cut = layers->back().view.cut; // the far half may have none
@@ -116,8 +130,7 @@ void PutGroundBelow(const QelBoundRecord& bound, const QelGLView& view, bool has
 
 // The surfaces of the scene, or of both halves, and the cut between them.
 std::vector<QelLayer> PlanSurfaces(const QelBoundRecord& bound, const QelGLView& view,
-                                   const QelGLReadiness& gl, bool hasFrame, bool showsCut,
-                                   bool floatPixels) {
+                                   const QelGLReadiness& gl, bool showsCut, bool floatPixels) {
     const QelRenderState& state = *bound.state;
     const QelRenderSettings* const current = &state.currentRenderSettings;
     const bool tracesAllFaces = QelDrawsFacesIn(*current, k3DStyleRayTraced) &&
@@ -128,12 +141,12 @@ std::vector<QelLayer> PlanSurfaces(const QelBoundRecord& bound, const QelGLView&
         // A ray tracer that works on its own leaves out what OpenGL would draw.
         if (side.cut && state.useRaytracer && side.settings->face_style != k3DStyleRayTraced)
             continue;
-        const auto kind = KindOf(*side.settings, state.renderQuality, gl, hasFrame, floatPixels);
+        const auto kind = QelFindMaker(*side.settings, state.renderQuality, gl, floatPixels);
         if (!kind) continue;
         QelLayer& layer = layers.emplace_back(QelLayer{*kind, side.settings, view});
         layer.view.cut = side.cut;
         layer.view.showsGround = side.settings == current;
-        layer.view.marksCut = !side.cut || (!hasFrame && (!state.useRaytracer || tracesAllFaces));
+        layer.view.marksCut = !side.cut || (!gl.usable && (!state.useRaytracer || tracesAllFaces));
     }
     // The far half would show the plane a second time, below the near one's.
     if (layers.size() == 2 && layers.back().settings->render_faces)
@@ -158,16 +171,27 @@ void JoinHalves(const QelBoundRecord& bound, const QelGLCamera& camera, bool has
 
 } // namespace
 
+std::optional<QelLayer::Kind> QelFindMaker(const QelRenderSettings& half, int renderQuality,
+                                           const QelGLReadiness& gl, bool floatPixels) {
+    if (!QelDrawsSurfaces(half)) return std::nullopt;
+    if (gl.usable && QelDrawsFacesIn(half, k3DStyleVolumeFromSurface)) return QelLayer::kScan;
+    // Lines alone, too. While one works, OpenGL draws these.
+    if (renderQuality == kRenderQualityFinal && half.face_style == k3DStyleRayTraced)
+        return QelLayer::kTraced;
+    return NeedsStandIn(half, renderQuality, gl, floatPixels) ? QelLayer::kStandIn
+                                                              : QelLayer::kDrawn;
+}
+
 std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView& view,
-                                    const QelGLReadiness& gl, bool hasFrame, bool floatPixels) {
+                                    const QelGLReadiness& gl, bool floatPixels) {
     const QelClipPlaneSettings& cut = bound.state->clipPlane;
     const bool showsCut =
-        hasFrame && (cut.drawPlane || cut.drawIntersection) && !QelIsHalfScan(*bound.state);
-    std::vector<QelLayer> layers = PlanSurfaces(bound, view, gl, hasFrame, showsCut, floatPixels);
+        gl.usable && (cut.drawPlane || cut.drawIntersection) && !QelIsHalfScan(*bound.state);
+    std::vector<QelLayer> layers = PlanSurfaces(bound, view, gl, showsCut, floatPixels);
     const auto halves = std::ranges::count_if(
         layers, [](const QelLayer& layer) { return layer.kind != QelLayer::kCut; });
     const bool isMixed = QelIsAnyTraced(layers);
-    const bool hasGlass = HasGlass(bound, gl, hasFrame);
+    const bool hasGlass = HasGlass(bound, gl);
     std::optional<QelLayer> outline;
     if (layers.size() > 1 && layers.end()[-2].kind == QelLayer::kCut && isMixed &&
         cut.drawIntersection)
@@ -176,7 +200,7 @@ std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView
     const bool showsPlane = layers.size() > 1 && showsCut && cut.drawPlane;
     if (showsPlane ||
         (halves == 2 && (isMixed || hasGlass || !layers.front().settings->render_faces)))
-        PutGroundBelow(bound, view, hasFrame, &layers);
+        PutGroundBelow(bound, view, gl.usable, &layers);
     if (outline) layers.push_back(*outline);
     return layers;
 }

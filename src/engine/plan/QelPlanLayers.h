@@ -4,6 +4,7 @@
 #pragma once
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "engine/plan/QelGLReadiness.h"
@@ -26,13 +27,20 @@ struct QelLayer {
     const QelRenderSettings* settings;
     QelGLView view;
 
-    bool IsTraced() const { return kind == kTraced || kind == kStandIn; }
+    static bool IsTracedKind(Kind kind) { return kind == kTraced || kind == kStandIn; }
+    bool IsTraced() const { return IsTracedKind(kind); }
 };
 
-// The farthest first; empty when there is nothing to draw. `hasFrame` tells whether OpenGL can
-// draw, `floatPixels` what the host's buffer holds.
+// Who draws a half of a cut scene, or the whole of one that isn't cut: one of the first four kinds,
+// or none when there is nothing to draw. If it's the ray tracer in place of OpenGL, the log gets
+// the reason. `gl` is usable if OpenGL draws in this frame, and `floatPixels` tells of the host's
+// buffer.
+std::optional<QelLayer::Kind> QelFindMaker(const QelRenderSettings& half, int renderQuality,
+                                           const QelGLReadiness& gl, bool floatPixels);
+
+// The farthest first; empty when there is nothing to draw.
 std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView& view,
-                                    const QelGLReadiness& gl, bool hasFrame, bool floatPixels);
+                                    const QelGLReadiness& gl, bool floatPixels);
 
 inline bool QelIsAnyTraced(const std::vector<QelLayer>& layers) {
     return std::ranges::any_of(layers, &QelLayer::IsTraced);

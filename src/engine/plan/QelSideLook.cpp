@@ -48,21 +48,14 @@ bool NeedsDepthOnlyPass(const QelRenderSettings& settings) {
 
 } // namespace
 
-QelSideLook QelCollectSideLook(const QelRenderSettings& settings, int32_t mapSlot, bool floatPixels,
-                               int renderQuality, const QelGLReadiness& gl) {
+QelSideLook QelCollectSideLook(const QelRenderSettings& settings, int32_t mapSlot,
+                               int renderQuality) {
     QelSideLook passes;
     if (settings.renderVolume)
         passes.volume = MakeMode(settings, QelPrimitive::kVolume, settings.volume_style, 0);
-    // The ray tracer draws lines and points itself, together with the faces; without faces only for
-    // the final image.
-    if (settings.face_style == k3DStyleRayTraced &&
-        (settings.render_faces || renderQuality == kRenderQualityFinal))
-        return passes;
+    if (QelDrawsFacesIn(settings, k3DStyleRayTraced)) return passes;
 
-    const bool drawsFaces = settings.render_faces &&
-                            settings.face_style != k3DProjectScreenCoords &&
-                            !QelNeedsRaytraceFallback(settings, floatPixels, renderQuality, gl);
-    if (drawsFaces) {
+    if (settings.render_faces && settings.face_style != k3DProjectScreenCoords) {
         if (settings.face_style == k3DStyleRaytraceOverlay)
             QelLogPrint("Adding RAYTRACE-OVERLAY face shading mode!..\n");
         passes.faces = MakeFaceMode(settings);
@@ -93,38 +86,6 @@ QelSideLook QelCollectSideLook(const QelRenderSettings& settings, int32_t mapSlo
     for (auto* pass : {&passes.volume, &passes.faces, &passes.lines, &passes.points})
         if (*pass) (*pass)->mapSlot = mapSlot;
     return passes;
-}
-
-bool QelNeedsRaytraceFallback(const QelRenderSettings& settings, bool floatPixels,
-                              int renderQuality, const QelGLReadiness& gl) {
-    if (settings.projection == QEL_PROJECT_REVERSE_TEXTURE) return false;
-
-    const bool onScreen = settings.projection == QEL_PROJECT_SCREEN;
-    const bool shaded =
-        QelDrawsFacesIn(settings, k3DStyleFlat) || QelDrawsFacesIn(settings, k3DStyleSmooth);
-    const bool textured = QelDrawsFacesIn(settings, k3DStyleUnlitTexture);
-    const struct {
-        bool applies;
-        const char* reason;
-    } cases[] = {
-        {!gl.usable, "OpenGL is set to DISABLED !"},
-        {(gl.minimal || !gl.shaders) && onScreen &&
-             (shaded || textured || QelDrawsFacesIn(settings, k3DStyleFaceIDs)),
-         "OpenGL is set to MINIMAL or Cg shaders are not supported!"},
-        {settings.face_style == k3DStyleUnlitTexture && floatPixels,
-         "The mode is k3DStyleUnlitTexture and bits per pixel is 32!"},
-        {onScreen && shaded && !gl.shadersCompiled,
-         "Cg Shaders are reported as supported, but they did not compile!"},
-        {renderQuality < kRenderQualityFinal && QelDrawsFacesIn(settings, k3DStyleRayTraced),
-         "We are in interactive mode, but the User has switched the pref 'Raytracing for "
-         "everything!'"},
-    };
-    for (const auto& fallback : cases) {
-        if (!fallback.applies) continue;
-        QelLogPrint("\tFALLBACK: %s\n", fallback.reason);
-        return true;
-    }
-    return false;
 }
 
 bool QelShowsVolume(const QelBoundRecord& bound) {

@@ -46,8 +46,7 @@ QelPicturePlace QelCameraView::Draw(const QelGLView& view, QelDrawBuffer& into) 
     if (fFrame && !LiesOverPicture()) fFrame->renderer.DrawBackground(fFrame->PassFor(view));
     QelRenderState& state = *fBound.state;
     state.focusDepth = view.camera->GetDepthAtFraction(state.focusFraction);
-    return DrawLayers(QelPlanLayers(fBound, view, fGL, fFrame, into.bitsPerPixel == 32), view,
-                      into);
+    return DrawLayers(QelPlanLayers(fBound, view, fGL, into.bitsPerPixel == 32), view, into);
 }
 
 bool QelCameraView::LiesOverPicture() const {
@@ -93,8 +92,7 @@ void QelCameraView::DrawForNode(const QelGLView& view, QelRenderState& state) {
         sideView.showsGround = !isNegative;
         if (isNegative && !side.settings->render_faces) look.render_faces = 0;
         if (current.unlitOverride) look.face_style = k3DStyleUnlitTexture;
-        const QelSideLook passes =
-            QelCollectSideLook(look, look.passParameter, false, state.renderQuality, fGL);
-        frame.renderer.DrawSide(frame.PassFor(sideView), passes);
+        frame.renderer.DrawSide(frame.PassFor(sideView),
+                                QelCollectSideLook(look, look.passParameter, state.renderQuality));
     }
 }

@@ -13,7 +13,7 @@
 // Made for one frame.
 class QelCameraView {
 public:
-    // `frame` is null without OpenGL.
+    // `frame` is null without OpenGL, which isn't usable then.
     QelCameraView(const QelBoundRecord& bound, const QelFramePlan& plan, const QelGLReadiness& gl,
                   QelGLFrame* frame, QelRaytracePass& raytracePass, QelDrawnStylePass& drawnStyles)
         : fBound(bound),

@@ -88,9 +88,8 @@ void QelCameraView::DrawWithGL(const QelLayer& layer, const QelGLView& view) {
     if (layer.kind == QelLayer::kOutline) return DrawOutline(layer, pass);
     if (layer.kind == QelLayer::kScan) return fFrame->renderer.DrawVolumes(pass);
     const QelRenderState& state = *fBound.state;
-    QelSideLook look =
-        QelCollectSideLook(*layer.settings, state.currentRenderSettings.passParameter,
-                           fBound.record->drawBuffer.bitsPerPixel == 32, state.renderQuality, fGL);
+    QelSideLook look = QelCollectSideLook(
+        *layer.settings, state.currentRenderSettings.passParameter, state.renderQuality);
     // A half beside another look is seen, not read as numbers.
     if (look.faces && !QelShowsExactColors(state.currentRenderSettings))
         look.faces->exactColors = false;
@@ -110,8 +109,7 @@ void QelCameraView::DrawOutline(const QelLayer& layer, const QelPassInput& pass)
         depth.render_faces = 1;
         depth.render_edges = depth.render_points = 0;
         depth.face_style = k3DStyleDepthNoColor;
-        const int quality = fBound.state->renderQuality;
-        fFrame->renderer.DrawSide(pass, QelCollectSideLook(depth, 0, false, quality, fGL));
+        fFrame->renderer.DrawSide(pass, QelCollectSideLook(depth, 0, fBound.state->renderQuality));
     }
     fFrame->renderer.DrawCutOutline(pass);
 }

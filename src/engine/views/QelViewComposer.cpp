@@ -26,12 +26,6 @@ int CountViews(const QelFramePlan& plan, uint32_t stereoType) {
 
 } // namespace
 
-bool QelViewComposer::IsNeededFor(const QelRenderSettings& settings, bool withShaders) {
-    return settings.stereoEnabled &&
-           (withShaders || settings.stereoType == k3DStereoHorizontalInterlaced ||
-            settings.stereoType == k3DStereoAlioscopy);
-}
-
 QelPicturePlace QelViewComposer::Draw(const QelGLCamera& camera, QelDrawBuffer& into) {
     if (!into.pixels) return QelPicturePlace::kNowhere;
     if (into.bitsPerPixel > 8 && into.bitsPerPixel != 32)

@@ -13,10 +13,6 @@ class QelGLCamera;
 // Made for one frame.
 class QelViewComposer {
 public:
-    // Where OpenGL takes part. Without shaders it leaves views that needn't share pixels to the ray
-    // tracer.
-    static bool IsNeededFor(const QelRenderSettings& settings, bool withShaders);
-
     QelViewComposer(const QelBoundRecord& bound, const QelFramePlan& plan, QelGLFrame& frame,
                     QelCameraView& cameraView)
         : fBound(bound), fPlan(plan), fFrame(frame), fCameraView(cameraView) {}
