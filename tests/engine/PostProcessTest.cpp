@@ -21,7 +21,7 @@ TEST(PostProcess, MakesStraightAlphaOfWhatOpenGLLeft) {
         {{100, 50, 25, 127}, kInvert | kDivide, {199, 99, 49, 128}},
         {{200, 50, 25, 100}, kDivide, {255, 63, 31, 200}}, // it shines more than it covers
         {{10, 20, 30, 0}, kDivide, {10, 20, 30, 0}},
-        {{10, 20, 30, 7}, kQelPostProcessHasGL, {10, 20, 30, 7}},
+        {{10, 20, 30, 7}, 0, {10, 20, 30, 7}},
     };
     for (const auto& [before, flags, after] : cases) {
         Pixel pixel = before;

@@ -6,8 +6,6 @@
 enum QelPostProcessing : uint32_t {
     kQelPostProcessInvertAlpha = 1,
     kQelPostProcessDivideByAlpha = 2,
-    kQelPostProcessHasRaytracing = 4, // some of the picture is ray traced
-    kQelPostProcessHasGL = 8,         // some of the picture is drawn by OpenGL
 };
 
 // Side of the square tiles in which drawn styles are rendered.
