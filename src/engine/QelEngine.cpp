@@ -82,7 +82,7 @@ void QelEngine::StartGL() {
 
     RenderRecord* record = fBound.record;
     fGL.Start(*record);
-    const QelGLReadiness gl = AskGL(fBound);
+    const QelGLReadiness gl = AskGL();
     record->glUsable = gl.usable;
     record->shadersUsable = record->shadersCompiled = gl.shaders;
     // A card that lacks nothing but programs offers more than none.
@@ -105,16 +105,14 @@ void QelEngine::StartGLWhenWanted() {
     if (isWanted && !state.useRaytracer) StartGL();
 }
 
-QelGLReadiness QelEngine::AskGL(const QelBoundRecord& bound) const {
+QelGLReadiness QelEngine::AskGL() const {
     QelGLReadiness gl;
     const QelGLSupports& supports = fGL.Context().ContextSupports();
     gl.minimal = supports.fMinimalGLMode;
     if (!fGL.IsUsable()) return gl;
     gl.usable = true;
     gl.shaders = gl.shadersCompiled = supports.fProgrammableShading;
-    // One sees through the ground, too, wherever it shows nothing.
     gl.hasGlass = fGL.Caches().Materials().AnySeeThrough();
-    gl.sceneIsTransparent = bound.groundPlane || gl.hasGlass;
     return gl;
 }
 

@@ -56,7 +56,7 @@ private:
     void ReleaseRenderers();
     void GiveUp(QelErrorCode* error); // after an error of OpenGL
     void StartGLWhenWanted();
-    QelGLReadiness AskGL(const QelBoundRecord& bound) const;
+    QelGLReadiness AskGL() const;
     void Open();
     void Close();
     void ReadBack(const QelBoundRecord& bound);
@@ -75,7 +75,8 @@ private:
     void RenderInParts(const QelBoundRecord& bound, const QelFramePlan& plan);
     // Draws the area as a frame of its own, and copies to the picture what both show.
     void RenderPart(const QelBoundRecord& bound, const QelRect& area, QelDrawBuffer* picture);
-    void DrawPicture(const QelBoundRecord& bound, QelFramePlan plan, const QelGLCamera& camera);
+    void DrawPicture(const QelBoundRecord& bound, const QelFramePlan& plan,
+                     const QelGLCamera& camera);
     QelSceneInput DescribeScene(const QelBoundRecord& bound);
     void MakeRoomForPicture(const QelBoundRecord& bound, const QelFramePlan& plan);
     QelGLFrame BeginGLFrame(const QelBoundRecord& bound, const QelFramePlan& plan);

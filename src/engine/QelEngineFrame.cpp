@@ -279,8 +279,8 @@ void QelEngine::RenderFrame(const QelBoundRecord& bound) {
     QelRenderState& state = *bound.state;
     if (fGLStatus == GLStatus::kFailed)
         QelRefuse("ERROR: Engine threw an exception earlier, rendering will be canceled!");
-    const QelFramePlan plan = QelPlanFrame(bound, AskGL(bound));
-    if (!QelCanRender(bound, AskGL(bound))) QelRefuse("The host's scene can't be drawn");
+    const QelFramePlan plan = QelPlanFrame(bound, AskGL());
+    if (!QelCanRender(bound, AskGL())) QelRefuse("The host's scene can't be drawn");
     RequireScreen(bound);
     for (int axis = 0; axis < 3; axis++) {
         float& scale = state.objectPlacement.scales[axis];
@@ -321,7 +321,7 @@ void QelEngine::RenderFrame(const QelBoundRecord& bound) {
     DrawPicture(bound, plan, camera);
 }
 
-void QelEngine::DrawPicture(const QelBoundRecord& bound, QelFramePlan plan,
+void QelEngine::DrawPicture(const QelBoundRecord& bound, const QelFramePlan& plan,
                             const QelGLCamera& camera) {
     const QelRenderState& state = *bound.state;
     std::optional<QelGLFrame> frame;
@@ -331,10 +331,9 @@ void QelEngine::DrawPicture(const QelBoundRecord& bound, QelFramePlan plan,
             QelLogPrint("DoInitialResourceCaching() call..\n");
             fGL.Update(DescribeScene(bound), bound.record->drawBuffer);
         }
-        plan = QelPlanFrame(bound, AskGL(bound)); // only now is known what is see-through
         frame.emplace(BeginGLFrame(bound, plan));
+        fOpen->postProcessing = frame->postProcessing;
     }
-    fOpen->postProcessing = plan.postProcessing;
     QelGLFrame* const openFrame = frame ? &*frame : nullptr;
     const bool onScreen = state.currentRenderSettings.projection == QEL_PROJECT_SCREEN;
     QelLogPrint("MAIN RENDERING \n");
@@ -371,11 +370,12 @@ void QelEngine::MakeRoomForPicture(const QelBoundRecord& bound, const QelFramePl
 
 QelGLFrame QelEngine::BeginGLFrame(const QelBoundRecord& bound, const QelFramePlan& plan) {
     MakeRoomForPicture(bound, plan);
+    const uint32_t postProcessing = QelPlanPostProcessing(bound, plan, AskGL().hasGlass);
     const QelGLTarget target =
-        QelDescribeTarget(*bound.record, plan, fGL.Context().ContextSupports());
+        QelDescribeTarget(*bound.record, postProcessing, fGL.Context().ContextSupports());
     QelLogPrint("Setting up and clearing viewport...\n");
     QelClearView(*bound.record, target);
-    QelGLFrame frame = {DescribeScene(bound), target, fGL.Caches(), fGL.Renderer()};
+    QelGLFrame frame = {DescribeScene(bound), target, postProcessing, fGL.Caches(), fGL.Renderer()};
     frame.scene.withoutShadows = plan.overlayToScreen;
     return frame;
 }
@@ -385,7 +385,7 @@ QelPicturePlace QelEngine::DrawViews(const QelBoundRecord& bound, const QelFrame
     QelRenderState& state = *bound.state;
     const QelRenderSettings& settings = state.currentRenderSettings;
     QelDrawBuffer& buffer = bound.record->drawBuffer;
-    QelGLReadiness gl = AskGL(bound);
+    QelGLReadiness gl = AskGL();
     gl.usable = frame;
     QelGLView view;
     view.camera = &camera;

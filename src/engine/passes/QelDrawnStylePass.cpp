@@ -71,8 +71,7 @@ void QelDrawnStylePass::ReleaseGLResources() {
 }
 
 void QelDrawnStylePass::Draw(const QelBoundRecord& bound, const QelGLFrame& frame,
-                             const QelGLView& view, uint32_t postProcessing,
-                             const DrawScene& drawScene) {
+                             const QelGLView& view, const DrawScene& drawScene) {
     const QelRenderState& state = *bound.state;
     const char* file = GetGraphFile(state.currentRenderSettings.face_style);
     if (fFile != file) {
@@ -102,7 +101,8 @@ void QelDrawnStylePass::Draw(const QelBoundRecord& bound, const QelGLFrame& fram
     graphFrame.buffer = &buffer;
     graphFrame.window = picture.window;
     graphFrame.settings = &settings;
-    graphFrame.postProcessing = whole.pixels ? postProcessing : 0; // the screen isn't read back
+    graphFrame.postProcessing =
+        whole.pixels ? frame.postProcessing : 0; // the screen isn't read back
     graphFrame.getPenTexture = [&] { return frame.caches.SketchPattern(frame.scene); };
     graphFrame.drawScene = [&](const QelGLCamera& nodeCamera, const QelRenderSettings& settings) {
         QelGLView nodeView = view;

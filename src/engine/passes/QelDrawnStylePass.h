@@ -28,7 +28,7 @@ public:
 
     // Into the framebuffer that is bound. Throws when the host's file doesn't describe a graph.
     void Draw(const QelBoundRecord& bound, const QelGLFrame& frame, const QelGLView& view,
-              uint32_t postProcessing, const DrawScene& drawScene);
+              const DrawScene& drawScene);
 
     void ReleaseGLResources() override;
 

@@ -7,6 +7,7 @@
 struct QelGLFrame {
     QelSceneInput scene;
     QelGLTarget target;
+    uint32_t postProcessing; // QelPostProcessing, when it is read back
     QelGLCacher& caches;
     QelGLRenderer& renderer;
 

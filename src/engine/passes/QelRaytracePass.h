@@ -4,10 +4,10 @@
 #include <memory>
 
 #include "engine/plan/QelDefaultLights.h"
+#include "engine/plan/QelFramePlan.h"
 #include "gl/frame/QelGLView.h"
 #include "raytrace/QelRayTracer.h"
 #include "scene/frame/QelBoundRecord.h"
-#include "scene/frame/QelFramePlan.h"
 
 struct QelDrawBuffer;
 struct QelRenderSettings;

@@ -4,7 +4,6 @@
 #include "records/RenderRecord.h"
 #include "records/engine/QelPostProcessing.h"
 #include "scene/frame/QelBoundRecord.h"
-#include "scene/frame/QelFramePlan.h"
 
 QelSceneInput QelDescribeScene(const QelBoundRecord& bound) {
     QelSceneInput scene;
@@ -19,7 +18,7 @@ QelSceneInput QelDescribeScene(const QelBoundRecord& bound) {
     return scene;
 }
 
-QelGLTarget QelDescribeTarget(const RenderRecord& record, const QelFramePlan& plan,
+QelGLTarget QelDescribeTarget(const RenderRecord& record, uint32_t postProcessing,
                               const QelGLSupports& supports) {
     constexpr uint32_t kMostFaces = 12'000'000;
     const QelRenderState& state = record.renderState;
@@ -29,7 +28,7 @@ QelGLTarget QelDescribeTarget(const RenderRecord& record, const QelFramePlan& pl
     target.width = WidthOf(area);
     target.height = HeightOf(area);
     target.supports = &supports;
-    target.keepsTransmittance = plan.postProcessing & kQelPostProcessInvertAlpha;
+    target.keepsTransmittance = postProcessing & kQelPostProcessInvertAlpha;
     target.interactive = !buffer.pixels || state.renderQuality == kRenderQualityLow;
     // On the screen, gaps would be seen.
     const bool mayThinOut = buffer.pixels && state.renderQuality != kRenderQualityHigh;

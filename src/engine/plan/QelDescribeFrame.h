@@ -5,11 +5,10 @@
 #include "gl/frame/QelSceneInput.h"
 
 struct QelBoundRecord;
-struct QelFramePlan;
 struct RenderRecord;
 
 QelSceneInput QelDescribeScene(const QelBoundRecord& bound);
 
 // The tile of the draw buffer, or the host's part of the screen.
-QelGLTarget QelDescribeTarget(const RenderRecord& record, const QelFramePlan& plan,
+QelGLTarget QelDescribeTarget(const RenderRecord& record, uint32_t postProcessing,
                               const QelGLSupports& supports);

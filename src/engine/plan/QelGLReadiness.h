@@ -3,9 +3,8 @@
 
 struct QelGLReadiness {
     bool usable = false;
-    bool minimal = false;            // fixed functions only
-    bool shaders = false;            // materials can have programs
-    bool shadersCompiled = false;    // and they have
-    bool hasGlass = false;           // some material lets light through
-    bool sceneIsTransparent = false; // the same, or there is a ground
+    bool minimal = false;         // fixed functions only
+    bool shaders = false;         // materials can have programs
+    bool shadersCompiled = false; // and they have
+    bool hasGlass = false;        // some material lets light through; known once they are loaded
 };

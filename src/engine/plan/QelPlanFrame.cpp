@@ -31,9 +31,10 @@ bool DrawsLitFaces(const QelRenderSettings& settings) {
            (settings.face_style == k3DStyleUnlitTexture && settings.unlitOverride);
 }
 
-bool ShowsTransparency(const QelRenderState& state, const QelGLReadiness& gl) {
-    return gl.sceneIsTransparent && (DrawsLitFaces(state.currentRenderSettings) ||
-                                     DrawsLitFaces(state.contextRenderSettings));
+// One sees through the ground, too, wherever it shows nothing.
+bool ShowsTransparency(const QelBoundRecord& bound, bool hasGlass) {
+    return (bound.groundPlane || hasGlass) && (DrawsLitFaces(bound.state->currentRenderSettings) ||
+                                               DrawsLitFaces(bound.state->contextRenderSettings));
 }
 
 // Who draws the scene, and what lies between the halves of one that is cut.
@@ -65,39 +66,14 @@ QelNeededRenderers FindNeededRenderers(const QelBoundRecord& bound, const QelGLR
 }
 
 // Whether the picture has pixels that let some of the background through.
-bool HasSoftPixels(const QelBoundRecord& bound, const QelGLReadiness& gl, bool isMixed,
-                   bool overlayToScreen) {
+bool HasSoftPixels(const QelBoundRecord& bound, const QelFramePlan& plan, bool hasGlass) {
     const QelRenderState& state = *bound.state;
-    const bool isBlurred = QelRenderStateIsBlurred(state) && !overlayToScreen;
+    const bool isBlurred = QelRenderStateIsBlurred(state) && !plan.overlayToScreen;
     // Smooth lines have soft rims.
     const bool hasLines = state.currentRenderSettings.render_edges ||
                           (state.clipPlane.enabled && state.contextRenderSettings.render_edges);
-    return isMixed || bound.record->drawBuffer.bitsPerPixel == 32 || ShowsTransparency(state, gl) ||
-           isBlurred || hasLines || QelIsHalfScan(state);
-}
-
-// Of what OpenGL draws.
-uint32_t PlanPostProcessing(const QelBoundRecord& bound, const QelGLReadiness& gl, bool isMixed,
-                            bool overlayToScreen) {
-    const RenderRecord& record = *bound.record;
-    const QelRenderState& state = *bound.state;
-    const QelRenderSettings& current = state.currentRenderSettings;
-    const bool onScreen = !record.drawBuffer.pixels;
-    const auto flag = [](uint32_t bit, bool isSet) { return isSet ? bit : 0; };
-    if (current.projection != QEL_PROJECT_SCREEN) return flag(kQelPostProcessInvertAlpha, onScreen);
-    if (record.overlayState.printVolumeView) return 0;
-
-    if (!onScreen && ShowsTransparency(state, gl))
-        QelLogPrint("TRANSPARENCY: Transparency has been detected. Alpha inversion is required.\n");
-    // Inverted, the background would read as face 0. A volume comes into the frame as the host gets
-    // it: with its full colour, and its opacity.
-    const bool isExact = QelShowsExactColors(current) || QelShowsVolume(bound);
-    const bool isSoft = !isExact && HasSoftPixels(bound, gl, isMixed, overlayToScreen);
-    // The plane and glass boxes have their share of the picture, not their full colour.
-    const bool hasGlass = !isExact && ((state.clipPlane.enabled && state.clipPlane.drawPlane) ||
-                                       QelDrawsFacesIn(current, k3DStyleBoundingBox));
-    return flag(kQelPostProcessInvertAlpha, onScreen || isSoft) |
-           flag(kQelPostProcessDivideByAlpha, isSoft || hasGlass);
+    return plan.isMixed || bound.record->drawBuffer.bitsPerPixel == 32 ||
+           ShowsTransparency(bound, hasGlass) || isBlurred || hasLines || QelIsHalfScan(state);
 }
 
 std::optional<QelLenticularSettings> PlanLens(const QelRenderState& state,
@@ -177,13 +153,36 @@ QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl)
     plan.needsGL = true;
     if (widgetOnly) return plan;
     const QelNeededRenderers needed = FindNeededRenderers(bound, gl);
-    plan.postProcessing = PlanPostProcessing(bound, gl, needed.Both(), plan.overlayToScreen);
+    plan.isMixed = needed.Both();
     // A stroke goes into the texture without OpenGL, whose caches would ask the host for images
     // while its paint buffer holds the stroke.
     const bool paints = projection == QEL_PROJECT_REVERSE_TEXTURE;
     const bool toScreen = !record.drawBuffer.pixels; // only OpenGL can draw on the screen
     plan.needsGL = (needed.gl || toScreen) && !paints;
     return plan;
+}
+
+uint32_t QelPlanPostProcessing(const QelBoundRecord& bound, const QelFramePlan& plan,
+                               bool hasGlass) {
+    const RenderRecord& record = *bound.record;
+    const QelRenderState& state = *bound.state;
+    const QelRenderSettings& current = state.currentRenderSettings;
+    const bool onScreen = !record.drawBuffer.pixels;
+    const auto flag = [](uint32_t bit, bool isSet) { return isSet ? bit : 0; };
+    if (current.projection != QEL_PROJECT_SCREEN) return flag(kQelPostProcessInvertAlpha, onScreen);
+    if (record.overlayState.printVolumeView) return 0;
+
+    if (!onScreen && ShowsTransparency(bound, hasGlass))
+        QelLogPrint("TRANSPARENCY: Transparency has been detected. Alpha inversion is required.\n");
+    // Inverted, the background would read as face 0. A volume comes into the frame as the host gets
+    // it: with its full colour, and its opacity.
+    const bool isExact = QelShowsExactColors(current) || QelShowsVolume(bound);
+    const bool isSoft = !isExact && HasSoftPixels(bound, plan, hasGlass);
+    // The plane and glass boxes have their share of the picture, not their full colour.
+    const bool isShare = !isExact && ((state.clipPlane.enabled && state.clipPlane.drawPlane) ||
+                                      QelDrawsFacesIn(current, k3DStyleBoundingBox));
+    return flag(kQelPostProcessInvertAlpha, onScreen || isSoft) |
+           flag(kQelPostProcessDivideByAlpha, isSoft || isShare);
 }
 
 bool QelGoesToScreen(const RenderRecord& record) {

@@ -1,13 +1,18 @@
 // Decides how a frame will be made, or refuses it, before anything is drawn.
 #pragma once
 
+#include "engine/plan/QelFramePlan.h"
 #include "engine/plan/QelGLReadiness.h"
 #include "records/QelDrawBuffer.h"
 #include "scene/frame/QelBoundRecord.h"
-#include "scene/frame/QelFramePlan.h"
 
 // Throws QEL_ERROR_MEMORY when the frame lacks its scene.
 QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl);
+
+// What is to be done with the pixels that OpenGL draws: QelPostProcessing. `hasGlass` tells whether
+// some material lets light through.
+uint32_t QelPlanPostProcessing(const QelBoundRecord& bound, const QelFramePlan& plan,
+                               bool hasGlass);
 
 // Whether the picture goes straight to the host's screen. Those of controls and of the unrolled
 // texture go into its item buffer when they are numbers.

@@ -38,6 +38,7 @@ void QelOGLEngine::UpdateContext() {
 
 void QelOGLEngine::AnalyzeRenderSettings() {
     fPlan = QelPlanFrame(fBound, {.usable = true});
+    fPostProcessing = QelPlanPostProcessing(fBound, fPlan, false);
     fPlan.needsGL = true; // also for a record that asks for the ray tracer
     if (!QelFitsOffscreenBuffer(fPlan, fBound.record->drawBuffer))
         QelRefuse("The tile is larger than the offscreen buffer");
@@ -54,14 +55,15 @@ void QelOGLEngine::DoBeginRender() {
         QelRefuse("The host lends no OpenGL context that shows the picture");
     }
     QelClearView(*fBound.record,
-                 QelDescribeTarget(*fBound.record, fPlan, fContext.ContextSupports()));
+                 QelDescribeTarget(*fBound.record, fPostProcessing, fContext.ContextSupports()));
 }
 
 void QelOGLEngine::DoRender() {
     if (!fBound.displayList) QelRefuse("There is no display list");
     QelDrawBuffer& buffer = fBound.record->drawBuffer;
     const QelSceneInput scene = QelDescribeScene(fBound);
-    const QelGLTarget target = QelDescribeTarget(*fBound.record, fPlan, fContext.ContextSupports());
+    const QelGLTarget target =
+        QelDescribeTarget(*fBound.record, fPostProcessing, fContext.ContextSupports());
     const QelGLCamera camera = QelMakeMainCamera(fBound);
     QelGLView view;
     view.camera = &camera;
@@ -73,7 +75,7 @@ void QelOGLEngine::DoRender() {
         fRenderer->Render({scene, view, target, *fCaches});
     }
     QelGLErrorCheckpoint();
-    QelReadBackColors(buffer, fPlan.postProcessing);
+    QelReadBackColors(buffer, fPostProcessing);
 }
 
 void QelOGLEngine::DoEndRender() { fContext.RestoreContext(); }

@@ -4,10 +4,10 @@
 
 #include <memory>
 
+#include "engine/plan/QelFramePlan.h"
 #include "engine/steps/QelEngineBase.h"
 #include "engine/steps/QelOGLRendererBase.h"
 #include "gl/context/QelGLContextManager.h"
-#include "scene/frame/QelFramePlan.h"
 
 class QelOGLEngine : public QelEngineBase {
 public:
@@ -24,6 +24,7 @@ protected:
 
     QelGLContextManager fContext;
     QelFramePlan fPlan;
+    uint32_t fPostProcessing = 0; // QelPostProcessing
 
 private:
     std::unique_ptr<QelGLCacher> fCaches;

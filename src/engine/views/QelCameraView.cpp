@@ -56,7 +56,7 @@ bool QelCameraView::LiesOverPicture() const {
 
 void QelCameraView::DrawStyle(const QelGLView& view) {
     try {
-        fDrawnStyles.Draw(fBound, *fFrame, view, fPlan.postProcessing,
+        fDrawnStyles.Draw(fBound, *fFrame, view,
                           [this](const QelGLView& nodeView, QelRenderState& state) {
                               DrawForNode(nodeView, state);
                           });

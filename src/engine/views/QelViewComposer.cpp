@@ -132,6 +132,6 @@ std::optional<QelDrawBuffer> QelViewComposer::DrawView(const QelGLView& view) {
     QelClearView(*fBound.record, fFrame.target);
     const QelPicturePlace place = fCameraView.Draw(view, buffer);
     if (place == QelPicturePlace::kNowhere) return std::nullopt;
-    if (place == QelPicturePlace::kFramebuffer) QelReadBackColors(buffer, fPlan.postProcessing);
+    if (place == QelPicturePlace::kFramebuffer) QelReadBackColors(buffer, fFrame.postProcessing);
     return buffer;
 }

@@ -1,8 +1,6 @@
-// How a frame will be made. The engine decides it twice: before the scene is prepared for OpenGL,
-// and after that, when it is known what is see-through.
+// How a frame will be made.
 #pragma once
 
-#include <cstdint>
 #include <optional>
 
 // A picture with several views of the scene, either for a lenticular sheet or side by side.
@@ -20,8 +18,8 @@ struct QelLenticularSettings {
 };
 
 struct QelFramePlan {
-    uint32_t postProcessing = 0; // QelPostProcessing
     bool needsGL = false;
+    bool isMixed = false;         // the ray tracer draws some of the picture, and OpenGL the rest
     bool overlayToScreen = false; // the controls are drawn straight over the host's window
     std::optional<QelLenticularSettings> lens;
 };
