@@ -48,12 +48,6 @@ struct QelRaytraceViews {
                                                // colours
 };
 
-// The halves of a cut scene that look different are traced one by one, as pictures of their own.
-struct QelTracedHalf {
-    int number = 0; // in the order in which they are traced
-    int count = 1;  // 2 while the other one is traced, too
-};
-
 struct QelRaytraceRequest {
     QelScene& scene;
     const QelDisplayList& displayList;
@@ -67,7 +61,9 @@ struct QelRaytraceRequest {
     std::optional<QelVector4> clipPlane = {}; // in world space; its positive side stays
     bool otherSideIsSeen = false; // in the same picture: it throws shadows and is mirrored
     bool marksCut = false;        // by its plane and outline, where the host wants them
-    QelTracedHalf half = {};
+    // The halves of a cut scene that look different are traced one by one, as pictures of their
+    // own.
+    QelViewShare half = {};
     QelViewShare part = {}; // of a picture that is rendered in parts, each with a tile of its own
     QelRaytraceViews views = {};
     QelProgressFunction progress = nullptr;  // asked in final quality only

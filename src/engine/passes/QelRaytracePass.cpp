@@ -115,8 +115,9 @@ QelRaytraceRequest MakeRequest(const QelBoundRecord& bound, const QelGLView& vie
 } // namespace
 
 void QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePlan& plan,
-                           const QelGLView& view, const QelRenderSettings& settings,
-                           QelDrawBuffer& target) {
+                           const QelLayer& layer, QelDrawBuffer& target) {
+    const QelGLView& view = layer.view;
+    const QelRenderSettings& settings = *layer.settings;
     if (!QEL_ASSERT(CanBeTraced(settings), "ERROR: RAYTRACER's been handed an impossible mode!")) {
         return QelFillEmpty(target);
     }
@@ -125,14 +126,14 @@ void QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePlan& plan
     const QelGLCamera& camera = *view.camera;
     QelRaytraceRequest request = MakeRequest(bound, view, settings, target);
     request.part = fPart;
-    if (view.half) request.half = {*view.half, 2};
+    request.half = layer.half;
     request.groundPlane = bound.groundPlane;
     // Its faces would be called like the first of the model.
     request.showsGround = view.showsGround && settings.face_style != k3DStyleFaceIDs;
     request.inBetween = fInBetween;
     request.defaultLights =
         bound.state->printPreview ? fDefaultLights.ForPrintPreview() : fDefaultLights.ForScene();
-    request.marksCut = view.marksCut;
+    request.marksCut = layer.marksCut;
     if (view.cut) {
         const float4 plane = QelTransformPlane(*view.cut, camera.GetModelViewMatrix());
         request.clipPlane = QelVector4{plane.x, plane.y, plane.z, plane.w};

@@ -5,6 +5,7 @@
 
 #include "engine/plan/QelDefaultLights.h"
 #include "engine/plan/QelFramePlan.h"
+#include "engine/plan/QelPlanLayers.h"
 #include "gl/frame/QelGLView.h"
 #include "raytrace/QelRayTracer.h"
 #include "scene/frame/QelBoundRecord.h"
@@ -28,8 +29,8 @@ public:
 
     // Renders the tile of `target`. A style that the ray tracer doesn't know gives an empty
     // picture. Throws qel_exception when the ray tracer fails.
-    void Draw(const QelBoundRecord& bound, const QelFramePlan& plan, const QelGLView& view,
-              const QelRenderSettings& settings, QelDrawBuffer& target);
+    void Draw(const QelBoundRecord& bound, const QelFramePlan& plan, const QelLayer& layer,
+              QelDrawBuffer& target);
 
     // Whether the host has cancelled. What is drawn from then on ends at once, and shows what the
     // passes before have given it.

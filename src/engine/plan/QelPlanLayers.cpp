@@ -116,7 +116,7 @@ void PutGroundBelow(const QelBoundRecord& bound, const QelGLView& view, bool has
         QelLayer ground = *shadowed;
         ground.view.cut = layers->back().view.cut; // the far half may have none
         ground.view.cut->w -= kFarAway * view.camera->GetSceneRange().distance;
-        ground.view.marksCut = false;
+        ground.marksCut = false;
         ground.view.showsGround = true;
         layers->insert(layers->begin(), ground);
     } else if (canTrace) {
@@ -146,11 +146,10 @@ std::vector<QelLayer> PlanSurfaces(const QelBoundRecord& bound, const QelGLView&
         QelLayer& layer = layers.emplace_back(QelLayer{*kind, side.settings, view});
         layer.view.cut = side.cut;
         layer.view.showsGround = side.settings == current;
-        layer.view.marksCut = !side.cut || (!gl.usable && (!state.useRaytracer || tracesAllFaces));
+        layer.marksCut = !side.cut || (!gl.usable && (!state.useRaytracer || tracesAllFaces));
     }
     // The far half would show the plane a second time, below the near one's.
-    if (layers.size() == 2 && layers.back().settings->render_faces)
-        layers.front().view.marksCut = false;
+    if (layers.size() == 2 && layers.back().settings->render_faces) layers.front().marksCut = false;
     return layers;
 }
 
@@ -163,8 +162,8 @@ void JoinHalves(const QelBoundRecord& bound, const QelGLCamera& camera, bool has
     for (QelLayer& layer : *layers)
         if (isQuick && layer.IsTraced()) layer.kind = QelLayer::kStandIn;
     if (far.IsTraced() && near.IsTraced()) {
-        far.view.half = 0;
-        near.view.half = 1;
+        far.half = {0, 2};
+        near.half = {1, 2};
     }
     if (!hasGlass) GrowBelow(bound, camera, *near.settings, &far);
 }

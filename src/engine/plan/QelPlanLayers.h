@@ -26,6 +26,8 @@ struct QelLayer {
     Kind kind;
     const QelRenderSettings* settings;
     QelGLView view;
+    bool marksCut = false;  // the ray tracer shows the plane and the outline, since OpenGL doesn't
+    QelViewShare half = {}; // of two traced ones, the far one first: each has its own passes
 
     static bool IsTracedKind(Kind kind) { return kind == kTraced || kind == kStandIn; }
     bool IsTraced() const { return IsTracedKind(kind); }

@@ -15,5 +15,6 @@ void QelRaytraceEngine::DoRender() {
     view.camera = &camera;
     fTracer.BeginCall();
     // A cancel is no error: the host asked for it, and has what was done until then.
-    fTracer.Draw(fBound, {}, view, fBound.state->currentRenderSettings, fBound.record->drawBuffer);
+    fTracer.Draw(fBound, {}, {QelLayer::kTraced, &fBound.state->currentRenderSettings, view},
+                 fBound.record->drawBuffer);
 }

@@ -38,10 +38,9 @@ private:
     QelPicturePlace DrawLayers(const Layers& layers, const QelGLView& view, QelDrawBuffer& into);
     void DrawWithGL(const QelLayer& layer, const QelGLView& view);
     void DrawOutline(const QelLayer& layer, const QelPassInput& pass);
-    void Trace(const QelLayer& layer, const QelGLView& view, QelDrawBuffer& into);
+    void Trace(const QelLayer& layer, QelDrawBuffer& into);
     // Lays what it traces over OpenGL's frame, or over the picture in memory.
-    void TraceOver(const QelLayer& layer, const QelGLView& view, bool inFrame,
-                   QelDrawBuffer& below);
+    void TraceOver(const QelLayer& layer, bool inFrame, QelDrawBuffer& below);
 
     // Calls `draw` with a view that sees enough for the blur before and behind the focus.
     void DrawThroughLens(const QelGLView& view, const std::function<void(const QelGLView&)>& draw);

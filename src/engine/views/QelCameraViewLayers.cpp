@@ -60,10 +60,8 @@ QelPicturePlace QelCameraView::DrawLayers(const Layers& layers, const QelGLView&
         fFrame && (!into.pixels || !std::ranges::all_of(layers, &QelLayer::IsTraced));
     for (auto layer = layers.begin(); layer != layers.end();) {
         if (layer->IsTraced()) {
-            QelGLView seen = layer->view;
-            seen.camera = view.camera;
             const bool isLowest = !inFrame && layer == layers.begin();
-            isLowest ? Trace(*layer, seen, into) : TraceOver(*layer, seen, inFrame, into);
+            isLowest ? Trace(*layer, into) : TraceOver(*layer, inFrame, into);
             ++layer;
         } else {
             // The ray tracer has a lens of its own. What is drawn between its pictures is blurred
@@ -114,10 +112,10 @@ void QelCameraView::DrawOutline(const QelLayer& layer, const QelPassInput& pass)
     fFrame->renderer.DrawCutOutline(pass);
 }
 
-void QelCameraView::Trace(const QelLayer& layer, const QelGLView& view, QelDrawBuffer& into) {
+void QelCameraView::Trace(const QelLayer& layer, QelDrawBuffer& into) {
     if (layer.kind == QelLayer::kTraced) {
         QelLogPrint("Engaging raytrace, as requested by the user...\n");
-        return fRaytracePass.Draw(fBound, fPlan, view, *layer.settings, into);
+        return fRaytracePass.Draw(fBound, fPlan, layer, into);
     }
     QelLogPrint("Raytracer fallback (faceStyle '%s') (reason should be stated above)\n",
                 QelGetRenderStyleName(layer.settings->face_style).c_str());
@@ -128,11 +126,12 @@ void QelCameraView::Trace(const QelLayer& layer, const QelGLView& view, QelDrawB
     QelRenderState& state = *fBound.state;
     const QelTemporarily<int16_t> quick(state.renderQuality, kRenderQualityLow);
     const QelTemporarily<int32_t> onlyPass(state.progressivePass, 0);
-    fRaytracePass.Draw(fBound, fPlan, view, fallback, into);
+    QelLayer quickly = layer;
+    quickly.settings = &fallback;
+    fRaytracePass.Draw(fBound, fPlan, quickly, into);
 }
 
-void QelCameraView::TraceOver(const QelLayer& layer, const QelGLView& view, bool inFrame,
-                              QelDrawBuffer& below) {
+void QelCameraView::TraceOver(const QelLayer& layer, bool inFrame, QelDrawBuffer& below) {
     if (inFrame)
         QelLogPrint(below.pixels
                         ? ">>>>>> Blending Raytraced & GL rendering in one pass. Warning: this "
@@ -148,6 +147,6 @@ void QelCameraView::TraceOver(const QelLayer& layer, const QelGLView& view, bool
     QelRenderState& state = *fBound.state;
     const QelTemporarily<int32_t> noPicture(state.backgroundImageCount, 0); // it lies below
     const QelTemporarily<uint8_t> noSky(state.backgroundFromIBL, 0);
-    Trace(layer, view, picture);
+    Trace(layer, picture);
     inFrame ? QelShowPicture(picture, fFrame->target) : QelLayOver(below, picture);
 }

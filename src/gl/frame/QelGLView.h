@@ -9,7 +9,6 @@
 #include "scene/frame/QelViewShare.h"
 
 class QelGLCamera;
-struct QelLenticularSettings;
 
 // The mirror image that the ground shows: everything is drawn turned about the ground plane.
 struct QelGLMirror {
@@ -20,11 +19,8 @@ struct QelGLMirror {
 struct QelGLView {
     const QelGLCamera* camera = nullptr;
     std::optional<float4> cut; // in eye space: what lies on its negative side goes
-    bool marksCut = false;   // the ray tracer shows the plane and the outline, since OpenGL doesn't
-    bool showsGround = true; // with the shadows and mirror images on it
+    bool showsGround = true;   // with the shadows and mirror images on it
     std::optional<QelGLMirror> mirror;
     QelViewNumber number = {};
     QelViewShare share = {}; // for the ray tracer
-    std::optional<int> half; // of two traced ones, the far one first: each has its own passes
-    const QelLenticularSettings* lens = nullptr; // null without a lens sheet
 };

@@ -191,9 +191,7 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
     const std::vector<QelTracedView> views = QelPlanTracedViews(request, color);
     const auto count = uint32_t(views.size());
     uint32_t before = 0, all = 1;
-    for (const QelViewShare& share :
-         {request.part, request.views.share, QelViewShare{request.half.number, request.half.count},
-          part}) {
+    for (const QelViewShare& share : {request.part, request.views.share, request.half, part}) {
         before = before * uint32_t(share.count) + uint32_t(share.number);
         all *= uint32_t(share.count);
     }
