@@ -54,7 +54,7 @@ std::vector<QelRect> Divide(const QelRect& tile, int views) {
 void QelEngine::RenderInParts(const QelBoundRecord& bound, const QelFramePlan& plan) {
     QelDrawBuffer whole = bound.record->drawBuffer;
     QelFillEmpty(whole);
-    const std::vector<QelRect> parts = Divide(whole.tileRect, plan.lens ? plan.lens->viewCount : 1);
+    const std::vector<QelRect> parts = Divide(whole.tileRect, plan.viewCount);
     // Each part may change them for the host, but not for the next part.
     QelRenderState& state = *bound.state;
     const QelRenderSettings settings = state.currentRenderSettings;

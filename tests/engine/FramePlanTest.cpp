@@ -62,11 +62,11 @@ TEST(FramePlan, PadsTheTileToWholeGroupsOfViews) {
         state.resolution = sheet.resolution;
         stage.Settings().linesPerInch = sheet.linesPerInch;
         stage.record->drawBuffer.tileRect = {0, sheet.left, 64, sheet.right};
-        const auto lens = QelPlanFrame(QelBindRecord(stage.record.get()), {}).lens;
-        ASSERT_TRUE(lens);
-        EXPECT_EQ(lens->viewCount, sheet.views);
-        EXPECT_EQ(lens->leftPadding, sheet.leftPadding);
-        EXPECT_EQ(lens->rightPadding, sheet.rightPadding);
+        const QelFramePlan plan = QelPlanFrame(QelBindRecord(stage.record.get()), {});
+        ASSERT_TRUE(plan.lens);
+        EXPECT_EQ(plan.viewCount, sheet.views);
+        EXPECT_EQ(plan.lens->leftPadding, sheet.leftPadding);
+        EXPECT_EQ(plan.lens->rightPadding, sheet.rightPadding);
     }
 }
 

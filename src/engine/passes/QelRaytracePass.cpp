@@ -52,8 +52,8 @@ std::vector<QelRaytraceStrip> MakeStrips(const QelGLCamera& camera,
                                          const QelRenderSettings& settings,
                                          const QelLenticularSettings& lens) {
     std::vector<QelRaytraceStrip> strips;
-    for (int view = 0; view < lens.viewCount; view++) {
-        const float inOrder = QelViewNumber::FromLeft(view, lens.viewCount).EyePosition();
+    for (int view = 0; view < 2; view++) {
+        const float inOrder = QelViewNumber::FromLeft(view, 2).EyePosition();
         const float position = lens.reversed ? -inOrder : inOrder;
         const QelGLCamera eye = camera.MakeOffsetViewCamera(position, settings);
         strips.push_back(
@@ -62,15 +62,12 @@ std::vector<QelRaytraceStrip> MakeStrips(const QelGLCamera& camera,
     return strips;
 }
 
-int CountEyes(uint32_t stereoType) {
-    if (stereoType == k3DStereoAlioscopy) return kAlioscopyViews;
-    return stereoType == k3DStereoHorizontalInterlaced ? 2 : 0;
-}
-
 // Of a picture whose pixels show several views; none for other kinds.
-std::vector<QelRaytraceEye> MakeEyes(const QelGLCamera& camera, const QelRenderSettings& settings) {
-    const int count = CountEyes(settings.stereoType);
+std::vector<QelRaytraceEye> MakeEyes(const QelGLCamera& camera, const QelRenderSettings& settings,
+                                     int count) {
+    const uint32_t type = settings.stereoType;
     std::vector<QelRaytraceEye> eyes;
+    if (type != k3DStereoAlioscopy && type != k3DStereoHorizontalInterlaced) return eyes;
     for (int index = 0; index < count; index++) {
         const QelGLCamera eye = QelMakeEyeCamera(camera, {index, count}, settings);
         eyes.push_back({ToMatrix(eye.GetCameraTransform()), GetSkew(eye)});
@@ -152,10 +149,10 @@ void QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePlan& plan
         const EyeOffset eye = GetEyeOffset(camera, current);
         const bool sideBySide = plan.lens && plan.lens->sideBySide;
         if (sideBySide) strips = MakeStrips(camera, current, *plan.lens);
-        eyes = MakeEyes(camera, current);
+        eyes = MakeEyes(camera, current, plan.viewCount);
         request.views = {.allAtOnce = !sideBySide,
                          .anaglyph = current.stereoType == k3DStereoRedBlue,
-                         .count = plan.lens ? plan.lens->viewCount : 2,
+                         .count = plan.viewCount,
                          .eyeOffset = sideBySide ? eye.sideways : std::fabs(eye.sideways),
                          .convergence = eye.convergence,
                          .sideBySide = strips,

@@ -5,8 +5,6 @@
 
 // A picture with several views of the scene, either for a lenticular sheet or side by side.
 struct QelLenticularSettings {
-    int viewCount = 2;
-
     // Extra columns beside the tile, so that it starts and ends with whole groups of views.
     int leftPadding = 0;
     int rightPadding = 0;
@@ -14,12 +12,12 @@ struct QelLenticularSettings {
     bool sideBySide = false; // otherwise interleaved, column by column
     bool reversed = false;   // the left eye's view stands on the right
     bool mirrorsEvenViews = false;
-    bool alioscopy = false; // eight views, mixed by the colours of a pixel
 };
 
 struct QelFramePlan {
     bool needsGL = false;
     bool isMixed = false;         // the ray tracer draws some of the picture, and OpenGL the rest
     bool overlayToScreen = false; // the controls are drawn straight over the host's window
+    int viewCount = 1;            // that a picture shows at once
     std::optional<QelLenticularSettings> lens;
 };

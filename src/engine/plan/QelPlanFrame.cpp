@@ -76,36 +76,37 @@ bool HasSoftPixels(const QelBoundRecord& bound, const QelFramePlan& plan, bool h
            ShowsTransparency(bound, hasGlass) || isBlurred || hasLines || QelIsHalfScan(state);
 }
 
-std::optional<QelLenticularSettings> PlanLens(const QelRenderState& state,
-                                              const QelDrawBuffer& buffer) {
-    const QelRenderSettings& settings = state.currentRenderSettings;
+bool HasLens(const QelRenderSettings& settings, const QelDrawBuffer& buffer) {
     const uint32_t type = settings.stereoType;
-    const bool alioscopy = type == k3DStereoAlioscopy;
     const bool namesFaces =
         settings.face_style == k3DStyleFaceIDs ||
         (settings.face_style == k3DStyleUnlitTexture && !settings.unlitOverride);
     if (!settings.stereoEnabled || namesFaces || settings.projection != QEL_PROJECT_SCREEN)
-        return std::nullopt;
-    if (!alioscopy && type != k3DStereoVerticalInterlaced && !QelIsSideBySide(type))
-        return std::nullopt;
-    if (!buffer.pixels && !alioscopy) return std::nullopt;
+        return false;
+    return type == k3DStereoAlioscopy ||
+           (buffer.pixels && (type == k3DStereoVerticalInterlaced || QelIsSideBySide(type)));
+}
 
-    QelLenticularSettings lens;
+int CountViews(const QelRenderState& state, const QelDrawBuffer& buffer, bool hasLens) {
+    const QelRenderSettings& settings = state.currentRenderSettings;
+    if (!settings.stereoEnabled) return 1;
+    if (settings.stereoType == k3DStereoAlioscopy) return kAlioscopyViews;
+    if (settings.stereoType != k3DStereoVerticalInterlaced || !hasLens) return 2;
     // Each view needs a column of the picture, and all tiles must show the same views.
-    lens.viewCount =
-        std::min(QelGetLenticularViewCount(state), std::max(buffer.sceneSize.width, 2));
-    if (settings.stereoViewIndex < 1 && !alioscopy) {
-        const int left = std::abs(buffer.tileRect.left % lens.viewCount);
-        const int right = std::abs(buffer.tileRect.right % lens.viewCount);
-        if (left) lens.leftPadding = buffer.tileRect.left > 0 ? left : lens.viewCount - left;
-        if (right) lens.rightPadding = buffer.tileRect.right > 0 ? lens.viewCount - right : right;
-        QelLogPrint("\n-- Lenticular rendering mode ON!..\n");
-    }
-    lens.alioscopy = alioscopy;
+    return std::min(QelGetLenticularViewCount(state), std::max(buffer.sceneSize.width, 2));
+}
+
+QelLenticularSettings PlanLens(const QelRenderSettings& settings, const QelRect& tile, int views) {
+    const uint32_t type = settings.stereoType;
+    QelLenticularSettings lens;
     lens.sideBySide = QelIsSideBySide(type);
-    if (lens.sideBySide) lens.viewCount = 2;
     lens.reversed = type == k3DStereoSideBySideCrossEyed;
     lens.mirrorsEvenViews = type == k3DStereoSideBySideMirrorSplit;
+    if (settings.stereoViewIndex > 0 || type != k3DStereoVerticalInterlaced) return lens;
+    const int left = std::abs(tile.left % views), right = std::abs(tile.right % views);
+    if (left) lens.leftPadding = tile.left > 0 ? left : views - left;
+    if (right) lens.rightPadding = tile.right > 0 ? views - right : right;
+    QelLogPrint("\n-- Lenticular rendering mode ON!..\n");
     return lens;
 }
 
@@ -143,7 +144,11 @@ QelFramePlan QelPlanFrame(const QelBoundRecord& bound, const QelGLReadiness& gl)
     if (!widgetOnly && !bound.scene) QelRefuse("There is no scene");
 
     QelFramePlan plan;
-    plan.lens = PlanLens(state, record.drawBuffer);
+    const bool hasLens = HasLens(state.currentRenderSettings, record.drawBuffer);
+    plan.viewCount = CountViews(state, record.drawBuffer, hasLens);
+    if (hasLens)
+        plan.lens =
+            PlanLens(state.currentRenderSettings, record.drawBuffer.tileRect, plan.viewCount);
     if (state.useRaytracer || state.skipGL || !gl.usable) return plan;
     const uint32_t projection = state.currentRenderSettings.projection;
     if (!widgetOnly && projection == QEL_PROJECT_SCREEN && !bound.scene->meshList)

@@ -3,6 +3,7 @@
 #include "base/QelAssert.h"
 #include "base/QelMemory.h"
 #include "engine/plan/QelMainCamera.h"
+#include "engine/plan/QelPlanFrame.h"
 #include "records/RenderRecord.h"
 #include "scene/settings/QelRenderStyles.h"
 
@@ -15,6 +16,7 @@ void QelRaytraceEngine::DoRender() {
     view.camera = &camera;
     fTracer.BeginCall();
     // A cancel is no error: the host asked for it, and has what was done until then.
-    fTracer.Draw(fBound, {}, {QelLayer::kTraced, &fBound.state->currentRenderSettings, view},
+    fTracer.Draw(fBound, QelPlanFrame(fBound, {}),
+                 {QelLayer::kTraced, &fBound.state->currentRenderSettings, view},
                  fBound.record->drawBuffer);
 }

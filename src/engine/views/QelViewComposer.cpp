@@ -17,15 +17,6 @@
 #include "scene/settings/QelRenderStyles.h"
 #include "scene/settings/QelRenderTiles.h"
 
-namespace {
-
-int CountViews(const QelFramePlan& plan, uint32_t stereoType) {
-    if (stereoType == k3DStereoAlioscopy) return kAlioscopyViews;
-    return stereoType == k3DStereoVerticalInterlaced && plan.lens ? plan.lens->viewCount : 2;
-}
-
-} // namespace
-
 QelPicturePlace QelViewComposer::Draw(const QelGLCamera& camera, QelDrawBuffer& into) {
     if (!into.pixels) return QelPicturePlace::kNowhere;
     if (into.bitsPerPixel > 8 && into.bitsPerPixel != 32)
@@ -45,7 +36,7 @@ bool QelViewComposer::IsRefined() const {
 
 QelPicturePlace QelViewComposer::DrawMixed(const QelGLCamera& camera, QelDrawBuffer& into) {
     const QelRenderSettings& settings = fBound.state->currentRenderSettings;
-    const int count = CountViews(fPlan, settings.stereoType);
+    const int count = fPlan.viewCount;
     const int left = fPlan.lens ? fPlan.lens->leftPadding : 0;
     const int right = fPlan.lens ? fPlan.lens->rightPadding : 0;
     QelRect tile = into.tileRect;
