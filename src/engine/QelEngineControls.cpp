@@ -19,7 +19,7 @@ QelPicturePlace QelEngine::DrawSingleView(const QelBoundRecord& bound, QelCamera
     QelPicturePlace place = QelPicturePlace::kNowhere;
     fControls.DrawPrintVolume(bound, *view.camera, *frame,
                               [&] { place = cameraView.Draw(view, buffer); });
-    style = k3DStyleSmooth; // as the host finds it afterwards
+    style = k3DStyleSmooth; // the room has colours, whatever the scene was drawn for
     return place;
 }
 

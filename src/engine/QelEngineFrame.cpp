@@ -107,8 +107,8 @@ void QelEngine::DoBeginRender(QelErrorCode* error) {
         QelLogPrint(
             "!!!!!!!!!!!!! ERROR: An Exception was thrown previously, filling the buffer with X "
             "pattern and bailing!\n");
-        constexpr uint32_t kOpaqueRed = 0xFF0000FF;
-        QelDrawCross(fBound.record->drawBuffer, kOpaqueRed);
+        constexpr uint32_t kOpaqueBlue = 0xFF0000FF;
+        QelDrawCross(fBound.record->drawBuffer, kOpaqueBlue);
         QelRefuse("There are no pictures after a failure of OpenGL");
     });
 }

@@ -113,13 +113,13 @@ void QelMultiPassRenderer::Render(const QelMultiPassFrame& frame, const QelRect&
                                          GL_DEPTH_BUFFER_BIT | GL_ENABLE_BIT);
     QelXMLLogPrint("XMLMULTIPASS: Setting up for rendering a tile of  (LRTB) [%d %d] [%d %d]\n",
                    tile.left, tile.right, tile.top, tile.bottom);
-    ClearCanvases(frame);
+    PrepareCanvases(frame);
     Run run(*this, frame, tile);
     run.RunNode(fGraph.root);
     QelXMLLogPrint("Evaluated Quillmere Pixels! Render Pass is Done!\n");
 }
 
-void QelMultiPassRenderer::ClearCanvases(const QelMultiPassFrame& frame) {
+void QelMultiPassRenderer::PrepareCanvases(const QelMultiPassFrame& frame) {
     const QelGLAttributeGuard attributes(GL_VIEWPORT_BIT);
     const QelGLFramebufferGuard framebuffer;
     for (const QelMultiPassConnection& connection : fGraph.connections) {

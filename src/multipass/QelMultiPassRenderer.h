@@ -46,7 +46,7 @@ public:
 private:
     struct Run; // of the graph, for one tile
 
-    void ClearCanvases(const QelMultiPassFrame& frame);
+    void PrepareCanvases(const QelMultiPassFrame& frame);
     size_t FindTarget(const std::string& sampler) const;
     QelCgShader* GetProgram(size_t kernel);
 
