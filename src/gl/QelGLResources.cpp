@@ -8,7 +8,6 @@
 #include "base/QelMemory.h"
 #include "gl/errors/QelGLExceptions.h"
 #include "gl/surface/QelSurfaceShaderTest.h"
-#include "gl/textures/QelTextureLevels.h"
 #include "records/RenderRecord.h"
 #include "scene/material/QelTextureKeys.h"
 
@@ -129,7 +128,6 @@ void QelGLResources::ReleaseContents() {
     fContext.GiveUp([this] {
         fReleaseRest();
         fContents.reset();
-        QelReleaseTextureLevels();
     });
     fContext.ReleaseContext();
 }

@@ -487,6 +487,10 @@ TEST_F(GLXHost, MayEndTheEngineAfterAllElse) {
             {
                 if (hasWindow) gLastWindow = std::make_unique<HostWindow>(*gServer);
                 gLastStage = std::make_unique<ScreenStage>();
+                gLastStage->AddMap(*gLastStage->displayList.materials.begin(), QelDiffuseMap, 15,
+                                   15, [](float, float) {
+                                       return QelVector4{1, 1, 1, 1};
+                                   });
                 gLastStage->Picture();
                 std::exit(0);
             },

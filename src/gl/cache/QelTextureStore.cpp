@@ -16,7 +16,7 @@ QelTextureStore::Ref QelTextureStore::Get(const QelTextureWish& wish, const QelR
         return nullptr;
 
     auto texture = std::make_shared<QelGLCachedTexture>(wish);
-    if (!texture->Load(state, supports)) {
+    if (!texture->Load(state, supports, &fLevels)) {
         fRefused.push_back(wish);
         return nullptr;
     }
@@ -29,7 +29,7 @@ void QelTextureStore::Update(const QelTextureKey& key, const QelRenderState& sta
                   [&](const QelTextureWish& wish) { return QelTextureKeyEquals(wish.key, key); });
     std::erase_if(fTextures, [&](const auto& entry) {
         return QelTextureKeyEquals(entry.second->Wish().key, key) &&
-               !entry.second->Load(state, supports);
+               !entry.second->Load(state, supports, &fLevels);
     });
 }
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "gl/textures/QelGLCachedTexture.h"
+#include "gl/textures/QelTextureLevels.h"
 
 class QelTextureStore {
 public:
@@ -31,6 +32,7 @@ public:
     void Release();         // forgets that too
 
 private:
+    QelTextureLevels fLevels;
     std::unordered_multimap<int32_t, std::shared_ptr<QelGLCachedTexture>> fTextures; // by host id
     std::vector<QelTextureWish> fRefused;
     std::vector<QelTextureKey> fOff;

@@ -93,7 +93,9 @@ QelGLCachedTexture::~QelGLCachedTexture() {
     QelDeleteTexture(&fPyramid);
 }
 
-bool QelGLCachedTexture::Load(const QelRenderState& state, const QelGLSupports& supports) {
+bool QelGLCachedTexture::Load(const QelRenderState& state, const QelGLSupports& supports,
+                              QelTextureLevels* levels) {
+    if (!IsMipmapped(fWish)) levels = nullptr;
     QelTextureRequest request = RequestFor(fWish, state, supports);
     const std::optional<QelTextureSize> answer = QelCallGetTextureSize(request);
     if (!answer) {
@@ -119,12 +121,12 @@ bool QelGLCachedTexture::Load(const QelRenderState& state, const QelGLSupports& 
         return false;
     }
     if (takesParts && image->IsPart()) {
-        QelUpdateTexture(fTexture, *image);
+        QelUpdateTexture(fTexture, *image, levels);
     } else {
         QEL_ASSERT(!image->IsPart(),
                    "The host delivered a part of a texture that was never loaded");
         if (image->IsPart()) return false;
-        Replace(*image);
+        Replace(*image, levels);
     }
     if (KindOf(fWish.slot) == Kind::kNumbers) {
         fMean = QelMeasureMean(fTexture);
@@ -178,10 +180,10 @@ void QelGLCachedTexture::AskForPart(QelTextureRequest* request, const QelImageSi
     request->vRange[1] = 1 - fLoaded.vMin;
 }
 
-void QelGLCachedTexture::Replace(const QelHostImage& image) {
+void QelGLCachedTexture::Replace(const QelHostImage& image, QelTextureLevels* levels) {
     const bool repeats = KindOf(fWish.slot) != Kind::kSurroundings;
     const QelTextureFinish finish = {
-        .mipmapped = IsMipmapped(fWish),
+        .levels = levels,
         .repeatsAcross = repeats && fLoaded.uMin <= 0 && fLoaded.uMax >= 1,
         .repeatsUpwards = repeats && fLoaded.vMin <= 0 && fLoaded.vMax >= 1};
     uint32_t texture = QelUploadTexture(image, finish);

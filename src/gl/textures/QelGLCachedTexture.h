@@ -14,6 +14,7 @@
 struct QelGLSupports;
 struct QelHostImage;
 struct QelRenderState;
+class QelTextureLevels;
 struct QelTextureMatProp;
 struct QelTextureRequest;
 
@@ -42,8 +43,9 @@ public:
     const QelTextureWish& Wish() const { return fWish; }
 
     // Fetches the image, or only what the host says has changed in it. False when the host refuses:
-    // what was there before stays. Throws ExceptionOGL when the card has no room.
-    bool Load(const QelRenderState& state, const QelGLSupports& supports);
+    // what was there before stays. Throws ExceptionOGL when the card has no room. `levels` makes
+    // the smaller copies.
+    bool Load(const QelRenderState& state, const QelGLSupports& supports, QelTextureLevels* levels);
 
     // All that follows is valid after the first successful Load().
     uint32_t GLID() const { return fTexture; }
@@ -67,7 +69,7 @@ private:
     void FindPart(const QelImageSize& whole);
     void AskForPart(QelTextureRequest* request, const QelImageSize& whole,
                     const QelGLSupports& supports);
-    void Replace(const QelHostImage& image);
+    void Replace(const QelHostImage& image, QelTextureLevels* levels);
 
     const QelTextureWish fWish;
     QelTextureChunk

@@ -5,15 +5,9 @@
 
 #include <GL/glew.h>
 
-#include <algorithm>
-#include <map>
-
 #include "gl/context/QelGLGuards.h"
 #include "gl/context/objects/QelGLFramebuffer.h"
 #include "gl/errors/QelGLDiagnostics.h"
-#include "gl/errors/QelGLNoObject.h"
-#include "gl/shaders/QelGLSL.h"
-#include "platform/gl/QelGLBinding.h"
 
 namespace {
 
@@ -40,24 +34,6 @@ void main() {
     gl_FragColor = sum / (finerPerTexel.x * finerPerTexel.y);
 }
 )";
-
-// All textures of a context share it.
-uint32_t& FindProgram() {
-    static std::map<void*, uint32_t> gPrograms;
-    uint32_t& program =
-        gPrograms.try_emplace(QelGLGetCurrentBinding().context, kQelGLNoObject).first->second;
-    // A context that went with its display may have left its handle to another one.
-    const bool isHere = program != kQelGLNoObject && glIsProgram(program) &&
-                        glGetUniformLocation(program, "finerPerTexel") >= 0;
-    if (!isHere) program = kQelGLNoObject;
-    return program;
-}
-
-uint32_t GetProgram() {
-    uint32_t& program = FindProgram();
-    if (program == kQelGLNoObject) program = QelGLSLCreateProgram(kVertexText, kFragmentText);
-    return program;
-}
 
 struct Size {
     GLint width = 0, height = 0;
@@ -116,16 +92,15 @@ void DrawLevelsFrom(GLint firstOdd, uint32_t texture, uint32_t program) {
 
 } // namespace
 
-void QelMakeTextureLevels(uint32_t texture) {
+QelTextureLevels::QelTextureLevels() : fProgram(kVertexText, kFragmentText) {}
+
+void QelTextureLevels::Make(uint32_t texture) {
     glGenerateMipmap(GL_TEXTURE_2D);
     GLint level = 0;
     Size size = SizeOf(level);
     while (!size.IsLast() && !size.IsOdd())
         size = SizeOf(++level);
     if (size.IsLast()) return;
-    if (const uint32_t program = GetProgram(); program != kQelGLNoObject)
-        DrawLevelsFrom(level, texture, program);
+    if (fProgram.Prepare()) DrawLevelsFrom(level, texture, fProgram.ID());
     QelGLErrorCheckpoint();
 }
-
-void QelReleaseTextureLevels() { QelGLSLDeleteProgram(&FindProgram()); }

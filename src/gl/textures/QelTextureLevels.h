@@ -1,10 +1,16 @@
-// The smaller copies of a texture, which it is seen by from afar.
+// Makes the smaller copies of textures, which they are seen by from afar.
 #pragma once
 
-#include <cstdint>
+#include "gl/shaders/QelGLProgram.h"
 
-// Makes them anew from the texture itself. It must be bound to GL_TEXTURE_2D of the active unit.
-void QelMakeTextureLevels(uint32_t texture);
+class QelTextureLevels {
+public:
+    QelTextureLevels();
 
-// Before the context that is current goes: its program may be shared with others, which stay.
-void QelReleaseTextureLevels();
+    // From the texture itself, which must be bound to GL_TEXTURE_2D of the active unit.
+    void Make(uint32_t texture);
+    void Release() { fProgram.Release(); }
+
+private:
+    QelGLProgram fProgram;
+};

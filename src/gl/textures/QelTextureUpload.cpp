@@ -16,10 +16,9 @@
 namespace {
 
 void SetFinish(const QelTextureFinish& finish) {
-    const GLint near = finish.smooth ? GL_LINEAR : GL_NEAREST;
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, near);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER,
-                    finish.mipmapped ? GL_LINEAR_MIPMAP_LINEAR : near);
+                    finish.levels ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S,
                     finish.repeatsAcross ? GL_REPEAT : GL_CLAMP_TO_EDGE);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T,
@@ -36,7 +35,7 @@ uint32_t QelUploadTexture(const QelHostImage& image, const QelTextureFinish& fin
     try {
         QelGLTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, image.width, image.height, 0, GL_BGRA,
                         GL_UNSIGNED_BYTE, image.pixels);
-        if (finish.mipmapped) QelMakeTextureLevels(texture);
+        if (finish.levels) finish.levels->Make(texture);
     } catch (const ExceptionOGL&) {
         QelDeleteTexture(&texture);
         throw;
@@ -44,13 +43,11 @@ uint32_t QelUploadTexture(const QelHostImage& image, const QelTextureFinish& fin
     return texture;
 }
 
-void QelUpdateTexture(uint32_t texture, const QelHostImage& part) {
+void QelUpdateTexture(uint32_t texture, const QelHostImage& part, QelTextureLevels* levels) {
     const QelGLUploadGuard upload(GL_TEXTURE_2D, texture, part.rowPixels);
     glTexSubImage2D(GL_TEXTURE_2D, 0, part.x, part.y, part.width, part.height, GL_BGRA,
                     GL_UNSIGNED_BYTE, part.pixels);
-    GLint filter = GL_LINEAR;
-    glGetTexParameteriv(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, &filter);
-    if (filter == GL_LINEAR_MIPMAP_LINEAR) QelMakeTextureLevels(texture);
+    if (levels) levels->Make(texture);
     QelGLErrorCheckpoint();
 }
 

@@ -4,10 +4,10 @@
 #include <cstdint>
 
 struct QelHostImage;
+class QelTextureLevels;
 
 struct QelTextureFinish {
-    bool smooth = true;
-    bool mipmapped = false;
+    QelTextureLevels* levels = nullptr; // for what is shown smaller than it is; null: for others
     // Beyond the borders; otherwise the border goes on.
     bool repeatsAcross = true;
     bool repeatsUpwards = true;
@@ -16,8 +16,9 @@ struct QelTextureFinish {
 // A new texture. Throws ExceptionOGL when the card has no room.
 uint32_t QelUploadTexture(const QelHostImage& image, const QelTextureFinish& finish = {});
 
-// Puts a part of an image where it belongs in the texture of the whole.
-void QelUpdateTexture(uint32_t texture, const QelHostImage& part);
+// Puts a part of an image where it belongs in the texture of the whole, which had the same
+// `levels`.
+void QelUpdateTexture(uint32_t texture, const QelHostImage& part, QelTextureLevels* levels);
 
 // The mean of the first channel in memory, from 0 to 1, as a smaller copy of a mipmapped texture
 // shows it.

@@ -29,7 +29,7 @@ bool IsSameImage(std::string_view a, std::string_view b) {
 }
 
 std::optional<QelControlImage> Load(QelShaderProviderCallback loader, const std::string& name,
-                                    float deviceScale) {
+                                    float deviceScale, QelTextureLevels* levels) {
     QelDrawBuffer buffer = {};
     buffer.rowBytes = deviceScale > kLargeImagesFrom ? kLargeImageWanted : 0;
     const int16_t error = QelCallHost(loader, name.c_str(), &buffer, sizeof buffer);
@@ -46,8 +46,8 @@ std::optional<QelControlImage> Load(QelShaderProviderCallback loader, const std:
         return std::nullopt;
     }
     const bool isText = IsText(name);
-    return QelControlImage{QelUploadTexture(*image, {.mipmapped = isText}), image->width,
-                           image->height, isText};
+    return QelControlImage{QelUploadTexture(*image, {.levels = isText ? levels : nullptr}),
+                           image->width, image->height, isText};
 }
 
 } // namespace
@@ -67,7 +67,7 @@ std::optional<QelControlImage> QelPNGResourceManager::GetResource(const std::str
     QEL_ASSERT(fLoader, "Missing a shader provider function - should not happen!");
     if (!fLoader) return std::nullopt;
     try {
-        const std::optional<QelControlImage> image = Load(fLoader, name, deviceScale);
+        const std::optional<QelControlImage> image = Load(fLoader, name, deviceScale, &fLevels);
         if (image) fResources.push_back({name, deviceScale, *image});
         return image;
     } catch (const ExceptionOGL&) {
@@ -84,6 +84,7 @@ void QelPNGResourceManager::Remove(const std::string& name, float deviceScale) {
 }
 
 void QelPNGResourceManager::ReleaseAll() {
+    fLevels.Release();
     if (fResources.empty()) return;
     QelLogPrint("Releasing Cached PNG Textures...\n");
     QelLogPrint("Global PNG VRAM Footprint Before is %d kbytes\n", int(GPUBytes() / 1024));

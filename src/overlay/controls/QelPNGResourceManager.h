@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "gl/textures/QelTextureLevels.h"
 #include "records/QelHostFunctions.h"
 
 struct QelControlImage {
@@ -42,4 +43,5 @@ private:
 
     QelShaderProviderCallback fLoader;
     std::vector<Resource> fResources;
+    QelTextureLevels fLevels;
 };

@@ -3,6 +3,7 @@
 #include <GL/glew.h>
 
 #include "gl/textures/QelHostImage.h"
+#include "gl/textures/QelTextureLevels.h"
 #include "gl/textures/QelTextureUpload.h"
 #include "tests/base/LogCapture.h"
 #include "tests/gl/CallCounter.h"
@@ -62,7 +63,8 @@ TEST_F(CachedTexture, KeepsTheMeanOfFineStripesAtOddSizes) {
     image.pixels = pixels.data();
     image.width = image.rowPixels = kWidth;
     image.height = kHeight;
-    uint32_t texture = QelUploadTexture(image, {.mipmapped = true});
+    QelTextureLevels levels;
+    uint32_t texture = QelUploadTexture(image, {.levels = &levels});
     for (const char* when : {"uploaded", "updated"}) {
         uint8_t row[4 * 23]; // pixels of 65 and a bit
         glBindTexture(GL_TEXTURE_2D, texture);
@@ -70,7 +72,7 @@ TEST_F(CachedTexture, KeepsTheMeanOfFineStripesAtOddSizes) {
         glBindTexture(GL_TEXTURE_2D, 0);
         for (int x = 0; x < 23; x++)
             EXPECT_NEAR(row[4 * x], 128, 10) << when << " " << x;
-        QelUpdateTexture(texture, image);
+        QelUpdateTexture(texture, image, &levels);
     }
     QelDeleteTexture(&texture);
 }
