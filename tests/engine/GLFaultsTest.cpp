@@ -195,6 +195,27 @@ TEST(GLFaults, SkipAMeshWithoutVertices) {
         }
 }
 
+TEST(GLFaults, DrawDotsAndLinesOfWhatTheHostHasDelivered) {
+    PaintedStage stage;
+    QelRenderSettings& settings = stage.Settings();
+    settings.render_faces = 0;
+    settings.passFlag = 1; // hides what turns away
+    settings.creaseAngle = 0;
+    QelMesh& mesh = *stage.scene->meshList;
+    const auto renderWithout = [&](auto*& array) {
+        auto* const delivered = std::exchange(array, nullptr);
+        for (const bool asDots : {false, true}) {
+            settings.render_points = asDots;
+            settings.render_edges = !asDots;
+            EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        }
+        array = delivered;
+    };
+    renderWithout(mesh.vertex);
+    renderWithout(mesh.normal);
+    renderWithout(mesh.face[0].points);
+}
+
 TEST(GLFaults, PreviewTheGeometryWithoutAMaterial) {
     PaintedStage stage;
     stage.Settings().face_style = k3DStyleGeometryPreview;

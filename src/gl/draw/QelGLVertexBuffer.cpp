@@ -15,7 +15,7 @@
 #include "math/QelVector.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/mesh/QelMeshReport.h"
-#include "scene/skin/QelSkinTransformer.h"
+#include "scene/skin/QelPosedMesh.h"
 
 QelGLVertexBuffer::QelGLVertexBuffer(QelGLMeshBlocks* blocks) : fBlocks(blocks) {}
 QelGLVertexBuffer::~QelGLVertexBuffer() = default;
@@ -136,28 +136,21 @@ void QelGLVertexBuffer::BuildRepairColors(const QelMesh& mesh,
 }
 
 void QelGLVertexBuffer::SetStreams(const QelMesh& mesh, const QelDLNode* node) {
-    fSkin.reset();
-    if (mesh.numBones > 0 && node) {
-        fSkin = std::make_unique<QelSkinTransformer>(&mesh, node, kQelSkinVertexStreams);
-        if (!fSkin->IsValid() || !fSkin->HasSkinnedStreams()) fSkin.reset();
-    }
+    fPosed = std::make_unique<QelPosedMesh>(mesh, node);
     const struct {
-        const void *plain, *skinned;
-        int32_t count;
+        const void* data;
+        size_t count;
     } sources[] = {
-        {mesh.vertex, fSkin ? fSkin->GetSkinnedVertices() : nullptr, mesh.vertices},
-        {mesh.normal, fSkin ? fSkin->GetSkinnedNormals() : nullptr, mesh.normals},
-        {mesh.texture, nullptr, mesh.textures},
-        {mesh.tangent, fSkin ? fSkin->GetSkinnedTangents() : nullptr, mesh.tangents},
-        {mesh.binormal, fSkin ? fSkin->GetSkinnedBinormals() : nullptr, mesh.binormals},
-        {fColors.data(), nullptr, int32_t(fColors.size() / 3)},
+        {fPosed->places.data(), fPosed->places.size()},
+        {fPosed->normals.data(), fPosed->normals.size()},
+        {mesh.texture, size_t(std::max(mesh.textures, 0))},
+        {fPosed->tangents.data(), fPosed->tangents.size()},
+        {fPosed->binormals.data(), fPosed->binormals.size()},
+        {fColors.data(), fColors.size() / 3},
     };
     const size_t vertices = size_t(std::max(mesh.vertices, 0));
-    for (size_t i = 0; i < std::size(sources); ++i) {
-        // A shorter array would make the driver read past its end.
-        const void* data = sources[i].skinned ? sources[i].skinned : sources[i].plain;
-        fOwn.attributes[i].Set(sources[i].count >= mesh.vertices ? data : nullptr, vertices);
-    }
+    for (size_t i = 0; i < std::size(sources); ++i) // a shorter one would be read past its end
+        fOwn.attributes[i].Set(sources[i].count >= vertices ? sources[i].data : nullptr, vertices);
 }
 
 void QelGLVertexBuffer::StayInMemory(bool staysInMemory) {
@@ -242,17 +235,14 @@ void QelGLVertexBuffer::DrawTriangles(std::span<const uint32_t> indices,
 }
 
 void QelGLVertexBuffer::DrawFlat(std::span<const uint32_t> indices) const {
-    const auto* places = fSkin ? fSkin->GetSkinnedVertices() : nullptr;
-    if (!places) places = static_cast<const QelVector3*>(fSource.arrays[0]);
-    const auto* normals = fSkin ? fSkin->GetSkinnedNormals() : nullptr;
-    if (!normals && fOwn.attributes[1].HasData())
-        normals = static_cast<const QelVector3*>(fSource.arrays[1]);
+    const auto places = fPosed->places, normals = fPosed->normals;
+    const bool hasNormals = fOwn.attributes[1].HasData();
     Streams().attributes[1].Unbind();
     glBegin(GL_TRIANGLES);
     for (size_t i = 0; i + 2 < indices.size(); i += 3) {
         const uint32_t a = indices[i], b = indices[i + 1], c = indices[i + 2];
         QelVector3 normal = Normalized(Cross(places[b] - places[a], places[c] - places[a]));
-        if (normals && Dot(normal, normals[a] + normals[b] + normals[c]) < 0) normal = -normal;
+        if (hasNormals && Dot(normal, normals[a] + normals[b] + normals[c]) < 0) normal = -normal;
         glNormal3fv(&normal.x);
         for (const uint32_t corner : {a, b, c})
             glArrayElement(GLint(fPlace.vertices.first + corner));

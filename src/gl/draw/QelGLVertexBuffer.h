@@ -14,7 +14,7 @@
 
 struct QelDLNode;
 class QelMaterialBinder;
-class QelSkinTransformer;
+class QelPosedMesh;
 
 class QelGLVertexBuffer {
 public:
@@ -86,5 +86,5 @@ private:
     std::span<const uint32_t> fIndices;
     std::vector<uint32_t> fSorted;
     std::vector<uint8_t> fColors; // red, green and blue of each vertex
-    std::unique_ptr<QelSkinTransformer> fSkin;
+    std::unique_ptr<QelPosedMesh> fPosed;
 };

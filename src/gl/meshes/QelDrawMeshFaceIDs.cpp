@@ -20,7 +20,7 @@
 #include "gl/meshes/QelMeshInTile.h"
 #include "records/QelMesh.h"
 #include "records/QelRenderState.h"
-#include "scene/skin/QelSkinTransformer.h"
+#include "scene/skin/QelPosedMesh.h"
 
 namespace {
 
@@ -54,21 +54,15 @@ struct FaceTriangles {
 class Collector {
 public:
     Collector(const QelPassInput& pass, const QelDrawItem& item)
-        : fMaterials(pass.caches.Materials()),
-          fItem(item),
-          fSkin(item.mesh, item.node, kQelSkinVertexStreams) {
-        const QelVector3* bent = fSkin.IsValid() ? fSkin.GetSkinnedVertices() : nullptr;
-        fPlaces = bent ? bent : item.mesh->vertex;
-        if (fPlaces) fCount = uint32_t(item.mesh->vertices); // the host may count without any
-    }
+        : fMaterials(pass.caches.Materials()), fItem(item), fMesh(*item.mesh, item.node) {}
 
     // Neighbours share vertices but not their colour, so each triangle gets its own.
     void Add(const QelTriangleRanges& ranges, int face) {
         ColoredTriangles& side = IsOneSided(face) ? triangles.oneSided : triangles.twoSided;
         for (const auto& corners : ranges.TrianglesOf(face)) {
-            if (std::ranges::max(corners) >= fCount) continue;
+            if (std::ranges::max(corners) >= fMesh.places.size()) continue;
             for (const uint32_t corner : corners)
-                side.places.push_back(fPlaces[corner]);
+                side.places.push_back(fMesh.places[corner]);
             side.colors.insert(side.colors.end(), 3, ColorOf(fItem.firstFaceID + uint32_t(face)));
         }
     }
@@ -84,9 +78,7 @@ private:
 
     const QelMaterialStore& fMaterials;
     const QelDrawItem& fItem;
-    const QelSkinTransformer fSkin;
-    const QelVector3* fPlaces;
-    uint32_t fCount = 0;
+    const QelPosedMesh fMesh;
 };
 
 // The host mostly asks for the few pixels under a pointer.

@@ -6,6 +6,7 @@
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelMaterialBinder.h"
 #include "gl/meshes/QelPrimitiveRuns.h"
+#include "scene/skin/QelPosedMesh.h"
 
 void QelDrawMeshOutlines(const QelPassInput& pass, const QelFaceFilter& filter,
                          const QelDrawItem& item, QelMaterialBinder& materials) {
@@ -16,11 +17,10 @@ void QelDrawMeshOutlines(const QelPassInput& pass, const QelFaceFilter& filter,
     filter.ForEachFace(item, [&](int index) {
         const QelMeshFace& face = mesh.face[index];
         std::vector<uint32_t>& run = lines.Of(face.materialID);
-        for (int32_t corner = 0; corner < face.numPoints; corner++) {
-            const uint32_t from = face.points[corner];
-            const uint32_t to = face.points[(corner + 1) % face.numPoints];
-            if (from < uint32_t(mesh.vertices) && to < uint32_t(mesh.vertices))
-                run.insert(run.end(), {from, to});
+        const std::span<const uint32_t> corners = QelCornersOf(face);
+        for (size_t i = 0; i < corners.size(); i++) {
+            const uint32_t from = corners[i], to = corners[(i + 1) % corners.size()];
+            if (std::max(from, to) < uint32_t(mesh.vertices)) run.insert(run.end(), {from, to});
         }
     });
     materials.Begin(item);

@@ -11,7 +11,7 @@
 #include "gl/frame/QelMaterialBinder.h"
 #include "gl/frame/QelMeshToEye.h"
 #include "gl/meshes/QelPrimitiveRuns.h"
-#include "scene/skin/QelSkinTransformer.h"
+#include "scene/skin/QelPosedMesh.h"
 
 namespace {
 
@@ -19,27 +19,18 @@ namespace {
 class QelFacingVertices {
 public:
     QelFacingVertices(const QelDrawItem& item, const QelSSEMatrix& toEye)
-        : fMesh(*item.mesh),
-          fToEye(toEye),
-          fPose(item.mesh, item.node, kQelSkinVertexStreams),
-          fPlaces(fPose.IsValid() ? fPose.GetSkinnedVertices() : nullptr),
-          fNormals(fPose.IsValid() ? fPose.GetSkinnedNormals() : nullptr) {
-        if (!fPlaces) fPlaces = fMesh.vertex;
-        if (!fNormals) fNormals = fMesh.normal;
-    }
+        : fMesh(*item.mesh, item.node), fToEye(toEye) {}
 
     bool operator()(uint32_t vertex) const {
-        if (vertex >= uint32_t(fMesh.normals)) return true;
-        const QelVector3 place = TransformPoint(fToEye, fPlaces[vertex]);
-        const QelVector3 normal = TransformDirection(fToEye, fNormals[vertex]);
+        if (vertex >= std::min(fMesh.places.size(), fMesh.normals.size())) return true;
+        const QelVector3 place = TransformPoint(fToEye, fMesh.places[vertex]);
+        const QelVector3 normal = TransformDirection(fToEye, fMesh.normals[vertex]);
         return place.x * normal.x + place.y * normal.y + place.z * normal.z <= 0;
     }
 
 private:
-    const QelMesh& fMesh;
+    const QelPosedMesh fMesh;
     const QelSSEMatrix fToEye;
-    const QelSkinTransformer fPose;
-    const QelVector3 *fPlaces, *fNormals;
 };
 
 bool HasOwnColors(const QelMesh& mesh, const QelRenderMode& mode) {
@@ -90,8 +81,8 @@ void QelDrawMeshPoints(const QelPassInput& pass, const QelRenderMode& mode,
     else
         filter.ForEachFace(item, [&](int index) {
             const QelMeshFace& face = mesh.face[index];
-            for (int32_t corner = 0; corner < face.numPoints; corner++)
-                add(face.points[corner], face.materialID);
+            for (const uint32_t vertex : QelCornersOf(face))
+                add(vertex, face.materialID);
         });
     materials.Begin(item);
     dots.Draw(GL_POINTS, *buffer, materials);

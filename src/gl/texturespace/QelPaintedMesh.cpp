@@ -23,21 +23,17 @@ QelPaintedMesh::QelPaintedMesh(const QelDrawItem& item, const QelGLCamera& camer
     : fMesh(*item.mesh),
       fFirstFaceID(item.firstFaceID),
       fFalloff(falloff),
-      fSkin(item.mesh, item.node, kQelSkinVertexStreams),
-      fPoints(item.mesh->vertex),
+      fPosed(*item.mesh, item.node),
       fOrthographic(camera.IsOrthographic()) {
-    if (const QelVector3* bent = fSkin.IsValid() ? fSkin.GetSkinnedVertices() : nullptr)
-        fPoints = bent;
     QelGLView view;
     view.camera = &camera;
     fToEye = QelMeshToEye(view, item);
     fNormalToEye = Transposed(AffineInverse(WithoutTranslation(fToEye)).value_or(fToEye));
 
     const QelSSEMatrix toTile = camera.GetProjectionMatrix(QelViewPart::kTile) * fToEye;
-    const int vertices = fPoints ? fMesh.vertices : 0;
-    fPlaces.reserve(size_t(std::max(vertices, 0)));
-    for (int i = 0; i < vertices; ++i) {
-        const float4 clip = toTile * ToPoint(fPoints[i]);
+    fPlaces.reserve(fPosed.places.size());
+    for (const QelVector3& place : fPosed.places) {
+        const float4 clip = toTile * ToPoint(place);
         fPlaces.emplace_back((clip.x + clip.w) / 2, (clip.y + clip.w) / 2, clip.w, 0);
     }
     CollectFacesByPosition();
@@ -50,12 +46,9 @@ uint32_t QelPaintedMesh::PositionOf(uint32_t vertex) const {
 
 void QelPaintedMesh::CollectFacesByPosition() {
     const auto forEachCorner = [this](auto use) {
-        for (int index = 0; fMesh.face && index < fMesh.faces; ++index) {
-            const QelMeshFace& face = fMesh.face[index];
-            for (int corner = 0; face.points && corner < face.numPoints; ++corner)
-                if (face.points[corner] < fPlaces.size())
-                    use(uint32_t(index), PositionOf(face.points[corner]));
-        }
+        for (int index = 0; fMesh.face && index < fMesh.faces; ++index)
+            for (const uint32_t vertex : QelCornersOf(fMesh.face[index]))
+                if (vertex < fPlaces.size()) use(uint32_t(index), PositionOf(vertex));
     };
     fFirstFace.assign(fPlaces.size() + 2, 0);
     forEachCorner([this](uint32_t, uint32_t position) { ++fFirstFace[position + 2]; });
@@ -85,11 +78,10 @@ std::vector<uint32_t> QelPaintedMesh::FindFacesRound(int index) const {
     constexpr size_t kMostFaces = 256; // round the pole of a ball
     const auto wordOf = [this](uint32_t face) { return 0xFF000000u | (face + fFirstFaceID); };
     std::vector<uint32_t> words = {wordOf(uint32_t(index))};
-    const QelMeshFace& face = fMesh.face[index];
     const bool front = ShowsFront(index);
-    for (int corner = 0; face.points && corner < face.numPoints; ++corner) {
-        if (face.points[corner] >= fPlaces.size()) continue;
-        const uint32_t position = PositionOf(face.points[corner]);
+    for (const uint32_t vertex : QelCornersOf(fMesh.face[index])) {
+        if (vertex >= fPlaces.size()) continue;
+        const uint32_t position = PositionOf(vertex);
         for (uint32_t i = fFirstFace[position]; i < fFirstFace[position + 1]; ++i) {
             if (words.size() == kMostFaces) return words;
             const uint32_t word = wordOf(fFaces[i]);
@@ -102,14 +94,13 @@ std::vector<uint32_t> QelPaintedMesh::FindFacesRound(int index) const {
 }
 
 float QelPaintedMesh::GetShare(const QelMeshFace& face, uint32_t corner) const {
-    if (fFalloff.start <= 0 || !face.normals || !fMesh.normal) return 1;
-    const uint32_t vertex = face.points[corner], index = face.normals[corner];
-    if (index >= uint32_t(fMesh.normals)) return 1;
-    const QelVector3* bent = fSkin.IsValid() ? fSkin.GetSkinnedNormals() : nullptr;
-    const QelVector3 normal = bent ? bent[vertex] : fMesh.normal[index];
+    if (fFalloff.start <= 0 || !face.normals) return 1;
+    const uint32_t normal = face.normals[corner];
+    if (normal >= fPosed.normals.size()) return 1;
+    const QelVector3& place = fPosed.places[face.points[corner]];
     const QelVector3 view =
-        fOrthographic ? QelVector3{0, 0, -1} : Normalized(TransformPoint(fToEye, fPoints[vertex]));
-    const QelVector3 facing = Normalized(TransformDirection(fNormalToEye, normal));
+        fOrthographic ? QelVector3{0, 0, -1} : Normalized(TransformPoint(fToEye, place));
+    const QelVector3 facing = Normalized(TransformDirection(fNormalToEye, fPosed.normals[normal]));
     return fFalloff.ShareAt(std::fabs(Dot(facing, view)));
 }
 

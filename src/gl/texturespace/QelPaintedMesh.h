@@ -7,7 +7,7 @@
 
 #include "gl/raster/QelSimpleRasterizer.h"
 #include "gl/texturespace/QelUVFaces.h"
-#include "scene/skin/QelSkinTransformer.h"
+#include "scene/skin/QelPosedMesh.h"
 
 struct QelDrawItem;
 class QelGLCamera;
@@ -45,8 +45,7 @@ private:
     const QelMesh& fMesh;
     const uint32_t fFirstFaceID;
     const QelFacingFalloff fFalloff;
-    const QelSkinTransformer fSkin;
-    const QelVector3* fPoints;
+    const QelPosedMesh fPosed;
     QelSSEMatrix fToEye, fNormalToEye;
     bool fOrthographic;
 

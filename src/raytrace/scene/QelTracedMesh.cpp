@@ -52,8 +52,7 @@ bool HasShape(const QelMesh& mesh) {
 // What was repaired there, as the first usable colour of its corners tells. Nothing when it makes
 // no sense.
 std::optional<uint32_t> RepairTypeOf(const QelMesh& mesh, const QelMeshFace& face) {
-    for (int32_t corner = 0; face.points && corner < face.numPoints; ++corner) {
-        const uint32_t vertex = face.points[corner];
+    for (const uint32_t vertex : QelCornersOf(face)) {
         if (vertex >= uint32_t(mesh.attributes)) continue;
         const float level = mesh.attribute[vertex].x * kQelRepairTypes;
         if (!(level > -1)) continue;
@@ -93,7 +92,7 @@ std::unique_ptr<QelTracedMesh> QelTracedMesh::Make(const QelTracedMeshUse& use,
 QelTracedMesh::QelTracedMesh(const QelTracedMeshUse& use)
     : fMesh(*use.mesh),
       fUse(use),
-      fPose(use.mesh, use.node, kQelSkinVertexStreams),
+      fPosed(*use.mesh, use.node),
       fShaders(size_t(use.mesh->triangles)),
       fFlags(size_t(use.mesh->triangles)),
       fValues(size_t(use.mesh->triangles)) {}
@@ -126,21 +125,13 @@ bool QelTracedMesh::DescribeTriangles(uint32_t flags, const QelTracedMaterials& 
 void QelTracedMesh::SetStreams() {
     // The ray tracer reads an element for each vertex, and does without arrays that lack some: the
     // faces are flat then, or have no maps.
-    const auto setVertices = [&](ZYN::VERTEX_ATTRIBUTE attribute, const QelVector3* bent,
-                                 const QelVector3* own, int32_t count) {
-        const QelVector3* data = bent ? bent : count >= fMesh.vertices ? own : nullptr;
-        if (data) fGeometry->setVertexStream(attribute, 3, ZYN::FLOAT, data);
-    };
-    const bool bends = fPose.IsValid() && fPose.HasSkinnedStreams();
     fGeometry->setCounts(fMesh.vertices, fMesh.triangles);
-    setVertices(ZYN::VERTEX_POSITION, bends ? fPose.GetSkinnedVertices() : nullptr, fMesh.vertex,
-                fMesh.vertices);
-    setVertices(ZYN::VERTEX_NORMAL, bends ? fPose.GetSkinnedNormals() : nullptr, fMesh.normal,
-                fMesh.normals);
-    setVertices(ZYN::VERTEX_TANGENT, bends ? fPose.GetSkinnedTangents() : nullptr, fMesh.tangent,
-                fMesh.tangents);
-    setVertices(ZYN::VERTEX_BINORMAL, bends ? fPose.GetSkinnedBinormals() : nullptr, fMesh.binormal,
-                fMesh.binormals);
+    for (const auto& [attribute, vectors] : {std::pair{ZYN::VERTEX_POSITION, fPosed.places},
+                                             std::pair{ZYN::VERTEX_NORMAL, fPosed.normals},
+                                             std::pair{ZYN::VERTEX_TANGENT, fPosed.tangents},
+                                             std::pair{ZYN::VERTEX_BINORMAL, fPosed.binormals}})
+        if (vectors.size() >= size_t(fMesh.vertices))
+            fGeometry->setVertexStream(attribute, 3, ZYN::FLOAT, vectors.data());
     if (fMesh.texture && fMesh.textures >= fMesh.vertices)
         fGeometry->setVertexStream(ZYN::VERTEX_TEXCOORD0, 2, ZYN::FLOAT, fMesh.texture);
 

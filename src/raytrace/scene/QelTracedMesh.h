@@ -7,7 +7,7 @@
 
 #include "raytrace/scene/QelTriangleValues.h"
 #include "records/QelTypes.h"
-#include "scene/skin/QelSkinTransformer.h"
+#include "scene/skin/QelPosedMesh.h"
 #include "zyn/zyn.h"
 
 class QelTracedMaterials;
@@ -47,7 +47,7 @@ private:
 
     const QelMesh& fMesh;
     const QelTracedMeshUse fUse;
-    QelSkinTransformer fPose;
+    const QelPosedMesh fPosed;
 
     QelTriangleValues<ZYN::IShader*> fShaders; // the materials own them
     QelTriangleValues<uint32_t> fFlags;

@@ -21,7 +21,7 @@
 #include "math/QelVector.h"
 #include "records/QelDisplayList.h"
 #include "records/QelRenderState.h"
-#include "scene/skin/QelSkinTransformer.h"
+#include "scene/skin/QelPosedMesh.h"
 
 namespace {
 
@@ -145,10 +145,7 @@ void QelGLSortedTransparencyHandler::CollectItem(uint32_t index, const QelDrawIt
                                                  const QelFaceFilter& filter,
                                                  std::vector<QelSeeThroughFace>* faces) {
     const QelMesh& mesh = *item.mesh;
-    const QelSkinTransformer skin(&mesh, item.node, kQelSkinVertexStreams);
-    const QelVector3* bent = skin.IsValid() ? skin.GetSkinnedVertices() : nullptr;
-    const QelVector3* places = bent ? bent : mesh.vertex;
-    const uint32_t count = places ? uint32_t(mesh.vertices) : 0; // the host may count without any
+    const QelPosedMesh posed(mesh, item.node);
     const QelTriangleRanges ranges(mesh);
     const size_t first = fCorners.size();
     bool isHalf = false; // of a quad: the last triangle
@@ -156,10 +153,10 @@ void QelGLSortedTransparencyHandler::CollectItem(uint32_t index, const QelDrawIt
         const int32_t material = std::max(int32_t(mesh.face[face].materialID), 0);
         if (size_t(material) >= fIsSeeThrough.size() || !fIsSeeThrough[size_t(material)]) return;
         for (const Corners& triangle : ranges.TrianglesOf(face)) {
-            if (std::ranges::max(triangle) >= count) continue;
+            if (std::ranges::max(triangle) >= posed.places.size()) continue;
             QelSeeThroughFace own;
             for (size_t i = 0; i < 3; i++)
-                own.corners[i] = TransformPoint(item.transform, places[triangle[i]]);
+                own.corners[i] = TransformPoint(item.transform, posed.places[triangle[i]]);
             own.centre = CentreOf(own.corners);
             // Large quads, cut along different diagonals, would hide parts of each other: the two
             // sides of a pane, say.
