@@ -100,6 +100,23 @@ TEST_F(CutBall, ShowsASheetAndALineAroundTheBody) {
     if (HasFailure()) fStage.Save("cut.png");
 }
 
+// Smooth pictures are drawn larger than the host wants them.
+TEST_F(CutBall, KeepsItsWideLineInSmoothPictures) {
+    constexpr float kWidth = 20, kScale = 2;
+    fStage.State().currentRenderSettings.lineWidth = kWidth;
+    QelGLCamera camera = *fStage.View().camera;
+    camera.SetScaleFactor(kScale);
+    QelGLView view = fStage.View();
+    view.camera = &camera;
+    fStage.Clear();
+    QelDrawCut(fStage.Input(), view, fStage.Target(), fOutline);
+    const float4 plane = *QelGetCrossSectionPlane(fStage.State());
+    const float x = -plane.w / plane.x;
+    const float4 line = camera.ProjectPoint({x, std::sqrt(0.64f - x * x), 0});
+    for (const float away : {0.0f, 0.4f * kWidth * kScale})
+        EXPECT_EQ(fStage.At(line.x / 400, (line.y + away) / 400).z, 0) << away;
+}
+
 TEST_F(CutBall, IsQuietWhereNoCutBelongs) {
     QelRenderState& state = fStage.State();
     const auto isDrawn = [&] {

@@ -53,8 +53,6 @@ QelSSEMatrix MoveNearer(const QelGLCamera& camera, float pixels) {
 void DrawLines(const std::vector<QelSectionLine>& lines, const QelGLCamera& camera,
                const QelVector3& color, float width, GLenum depthTest) {
     if (lines.empty()) return;
-    constexpr float kWidest = 32;
-    if (!(width > 0 && width <= kWidest)) width = 1;
     glLineWidth(width);
     glColor4f(color.x, color.y, color.z, 1);
     // The near side ends where the lines are, and would cover half their width. So they stand a
@@ -104,7 +102,8 @@ void Draw(const QelSceneInput& scene, const QelGLView& view, const QelGLTarget& 
     const QelGLCut part(view);
     if (drawsPlane) DrawSheet(*sheet, state);
     if (cut.drawIntersection && scene.displayList) {
-        const float width = state.currentRenderSettings.lineWidth * view.camera->GetScaleFactor();
+        const float width =
+            QelGetCutLineWidth(state.currentRenderSettings) * view.camera->GetScaleFactor();
         const QelStrokeMargin margin(*view.camera, width);
         margin.Camera().LoadProjection();
         DrawLines(outline.Get(*scene.displayList, *plane), margin.Camera(), cut.intersectionColor,
@@ -114,6 +113,11 @@ void Draw(const QelSceneInput& scene, const QelGLView& view, const QelGLTarget& 
 }
 
 } // namespace
+
+float QelGetCutLineWidth(const QelRenderSettings& settings) {
+    constexpr float kWidest = 32;
+    return settings.lineWidth > 0 && settings.lineWidth <= kWidest ? settings.lineWidth : 1;
+}
 
 void QelDrawCut(const QelSceneInput& scene, const QelGLView& view, const QelGLTarget& target,
                 QelSectionOutline& outline) {
