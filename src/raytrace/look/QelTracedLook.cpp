@@ -4,6 +4,7 @@
 #include <cstring>
 #include <string_view>
 
+#include "gl/passes/view/QelDrawCut.h"
 #include "math/QelVector.h"
 #include "raytrace/QelRaytraceRequest.h"
 #include "records/QelDisplayList.h"
@@ -124,10 +125,8 @@ QelTracedCutMarks QelDescribeCutMarks(const QelRaytraceRequest& request) {
         for (QelVector3& corner : *marks.sheet)
             corner += QelVector3{half->x, half->y, half->z} * (2 * QelGetCutMargin(state));
     if (state.clipPlane.drawIntersection) {
-        constexpr float kWidest = 32; // pixels
-        const float width = request.settings.lineWidth;
-        marks.outline = DescribeLines(request, k3DStyleConstant,
-                                      width > 0 && width <= kWidest ? width : 1, false);
+        marks.outline =
+            DescribeLines(request, k3DStyleConstant, QelGetCutLineWidth(request.settings), false);
         marks.plane = {plane->x, plane->y, plane->z, plane->w};
     }
     return marks;
