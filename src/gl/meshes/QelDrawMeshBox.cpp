@@ -22,17 +22,6 @@ void EmitCorner(const QelBoundingBox9& box, int corner) {
                corner & 4 ? box.zMax : box.zMin);
 }
 
-// A little inside the half that is drawn, or the cut would take half of the line.
-void DrawCutOutline(const QelBoundingBox9& box, float4 plane) {
-    constexpr float kGap = 1e-4f; // of the box's size
-    plane.w -= kGap * Length(Extent(box)) * std::sqrt(Dot3(plane, plane));
-    const QelSlicePolygon slice = QelSliceBox(box, plane);
-    glBegin(GL_LINE_LOOP);
-    for (const QelVector3& point : slice.Points())
-        glVertex3f(point.x, point.y, point.z);
-    glEnd();
-}
-
 } // namespace
 
 void QelDrawMeshBox(const QelPassInput& pass, const QelRenderMode& mode, const QelDrawItem& item,
@@ -44,8 +33,12 @@ void QelDrawMeshBox(const QelPassInput& pass, const QelRenderMode& mode, const Q
     if (mode.primitive == QelPrimitive::kTriangles) return QelDrawBoxSides(box);
     QelDrawBoxLines(box);
     QelJoinLines([&] { QelDrawBoxCorners(box); });
-    if (pass.view.cut)
-        DrawCutOutline(box, QelTransformPlane(*pass.view.cut, QelMeshToEye(pass.view, item)));
+    if (!pass.view.cut) return;
+    // A little inside the half that is drawn, or the cut would take half of the line.
+    constexpr float kGap = 1e-4f; // of the box's size
+    float4 plane = QelTransformPlane(*pass.view.cut, QelMeshToEye(pass.view, item));
+    plane.w -= kGap * Length(Extent(box)) * std::sqrt(Dot3(plane, plane));
+    QelDrawBoxCut(box, plane);
 }
 
 void QelDrawBoxCorners(const QelBoundingBox9& box) {
@@ -80,5 +73,13 @@ void QelDrawBoxSides(const QelBoundingBox9& box) {
         for (const int corner : side.corners)
             EmitCorner(box, corner);
     }
+    glEnd();
+}
+
+void QelDrawBoxCut(const QelBoundingBox9& box, const float4& plane) {
+    const QelSlicePolygon slice = QelSliceBox(box, plane);
+    glBegin(GL_LINE_LOOP);
+    for (const QelVector3& point : slice.Points())
+        glVertex3f(point.x, point.y, point.z);
     glEnd();
 }

@@ -2,6 +2,7 @@
 
 #include "gl/frame/QelPassInput.h"
 #include "gl/frame/QelRenderMode.h"
+#include "math/float4.h"
 #include "records/QelBoundingBox9.h"
 
 class QelMaterialBinder;
@@ -15,3 +16,5 @@ void QelDrawMeshBox(const QelPassInput& pass, const QelRenderMode& mode, const Q
 void QelDrawBoxCorners(const QelBoundingBox9& box);
 void QelDrawBoxLines(const QelBoundingBox9& box);
 void QelDrawBoxSides(const QelBoundingBox9& box);
+// Where a plane in the space of the box meets its sides.
+void QelDrawBoxCut(const QelBoundingBox9& box, const float4& plane);

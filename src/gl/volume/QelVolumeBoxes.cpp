@@ -7,15 +7,12 @@
 #include "gl/camera/QelGLCamera.h"
 #include "gl/context/QelGLGuards.h"
 #include "gl/frame/QelStrokeMargin.h"
-#include "math/shapes/QelBoundingBox.h"
-#include "scene/section/QelSlicePolygon.h"
+#include "gl/meshes/QelDrawMeshBox.h"
 #include "scene/settings/QelCrossSection.h"
 
 namespace {
 
 void DrawFaces(const QelGLCamera& camera, std::span<const QelPlacedBox> boxes) {
-    constexpr int kCorners[6][4] = {{0, 1, 3, 2}, {4, 5, 7, 6}, {0, 1, 5, 4},
-                                    {2, 3, 7, 6}, {0, 2, 6, 4}, {1, 3, 7, 5}};
     const QelGLMatrixGuard matrices;
     QelGLZeroState();
     for (const GLenum feature : {GL_BLEND, GL_CLIP_PLANE0, GL_CULL_FACE, GL_LIGHTING})
@@ -27,29 +24,8 @@ void DrawFaces(const QelGLCamera& camera, std::span<const QelPlacedBox> boxes) {
     for (const auto& [box, toWorld] : boxes) {
         camera.LoadProjection();
         glMultMatrixf(toWorld.Data());
-        glBegin(GL_QUADS);
-        for (const auto& face : kCorners)
-            for (const int corner : face)
-                glVertex3f(corner & 1 ? box.xMax : box.xMin, corner & 2 ? box.yMax : box.yMin,
-                           corner & 4 ? box.zMax : box.zMin);
-        glEnd();
+        QelDrawBoxSides(box);
     }
-}
-
-void DrawEdges(const QelBoundingBox9& box) {
-    glBegin(GL_LINES);
-    for (const auto& [start, end] : EdgesOf(box)) {
-        glVertex3f(start.x, start.y, start.z);
-        glVertex3f(end.x, end.y, end.z);
-    }
-    glEnd();
-}
-
-void DrawOutline(const QelSlicePolygon& slice) {
-    glBegin(GL_LINE_LOOP);
-    for (const QelVector3& point : slice.Points())
-        glVertex3f(point.x, point.y, point.z);
-    glEnd();
 }
 
 } // namespace
@@ -75,10 +51,9 @@ void QelDrawVolumeEdges(const QelGLCamera& camera, std::span<const QelPlacedBox>
             glEnable(GL_CLIP_PLANE0);
         }
         glMultMatrixf(toWorld.Data());
-        DrawEdges(box);
+        QelDrawBoxLines(box);
         glDisable(GL_CLIP_PLANE0);
-        if (plane && stroke.showsCut)
-            DrawOutline(QelSliceBox(box, QelTransformPlane(*plane, toWorld)));
+        if (plane && stroke.showsCut) QelDrawBoxCut(box, QelTransformPlane(*plane, toWorld));
     }
 }
 
