@@ -105,12 +105,3 @@ void QelGLRenderer::UpdateTexture(const QelTextureKey& key, const QelSceneInput&
 }
 
 void QelGLRenderer::ReleaseShadows() { fShadows.Release(); }
-
-void QelGLRenderer::Release() {
-    fShadows.Release();
-    fMirror.ReleaseGLResources();
-    fTransparency.Release();
-    fVolume.Release();
-    fTextureSpace.Release();
-    fDepthOfField.Release();
-}

@@ -40,7 +40,6 @@ public:
     void VolumeChanged();
     void UpdateTexture(const QelTextureKey& key, const QelSceneInput& scene);
     void ReleaseShadows(); // the maps, which come back with the next frame
-    void Release();        // for clients
 
 private:
     void DrawFaces(const QelPassInput& pass, const QelRenderMode& mode);

@@ -1,5 +1,5 @@
-// What the engine draws beside QelGLRenderer: controls, mirror images, drawn styles, backgrounds
-// from between two views.
+// What the engine draws beside QelGLRenderer: controls, drawn styles, backgrounds from between two
+// views.
 #pragma once
 
 class QelGLSupplementalRenderer {

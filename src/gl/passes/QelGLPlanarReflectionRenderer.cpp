@@ -155,9 +155,3 @@ std::optional<QelMirrorImage> QelGLPlanarReflectionRenderer::Draw(const QelPassI
     values.blur = frame.blur;
     return QelMirrorImage{std::move(*buffer), values};
 }
-
-void QelGLPlanarReflectionRenderer::ReleaseGLResources() {
-    fBuffer.Release();
-    fDepth.reset();
-    fTransparency.Release();
-}

@@ -4,19 +4,17 @@
 #include <memory>
 #include <optional>
 
-#include "gl/QelGLSupplementalRenderer.h"
 #include "gl/context/QelGLExtraBuffer.h"
 #include "gl/frame/QelMirrorImage.h"
 #include "gl/frame/QelPassInput.h"
 #include "gl/frame/QelRenderMode.h"
 #include "gl/passes/transparency/QelGLSortedTransparencyHandler.h"
 
-class QelGLPlanarReflectionRenderer : public QelGLSupplementalRenderer {
+class QelGLPlanarReflectionRenderer {
 public:
     // Nothing when the ground doesn't mirror. The image is valid until the next call.
     std::optional<QelMirrorImage> Draw(const QelPassInput& pass, const QelRenderMode& mode);
     void SceneChanged() { fTransparency.RequestSort(); }
-    void ReleaseGLResources() override;
 
 private:
     std::unique_ptr<QelGLTexture2D> fDepth;

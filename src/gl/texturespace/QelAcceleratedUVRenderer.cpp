@@ -12,6 +12,8 @@
 #include "gl/texturespace/QelUnitSquare.h"
 #include "records/QelRenderState.h"
 
+QelAcceleratedUVRenderer::~QelAcceleratedUVRenderer() { QelDeleteTexture(&fNoImage); }
+
 void QelAcceleratedUVRenderer::Draw(const QelPassInput& pass) {
     if (fTriangles.Refresh(pass.scene)) fTriangles.Upload();
     const QelUnitSquare square(pass);
@@ -68,10 +70,4 @@ uint32_t QelAcceleratedUVRenderer::NoImage() {
     image.pixels = kTransparent;
     image.width = image.height = image.rowPixels = 1;
     return fNoImage = QelUploadTexture(image);
-}
-
-void QelAcceleratedUVRenderer::Release() {
-    fTriangles.Clear();
-    fPrograms.Release();
-    QelDeleteTexture(&fNoImage);
 }

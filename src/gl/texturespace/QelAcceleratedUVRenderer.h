@@ -13,13 +13,12 @@ struct QelPassInput;
 class QelAcceleratedUVRenderer {
 public:
     QelAcceleratedUVRenderer() = default;
-    ~QelAcceleratedUVRenderer() { Release(); }
+    ~QelAcceleratedUVRenderer();
     QelAcceleratedUVRenderer(const QelAcceleratedUVRenderer&) = delete;
     QelAcceleratedUVRenderer& operator=(const QelAcceleratedUVRenderer&) = delete;
 
     // The numbers of the faces, or with k3DStyleUnlitTexture the painted map at new coordinates.
     void Draw(const QelPassInput& pass);
-    void Release();
 
 private:
     QelTexturedLook MakeLook(const QelPassInput& pass, const QelGLCachedMaterial& material);

@@ -16,7 +16,6 @@ class QelUVTriangles {
 public:
     // Before each frame. Returns whether the triangles are new.
     bool Refresh(const QelSceneInput& scene);
-    void Clear();
 
     // In the colours of their numbers. While there are any, they are the picture.
     const GLFlatTriangleCache& Faces() const { return fFaces; }
@@ -38,6 +37,7 @@ private:
         bool operator==(const Wish&) const = default;
     };
 
+    void Clear();
     void Report(const QelSceneInput& scene) const; // to the log
     void AddMesh(const QelSceneInput& scene, const QelFaceFilter& filter, const QelDrawItem& item);
     void AddFace(const QelSceneInput& scene, const QelDrawItem& item, int face);

@@ -331,5 +331,3 @@ void QelGLVolumeRenderer::UpdateTexture(const QelSceneInput& scene, const QelTex
     for (const auto& [mesh, texture] : fTextures)
         if (texture) texture->Update(scene, key);
 }
-
-void QelGLVolumeRenderer::Release() { *this = {}; }

@@ -32,7 +32,6 @@ public:
 
     // The host has changed all of them. No context is needed: the next frame frees them.
     void Invalidate() { fAreStale = true; }
-    void Release();
 
 private:
     struct Volume {

@@ -383,7 +383,7 @@ TEST_F(VolumeStage, FollowsTheImagesOfTheHost) {
     EXPECT_EQ(fVolume.requests, 65);
     Draw();
     EXPECT_EQ(fStage.At(kCore).w, 0);
-    fRenderer.Release();
+    fRenderer.Invalidate();
     Draw();
     EXPECT_TRUE(IsYellow(fStage.At(kCore)));
 }

@@ -27,8 +27,7 @@ public:
 
     // The scene has changed, or the place of something in it: the next frame collects its faces
     // anew.
-    void RequestSort() { Release(); }
-    void Release() { *this = {}; }
+    void RequestSort() { *this = {}; }
 
 private:
     using Corners = std::array<uint32_t, 3>; // vertices
