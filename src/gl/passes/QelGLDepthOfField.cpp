@@ -18,8 +18,6 @@
 #include "gl/camera/QelGLCamera.h"
 #include "gl/context/QelGLGuards.h"
 #include "gl/errors/QelGLExceptions.h"
-#include "gl/errors/QelGLNoObject.h"
-#include "gl/shaders/QelGLSL.h"
 #include "math/QelScalar.h"
 #include "records/QelRenderState.h"
 
@@ -229,11 +227,11 @@ struct Place {
     int inImageX, inImageY;
 };
 
-void UseProgram(uint32_t program, const QelPassInput& pass, const Place& place) {
-    const auto at = [&](const char* name) { return glGetUniformLocation(program, name); };
+void UseProgram(const QelGLProgram& program, const QelPassInput& pass, const Place& place) {
+    const auto at = [&](const char* name) { return glGetUniformLocation(program.ID(), name); };
     const Blur blur(*pass.view.camera, *pass.scene.state);
     const QelDepthRange& range = pass.view.camera->GetClipRange();
-    glUseProgram(program);
+    glUseProgram(program.ID());
     glUniform1i(at("colors"), 0);
     glUniform1i(at("depths"), 1);
     glUniform1i(at("fronts"), 2);
@@ -282,23 +280,10 @@ QelGLDepthOfField::Picture::Picture(int width, int height)
     QelGLRequire(QelGLIsFramebufferComplete(), "statusOkay(&eStatus)");
 }
 
-void QelGLDepthOfField::Release() {
-    fPicture.reset();
-    for (uint32_t* program : {&fSearchProgram, &fBackProgram, &fFrontProgram}) {
-        if (*program) QelGLSLDeleteProgram(program);
-        *program = 0;
-    }
-}
-
-bool QelGLDepthOfField::PreparePrograms() {
-    const auto prepare = [](uint32_t* program, const std::string& text) {
-        if (!*program) *program = QelGLSLCreateProgram(kVertexText, (kLensText + text).c_str());
-        return *program != kQelGLNoObject;
-    };
-    return prepare(&fSearchProgram, kSearchText) &&
-           prepare(&fBackProgram, std::string(kGatherText) + kBackText) &&
-           prepare(&fFrontProgram, std::string(kGatherText) + kFrontText);
-}
+QelGLDepthOfField::QelGLDepthOfField()
+    : fSearch(kVertexText, std::string(kLensText) + kSearchText),
+      fBack(kVertexText, std::string(kLensText) + kGatherText + kBackText),
+      fFront(kVertexText, std::string(kLensText) + kGatherText + kFrontText) {}
 
 bool QelGLDepthOfField::PreparePicture(int width, int height) {
     if (fPicture && fPicture->color.width() == width && fPicture->color.height() == height)
@@ -316,7 +301,8 @@ bool QelGLDepthOfField::PreparePicture(int width, int height) {
 
 void QelGLDepthOfField::Draw(const QelPassInput& pass, const DrawScene& drawScene) {
     const Blur blur(*pass.view.camera, *pass.scene.state);
-    if (!PreparePrograms() || blur.largest < 0.5f) return drawScene(pass.view, pass.target);
+    const bool hasPrograms = fSearch.Prepare() && fBack.Prepare() && fFront.Prepare();
+    if (!hasPrograms || blur.largest < 0.5f) return drawScene(pass.view, pass.target);
 
     const int margin = int(std::ceil(blur.largest));
     QelGLTarget target = pass.target;
@@ -359,11 +345,11 @@ void QelGLDepthOfField::BlurBack(const QelPassInput& pass, int margin) {
     const Place place = {0, 0, tile.left - margin, tile.top - margin};
     fPicture->frontFramebuffer.bind();
     BindTextures({&fPicture->color, &fPicture->depth});
-    UseProgram(fSearchProgram, pass, place);
+    UseProgram(fSearch, pass, place);
     DrawWholeFrame();
     fPicture->backFramebuffer.bind();
     BindTextures({&fPicture->color, &fPicture->depth, &fPicture->front});
-    UseProgram(fBackProgram, pass, place);
+    UseProgram(fBack, pass, place);
     DrawWholeFrame();
 }
 
@@ -381,7 +367,7 @@ void QelGLDepthOfField::LayOverFrame(const QelPassInput& pass, int margin) {
     GLint viewport[4];
     glGetIntegerv(GL_VIEWPORT, viewport);
     const QelRect& tile = pass.view.camera->GetTileRect();
-    UseProgram(fFrontProgram, pass,
+    UseProgram(fFront, pass,
                {margin - viewport[0], margin - viewport[1], tile.left - viewport[0],
                 tile.top - viewport[1]});
     DrawWholeFrame();

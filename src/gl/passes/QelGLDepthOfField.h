@@ -7,18 +7,18 @@
 #include "gl/context/objects/QelGLFramebuffer.h"
 #include "gl/context/objects/QelGLTexture.h"
 #include "gl/frame/QelPassInput.h"
+#include "gl/shaders/QelGLProgram.h"
 
 class QelGLDepthOfField {
 public:
     // The scene as the lens sees it: from a camera that sees a little more than the frame does.
     using DrawScene = std::function<void(const QelGLView& view, const QelGLTarget& target)>;
 
-    ~QelGLDepthOfField() { Release(); }
+    QelGLDepthOfField();
 
     // Has the scene drawn into a picture of its own, and lays that over the frame, blurred. Without
     // room for it the scene stays sharp. The camera must have perspective.
     void Draw(const QelPassInput& pass, const DrawScene& drawScene);
-    void Release();
 
 private:
     struct Picture {
@@ -30,13 +30,12 @@ private:
         QelGLFramebuffer framebuffer, frontFramebuffer, backFramebuffer;
     };
 
-    bool PreparePrograms();
     bool PreparePicture(int width, int height);
     void BlurBack(const QelPassInput& pass, int margin);
     void LayOverFrame(const QelPassInput& pass, int margin);
 
     std::unique_ptr<Picture> fPicture;
-    uint32_t fSearchProgram = 0, fBackProgram = 0, fFrontProgram = 0; // 0: not made yet
+    QelGLProgram fSearch, fBack, fFront;
 };
 
 // The radius, in pixels, to which the lens spreads the softest place of the scene.

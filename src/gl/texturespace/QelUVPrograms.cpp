@@ -2,7 +2,6 @@
 
 #include "base/QelAssert.h"
 #include "base/QelMemory.h"
-#include "gl/shaders/QelGLSL.h"
 #include "records/engine/QelErrorCode.h"
 
 namespace {
@@ -65,19 +64,16 @@ void main() {
 }
 )";
 
-uint32_t Get(uint32_t* program, const char* fragmentText) {
-    if (*program == kQelGLNoObject) *program = QelGLSLCreateProgram(kVertexText, fragmentText);
-    if (!QEL_ASSERT(*program != kQelGLNoObject, "GLSL SHADER COMPILATION ERROR!"))
+uint32_t Get(QelGLProgram& program) {
+    if (!QEL_ASSERT(program.Prepare(), "GLSL SHADER COMPILATION ERROR!"))
         throw qel_exception(QEL_ERROR_OPENGL);
-    return *program;
+    return program.ID();
 }
 
 } // namespace
 
-uint32_t QelUVPrograms::UnlitTexture() { return Get(&fUnlitTexture, kUnlitText); }
-uint32_t QelUVPrograms::NormalMap() { return Get(&fNormalMap, kNormalMapText); }
+QelUVPrograms::QelUVPrograms()
+    : fUnlitTexture(kVertexText, kUnlitText), fNormalMap(kVertexText, kNormalMapText) {}
 
-void QelUVPrograms::Release() {
-    QelGLSLDeleteProgram(&fUnlitTexture);
-    QelGLSLDeleteProgram(&fNormalMap);
-}
+uint32_t QelUVPrograms::UnlitTexture() { return Get(fUnlitTexture); }
+uint32_t QelUVPrograms::NormalMap() { return Get(fNormalMap); }

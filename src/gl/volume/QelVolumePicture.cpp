@@ -24,11 +24,12 @@ constexpr const char* kFragment =
 
 } // namespace
 
+QelVolumePicture::QelVolumePicture() : fProgram(kVertex, kFragment) {}
+
 bool QelVolumePicture::Prepare(const QelGLTarget& target) {
-    if (!fProgram) fProgram = QelCgShader::FromGLSL(kVertex, kFragment);
     const int width = std::min(target.width, kLargestSide);
     const int height = std::min(target.height, kLargestSide);
-    if (!fProgram || width < 1 || height < 1) return false;
+    if (!fProgram.Prepare() || width < 1 || height < 1) return false;
     if (fFramebuffer && fColor->width() == width && fColor->height() == height) return true;
 
     QelLogPrint("--- Initializing Main Volume Render Buffer...\n");
@@ -72,15 +73,17 @@ void QelVolumePicture::DrawInto(const QelGLTarget& target) const {
         glEnable(GL_BLEND);
         glBlendFuncSeparate(GL_ONE, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE_MINUS_SRC_ALPHA);
     }
-    const auto find = [&](const char* name) { return fProgram->Find(QelCgStage::kFragment, name); };
-    fProgram->Set(find("premultiply"), target.keepsTransmittance ? 1.0f : 0.0f);
-    fProgram->SetTexture(find("volumePicture"), fColor->objectID());
-    fProgram->Bind();
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, fColor->objectID());
+    glUseProgram(fProgram.ID());
+    glUniform1f(glGetUniformLocation(fProgram.ID(), "premultiply"),
+                target.keepsTransmittance ? 1 : 0);
     glBegin(GL_QUADS);
     for (const auto& [x, y] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 1}}) {
         glTexCoord2i(x, y);
         glVertex2i(2 * x - 1, 2 * y - 1);
     }
     glEnd();
-    fProgram->Unbind();
+    glUseProgram(0);
+    glBindTexture(GL_TEXTURE_2D, 0);
 }

@@ -9,7 +9,7 @@
 #include "gl/context/objects/QelGLFramebuffer.h"
 #include "gl/context/objects/QelGLTexture.h"
 #include "gl/frame/QelGLTarget.h"
-#include "gl/shaders/QelCgShader.h"
+#include "gl/shaders/QelGLProgram.h"
 
 class QelVolumePicture {
 public:
@@ -26,6 +26,8 @@ public:
     // Slices are many, so a larger frame gets a picture of this size, which is stretched.
     static constexpr int kLargestSide = 1024;
 
+    QelVolumePicture();
+
     // False when the card can't draw into such a picture.
     bool Prepare(const QelGLTarget& target);
 
@@ -37,5 +39,5 @@ private:
     std::unique_ptr<QelGLTexture2D> fColor;
     std::unique_ptr<QelGLRenderbuffer> fDepth;
     std::unique_ptr<QelGLFramebuffer> fFramebuffer;
-    std::unique_ptr<QelCgShader> fProgram;
+    QelGLProgram fProgram;
 };

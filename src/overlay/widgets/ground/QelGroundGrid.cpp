@@ -10,7 +10,6 @@
 #include "gl/context/QelGLGuards.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/meshes/QelDrawMeshBox.h"
-#include "gl/shaders/QelGLSL.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "math/shapes/QelPlane.h"
@@ -217,19 +216,14 @@ void DrawFarGround(const QelControlFrame& frame, const QelGround& ground,
 
 } // namespace
 
-bool QelGroundGrid::Prepare() {
-    if (fProgram == kQelGLNoObject) fProgram = QelGLSLCreateProgram(kVertexShader, kFragmentShader);
-    QEL_ASSERT(fProgram != kQelGLNoObject,
-               "Ground plane shaders preparation failure, ground plane no render");
-    return fProgram != kQelGLNoObject;
-}
-
-void QelGroundGrid::Release() { QelGLSLDeleteProgram(&fProgram); }
+QelGroundGrid::QelGroundGrid() : fProgram(kVertexShader, kFragmentShader) {}
 
 void QelGroundGrid::Draw(const QelControlFrame& frame, const QelGround& ground,
                          const QelGLGroundPlaneSlice& slice,
                          const GroundPlaneWidgetColorScheme& colors, bool testsDepth) {
-    if (!Prepare()) return;
+    if (!QEL_ASSERT(fProgram.Prepare(),
+                    "Ground plane shaders preparation failure, ground plane no render"))
+        return;
     const QelGLAttributeGuard attributes(GL_ENABLE_BIT | GL_DEPTH_BUFFER_BIT | GL_LINE_BIT |
                                          GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT | GL_POLYGON_BIT);
     glEnable(GL_BLEND);
@@ -241,8 +235,8 @@ void QelGroundGrid::Draw(const QelControlFrame& frame, const QelGround& ground,
     glEnable(GL_DEPTH_TEST);
     if (ground.below) DrawBuildVolume(ground, colors.buildVolume, frame.Pixels(1.5f));
     if (!testsDepth) glDisable(GL_DEPTH_TEST);
-    glUseProgram(fProgram);
-    SetUniforms(fProgram, frame, ground, colors);
+    glUseProgram(fProgram.ID());
+    SetUniforms(fProgram.ID(), frame, ground, colors);
     DrawSlice(slice, ground);
     glUseProgram(0);
     glEnable(GL_DEPTH_TEST);

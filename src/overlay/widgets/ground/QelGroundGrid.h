@@ -2,7 +2,7 @@
 // For a 3D print, the printer's plate takes its place, with the build volume above.
 #pragma once
 
-#include "gl/errors/QelGLNoObject.h"
+#include "gl/shaders/QelGLProgram.h"
 #include "overlay/controls/QelControlFrame.h"
 #include "overlay/styles/QelControlStyles.h"
 #include "overlay/widgets/ground/QelGround.h"
@@ -11,20 +11,15 @@ struct QelGLGroundPlaneSlice;
 
 class QelGroundGrid {
 public:
-    QelGroundGrid() = default;
-    ~QelGroundGrid() { Release(); }
-    QelGroundGrid(const QelGroundGrid&) = delete;
-    QelGroundGrid& operator=(const QelGroundGrid&) = delete;
+    QelGroundGrid();
 
     // `slice` is what the camera sees of the ground. `testsDepth`: the scene's depth is there, and
     // hides what lies behind. The camera's matrices must be loaded.
     void Draw(const QelControlFrame& frame, const QelGround& ground,
               const QelGLGroundPlaneSlice& slice, const GroundPlaneWidgetColorScheme& colors,
               bool testsDepth);
-    void Release();
+    void Release() { fProgram.Release(); }
 
 private:
-    bool Prepare();
-
-    uint32_t fProgram = kQelGLNoObject;
+    QelGLProgram fProgram;
 };
