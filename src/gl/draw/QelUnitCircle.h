@@ -3,9 +3,9 @@
 
 #include <cmath>
 
+#include "math/QelScalar.h"
 #include "math/float4.h"
 
-constexpr float kQelRadiansPerDegree = 0.017453292f;
 constexpr float kQelFullCircle = 6.2831855f;
 
 inline float4 QelUnitCirclePoint(float radians) {
@@ -24,7 +24,7 @@ struct QelArc {
           span(segments ? std::fmax(-360.0f, std::fmin(sweep, 360.0f)) / float(segments) : 0) {}
 
     float4 At(int i) const {
-        return QelUnitCirclePoint((start + float(i) * span) * kQelRadiansPerDegree);
+        return QelUnitCirclePoint((start + float(i) * span) * kQelDegreesToRadians);
     }
 
     int segments;

@@ -37,11 +37,8 @@ QelSurfaceVariant VariantOf(const QelPassInput& pass, const QelRenderMode& mode)
             break;
     }
     const QelRenderState& state = *pass.scene.state;
-    const bool hasMaps = std::ranges::any_of(
-        pass.caches.Lights().Lights(),
-        [](const QelGLCachedLight& light) { return light.shadowMap.atlas != kQelGLNoObject; });
-    if (!hasMaps || pass.view.mirror || state.lightingEffectsMode ||
-        !state.currentRenderSettings.render_shadows)
+    if (!QelFindShadowMap(pass.caches.Lights().Lights()) || pass.view.mirror ||
+        state.lightingEffectsMode || !state.currentRenderSettings.render_shadows)
         return QelSurfaceVariant::kNoShadows;
     return pass.caches.Lights().Tally().softShadows ? QelSurfaceVariant::kSoftShadows
                                                     : QelSurfaceVariant::kHardShadows;

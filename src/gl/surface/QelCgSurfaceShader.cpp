@@ -252,10 +252,8 @@ void QelCgSurfaceShader::SetLights(std::span<const QelGLCachedLight> lights,
 
 void QelCgSurfaceShader::BindShadowMaps(std::span<const QelGLCachedLight> lights,
                                         const QelLightingLook& look) {
-    const auto withMap = std::ranges::find_if(lights, [](const QelGLCachedLight& light) {
-        return light.shadowMap.atlas != kQelGLNoObject;
-    });
-    if (withMap != lights.end()) SetShadowAtlas(withMap->shadowMap, look.hurries);
+    if (const QelGLLightShadowMap* map = QelFindShadowMap(lights))
+        SetShadowAtlas(*map, look.hurries);
     SetShadowNoise(look.shadowNoise);
     QelGLErrorCheckpoint();
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/QelAssert.h"
+#include "math/QelScalar.h"
 #include "scene/lights/QelLights.h"
 
 namespace {
@@ -11,7 +12,7 @@ namespace {
 constexpr float kShortestDirection = 1e-25f; // squared
 
 // Half an angle of a cone.
-float halfRadians(float degrees) { return degrees * 0.5f * 0.017453292f; }
+float halfRadians(float degrees) { return QelDegToRad(degrees * 0.5f); }
 
 float4 coneOf(const QelLight& light) {
     const float outer = halfRadians(light.falloff);
@@ -36,6 +37,13 @@ float4 directionTowards(const float4& position, const float4& target) {
 }
 
 } // namespace
+
+const QelGLLightShadowMap* QelFindShadowMap(std::span<const QelGLCachedLight> lights) {
+    const auto found = std::ranges::find_if(lights, [](const QelGLCachedLight& light) {
+        return light.shadowMap.atlas != kQelGLNoObject;
+    });
+    return found != lights.end() ? &found->shadowMap : nullptr;
+}
 
 bool QelLightCastsShadows(const QelLight& light) {
     return light.type != kQelLightImageBased && light.isOn && light.specularOn &&

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 
 #include "gl/errors/QelGLNoObject.h"
 #include "math/matrix/QelSSEMatrix.h"
@@ -53,5 +54,8 @@ struct QelGLCachedLight {
 // Everything but the timestamp and what the scene adds: the ambient light, its size, the effect and
 // the shadow map.
 QelGLCachedLight QelCacheLight(const QelLight& light);
+
+// The first shadow map that there is, which also tells about the atlas. Null without shadows.
+const QelGLLightShadowMap* QelFindShadowMap(std::span<const QelGLCachedLight> lights);
 
 bool QelLightCastsShadows(const QelLight& light);

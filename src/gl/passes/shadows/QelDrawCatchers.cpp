@@ -30,12 +30,6 @@
 
 namespace {
 
-bool HasShadows(const QelPassInput& pass) {
-    return std::ranges::any_of(pass.caches.Lights().Lights(), [](const QelGLCachedLight& light) {
-        return light.shadowMap.atlas != kQelGLNoObject;
-    });
-}
-
 // The ground has no vertex buffer, so it is drawn triangle by triangle.
 void DrawGround(const QelDrawItem& ground, QelMaterialBinder& materials) {
     const QelMesh& mesh = *ground.mesh;
@@ -171,7 +165,8 @@ bool QelShowsCatchers(const QelPassInput& pass, const QelRenderMode& mode) {
         return false;
     }
     const QelMaterial* ground = QelDLGetGroundPlaneMaterial(pass.scene.displayList);
-    if (state.currentRenderSettings.render_shadows && HasShadows(pass)) {
+    if (state.currentRenderSettings.render_shadows &&
+        QelFindShadowMap(pass.caches.Lights().Lights())) {
         QelLogPrint(
             "Shadow buffers are present, invisible shadow catchers and the ground plane will be "
             "rendered.\n");
