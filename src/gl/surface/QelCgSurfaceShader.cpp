@@ -103,6 +103,13 @@ QelSSEMatrix forPlainComparison(const QelGLLightShadowMap& map, size_t face, boo
            QelSSEMatrix::Scaling(1, 1, 1 + kNearer * (1 - evenness)) * map.faces[face].worldToMap;
 }
 
+// How fast the edge of a shadow widens on the map with the distance from what throws it.
+float sunReach(const QelGLLightShadowMap& map, float degrees) {
+    constexpr float kMostDegrees = 80;
+    if (!(map.shownWidth > 0)) return 0;
+    return std::tan(QelDegToRad(std::min(degrees, kMostDegrees))) * 2 / map.shownWidth;
+}
+
 } // namespace
 
 std::unique_ptr<QelCgSurfaceShader> QelCgSurfaceShader::Generate(QelShaderProviderCallback provider,
@@ -138,20 +145,23 @@ QelCgSurfaceShader::QelCgSurfaceShader(std::unique_ptr<QelCgShader> program,
 QelCgSurfaceShader::LightParameters QelCgSurfaceShader::FindLight(const char* kind, int index,
                                                                   int faceCount) {
     const std::string light = indexed(kind, index) + ".";
-    const auto find = [&](const char* name) { return fProgram->Find(kFragment, light + name); };
-    LightParameters parameters = {
-        find("position"),  find("diffuse"),     find("specular"),     find("direction"),
-        find("angle_cos"), find("attenuation"), find("shadowFactor"), {}};
+    const auto find = [&](const std::string& name) {
+        return fProgram->Find(kFragment, light + name);
+    };
+    LightParameters parameters = {find("position"),  find("specular"),    find("direction"),
+                                  find("angle_cos"), find("attenuation"), find("color"),
+                                  find("shadow"),    find("diffuse"),     find("shadowFactor")};
     const QelShaderParameter shadowMap = find("shadowMap");
     if (shadowMap) fLightShadowMaps.push_back(shadowMap);
     for (int face = 0; face < faceCount; ++face) {
-        const auto findFace = [&](const char* name) {
-            return find(faceCount > 1 ? indexed(name, face).c_str() : name);
-        };
-        parameters.faces.push_back(
-            {findFace("worldToShadowMapMatrix"), findFace("shadowMapToWorldMatrix"),
-             findFace("localShadowBufferToGlobalShadowBufferUVTransformationMatrix"),
-             findFace("uvLocalShadowBoundaries")});
+        const std::string number = faceCount > 1 ? indexed("", face) : "";
+        const std::string view = (faceCount > 1 ? "views" : "view") + number + ".";
+        parameters.maps.push_back({find(view + "toMap"), find(view + "toWorld"),
+                                   find(view + "toAtlas"), find(view + "bounds")});
+        parameters.hostMaps.push_back(
+            {find("worldToShadowMapMatrix" + number), find("shadowMapToWorldMatrix" + number),
+             find("localShadowBufferToGlobalShadowBufferUVTransformationMatrix" + number),
+             find("uvLocalShadowBoundaries" + number)});
     }
     return parameters;
 }
@@ -185,8 +195,6 @@ void QelCgSurfaceShader::SetView(const QelSurfaceView& view) {
 }
 
 bool QelCgSurfaceShader::CanMultiplyByAlpha() const { return bool(fParameters.multipliesByAlpha); }
-
-bool QelCgSurfaceShader::IsOurs() const { return CanMultiplyByAlpha(); }
 
 bool QelCgSurfaceShader::CanShadeFlat() const {
     return fKey.lightCount < 1 || fParameters.forceFlatShading;
@@ -262,13 +270,14 @@ void QelCgSurfaceShader::SetLight(const LightParameters& parameters, const QelGL
                                   const QelLightingLook& look) {
     const QelSSEMatrix mirror = look.mirror.value_or(QelSSEMatrix::Identity());
     const float4 black(0, 0, 0, 1);
-    const float4 color = look.monochrome ? grey(light.color) : light.color;
-    float4 diffuse = color;
-    // Programs add the light of the sky by themselves. Only our own know how to shadow it.
-    if (light.isOfSky) diffuse = IsOurs() ? float4(color.x, color.y, color.z, 0) : black;
+    float4 color = look.monochrome ? grey(light.color) : light.color;
+    // Programs add the light of the sky by themselves. Those of hosts don't know how to shadow it.
+    const float4 lamp = light.isOfSky ? black : color;
+    if (light.isOfSky) color.w = 0;
     fProgram->Set(parameters.position, mirror * light.position);
-    fProgram->Set(parameters.diffuse, diffuse);
-    fProgram->Set(parameters.specular, light.isOfSky ? black : color);
+    fProgram->Set(parameters.color, color);
+    fProgram->Set(parameters.diffuse, lamp);
+    fProgram->Set(parameters.specular, lamp);
     fProgram->Set(parameters.direction, mirror * light.target);
     fProgram->Set(parameters.cone, light.cone);
     fProgram->Set(parameters.attenuation, light.attenuation);
@@ -282,33 +291,31 @@ void QelCgSurfaceShader::SetShadow(const LightParameters& parameters, const QelG
     const bool isShadowed =
         isReceived && map.atlas != kQelGLNoObject && QelLightCastsShadows(light.light);
     // Which shadows: none, those of solid things, of all things, of all things apart.
-    float kind = !isShadowed                            ? 0
-                 : map.tintAtlas == kQelGLNoObject      ? 1
-                 : map.firstTintAtlas == kQelGLNoObject ? 2
-                                                        : 3;
-    if (!IsOurs()) kind = std::min(kind, 1.0f);
+    const float kind = !isShadowed                            ? 0
+                       : map.tintAtlas == kQelGLNoObject      ? 1
+                       : map.firstTintAtlas == kQelGLNoObject ? 2
+                                                              : 3;
+    // From the middle of a sun to its edge. Our own programs show it as large as the ray tracer.
+    constexpr float kDegreesPerSoftness = 1.8f, kDegreesForHosts = 0.9f;
     const bool isSun = light.light.type == kQelLightInfinite;
-    const float reach = isSun ? GetSunReach(light) : softness / 50 * light.sceneDiagonal;
-    fProgram->Set(parameters.shadowFactor, map.tileFraction, softness / 10, reach, kind);
-    for (size_t i = 0; i < parameters.faces.size(); ++i) {
-        const QelGLLightShadowMap::Face& face = map.faces[i];
-        fProgram->Set(parameters.faces[i].worldToMap,
-                      IsOurs() ? face.worldToMap : forPlainComparison(map, i, isSun));
-        fProgram->Set(parameters.faces[i].mapToWorld, face.mapToWorld);
-        fProgram->Set(parameters.faces[i].mapToAtlas, face.mapToAtlas);
-        fProgram->Set(parameters.faces[i].bounds, face.bounds);
+    const float lampReach = softness / 50 * light.sceneDiagonal;
+    const float hostUnit = fProgram->IsCg() ? static_cast<float>(map.width) / 2 : 1; // texels
+    fProgram->Set(parameters.shadow, softness / 10,
+                  isSun ? sunReach(map, softness * kDegreesPerSoftness) : lampReach, kind);
+    fProgram->Set(parameters.shadowFactor, map.tileFraction, softness / 10,
+                  isSun ? sunReach(map, softness * kDegreesForHosts) * hostUnit : lampReach,
+                  isShadowed ? 1 : 0);
+    const auto set = [&](const ShadowMapParameters& place, const QelGLLightShadowMap::Face& face,
+                         const QelSSEMatrix& worldToMap) {
+        fProgram->Set(place.worldToMap, worldToMap);
+        fProgram->Set(place.mapToWorld, face.mapToWorld);
+        fProgram->Set(place.mapToAtlas, face.mapToAtlas);
+        fProgram->Set(place.bounds, face.bounds);
+    };
+    for (size_t i = 0; i < parameters.maps.size(); ++i) {
+        set(parameters.maps[i], map.faces[i], map.faces[i].worldToMap);
+        set(parameters.hostMaps[i], map.faces[i], forPlainComparison(map, i, isSun));
     }
-}
-
-float QelCgSurfaceShader::GetSunReach(const QelGLCachedLight& sun) const {
-    // From the middle of the sun to its edge. Our own programs show it as large as the ray tracer.
-    constexpr float kDegreesPerSoftness = 1.8f, kForHosts = 0.9f, kMostDegrees = 80;
-    const QelGLLightShadowMap& map = sun.shadowMap;
-    if (!(map.shownWidth > 0)) return 0;
-    const float degrees = sun.light.softness * (IsOurs() ? kDegreesPerSoftness : kForHosts);
-    const float reach = std::tan(QelDegToRad(std::min(degrees, kMostDegrees))) * 2 / map.shownWidth;
-    const bool isInTexels = !IsOurs() && fProgram->IsCg();
-    return isInTexels ? reach * static_cast<float>(map.width) / 2 : reach;
 }
 
 void QelCgSurfaceShader::SetShadowAtlas(const QelGLLightShadowMap& map, bool hurries) {
@@ -345,9 +352,8 @@ void QelCgSurfaceShader::SetSky(const QelSurfaceSky& sky) {
     const bool hasBlurredImage =
         fProgram->SetTexture(fParameters.blurredEnvironment, sky.blurredImage);
     Set(fParameters.hasBlurredEnvironment, hasBlurredImage ? 1.0f : 0.0f);
-    Set(fParameters.environmentColor,
-        IsOurs() ? withAlpha(sky.color, hasBlurredImage ? sky.highlights : 0)
-                 : withAlpha(sky.shine, 0));
+    Set(fParameters.mirroredColor, withAlpha(sky.color, hasBlurredImage ? sky.highlights : 0));
+    Set(fParameters.environmentColor, withAlpha(sky.shine, 0));
     Set(fParameters.unscaledLightColor,
         withAlpha(sky.lightColor, sky.lightingEffects ? -1.0f : 1.0f));
     fProgram->SetTexture(fMaps[QelSphereEnvironmentMap].sampler, sky.image);

@@ -58,12 +58,14 @@ public:
     void SetBumpPreview(bool showBumps, bool showNormals);
 
 private:
+    struct ShadowMapParameters {
+        QelShaderParameter worldToMap, mapToWorld, mapToAtlas, bounds;
+    };
     struct LightParameters {
-        QelShaderParameter position, diffuse, specular, direction, cone, attenuation, shadowFactor;
-        struct Face {
-            QelShaderParameter worldToMap, mapToWorld, mapToAtlas, bounds;
-        };
-        std::vector<Face> faces;
+        QelShaderParameter position, specular, direction, cone, attenuation;
+        QelShaderParameter color, shadow;         // in our own texts
+        QelShaderParameter diffuse, shadowFactor; // in those of hosts
+        std::vector<ShadowMapParameters> maps = {}, hostMaps = {};
     };
     struct MapParameters {
         QelShaderParameter sampler, placement, range;
@@ -74,11 +76,7 @@ private:
                   const QelLightingLook& look);
     void SetShadow(const LightParameters& parameters, const QelGLCachedLight& light,
                    bool isReceived);
-    // How fast the edge of a shadow widens on the map with the distance from what throws it.
-    float GetSunReach(const QelGLCachedLight& sun) const;
     void SetShadowAtlas(const QelGLLightShadowMap& map, bool hurries);
-    // Whether the text is that of our own host, which reads more out of some values than others do.
-    bool IsOurs() const;
 
     template <typename... Values>
     void Set(QelShaderParameter parameter, const Values&... values) {

@@ -66,6 +66,7 @@ public:
     const QelShaderParameter irradianceGreen = Fragment("sphericalHarmonicMatrixGreen");
     const QelShaderParameter irradianceBlue = Fragment("sphericalHarmonicMatrixBlue");
     const QelShaderParameter environmentColor = Fragment("environmentColor");
+    const QelShaderParameter mirroredColor = Fragment("mirroredColor");
     const QelShaderParameter unscaledLightColor = Fragment("unscaledIBLColor");
     const QelShaderParameter blurredEnvironment = Fragment("discreteShininess3DTex");
     const QelShaderParameter hasBlurredEnvironment = Fragment("gHasBlurredSurroundings");
