@@ -101,7 +101,7 @@ void QelGLContextManager::InitContext() {
                     : "--------------------------------\nCreating WGL offscreen context, will use "
                       "FBO, if possible\n");
     fContext = std::make_unique<QelGLOffscreenContext>(
-        std::make_unique<QelHiddenGLWindow>(shares ? fHostBinding : QelGLBinding{}));
+        QelGLWindow::MakeBeside(shares ? fHostBinding : QelGLBinding{}));
     fVisit.emplace(fContext->Window(), &fHostBinding);
     fSupports = {};
     if (!QelGLLoadFunctions() || !glBindFramebuffer) return;

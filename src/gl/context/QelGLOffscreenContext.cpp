@@ -19,13 +19,13 @@ void Step(const char* announcement, Action action, const char* failure,
           const char* message = kNoContext) {
     QelLogPrint("%s", announcement);
     if (action()) return;
-    QelLogPrint("%s Error: %X\n", failure, static_cast<unsigned>(QelHiddenGLWindow::LastError()));
+    QelLogPrint("%s Error: %X\n", failure, static_cast<unsigned>(QelGLWindow::LastError()));
     throw ExceptionOGL(message);
 }
 
 } // namespace
 
-QelGLOffscreenContext::QelGLOffscreenContext(std::unique_ptr<QelHiddenGLWindow> window)
+QelGLOffscreenContext::QelGLOffscreenContext(std::unique_ptr<QelGLWindow> window)
     : fWindow(std::move(window)) {
     Step(
         "WGL: Creating offscreen window...\n", [&] { return fWindow->Connect(); },

@@ -116,7 +116,7 @@ std::unique_ptr<QelGLXContext> QelGLXContext::MakeBeside(const QelGLBinding& hos
 }
 
 QelGLXContext::QelGLXContext(const QelGLBinding& binding, int hook)
-    : fBinding(binding), fHook(hook) {
+    : QelGLWindow(binding), fHook(hook) {
     XESetCloseDisplay(static_cast<Display*>(binding.display), hook, HearOfClosing);
     const std::scoped_lock lock(gMutex);
     gContexts.Add(this);

@@ -5,22 +5,19 @@
 #include <memory>
 
 #include "platform/gl/QelChain.h"
-#include "platform/gl/QelGLBinding.h"
+#include "platform/gl/QelGLWindow.h"
 
-class QelGLXContext {
+class QelGLXContext : public QelGLWindow {
 public:
     // Has the format of the host's context, and shares its objects if that is possible. None if the
     // driver refuses.
     static std::unique_ptr<QelGLXContext> MakeBeside(const QelGLBinding& host);
-    ~QelGLXContext();
-    QelGLXContext(const QelGLXContext&) = delete;
-    QelGLXContext& operator=(const QelGLXContext&) = delete;
+    ~QelGLXContext() override;
 
-    const QelGLBinding& Binding() const { return fBinding; } // draws into no window
     // Draws into that window if it is still there. Until another context is made current, no error
     // of X reaches the host.
-    bool MakeCurrentAt(const QelGLBinding& surface) const;
-    bool Exists() const;
+    bool MakeCurrentAt(const QelGLBinding& surface) const override;
+    bool Exists() const override;
 
     // X calls it while the connection still works.
     static void EndAllOf(const void* display);
@@ -33,7 +30,6 @@ private:
     void Unhook() const;
     void End();
 
-    const QelGLBinding fBinding;
     const int fHook; // by which X tells that the host closes the connection
     bool fExists = true;
     QelGLXContext* fNext = nullptr; // of all that there are

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "platform/gl/QelHiddenGLWindow.h"
+#include "platform/gl/QelGLWindow.h"
 
 namespace {
 
@@ -10,7 +10,7 @@ constinit thread_local QelGLVisit* tVisit = nullptr;
 
 } // namespace
 
-QelGLVisit::QelGLVisit(const QelHiddenGLWindow& own, QelGLBinding* host) : fOwn(own), fHost(*host) {
+QelGLVisit::QelGLVisit(const QelGLWindow& own, QelGLBinding* host) : fOwn(own), fHost(*host) {
     tVisit = this;
 }
 
@@ -25,7 +25,7 @@ QelHostCall::QelHostCall() : fVisit(std::exchange(tVisit, nullptr)) {
 QelHostCall::~QelHostCall() {
     if (!fVisit) return;
     tVisit = fVisit;
-    const QelHiddenGLWindow& own = fVisit->fOwn;
+    const QelGLWindow& own = fVisit->fOwn;
     QelGLBinding& host = fVisit->fHost;
     // Our context ends with the host's display. If it has another one, we don't know: a connection
     // to an X server can't be asked whether it is closed.

@@ -6,21 +6,21 @@
 
 #include "platform/gl/QelGLBinding.h"
 
-class QelHiddenGLWindow;
+class QelGLWindow;
 
 // As long as it lives, the engine draws on this thread in its own context.
 class QelGLVisit {
 public:
     // `host` is to be current again afterwards. It becomes what the host leaves behind in one of
     // its functions if it may have closed its display there.
-    QelGLVisit(const QelHiddenGLWindow& own, QelGLBinding* host);
+    QelGLVisit(const QelGLWindow& own, QelGLBinding* host);
     ~QelGLVisit();
     QelGLVisit(const QelGLVisit&) = delete;
     QelGLVisit& operator=(const QelGLVisit&) = delete;
 
 private:
     friend class QelHostCall;
-    const QelHiddenGLWindow& fOwn;
+    const QelGLWindow& fOwn;
     QelGLBinding& fHost;
 };
 

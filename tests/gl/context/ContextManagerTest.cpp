@@ -216,16 +216,16 @@ TEST_F(GLContextManager, ShrinksTexturesOnlySoFar) {
 }
 
 // A window whose steps fail from a given one on.
-class FailingWindow : public QelHiddenGLWindow {
+class FailingWindow : public QelEGLWindow {
 public:
     explicit FailingWindow(int step) : fStep(step) {}
-    bool Connect() override { return fStep != 0 && QelHiddenGLWindow::Connect(); }
-    bool ChooseFormat() override { return fStep != 1 && QelHiddenGLWindow::ChooseFormat(); }
+    bool Connect() override { return fStep != 0 && QelEGLWindow::Connect(); }
+    bool ChooseFormat() override { return fStep != 1 && QelEGLWindow::ChooseFormat(); }
     bool CreateSurface(int width, int height) override {
-        return fStep != 2 && QelHiddenGLWindow::CreateSurface(width, height);
+        return fStep != 2 && QelEGLWindow::CreateSurface(width, height);
     }
-    bool CreateContext() override { return fStep != 3 && QelHiddenGLWindow::CreateContext(); }
-    bool MakeCurrent() const override { return fStep != 4 && QelHiddenGLWindow::MakeCurrent(); }
+    bool CreateContext() override { return fStep != 3 && QelEGLWindow::CreateContext(); }
+    bool MakeCurrent() const override { return fStep != 4 && QelEGLWindow::MakeCurrent(); }
 
 private:
     const int fStep;

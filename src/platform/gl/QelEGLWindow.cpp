@@ -1,4 +1,4 @@
-#include "platform/gl/QelHiddenGLWindow.h"
+#include "platform/gl/QelEGLWindow.h"
 
 #include <EGL/egl.h>
 #include <EGL/eglext.h>
@@ -15,7 +15,7 @@ void KeepDriverLoaded() {
     static_cast<void>(gLibrary);
 }
 
-constinit QelChain<QelHiddenGLWindow> gWindows; // that have a context
+constinit QelChain<QelEGLWindow> gWindows; // that have a context
 
 // The format of a context; 0 if it has none, -1 if there is no such context.
 EGLint FormatOf(const QelGLBinding& binding) {
@@ -35,8 +35,7 @@ EGLConfig FindFormat(EGLDisplay display, const QelGLBinding& shared) {
 
 } // namespace
 
-QelHiddenGLWindow::~QelHiddenGLWindow() {
-    if (fGLX) return;
+QelEGLWindow::~QelEGLWindow() {
     const bool isGone = fBinding && !Exists();
     gWindows.Remove(this);
     if (isGone) return; // the handles may be the host's by now
@@ -46,15 +45,7 @@ QelHiddenGLWindow::~QelHiddenGLWindow() {
     if (fBinding.drawSurface) eglDestroySurface(fBinding.display, fBinding.drawSurface);
 }
 
-bool QelHiddenGLWindow::Connect() {
-    if (fShared.isGLX) {
-        fGLX = QelGLXContext::MakeBeside(fShared);
-        if (fGLX) {
-            fBinding = fGLX->Binding();
-            return true;
-        }
-        fShared = {}; // pictures in memory need nothing of the host's
-    }
+bool QelEGLWindow::Connect() {
     KeepDriverLoaded();
     const EGLDisplay display = fShared ? fShared.display
                                        : eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA,
@@ -64,8 +55,7 @@ bool QelHiddenGLWindow::Connect() {
     return true;
 }
 
-bool QelHiddenGLWindow::ChooseFormat() {
-    if (fGLX) return true;
+bool QelEGLWindow::ChooseFormat() {
     // Wayland has no surfaces in memory.
     const char* extensions = eglQueryString(fBinding.display, EGL_EXTENSIONS);
     if (extensions && std::strstr(extensions, "EGL_KHR_surfaceless_context")) return true;
@@ -88,7 +78,7 @@ bool QelHiddenGLWindow::ChooseFormat() {
     return eglChooseConfig(fBinding.display, kWanted, &fFormat, 1, &count) && count > 0;
 }
 
-bool QelHiddenGLWindow::CreateSurface(int width, int height) {
+bool QelEGLWindow::CreateSurface(int width, int height) {
     if (!fFormat) return true;
     const EGLint size[] = {EGL_WIDTH, width, EGL_HEIGHT, height, EGL_NONE};
     fBinding.drawSurface = eglCreatePbufferSurface(fBinding.display, fFormat, size);
@@ -96,8 +86,7 @@ bool QelHiddenGLWindow::CreateSurface(int width, int height) {
     return fBinding.drawSurface != EGL_NO_SURFACE;
 }
 
-bool QelHiddenGLWindow::CreateContext() {
-    if (fGLX) return true;
+bool QelEGLWindow::CreateContext() {
     constexpr EGLint kCompatible[] = {EGL_CONTEXT_OPENGL_PROFILE_MASK,
                                       EGL_CONTEXT_OPENGL_COMPATIBILITY_PROFILE_BIT, EGL_NONE};
     // Contexts share their objects only if all of them are lost together, or none is.
@@ -122,23 +111,17 @@ bool QelHiddenGLWindow::CreateContext() {
     return true;
 }
 
-bool QelHiddenGLWindow::MakeCurrent() const { return fBinding.context && MakeCurrentAt(fBinding); }
-
-bool QelHiddenGLWindow::MakeCurrentAt(const QelGLBinding& surface) const {
-    if (fGLX) return fGLX->MakeCurrentAt(surface);
+bool QelEGLWindow::MakeCurrentAt(const QelGLBinding& surface) const {
     return QelGLMakeCurrent(
         {fBinding.display, fBinding.context, surface.drawSurface, surface.readSurface});
 }
 
-bool QelHiddenGLWindow::Exists() const {
-    if (fGLX) return fGLX->Exists();
+bool QelEGLWindow::Exists() const {
     // When a display is closed, its contexts go without a word, and new ones get their handles. So
     // whoever has made the last one with a handle owns it.
-    const QelHiddenGLWindow* owner = gWindows.First();
+    const QelEGLWindow* owner = gWindows.First();
     while (owner && owner->fBinding.context != fBinding.context)
         owner = owner->fNext;
     // A new context of the host's may get the same handle, but most have another format.
     return owner == this && fContextFormat == FormatOf(fBinding);
 }
-
-int QelHiddenGLWindow::LastError() { return eglGetError(); }
