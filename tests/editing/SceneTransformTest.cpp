@@ -4,6 +4,7 @@
 #include <span>
 
 #include "editing/animation/QelAnimationFrames.h"
+#include "editing/mesh/QelMeshNormals.h"
 #include "editing/mesh/QelMeshPreparation.h"
 #include "editing/operations/QelMeshMerging.h"
 #include "editing/operations/QelSceneTransforms.h"
@@ -74,6 +75,17 @@ TEST(SceneTransform, MovesMatricesAndKeysWithAnimation) {
     ExpectPoint(node->tracks[0]->keys[1].value, 10, 5, 0);
     EXPECT_TRUE(node->hasPlacement);
     EXPECT_EQ(skeleton->placement[12], 10);
+}
+
+// Who plays the scene takes a node whose parent is missing for a root.
+TEST(SceneTransform, MovesTheKeysOfNodesWithoutTheirParent) {
+    HostScene scene;
+    const QelMesh* mesh = scene.AddBox("box", 0, 1);
+    QelAnimation* node = scene.AddNode("box", 1, 99);
+    QelAnimationSetTrack(kQelPositionTrack, node, QelCreateAnimationTrack(0, 1));
+    QelSceneTransform(scene.Get(), Translation({10, 0, 0}));
+    ExpectPoint(Place(*mesh, 0), 10, 0, 0);
+    ExpectPoint(node->tracks[0]->keys[0].value, 10, 0, 0);
 }
 
 // A body whose bones have keys, but none for their size; the hip may have none at all. Some hosts
@@ -310,6 +322,33 @@ TEST(SceneTransform, TurnsTheNormalsOfWhatItTurns) {
         ExpectOutward(*mesh);
         for (int i = 0; i < mesh->vertices; ++i)
             EXPECT_GT(Dot(mesh->normal[i], Normalized(mesh->vertex[i])), 0.99f);
+    }
+}
+
+// Creases and bump maps go by these, and a prepared mesh isn't prepared again.
+TEST(SceneTransform, TurnsFaceNormalsAndTangentsOfPreparedMeshes) {
+    HostScene scene;
+    QelMesh* mesh = scene.AddBox("box", -1, 1);
+    mesh->textures = mesh->vertices;
+    mesh->texture = QelAllocateArray<QelVector2>(mesh->textures);
+    for (int i = 0; i < mesh->vertices; ++i)
+        mesh->texture[i] = {mesh->vertex[i].x + mesh->vertex[i].z, mesh->vertex[i].y};
+    for (QelMeshFace& face : std::span(mesh->face, mesh->faces))
+        face.textures = face.points;
+    QelPrepareMesh(mesh, {});
+    QelSceneTransform(scene.Get(), RotationZ(1) * Scaling({-2, 2, 2}));
+
+    const std::vector<QelMeshFace> faces(mesh->face, mesh->face + mesh->faces);
+    const std::vector<QelVector3> tangents(mesh->tangent, mesh->tangent + mesh->tangents),
+        binormals(mesh->binormal, mesh->binormal + mesh->binormals);
+    for (int i = 0; i < mesh->faces; ++i) {
+        QelMeshComputeFaceNormal(mesh, i);
+        EXPECT_TRUE(NearlyEqual(faces[i].faceNormal, mesh->face[i].faceNormal, 0.01));
+    }
+    QelMeshComputeTangents(mesh, true);
+    for (int i = 0; i < mesh->vertices; ++i) {
+        EXPECT_TRUE(NearlyEqual(tangents[i], mesh->tangent[i], 0.01));
+        EXPECT_TRUE(NearlyEqual(binormals[i], mesh->binormal[i], 0.01));
     }
 }
 

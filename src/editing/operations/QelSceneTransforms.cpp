@@ -19,7 +19,6 @@
 
 namespace {
 
-constexpr uint32_t kSkeletonRootType = 7;
 constexpr int kPlacingTracks = 3; // position, rotation and scale come first
 
 int CountKeys(const QelAnimation& node) {
@@ -31,8 +30,6 @@ int CountKeys(const QelAnimation& node) {
     return count;
 }
 
-bool IsRoot(const QelAnimation& node) { return node.parentId == kQelNoAnimationParent; }
-
 // The bones of a character often have keys for their rotation only.
 bool IsAnimated(const QelScene& scene) {
     for (const QelAnimation* node = scene.animationList; node; node = node->next) {
@@ -43,9 +40,9 @@ bool IsAnimated(const QelScene& scene) {
 
 // A node with keys for its position only would keep its size when the scene is scaled, so roots get
 // the tracks that they lack. Before anything moves: there may be no memory.
-void CompleteRootTracks(QelScene* scene) {
+void CompleteRootTracks(QelScene* scene, const QelSceneNodes& nodes) {
     for (QelAnimation* node = scene->animationList; node; node = node->next) {
-        const int keys = IsRoot(*node) ? CountKeys(*node) : 0;
+        const int keys = nodes.ParentOf(*node) ? 0 : CountKeys(*node);
         for (const int kind : {kQelPositionTrack, kQelRotationTrack, kQelScaleTrack}) {
             const QelAnimationTrack* present = QelAnimationGetTrack(kind, *node);
             if (keys == 0 || (present && present->keys && present->keyCount > 0)) continue;
@@ -73,10 +70,16 @@ void MoveVertices(QelMesh* mesh, const QelSSEMatrix& transform) {
     if (IsMirroring(*local)) QelMeshReverseFaces(mesh);
     for (int i = 0; mesh->vertex && i < mesh->vertices; ++i)
         mesh->vertex[i] = TransformPoint(*local, mesh->vertex[i]);
-    // The preparation keeps normals, and turns the triangles by them.
+    // A prepared mesh isn't prepared again, and any other keeps its normals.
     const QelSSEMatrix turn = NormalMatrixOf(*local);
     for (int i = 0; mesh->normal && i < mesh->normals; ++i)
         mesh->normal[i] = Normalized(TransformDirection(turn, mesh->normal[i]));
+    for (int i = 0; mesh->face && i < mesh->faces; ++i)
+        mesh->face[i].faceNormal = Normalized(TransformDirection(turn, mesh->face[i].faceNormal));
+    for (int i = 0; mesh->tangent && i < mesh->tangents; ++i)
+        mesh->tangent[i] = TransformDirection(*local, mesh->tangent[i]);
+    for (int i = 0; mesh->binormal && i < mesh->binormals; ++i)
+        mesh->binormal[i] = TransformDirection(*local, mesh->binormal[i]);
 }
 
 // Its positions are those of another mesh, which move with that.
@@ -110,40 +113,6 @@ struct Names {
     const QelSceneNodes nodes;
 };
 
-// From here on the matrix tells the place of every mesh.
-void PlaceMeshes(QelScene* scene, const Names& names) {
-    for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
-        if (mesh->meshKind == kQelMeshGroundPlane) continue;
-        mesh->objectMatrix = names.nodes.MatrixOf(*mesh);
-        mesh->hasObjectMatrix = 1;
-    }
-}
-
-// Where a root is before it moves. None if it places nothing.
-std::optional<QelSSEMatrix> PlacementOfRoot(const QelAnimation& node, const QelMesh* mesh) {
-    if (mesh) return mesh->objectMatrix;
-    const bool isNew = IsZero(node.placement);
-    if (node.hasPlacement && !isNew) return node.placement;
-    // Bones without keys carry those below them.
-    const bool canBePlaced = node.nodeType == 1 || node.nodeType == kSkeletonRootType;
-    if (node.hasPlacement || node.isSkeletonRoot || (isNew && canBePlaced)) return kQelIdentity;
-    return std::nullopt;
-}
-
-// Before the meshes move, since theirs is the matrix that counts. They also reset the node of the
-// ground plane.
-void MoveRoots(QelScene* scene, const Names& names, const QelSSEMatrix& transform) {
-    for (QelAnimation* node = scene->animationList; node; node = node->next) {
-        const QelMesh* mesh = IsRoot(*node) ? names.MeshOf(*node) : nullptr;
-        if (!IsRoot(*node) || (mesh && mesh->meshKind == kQelMeshGroundPlane)) continue;
-        const std::optional<QelSSEMatrix> placement = PlacementOfRoot(*node, mesh);
-        if (!placement) continue;
-        if (node->hasPlacement && IsZero(node->restMatrix)) node->restMatrix = kQelIdentity;
-        node->placement = transform * *placement;
-        node->hasPlacement = 1;
-    }
-}
-
 // A pivot is taken off the positions before the mesh's matrix acts. So only positions that move
 // take it along, and it has no place of its own.
 void MovePivots(QelScene* scene, const Names& names, const QelSSEMatrix& transform,
@@ -157,46 +126,63 @@ void MovePivots(QelScene* scene, const Names& names, const QelSSEMatrix& transfo
     }
 }
 
-// Allocates everything before it changes the scene.
-void MoveMeshes(QelScene* scene, const QelSSEMatrix& transform, bool isAnimated,
-                bool withGroundPlane) try {
-    const Names names(*scene);
-    if (isAnimated) {
-        PlaceMeshes(scene, names);
-        MoveRoots(scene, names, transform);
-    } else {
-        MovePivots(scene, names, transform, withGroundPlane);
+// Bones without keys carry those below them.
+bool CanBePlaced(const QelAnimation& node) {
+    return node.hasPlacement || node.isSkeletonRoot ||
+           (IsZero(node.placement) &&
+            (node.nodeType == 1 || node.nodeType == kQelSkeletonRootType));
+}
+
+void MoveKeys(QelAnimation* node, const QelSSEMatrix& transform) {
+    QEL_ASSERT(IsZero(node->restMatrix) || Inverse(node->restMatrix),
+               "The keyframe's matrix can't be inverted");
+    for (int frame = 0; frame < CountKeys(*node); ++frame) {
+        const QelSSEMatrix matrix = QelAnimationEvaluateFrame(*node, frame, {});
+        QelAnimationSetKeyFromMatrix(transform * matrix, frame, node);
     }
+}
+
+// The other nodes count from their parent. The meshes have moved, and theirs is the matrix that
+// counts.
+void MoveRoots(QelScene* scene, const Names& names, const QelSSEMatrix& transform) {
+    for (QelAnimation* node = scene->animationList; node; node = node->next) {
+        const QelMesh* mesh = names.MeshOf(*node);
+        if (names.nodes.ParentOf(*node) || (mesh && mesh->meshKind == kQelMeshGroundPlane))
+            continue;
+        MoveKeys(node, transform);
+        if (!mesh && !CanBePlaced(*node)) continue;
+        if (node->hasPlacement && IsZero(node->restMatrix)) node->restMatrix = kQelIdentity;
+        node->placement =
+            mesh ? QelSSEMatrix(mesh->objectMatrix) : transform * QelSceneNodes::PlacementOf(*node);
+        node->hasPlacement = 1;
+    }
+}
+
+// Without animation the positions move, otherwise the matrices and what plays them. Allocates
+// everything before it changes the scene.
+void MoveScene(QelScene* scene, const QelSSEMatrix& transform, bool withGroundPlane) try {
+    const Names names(*scene);
+    CompleteRootTracks(scene, names.nodes);
+    const bool isAnimated = IsAnimated(*scene);
+    if (!isAnimated) MovePivots(scene, names, transform, withGroundPlane);
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
         const bool isGroundPlane = mesh->meshKind == kQelMeshGroundPlane;
         if (isAnimated && !isGroundPlane) {
-            mesh->objectMatrix = transform * mesh->objectMatrix;
+            mesh->objectMatrix = transform * names.nodes.MatrixOf(*mesh);
+            mesh->hasObjectMatrix = 1;
             continue;
         }
-        if (QelMeshIsBorrowed(*mesh))
-            MoveInstance(mesh, transform);
-        else if (!isGroundPlane || withGroundPlane)
-            MoveVertices(mesh, transform);
+        const auto move = QelMeshIsBorrowed(*mesh) ? MoveInstance : MoveVertices;
+        if (!isGroundPlane || withGroundPlane) move(mesh, transform);
         ResetPlacement(names.nodes.Find(mesh->name));
     }
-} catch (const std::bad_alloc&) {
-    QelThrowMemoryError();
-}
-
-void MoveCameras(QelScene* scene, const QelSSEMatrix& transform) {
+    if (isAnimated) MoveRoots(scene, names, transform);
     for (QelCamera* camera = scene->cameraList; camera; camera = camera->next) {
         camera->position = TransformPoint(transform, camera->position);
         camera->target = TransformPoint(transform, camera->target);
     }
-}
-
-// The keys of other nodes count from their parent, which has moved.
-void MoveRootKeys(QelAnimation* node, const QelSSEMatrix& transform) {
-    const int keys = IsRoot(*node) ? CountKeys(*node) : 0;
-    for (int frame = 0; frame < keys; ++frame) {
-        const QelSSEMatrix matrix = QelAnimationEvaluateFrame(*node, frame, {});
-        QelAnimationSetKeyFromMatrix(transform * matrix, frame, node);
-    }
+} catch (const std::bad_alloc&) {
+    QelThrowMemoryError();
 }
 
 void MoveLights(QelScene* scene, const QelSSEMatrix& transform, float scale) {
@@ -219,17 +205,7 @@ float HeightOf(const QelBoundingBox9& box, uint32_t upAxis) {
 } // namespace
 
 void QelSceneTransform(QelScene* scene, const QelSSEMatrix& transform) {
-    if (!scene) return;
-    CompleteRootTracks(scene);
-    const bool isAnimated = IsAnimated(*scene);
-    MoveMeshes(scene, transform, isAnimated, false);
-    MoveCameras(scene, transform);
-
-    for (QelAnimation* node = scene->animationList; node; node = node->next) {
-        const bool isInvertible = IsZero(node->restMatrix) || Inverse(node->restMatrix);
-        QEL_ASSERT(isInvertible, "The keyframe's matrix can't be inverted");
-        if (isInvertible) MoveRootKeys(node, transform);
-    }
+    if (scene) MoveScene(scene, transform, false);
 }
 
 float QelSceneFitToSize(float targetSize, QelScene* scene, float factor,
@@ -243,14 +219,9 @@ float QelSceneFitToSize(float targetSize, QelScene* scene, float factor,
     const QelSSEMatrix fit = Scaling({scale, scale, scale}) *
                              Translation({-measured.xMin, -measured.yMin, -measured.zCentre});
 
-    CompleteRootTracks(scene);
-    const bool isAnimated = IsAnimated(*scene);
-    MoveMeshes(scene, fit, isAnimated, true);
-    MoveCameras(scene, fit);
+    MoveScene(scene, fit, true);
+    MoveLights(scene, fit, scale);
     for (QelCamera* camera = scene->cameraList; camera; camera = camera->next)
         camera->hostScale *= scale;
-    MoveLights(scene, fit, scale);
-    for (QelAnimation* node = scene->animationList; node; node = node->next)
-        MoveRootKeys(node, fit);
     return scale;
 }

@@ -1,8 +1,8 @@
 // Moves, rotates and scales a whole scene.
 //
-// Without animation this changes the positions of the meshes, otherwise their object matrices and
-// the placements and keys of the animation's roots; the nodes below these move with them. Tangents,
-// face normals and boxes aren't updated: prepare and measure the meshes again. Both functions throw
+// Without animation this changes the positions of the meshes and what is perpendicular to them,
+// otherwise their object matrices and the placements and keys of the animation's roots; the nodes
+// below these move with them. Boxes aren't updated: measure the meshes again. Both functions throw
 // qel_exception without memory; the scene is where it was then.
 #pragma once
 

@@ -1,36 +1,20 @@
 #include "editing/operations/QelSkeletonRoots.h"
 
+#include <new>
 #include <string>
 
 #include "base/QelLog.h"
 #include "editing/animation/QelAnimationNodes.h"
+#include "scene/contents/QelSceneNodes.h"
 #include "scene/lists/QelRecordList.h"
 
 namespace {
 
-constexpr uint32_t kSkeletonRootType = 7;
 constexpr size_t kNameLength = 255;
 constexpr char kSkeletonSuffix[] = "_Skeleton";
 
-QelAnimation* FindNode(QelAnimation* first, uint32_t nodeId) {
-    while (first && first->nodeId != nodeId)
-        first = first->next;
-    return first;
-}
-
-// The topmost ancestor; null if the parents form a circle.
-QelAnimation* FindRoot(QelAnimation* first, QelAnimation* node) {
-    for (const QelAnimation* step = first; step; step = step->next) {
-        if (node->parentId == kQelNoAnimationParent) return node;
-        QelAnimation* parent = FindNode(first, node->parentId);
-        if (!parent) return node;
-        node = parent;
-    }
-    return nullptr;
-}
-
-void AttachRoot(QelAnimation* first, QelAnimation* node, uint32_t parentId) {
-    QelAnimation* root = node ? FindRoot(first, node) : nullptr;
+void AttachRoot(const QelSceneNodes& nodes, QelAnimation* node, uint32_t parentId) {
+    QelAnimation* root = node ? nodes.RootOf(node) : nullptr;
     if (root) root->parentId = parentId;
 }
 
@@ -48,7 +32,7 @@ QelAnimation* CreateRootNode(const QelScene& scene, const std::string& name) {
 
 } // namespace
 
-void QelSceneBuildSkeletonRoots(QelScene* scene) {
+void QelSceneBuildSkeletonRoots(QelScene* scene) try {
     for (const QelAnimation* node = scene->animationList; node; node = node->next) {
         if (node->isSkeletonRoot) return;
     }
@@ -63,26 +47,27 @@ void QelSceneBuildSkeletonRoots(QelScene* scene) {
         QelAppendRecord(&scene->animationList, node);
     }
     if (!lastSkinned) return;
+    const QelSceneNodes nodes(scene->animationList);
     const std::string name = NameOf(*lastSkinned).substr(0, kNameLength - strlen(kSkeletonSuffix));
     QelAnimation* skeleton = CreateRootNode(*scene, name + kSkeletonSuffix);
     if (!skeleton) return;
-    skeleton->nodeType = kSkeletonRootType;
+    skeleton->nodeType = kQelSkeletonRootType;
     skeleton->isSkeletonRoot = 1;
 
     for (const QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
         if (mesh->numBones < 1) continue;
         const QelMeshNameNode* firstBone = mesh->boneNameList;
-        QelAnimation* bone =
-            firstBone ? QelFindRecordByName(&scene->animationList, firstBone->name) : nullptr;
+        QelAnimation* bone = firstBone ? nodes.Find(firstBone->name) : nullptr;
         if (!bone) {
             QelLogPrint(" This skeleton does not have any bone roots. This should never happen");
             continue;
         }
-        AttachRoot(scene->animationList, bone, skeleton->nodeId);
-        AttachRoot(scene->animationList, QelFindRecordByName(&scene->animationList, mesh->name),
-                   skeleton->nodeId);
+        AttachRoot(nodes, bone, skeleton->nodeId);
+        AttachRoot(nodes, nodes.Find(mesh->name), skeleton->nodeId);
     }
     QelAppendRecord(&scene->animationList, skeleton);
+} catch (const std::bad_alloc&) {
+    QelThrowMemoryError();
 }
 
 void QelSceneRemoveSkeletonNodes(QelScene* scene) {
