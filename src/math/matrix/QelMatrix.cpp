@@ -6,6 +6,8 @@
 #include <iterator>
 #include <limits>
 
+#include "base/QelAssert.h"
+#include "math/QelSSEVector.h"
 #include "math/QelScalar.h"
 #include "math/QelVector.h"
 
@@ -99,6 +101,19 @@ QelSSEMatrix SceneUp(uint32_t upAxis) {
 QelSSEMatrix SceneUpInverse(uint32_t upAxis) {
     if (upAxis != 1) return QelSSEMatrix::Identity();
     return {{{1, 0, 0, 0}, {0, 0, 1, 0}, {0, -1, 0, 0}, {0, 0, 0, 1}}}; // takes y to z
+}
+
+std::optional<QelSSEMatrix> AffineInverse(const QelSSEMatrix& m) {
+    QelSSEMatrix affine = m;
+    for (int c = 0; c < 4; ++c)
+        affine.columns[c].w = c == 3;
+    const std::optional<QelSSEMatrix> inverse = Inverse(affine);
+    QEL_ASSERT(inverse.has_value(), "The matrix can't be inverted");
+    return inverse;
+}
+
+float Determinant3x3(const QelSSEMatrix& m) {
+    return Dot3(Cross(m.columns[0], m.columns[1]), m.columns[2]);
 }
 
 bool IsIdentity(const QelSSEMatrix& m) { return NearlyEqual(m, QelSSEMatrix::Identity(), 4, 4); }
