@@ -153,29 +153,28 @@ QelLight QelLightCopyWithFiniteColor(const QelLight& light) {
     return finite;
 }
 
-QelLight QelLightCopyWithWorldPosition(const QelLight& light) {
-    QelLight placed = QelLightCopyWithFiniteColor(light);
+QelLightPlace QelLightGetWorldPositionAndTarget(const QelLight& light) {
     if (light.type == kQelLightImageBased) {
         const QelPositionRecord placement = ToPosition(light.transform);
-        placed.position = {placement.xAngle, placement.yAngle, placement.zAngle};
-        return placed;
+        return {float4(placement.xAngle, placement.yAngle, placement.zAngle, 1),
+                ToPoint(light.target)};
     }
     const float reach = light.type == kQelLightSpot ? -10.0f : -1.0f;
-    placed.position = TranslationOf(light.transform);
-    placed.target = TransformPoint(light.transform, {0, 0, reach});
-    return placed;
+    return {ToPoint(TranslationOf(light.transform)),
+            ToPoint(TransformPoint(light.transform, QelVector3{0, 0, reach}))};
 }
 
 void QelLightMoveTo(QelLight* light, const QelMatrix& transform) {
     light->transform = transform;
-    const QelLight placed = QelLightCopyWithWorldPosition(*light);
-    light->position = placed.position;
-    light->target = placed.target;
+    const auto [position, target] = QelLightGetWorldPositionAndTarget(*light);
+    light->position = ToVector3(position);
+    light->target = ToVector3(target);
 }
 
-QelLightPlace QelLightGetWorldPositionAndTarget(const QelLight& light) {
-    const QelLight placed = QelLightCopyWithWorldPosition(light);
-    return {ToPoint(placed.position), ToPoint(placed.target)};
+QelLight QelLightCopyWithWorldPosition(const QelLight& light) {
+    QelLight placed = QelLightCopyWithFiniteColor(light);
+    QelLightMoveTo(&placed, light.transform);
+    return placed;
 }
 
 float4 QelLightShadowRayOrigin(const QelLight& light, const QelBoundingBox9& box,

@@ -43,8 +43,7 @@ void QelLightClearAttenuation(QelLight* light);
 // becomes 0, and infinity a very bright value.
 QelLight QelLightCopyWithFiniteColor(const QelLight& light);
 
-// The same with position and target computed from the transform. An image-based light keeps its
-// target, and its position becomes the three angles of its rotation in degrees.
+// The same with position and target computed from the transform.
 QelLight QelLightCopyWithWorldPosition(const QelLight& light);
 
 // What the image of a sky light is multiplied with where it is seen itself. It has the tint of the
@@ -54,6 +53,8 @@ QelVector3 QelLightGetImageTint(const QelLight& light);
 // Moves a light to where its node is. Nothing else of it changes.
 void QelLightMoveTo(QelLight* light, const QelMatrix& transform);
 
+// Where the transform puts it. An image-based light keeps its target, and its position are the
+// three angles of its rotation in degrees.
 struct QelLightPlace {
     float4 position, target;
 };
