@@ -113,7 +113,9 @@ TEST(MeshMerging, LeavesTheSceneAloneWithoutMemoryOrFaces) {
         for (int i = 0; i < 6; ++i)
             each->face[i].flags = 0;
     }
+    const QelMesh* instance = scene.AddInstance(mesh);
     EXPECT_EQ(QelSceneMergeMeshes(scene.Get(), 0.5f), nullptr) << "nothing is shown";
+    EXPECT_TRUE(instance->isInstance);
     EXPECT_EQ(mesh->next->faces, 6);
 }
 

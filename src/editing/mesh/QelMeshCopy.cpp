@@ -61,23 +61,11 @@ void CopyFaces(const QelMesh& source, QelMesh* copy) {
 }
 
 void CopyValues(const QelMesh& source, QelMesh* copy) {
-    std::copy_n(source.name, sizeof source.name, copy->name);
-    std::copy_n(source.meshID, kQelIdLength, copy->meshID);
-    copy->host352 = source.host352;
-    copy->hidden = source.hidden;
-    copy->host360 = source.host360;
-    copy->objectMatrix = source.objectMatrix;
-    copy->hasObjectMatrix = source.hasObjectMatrix;
-    copy->transform = source.transform;
-    copy->hasTransform = source.hasTransform;
+    QelMeshCopyIdentity(source, copy);
     copy->untransformedBBox = source.untransformedBBox;
     copy->bbox = source.bbox;
     copy->streamsUnified = source.streamsUnified;
     copy->isVolume = source.isVolume;
-    copy->receiveShadows = source.receiveShadows;
-    copy->castShadows = source.castShadows;
-    copy->shadowCatcher = source.shadowCatcher;
-    copy->opacity = source.opacity;
     copy->simplifiedVersion = source.simplifiedVersion;
 }
 
@@ -118,4 +106,20 @@ QelMesh* QelCopyMesh(const QelMesh& source, bool warn) {
         return nullptr;
     }
     return copy.release();
+}
+
+void QelMeshCopyIdentity(const QelMesh& source, QelMesh* mesh) {
+    std::copy_n(source.name, sizeof source.name, mesh->name);
+    std::copy_n(source.meshID, kQelIdLength, mesh->meshID);
+    mesh->host352 = source.host352;
+    mesh->hidden = source.hidden;
+    mesh->host360 = source.host360;
+    mesh->objectMatrix = source.objectMatrix;
+    mesh->hasObjectMatrix = source.hasObjectMatrix;
+    mesh->transform = source.transform;
+    mesh->hasTransform = source.hasTransform;
+    mesh->receiveShadows = source.receiveShadows;
+    mesh->castShadows = source.castShadows;
+    mesh->shadowCatcher = source.shadowCatcher;
+    mesh->opacity = source.opacity;
 }

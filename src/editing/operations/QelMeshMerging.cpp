@@ -51,8 +51,9 @@ bool LacksPositions(const QelMesh& mesh) { return mesh.vertices > 0 && !mesh.ver
 bool HasShownFaces(const QelScene& scene) {
     for (const QelMesh* mesh = scene.meshList; mesh; mesh = mesh->next) {
         if (mesh->meshKind == kQelMeshGroundPlane) continue;
+        const QelMesh& shape = QelMeshIsBorrowed(*mesh) ? *mesh->instanceSource : *mesh;
         const auto isShown = [](const QelMeshFace& face) { return face.flags != 0; };
-        if (mesh->face && std::any_of(mesh->face, mesh->face + mesh->faces, isShown)) return true;
+        if (shape.face && std::any_of(shape.face, shape.face + shape.faces, isShown)) return true;
     }
     return false;
 }
@@ -183,17 +184,18 @@ void ShiftMaterials(QelMesh* mesh, int32_t offset) {
 } // namespace
 
 QelMesh* QelSceneMergeMeshes(QelScene* scene, float transparencyThreshold) try {
+    const bool hidesFaces = transparencyThreshold >= 0;
+    if (hidesFaces && !HasShownFaces(*scene)) return nullptr;
     const QelSceneNodes nodes(scene->animationList);
     std::vector<QelMesh*> meshes;
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
+        if (mesh->meshKind == kQelMeshGroundPlane || mesh->hidden == 1) continue;
         if (!DetachInstance(mesh)) return nullptr;
-        if (mesh->meshKind == kQelMeshGroundPlane || mesh->hidden == 1 || LacksPositions(*mesh))
-            continue;
+        if (LacksPositions(*mesh)) continue;
         QelMeshDropMissingStreams(mesh);
         meshes.push_back(mesh);
     }
-    const bool hidesFaces = transparencyThreshold >= 0;
-    if (meshes.empty() || (hidesFaces && !HasShownFaces(*scene))) return nullptr;
+    if (meshes.empty()) return nullptr;
 
     const bool keepNormals = std::all_of(meshes.begin(), meshes.end(),
                                          [](const QelMesh* mesh) { return mesh->normals > 0; });
@@ -228,22 +230,10 @@ QelMesh* QelSceneReplaceMesh(QelScene* scene, QelMesh* newMesh, bool remapMateri
     if (mesh->extraMeshData == newMesh->extraMeshData) mesh->extraMeshData = nullptr;
     QelKillMesh(mesh);
 
-    // Keeps everything but the geometry: the link, the placement, the shadow settings and the id.
     const QelMesh old = *mesh;
     *mesh = *newMesh;
     mesh->next = old.next;
-    mesh->host352 = old.host352;
-    mesh->hidden = old.hidden;
-    mesh->host360 = old.host360;
-    mesh->objectMatrix = old.objectMatrix;
-    mesh->hasObjectMatrix = old.hasObjectMatrix;
-    mesh->transform = old.transform;
-    mesh->hasTransform = old.hasTransform;
-    mesh->receiveShadows = old.receiveShadows;
-    mesh->castShadows = old.castShadows;
-    mesh->shadowCatcher = old.shadowCatcher;
-    mesh->opacity = old.opacity;
-    std::copy_n(old.meshID, sizeof(old.meshID), mesh->meshID);
+    QelMeshCopyIdentity(old, mesh);
     QelMemoryFree(newMesh);
     return mesh;
 }

@@ -8,8 +8,8 @@
 // threshold (0 to 1) are hidden; a negative threshold hides none. The merged mesh still has to be
 // prepared.
 //
-// Returns null, with the scene unchanged, without memory or if the scene shows nothing; a negative
-// threshold merges in any case.
+// Returns null if the scene shows nothing, unless the threshold is negative, and without memory;
+// the scene looks the same then, but instances may have become meshes of their own.
 QelMesh* QelSceneMergeMeshes(QelScene* scene, float transparencyThreshold);
 
 // Replaces the geometry of the mesh with the same name by that of `newMesh`, releases `newMesh` and

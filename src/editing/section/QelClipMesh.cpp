@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/QelAssert.h"
+#include "editing/mesh/QelMeshCopy.h"
 #include "editing/mesh/QelMeshPreparation.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
@@ -70,21 +71,6 @@ QelMesh* MakeMesh(const QelMesh& source, const std::vector<Part>& parts) {
     return mesh;
 }
 
-// Copies everything but the shape: placement, appearance and identity.
-void CopyIdentity(const QelMesh& from, QelMesh* to) {
-    to->next = from.next;
-    to->hidden = from.hidden;
-    to->objectMatrix = from.objectMatrix;
-    to->hasObjectMatrix = from.hasObjectMatrix;
-    to->transform = from.transform;
-    to->hasTransform = from.hasTransform;
-    to->receiveShadows = from.receiveShadows;
-    to->castShadows = from.castShadows;
-    to->shadowCatcher = from.shadowCatcher;
-    to->opacity = from.opacity;
-    std::copy(std::begin(from.meshID), std::end(from.meshID), to->meshID);
-}
-
 } // namespace
 
 bool QelClipMesh(QelMesh* mesh, const QelSSEMatrix& toWorld, const float4& plane,
@@ -111,7 +97,8 @@ bool QelClipMesh(QelMesh* mesh, const QelSSEMatrix& toWorld, const float4& plane
         QelReleaseRecord(rest);
         return false;
     }
-    CopyIdentity(*mesh, rest);
+    QelMeshCopyIdentity(*mesh, rest);
+    rest->next = mesh->next;
     QelKillMesh(mesh);
     *mesh = *rest;
     QelMemoryFree(rest);
