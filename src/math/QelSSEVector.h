@@ -11,6 +11,7 @@
 constexpr float kQelShortestSquaredLength = 1e-6f;
 
 inline float Length(const float4& v) { return std::sqrt(Dot4(v, v)); }
+inline float DistanceSquared(const float4& a, const float4& b) { return Dot3(a - b, a - b); }
 
 // The unit vector; none if the squared length is below `shortest` or NaN.
 inline std::optional<float4> TryNormalize(const float4& v,

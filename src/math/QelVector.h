@@ -43,6 +43,11 @@ inline bool operator==(const QelVector3& a, const QelVector3& b) {
     return a.x == b.x && a.y == b.y && a.z == b.z;
 }
 
+inline bool IsFinite(const QelVector2& v) { return std::isfinite(v.x) && std::isfinite(v.y); }
+inline bool IsFinite(const QelVector3& v) {
+    return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z);
+}
+
 // True if both have the same length and no value differs by more than the tolerance. NaN differs
 // from everything.
 bool NearlyEqual(std::span<const float> a, std::span<const float> b, double tolerance);

@@ -1,7 +1,6 @@
 #include "editing/mesh/QelMeshNormals.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/QelAssert.h"
 #include "scene/lists/QelSceneMemory.h"
@@ -12,11 +11,6 @@ namespace {
 constexpr uint32_t kNoIndex = 0xFFFFFFFF;
 
 bool IsIn(uint32_t index, int32_t count) { return count > 0 && index < uint32_t(count); }
-
-bool IsFinite(const QelVector3& v) {
-    return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z);
-}
-bool IsFinite(const QelVector2& v) { return std::isfinite(v.x) && std::isfinite(v.y); }
 
 // The indices of a corner's position and texture coordinate. Prepared meshes use one index for
 // both; extrusions have separate streams of different lengths.

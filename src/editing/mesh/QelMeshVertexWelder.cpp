@@ -6,6 +6,7 @@
 #include <limits>
 #include <vector>
 
+#include "math/QelVector.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshBounds.h"
 
@@ -76,10 +77,6 @@ private:
     std::vector<uint32_t> fFirst; // by hash
     std::vector<uint32_t> fNext;  // by position
 };
-
-bool IsFinite(const QelVector3& p) {
-    return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
-}
 
 } // namespace
 

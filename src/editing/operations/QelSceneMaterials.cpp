@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr size_t kMaterialNameLength = 255;
-
 bool Append(QelMaterialList* list, QelMaterial* material) {
     if (list->last == list->capacityEnd) {
         const size_t count = size_t(list->last - list->first);
@@ -89,7 +87,7 @@ std::string NameOf(const char (&name)[256]) { return {name, strnlen(name, sizeof
 // Truncates the name so that the number fits.
 std::string Numbered(const std::string& name, int number) {
     const std::string suffix = ' ' + std::to_string(number);
-    return name.substr(0, kMaterialNameLength - suffix.size()) + suffix;
+    return name.substr(0, kQelNameLength - 1 - suffix.size()) + suffix;
 }
 
 // Also renames the animation node with the material's name.
@@ -108,7 +106,7 @@ QelMaterial* QelSceneAddMaterial(QelScene* scene, const char* name) {
     if (QelMaterial* material = QelSceneFindMaterialByName(scene, name)) return material;
     QelMaterial* material = QelCreateMaterial();
     if (!material) return nullptr;
-    strncpy(material->name, name, kMaterialNameLength);
+    strncpy(material->name, name, kQelNameLength - 1);
     if (Append(&scene->matPropList, material)) return material;
     QelMemoryFree(material);
     return nullptr;
@@ -128,7 +126,7 @@ void QelSceneRemoveMaterialAt(QelScene* scene, int index) {
 void QelMaterialListRemoveByName(QelMaterialList* materials, const char* name) {
     if (!name) return;
     RemoveIf(materials, [=](const QelMaterial& material) {
-        return !strncmp(material.name, name, kMaterialNameLength);
+        return !strncmp(material.name, name, kQelNameLength);
     });
 }
 

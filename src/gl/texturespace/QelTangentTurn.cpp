@@ -14,7 +14,6 @@ struct Axes {
     }
 };
 
-bool IsFinite(const QelVector3& v) { return !QEL_BAD_FLOAT(v.x + v.y + v.z); }
 bool IsZero(const QelVector3& v) { return Dot(v, v) == 0; }
 
 } // namespace

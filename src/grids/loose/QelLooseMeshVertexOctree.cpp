@@ -10,10 +10,6 @@
 
 namespace {
 
-bool IsFinite(const QelVector3& v) {
-    return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z);
-}
-
 // Cells of the fifth level, numbered so that every node above it covers a contiguous range.
 constexpr int kSortLevels = 5;
 constexpr uint32_t kSortCells = 1 << (3 * kSortLevels);

@@ -13,8 +13,6 @@
 
 namespace {
 
-float Diagonal(const QelBoundingBox9& box) { return Length(Extent(box)); }
-
 // The plane's rotation from the x-y plane. None for an unknown alignment.
 std::optional<QelSSEMatrix> CrossSectionRotation(const QelClipPlaneSettings& clipPlane) {
     constexpr float kPi = std::numbers::pi_v<float>, kHalfPi = kPi / 2;
@@ -48,7 +46,7 @@ std::optional<QelCrossSection> QelComputeCrossSection(const QelClipPlaneSettings
                                (box.zMin + box.zMax) / 2};
     section.matrix = Translation(centre + QelCrossSectionOffset(box, clipPlane)) * *rotation;
 
-    const float half = Diagonal(box) / 2;
+    const float half = Length(Extent(box)) / 2;
     section.corners = {
         section.matrix * float4(-half, half, 0, 1), section.matrix * float4(half, half, 0, 1),
         section.matrix * float4(half, -half, 0, 1), section.matrix * float4(-half, -half, 0, 1)};
@@ -81,7 +79,8 @@ QelVector3 QelCrossSectionDirection(const QelClipPlaneSettings& clipPlane) {
 
 QelVector3 QelCrossSectionOffset(const QelBoundingBox9& box,
                                  const QelClipPlaneSettings& clipPlane) {
-    return Diagonal(box) * clipPlane.offsetPercent / 200 * QelCrossSectionDirection(clipPlane);
+    return Length(Extent(box)) * clipPlane.offsetPercent / 200 *
+           QelCrossSectionDirection(clipPlane);
 }
 
 float QelCrossSectionOffsetPercent(const QelBoundingBox9& box,
@@ -93,6 +92,6 @@ float QelCrossSectionOffsetPercent(const QelBoundingBox9& box,
     int axis = clipPlane.tiltA != 0 ? (mode == 2 ? 1 : 2) : (mode == 0 ? 1 : 0);
     if (std::fabs(direction[axis]) < kNoTilt) axis = DominantAxis(ToDirection(direction));
 
-    const float whole = direction[axis] * Diagonal(box);
+    const float whole = direction[axis] * Length(Extent(box));
     return whole == 0 ? 0 : offset[axis] / whole * 200;
 }

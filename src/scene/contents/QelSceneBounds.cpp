@@ -16,10 +16,6 @@
 
 namespace {
 
-bool IsFinite(const QelVector3& v) {
-    return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z);
-}
-
 // The distance to the farthest corner of the ground, which extends far beyond the box.
 float DistanceToGroundCorners(const QelVector3& centre, const QelBoundingBox9& box,
                               uint32_t upAxis) {

@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr size_t kMaterialNameLength = 255;
 constexpr size_t kMapNameLength = 2047;
 
 template <class Matches>
@@ -72,7 +71,7 @@ QelMaterial* QelSceneGetMaterial(const QelScene* scene, int index) {
 QelMaterial* QelSceneFindMaterialByName(const QelScene* scene, const char* name) {
     if (!scene || !name) return nullptr;
     return FindMaterial(*scene, [=](const QelMaterial& material) {
-        return !strncmp(material.name, name, kMaterialNameLength);
+        return !strncmp(material.name, name, kQelNameLength);
     });
 }
 
@@ -137,9 +136,7 @@ std::optional<QelTextureMapPlace> QelSceneFindTextureMap(const QelScene& scene, 
     return std::nullopt;
 }
 
-bool QelSceneIsVolume(const QelScene& scene) {
-    return scene.meshList && scene.meshList->isVolume == 1;
-}
+bool QelSceneIsVolume(const QelScene& scene) { return scene.meshList && scene.meshList->isVolume; }
 
 bool QelSceneHasPointsOrSeveralMeshes(const QelScene& scene) {
     const QelMesh* first = scene.meshList;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/QelAssert.h"
+#include "math/QelSSEVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
@@ -15,11 +16,6 @@ void Extend(QelSSEBoundingBox* box, const QelBoundingBox9& other, const QelSSEMa
     const QelBoundingBox9 moved = TransformBox(matrix, other);
     box->ExtendByPoint(float4(moved.xMin, moved.yMin, moved.zMin, 1));
     box->ExtendByPoint(float4(moved.xMax, moved.yMax, moved.zMax, 1));
-}
-
-float DistanceSquared(const float4& a, const float4& b) {
-    const float4 difference = a - b;
-    return Dot3(difference, difference);
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "math/QelSSEVector.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "math/shapes/QelBoundingBox.h"
@@ -14,11 +15,6 @@
 #include "scene/skin/QelSkinTransformer.h"
 
 namespace {
-
-float DistanceSquared(const float4& a, const float4& b) {
-    const float4 difference = a - b;
-    return Dot4(difference, difference);
-}
 
 // Whether the line passes through the slightly enlarged box.
 bool LineMeetsBox(const QelBoundingBox9& box, const float4& origin, const float4& direction) {

@@ -3,6 +3,7 @@
 #include "base/QelAssert.h"
 #include "records/QelScene.h"
 #include "records/RenderRecord.h"
+#include "scene/contents/QelSceneQueries.h"
 #include "scene/displaylist/QelDLNodes.h"
 
 QelBoundRecord QelBindRecord(RenderRecord* record) {
@@ -38,6 +39,4 @@ bool QelIsRenderingVolume(const QelBoundRecord& bound) {
            QelIsVolumeScene(bound.scene);
 }
 
-bool QelIsVolumeScene(const QelScene* scene) {
-    return scene && scene->meshList && scene->meshList->isVolume;
-}
+bool QelIsVolumeScene(const QelScene* scene) { return scene && QelSceneIsVolume(*scene); }

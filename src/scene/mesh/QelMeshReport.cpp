@@ -19,8 +19,8 @@ bool HasOneStream(const QelMeshFace& face) {
     return isSame(face.normals) && isSame(face.textures);
 }
 
-bool HasTriangles(const QelMeshFace& face) {
-    return face.numPoints <= 3 || (face.numTriangles && face.triangleCorners);
+bool IsCutUp(const QelMeshFace& face) {
+    return face.numPoints <= 3 || QelMeshFaceTriangleCount(face);
 }
 
 } // namespace
@@ -41,7 +41,7 @@ void QelReportIncompleteMesh(const QelMesh& mesh) {
         {!mesh.texture || mesh.textures == mesh.vertices, "a texture coordinate for each vertex"},
         {std::ranges::all_of(faces, HasOneStream),
          "one number for the position, normal and texture coordinate of a corner"},
-        {std::ranges::all_of(faces, HasTriangles),
+        {std::ranges::all_of(faces, IsCutUp),
          "the triangleCorners of a face with more than three corners"},
         {mesh.triangle && mesh.triangles > 0 && mesh.triangles == triangles,
          "the triangle list of its faces"},

@@ -88,10 +88,10 @@ void ReverseTriangles(uint32_t* corners, int64_t triangles) {
 }
 
 void ReverseFace(QelMeshFace* face) {
-    uint32_t* arrays[] = {face->points, face->normals, face->textures, face->attributes};
-    std::ranges::sort(arrays); // several streams may share one
-    for (uint32_t* indices : std::span(std::begin(arrays), std::ranges::unique(arrays).begin()))
-        if (indices) std::reverse(indices, indices + std::max(face->numPoints, 0));
+    const int corners = face->points ? std::max(face->numPoints, 0) : 0;
+    for (uint32_t* indices : {face->normals, face->textures, face->attributes})
+        if (indices && indices != face->points) std::reverse(indices, indices + corners);
+    std::reverse(face->points, face->points + corners);
     std::swap(face->halfEdgeIndexes[0], face->halfEdgeIndexes[1]);
     if (!HasTriangles(*face)) return;
     for (uint32_t& corner : std::span(face->triangleCorners, 3 * size_t(face->numTriangles)))
@@ -179,7 +179,7 @@ bool QelMeshIsFaceDegenerate(const QelMeshFace& face, QelVector3* positions, flo
     float4 min(kFarAway), max(-kFarAway);
     for (const uint32_t vertex : std::span(face.points, size_t(face.numPoints))) {
         QelVector3& p = positions[vertex];
-        if (!std::isfinite(p.x) || !std::isfinite(p.y) || !std::isfinite(p.z)) {
+        if (!IsFinite(p)) {
             p = {0, 0, 0};
             return true;
         }

@@ -25,13 +25,11 @@ constexpr struct {
     {&QelPositionRecord::yAngle, "Y Angle"}, {&QelPositionRecord::zAngle, "Z Angle"},
 };
 
-float Diagonal(const QelBoundingBox9& box) { return Length(Extent(box)); }
-
 } // namespace
 
 void QelRenderStateFrameBoundingBox(const QelBoundingBox9& box, QelRenderState* state,
                                     bool fromAbove, float distance, float fieldOfView) {
-    distance *= Diagonal(box);
+    distance *= Length(Extent(box));
     QelPositionRecord& camera = state->currentCameraPosition.position;
     camera = {box.xCentre, box.yCentre, box.zCentre, 0, 0, 0};
     if (fromAbove) {
@@ -52,8 +50,8 @@ float QelRenderStateComputeViewHeight(const QelBoundingBox9& box, const QelRende
     if (!toCamera) return 1;
 
     const float depth = -TransformPoint(*toCamera, {box.xCentre, box.yCentre, box.zCentre}).z;
-    const float height =
-        depth > 0 ? 2 * std::tan(QelDegToRad(state.fieldOfView) * 0.5f) * depth : Diagonal(box);
+    const float height = depth > 0 ? 2 * std::tan(QelDegToRad(state.fieldOfView) * 0.5f) * depth
+                                   : Length(Extent(box));
     return height < 1e-6f ? 1 : height;
 }
 
