@@ -15,10 +15,6 @@ RenderRecord* Filled(ModelLayer* layer, RenderRecord* record) {
     return record;
 }
 
-QelVector3 MiddleOf(const QelBoundingBox9& box) {
-    return {(box.xMin + box.xMax) / 2, (box.yMin + box.yMax) / 2, (box.zMin + box.zMax) / 2};
-}
-
 } // namespace
 
 ControlsPicture::ControlsPicture(const EngineLibrary& library, const std::string& model, int width,
@@ -38,7 +34,7 @@ const std::vector<std::string>& ControlsPicture::Subjects() {
 }
 
 void ControlsPicture::WorkOn(const std::string& subject) {
-    const QelVector3 middle = MiddleOf(fScene.globalBoundingBox);
+    const QelVector3 middle = Centre(fScene.globalBoundingBox);
     const float size = Length(Extent(fScene.globalBoundingBox));
     const QelVector3 place = middle + QelVector3{-0.15f, 0.28f, 0.3f} * size;
     if (subject == "mesh") return SelectMesh();
@@ -137,12 +133,4 @@ bool ControlsPicture::Save(const std::string& picture) {
 bool ControlsPicture::SaveKeys(const std::string& picture) {
     fView.FindControls();
     return fView.SaveKeys(picture);
-}
-
-bool SaveControlsPicture(const std::string& subject, const std::string& model,
-                         const std::string& picture, const std::string& keys) {
-    const EngineLibrary library;
-    ControlsPicture controls(library, model, 960, 720);
-    controls.WorkOn(subject);
-    return controls.Save(picture) && (keys.empty() || controls.SaveKeys(keys));
 }

@@ -40,7 +40,3 @@ private:
     QelDrevaneControlState fPanel = {};
     ControlsView fView;
 };
-
-// Does all of the above in one call. `keys` may be empty.
-bool SaveControlsPicture(const std::string& subject, const std::string& model,
-                         const std::string& picture, const std::string& keys = "");

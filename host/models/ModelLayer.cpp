@@ -26,7 +26,6 @@
 namespace {
 
 constexpr float kFieldOfView = 30; // degrees, from top to bottom
-constexpr QelMatrix kUnmoved = {{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}};
 
 // The camera's place and angles. The model fills two thirds of the picture's height or width,
 // whichever it reaches first.
@@ -158,7 +157,7 @@ QelDLNode* ModelLayer::AddNode(QelDLNodeType type, void* data) {
     QelDLNode* node = &fNodes.emplace_back();
     node->nodetype = type;
     node->data = data;
-    node->matrix = kUnmoved;
+    node->matrix = kQelIdentity;
     node->timestamp = 1; // to be changed with the node
     if (node != fDisplayList.rootNode && fDisplayList.rootNode) {
         node->nextSibling = fDisplayList.rootNode->firstChild;
