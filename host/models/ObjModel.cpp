@@ -1,20 +1,10 @@
 #include "host/models/ObjModel.h"
 
-#include <tiny_obj_loader.h>
-
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdio>
-#include <filesystem>
-#include <fstream>
-#include <numeric>
-#include <optional>
-#include <set>
 #include <span>
-#include <sstream>
 #include <stdexcept>
-#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -22,6 +12,7 @@
 #include "editing/operations/QelSceneMaterials.h"
 #include "editing/operations/QelScenePreparation.h"
 #include "editing/uv/QelUVParameterization.h"
+#include "host/models/ObjFile.h"
 #include "records/engine/QelErrorCode.h"
 #include "scene/contents/QelSceneQueries.h"
 #include "scene/lists/QelRecordList.h"
@@ -138,154 +129,6 @@ private:
     bool fSomeHaveTexCoords = false;
 };
 
-struct ObjFile {
-    tinyobj::attrib_t attributes;
-    std::vector<tinyobj::shape_t> shapes;
-    std::vector<tinyobj::material_t> materials;
-    std::string warnings;
-    int badNumbers = 0; // lines with them
-};
-
-// ---- Names with spaces. The reader ends a material's name at the first one.
-
-constexpr char kSpace = '\x1f'; // stands for a space in such a name
-
-std::string WithoutSpaces(std::string name) {
-    std::ranges::replace(name, ' ', kSpace);
-    return name;
-}
-
-// What stands on the line after its first word, if that is the keyword.
-std::string ValueOf(const std::string& line, std::string_view keyword) {
-    const size_t start = line.find_first_not_of(" \t"), end = line.find_first_of(" \t", start);
-    if (end == std::string::npos || line.substr(start, end - start) != keyword) return {};
-    const size_t value = line.find_first_not_of(" \t", end);
-    return value == std::string::npos
-               ? std::string()
-               : line.substr(value, line.find_last_not_of(" \t\r") + 1 - value);
-}
-
-// ---- Reading
-
-// Some editors begin a text with a mark that it is UTF-8.
-void SkipMark(std::istream& file) {
-    for (const int byte : {0xEF, 0xBB, 0xBF})
-        if (file.peek() == byte) file.get();
-    file.clear(); // an empty file has been read to its end
-}
-
-constexpr double kNoColor = -1; // of a material whose text has no colour
-
-class MaterialReader : public tinyobj::MaterialReader {
-public:
-    explicit MaterialReader(std::filesystem::path folder) : fFolder(std::move(folder)) {}
-
-    bool operator()(const std::string& name, std::vector<tinyobj::material_t>* materials,
-                    std::map<std::string, int>* numbers, std::string* warnings,
-                    std::string* errors) override {
-        std::ifstream file(fFolder / name);
-        if (!file || !std::filesystem::is_regular_file(fFolder / name)) {
-            *warnings += "Material file [ " + name + " ] not found\n";
-            return false;
-        }
-        SkipMark(file);
-        std::stringstream text;
-        for (std::string line; std::getline(file, line);) {
-            const std::string material = ValueOf(line, "newmtl");
-            text << (material.empty() ? line : "newmtl " + material) << '\n';
-            if (!material.empty())
-                text << "Kd " << kNoColor << ' ' << kNoColor << ' ' << kNoColor << '\n';
-        }
-        tinyobj::LoadMtl(numbers, materials, &text, warnings, errors);
-        for (const auto& [spaced, number] : std::map(*numbers))
-            numbers->try_emplace(WithoutSpaces(spaced), number);
-        return true;
-    }
-
-private:
-    const std::filesystem::path fFolder;
-};
-
-// Names may have a # in them, but behind numbers it begins a comment.
-void DropComment(std::string* line) {
-    const size_t start = line->find_first_not_of(" \t");
-    if (start != std::string::npos &&
-        std::string_view("vflp").find((*line)[start]) != std::string_view::npos)
-        line->erase(std::min(line->find('#'), line->size()));
-}
-
-// The next line, with those that a backslash at its end joins to it.
-bool GetWholeLine(std::istream& file, std::string* line) {
-    if (!std::getline(file, *line)) return false;
-    for (std::string next;; *line += next) {
-        DropComment(line);
-        line->erase(line->find_last_not_of(" \t\r") + 1);
-        if (!line->ends_with('\\') || line->starts_with('#')) return true;
-        line->back() = ' ';
-        if (!std::getline(file, next)) return true;
-    }
-}
-
-// The file's text, with the names in it marked in the ways that the reader understands.
-std::string ReadText(const std::filesystem::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    SkipMark(file);
-    std::string text;
-    for (std::string line; GetWholeLine(file, &line); text += line + '\n') {
-        if (const std::string name = ValueOf(line, "usemtl"); !name.empty())
-            line = "usemtl " + WithoutSpaces(name);
-        const std::string name = ValueOf(line, "mtllib");
-        if (name.empty() || !std::filesystem::is_regular_file(path.parent_path() / name)) continue;
-        line = "mtllib ";
-        for (const char character : name)
-            line += character == ' ' ? "\\ " : std::string(1, character);
-    }
-    return text;
-}
-
-// Nothing if the file can't be read.
-std::optional<ObjFile> Parse(const std::string& text, const std::string& folder, bool triangulate) {
-    ObjFile file;
-    std::istringstream stream(text);
-    MaterialReader materials(folder);
-    std::string errors;
-    if (!tinyobj::LoadObj(&file.attributes, &file.shapes, &file.materials, &file.warnings, &errors,
-                          &stream, &materials, triangulate, false))
-        return std::nullopt;
-    std::ranges::replace(file.warnings, kSpace, ' ');
-    return file;
-}
-
-// The reader takes what is no number for 0, and says nothing.
-int CountBadNumbers(const std::string& text) {
-    std::istringstream lines(text);
-    int count = 0;
-    for (std::string line; std::getline(lines, line);) {
-        const size_t values = line.find_first_of(" \t");
-        if (line.starts_with('v') && values <= 2)
-            count += line.find_first_not_of("0123456789+-.eE \t\r", values) != std::string::npos;
-    }
-    return count;
-}
-
-ObjFile ReadFile(const std::filesystem::path& path) {
-    if (!std::filesystem::is_regular_file(path))
-        throw std::runtime_error("There is no file " + path.string());
-    const auto countsAreWhole = [](const tinyobj::shape_t& shape) {
-        const auto& counts = shape.mesh.num_face_vertices;
-        return std::accumulate(counts.begin(), counts.end(), size_t(0)) ==
-               shape.mesh.indices.size();
-    };
-    const std::string text = ReadText(path), folder = path.parent_path();
-    std::optional<ObjFile> file = Parse(text, folder, false);
-    // The reader counts the corners of a polygon in one byte. More than that it must cut up.
-    if (file && !std::ranges::all_of(file->shapes, countsAreWhole))
-        file = Parse(text, folder, true);
-    if (!file) throw std::runtime_error(path.string() + " isn't a readable OBJ model");
-    file->badNumbers = CountBadNumbers(text);
-    return std::move(*file);
-}
-
 // Where the model's coordinates begin. That of a model on a map lies far from its file's origin,
 // and floats would be too coarse for its corners there.
 Point FindOrigin(const std::vector<double>& positions) {
@@ -305,32 +148,6 @@ Point FindOrigin(const std::vector<double>& positions) {
         distance = std::max(distance, std::abs(middle[axis]));
     }
     return distance > kFarthest * size ? middle : Point{};
-}
-
-// What the person who made the file would miss. Without a material file all its materials are
-// missing, so its name is enough.
-void ReportLosses(const std::string& path, const ObjFile& file, int lostFaces) {
-    const auto tell = [&](const std::string& loss) {
-        std::fprintf(stderr, "%s: %s\n", path.c_str(), loss.c_str());
-    };
-    std::set<std::string> files, materials; // the reader warns again and again
-    std::istringstream lines(file.warnings);
-    for (std::string line; std::getline(lines, line);) {
-        const size_t begin = line.find("[ "), end = line.find(" ]");
-        if (begin == std::string::npos || end == std::string::npos) continue;
-        const std::string name = line.substr(begin + 2, end - begin - 2);
-        if (line.starts_with("Material file")) files.insert(name);
-        if (line.starts_with("material [")) materials.insert(name);
-    }
-    for (const std::string& name : files)
-        tell("the material file " + name + " is missing");
-    if (files.empty())
-        for (const std::string& name : materials)
-            tell("the material " + name + " is missing");
-    if (lostFaces) tell("faces left out because corners are missing: " + std::to_string(lostFaces));
-    if (file.badNumbers)
-        tell("lines with values that are no numbers, read as 0: " +
-             std::to_string(file.badNumbers));
 }
 
 // Which of the file's maps goes where.
@@ -354,7 +171,7 @@ void AddMaterial(const tinyobj::material_t& from, QelScene* scene) {
         return QelVector3{float(c[0]), float(c[1]), float(c[2])};
     };
     const bool glows = from.emission[0] + from.emission[1] + from.emission[2] > 0;
-    if (from.diffuse[0] != kNoColor)
+    if (from.diffuse[0] != ObjFile::kNoColor)
         material->diffuse = color(from.diffuse);
     else if (glows)
         material->diffuse = {0, 0, 0}; // grey would make its glow paler
@@ -405,7 +222,7 @@ QelMesh* BuildMesh(const tinyobj::attrib_t& file, const Point& origin,
 void SceneDeleter::operator()(QelScene* scene) const { QelKillScene(scene); }
 
 ScenePtr LoadObjModel(const std::string& path) {
-    const ObjFile file = ReadFile(path);
+    const ObjFile file = ReadObjFile(path);
     ScenePtr scene(QelCreateSceneOrThrow());
     std::vector<int> materials; // the scene's, for each of the file and for faces without one
     for (const tinyobj::material_t& material : file.materials) {
@@ -423,7 +240,9 @@ ScenePtr LoadObjModel(const std::string& path) {
         end = &mesh->next;
     }
     if (!scene->meshList) throw std::runtime_error(path + " isn't an OBJ model with faces");
-    ReportLosses(path, file, lostFaces);
+    if (lostFaces)
+        ReportLoss(path,
+                   "faces left out because corners are missing: " + std::to_string(lostFaces));
     return scene;
 }
 

@@ -154,8 +154,8 @@ TEST_F(ObjModel, TellsOnceWhatWasLost) {
     LoadObjModel(path);
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
               path + ": the material file none.mtl is missing\n" + path +
-                  ": faces left out because corners are missing: 1\n" + path +
-                  ": lines with values that are no numbers, read as 0: 2\n");
+                  ": lines with values that are no numbers, read as 0: 2\n" + path +
+                  ": faces left out because corners are missing: 1\n");
 }
 
 TEST_F(ObjModel, LongPolygonsAreWhole) {
