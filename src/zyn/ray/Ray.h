@@ -60,8 +60,7 @@ struct alignas(16) Ray {
     const Primitive* mpHit = nullptr;  // set by a query
     const Primitive* mpSkip = nullptr; // the surface that the ray leaves; queries pass it over
 
-    // Seen by rays that hit nothing; null lets the render context choose.
-    const BackgroundShader* mpBackground = nullptr;
+    const BackgroundShader* mpBackground = nullptr; // its own, see RenderContext::skyOf
 
     // The width of the ray's cone at distance t is base + spread * t.
     float mfFootprintBase = 0;

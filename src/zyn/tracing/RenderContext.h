@@ -13,12 +13,22 @@
 
 namespace ZYN {
 
+class BackgroundShader;
 class Camera;
 class Clipper;
 class Framebuffer;
 class GroundPlane;
 class PrimitiveSet;
 class RayQueryTree;
+
+// The surroundings as a ray sees them that leaves the scene. Without a background it sees nothing.
+struct Sky {
+    const BackgroundShader* mpBackground;
+    bool mbRaw; // without its brightness and tint
+
+    Sky(const BackgroundShader* background, bool raw = false)
+        : mpBackground(background), mbRaw(raw) {}
+};
 
 struct RenderSettings {
     bool mbUseStack = false;
@@ -68,13 +78,17 @@ public:
     // Anything that stands in the way, or null. Afterwards the interval is 0 to 1e12.
     const Primitive* traceAny(Ray* ray) const;
 
-    // Trace a fresh ray and shade what it hits, or the background that the name or the argument
-    // says: the result is ray->mShaded. They return whether a surface was hit. Secondary rays
-    // without a background of their own see the second one, without its brightness and tint.
-    bool traceAndShade(Ray* ray, const BackgroundShader* background);
-    bool traceAndShadeFirstBackground(Ray* ray);
-    bool traceAndShadeSecondary(Ray* ray, const BackgroundShader* background);
-    bool traceRay(Ray* ray); // the third background
+    // What a ray sees behind the scene: the first background. Once it was mirrored, its own, or
+    // else the second one raw.
+    Sky skyOf(const Ray& ray) const;
+
+    // Traces a fresh ray and shades what it hits, or else the sky: the result is ray->mShaded.
+    // Returns whether a surface was hit.
+    bool traceAndShade(Ray* ray, const Sky& sky);
+    bool traceAndShade(Ray* ray) { return traceAndShade(ray, skyOf(*ray)); }
+
+    // The same for a ray that passes everything.
+    static void shadeSky(Ray* ray, const Sky& sky);
 
     // What a ray would see without the surface that it hit, at that place. Of a shadow catcher it
     // passes the other sides, too.
@@ -82,13 +96,6 @@ public:
 
     // What the ray would see without the scene.
     ShadedColor lookPastScene(Ray ray) const;
-
-    // Only the background: the given one, else the second.
-    void shadeBackground(Ray* ray, const BackgroundShader* background) const;
-
-    // Traces and shades a ray that goes on from a surface which `parent` hit. How often the path
-    // was reflected decides about the background.
-    void traceChildRay(const Ray& parent, Ray* child);
 
     // Follows a ray on through transparent surfaces, and lays what they look like over each other.
     ShadedColor traceTransmittedRay(const Ray& parent, const float4& start,

@@ -1,16 +1,28 @@
-// One ray and what it sees. The operations differ in the background that answers a miss.
+// One ray and what it sees: a surface, or the sky.
 #include "zyn/backgrounds/BackgroundShader.h"
 #include "zyn/ray/ShadeHit.h"
 #include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
 
-bool RenderContext::traceAndShade(Ray* ray, const BackgroundShader* background) {
+Sky RenderContext::skyOf(const Ray& ray) const {
+    if (ray.getCounter(COUNT_REFLECTION) == 0) return mpBackground[0];
+    if (ray.mpBackground) return ray.mpBackground;
+    return {mpBackground[1], true};
+}
+
+void RenderContext::shadeSky(Ray* ray, const Sky& sky) {
+    ray->mbRawBackground = sky.mbRaw;
+    ray->mShaded = sky.mpBackground ? sky.mpBackground->shadeDirection(*ray) : ShadedColor();
+    ray->mbRawBackground = false;
+}
+
+bool RenderContext::traceAndShade(Ray* ray, const Sky& sky) {
     ray->mfTMin = getRayStart(ray->mOrigin);
     clip(ray);
     traceClosest(ray);
     if (!ray->mpHit) {
-        ray->mShaded = background ? background->shadeDirection(*ray) : ShadedColor();
+        shadeSky(ray, sky);
         return false;
     }
     ray->mpSkip = ray->mpHit; // rays that go on from here must not meet the surface again
@@ -18,43 +30,12 @@ bool RenderContext::traceAndShade(Ray* ray, const BackgroundShader* background) 
     return true;
 }
 
-bool RenderContext::traceAndShadeFirstBackground(Ray* ray) {
-    return traceAndShade(ray, mpBackground[0]);
-}
-
-bool RenderContext::traceAndShadeSecondary(Ray* ray, const BackgroundShader* background) {
-    if (background) return traceAndShade(ray, background);
-    ray->mbRawBackground = true;
-    const bool hit = traceAndShade(ray, mpBackground[1]);
-    ray->mbRawBackground = false;
-    return hit;
-}
-
-bool RenderContext::traceRay(Ray* ray) { return traceAndShade(ray, mpBackground[2]); }
-
-void RenderContext::traceChildRay(const Ray& parent, Ray* child) {
-    if (parent.getCounter(COUNT_REFLECTION) == 0) {
-        traceAndShadeFirstBackground(child);
-        return;
-    }
-    child->incrementCounter(COUNT_REFLECTION);
-    traceAndShadeSecondary(child, parent.mpBackground);
-}
-
 ShadedColor RenderContext::lookPastScene(Ray ray) const {
     // The surroundings are lights: what gathers light from other surfaces has theirs already. The
     // ground mirrors none.
     if (ray.getKind() != RAY_SEES || ray.getCounter(COUNT_DIFFUSE) > 0 || ray.mnInGround) return {};
-    if (ray.getCounter(COUNT_REFLECTION) == 0)
-        return mpBackground[0] ? mpBackground[0]->shadeDirection(ray) : ShadedColor();
-    ray.mbRawBackground = !ray.mpBackground;
-    shadeBackground(&ray, ray.mpBackground);
+    shadeSky(&ray, skyOf(ray));
     return ray.mShaded;
-}
-
-void RenderContext::shadeBackground(Ray* ray, const BackgroundShader* background) const {
-    if (!background) background = mpBackground[1];
-    ray->mShaded = background ? background->shadeDirection(*ray) : ShadedColor();
 }
 
 } // namespace ZYN

@@ -25,40 +25,32 @@ private:
     const float mfName;
 };
 
-TEST(RayCasting, TheOperationChoosesTheBackground) {
+TEST(RayCasting, OnlyAMirroredPathSeesItsOwnBackground) {
     const Ref<NamedBackground> backgrounds[] = {new NamedBackground(0), new NamedBackground(1),
-                                                new NamedBackground(2), new NamedBackground(3)};
-    const BackgroundShader* given = backgrounds[3].get();
+                                                new NamedBackground(3)};
     RenderContext context;
-    const auto expectSeen = [&](const Ray& ray, float name, bool raw) {
-        EXPECT_EQ(ray.mShaded.mColor.x, name);
-        EXPECT_EQ(ray.mShaded.mColor.y, raw ? 1 : 0);
-        EXPECT_FALSE(ray.mbRawBackground);
-    };
+    const struct {
+        uint32_t mnReflections;
+        const BackgroundShader* mpOwn;
+        float mfSeen, mfRaw;
+    } cases[] = {
+        {0, backgrounds[2].get(), 0, 0}, {1, backgrounds[2].get(), 3, 0}, {1, nullptr, 1, 1}};
     // First without any background in the context, where there is nothing to see.
     for (const bool exist : {false, true}) {
-        for (int i = 0; exist && i < 3; ++i)
+        for (int i = 0; exist && i < 2; ++i)
             context.mpBackground[i] = backgrounds[i].get();
-        Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
-        EXPECT_FALSE(context.traceAndShade(&ray, nullptr));
-        EXPECT_TRUE(ray.mShaded.isTransparent());
-        EXPECT_FALSE(context.traceAndShade(&ray, given));
-        expectSeen(ray, 3, false);
-        EXPECT_FALSE(context.traceAndShadeFirstBackground(&ray));
-        expectSeen(ray, 0, false);
-        EXPECT_EQ(ray.mShaded.isOpaque(), exist);
-        EXPECT_FALSE(context.traceAndShadeSecondary(&ray, given));
-        expectSeen(ray, 3, false);
-        EXPECT_FALSE(context.traceAndShadeSecondary(&ray, nullptr));
-        expectSeen(ray, exist, exist);
-        EXPECT_FALSE(context.traceRay(&ray));
-        expectSeen(ray, exist ? 2 : 0, false);
-        context.shadeBackground(&ray, nullptr);
-        expectSeen(ray, exist, false);
-        context.shadeBackground(&ray, given);
-        expectSeen(ray, 3, false);
-        EXPECT_EQ(ray.mfTMin, 0);
-        EXPECT_EQ(ray.mfTMax, 1e12f);
+        for (const auto& [reflections, own, seen, raw] : cases) {
+            Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
+            ray.setCounter(COUNT_REFLECTION, reflections);
+            ray.mpBackground = own;
+            EXPECT_FALSE(context.traceAndShade(&ray));
+            const bool isShown = exist || (own && reflections > 0);
+            EXPECT_EQ(ray.mShaded.isOpaque(), isShown);
+            EXPECT_EQ(ray.mShaded.mColor.x, isShown ? seen : 0);
+            EXPECT_EQ(ray.mShaded.mColor.y, isShown ? raw : 0);
+            EXPECT_EQ(ray.mfTMin, 0);
+            EXPECT_EQ(ray.mfTMax, 1e12f);
+        }
     }
 }
 
@@ -80,30 +72,6 @@ TEST(RayCasting, AChildRayGoesOnForItsPixelFromTheHit) {
     EXPECT_GT(child.mDirection.x, 0); // or the tree walks would divide by it
 }
 
-TEST(RayCasting, OnlyAMirroredPathSeesItsOwnBackground) {
-    const Ref<NamedBackground> backgrounds[] = {new NamedBackground(0), new NamedBackground(1),
-                                                new NamedBackground(3)};
-    RenderContext context;
-    context.mpBackground[0] = backgrounds[0].get();
-    context.mpBackground[1] = backgrounds[1].get();
-    const struct {
-        uint32_t mnReflections;
-        const BackgroundShader* mpOwn;
-        float mfSeen, mfRaw;
-    } cases[] = {
-        {0, backgrounds[2].get(), 0, 0}, {1, backgrounds[2].get(), 3, 0}, {1, nullptr, 1, 1}};
-    for (const auto& [reflections, own, seen, raw] : cases) {
-        Ray parent({0, 0, 0, 1}, {1, 0, 0, 0});
-        parent.setCounter(COUNT_REFLECTION, reflections);
-        parent.mpBackground = own;
-        Ray child(parent, parent.mOrigin, parent.mDirection);
-        context.traceChildRay(parent, &child);
-        EXPECT_EQ(child.mShaded.mColor.x, seen);
-        EXPECT_EQ(child.mShaded.mColor.y, raw);
-        EXPECT_EQ(child.getCounter(COUNT_REFLECTION), 2 * reflections);
-    }
-}
-
 TEST(RayCasting, NearestSurfaceWinsAndIsPassedOverAfterwards) {
     const Ref<QuillmereUnshadedColorShader> red(new QuillmereUnshadedColorShader),
         blue(new QuillmereUnshadedColorShader);
@@ -113,8 +81,7 @@ TEST(RayCasting, NearestSurfaceWinsAndIsPassedOverAfterwards) {
     RenderContext& context = square.prepare();
 
     Ray ray = LitSquare::rayFrom(1);
-    EXPECT_TRUE(context.traceAndShadeSecondary(&ray, nullptr));
-    EXPECT_FALSE(ray.mbRawBackground);
+    EXPECT_TRUE(context.traceAndShade(&ray));
     EXPECT_EQ(ray.mShaded.mColor.x, 1);
     EXPECT_FLOAT_EQ(ray.mfTMax, 1);
     EXPECT_EQ(ray.mfTMin, 0);

@@ -85,7 +85,7 @@ public:
             ray.mnPass = pass;
             ray.setCounter(counter, bounces);
             mSquare.mContext.mIORList.resetTo(1);
-            mSquare.mContext.traceAndShadeFirstBackground(&ray);
+            mSquare.mContext.traceAndShade(&ray);
             samples.add(ray.mShaded.mColor.y, kPasses);
         }
         return samples;
@@ -96,7 +96,7 @@ public:
         Ray ray(float4(0.5f, 0.4f, 0, 1) - sun, sun);
         ray.setCounter(COUNT_TRANSMISSION, transmissions);
         mSquare.mContext.mIORList.resetTo(1);
-        mSquare.mContext.traceAndShadeFirstBackground(&ray);
+        mSquare.mContext.traceAndShade(&ray);
         return ray.mShaded.mColor.y;
     }
 
@@ -133,7 +133,7 @@ public:
                 {float4(0, 0, 0, 1), smooth, face, smooth, ray, hit, mSquare.mContext, false},
                 smooth};
             frame.mfRoughness = mfRoughness;
-            samples.add(float4(gatherMirroredSun(frame, {mpSky.get(), false})).y, kPasses);
+            samples.add(float4(gatherMirroredSun(frame, mpSky.get(), true)).y, kPasses);
         }
         return samples.mfMean;
     }

@@ -97,7 +97,7 @@ TEST_F(ShadowCatcher, IsInvisibleToGatheredLight) {
     panes.mContext.mpBackground[0] = mpBackground.get();
     Ray gathered({1, 0, 0, 1}, {-1, 0, 0, 0});
     gathered.incrementCounter(COUNT_DIFFUSE);
-    panes.mContext.traceAndShadeFirstBackground(&gathered);
+    panes.mContext.traceAndShade(&gathered);
     ExpectColor(gathered.mShaded.toRGBA(), {0, 1, 0, 1});
 }
 
@@ -139,7 +139,7 @@ TEST_F(ShadowCatcher, MirrorsWhatStandsOnItInItsFullColor) {
     Panes panes({{0, mpMaterial, FACE_SHADOW_CATCHER | FACE_RECEIVES_SHADOWS},
                  {5, new PaneShader({0, 0, 1, 0}, 1)}});
     Ray ray({1, 0, 0, 1}, {-1, 0, 0, 0});
-    panes.mContext.traceAndShadeFirstBackground(&ray);
+    panes.mContext.traceAndShade(&ray);
     ExpectColor(ray.mShaded.toRGBA(), {0.5f, 0, 0.5f, 1}); // before a red background
 }
 
@@ -154,7 +154,7 @@ TEST_F(ShadowCatcher, ShowsAThirdMirrorImage) {
                  {5, mpMaterial, kCatches},
                  {6, new PaneShader({0, 0, 1, 0}, 1)}});
     Ray ray({1, 0, 0, 1}, {-1, 0, 0, 0});
-    panes.mContext.traceAndShadeFirstBackground(&ray);
+    panes.mContext.traceAndShade(&ray);
     ExpectColor(ray.mShaded.toRGBA(), {0.5f + 0.125f, 0, 0.25f + 0.125f, 1});
 }
 
@@ -168,7 +168,7 @@ TEST_F(ShadowCatcher, MirrorsInMirrorsComeToAnEnd) {
     Panes panes(walls);
     Ray ray({1, 0, 0, 1}, {-1, 0, 0, 0});
     ray.mnDepth = 42; // soon too deep to go on
-    panes.mContext.traceAndShadeFirstBackground(&ray);
+    panes.mContext.traceAndShade(&ray);
     EXPECT_LT(panes.mContext.mStats[STAT_FURTHER_RAYS], 300);
 }
 

@@ -252,7 +252,7 @@ TEST(Transmission, ManyPanesDarkenEvenly) {
         row.push_back({float(x), pane});
     Panes panes(row); // before a red background
     Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
-    panes.mContext.traceAndShadeFirstBackground(&ray);
+    panes.mContext.traceAndShade(&ray);
     EXPECT_NEAR(ray.mShaded.mColor.x, std::pow(0.9f, 20), 1e-4f);
 }
 
@@ -265,7 +265,7 @@ TEST(Transmission, GlassIsSeenOnAnEmptyLayer) {
         glassAlone.mContext.mIORList.resetTo(1);
         glassAlone.mBackgrounds[0]->setParameter("Background Color", 0.0f, 0.0f, 0.0f, alpha);
         Ray ray = arriving();
-        glassAlone.mContext.traceAndShadeFirstBackground(&ray);
+        glassAlone.mContext.traceAndShade(&ray);
         const ShadedColor& seen = ray.mShaded;
         ExpectColor(seen.mColor * seen.mOpacity, {0, 0, 0.04f, 0});
         EXPECT_NEAR(seen.meanOpacity(), alpha > 0 ? 1 : 0.04f, 1e-5f);

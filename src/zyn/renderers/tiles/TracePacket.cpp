@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "zyn/backgrounds/BackgroundShader.h"
 #include "zyn/primitives/PrimitiveSet.h"
 #include "zyn/ray/ShadeHit.h"
 #include "zyn/ray/TransformedGeometry.h"
@@ -62,10 +61,6 @@ Ray makeRay(const RayPacket4& packet, int lane) {
     ray.mfFootprintBase = packet.mFootprintBase[lane];
     ray.mfFootprintSpread = packet.mFootprintSpread[lane];
     return ray;
-}
-
-void shadeMiss(RenderContext& context, Ray* ray) {
-    if (context.mpBackground[0]) ray->mShaded = context.mpBackground[0]->shadeDirection(*ray);
 }
 
 void shadeHit(RenderContext& context, const Primitive* hit, Ray* ray) {
@@ -140,7 +135,7 @@ void traceAndShadePacket(RenderContext& context, RayPacket4* packet) {
             ray.mBarycentric.z = packet->mBarycentricV[lane];
             shadeHit(context, packet->mpHit[lane], &ray);
         } else {
-            shadeMiss(context, &ray);
+            context.shadeSky(&ray, context.skyOf(ray));
         }
         packet->mResults[lane] = ray.mShaded;
     }

@@ -21,7 +21,8 @@ void addLights(const PhongBRDF& brdf, const ShadingPoint& point, float4* sum) {
 // The mirrored image, with its opacity as alpha.
 float4 traceMirrorImage(const ShadingPoint& point) {
     Ray mirrored(point.mRay, point.mPosition, reflect(point.mView, point.mNormal));
-    point.mContext.traceAndShadeSecondary(&mirrored, nullptr);
+    mirrored.incrementCounter(COUNT_REFLECTION);
+    point.mContext.traceAndShade(&mirrored);
     return mirrored.mShaded.toRGBA();
 }
 

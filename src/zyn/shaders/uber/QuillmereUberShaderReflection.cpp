@@ -68,7 +68,7 @@ float4Result QuillmereUberShader::addReflection(const ShadingFrame& frame, Shado
         float4 reflectivity = getReflectivity(frame);
         if (mReflectionMap) reflectivity.w = 1;
         return softenMirrorImage(frame, traceReflection(frame, direction, start),
-                                 mirrorsSceneToo(ray)) *
+                                 mpActiveEnvironment, mirrorsSceneToo(ray)) *
                reflectivity;
     }
 
@@ -83,7 +83,7 @@ float4Result QuillmereUberShader::addReflection(const ShadingFrame& frame, Shado
     const float4& lift = traced ? frame.mGeometricNormal : frame.mNormal;
     Ray mirrored(ray, mirrorOrigin(frame, direction, lift, origin), direction,
                  weightOnly ? ray.mfWeight : ray.mfWeight * strength);
-    mirrored.mpBackground = mpActiveEnvironment;
+    mirrored.mpBackground = nullptr; // not that of a mirror before
     if (weightOnly) {
         ++mirrored.mnInGround;
         context.traceAndShade(&mirrored, nullptr);
@@ -93,24 +93,22 @@ float4Result QuillmereUberShader::addReflection(const ShadingFrame& frame, Shado
     mirrored.incrementCounter(COUNT_REFLECTION);
     const float chance = traced && isTransparent() ? mirrorChance(ray) : 1;
     if (chance < 1 && !(context.nextRandom() < chance)) return float4(0.0f);
+    const Sky sky = traced ? context.skyOf(mirrored) : Sky(context.mpBackground[1]);
     if (traced)
-        context.traceAndShadeSecondary(&mirrored, mpActiveEnvironment);
+        context.traceAndShade(&mirrored, sky);
     else
-        context.shadeBackground(&mirrored, mpActiveEnvironment);
+        context.shadeSky(&mirrored, sky);
     mirrored.mShaded.mColor *= mirrored.mShaded.mOpacity;
-    return softenMirrorImage(frame, mirrored.mShaded.toRGBA(), traced) * reflectivity *
+    return softenMirrorImage(frame, mirrored.mShaded.toRGBA(), sky, traced) * reflectivity *
            (1 / chance);
 }
 
 float4 QuillmereUberShader::softenMirrorImage(const ShadingFrame& frame, const float4& color,
-                                              bool traced) const {
+                                              const Sky& sky, bool traced) {
     // A sun in the image would leave dots on all that the surface lights.
     if (frame.diffuseDepth() > 0) return Min(color, float4(kBrightestBent));
     if (!(frame.mfRoughness > 0)) return color;
-    const SeenSky sky = mpActiveEnvironment
-                            ? SeenSky{mpActiveEnvironment, false, traced}
-                            : SeenSky{frame.mContext.mpBackground[1], traced, traced};
-    return limitBent(frame, color) + gatherMirroredSun(frame, sky);
+    return limitBent(frame, color) + gatherMirroredSun(frame, sky, traced);
 }
 
 bool QuillmereUberShader::mirrorsSceneToo(const Ray& ray) const {

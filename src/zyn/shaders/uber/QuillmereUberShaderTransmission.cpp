@@ -61,7 +61,9 @@ struct View {
 View lookOnwards(const ShadingFrame& frame, const float4& direction, float weight) {
     Ray child(frame.mRay, frame.mHit.mPosition, direction, weight);
     child.incrementCounter(COUNT_TRANSMISSION);
-    frame.mContext.traceChildRay(frame.mRay, &child);
+    // Mirror images are worth fewer surfaces.
+    if (child.getCounter(COUNT_REFLECTION) > 0) child.incrementCounter(COUNT_REFLECTION);
+    frame.mContext.traceAndShade(&child);
     return {child.mShaded.toRGBA(), child.mpHit && bodyOf(child) == bodyOf(frame.mRay)};
 }
 
@@ -76,18 +78,14 @@ View lookThrough(const ShadingFrame& frame, const float4& direction, float weigh
 // by that behind.
 float4 lookThroughGlass(const ShadingFrame& frame, const float4& refracted, float ratio,
                         float weight) {
-    const Ray& ray = frame.mRay;
     const auto [seen, isInside] = lookThrough(frame, refracted, weight);
     if (isInside || !(frame.mfRoughness > 0)) return seen;
 
     float4 axis = -frame.mView;
     if (!refract(&axis, frame.mMeanNormal, ratio, 1)) axis = refracted;
     const float bend = Dot4(axis, frame.mMeanNormal) + ratio * Dot4(frame.mView, frame.mMeanNormal);
-    const bool direct = ray.getCounter(COUNT_REFLECTION) == 0;
-    const SeenSky sky = direct             ? SeenSky{frame.mContext.mpBackground[0], false}
-                        : ray.mpBackground ? SeenSky{ray.mpBackground, false}
-                                           : SeenSky{frame.mContext.mpBackground[1], true};
-    return seen + gatherSunThroughGlass(frame, sky, axis, frame.mfRoughness / 2 * std::fabs(bend));
+    return seen + gatherSunThroughGlass(frame, frame.mContext.skyOf(frame.mRay), axis,
+                                        frame.mfRoughness / 2 * std::fabs(bend));
 }
 
 // The mirror image lies over what is behind the surface. It covers only as much as it shines, so
@@ -162,14 +160,15 @@ float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
     if (leaving) media.push(inside);
     Ray mirror(ray, frame.mHit.mPosition, mirrored, static_cast<float>(share));
     mirror.incrementCounter(COUNT_REFLECTION);
-    context.traceAndShadeSecondary(&mirror, mpActiveEnvironment);
+    const Sky sky = mpActiveEnvironment ? Sky(mpActiveEnvironment) : context.skyOf(mirror);
+    context.traceAndShade(&mirror, sky);
 
     media = outsideMedia;
     if (!leaving) media.push(inside);
     const auto rest = static_cast<float>(1 - share);
     const float4 behind = lookThroughGlass(frame, refracted, from / to, rest);
     const float4 image =
-        softenMirrorImage(frame, mirror.mShaded.mColor * mirror.mShaded.mOpacity, true);
+        softenMirrorImage(frame, mirror.mShaded.mColor * mirror.mShaded.mOpacity, sky, true);
     return layMirrorImage(image, behind, static_cast<float>(share));
 }
 

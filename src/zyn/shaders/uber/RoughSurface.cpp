@@ -27,15 +27,15 @@ float lobeExponent(float deviation) { return 1 / (deviation * deviation); }
 // The sky's light above the limit from the direction that `draw` makes of a sky and two random
 // numbers.
 template <typename Draw>
-float4 gatherSun(const ShadingFrame& frame, const SeenSky& seen, const float4& axis,
+float4 gatherSun(const ShadingFrame& frame, const Sky& sky, bool behindScene, const float4& axis,
                  const Draw& draw) {
-    const BackgroundShader* const sky = seen.mpSky;
-    if (!sky || !sky->supportsImportanceSampling() || sky->isConstant()) return float4(0.0f);
+    const BackgroundShader* const shown = sky.mpBackground;
+    if (!shown || !shown->supportsImportanceSampling() || shown->isConstant()) return float4(0.0f);
 
     const DrawnDirection drawn =
-        draw(*sky, frame.mContext.mpIntegrator[1]->sample2DForRay(frame.mRay));
+        draw(*shown, frame.mContext.mpIntegrator[1]->sample2DForRay(frame.mRay));
     if (!(drawn.mfWeight > 0)) return float4(0.0f);
-    const float4 light = sky->shadeReflection(drawn.mDirection, seen.mbRaw).mColor;
+    const float4 light = shown->shadeReflection(drawn.mDirection, sky.mbRaw).mColor;
     const float4 rest = Max(light - float4(kBrightestBent), float4(0.0f));
     // To the side of the surface on which the axis is.
     const float side = Dot4(axis, frame.mGeometricNormal);
@@ -43,7 +43,7 @@ float4 gatherSun(const ShadingFrame& frame, const SeenSky& seen, const float4& a
         return float4(0.0f);
 
     const float4 unhidden = rest * drawn.mfWeight;
-    if (!seen.mbBehindScene) return {unhidden.x, unhidden.y, unhidden.z, 0};
+    if (!behindScene) return {unhidden.x, unhidden.y, unhidden.z, 0};
     Ray toSun(frame.mPosition, drawn.mDirection);
     toSun.inheritSample(frame.mRay);
     toSun.mfTMax = 1e8f;
@@ -70,26 +70,27 @@ float mirrorDensity(const ShadingFrame& frame, float deviation, const float4& di
 
 } // namespace
 
-float4 gatherMirroredSun(const ShadingFrame& frame, const SeenSky& seen) {
+float4 gatherMirroredSun(const ShadingFrame& frame, const Sky& sky, bool behindScene) {
     const float deviation = std::max(frame.mfRoughness, kFinestDeviation);
     const float exponent = lobeExponent(deviation);
     const float4 axis = reflect(frame.mView, frame.mMeanNormal);
     const float4 middle = deviation > kWidestHighlight ? normalize(axis + frame.mMeanNormal) : axis;
-    return gatherSun(frame, seen, axis, [&](const BackgroundShader& sky, float2 sample) {
-        DrawnDirection drawn = sky.samplePhong(sample.x, sample.y, middle, exponent);
+    const auto draw = [&](const BackgroundShader& shown, float2 sample) {
+        DrawnDirection drawn = shown.samplePhong(sample.x, sample.y, middle, exponent);
         if (drawn.mfWeight > 0)
             drawn.mfWeight /= PhongLobe(Dot4(middle, drawn.mDirection), exponent);
         drawn.mfWeight *= kPi * mirrorDensity(frame, deviation, drawn.mDirection);
         return drawn;
-    });
+    };
+    return gatherSun(frame, sky, behindScene, axis, draw);
 }
 
-float4 gatherSunThroughGlass(const ShadingFrame& frame, const SeenSky& seen, const float4& axis,
+float4 gatherSunThroughGlass(const ShadingFrame& frame, const Sky& sky, const float4& axis,
                              float deviation) {
     const float exponent = lobeExponent(std::max(deviation, kFinestDeviation));
     const float4 light =
-        gatherSun(frame, seen, axis, [&](const BackgroundShader& sky, float2 sample) {
-            DrawnDirection drawn = sky.samplePhong(sample.x, sample.y, axis, exponent);
+        gatherSun(frame, sky, true, axis, [&](const BackgroundShader& shown, float2 sample) {
+            DrawnDirection drawn = shown.samplePhong(sample.x, sample.y, axis, exponent);
             // The lobe is as bright as a highlight, which is a little more than its share.
             drawn.mfWeight *= (exponent + 1) / (exponent + 2);
             return drawn;

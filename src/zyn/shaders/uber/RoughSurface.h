@@ -9,15 +9,6 @@
 
 namespace ZYN {
 
-class BackgroundShader;
-
-// A sky as the surface's rays see it when they leave the scene.
-struct SeenSky {
-    const BackgroundShader* mpSky;
-    bool mbRaw;                // without its brightness and tint
-    bool mbBehindScene = true; // rather than alone
-};
-
 // What a bent ray brings at most: a sunlit wall is darker.
 constexpr float kBrightestBent = 4;
 
@@ -27,10 +18,10 @@ inline float4 limitBent(const ShadingFrame& frame, const float4& color) {
 }
 
 // What a rough surface shows of the light above the limit, as a mirror and as glass; alpha is 0.
-// `axis` is where rays would go without the roughness, which bends them by about `deviation`
-// radians.
-float4 gatherMirroredSun(const ShadingFrame& frame, const SeenSky& sky);
-float4 gatherSunThroughGlass(const ShadingFrame& frame, const SeenSky& sky, const float4& axis,
+// The scene may hide it, unless a mirror shows the sky alone. `axis` is where rays would go without
+// the roughness, which bends them by about `deviation` radians.
+float4 gatherMirroredSun(const ShadingFrame& frame, const Sky& sky, bool behindScene);
+float4 gatherSunThroughGlass(const ShadingFrame& frame, const Sky& sky, const float4& axis,
                              float deviation);
 
 } // namespace ZYN
