@@ -15,7 +15,7 @@ constexpr float kInfinitelyFar = 1e8f;
 // Sharper highlights are narrower than the resolution of the background's samples.
 constexpr float kLargestSampledExponent = 50;
 
-// Other surfaces see highlights as wide as this. A sharp one would meet the sun so rarely, and be
+// Scattered paths see highlights as wide as this. A sharp one would meet the sun so rarely, and be
 // so bright then, that it left dots in the shade. Much wider ones would lose the patch of light
 // that a polished plate throws onto a wall.
 constexpr float kSoftExponent = 20;
@@ -107,7 +107,7 @@ bool SphericalEnvIBLLight::getSpecularSample(float u, float v, const ShadingPoin
                                              LightSample* out) const {
     *out = kNoLight;
     if (!mpBackground) return false;
-    if (point.mRay.getCounter(COUNT_DIFFUSE) > 0) exponent = std::min(exponent, kSoftExponent);
+    if (point.mRay.isScattered()) exponent = std::min(exponent, kSoftExponent);
     if (!(exponent < kLargestSampledExponent) || !usesEnvironmentSampling()) {
         *out = lightFrom({PointOnHemispherePhongWeighted(u, v, axis, exponent, point.mNormal), 1});
         return true;

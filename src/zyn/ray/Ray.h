@@ -70,6 +70,7 @@ struct alignas(16) Ray {
     bool mbRawBackground = false; // a sphere map answers without its brightness and tint
     uint8_t mnInGround = 0;       // seen in so many mirrors of the ground, which aren't reflections
     bool mbOnlySurface = false;   // what traces the ray looks behind the surface itself
+    bool mbBent = false;          // a rough surface on the path sent it on at random
 
     // The meshes with a volume that contain the origin, and the one that this ray's hit leaves or
     // enters.
@@ -100,6 +101,15 @@ struct alignas(16) Ray {
 
     // The unit direction from the hit back to the ray's origin.
     float4 viewVector() const { return -normalize(mDirection, 1e-20f, mDirection); }
+
+    // Whether chance decides what the path meets. It rarely meets the sun, a small panel that glows
+    // or the place next to it, and would leave a white dot in the picture when it does. So the
+    // light of such sources counts only up to a limit: a sunlit wall is darker.
+    bool isScattered() const { return mbBent || getCounter(COUNT_DIFFUSE) > 0; }
+    static constexpr float kBrightestSource = 4;
+    float4 limitSource(const float4& light) const {
+        return isScattered() ? Min(light, float4(kBrightestSource)) : light;
+    }
 
     // Begins again behind the surface that it hit, in the same direction and generation.
     void goOn();
@@ -155,7 +165,8 @@ inline Ray::Ray(const Ray& parent, const float4& origin, const float4& direction
       mfFootprintBase(parent.footprintAt(parent.mfTMax)),
       mfFootprintSpread(parent.mfFootprintSpread),
       mnFlags(parent.mnFlags),
-      mnInGround(parent.mnInGround) {
+      mnInGround(parent.mnInGround),
+      mbBent(parent.mbBent) {
     inheritSample(parent);
     setLine(origin, direction);
     inheritMedia(parent);

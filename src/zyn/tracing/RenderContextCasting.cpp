@@ -14,6 +14,7 @@ Sky RenderContext::skyOf(const Ray& ray) const {
 void RenderContext::shadeSky(Ray* ray, const Sky& sky) {
     ray->mbRawBackground = sky.mbRaw;
     ray->mShaded = sky.mpBackground ? sky.mpBackground->shadeDirection(*ray) : ShadedColor();
+    ray->mShaded.mColor = ray->limitSource(ray->mShaded.mColor);
     ray->mbRawBackground = false;
 }
 

@@ -63,14 +63,14 @@ public:
         std::fill_n(mSquare.mContext.mpBackground, 3, nullptr);
     }
 
-    // Puts a black ceiling between the square and the sky.
-    void cover() {
+    // Puts a ceiling between the square and the sky.
+    void cover(float brightness) {
         const float z = std::copysign(2.0f, (SphereMapBackground::kDefaultTransform * mSun).z);
         const Ref<OwnedMesh> ceiling(
             new OwnedMesh({-30, -30, z, 60, -30, z, -30, 60, z}, {0, 1, 2}));
         const Ref<GeometryGroupInst> both(new GeometryGroupInst);
         both->addChild(mSquare.mpInstance);
-        both->addChild(Place(ceiling, new PaneShader(float4(0.0f), 1)));
+        both->addChild(Place(ceiling, new PaneShader(float4(brightness), 1)));
         mSquare.mpScene->setRoot(both);
         mSquare.prepare();
     }
@@ -84,6 +84,7 @@ public:
             Ray ray(float4(0.5f, 0.4f, 0, 1) + view, -view);
             ray.mnPass = pass;
             ray.setCounter(counter, bounces);
+            ray.mbBent = bounces > 0;
             mSquare.mContext.mIORList.resetTo(1);
             mSquare.mContext.traceAndShade(&ray);
             samples.add(ray.mShaded.mColor.y, kPasses);
@@ -193,11 +194,19 @@ TEST(RoughSurface, OnlyAMirroredSceneHidesTheSun) {
         for (const bool traced : {false, true}) {
             RoughSquare square(false, 0.2f);
             square.mpMaterial->setParameter("TrueReflections", traced);
-            square.cover();
+            square.cover(0);
             if (ownImage) square.takeOwnImage();
             const float expected = traced ? 0 : square.expect(0);
             EXPECT_NEAR(square.look(0).mfMean, expected, 0.15f * expected) << ownImage << traced;
         }
+}
+
+TEST(RoughSurface, ShowsBrightlyLitWallsInFull) {
+    for (const bool glass : {false, true}) {
+        RoughSquare square(glass, 0.1f);
+        square.cover(9);
+        EXPECT_GT(square.look(0).mfMean, 8) << glass;
+    }
 }
 
 // Or it would end in steps, along the faces of a round body.

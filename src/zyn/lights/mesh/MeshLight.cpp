@@ -108,13 +108,11 @@ bool MeshLight::isCulled(const ShadingPoint& point) const {
 void MeshLight::addSampleContribution(float u, float v, const ShadingPoint& point,
                                       const MaterialBRDF& brdf, const LightTerms& terms,
                                       float4* sum) const {
-    // Few of the rays that look around meet a surface close to the lamp, which would leave a dot.
-    constexpr float kBrightestGathered = 2;
     const bool isGathered = point.mRay.getCounter(COUNT_DIFFUSE) > 0;
-    const float4 light = brdf.illuminate(*this, u, v, point,
-                                         {terms.mbShadows, terms.mbDiffuse,
-                                          terms.mbSpecular && mbEvaluateHighlights && !isGathered});
-    *sum += isGathered ? Min(light, float4(kBrightestGathered)) : light;
+    *sum += point.mRay.limitSource(
+        brdf.illuminate(*this, u, v, point,
+                        {terms.mbShadows, terms.mbDiffuse,
+                         terms.mbSpecular && mbEvaluateHighlights && !isGathered}));
 }
 
 void MeshLight::addUnorientedSampleContribution(float u, float v, const ShadingPoint& point,

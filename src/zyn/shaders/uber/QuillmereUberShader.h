@@ -150,10 +150,6 @@ private:
     // Whether it is traced.
     bool mirrorsSceneToo(const Ray& ray) const;
 
-    // A mirror image as rough surfaces show it. A traced one has the sky behind the scene.
-    static float4 softenMirrorImage(const ShadingFrame& frame, const float4& color, const Sky& sky,
-                                    bool traced);
-
     // Whether rays that pass through the surface change their direction.
     bool bendsLight() const { return mbTrueRefractions && std::fabs(mfIOR) > 1; }
 

@@ -67,8 +67,8 @@ float4Result QuillmereUberShader::addReflection(const ShadingFrame& frame, Shado
         const float4 start = mirrorOrigin(frame, direction, frame.mNormal, origin);
         float4 reflectivity = getReflectivity(frame);
         if (mReflectionMap) reflectivity.w = 1;
-        return softenMirrorImage(frame, traceReflection(frame, direction, start),
-                                 mpActiveEnvironment, mirrorsSceneToo(ray)) *
+        return (traceReflection(frame, direction, start) +
+                gatherMirroredSun(frame, mpActiveEnvironment, mirrorsSceneToo(ray))) *
                reflectivity;
     }
 
@@ -81,8 +81,8 @@ float4Result QuillmereUberShader::addReflection(const ShadingFrame& frame, Shado
 
     const float4 direction = mirrorDirection(frame);
     const float4& lift = traced ? frame.mGeometricNormal : frame.mNormal;
-    Ray mirrored(ray, mirrorOrigin(frame, direction, lift, origin), direction,
-                 weightOnly ? ray.mfWeight : ray.mfWeight * strength);
+    Ray mirrored = frame.sendRay(mirrorOrigin(frame, direction, lift, origin), direction,
+                                 weightOnly ? ray.mfWeight : ray.mfWeight * strength);
     mirrored.mpBackground = nullptr; // not that of a mirror before
     if (weightOnly) {
         ++mirrored.mnInGround;
@@ -99,16 +99,8 @@ float4Result QuillmereUberShader::addReflection(const ShadingFrame& frame, Shado
     else
         context.shadeSky(&mirrored, sky);
     mirrored.mShaded.mColor *= mirrored.mShaded.mOpacity;
-    return softenMirrorImage(frame, mirrored.mShaded.toRGBA(), sky, traced) * reflectivity *
+    return (mirrored.mShaded.toRGBA() + gatherMirroredSun(frame, sky, traced)) * reflectivity *
            (1 / chance);
-}
-
-float4 QuillmereUberShader::softenMirrorImage(const ShadingFrame& frame, const float4& color,
-                                              const Sky& sky, bool traced) {
-    // A sun in the image would leave dots on all that the surface lights.
-    if (frame.diffuseDepth() > 0) return Min(color, float4(kBrightestBent));
-    if (!(frame.mfRoughness > 0)) return color;
-    return limitBent(frame, color) + gatherMirroredSun(frame, sky, traced);
 }
 
 bool QuillmereUberShader::mirrorsSceneToo(const Ray& ray) const {
@@ -118,13 +110,13 @@ bool QuillmereUberShader::mirrorsSceneToo(const Ray& ray) const {
 // A reflected ray that leaves the scene sees the image too, not a background.
 float4 QuillmereUberShader::traceReflection(const ShadingFrame& frame, const float4& direction,
                                             const float4& origin) const {
-    if (mirrorsSceneToo(frame.mRay)) {
-        Ray mirrored(frame.mRay, origin, direction);
-        mirrored.incrementCounter(COUNT_REFLECTION);
-        mirrored.mpBackground = mpActiveEnvironment;
-        if (frame.mContext.traceAndShade(&mirrored, nullptr)) return mirrored.mShaded.toRGBA();
-    }
-    return lookupEnvironment(direction, frame.footprint(), float4(1.0f), frame.filter());
+    Ray mirrored = frame.sendRay(origin, direction, frame.mRay.mfWeight);
+    mirrored.incrementCounter(COUNT_REFLECTION);
+    mirrored.mpBackground = mpActiveEnvironment;
+    if (mirrorsSceneToo(frame.mRay) && frame.mContext.traceAndShade(&mirrored, nullptr))
+        return mirrored.mShaded.toRGBA();
+    return mirrored.limitSource(
+        lookupEnvironment(direction, frame.footprint(), float4(1.0f), frame.filter()));
 }
 
 float4 QuillmereUberShader::lookupEnvironment(const float4& direction, float footprint,

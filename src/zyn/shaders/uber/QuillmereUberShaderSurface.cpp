@@ -161,7 +161,8 @@ float4Result QuillmereUberShader::gatherLight(ShadingFrame* frame, PhongBRDF* br
 
     brdf->mAmbient = mAmbient;
     if (primary)
-        brdf->mEmissive = getEmission(hit.texCoord(), frame->footprint(), hit, frame->mContext);
+        brdf->mEmissive = frame->mRay.limitSource(
+            getEmission(hit.texCoord(), frame->footprint(), hit, frame->mContext));
     return sum + brdf->evaluateAmbient();
 }
 

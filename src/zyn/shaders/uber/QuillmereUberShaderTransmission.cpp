@@ -53,38 +53,29 @@ double fresnelReflectance(const float4& incoming, const float4& refracted, const
     return all < 1e-6 && mirrored < 1e-6 ? 1 : std::min(mirrored / all, 1.0);
 }
 
-// What a ray sees that continues behind the surface, or inside it.
-struct View {
-    float4 mColor;
-    bool mbInside;
-};
-View lookOnwards(const ShadingFrame& frame, const float4& direction, float weight) {
-    Ray child(frame.mRay, frame.mHit.mPosition, direction, weight);
-    child.incrementCounter(COUNT_TRANSMISSION);
+// Traces a ray that continues behind the surface, or inside it.
+float4 lookOnwards(RenderContext& context, Ray&& ray) {
+    ray.incrementCounter(COUNT_TRANSMISSION);
     // Mirror images are worth fewer surfaces.
-    if (child.getCounter(COUNT_REFLECTION) > 0) child.incrementCounter(COUNT_REFLECTION);
-    frame.mContext.traceAndShade(&child);
-    return {child.mShaded.toRGBA(), child.mpHit && bodyOf(child) == bodyOf(frame.mRay)};
-}
-
-// The same for a ray that the surface bent, here or where it entered the body. The far side of a
-// body of glass sees to the light that leaves it.
-View lookThrough(const ShadingFrame& frame, const float4& direction, float weight) {
-    const View view = lookOnwards(frame, direction, weight);
-    return {view.mbInside ? view.mColor : limitBent(frame, view.mColor), view.mbInside};
+    if (ray.getCounter(COUNT_REFLECTION) > 0) ray.incrementCounter(COUNT_REFLECTION);
+    context.traceAndShade(&ray);
+    return ray.mShaded.toRGBA();
 }
 
 // The same for a ray that the surface refracts, `ratio` being the index that it comes from divided
 // by that behind.
 float4 lookThroughGlass(const ShadingFrame& frame, const float4& refracted, float ratio,
                         float weight) {
-    const auto [seen, isInside] = lookThrough(frame, refracted, weight);
+    Ray ray = frame.sendRay(frame.mHit.mPosition, refracted, weight);
+    const float4 seen = lookOnwards(frame.mContext, std::move(ray));
+    // The far side of a body sees to the light that leaves it.
+    const bool isInside = ray.mpHit && bodyOf(ray) == bodyOf(frame.mRay);
     if (isInside || !(frame.mfRoughness > 0)) return seen;
 
     float4 axis = -frame.mView;
     if (!refract(&axis, frame.mMeanNormal, ratio, 1)) axis = refracted;
     const float bend = Dot4(axis, frame.mMeanNormal) + ratio * Dot4(frame.mView, frame.mMeanNormal);
-    return seen + gatherSunThroughGlass(frame, frame.mContext.skyOf(frame.mRay), axis,
+    return seen + gatherSunThroughGlass(frame, frame.mContext.skyOf(ray), axis,
                                         frame.mfRoughness / 2 * std::fabs(bend));
 }
 
@@ -111,13 +102,9 @@ ShadedColor QuillmereUberShader::addTransmission(const ShadedColor& surface,
     if (gathers && !transparent) front.mOpacity = {1, 1, 1, 0};
     if (ray.mbOnlySurface || front.isOpaque()) return front;
 
-    if (gathers || ray.getCounter(COUNT_TRANSMISSION) > kMaxTransmissions) {
-        ShadedColor behind =
-            frame.mContext.traceTransmittedRay(ray, frame.mHit.mPosition, -frame.mView);
-        // The surfaces in front of so many bent the ray already.
-        if (!gathers && bendsLight()) behind.mColor = limitBent(frame, behind.mColor);
-        return ShadedColor::over(front, behind);
-    }
+    if (gathers || ray.getCounter(COUNT_TRANSMISSION) > kMaxTransmissions)
+        return ShadedColor::over(
+            front, frame.mContext.traceTransmittedRay(ray, frame.mHit.mPosition, -frame.mView));
     front = ShadedColor::over(front, ShadedColor::fromRGBA(traceTransmission(frame)));
     front.mbDispersive = mfDispersion > 0;
     return front;
@@ -126,8 +113,8 @@ ShadedColor QuillmereUberShader::addTransmission(const ShadedColor& surface,
 float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
     const Ray& ray = frame.mRay;
     RenderContext& context = frame.mContext;
-    const float4 onwards = -frame.mView;
-    if (!bendsLight()) return lookOnwards(frame, onwards, ray.mfWeight).mColor;
+    const float4 onwards = -frame.mView, &position = frame.mHit.mPosition;
+    if (!bendsLight()) return lookOnwards(context, Ray(ray, position, onwards));
 
     IOROrderedList& media = context.mIORList;
     const MediaScope scope(&media);
@@ -141,10 +128,10 @@ float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
     const float4 mirrored = reflect(frame.mView, frame.mNormal);
     float4 refracted = onwards;
     if (!refract(&refracted, frame.mNormal, from, to)) {
-        if (ray.getCounter(COUNT_TRANSMISSION) >= kMaxInternalReflections)
-            return lookThrough(frame, onwards, ray.mfWeight).mColor;
-        if (leaving) media.push(inside);
-        return lookThrough(frame, mirrored, ray.mfWeight).mColor;
+        const bool isLast = ray.getCounter(COUNT_TRANSMISSION) >= kMaxInternalReflections;
+        if (leaving && !isLast) media.push(inside);
+        return lookOnwards(context,
+                           frame.sendRay(position, isLast ? onwards : mirrored, ray.mfWeight));
     }
 
     const bool firstSurface =
@@ -158,7 +145,7 @@ float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
     const double share = fresnelReflectance(onwards, refracted, frame.mNormal, from, to);
     const IOROrderedList outsideMedia = media;
     if (leaving) media.push(inside);
-    Ray mirror(ray, frame.mHit.mPosition, mirrored, static_cast<float>(share));
+    Ray mirror = frame.sendRay(position, mirrored, static_cast<float>(share));
     mirror.incrementCounter(COUNT_REFLECTION);
     const Sky sky = mpActiveEnvironment ? Sky(mpActiveEnvironment) : context.skyOf(mirror);
     context.traceAndShade(&mirror, sky);
@@ -168,7 +155,7 @@ float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
     const auto rest = static_cast<float>(1 - share);
     const float4 behind = lookThroughGlass(frame, refracted, from / to, rest);
     const float4 image =
-        softenMirrorImage(frame, mirror.mShaded.mColor * mirror.mShaded.mOpacity, sky, true);
+        mirror.mShaded.mColor * mirror.mShaded.mOpacity + gatherMirroredSun(frame, sky, true);
     return layMirrorImage(image, behind, static_cast<float>(share));
 }
 

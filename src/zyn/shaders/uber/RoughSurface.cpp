@@ -17,11 +17,6 @@ constexpr float kFinestDeviation = 0.02f;
 // So their directions are drawn around one that is closer to the normal.
 constexpr float kWidestHighlight = 0.5f;
 
-// What a sample brings at most through glass behind another surface, mostly the front of the same
-// body. Few of the rays that were bent there come out towards the sun, and more light would leave a
-// dot.
-constexpr float kBrightestThroughBody = 5;
-
 float lobeExponent(float deviation) { return 1 / (deviation * deviation); }
 
 // The sky's light above the limit from the direction that `draw` makes of a sky and two random
@@ -36,18 +31,20 @@ float4 gatherSun(const ShadingFrame& frame, const Sky& sky, bool behindScene, co
         draw(*shown, frame.mContext.mpIntegrator[1]->sample2DForRay(frame.mRay));
     if (!(drawn.mfWeight > 0)) return float4(0.0f);
     const float4 light = shown->shadeReflection(drawn.mDirection, sky.mbRaw).mColor;
-    const float4 rest = Max(light - float4(kBrightestBent), float4(0.0f));
+    const float4 rest = Max(light - float4(Ray::kBrightestSource), float4(0.0f));
     // To the side of the surface on which the axis is.
     const float side = Dot4(axis, frame.mGeometricNormal);
     if (isBlack(rest) || !(Dot4(drawn.mDirection, frame.mGeometricNormal) * side > 0))
         return float4(0.0f);
 
-    const float4 unhidden = rest * drawn.mfWeight;
-    if (!behindScene) return {unhidden.x, unhidden.y, unhidden.z, 0};
-    Ray toSun(frame.mPosition, drawn.mDirection);
-    toSun.inheritSample(frame.mRay);
-    toSun.mfTMax = 1e8f;
-    const float4 arriving = unhidden * frame.mContext.traceTransparentShadowRay(toSun);
+    float4 arriving = rest * drawn.mfWeight;
+    if (behindScene) {
+        Ray toSun(frame.mPosition, drawn.mDirection);
+        toSun.inheritSample(frame.mRay);
+        toSun.mfTMax = 1e8f;
+        arriving *= frame.mContext.traceTransparentShadowRay(toSun);
+    }
+    arriving = frame.mRay.limitSource(arriving);
     return {arriving.x, arriving.y, arriving.z, 0};
 }
 
@@ -71,6 +68,7 @@ float mirrorDensity(const ShadingFrame& frame, float deviation, const float4& di
 } // namespace
 
 float4 gatherMirroredSun(const ShadingFrame& frame, const Sky& sky, bool behindScene) {
+    if (!(frame.mfRoughness > 0) || frame.diffuseDepth() > 0) return float4(0.0f);
     const float deviation = std::max(frame.mfRoughness, kFinestDeviation);
     const float exponent = lobeExponent(deviation);
     const float4 axis = reflect(frame.mView, frame.mMeanNormal);
@@ -88,15 +86,12 @@ float4 gatherMirroredSun(const ShadingFrame& frame, const Sky& sky, bool behindS
 float4 gatherSunThroughGlass(const ShadingFrame& frame, const Sky& sky, const float4& axis,
                              float deviation) {
     const float exponent = lobeExponent(std::max(deviation, kFinestDeviation));
-    const float4 light =
-        gatherSun(frame, sky, true, axis, [&](const BackgroundShader& shown, float2 sample) {
-            DrawnDirection drawn = shown.samplePhong(sample.x, sample.y, axis, exponent);
-            // The lobe is as bright as a highlight, which is a little more than its share.
-            drawn.mfWeight *= (exponent + 1) / (exponent + 2);
-            return drawn;
-        });
-    const bool isFirst = frame.mRay.getCounter(COUNT_TRANSMISSION) == 0;
-    return isFirst ? light : Min(light, float4(kBrightestThroughBody));
+    return gatherSun(frame, sky, true, axis, [&](const BackgroundShader& shown, float2 sample) {
+        DrawnDirection drawn = shown.samplePhong(sample.x, sample.y, axis, exponent);
+        // The lobe is as bright as a highlight, which is a little more than its share.
+        drawn.mfWeight *= (exponent + 1) / (exponent + 2);
+        return drawn;
+    });
 }
 
 } // namespace ZYN

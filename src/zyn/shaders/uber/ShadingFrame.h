@@ -41,6 +41,13 @@ struct ShadingFrame : ShadingPoint {
         mPosition += mHit.mNormal * (mbBackfacing ? -height : height);
     }
 
+    // A ray that the surface mirrors or refracts.
+    Ray sendRay(const float4& origin, const float4& direction, float weight) const {
+        Ray ray(mRay, origin, direction, weight);
+        ray.mbBent |= mfRoughness > 0;
+        return ray;
+    }
+
     // The same for another ray that hits the surface here.
     ShadingFrame seenAlong(const Ray& ray) const {
         return {{mPosition, mNormal, mGeometricNormal, mView, ray, mHit, mContext, mbBackfacing},
