@@ -16,9 +16,10 @@ ShadedColor QuillmereUnshadedColorShader::shade(const Ray& ray, const HitAttribu
     // It marks something, and isn't there itself: the ground doesn't mirror it, and other surfaces
     // take no light from it.
     const bool gathers = ray.getKind() == RAY_SEES && ray.getCounter(COUNT_DIFFUSE) > 0;
-    if (ray.mnInGround || gathers) return context.lookBehind(ray, hit.mPosition);
-    const ShadedColor color = ShadedColor::fromRGBA(mbUseVertexColor ? hit.mColor0 : mColor);
-    if (color.isOpaque() || ray.getKind() != RAY_SEES) return color;
+    const bool isThere = !ray.mnInGround && !gathers;
+    const ShadedColor color =
+        isThere ? ShadedColor::fromRGBA(mbUseVertexColor ? hit.mColor0 : mColor) : ShadedColor();
+    if (color.isOpaque() || ray.getKind() != RAY_SEES || ray.mbOnlySurface) return color;
     return ShadedColor::over(color, context.lookBehind(ray, hit.mPosition));
 }
 

@@ -163,8 +163,8 @@ public:
     MersenneTwister mRandom;
 
 private:
-    // Follows a fresh ray through what catches shadows unseen, and perhaps through glass.
-    ShadedColor traceOnwards(Ray ray, const TransformedGeometry* unseen, bool passesGlass);
+    // Follows a fresh ray through marks and what catches shadows unseen, and perhaps through glass.
+    ShadedColor traceOnwards(Ray ray, bool passesGlass);
 };
 
 } // namespace ZYN

@@ -22,14 +22,11 @@ constexpr double kCovered = 0.99;
 // A shadow ray that is left with less has arrived.
 constexpr float kShortestShadow = 1e-12f;
 
-bool isTransparent(const Primitive& hit) {
-    return hit.mpPreShader && hit.mpPreShader->mpShader &&
-           hit.mpPreShader->mpShader->isTransparent();
+const Shader* shaderOf(const Primitive& hit) {
+    return hit.mpPreShader ? hit.mpPreShader->mpShader : nullptr;
 }
-
-bool isMark(const Primitive& hit) {
-    return hit.mpPreShader && hit.mpPreShader->mpShader && hit.mpPreShader->mpShader->isMark();
-}
+bool isTransparent(const Primitive& hit) { return shaderOf(hit) && shaderOf(hit)->isTransparent(); }
+bool isMark(const Primitive& hit) { return shaderOf(hit) && shaderOf(hit)->isMark(); }
 
 const TransformedGeometry* placedOf(const Primitive& hit) {
     return hit.mpPreShader ? hit.mpPreShader->mpPlaced : nullptr;
@@ -54,22 +51,19 @@ bool isSolid(const Primitive& hit) { return !isTransparent(hit) && !(visibleShar
 
 ShadedColor RenderContext::traceTransmittedRay(const Ray& parent, const float4& start,
                                                const float4& direction) {
-    return traceOnwards(Ray(parent, start, direction), nullptr, true);
+    return traceOnwards(Ray(parent, start, direction), true);
 }
 
 ShadedColor RenderContext::lookBehind(const Ray& ray, const float4& place) {
-    const bool isUnseen = ray.mpHit && ray.mpHit->mFlags & FACE_SHADOW_CATCHER;
-    return traceOnwards(Ray(ray, place, -ray.viewVector()),
-                        isUnseen ? placedOf(*ray.mpHit) : nullptr, false);
+    return traceOnwards(Ray(ray, place, -ray.viewVector()), false);
 }
 
 // Each surface adds itself alone. One that also looked behind it would soon be too deep for a tree
 // full of leaves.
-ShadedColor RenderContext::traceOnwards(Ray ray, const TransformedGeometry* unseen,
-                                        bool passesGlass) {
+ShadedColor RenderContext::traceOnwards(Ray ray, bool passesGlass) {
     const bool gathers = ray.getCounter(COUNT_DIFFUSE) != 0;
     MeshSet passed; // catchers, of which no further side is seen
-    if (unseen) passed.insert(unseen);
+    if (ray.mpSkip && ray.mpSkip->mFlags & FACE_SHADOW_CATCHER) passed.insert(placedOf(*ray.mpSkip));
     ShadedColor seen;
     for (int step = 0; step < kMaxSteps && seen.meanOpacity() < kCovered; ++step, ray.goOn()) {
         ray.mfTMin = getRayStart(ray.mOrigin);
@@ -84,13 +78,13 @@ ShadedColor RenderContext::traceOnwards(Ray ray, const TransformedGeometry* unse
         }
         const Primitive& hit = *ray.mpHit;
         const TransformedGeometry* const mesh = placedOf(hit);
-        const bool catches = hit.mFlags & FACE_SHADOW_CATCHER;
-        if (gathers && (catches || isMark(hit))) continue;
+        const bool catches = hit.mFlags & FACE_SHADOW_CATCHER, marks = isMark(hit);
+        if (gathers && (catches || marks)) continue;
         if (catches && passed.contains(mesh)) continue;
         if (catches) passed.insert(mesh);
 
         ray.mpSkip = &hit;
-        ray.mbOnlySurface = catches || (passesGlass && isTransparent(hit));
+        ray.mbOnlySurface = catches || marks || (passesGlass && isTransparent(hit));
         ShadeHitPrimitive(hit, ray, *this);
         const float share = gathers && passesGlass ? visibleShare(hit) : 1;
         if (!ray.mbOnlySurface && !(share < 1)) return ShadedColor::over(seen, ray.mShaded);

@@ -123,8 +123,9 @@ TEST(RayCasting, SurfacesTakeNoLightFromMarks) {
 }
 
 // A mesh that is covered with them is a long way to look along.
-TEST(RayCasting, SurfacesTakeLightFromBehindAnyNumberOfMarks) {
+TEST(RayCasting, AnyNumberOfMarksLetsLightThrough) {
     const Ref<QuillmereUnshadedColorShader> color(new QuillmereUnshadedColorShader);
+    color->setParameter("ConstantColor", 0.0f, 0.0f, 0.0f, 0.001f);
     const Ref<PrimitiveCollection> dots(new PrimitiveCollection);
     dots->beginPrimitives();
     dots->registerShader(0, color);
@@ -136,10 +137,13 @@ TEST(RayCasting, SurfacesTakeLightFromBehindAnyNumberOfMarks) {
     wall->setParameter("Ambient", 0.5f, 0.5f, 0.5f, 0.0f);
     Panes panes({{1001, wall}});
     panes.mContext.mpPrimitives = dots.get();
-    Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
-    ray.incrementCounter(COUNT_DIFFUSE);
-    panes.mContext.traceAndShade(&ray, nullptr);
-    EXPECT_GT(ray.mShaded.mColor.x, 0);
+    for (const bool gathers : {false, true}) {
+        Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
+        ray.setCounter(COUNT_DIFFUSE, gathers);
+        panes.mContext.traceAndShade(&ray, nullptr);
+        const float passed = gathers ? 1 : std::pow(0.999f, 2000.0f); // each has two sides
+        EXPECT_NEAR(ray.mShaded.mColor.x, 0.5f * passed, 1e-3f);
+    }
 }
 
 TEST(RayCasting, MirroredRaysDoNotMeetTheBallThatTheyLeave) {
