@@ -6,7 +6,6 @@
 #include "zyn/core/memory/Memory.h"
 #include "zyn/geometry/TriangleMesh.h"
 #include "zyn/geometry/VertexRecords.h"
-#include "zyn/ray/FaceFlag.h"
 #include "zyn/ray/HitAttributes.h"
 #include "zyn/ray/Shader.h"
 #include "zyn/ray/TransformedGeometry.h"
@@ -103,10 +102,8 @@ void MeshPreShader::preShade(uint32_t face, const float4& weights, const float4&
     const uint32_t used = mpShader->getUsedAttributes();
     if (used & ~VERTEX_NORMAL) interpolateDetails(used, corners, weights, out);
 
-    const StreamDesc& flags = mSource.getFaceStreamAt(std::countr_zero<uint32_t>(FACE_FLAGS));
-    out->mnFaceFlags =
-        flags.isValid() ? *static_cast<const uint8_t*>(flags.at(face)) : kDefaultFaceFlags;
     out->mnFace = face;
+    out->mnFaceFlags = mpPlaced->getFaceFlags(face);
     out->mpGeometry = mpPlaced;
     out->mpLightCollection = mpPlaced->getLightCollection();
     out->mpSecondLightCollection = mpPlaced->getSecondLightCollection();

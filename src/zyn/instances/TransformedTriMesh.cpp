@@ -87,7 +87,7 @@ void TransformedTriMesh::addElements() {
         Triangle triangle;
         for (int32_t i = run.mnBegin; i < run.mnEnd; ++i) {
             const uint32_t* face = mSource.getFace(i);
-            if (!mVertices.hasVerticesOf(face) || getFlags(i) & FACE_ABSENT) continue;
+            if (!mVertices.hasVerticesOf(face) || getFaceFlags(i) & FACE_ABSENT) continue;
             for (int k = 0; k < 3; ++k)
                 triangle.mpVertices[k] = mVertices.getVertex(face[k]);
             if (canBeHit(triangle)) visit(i, triangle);
@@ -115,7 +115,7 @@ void TransformedTriMesh::addElements() {
                 preShader = mShaders.find(shader)->second.mpPreShader.get();
             triangle.mpPreShader = preShader;
             triangle.mIndex = face;
-            triangle.mFlags = getFlags(face);
+            triangle.mFlags = getFaceFlags(face);
             if (preShader && preShader->mpShader->isOneSided()) triangle.mFlags |= FACE_ONE_SIDED;
             std::construct_at(element++, triangle);
         });
@@ -132,11 +132,6 @@ void TransformedTriMesh::clear() {
 IShader* TransformedTriMesh::getShader(int32_t face) const {
     const StreamDesc& shaders = mSource.getFaceStream(FACE_SHADER);
     return shaders.isValid() ? *static_cast<IShader* const*>(shaders.at(face)) : mOwner.getShader();
-}
-
-uint32_t TransformedTriMesh::getFlags(int32_t face) const {
-    const StreamDesc& flags = mSource.getFaceStream(FACE_FLAGS);
-    return flags.isValid() ? *static_cast<const uint8_t*>(flags.at(face)) : kDefaultFaceFlags;
 }
 
 std::unique_ptr<PreShader> TransformedTriMesh::createPreShader(const Shader* shader) const {
@@ -184,7 +179,7 @@ void TransformedTriMesh::addEmissiveTriangles(EmissiveTriangles* light) {
         const uint32_t* face = mSource.getFace(i);
         if (!mVertices.hasVerticesOf(face)) continue;
         const FaceShader& shader = mShaders.find(getShader(i))->second;
-        if (!shader.mpShader->isEmissive() || getFlags(i) & FACE_ABSENT) continue;
+        if (!shader.mpShader->isEmissive() || getFaceFlags(i) & FACE_ABSENT) continue;
         mLightIndices[i] =
             light->addTriangle(i, mVertices.getVertex(face[0]), mVertices.getVertex(face[1]),
                                mVertices.getVertex(face[2]), shader.mpPreShader.get());

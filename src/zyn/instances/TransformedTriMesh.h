@@ -90,7 +90,6 @@ private:
     void clear();
 
     IShader* getShader(int32_t face) const;
-    uint32_t getFlags(int32_t face) const; // FACE_FLAG
 
     bool mbHasInverse;
     bool mbComplete;

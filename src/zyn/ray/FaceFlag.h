@@ -4,7 +4,9 @@
 
 namespace ZYN {
 
-// How rays treat a face: the bits of a mesh's face-flag stream and of Primitive::mFlags.
+// How rays treat a face: the bits of a mesh's face-flag stream, and of Primitive::mFlags as they
+// were when the scene was built. Clients may change FACE_RECEIVES_SHADOWS and FACE_NOT_RENDERED in
+// place between renders: only what has met a face reads them.
 enum FACE_FLAG : uint32_t {
     FACE_CASTS_SHADOWS = 0x01,    // shadow rays meet the face
     FACE_RECEIVES_SHADOWS = 0x02, // lights ask for shadows on it

@@ -2,7 +2,6 @@
 
 #include "zyn/core/parameters/StreamDesc.h"
 #include "zyn/core/parameters/VertexAttribute.h"
-#include "zyn/ray/FaceFlag.h"
 #include "zyn/ray/TransformedGeometry.h"
 
 namespace ZYN {
@@ -11,11 +10,6 @@ const void* HitAttributes::getFaceAttribute(uint32_t faceAttribute) const {
     if (!mpGeometry) return nullptr;
     const StreamDesc* stream = mpGeometry->getFaceStream(faceAttribute);
     return stream && stream->isValid() ? stream->at(mnFace) : nullptr;
-}
-
-uint32_t HitAttributes::getFaceFlags() const {
-    if (mnFaceFlags != kUnread) return mnFaceFlags;
-    return mpGeometry ? mpGeometry->getFaceFlags(mnFace) : kDefaultFaceFlags;
 }
 
 float HitAttributes::getSmoothSurfaceOffset(bool backfacing) const {

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "zyn/math/Vector.h"
+#include "zyn/ray/FaceFlag.h"
 
 namespace ZYN {
 
@@ -13,7 +14,6 @@ class TransformedGeometry;
 // stack. It starts cleared, so attributes that the mesh lacks read as 0.
 struct alignas(16) HitAttributes {
     static constexpr int kTexCoordSets = 8;
-    static constexpr int32_t kUnread = -1;
 
     float4 mBarycentric = float4(0.0f);     // weights of the face's three vertices
     float4 mPosition = float4(0.0f);        // w = 1
@@ -27,8 +27,8 @@ struct alignas(16) HitAttributes {
     float mTexCoordScales[kTexCoordSets] = {}; // texture distance for each unit of world distance
 
     uint32_t mnFace = 0;
-    int32_t mnFaceFlags = kUnread; // from the mesh, where a pre-shader has read them
-    bool mbFlat = false;           // the vertex normals are known to be those of the flat face
+    uint32_t mnFaceFlags = kDefaultFaceFlags; // TransformedGeometry::getFaceFlags
+    bool mbFlat = false; // the vertex normals are known to be those of the flat face
     const TransformedGeometry* mpGeometry = nullptr; // set once a pre-shader ran
     const LightCollection* mpLightCollection = nullptr;
     const LightCollection* mpSecondLightCollection = nullptr;
@@ -37,9 +37,6 @@ struct alignas(16) HitAttributes {
 
     // This face's element of a face stream (a FACE_ATTRIBUTE), or null if the mesh doesn't have it.
     const void* getFaceAttribute(uint32_t faceAttribute) const;
-
-    // The face's FACE_FLAG bits; kDefaultFaceFlags without such a stream.
-    uint32_t getFaceFlags() const;
 
     // The height above the flat face of the smooth surface that its normals describe.
     float getSmoothSurfaceOffset(bool backfacing) const;

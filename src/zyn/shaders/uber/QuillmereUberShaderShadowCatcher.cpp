@@ -32,7 +32,7 @@ float4 QuillmereUberShader::shadeShadowCatcher(const Ray& ray, const HitAttribut
                                                RenderContext& context) const {
     float4 front(0.0f);
     // Other surfaces take no light from it.
-    if (ray.getCounter(COUNT_DIFFUSE) == 0 && hit.getFaceFlags() & FACE_RECEIVES_SHADOWS) {
+    if (ray.getCounter(COUNT_DIFFUSE) == 0 && hit.mnFaceFlags & FACE_RECEIVES_SHADOWS) {
         ShadingFrame frame = computeShadingFrame(ray, hit, context, false, false);
         frame.liftPosition();
         frame.mbPerturbed = true;

@@ -30,10 +30,10 @@ bool hasVolume(const HitAttributes& hit) {
 
 ShadedColor QuillmereUberShader::shade(const Ray& ray, const HitAttributes& hit,
                                        RenderContext& context) const {
-    if (hit.getFaceFlags() & FACE_NOT_RENDERED) return context.lookPastScene(ray);
+    if (hit.mnFaceFlags & FACE_NOT_RENDERED) return context.lookPastScene(ray);
     // The bits of an id aren't a number, so nothing below may change them.
     if (mbRenderFaceIDs) {
-        if (!(hit.getFaceFlags() & FACE_SHADOW_CATCHER)) return {getFaceIDColor(hit), {1, 1, 1, 0}};
+        if (!(hit.mnFaceFlags & FACE_SHADOW_CATCHER)) return {getFaceIDColor(hit), {1, 1, 1, 0}};
         return ray.mbOnlySurface ? ShadedColor() : context.lookBehind(ray, hit.mPosition);
     }
     if (ray.mnDepth > kDeepestRay) return {};
@@ -64,7 +64,7 @@ ShadedColor QuillmereUberShader::shadeSurface(const Ray& ray, const HitAttribute
                                               RenderContext& context) const {
     const uint32_t kind = ray.getKind();
     const float footprint = textureFootprint(ray, hit);
-    const bool catches = kind == RAY_SEES && hit.getFaceFlags() & FACE_SHADOW_CATCHER;
+    const bool catches = kind == RAY_SEES && hit.mnFaceFlags & FACE_SHADOW_CATCHER;
     if (mpUnlitDiffuseTexture && !catches)
         return ShadedColor::fromRGBA(getUnlitColor(hit.texCoord(), footprint));
     if (kind == RAY_EMISSION)
@@ -150,7 +150,7 @@ float4Result QuillmereUberShader::gatherLight(ShadingFrame* frame, PhongBRDF* br
     frame->liftPosition();
     ShadowOrigin origin = {frame->mPosition, true};
     LightTerms terms;
-    terms.mbShadows = hit.getFaceFlags() & FACE_RECEIVES_SHADOWS;
+    terms.mbShadows = hit.mnFaceFlags & FACE_RECEIVES_SHADOWS;
 
     float4 sum(0.0f);
     addLights(hit.mpLightCollection, *frame, &origin, *brdf, terms, true, &sum);
