@@ -1,7 +1,6 @@
 // The host's materials as the ray tracer's shaders.
 #pragma once
 
-#include <algorithm>
 #include <span>
 #include <vector>
 
@@ -36,9 +35,8 @@ public:
     // the first.
     int32_t IndexOf(int32_t material) const;
 
-    // Whether faces of some materials are seen from the front only.
-    bool HasOneSided() const { return std::ranges::count(fOneSided, true) > 0; }
-    // Whether others do so now than when the shaders were made.
+    // Whether faces of other materials are seen from the front only than when the shaders were
+    // made.
     bool HasOtherSides(const QelRaytraceRequest& request) const;
 
     // The materials own it.

@@ -144,7 +144,6 @@ void QelTracedScene::Update(const QelRaytraceRequest& request) {
     }
     const float size = QelTracedSceneSize(request);
     fScene->setRayEpsilon(size > 0 ? size * kEpsilon : kEpsilon);
-    fScene->setParameter("One-Sided Faces", fMaterials.HasOneSided());
     ShowHalf(request);
     fMeshes.UpdateShadowOpacity();
 }

@@ -163,6 +163,11 @@ int32_t TransformedTriMesh::getElementFace(int32_t nFaceID) const {
     return nFaceID >= 0 && nFaceID < mnElementCount ? int32_t(mElements[nFaceID].mIndex) : -1;
 }
 
+bool TransformedTriMesh::hasOneSidedFaces() const {
+    return std::ranges::any_of(
+        mShaders, [](const auto& shader) { return shader.second.mpShader->isOneSided(); });
+}
+
 bool TransformedTriMesh::hasSwitchedSince(uint32_t stamp) const {
     return std::ranges::any_of(mShaders, [stamp](const auto& shader) {
         return shader.second.mpShader->hasSwitchedSince(stamp);

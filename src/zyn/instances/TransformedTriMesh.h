@@ -54,6 +54,7 @@ public:
     // left again, and a flat one has no inside.
     bool hasVolume() const { return mbHasInverse && mnElementCount > 0 && getGeometryUserRef(); }
 
+    bool hasOneSidedFaces() const;
     bool isGround() const { return mnElementCount > 0 && mElements[0].mFlags & FACE_GROUND; }
 
     // The triangles in the order of their faces: mnElementCount of them.

@@ -14,7 +14,6 @@ Scene::Scene() {
     addBoolParameter("Backface Culling", &mbBackfaceCulling);
     addBoolParameter("Clipping Plane", &mbClipping);
     addBoolParameter("Clip Only Direct View", &mbClipOnlyView);
-    addBoolParameter("One-Sided Faces", &mbOneSidedFaces);
     addBoolParameter("Without Triangles", &mbWithoutTriangles);
 }
 
@@ -147,6 +146,10 @@ const RayQueryTree* Scene::prepareRayQuery() {
     }
     mpRootNode->collectVolumes(&mVolumes);
     mpRootNode->collectGround(&mGround);
+    mbOneSidedFaces = false;
+    mpRootNode->visitMeshes([this](const Ref<TransformedTriMesh>& mesh) {
+        mbOneSidedFaces |= mesh->hasOneSidedFaces();
+    });
     mbRootChanged = false;
     mnBuildStamp = NextChangeStamp();
     return mTree.get();

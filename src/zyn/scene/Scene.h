@@ -19,8 +19,8 @@ namespace ZYN {
 // A new scene has constant backgrounds and no mesh light; the context adds one.
 class Scene : public virtual IScene, public ParameterCollection, public LibraryAllocated {
 public:
-    // Registers "Backface Culling", "Clipping Plane", "Clip Only Direct View", "One-Sided Faces"
-    // and "Without Triangles".
+    // Registers "Backface Culling", "Clipping Plane", "Clip Only Direct View" and "Without
+    // Triangles".
     Scene();
     ~Scene() override;
 
@@ -81,8 +81,7 @@ public:
     // and is mirrored.
     bool clipsOnlyView() const { return mbClipOnlyView; }
 
-    // Without them rays needn't ask.
-    bool hasOneSidedFaces() const { return mbOneSidedFaces; }
+    bool hasOneSidedFaces() const { return mbOneSidedFaces; } // without them rays needn't ask
 
     double getSecondEpsilon() const { return mfSecondEpsilon; }
 

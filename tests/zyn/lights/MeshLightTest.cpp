@@ -120,7 +120,7 @@ TEST_F(GlowingPanel, LightsOneSideOnlyIfItHasOne) {
             panel->setTransformer(place);
             mpScene->setRoot(panel);
             mContext.mpRayQuery = mpScene->prepareRayQuery();
-            mContext.mbHasOneSidedFaces = isOneSided;
+            mContext.mbHasOneSidedFaces = mpScene->hasOneSidedFaces();
             const float expected = isOneSided && !isTurned ? 0 : kGlow * mfViewFactor;
             EXPECT_NEAR(meanLight(brdf, true, true).x, expected, 0.03f) << isOneSided << isTurned;
         }
