@@ -17,7 +17,6 @@ bool prepareContext(Scene& scene, const RenderRequest& request, Framebuffer* fra
                     const RenderSettings& settings, RenderContext* context) {
     context->mSettings = settings;
     context->mbAbort = false;
-    context->mbLooksAgain = false; // the last render may have ended on the way
     std::ranges::fill(context->mStats, 0);
 
     context->mpCamera = scene.getActiveCamera();

@@ -30,6 +30,18 @@ struct Sky {
         : mpBackground(background), mbRaw(raw) {}
 };
 
+// Puts a value back that is changed for a while.
+template <class Value>
+class Restored {
+public:
+    explicit Restored(Value* value) : mpValue(value), mSaved(*value) {}
+    ~Restored() { *mpValue = mSaved; }
+
+private:
+    Value* const mpValue;
+    const Value mSaved;
+};
+
 struct RenderSettings {
     bool mbUseStack = false;
     bool mbShowAdaptiveTiling = false;

@@ -49,9 +49,9 @@ ShadedColor QuillmereUberShader::shade(const Ray& ray, const HitAttributes& hit,
         // image forever. Surfaces seen from here don't look again as well: behind ten panes that
         // would be a thousand looks.
         if (!context.mbLooksAgain) {
+            const Restored scope(&context.mbLooksAgain);
             context.mbLooksAgain = true;
             result = look();
-            context.mbLooksAgain = false;
         }
         if (!isSound()) result = {float4(0.0f), {1, 1, 1, 0}};
     }

@@ -27,18 +27,6 @@ const void* bodyOf(const Ray& ray) {
     return geometry ? static_cast<const void*>(geometry) : ray.mpHit;
 }
 
-// Restores the media around a path, so that the next ray from the same surface starts with the same
-// ones: a path may end inside an object.
-class MediaScope {
-public:
-    explicit MediaScope(IOROrderedList* media) : mpMedia(media), mSaved(*media) {}
-    ~MediaScope() { *mpMedia = mSaved; }
-
-private:
-    IOROrderedList* const mpMedia;
-    const IOROrderedList mSaved;
-};
-
 // The fraction of unpolarised light that the boundary between two media reflects.
 double fresnelReflectance(const float4& incoming, const float4& refracted, const float4& normal,
                           double from, double to) {
@@ -117,7 +105,8 @@ float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
     if (!bendsLight()) return lookOnwards(context, Ray(ray, position, onwards));
 
     IOROrderedList& media = context.mIORList;
-    const MediaScope scope(&media);
+    // The next ray from the same surface starts in the same media: a path may end inside an object.
+    const Restored scope(&media);
     media.SetCurrentObject(bodyOf(ray));
     const float inside = mfDispersion * ray.mfDispersionSample * 0.5f + mfIOR;
     const bool leaving = frame.mbBackfacing;
