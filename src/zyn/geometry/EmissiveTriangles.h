@@ -10,8 +10,8 @@ class PreShader;
 class RayQueryTree;
 
 // Collects the glowing triangles of a scene while it is prepared, for the mesh light. The scene
-// calls clear, has the meshes add their triangles, and then calls rebuildIfDirty and
-// setSceneBounds.
+// calls clear, has the meshes add their triangles, and then calls setSceneBounds and
+// rebuildIfDirty.
 class EmissiveTriangles {
 public:
     // Returns the triangle's id, counting from 0. The positions and the pre-shader belong to the

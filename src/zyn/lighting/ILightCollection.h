@@ -5,7 +5,7 @@
 
 namespace ZYN {
 
-// The lights of a geometry instance: at most 16. Instances can share a collection.
+// The lights of a geometry instance: at most 512. Instances can share a collection.
 class ILightCollection : public virtual RefCountedObject {
 public:
     virtual void addLight(const Ref<ILight>& light) = 0; // ignored when the collection is full

@@ -9,7 +9,7 @@ namespace ZYN {
 
 class LightCollection : public virtual ILightCollection {
 public:
-    static constexpr int kMaxLights = 512;
+    static constexpr int kMaxLights = 512; // all lamps of a large scene shine
 
     void addLight(const Ref<ILight>& light) override;
     void removeLight(const Ref<ILight>& light) override;

@@ -7,8 +7,8 @@ namespace ZYN {
 
 class TransformedGeometry;
 
-// The meshes that contain a point. Most rays are in none, and an empty set uses no memory and is
-// cheap to copy.
+// A few meshes, such as those that contain a point. Mostly there are none, and an empty set uses no
+// memory and is cheap to copy.
 class MeshSet {
 public:
     void insert(const TransformedGeometry* mesh) {

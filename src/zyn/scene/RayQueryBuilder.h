@@ -55,7 +55,6 @@ private:
     bool collectTriangles(const std::vector<Ref<TransformedTriMesh>>& meshes, Task* task);
     bool buildNode(const Task& task, BuildNode* node, Nodes* nodes); // false without memory
     bool buildChildren(const Task& left, const Task& right, BuildNode* node, Nodes* nodes);
-    void makeLeaf(const Task& task, BuildNode* node) const;
     void divide(const Task& task, Task* left, Task* right);
     template <class Search>
     bool divideBy(Search* search, const Task& task, Task* left, Task* right);

@@ -38,7 +38,7 @@ void Scene::setRoot(const Ref<IBaseGeometryInst>& root) {
     mpRoot = instance;
     mpRootNode = node;
     if (node) node->setSceneRoot(true);
-    mbRootChanged = true;
+    mbMustBuild = true;
 }
 
 void Scene::leaveRoot() {
@@ -99,7 +99,7 @@ void Scene::setMeshLight(const Ref<IMeshLight>& light) {
     clearMeshLight();
     mpEmissiveTriangles = dynamic_cast<EmissiveTriangles*>(light.get());
     mpMeshLight = mpEmissiveTriangles ? light : nullptr;
-    mbRootChanged = true; // the new light knows no triangles yet
+    mbMustBuild = true; // the new light knows no triangles yet
 }
 
 void Scene::enableCulling(uint32_t mask) {
@@ -134,7 +134,7 @@ const RayQueryTree* Scene::prepareRayQuery() {
     mpRootNode->refresh();
     if (isBuilt() && (!mpEmissiveTriangles || mpEmissiveTriangles->followEmission()))
         return mTree.get();
-    mbRootChanged = true; // until all of it is there again
+    mbMustBuild = true; // until all of it is there again
 
     // First what points into the meshes, because some are gone.
     clearMeshLight();
@@ -150,14 +150,14 @@ const RayQueryTree* Scene::prepareRayQuery() {
     mpRootNode->visitMeshes([this](const Ref<TransformedTriMesh>& mesh) {
         mbOneSidedFaces |= mesh->hasOneSidedFaces();
     });
-    mbRootChanged = false;
+    mbMustBuild = false;
     mnBuildStamp = NextChangeStamp();
     return mTree.get();
 }
 
 // Asks the nodes after their refresh().
 bool Scene::isBuilt() const {
-    return mTree.get() && !mbRootChanged && !mpRootNode->isModifiedSince(mnBuildStamp) &&
+    return mTree.get() && !mbMustBuild && !mpRootNode->isModifiedSince(mnBuildStamp) &&
            !mpRoot->isModifiedSince(mnBuildStamp) && !mpRootNode->hasSwitchedSince(mnBuildStamp) &&
            (!mpEmissiveTriangles || mpEmissiveTriangles->mpSceneTree == mTree.get());
 }
@@ -179,7 +179,7 @@ void Scene::clearMeshLight() {
 float Scene::sumOccludedWeights(const float origin[3], int32_t count, const float direction[3],
                                 int32_t stride, const float* weights) {
     // Clients ask many times in a row, and a look at every instance takes longer than a ray.
-    const bool isUpToDate = mTree.get() && !mbRootChanged && mnLookedStamp == LastChangeStamp();
+    const bool isUpToDate = mTree.get() && !mbMustBuild && mnLookedStamp == LastChangeStamp();
     const RayQueryTree* tree = isUpToDate ? mTree.get() : prepareRayQuery();
     mnLookedStamp = LastChangeStamp();
     if (!tree || count < 1) return 0;

@@ -110,7 +110,7 @@ private:
     bool mbClipOnlyView = false;
     bool mbOneSidedFaces = false;
     bool mbWithoutTriangles = false;
-    bool mbRootChanged = false;
+    bool mbMustBuild = false;
     float mfRayEpsilon = 1e-5f;
     float mfSecondEpsilon = 1e-5f;
 };

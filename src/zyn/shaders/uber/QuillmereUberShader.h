@@ -63,8 +63,8 @@ public:
                                     bool skipGlossyTest = false) const;
 
     // The reflection, weighted by the reflectivity. `origin` is the start of rays that leave the
-    // surface at a low angle, which the lights use too. With `weightOnly` a reflected hit counts as
-    // 1 and a miss as 0; the alpha is then the coverage of the reflection.
+    // surface at a low angle, which the lights use too. With `weightOnly` it is what a traced
+    // ray hits, if anything, with the reflectivity as alpha.
     float4Result addReflection(const ShadingFrame& frame, ShadowOrigin* origin,
                                bool weightOnly) const;
 

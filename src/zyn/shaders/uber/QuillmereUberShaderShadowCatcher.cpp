@@ -43,6 +43,7 @@ float4 QuillmereUberShader::shadeShadowCatcher(const Ray& ray, const HitAttribut
             mirrored = addReflection(frame, &mirrorOrigin, true) * mSpecular;
         front = overRGBA(mirrored, shadow);
     }
+    // Even a catcher that shows no shadows is no hole in the picture.
     if (front.w >= 0.999f || ray.mbOnlySurface) return front;
     return overRGBA(front, context.lookBehind(ray, hit.mPosition).toRGBA());
 }
