@@ -167,14 +167,12 @@ std::shared_ptr<const QelRenderSettings> ReadRenderSettings(const TiXmlElement& 
     QelInitRenderSettings(settings.get());
     settings->render_faces = ReadFlag(*faces, "render_faces");
     settings->render_shadows = ReadFlag(*faces, "render_shadows");
-    settings->unlitMaterials = !ReadFlag(*faces, "render_glow");
     const std::string style = TextOf(*faces, "face_style");
     if (style.empty()) return settings;
     for (const StyleName& name : kFaceStyles) {
         if (style.find(name.text) == style.npos) continue;
         settings->face_style = name.style;
-        settings->unlitOverride = name.unlit;
-        settings->unlitMaterials |= name.unlit;
+        settings->unlitOverride = settings->unlitMaterials = name.unlit;
         return settings;
     }
     throw Error(Error::kBadValue, faces->FirstChildElement("face_style"), "face_style", style);

@@ -76,24 +76,19 @@ TEST(DrawnStyles, HaveLinesRoundThings) {
 }
 
 TEST(DrawnStyles, ShowLampsInTheColorOfTheirGlow) {
-    const struct {
-        const char* name;
-        float grey, transparency;
-    } cases[] = {{"black", 0, 0}, {"grey", 0.3f, 0}, {"glass", 0, 0.5f}};
-    for (const auto& [name, grey, transparency] : cases) {
-        SCOPED_TRACE(name);
+    for (const float transparency : {0.0f, 0.5f}) {
+        SCOPED_TRACE(transparency);
         DrawnStage stage(k3DStyleCartoon, 320, 240);
         QelMaterial& ball = *stage.record->displayList->materials.first[0];
-        ball.specular = {0, 0, 0};
-        ball.diffuse = {grey, grey, grey};
+        ball.diffuse = ball.specular = {0, 0, 0};
         ball.emissive = {0.7f, 0.35f, 0};
         ball.transparency = transparency;
         ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
         const HostStage::Pixel pixel = stage.At(160, 120);
         EXPECT_NEAR(pixel.alpha, 255 * (1 - transparency), 3);
-        EXPECT_NEAR(pixel.red, 255 * (0.7f + grey), 10);
-        EXPECT_NEAR(pixel.green, 255 * (0.35f + grey), 10);
-        EXPECT_NEAR(pixel.blue, 255 * grey, 10);
+        EXPECT_NEAR(pixel.red, 255 * 0.7f, 10);
+        EXPECT_NEAR(pixel.green, 255 * 0.35f, 10);
+        EXPECT_NEAR(pixel.blue, 0, 10);
     }
 }
 

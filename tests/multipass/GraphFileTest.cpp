@@ -28,8 +28,7 @@ TEST(GraphFile, IsReadInAnyOrder) {
         "<node name='scene' kernel='draw'><evaluateParameters>"
         "<parameter key='normalized_horizontal_offset' type='float' value='0.25'/>"
         "<parameter key='quillmere_render_settings' type='render_settings'><faces>"
-        "<render_shadows>false</render_shadows><render_glow>false</render_glow>"
-        "<face_style>k3DStyleDepthNoColor</face_style>"
+        "<render_shadows>false</render_shadows><face_style>k3DStyleDepthNoColor</face_style>"
         "</faces></parameter></evaluateParameters></node>"
         "<node name='lines' kernel='find'/>" +
         kRoot +
@@ -47,7 +46,6 @@ TEST(GraphFile, IsReadInAnyOrder) {
     EXPECT_EQ(settings.face_style, k3DStyleDepthNoColor);
     EXPECT_EQ(settings.render_faces, 1);
     EXPECT_EQ(settings.render_shadows, 0);
-    EXPECT_EQ(settings.unlitMaterials, 1);
     ASSERT_EQ(graph->targets.size(), 1u);
     EXPECT_EQ(graph->targets[0].slots, 4);
     EXPECT_EQ(graph->targets[0].precision, QelMultiPassPrecision::kFloat16);
