@@ -421,6 +421,16 @@ TEST(GLFrame, ShowsScannedPointsInTheirColors) {
     EXPECT_TRUE(Shows(stage.Middle(), {0, 0, 255, 255}));
 }
 
+// Hosts go on from there with the picture that follows the printer's room.
+TEST(GLFrame, LeavesTheHostWithSmoothFacesAfterThePrintersRoom) {
+    GLStage stage;
+    stage.Settings().face_style = k3DStyleFlat;
+    stage.record->overlayState.printVolumeView = 1;
+    stage.RenderState().documentScale.scale = 1;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_EQ(stage.Settings().face_style, k3DStyleSmooth);
+}
+
 TEST(GLFrame, DrawsOnlyTheListedFaces) {
     GLStage stage;
     stage.Settings().face_style = k3DStyleConstant;

@@ -8,6 +8,7 @@
 #include "base/QelDumps.h"
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
+#include "base/QelTemporarily.h"
 #include "engine/pixels/QelFrameTarget.h"
 #include "engine/plan/QelSideBySide.h"
 #include "engine/plan/QelSideLook.h"
@@ -181,7 +182,7 @@ void QelRaytracePass::DrawMaterialPreview(const QelBoundRecord& bound, const Qel
                            "changes).\n");
 
     QelRenderSettings& settings = bound.state->currentRenderSettings;
-    settings.face_style = k3DStyleRayTraced;
+    const QelTemporarily<uint64_t> traced(settings.face_style, k3DStyleRayTraced);
     QelRaytraceRequest request = MakeRequest(bound, view, settings, bound.record->drawBuffer);
     request.defaultLights = fDefaultLights.ForScene();
     Trace(*fPreviewTracer, request, bound);

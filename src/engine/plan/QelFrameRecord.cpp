@@ -21,6 +21,7 @@ constexpr Field kAnswers[] = {
     // Where the axis widget is, for the host's pointer.
     FIELD(overlayState.currentWidgetRenderSettings),
     FIELD(renderState.canvasControls),
+    FIELD(renderState.currentRenderSettings.face_style),
     FIELD(renderState.clipPlane.drawPlane),
     FIELD(renderState.objectPlacement.scales),
     FIELD(renderState.initialBoundingBox),
