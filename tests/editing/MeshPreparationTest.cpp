@@ -142,8 +142,9 @@ TEST(MeshPreparation, ExtrusionsKeepTheirStreams) {
 TEST(MeshPreparation, BonesFollowTheNewVertices) {
     PolygonMesh cube(CubePositions(), CubeSides());
     TextureCube(&cube);
-    cube->numBones = 1;
-    cube->bones = QelAllocateZeroed<QelMeshBone>(1);
+    cube->numBones = 2;
+    cube->bones = QelAllocateZeroed<QelMeshBone>(2);
+    cube->bones[1].weightCount = 2; // which the host hasn't delivered
     cube->bones->weightCount = 2;
     cube->bones->weights = PolygonMesh::NewArray<QelMeshBoneWeight>({{3, 0.25f}, {6, 0.75f}});
     const QelVector3 pulled[] = {cube->vertex[3], cube->vertex[6]};
@@ -153,6 +154,7 @@ TEST(MeshPreparation, BonesFollowTheNewVertices) {
     for (int i = 0; i < cube->vertices; ++i)
         expected += cube->vertex[i] == pulled[0] || cube->vertex[i] == pulled[1];
     EXPECT_EQ(cube->bones->weightCount, expected);
+    EXPECT_EQ(cube->bones[1].weightCount, 0);
     for (const auto& weight : std::span(cube->bones->weights, cube->bones->weightCount)) {
         const QelVector3& p = cube->vertex[weight.position];
         EXPECT_TRUE(p == pulled[weight.weight > 0.5f]);

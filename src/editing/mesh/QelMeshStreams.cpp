@@ -115,8 +115,9 @@ std::vector<BoneWeights> RemapBones(const QelMesh& mesh,
     std::ranges::stable_sort(byPosition, {}, positionOf);
     for (int32_t i = 0; i < mesh.numBones; ++i) {
         std::vector<QelMeshBoneWeight> weights;
-        for (int32_t j = 0; j < mesh.bones[i].weightCount; ++j) {
-            const QelMeshBoneWeight& weight = mesh.bones[i].weights[j];
+        const QelMeshBone& bone = mesh.bones[i];
+        for (int32_t j = 0; bone.weights && j < bone.weightCount; ++j) {
+            const QelMeshBoneWeight& weight = bone.weights[j];
             for (const uint32_t vertex :
                  std::ranges::equal_range(byPosition, uint32_t(weight.position), {}, positionOf))
                 weights.push_back({int32_t(vertex), weight.weight});
