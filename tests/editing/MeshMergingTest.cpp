@@ -169,7 +169,9 @@ TEST(MeshReplacement, TakesTheGeometryOnly) {
 
     QelMesh* stranger = QelCreateMesh("stranger", 0, 0, 0, 0, 0, 0);
     EXPECT_EQ(QelSceneReplaceMesh(scene.Get(), stranger, false), nullptr);
-    QelReleaseRecord(stranger);
+    strcpy(stranger->name, "box");
+    stranger->faces = 1; // which the host hasn't delivered
+    EXPECT_EQ(QelSceneReplaceMesh(scene.Get(), stranger, true), mesh);
 }
 
 } // namespace

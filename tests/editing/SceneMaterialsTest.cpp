@@ -103,6 +103,7 @@ TEST(SceneMaterials, NamesBecomeUnique) {
     }
     QelAnimation* node = scene.AddNode("A", 1);
     strcpy(node->secondName, "A");
+    materials.push_back(nullptr); // as in a host's list
     QelMakeMaterialNamesUnique(&materials, scene.Get());
     EXPECT_TRUE(materials.empty());
     Strings names = Names(&scene);

@@ -163,6 +163,10 @@ TEST(DisplayListMaterials, AreFoundById) {
     EXPECT_EQ(QelDLCountMeshTextureMaps(*list.Get(), mesh), 1u);
     used[0] = 0;
     EXPECT_EQ(QelDLCountMeshTextureMaps(*list.Get(), mesh), 0u);
+    list.Get()->materials.first[0] = nullptr;
+    EXPECT_EQ(QelDLCountMeshTextureMaps(*list.Get(), mesh), 0u);
+    mesh.faceMaterials = nullptr;
+    EXPECT_EQ(QelDLCountMeshTextureMaps(*list.Get(), mesh), 0u);
 
     LogCapture log;
     EXPECT_EQ(QelDLGetGroundPlaneMaterial(nullptr), nullptr);

@@ -57,6 +57,21 @@ TEST(MeshTriangulation, CoversEachPolygonExactly) {
     }
 }
 
+TEST(MeshTriangulation, NeedsMoreThanTheNumberOfFaces) {
+    QelMesh mesh = {};
+    uint32_t corners[3] = {};
+    mesh.faces = mesh.triangles = 1;
+    mesh.triangle = corners;
+    EXPECT_EQ(QelMeshGetWinding(mesh), QelWinding::FollowsNormals);
+    EXPECT_EQ(QelMeshGetFlippedNormalVertices(mesh, 0), 0);
+    EXPECT_EQ(QelMeshGetFaceTriangleVertexIndices(mesh, 0, corners), 0);
+    EXPECT_EQ(QelMeshCountFacePoints(mesh), 0);
+    EXPECT_FALSE(QelMeshComputeFaceNormal(&mesh, 0));
+    mesh.triangle = nullptr;
+    QelMeshBuildTriangleList(&mesh);
+    EXPECT_EQ(mesh.triangles, 0);
+}
+
 // A face with crossing sides has no triangulation of its own; the next one keeps its notch.
 TEST(MeshTriangulation, ABadFaceHarmsNoOther) {
     PolygonMesh mesh({{0, 0, 0},

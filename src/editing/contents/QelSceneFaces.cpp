@@ -1,12 +1,13 @@
 #include "editing/contents/QelSceneFaces.h"
 
-#include <algorithm>
 #include <cstring>
+
+#include "scene/mesh/QelMeshArrays.h"
 
 std::optional<QelSceneFacePlace> QelSceneFindFace(const QelScene& scene, uint32_t faceId) {
     int index = 0;
     for (QelMesh* mesh = scene.meshList; mesh; mesh = mesh->next, ++index) {
-        const uint32_t faces = mesh->face ? uint32_t(std::max(mesh->faces, 0)) : 0;
+        const uint32_t faces = uint32_t(QelMeshGetFaces(*mesh).size());
         if (faceId < faces) return QelSceneFacePlace{mesh, index, int(faceId)};
         faceId -= faces;
     }

@@ -4,6 +4,7 @@
 
 #include "base/QelAssert.h"
 #include "scene/lists/QelSceneMemory.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/skin/QelFaceNormals.h"
 
 namespace {
@@ -45,8 +46,7 @@ struct TangentInput {
 };
 
 bool IsTriangleOrMore(const QelMesh& mesh, int32_t face) {
-    return mesh.face && IsIn(face, mesh.faces) && mesh.face[face].numPoints >= 3 &&
-           mesh.face[face].points;
+    return QelMeshHasFace(mesh, face) && mesh.face[face].numPoints >= 3 && mesh.face[face].points;
 }
 
 void RepairCorner(QelMesh* mesh, const Corner& corner) {
@@ -75,6 +75,7 @@ void FitArray(QelVector3** array, int32_t* count, int32_t wanted) {
 } // namespace
 
 bool QelMeshComputeFaceNormal(QelMesh* mesh, int32_t face) {
+    if (!QelMeshHasFace(*mesh, face)) return false;
     const auto normal = QelMeshComputeFaceNormalVector(*mesh, face);
     mesh->face[face].faceNormal = normal.value_or(QelVector3{0, 0, 1});
     return normal.has_value();

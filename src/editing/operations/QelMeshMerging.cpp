@@ -53,7 +53,7 @@ bool HasShownFaces(const QelScene& scene) {
         if (mesh->meshKind == kQelMeshGroundPlane) continue;
         const QelMesh& shape = QelMeshIsBorrowed(*mesh) ? *mesh->instanceSource : *mesh;
         const auto isShown = [](const QelMeshFace& face) { return face.flags != 0; };
-        if (shape.face && std::any_of(shape.face, shape.face + shape.faces, isShown)) return true;
+        if (std::ranges::any_of(QelMeshGetFaces(shape), isShown)) return true;
     }
     return false;
 }
@@ -225,7 +225,7 @@ QelMesh* QelSceneMergeMeshes(QelScene* scene, float transparencyThreshold) try {
 QelMesh* QelSceneReplaceMesh(QelScene* scene, QelMesh* newMesh, bool remapMaterials) {
     QelMesh* mesh = QelSceneFindMeshByName(*scene, newMesh->name);
     if (!mesh || mesh == newMesh) return mesh;
-    if (remapMaterials && mesh->faces > 0 && newMesh->faces > 0)
+    if (remapMaterials && QelMeshHasFace(*mesh, 0) && QelMeshHasFace(*newMesh, 0))
         ShiftMaterials(newMesh, mesh->face[0].materialID - newMesh->face[0].materialID);
     if (mesh->extraMeshData == newMesh->extraMeshData) mesh->extraMeshData = nullptr;
     QelKillMesh(mesh);

@@ -11,6 +11,7 @@
 #include "scene/lists/QelExtensionBlocks.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/material/QelMaterials.h"
+#include "scene/mesh/QelMeshArrays.h"
 
 namespace {
 
@@ -175,7 +176,7 @@ void QelSceneRemoveUnusedMaterials(QelScene* scene) {
 }
 
 void QelMeshSortFacesByMaterial(QelMesh* mesh) {
-    if (mesh->face) std::stable_sort(mesh->face, mesh->face + mesh->faces, QelFaceMaterialLess);
+    std::ranges::stable_sort(QelMeshGetFaces(*mesh), QelFaceMaterialLess);
 }
 
 void QelSceneSortFacesByMaterial(QelScene* scene) {
@@ -185,6 +186,7 @@ void QelSceneSortFacesByMaterial(QelScene* scene) {
 
 void QelMakeMaterialNamesUnique(std::vector<QelMaterial*>* materials, QelScene* scene) {
     if (!scene) return;
+    std::erase(*materials, nullptr);
     std::sort(materials->begin(), materials->end(), [](const QelMaterial* a, const QelMaterial* b) {
         return QelNameLess(a->name, b->name);
     });

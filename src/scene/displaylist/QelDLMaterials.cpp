@@ -63,14 +63,16 @@ std::optional<QelTextureKey> QelDLGetGroundPlaneIBLTextureKey(const QelDisplayLi
 }
 
 uint32_t QelDLCountMeshTextureMaps(const QelDisplayList& displayList, const QelMesh& mesh) {
+    if (!mesh.faceMaterials) return 0;
     const uint32_t count = QelDLGetMaterialCount(displayList);
     uint32_t maps = 0;
     int32_t run = 0; // the mesh's next entry of faceMaterials
     for (uint32_t index = 0; index < count && run < mesh.numFaceMaterials; ++index) {
         if (mesh.faceMaterials[run] != index) continue;
         ++run;
-        const QelMaterial& material = *displayList.materials.first[index];
-        maps += std::count_if(std::begin(material.maps), std::end(material.maps),
+        const QelMaterial* material = displayList.materials.first[index];
+        if (!material) continue;
+        maps += std::count_if(std::begin(material->maps), std::end(material->maps),
                               [](const QelTextureMatProp& slot) { return slot.map[0] != '\0'; });
     }
     return maps;

@@ -104,8 +104,8 @@ void QelKillMesh(QelMesh* mesh) {
     QelRelease(&mesh->tangent);
     QelRelease(&mesh->binormal);
     QelRelease(&mesh->triangle);
-    for (int i = 0; mesh->face && i < mesh->faces; ++i)
-        QelMeshReleaseFaceArrays(&mesh->face[i]);
+    for (QelMeshFace& face : QelMeshGetFaces(*mesh))
+        QelMeshReleaseFaceArrays(&face);
     QelRelease(&mesh->face);
     QelRelease(&mesh->texture);
     QelRelease(&mesh->attribute);
@@ -129,6 +129,15 @@ std::span<const QelVector3> QelMeshGetPositions(const QelMesh& mesh) {
     const QelMesh& source = QelMeshIsBorrowed(mesh) ? *mesh.instanceSource : mesh;
     if (!source.vertex || source.vertices < 1) return {};
     return {source.vertex, size_t(source.vertices)};
+}
+
+std::span<QelMeshFace> QelMeshGetFaces(const QelMesh& mesh) {
+    if (!mesh.face || mesh.faces < 1) return {};
+    return {mesh.face, size_t(mesh.faces)};
+}
+
+bool QelMeshHasFace(const QelMesh& mesh, int32_t face) {
+    return mesh.face && face >= 0 && face < mesh.faces;
 }
 
 void QelMeshDropMissingStreams(QelMesh* mesh) {
@@ -186,16 +195,16 @@ uint64_t QelMeshGetVertexBufferSize(const QelMesh* mesh) {
 
 int QelMeshCountFacePoints(const QelMesh& mesh) {
     int count = 0;
-    for (int i = 0; i < mesh.faces; ++i)
-        count += mesh.face[i].numPoints;
+    for (const QelMeshFace& face : QelMeshGetFaces(mesh))
+        count += face.numPoints;
     return count;
 }
 
 void QelMeshReleaseEdges(QelMesh* mesh) {
     QelRelease(&mesh->edge);
     mesh->numEdges = 0;
-    for (int i = 0; mesh->face && i < mesh->faces; ++i) {
-        for (uint32_t& halfEdge : mesh->face[i].halfEdgeIndexes)
+    for (QelMeshFace& face : QelMeshGetFaces(*mesh)) {
+        for (uint32_t& halfEdge : face.halfEdgeIndexes)
             halfEdge |= kQelNoHalfEdge;
     }
 }

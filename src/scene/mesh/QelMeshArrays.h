@@ -21,6 +21,10 @@ bool QelMeshIsBorrowed(const QelMesh& mesh);
 // The mesh's own positions, or those of its source.
 std::span<const QelVector3> QelMeshGetPositions(const QelMesh& mesh);
 
+// The mesh's own faces. None if the host counts them but hasn't delivered them.
+std::span<QelMeshFace> QelMeshGetFaces(const QelMesh& mesh);
+bool QelMeshHasFace(const QelMesh& mesh, int32_t face);
+
 // Sets the counts of missing arrays to 0, since the host may count elements that it hasn't
 // delivered.
 void QelMeshDropMissingStreams(QelMesh* mesh);

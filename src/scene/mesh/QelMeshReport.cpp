@@ -5,6 +5,7 @@
 
 #include "base/QelLog.h"
 #include "records/QelMesh.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshTriangulation.h"
 
 namespace {
@@ -27,7 +28,7 @@ bool IsCutUp(const QelMeshFace& face) {
 
 void QelReportIncompleteMesh(const QelMesh& mesh) {
     if (QelLogPrint == QelLogNoOp) return; // reading all faces takes a while
-    const std::span faces(mesh.face, mesh.face ? size_t(std::max(mesh.faces, 0)) : 0);
+    const std::span faces = QelMeshGetFaces(mesh);
     int64_t triangles = 0;
     for (const QelMeshFace& face : faces)
         triangles += QelMeshFaceTriangleCount(face);

@@ -252,9 +252,9 @@ void QelMeshBuildTriangleList(QelMesh* mesh, QelWinding winding) {
     QelRelease(&mesh->triangle);
     mesh->triangles = 0;
     int64_t count = 0;
-    for (int32_t i = 0; i < mesh->faces; ++i) {
-        ReportInvalidFace(mesh->face[i]);
-        count += QelMeshFaceTriangleCount(mesh->face[i]);
+    for (const QelMeshFace& face : QelMeshGetFaces(*mesh)) {
+        ReportInvalidFace(face);
+        count += QelMeshFaceTriangleCount(face);
     }
     if (count < 1) return;
     if (count > std::numeric_limits<int32_t>::max())
@@ -282,10 +282,11 @@ void QelMeshBuildTriangleList(QelMesh* mesh, QelWinding winding) {
 }
 
 QelWinding QelMeshGetWinding(const QelMesh& mesh) {
-    if (!mesh.triangle || mesh.triangles != mesh.faces) return QelWinding::FollowsNormals;
-    for (int32_t i = 0; i < mesh.faces; ++i) {
-        const QelMeshFace& face = mesh.face[i];
-        const uint32_t* listed = mesh.triangle + 3 * int64_t(i);
+    const std::span faces = QelMeshGetFaces(mesh);
+    if (!mesh.triangle || size_t(mesh.triangles) != faces.size()) return QelWinding::FollowsNormals;
+    for (size_t i = 0; i < faces.size(); ++i) {
+        const QelMeshFace& face = faces[i];
+        const uint32_t* listed = mesh.triangle + 3 * i;
         if (IsUsable(face) && face.points[0] != face.points[2] && listed[0] == face.points[2])
             return QelWinding::FollowsNormals;
     }
@@ -293,7 +294,7 @@ QelWinding QelMeshGetWinding(const QelMesh& mesh) {
 }
 
 void QelMeshReverseFaces(QelMesh* mesh) {
-    for (QelMeshFace& face : std::span(mesh->face, mesh->face ? mesh->faces : 0))
+    for (QelMeshFace& face : QelMeshGetFaces(*mesh))
         ReverseFace(&face);
     if (mesh->triangle) ReverseTriangles(mesh->triangle, mesh->triangles);
     for (QelMeshEdge& edge : std::span(mesh->edge, mesh->edge ? mesh->numEdges : 0))
@@ -305,6 +306,7 @@ void QelMeshReverseFaces(QelMesh* mesh) {
 
 int32_t QelMeshGetFlippedNormalVertices(const QelMesh& mesh, int32_t faceIndex,
                                         std::vector<uint32_t>* vertices) {
+    if (!QelMeshHasFace(mesh, faceIndex)) return 0;
     const QelMeshFace& face = mesh.face[faceIndex];
     QEL_ASSERT(HasTriangles(face) || face.numPoints == 3,
                "Bad triangulation - triangles are missing, yet face point count is not 3!");
@@ -325,6 +327,7 @@ int32_t QelMeshGetFlippedNormalVertices(const QelMesh& mesh, int32_t faceIndex,
 
 int32_t QelMeshGetFaceTriangleVertexIndices(const QelMesh& mesh, int32_t faceIndex,
                                             uint32_t* indices) {
+    if (!QelMeshHasFace(mesh, faceIndex)) return 0;
     const QelMeshFace& face = mesh.face[faceIndex];
     QEL_ASSERT(face.points,
                "VERY bad mesh data - last time this happened was after missed Scene update after "

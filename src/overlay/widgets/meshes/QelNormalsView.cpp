@@ -11,6 +11,7 @@
 #include "records/QelDisplayList.h"
 #include "records/QelMesh.h"
 #include "scene/displaylist/QelDLWalk.h"
+#include "scene/mesh/QelMeshArrays.h"
 
 namespace {
 
@@ -32,7 +33,7 @@ bool IsWrong(const QelMesh& mesh, const QelMeshFace& face, size_t corners) {
 }
 
 void AddWrongFaces(const QelMesh& mesh, GLLineCache* outlines) {
-    for (const QelMeshFace& face : std::span(mesh.face, mesh.face ? size_t(mesh.faces) : 0)) {
+    for (const QelMeshFace& face : QelMeshGetFaces(mesh)) {
         const std::span<const uint32_t> points = PointsOf(mesh, face);
         if (!IsWrong(mesh, face, points.size())) continue;
         for (size_t i = 0; i < points.size(); ++i)
