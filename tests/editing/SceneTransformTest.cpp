@@ -352,6 +352,17 @@ TEST(SceneTransform, TurnsFaceNormalsAndTangentsOfPreparedMeshes) {
     }
 }
 
+TEST(SceneTransform, MeasuresTheCreasesOfWhatItFlattens) {
+    HostScene scene;
+    QelMesh* mesh = scene.AddBox("box", -1, 1);
+    QelPrepareMesh(mesh, {});
+    QelSceneTransform(scene.Get(), Scaling({1, 0.5f, 1}) * RotationZ(0.8f));
+    const std::vector<QelMeshEdge> edges(mesh->edge, mesh->edge + mesh->numEdges);
+    QelBuildMeshEdges(mesh);
+    for (size_t i = 0; i < edges.size(); ++i)
+        EXPECT_NEAR(edges[i].creaseCosine, mesh->edge[i].creaseCosine, 1e-5f);
+}
+
 // A slope that is flattened to half its height faces more upwards than before, not less.
 TEST(SceneTransform, KeepsNormalsUprightOnWhatItFlattens) {
     for (const bool merges : {false, true}) {

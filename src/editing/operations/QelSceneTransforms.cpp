@@ -15,6 +15,7 @@
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelSceneMemory.h"
 #include "scene/mesh/QelMeshArrays.h"
+#include "scene/mesh/QelMeshEdges.h"
 #include "scene/mesh/QelMeshTriangulation.h"
 
 namespace {
@@ -76,6 +77,7 @@ void MoveVertices(QelMesh* mesh, const QelSSEMatrix& transform) {
         mesh->normal[i] = Normalized(TransformDirection(turn, mesh->normal[i]));
     for (int i = 0; mesh->face && i < mesh->faces; ++i)
         mesh->face[i].faceNormal = Normalized(TransformDirection(turn, mesh->face[i].faceNormal));
+    QelMeshMeasureCreases(mesh);
     for (int i = 0; mesh->tangent && i < mesh->tangents; ++i)
         mesh->tangent[i] = TransformDirection(*local, mesh->tangent[i]);
     for (int i = 0; mesh->binormal && i < mesh->binormals; ++i)

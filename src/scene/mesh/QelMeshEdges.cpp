@@ -109,6 +109,10 @@ QelMeshHalfEdge MakeHalfEdge(const QelMesh& mesh, int32_t faceIndex, uint32_t ha
             face.points[next], faceIndex, sides[next], sides[previous]};
 }
 
+float CreaseCosineOf(const QelMesh& mesh, const QelMeshEdge& edge) {
+    return Dot(mesh.face[edge.side[1].face].faceNormal, mesh.face[edge.side[0].face].faceNormal);
+}
+
 // Creates the edges that this face is the first to use.
 void MakeEdges(const QelMesh& mesh, int32_t face, const EdgePairing& pairing) {
     for (const uint32_t number : mesh.face[face].halfEdgeIndexes) {
@@ -118,7 +122,7 @@ void MakeEdges(const QelMesh& mesh, int32_t face, const EdgePairing& pairing) {
         const int32_t second = pairing.SecondFace(number);
         if (second != EdgePairing::kNoFace) {
             edge.side[1] = MakeHalfEdge(mesh, second, number | kQelHalfEdgeSideBit);
-            edge.creaseCosine = Dot(mesh.face[second].faceNormal, mesh.face[face].faceNormal);
+            edge.creaseCosine = CreaseCosineOf(mesh, edge);
         }
         mesh.edge[number] = edge;
     }
@@ -190,6 +194,15 @@ void QelMeshMarkUVSeams(QelMesh* mesh) {
     if (!mesh->edge || !mesh->face || !mesh->texture || mesh->textures < 1) return;
     tbb::parallel_for(0, mesh->numEdges,
                       [&](int32_t i) { mesh->edge[i].uvSeam = IsSeam(*mesh, uint32_t(i)); });
+}
+
+void QelMeshMeasureCreases(QelMesh* mesh) {
+    for (int32_t i = 0; mesh->edge && i < mesh->numEdges; ++i) {
+        QelMeshEdge& edge = mesh->edge[i];
+        if (QelMeshEdgeHalfCount(edge) == 2 && QelMeshHasFace(*mesh, edge.side[0].face) &&
+            QelMeshHasFace(*mesh, edge.side[1].face))
+            edge.creaseCosine = CreaseCosineOf(*mesh, edge);
+    }
 }
 
 const QelMeshHalfEdge* QelMeshGetHalfEdge(const QelMesh& mesh, uint32_t halfEdge) {

@@ -18,6 +18,9 @@ void QelMeshFlagUVSeamEdges(QelMesh* mesh);
 // Marks seams and borders on the existing edges.
 void QelMeshMarkUVSeams(QelMesh* mesh);
 
+// Measures the angles at the existing edges again, after the normals of the faces have changed.
+void QelMeshMeasureCreases(QelMesh* mesh);
+
 // Null if there is no such half-edge.
 const QelMeshHalfEdge* QelMeshGetHalfEdge(const QelMesh& mesh, uint32_t halfEdge);
 const QelMeshHalfEdge* QelMeshGetOppositeHalfEdge(const QelMesh& mesh, uint32_t halfEdge);
