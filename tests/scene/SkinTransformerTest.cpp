@@ -64,7 +64,7 @@ TEST_F(SkinTransformerTest, AnswersForSinglePoints) {
         {[&] { return skin.SkinNormal(float4(1), -1); }, "There is no such vertex", float4(0)},
         {[&] { return ToDirection(skin.GetFaceNormal(1)); }, "There is no such face", {0, 0, 1, 0}},
         {[&] { return float4(skin.GetSkinnedNormals() != nullptr); },
-         "The skinned streams haven't been built", float4(0)},
+         "There is no such skinned stream", float4(0)},
     };
     for (const auto& c : cases) {
         LogCapture log;

@@ -61,7 +61,7 @@ uint32_t QelSkinTransformer::GetChangeFlags(const QelMesh* mesh, const QelDLNode
 
 const QelVector3* QelSkinTransformer::SkinnedStream(const Stream& stream) const {
     const bool exists = HasSkinnedStreams() && stream;
-    QEL_ASSERT(exists, "The skinned streams haven't been built");
+    QEL_ASSERT(exists, "There is no such skinned stream");
     return exists ? stream.get() : nullptr;
 }
 

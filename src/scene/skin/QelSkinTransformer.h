@@ -38,8 +38,8 @@ public:
     // Whether these arguments need a new transformer, as QelSkinChange bits. For clients.
     uint32_t GetChangeFlags(const QelMesh* mesh, const QelDLNode* node, uint32_t streams) const;
 
-    // One entry per vertex of the mesh. Null, with a report, without the streams, and null if the
-    // mesh lacks the array.
+    // One entry per vertex of the mesh. Null, with a report, without the streams or if the mesh
+    // lacks the array.
     bool HasSkinnedStreams() const { return fStreamFlags & kQelSkinVertexStreams; }
     const QelVector3* GetSkinnedVertices() const;
     const QelVector3* GetSkinnedNormals() const;
