@@ -108,6 +108,18 @@ TEST(MeshPreparation, RefusesFacesWithoutPositions) {
     EXPECT_EQ(mesh.Prepare(), QEL_ERROR_BAD_DATA);
 }
 
+TEST(MeshPreparation, TakesNegativeCountsForNone) {
+    PolygonMesh mesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
+    mesh->normal = PolygonMesh::NewArray<QelVector3>({{0, 0, 1}});
+    mesh->normals = -1;
+    EXPECT_EQ(mesh.Prepare(), QEL_ERROR_NONE);
+    EXPECT_EQ(mesh->normals, 3);
+    mesh->faces = -1;
+    EXPECT_EQ(mesh.Prepare(), QEL_ERROR_NONE);
+    EXPECT_EQ(mesh->faces, 0);
+    mesh->faces = 1; // for its release
+}
+
 TEST(MeshPreparation, SurvivesEveryLackOfMemory) {
     int allowed = 0;
     QelErrorCode error = QEL_ERROR_MEMORY;

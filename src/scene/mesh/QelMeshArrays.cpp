@@ -141,10 +141,14 @@ bool QelMeshHasFace(const QelMesh& mesh, int32_t face) {
 }
 
 void QelMeshDropMissingStreams(QelMesh* mesh) {
-    if (!mesh->normal) mesh->normals = 0;
-    if (!mesh->texture) mesh->textures = 0;
-    if (!mesh->attribute) mesh->attributes = 0;
-    if (!mesh->face) mesh->faces = 0;
+    const auto drop = [](const void* array, int32_t* count) {
+        if (!array || *count < 0) *count = 0;
+    };
+    drop(mesh->normal, &mesh->normals);
+    drop(mesh->texture, &mesh->textures);
+    drop(mesh->attribute, &mesh->attributes);
+    drop(mesh->face, &mesh->faces);
+    mesh->vertices = std::max(mesh->vertices, 0);
 }
 
 void QelMeshReleaseFaceArrays(QelMeshFace* face) {

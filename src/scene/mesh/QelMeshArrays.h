@@ -25,8 +25,8 @@ std::span<const QelVector3> QelMeshGetPositions(const QelMesh& mesh);
 std::span<QelMeshFace> QelMeshGetFaces(const QelMesh& mesh);
 bool QelMeshHasFace(const QelMesh& mesh, int32_t face);
 
-// Sets the counts of missing arrays to 0, since the host may count elements that it hasn't
-// delivered.
+// Sets negative counts to 0 and those of missing arrays, since the host may count elements that it
+// hasn't delivered. Missing positions stay counted: an instance has those of its source.
 void QelMeshDropMissingStreams(QelMesh* mesh);
 
 // Releases a face's triangles and index arrays, including shared ones only once.

@@ -297,8 +297,8 @@ void QelMeshReverseFaces(QelMesh* mesh) {
     for (QelMeshFace& face : QelMeshGetFaces(*mesh))
         ReverseFace(&face);
     if (mesh->triangle) ReverseTriangles(mesh->triangle, mesh->triangles);
-    for (QelMeshEdge& edge : std::span(mesh->edge, mesh->edge ? mesh->numEdges : 0))
-        for (QelMeshHalfEdge& side : edge.side) {
+    for (int32_t i = 0; mesh->edge && i < mesh->numEdges; ++i)
+        for (QelMeshHalfEdge& side : mesh->edge[i].side) {
             std::swap(side.startVertex, side.endVertex);
             std::swap(side.next, side.previous);
         }
