@@ -437,36 +437,6 @@ TEST(Scene, HasItsShadowsInAnySize) {
     }
 }
 
-// In a round room each place gets half of all light once again from grey walls.
-TEST(Scene, WallsThrowTheLightOfAnyLampBack) {
-    for (const bool glows : {false, true}) {
-        HostStage stage(64, 64);
-        QelMaterial& wall = stage.AddMaterial({0.5f, 0.5f, 0.5f});
-        QelMaterial& lamp = stage.AddMaterial({0, 0, 0});
-        wall.specular = lamp.specular = {0, 0, 0};
-        stage.AddBall({0, 0, 0}, 3, 0);
-        if (glows) {
-            lamp.emissive = {60, 60, 60};
-            stage.AddBall({0, 0, 0}, 0.2f, 1);
-        } else {
-            stage.AddLight(kQelLightPoint, {0, 0, 0}, {0, 0, 1}).intensity = 0.5f;
-        }
-        stage.LookFrom({1, 0, 0}, {3, 0, 0}, 60);
-        QelRayTracer tracer;
-        const auto brightness = [&](bool throwsBack) {
-            stage.state->currentRenderSettings.progressiveInterreflection = throwsBack;
-            stage.Render(&tracer, 16);
-            double sum = 0;
-            for (int i = 0; i < 64 * 64; ++i)
-                sum += stage.At(i % 64, i / 64).green / 4096.0;
-            return sum;
-        };
-        const double direct = brightness(false);
-        EXPECT_GT(direct, 30) << glows;
-        EXPECT_NEAR(brightness(true) / direct, 1.5, 0.1) << glows;
-    }
-}
-
 TEST(MaterialPreview, FetchesTexturesOnlyWhenTheyChange) {
     HostStage stage(64, 64);
     QelMaterial& material = stage.AddMaterial({0.2f, 0.3f, 0.8f});

@@ -102,9 +102,9 @@ struct alignas(16) Ray {
     // The unit direction from the hit back to the ray's origin.
     float4 viewVector() const { return -normalize(mDirection, 1e-20f, mDirection); }
 
-    // Whether chance decides what the path meets. It rarely meets the sun, a small panel that glows
-    // or the place next to it, and would leave a white dot in the picture when it does. So the
-    // light of such sources counts only up to a limit: a sunlit wall is darker.
+    // Whether chance decides what the path meets. It rarely meets the sun or a small panel that
+    // glows, and would leave a white dot in the picture when it does. So the light of such sources
+    // counts only up to a limit: a sunlit wall is darker.
     bool isScattered() const { return mbBent || getCounter(COUNT_DIFFUSE) > 0; }
     static constexpr float kBrightestSource = 4;
     float4 limitSource(const float4& light) const {

@@ -105,6 +105,9 @@ TEST(UberShader, OnlyWhatTheCameraSeesGlowsAndTakesTheSecondLights) {
     Ray gathered = LitSquare::rayFrom(1);
     gathered.incrementCounter(COUNT_DIFFUSE);
     ExpectColor(square.shade(gathered).mColor, {1, 1, 1, 0});
+
+    square.mpLight->mnKind = LIGHT_MESH;
+    ExpectColor(square.shade(gathered).mColor, {0, 0, 0, 0});
 }
 
 TEST(UberShader, TakesTheFirstExitThatApplies) {

@@ -108,11 +108,9 @@ bool MeshLight::isCulled(const ShadingPoint& point) const {
 void MeshLight::addSampleContribution(float u, float v, const ShadingPoint& point,
                                       const MaterialBRDF& brdf, const LightTerms& terms,
                                       float4* sum) const {
-    const bool isGathered = point.mRay.getCounter(COUNT_DIFFUSE) > 0;
-    *sum += point.mRay.limitSource(
-        brdf.illuminate(*this, u, v, point,
-                        {terms.mbShadows, terms.mbDiffuse,
-                         terms.mbSpecular && mbEvaluateHighlights && !isGathered}));
+    *sum += brdf.illuminate(
+        *this, u, v, point,
+        {terms.mbShadows, terms.mbDiffuse, terms.mbSpecular && mbEvaluateHighlights});
 }
 
 void MeshLight::addUnorientedSampleContribution(float u, float v, const ShadingPoint& point,
@@ -188,10 +186,8 @@ bool MeshLight::canGather(const ShadingPoint& point, const Found& virtualLight) 
 LightSample MeshLight::illuminate(float u, float v, const ShadingPoint& point, int index) const {
     Found found;
     if (!mbEvaluateDiffuse) return {};
-    const bool isGathered = point.mRay.getCounter(COUNT_DIFFUSE) > 0;
-    const bool gathers =
-        mbUseGather && (!mbUseVirtualLights ||
-                        (!isGathered && mGrid.isNearTriangle(point.mPosition, point.mContext)));
+    const bool gathers = mbUseGather && (!mbUseVirtualLights ||
+                                         mGrid.isNearTriangle(point.mPosition, point.mContext));
     if (index == GATHER && gathers) {
         if (!traceGatherRay(point, PointOnHemisphere(u, v, point.mNormal), &found)) return {};
         if (mbUseVirtualLights)

@@ -153,7 +153,7 @@ float4Result QuillmereUberShader::gatherLight(ShadingFrame* frame, PhongBRDF* br
     terms.mbShadows = hit.mnFaceFlags & FACE_RECEIVES_SHADOWS;
 
     float4 sum(0.0f);
-    addLights(hit.mpLightCollection, *frame, &origin, *brdf, terms, true, &sum);
+    addLights(hit.mpLightCollection, *frame, &origin, *brdf, terms, primary, &sum);
     if (static_cast<int>(frame->diffuseDepth()) < mnIrradianceMaxBounces)
         sum += gatherInterreflection(*frame, *brdf);
     if (primary) addLights(hit.mpSecondLightCollection, *frame, &origin, *brdf, terms, true, &sum);
