@@ -253,6 +253,35 @@ TEST(GLShadows, HaveNoOutlinesOfLeavesThatAreBlurred) {
     EXPECT_LT(specks, 200);
 }
 
+// A panel stands before paper that bends up behind it, as in a photographer's studio.
+TEST(GLShadows, AreSoftOnABentBackdrop) {
+    EngineStage stage(320, 200);
+    stage.RemoveMeshes();
+    stage.scene->lightList->specularOn = 0;
+    const auto paper = [](float u, float v) {
+        const float angle = 0.5f * float(M_PI) * v;
+        return QelVector3{14 * u - 7, 4 - 4 * std::cos(angle), 1 - 4 * std::sin(angle)};
+    };
+    const auto panel = [](float u, float v) { return QelVector3{1.6f * u - 0.8f, 2.6f * v, 0}; };
+    stage.AddSurface(paper, 4, 16, 0);
+    stage.AddSurface(panel, 1, 1, 0);
+    stage.AddLight(kQelLightPoint, {-3, 5, 4}, {0, 0, 0}).softness = 3;
+    stage.RenderState().fieldOfView = 24;
+    stage.LookFrom({0, 2.2f, 11}, {0, 1.7f, 0});
+    stage.Measure();
+    stage.DrawWithGL();
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    stage.Save("bent backdrop.png");
+    int steepest = 0; // from row to row beside the panel
+    for (int y = 20; y < 130; ++y) {
+        int step = 0;
+        for (int x = 210; x < 250; ++x)
+            step += stage.At(x, y + 1).red - stage.At(x, y).red;
+        steepest = std::max(steepest, std::abs(step) / 40);
+    }
+    EXPECT_LT(steepest, 12);
+}
+
 // A lamp has six maps. Two of them meet on the floor in the middle of the picture.
 TEST(GLShadows, GoOnFromOneMapOfASoftLampToTheNext) {
     EngineStage stage(320, 200);
