@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "host/editor/ShaderFiles.h"
+#include "scene/print/QelPrintDefaults.h"
 #include "tests/engine/EngineStage.h"
 
 namespace {
@@ -171,6 +172,23 @@ TEST(GLSurroundings, GiveHighlightsAsStrongAsTheirLight) {
         EXPECT_NEAR(mean(drawn, 255, &HostStage::Pixel::green),
                     mean(traced, 255, &HostStage::Pixel::green), 15);
     }
+}
+
+TEST(GLSurroundings, LeavePrintsToTheirOwnLights) {
+    int brightness[2];
+    for (const bool hasSky : {false, true}) {
+        SkyStage stage(true);
+        (*stage.displayList.materials.begin())->specular = {1, 1, 1};
+        QelPrintSettings& print = stage.record->printSettings;
+        QelInitPrintSettings(&print);
+        stage.RenderState().printPreview = &print;
+        stage.RenderState().iblOff = !hasSky;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        stage.Save(hasSky ? "print below a sky.png" : "print.png");
+        brightness[hasSky] = stage.At(225, 110).green;
+    }
+    EXPECT_GT(brightness[0], 10);
+    EXPECT_EQ(brightness[0], brightness[1]);
 }
 
 // A dim light still shows a bright sky, in its own tint.

@@ -29,7 +29,6 @@ QelSurfaceSky MakeSky(const QelPassInput& pass, const QelGLCachedMaterial* mater
     if (light) AddLight(*light, camera, &sky);
     if (light && light->isOn && !pass.scene.state->iblOff)
         sky.shine = light->light.intensity * light->light.color;
-    if (pass.scene.state->printPreview) sky.irradiance.reset(); // a print has lights of its own
 
     // A material's own surroundings hide those of the scene.
     if (material && material->maps[QelSphereEnvironmentMap]) {
@@ -61,6 +60,10 @@ QelSSEMatrix MirrorOf(const QelPassInput& pass) {
 
 QelSurfaceSky QelMakeSurfaceSky(const QelPassInput& pass, const QelGLCachedMaterial* material) {
     QelSurfaceSky sky = MakeSky(pass, material);
+    if (pass.scene.state->printPreview) { // a print has lights of its own
+        sky.irradiance.reset();
+        sky.highlights = 0;
+    }
     if (!pass.view.mirror) return sky;
     const QelSSEMatrix mirrored = MirrorOf(pass);
     sky.eyeToLight = sky.eyeToLight * mirrored;
