@@ -22,6 +22,11 @@ constexpr float kSoftExponent = 20;
 
 constexpr LightSample kNoLight = {{1, 0, 0, 0}, kInfinitelyFar, {0, 0, 0, 0}};
 
+// On a matt surface. Nine harmonics dip below zero opposite a sun.
+float4 diffuseLight(const BackgroundShader& background, const float4& normal) {
+    return Max(background.getDiffuseColor(normal).mColor, float4(0.0f));
+}
+
 float meanChannel(const float4& color) { return (color.x + color.y + color.z) / 3; }
 
 } // namespace
@@ -61,13 +66,9 @@ void SphericalEnvIBLLight::addSampleContribution(float u, float v, const Shading
                                                  const MaterialBRDF& brdf, const LightTerms& terms,
                                                  float4* sum) const {
     if (!mpBackground) return;
-    if (mbSteady) {
-        // Nine harmonics dip below zero opposite a sun.
-        const float4 light = Max(mpBackground->getDiffuseColor(point.mNormal).mColor, float4(0.0f));
-        if (terms.mbDiffuse) *sum += brdf.reflectDiffuse(light);
-        return;
-    }
-    const LightTerms wanted = {terms.mbShadows, terms.mbDiffuse,
+    if (mbSteady && terms.mbDiffuse)
+        *sum += brdf.reflectDiffuse(diffuseLight(*mpBackground, point.mNormal));
+    const LightTerms wanted = {terms.mbShadows, terms.mbDiffuse && !mbSteady,
                                terms.mbSpecular && mbEvaluateHighlights};
     *sum += brdf.illuminate(*this, u, v, point, wanted);
 }
@@ -108,6 +109,11 @@ bool SphericalEnvIBLLight::getSpecularSample(float u, float v, const ShadingPoin
     *out = kNoLight;
     if (!mpBackground) return false;
     if (point.mRay.isScattered()) exponent = std::min(exponent, kSoftExponent);
+    if (mbSteady) { // the middle of the highlight stands for all of it
+        *out = lightFrom({axis, 1});
+        if (exponent < kLargestSampledExponent) out->mColor = diffuseLight(*mpBackground, axis);
+        return true;
+    }
     if (!(exponent < kLargestSampledExponent) || !usesEnvironmentSampling()) {
         *out = lightFrom({PointOnHemispherePhongWeighted(u, v, axis, exponent, point.mNormal), 1});
         return true;

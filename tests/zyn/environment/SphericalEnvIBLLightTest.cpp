@@ -121,6 +121,23 @@ TEST_F(EnvironmentLight, HighlightsAskTheMapUnlessTheyAreNarrow) {
     EXPECT_EQ(narrow.mColor.x, soft.mColor.x);
 }
 
+TEST_F(EnvironmentLight, HasHighlightsWithoutGrainWhereItIsSteady) {
+    mpLight->setBackground(makeSky());
+    mpLight->setParameter("Steady", true);
+    mpLight->setCastsShadows(false);
+    PhongBRDF brdf;
+    brdf.mDiffuse = float4(0.0f);
+    brdf.mSpecular = float4(1.0f);
+    for (const float shininess : {2.0f, 500.0f}) {
+        brdf.mfShininess = shininess;
+        float4 light(0.0f), again(0.0f);
+        mpLight->addSampleContribution(0.2f, 0.9f, mPoint, brdf, {}, &light);
+        mpLight->addSampleContribution(0.7f, 0.4f, mPoint, brdf, {}, &again);
+        EXPECT_GT(light.x, 0.2f) << shininess;
+        EXPECT_EQ(light.x, again.x) << shininess;
+    }
+}
+
 TEST_F(EnvironmentLight, OneSampleServesBothLobes) {
     PhongBRDF brdf;
     brdf.mDiffuse = brdf.mSpecular = float4(0.0f);
