@@ -16,6 +16,11 @@ bool ShowsTile(const QelGLCamera& camera) {
     return WidthOf(tile) < WidthOf(picture) || HeightOf(tile) < HeightOf(picture);
 }
 
+QelSSEMatrix MeshToTile(const QelPassInput& pass, const QelDrawItem& item) {
+    return pass.view.camera->GetProjectionMatrix(QelViewPart::kTile) *
+           QelMeshToEye(pass.view, item);
+}
+
 } // namespace
 
 bool QelIsOutsidePicture(const QelSSEBoundingBox& box, const QelSSEMatrix& toClip) {
@@ -31,12 +36,26 @@ bool QelIsOutsidePicture(const QelSSEBoundingBox& box, const QelSSEMatrix& toCli
 }
 
 bool QelMayBeInTile(const QelPassInput& pass, const QelDrawItem& item) {
-    const QelGLCamera& camera = *pass.view.camera;
-    if (!ShowsTile(camera)) return true;
+    if (!ShowsTile(*pass.view.camera)) return true;
     const std::span<const QelFaceBlock> blocks = pass.caches.Geometry().Blocks(item);
-    const QelSSEMatrix toTile =
-        camera.GetProjectionMatrix(QelViewPart::kTile) * QelMeshToEye(pass.view, item);
+    const QelSSEMatrix toTile = MeshToTile(pass, item);
     return blocks.empty() || std::ranges::any_of(blocks, [&](const QelFaceBlock& block) {
                return !QelIsOutsidePicture(block.box, toTile);
            });
+}
+
+QelViewWindow QelWindowAround(const QelPassInput& pass, const QelDrawItem& item) {
+    const std::span<const QelFaceBlock> blocks = pass.caches.Geometry().Blocks(item);
+    if (blocks.empty()) return {};
+    const QelSSEMatrix toTile = MeshToTile(pass, item);
+    QelViewWindow window = {1, 1, 0, 0};
+    for (const QelFaceBlock& block : blocks)
+        for (int corner = 0; corner < 8; corner++) {
+            const float4 place = toTile * block.box.Corner(corner);
+            if (!(place.w > 0)) return {}; // it may be anywhere
+            const float x = 0.5f + 0.5f * place.x / place.w, y = 0.5f + 0.5f * place.y / place.w;
+            window = {std::min(window.x0, x), std::min(window.y0, y), std::max(window.x1, x),
+                      std::max(window.y1, y)};
+        }
+    return window;
 }

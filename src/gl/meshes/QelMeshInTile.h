@@ -1,10 +1,10 @@
-// Tells what a tile of a picture doesn't show.
+// Tells where in a tile of a picture a mesh may be.
 #pragma once
+
+#include "math/shapes/QelFrustum.h"
 
 struct QelDrawItem;
 struct QelPassInput;
-class QelSSEBoundingBox;
-struct QelSSEMatrix;
 
 // Whether no place of the box can be in a picture.
 bool QelIsOutsidePicture(const QelSSEBoundingBox& box, const QelSSEMatrix& toClip);
@@ -12,3 +12,6 @@ bool QelIsOutsidePicture(const QelSSEBoundingBox& box, const QelSSEMatrix& toCli
 // False for a mesh that lies beside the tile. Whole pictures mostly show everything, so there it is
 // always true.
 bool QelMayBeInTile(const QelPassInput& pass, const QelDrawItem& item);
+
+// The window of the tile that the mesh lies in. May reach beyond the tile.
+QelViewWindow QelWindowAround(const QelPassInput& pass, const QelDrawItem& item);

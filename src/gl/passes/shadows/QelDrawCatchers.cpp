@@ -15,6 +15,7 @@
 #include "gl/frame/QelFaceFilter.h"
 #include "gl/materials/QelCatcherBinder.h"
 #include "gl/meshes/QelDrawMeshFaces.h"
+#include "gl/meshes/QelMeshInTile.h"
 #include "gl/passes/shadows/QelKeptDepth.h"
 #include "gl/passes/view/QelDrawScene.h"
 #include "math/QelVector.h"
@@ -103,7 +104,7 @@ public:
         if (!fFloors.empty()) scene->PutBack();
         for (const QelDrawItem* thing : fThings) {
             DrawThing(*thing);
-            scene->PutBack();
+            scene->PutBack(QelWindowAround(fPass, *thing));
         }
         if (fPass.target.depthIsRead) DrawDepths(); // shadows are blurred with what they lie on
     }

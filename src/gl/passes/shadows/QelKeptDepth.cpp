@@ -2,6 +2,9 @@
 
 #include <GL/glew.h>
 
+#include <algorithm>
+#include <cmath>
+
 #include "base/QelLog.h"
 #include "gl/context/QelGLGuards.h"
 #include "gl/errors/QelGLExceptions.h"
@@ -46,15 +49,21 @@ QelKeptDepth::QelKeptDepth() {
     }
 }
 
-void QelKeptDepth::PutBack() const {
+void QelKeptDepth::PutBack(const QelViewWindow& window) const {
     if (!fFramebuffer) return;
     const QelGLFramebufferGuard framebuffer;
-    Copy(int(fFramebuffer->objectID()), fSource);
+    Copy(int(fFramebuffer->objectID()), fSource, window);
 }
 
-void QelKeptDepth::Copy(int from, int to) const {
-    const auto [left, bottom, width, height] = fViewport;
-    const int right = left + width, top = bottom + height;
+void QelKeptDepth::Copy(int from, int to, const QelViewWindow& window) const {
+    const auto [x, y, width, height] = fViewport;
+    const auto pixels = [](float fraction, int size) {
+        return std::clamp(fraction, 0.0f, 1.0f) * float(size);
+    };
+    const int left = x + int(std::floor(pixels(window.x0, width)));
+    const int right = x + int(std::ceil(pixels(window.x1, width)));
+    const int bottom = y + int(std::floor(pixels(window.y0, height)));
+    const int top = y + int(std::ceil(pixels(window.y1, height)));
     glBindFramebuffer(GL_READ_FRAMEBUFFER, GLuint(from));
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, GLuint(to));
     glBlitFramebuffer(left, bottom, right, top, left, bottom, right, top, GL_DEPTH_BUFFER_BIT,

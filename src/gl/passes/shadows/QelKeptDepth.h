@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "gl/context/objects/QelGLFramebuffer.h"
+#include "math/shapes/QelFrustum.h"
 
 class QelKeptDepth {
 public:
@@ -11,10 +12,11 @@ public:
     // windows of hosts, nothing is kept.
     QelKeptDepth();
 
-    void PutBack() const;
+    // Of a window of the viewport, since that takes as long as it is large.
+    void PutBack(const QelViewWindow& window = {}) const;
 
 private:
-    void Copy(int from, int to) const;
+    void Copy(int from, int to, const QelViewWindow& window = {}) const;
 
     int fViewport[4] = {};
     int fSource = 0; // the framebuffer
