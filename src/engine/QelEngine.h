@@ -76,6 +76,7 @@ private:
     void RenderPart(const QelBoundRecord& bound, const QelRect& area, QelDrawBuffer* picture);
     void DrawPicture(const QelBoundRecord& bound, const QelFramePlan& plan,
                      const QelGLCamera& camera);
+    void UpdateGL(const QelBoundRecord& bound);
     QelSceneInput DescribeScene(const QelBoundRecord& bound);
     void MakeRoomForPicture(const QelBoundRecord& bound, const QelFramePlan& plan);
     QelGLFrame BeginGLFrame(const QelBoundRecord& bound, const QelFramePlan& plan);

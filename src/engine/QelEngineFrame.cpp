@@ -312,7 +312,7 @@ void QelEngine::RenderFrame(const QelBoundRecord& bound) {
     if (overlay.overlayPass) {
         if (!fOpen->hasContext) return;
         // The picture below may be ray traced.
-        if (state.appData) fGL.Update(DescribeScene(bound), bound.record->drawBuffer);
+        UpdateGL(bound);
         fControls.Draw(bound, camera, BeginGLFrame(bound, plan), fGL.Context());
         return;
     }
@@ -323,19 +323,16 @@ void QelEngine::RenderFrame(const QelBoundRecord& bound) {
 
 void QelEngine::DrawPicture(const QelBoundRecord& bound, const QelFramePlan& plan,
                             const QelGLCamera& camera) {
-    const QelRenderState& state = *bound.state;
     std::optional<QelGLFrame> frame;
     if (plan.needsGL && fOpen->hasContext) {
         QEL_ASSERT(bound.displayList, "Without a display list no model is drawn");
-        if (QEL_ASSERT(state.appData, "Without appData for its textures no model is drawn")) {
-            QelLogPrint("DoInitialResourceCaching() call..\n");
-            fGL.Update(DescribeScene(bound), bound.record->drawBuffer);
-        }
+        QelLogPrint("DoInitialResourceCaching() call..\n");
+        UpdateGL(bound);
         frame.emplace(BeginGLFrame(bound, plan));
         fOpen->postProcessing = frame->postProcessing;
     }
     QelGLFrame* const openFrame = frame ? &*frame : nullptr;
-    const bool onScreen = state.currentRenderSettings.projection == QEL_PROJECT_SCREEN;
+    const bool onScreen = bound.state->currentRenderSettings.projection == QEL_PROJECT_SCREEN;
     QelLogPrint("MAIN RENDERING \n");
     fOpen->place = onScreen ? DrawViews(bound, plan, openFrame, camera)
                             : DrawTextureSpace(bound, openFrame, camera);
@@ -343,6 +340,14 @@ void QelEngine::DrawPicture(const QelBoundRecord& bound, const QelFramePlan& pla
     if (onScreen && frame && plan.overlayToScreen && !bound.record->drawBuffer.pixels)
         fControls.DrawGroundPlane(bound, camera, *frame);
     if (fOpen->place == QelPicturePlace::kNowhere) QelFillEmpty(bound.record->drawBuffer);
+}
+
+// Passes draw what the caches hold, so the model of an earlier frame must leave them, too.
+void QelEngine::UpdateGL(const QelBoundRecord& bound) {
+    QelSceneInput scene = DescribeScene(bound);
+    if (!QEL_ASSERT(bound.state->appData, "Without appData for its textures no model is drawn"))
+        scene.displayList = nullptr;
+    fGL.Update(scene, bound.record->drawBuffer);
 }
 
 QelSceneInput QelEngine::DescribeScene(const QelBoundRecord& bound) {

@@ -180,6 +180,16 @@ TEST(GLFaults, ReportAViewWithoutHeight) {
     EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
 }
 
+// The host may have freed the model of the frame before.
+TEST(GLFaults, ShowNoModelWithoutAppData) {
+    PaintedStage stage;
+    ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
+    ASSERT_TRUE(!stage.IsEmpty());
+    stage.RenderState().appData = nullptr;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_TRUE(stage.IsEmpty());
+}
+
 // An instance has no vertices of its own, and a host may count some that it hasn't delivered.
 TEST(GLFaults, SkipAMeshWithoutVertices) {
     for (const uint64_t style : {k3DStyleFaceIDs, k3DStyleUnlitTexture, k3DStyleSmooth})
