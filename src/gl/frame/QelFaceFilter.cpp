@@ -79,6 +79,7 @@ void QelFaceFilter::ForEachFace(const QelDrawItem& item, int first, int end,
 
 void QelFaceFilter::DrawIfShown(const QelDrawItem& item, int face,
                                 const std::function<void(int face)>& draw) const {
-    if (fMaterial >= 0 && int32_t(item.mesh->face[face].materialID) != fMaterial) return;
-    if (QelDLIsMeshFaceVisible(*item.mesh, face, item.node)) draw(face);
+    // The host may count faces that it hasn't delivered: none of them is visible.
+    if (!QelDLIsMeshFaceVisible(*item.mesh, face, item.node)) return;
+    if (fMaterial < 0 || int32_t(item.mesh->face[face].materialID) == fMaterial) draw(face);
 }

@@ -60,6 +60,14 @@ TEST_F(TwoMeshes, AreDrawnWithoutTheirHiddenFaces) {
     EXPECT_EQ(Drawn(), (std::vector<Faces>{{1, 3, 5, 7, 9}, {1, 3, 5, 7, 9}}));
 }
 
+TEST_F(TwoMeshes, MayCountFacesThatTheHostHasNotDelivered) {
+    fMeshes[0].face = nullptr;
+    for (const int material : {-1, 1}) {
+        fState->materialFilter = material;
+        EXPECT_TRUE(Drawn().front().empty());
+    }
+}
+
 TEST_F(TwoMeshes, ShowWhatTheHostLists) {
     const struct {
         std::vector<uint32_t> list;
