@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include <span>
+#include <utility>
 
 #include "editing/mesh/QelMeshCopy.h"
 #include "editing/mesh/QelMeshNormals.h"
@@ -373,8 +374,11 @@ TEST(TextureSpace, DoesWithoutWhatTheHostLeavesOut) {
         moved->face[0].points = moved->face[0].textures = corners.data();
         polygon.Ball().simplifiedVersion = moved;
         EXPECT_EQ(polygon.Draw("polygon").At(128, 128).alpha, 255);
-        polygon.Ball().simplifiedVersion = nullptr;
         moved->face[0] = face;
+        QelMeshFace* const faces = std::exchange(moved->face, nullptr);
+        polygon.Draw("new layout without faces");
+        moved->face = faces;
+        polygon.Ball().simplifiedVersion = nullptr;
         QelReleaseRecord(moved);
 
         shortList.Ball().textures /= 2;

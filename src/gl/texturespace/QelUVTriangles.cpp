@@ -102,7 +102,7 @@ void QelUVTriangles::Upload() {
 void QelUVTriangles::AddMesh(const QelSceneInput& scene, const QelFaceFilter& filter,
                              const QelDrawItem& item) {
     const QelMesh* moved = item.mesh->simplifiedVersion;
-    if (moved && moved->faces != item.mesh->faces) {
+    if (moved && (!moved->face || moved->faces != item.mesh->faces)) {
         QelLogPrint("Inconsistent UV face count!\n");
         return;
     }
