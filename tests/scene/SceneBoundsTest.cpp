@@ -64,6 +64,16 @@ TEST(SceneBounds, InstancesAreAsLargeAsTheirSource) {
     EXPECT_EQ(scene->globalBoundingBox.xMax, 11);
 }
 
+TEST(SceneBounds, PassOverDamagedVertices) {
+    for (const float damaged : {NAN, INFINITY, -1e20f}) {
+        HostScene scene;
+        scene.AddBox("box", -1, 1)->vertex[0].x = damaged;
+        EXPECT_TRUE(QelSceneComputeBoundingBox(scene.Get())) << damaged;
+        EXPECT_EQ(scene->globalBoundingBox.xMin, -1) << damaged;
+        EXPECT_EQ(scene->globalBoundingBox.xMax, 1) << damaged;
+    }
+}
+
 TEST(SceneBounds, GroundPlanesDontCount) {
     HostScene scene;
     scene.AddBox("ground", -100, 100)->meshKind = kQelMeshGroundPlane;

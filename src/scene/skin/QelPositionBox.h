@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/QelAssert.h"
@@ -13,14 +14,16 @@ inline void QelReportDamage(const QelVector3& v) {
         QEL_ASSERT(std::fabs(v[axis]) < kQelLargestCoordinate, "A coordinate is far too large");
 }
 
-// Measures the box around positions that come one by one. Ignores NaN.
+// Measures the box around positions that come one by one. Passes over damaged coordinates, or one
+// stray vertex would make the whole scene too large to be seen.
 class QelPositionBox {
 public:
     void Extend(const QelVector3& position) {
         QelReportDamage(position);
         for (int axis = 0; axis < 3; ++axis) {
-            if (position[axis] < fMin[axis]) fMin[axis] = position[axis];
-            if (position[axis] > fMax[axis]) fMax[axis] = position[axis];
+            if (!(std::fabs(position[axis]) < kQelLargestCoordinate)) continue;
+            fMin[axis] = std::min(fMin[axis], position[axis]);
+            fMax[axis] = std::max(fMax[axis], position[axis]);
         }
     }
 
