@@ -183,6 +183,15 @@ TEST_F(Picture, FailsWithTheReason) {
     EXPECT_EQ(result.error, QEL_ERROR_RENDER_ABORTED);
 }
 
+// The host may have freed the document that the earlier passes were of.
+TEST_F(Picture, HasAllItsPassesFromOneDocument) {
+    ASSERT_EQ(stage.Render(&tracer).status, QelRaytraceResult::Done);
+    HostStage other(64, 48);
+    other.AddBall({0, 0, 0}, 1, 0);
+    other.state->progressivePass = 1;
+    EXPECT_EQ(tracer.DoRaytrace(other.Request()).error, QEL_ERROR_RENDER_ABORTED);
+}
+
 TEST_F(Picture, SaysSoWhereverMemoryEnds) {
     static int left;
     QelErrorCode error = QEL_ERROR_MEMORY;

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <optional>
+#include <utility>
 
 #include "raytrace/look/QelTracedLook.h"
 #include "raytrace/look/QelTracedMaterials.h"
@@ -18,6 +19,7 @@
 
 struct QelDisplayList;
 struct QelRaytraceRequest;
+struct QelScene;
 
 class QelTracedScene {
 public:
@@ -29,7 +31,8 @@ public:
     void Update(const QelRaytraceRequest& request);
 
     // For a later pass of the same picture: only changes where the textures get their pixels, and
-    // which half is shown. Valid after the first update.
+    // which half is shown. Clears the scene when the host has another one now, since it may have
+    // freed what this one reads.
     void FollowHost(const QelRaytraceRequest& request);
 
     // Null before the first update, and after Clear().
@@ -61,6 +64,9 @@ private:
     };
     static Shown DescribeShown(const QelRaytraceRequest& request);
 
+    using Source = std::pair<const QelScene*, const QelDisplayList*>; // the host's
+    static Source SourceOf(const QelRaytraceRequest& request);
+
     void Build(const QelRaytraceRequest& request);
     bool HasGeometryChanged(const QelRaytraceRequest& request) const;
     void LoadGeometry(const QelRaytraceRequest& request);
@@ -79,6 +85,7 @@ private:
     QelTracedToolPaths fToolPaths;
     std::array<Half, 2> fHalves; // the first one is the whole scene when it isn't cut
     Shown fShown;
+    Source fSource;
     ZYN::Ref<ZYN::IGeometryGroupInst> fMeshGroup; // null without meshes
     ZYN::Ref<ZYN::IGeometryGroupInst> fShownSheet;
     QelTracedContents fContents;
