@@ -129,6 +129,15 @@ TEST(Paint, NeedsTheDepthOfTheTexture) {
     }
 }
 
+TEST(Paint, NeedsAStrokeOfAPossibleSize) {
+    PaintStage texture(kTexture, false);
+    texture.Settings().projection = QEL_PROJECT_REVERSE_TEXTURE;
+    QelDrawBuffer& paint = texture.RenderState().paintBuffer;
+    paint = texture.target;
+    paint.tileRect = {0, 0, 2'000'000'000, 2'000'000'000};
+    EXPECT_EQ(texture.Render(), QEL_ERROR_RENDER_ABORTED);
+}
+
 // A host may count what it hasn't delivered.
 TEST(Paint, PassesOverMeshesWithoutFacesOrVertices) {
     PaintStage stage(kTexture, false);

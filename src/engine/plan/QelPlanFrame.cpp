@@ -237,7 +237,7 @@ void QelCheckDrawBuffer(const QelDrawBuffer& buffer) {
 }
 
 bool QelIsWithinReach(const QelRect& rect) {
-    constexpr int kFarthest = 1 << 29;
+    constexpr int kFarthest = 1 << 28;
     return std::ranges::all_of(std::array{rect.top, rect.left, rect.bottom, rect.right},
                                [](int side) { return side > -kFarthest && side < kFarthest; });
 }
