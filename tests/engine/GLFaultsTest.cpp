@@ -212,18 +212,19 @@ TEST(GLFaults, DrawDotsAndLinesOfWhatTheHostHasDelivered) {
     settings.passFlag = 1; // hides what turns away
     settings.creaseAngle = 0;
     QelMesh& mesh = *stage.scene->meshList;
-    const auto renderWithout = [&](auto*& array) {
-        auto* const delivered = std::exchange(array, nullptr);
+    const auto renderWith = [&](auto& field, auto value) {
+        const auto delivered = std::exchange(field, value);
         for (const bool asDots : {false, true}) {
             settings.render_points = asDots;
             settings.render_edges = !asDots;
             EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
         }
-        array = delivered;
+        field = delivered;
     };
-    renderWithout(mesh.vertex);
-    renderWithout(mesh.normal);
-    renderWithout(mesh.face[0].points);
+    renderWith(mesh.vertex, nullptr);
+    renderWith(mesh.normal, nullptr);
+    renderWith(mesh.face[0].points, nullptr);
+    renderWith(mesh.face[0].materialID, INT32_MAX); // a damaged number
 }
 
 TEST(GLFaults, PreviewTheGeometryWithoutAMaterial) {

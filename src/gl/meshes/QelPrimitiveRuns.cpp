@@ -8,19 +8,15 @@
 #include "gl/frame/QelMaterialBinder.h"
 #include "gl/meshes/QelJoinLines.h"
 
-std::vector<uint32_t>& QelPrimitiveRuns::Of(int material) {
-    const auto index = size_t(std::max(material, 0));
-    if (index >= fRuns.size()) fRuns.resize(index + 1);
-    return fRuns[index];
-}
+std::vector<uint32_t>& QelPrimitiveRuns::Of(int material) { return fRuns[std::max(material, 0)]; }
 
 void QelPrimitiveRuns::Draw(uint32_t primitive, const QelGLVertexBuffer& buffer,
                             QelMaterialBinder& materials) const {
-    for (size_t material = 0; material < fRuns.size(); material++) {
-        if (fRuns[material].empty() || !materials.Bind(int(material))) continue;
+    for (const auto& [material, vertices] : fRuns) {
+        if (vertices.empty() || !materials.Bind(material)) continue;
         if (primitive == GL_LINES)
-            QelDrawJoinedLines(buffer, fRuns[material]);
+            QelDrawJoinedLines(buffer, vertices);
         else
-            buffer.DrawPrimitives(primitive, fRuns[material]);
+            buffer.DrawPrimitives(primitive, vertices);
     }
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <vector>
 
 class QelGLVertexBuffer;
@@ -16,5 +17,5 @@ public:
               QelMaterialBinder& materials) const;
 
 private:
-    std::vector<std::vector<uint32_t>> fRuns; // by material
+    std::map<int, std::vector<uint32_t>> fRuns; // by material, which may be any damaged number
 };
