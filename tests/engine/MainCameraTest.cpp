@@ -100,6 +100,16 @@ TEST(MainCamera, CutsNothingAwayThatIsInView) {
     EXPECT_GT(shown, 4000);
 }
 
+// It makes the scene endless, but lies beside the view.
+TEST(MainCamera, ShowsAModelWithAStrayVertex) {
+    EngineStage stage;
+    stage.DrawWithGL();
+    stage.scene->meshList->vertex[0].x = 1e7f;
+    stage.Measure();
+    const QelGLCamera camera = QelMakeMainCamera(QelBindRecord(stage.record.get()));
+    EXPECT_LT(camera.GetClipRange().nearPlane, 5); // where the ball begins
+}
+
 // Through a long lens: a thin sign hangs on the wall, and pipes run behind it.
 TEST(MainCamera, TellsThinThingsApartFromFarAway) {
     EngineStage stage(320, 200);

@@ -172,7 +172,8 @@ void QelGLCamera::SetViewRotation(float degrees) {
 
 void QelGLCamera::FitDepth(const QelDepthInView& seen) {
     constexpr float kMargin = 0.01f;
-    constexpr float kUsual = 16000, kDeepest = 256000; // far plane over near: far things flicker
+    constexpr float kUsual = 16000;    // far plane over near
+    constexpr float kDeepest = 256000; // farthest thing over near plane: it would flicker
     const float nearest = seen.Nearest(), farthest = seen.Farthest();
     if (!fSeesSpace || !(nearest <= farthest) || !std::isfinite(farthest - nearest)) return;
     const QelDepthRange usual = fClipRange;
@@ -184,7 +185,7 @@ void QelGLCamera::FitDepth(const QelDepthInView& seen) {
         fClipRange.nearPlane = std::min(usual.nearPlane, usual.farPlane / kUsual);
     else // lines are drawn a little before what they belong to
         fClipRange.nearPlane = std::max(std::clamp(usual.nearPlane, 0.5f * nearest, 0.7f * nearest),
-                                        usual.farPlane / kDeepest);
+                                        farthest / kDeepest);
     UpdateMatrices();
 }
 
