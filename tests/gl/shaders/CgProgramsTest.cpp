@@ -362,6 +362,17 @@ TEST_F(CgPrograms, TakeArraysOfAnyLength) {
     Expect(kPrograms);
 }
 
+TEST_F(CgPrograms, ReadTheElementThatAnIndexNamesNow) {
+    constexpr Program kPrograms[] = {
+        {"uniform float w[4] = { 0.1, 0.2, 0.3, 0.4 }; static const float kSteps = 3;\n"
+         "float pick(float a[], const float more, int n = 2) { return a[n] + more; }\n"
+         "float4 main() : COLOR {\n"
+         "    return float4(pick(w, 0, 0), pick(w, 0.2), w[kSteps / 2 * 2], 1); }",
+         0.1f, 0.5f, 0.4f},
+    };
+    Expect(kPrograms);
+}
+
 TEST_F(CgPrograms, PassValuesWithoutSemantics) {
     constexpr Program kPrograms[] = {
         {R"(struct Point { float4 place : POSITION; float3 tint; float2 uv[2]; float k; };

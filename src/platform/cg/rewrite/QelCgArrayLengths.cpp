@@ -33,17 +33,18 @@ public:
 private:
     struct Name {
         std::string word;
-        int depth;     // in how many brackets it is declared
+        size_t depth;  // in how many brackets it is declared
         double value;  // of a constant
         double length; // of an array
     };
 
     void ReadSign(const QelCgToken& sign) {
-        fDepth += sign.IsOneOf("([{") - sign.IsOneOf(")]}");
+        if (sign.IsOneOf("([{")) fOpen += sign.text;
+        if (sign.IsOneOf(")]}")) fOpen.pop_back();
         const bool beginsBlock = sign == "{" && (fBefore == ")" || fBefore.IsWord());
         if (sign == ";" || beginsBlock) fStatement = {};
         // A function's parameters are as deep as its block, and end with it.
-        while (sign.IsOneOf(";}") && !fNames.empty() && fNames.back().depth > fDepth)
+        while (sign.IsOneOf(";}") && !fNames.empty() && fNames.back().depth > fOpen.size())
             fNames.pop_back();
         fCursor.Emit(fCursor.Take());
     }
@@ -56,13 +57,23 @@ private:
             return fCursor.Skip(2);
         }
         fCursor.Emit(fCursor.Take());
+        if (fCursor.Peek().IsWord()) fStatement.type.insert(word);
+        // The front end itself knows the elements of an array that has a length.
+        if (!isNew && Find(word).length > 0) return;
         const double length = ReadBrackets();
-        fStatement.isConstant |= word == "const";
         if (!isNew) return;
-        fStatement.depth = fDepth;
+        fStatement.depth = fOpen.size();
         if (length > 0) fLengths.insert(int(length));
-        const bool isKnown = fStatement.isConstant && fCursor.Is("=");
-        fNames.push_back({word, fDepth, isKnown ? ValueUpTo(",;", 1) : kUnknown, length});
+        const bool isKnown = fCursor.Is("=") && IsConstant();
+        fNames.push_back({word, fOpen.size(), isKnown ? ValueUpTo(",;", 1) : kUnknown, length});
+    }
+
+    // Whether what this statement declares keeps its first value: a host may change a uniform, and
+    // a call what stands in the brackets of a function. Others than whole numbers have fractions.
+    bool IsConstant() const {
+        const std::set<std::string>& type = fStatement.type;
+        return type.contains("const") && type.contains("int") && !type.contains("uniform") &&
+               !fOpen.ends_with('(');
     }
 
     // By a type before it, or in a list of others.
@@ -70,7 +81,7 @@ private:
         static const std::set<std::string_view> kNoTypes = {"return", "else", "do", "case",
                                                             "discard"};
         if (fBefore.IsWord()) return !kNoTypes.contains(fBefore.text);
-        return fBefore == "," && fStatement.depth == fDepth;
+        return fBefore == "," && fStatement.depth == fOpen.size();
     }
 
     Name Find(const std::string& word) const {
@@ -131,10 +142,10 @@ private:
 
     QelCgCursor fCursor;
     QelCgToken fBefore;
-    int fDepth = 0;
+    std::string fOpen; // the brackets around this place
     struct {
-        bool isConstant = false;
-        int depth = -1; // of the names that it declares
+        std::set<std::string> type;       // "const int"
+        size_t depth = std::string::npos; // of the names that it declares
     } fStatement;
     std::vector<Name> fNames; // of equal ones the last counts
     std::set<int> fLengths;
