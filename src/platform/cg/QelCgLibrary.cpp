@@ -1,6 +1,8 @@
 #include "platform/cg/QelCgLibrary.h"
 
-const char* const kQelCgLibrary = R"(
+namespace {
+
+constexpr char kFunctions[] = R"(
     #define QEL_FOR_EACH_SIZE(T, B) \
         T qel_trunc(T a) { return sign(a) * floor(abs(a)); } \
         T qel_fmod(T a, T b) { return a % b; } \
@@ -26,21 +28,6 @@ const char* const kQelCgLibrary = R"(
         return float4(1, max(diffuse, 0), shines ? pow(specular, exponent) : 0, 1);
     }
     float4 tex2Dproj(sampler2D image, float3 place) { return tex2D(image, place.xy / place.z); }
-
-    // Row by row: of the front end's own product nothing would tell that it isn't "a * b".
-    #define QEL_FOR_EACH_PRODUCT(N, COLUMNS) \
-        float2x##COLUMNS mul(float2x##N a, float##N##x##COLUMNS b) { \
-            return float2x##COLUMNS(mul(a[0], b), mul(a[1], b)); \
-        } \
-        float3x##COLUMNS mul(float3x##N a, float##N##x##COLUMNS b) { \
-            return float3x##COLUMNS(mul(a[0], b), mul(a[1], b), mul(a[2], b)); \
-        } \
-        float4x##COLUMNS mul(float4x##N a, float##N##x##COLUMNS b) { \
-            return float4x##COLUMNS(mul(a[0], b), mul(a[1], b), mul(a[2], b), mul(a[3], b)); \
-        }
-    #define QEL_FOR_EACH_WIDTH(N) \
-        QEL_FOR_EACH_PRODUCT(N, 2) QEL_FOR_EACH_PRODUCT(N, 3) QEL_FOR_EACH_PRODUCT(N, 4)
-    QEL_FOR_EACH_WIDTH(2) QEL_FOR_EACH_WIDTH(3) QEL_FOR_EACH_WIDTH(4)
 
     float2x2 qel_inverse(float2x2 m) {
         return float2x2(m[1][1], -m[0][1], -m[1][0], m[0][0]) / determinant(m);
@@ -89,3 +76,30 @@ const char* const kQelCgLibrary = R"(
         a = value.x; b = value.y; c = value.z; d = value.w; return value;
     }
 )";
+
+std::string matrixType(char rows, char columns) {
+    return std::string("float") + rows + 'x' + columns;
+}
+
+// Row by row: of the front end's own product nothing would tell that it isn't "a * b".
+std::string writeProduct(char rows, char width, char columns) {
+    const std::string type = matrixType(rows, columns);
+    std::string result = "mul(a[0], b)";
+    for (char row = '1'; row < rows; ++row)
+        result += std::string(", mul(a[") + row + "], b)";
+    return type + " mul(" + matrixType(rows, width) + " a, " + matrixType(width, columns) +
+           " b) { return " + type + "(" + result + "); }\n";
+}
+
+} // namespace
+
+std::string QelWriteCgLibrary(const std::set<std::string>& ownProducts) {
+    std::string text = kFunctions;
+    for (const char rows : {'2', '3', '4'})
+        for (const char width : {'2', '3', '4'})
+            for (const char columns : {'2', '3', '4'})
+                if (!ownProducts.contains(matrixType(rows, width) + "," +
+                                          matrixType(width, columns)))
+                    text += writeProduct(rows, width, columns);
+    return text;
+}

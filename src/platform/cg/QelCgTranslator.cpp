@@ -141,16 +141,16 @@ std::vector<uint32_t> writeSpirv(const glslang::TIntermediate& program, std::str
 }
 
 // The same.
-std::vector<uint32_t> compileToSpirv(const std::string& text, QelCgStage stage,
-                                     const std::string& entry, QelGLSLNames* names,
-                                     std::string* listing) {
+std::vector<uint32_t> compileToSpirv(const std::string& library, const std::string& text,
+                                     QelCgStage stage, const std::string& entry,
+                                     QelGLSLNames* names, std::string* listing) {
     const EShLanguage language = languageOf(stage);
     constexpr int kHlslVersion = 100;
 
     glslang::TShader shader(language);
     const char* source = text.c_str();
     shader.setStrings(&source, 1);
-    shader.setPreamble(kQelCgLibrary);
+    shader.setPreamble(library.c_str());
     shader.setEntryPoint(entry.c_str());
     shader.setSourceEntryPoint(entry.c_str());
     shader.setEnvInput(glslang::EShSourceHlsl, language, glslang::EShClientVulkan, kHlslVersion);
@@ -196,7 +196,8 @@ QelCgTranslation QelTranslateCg(std::string_view text, QelCgStage stage, const s
     QelGLSLNames names = {
         uniformPrefix(stage), std::move(rewritten.rectangles), std::move(rewritten.states), {}};
     std::vector<uint32_t> spirv =
-        compileToSpirv(rewritten.text, stage, entry, &names, &result.listing);
+        compileToSpirv(QelWriteCgLibrary(rewritten.products), rewritten.text, stage, entry, &names,
+                       &result.listing);
     if (spirv.empty()) {
         if (result.listing.empty()) result.listing = "ERROR: no code came of '" + entry + "'\n";
         return result;

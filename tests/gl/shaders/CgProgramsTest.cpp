@@ -319,6 +319,16 @@ TEST_F(CgPrograms, UseMatrices) {
     Expect(kPrograms);
 }
 
+TEST_F(CgPrograms, MayDefineProductsOfMatricesThemselves) {
+    constexpr Program kPrograms[] = {
+        {"float2x2 mul(float2x2 a, half2x2 b) { return a + b; }\n"
+         "float4 main() : COLOR { float2x2 a = { 0.1, 0.2, 0.3, 0.4 }; float3x3 b = 0.3;\n"
+         "    return float4(mul(a, a)[0], mul(b, b)[0][0], 1); }",
+         0.2f, 0.4f, 0.27f},
+    };
+    Expect(kPrograms);
+}
+
 TEST_F(CgPrograms, TakeArraysOfAnyLength) {
     constexpr Program kPrograms[] = {
         {"float sum(float a[]) { float s = 0; for (int i = 0; i < a.length; ++i) s += a[i];\n"

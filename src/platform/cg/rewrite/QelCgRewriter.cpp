@@ -209,6 +209,7 @@ private:
         const bool isEntry = function.name == fEntry;
         fExpressions.AddFunction(function.name.text);
         const QelCgTokens parameters = RewriteFunctionParameters(isEntry);
+        if (function.name == "mul") AddProduct(parameters);
         const std::string semantic = ReadFunctionSemantic();
         if (isEntry && fCursor.Is(";")) return fCursor.Skip();
         const QelCgTokens whole = fCursor.Capture([&] {
@@ -224,6 +225,13 @@ private:
         });
         for (const QelCgTokens& copy : QelCopyCgFunction(whole, fArrayLengths))
             fCursor.Emit(copy);
+    }
+
+    void AddProduct(const QelCgTokens& parameters) {
+        std::string types;
+        for (const QelCgToken& token : parameters)
+            if (QelIsCgMatrix(token.text) || token == ",") types += token.text;
+        fResult.products.insert(types);
     }
 
     std::string ReadFunctionSemantic() {
