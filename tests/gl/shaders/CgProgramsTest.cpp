@@ -363,6 +363,10 @@ TEST_F(CgPrograms, TakeArraysOfAnyLength) {
          "float4 main() : COLOR { float w[2] = { 0, 0 };\n"
          "    return float4(few(w), some(), more(), 10) * 0.1; }",
          0.2f, 0.5f, 0.4f},
+        {"struct Light { float level; } first, lights[4];\n"
+         "float count(Light a[]) { return a[0].level + a.length; }\n"
+         "float4 main() : COLOR { return float4(count(lights), lights.length, 0, 10) * 0.1; }",
+         0.4f, 0.4f, 0},
         {"uniform float3 tints[] = { {0.1, 0.2, 0.3}, {0.1, 0.1, 0.1} }; uniform float mix[3];\n"
          "float4 main() : COLOR { float a[2], b[4]; float3 s = 0;\n"
          "    for (int i = 0; i < tints.length; ++i) s += tints[i];\n"

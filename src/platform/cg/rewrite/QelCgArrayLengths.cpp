@@ -76,11 +76,12 @@ private:
                !fOpen.ends_with('(');
     }
 
-    // By a type before it, or in a list of others.
+    // By a type before it, which may be a whole struct, or in a list of others.
     bool IsDeclared() const {
         static const std::set<std::string_view> kNoTypes = {"return", "else", "do", "case",
                                                             "discard"};
         if (fBefore.IsWord()) return !kNoTypes.contains(fBefore.text);
+        if (fBefore == "}") return fOpen.empty();
         return fBefore == "," && fStatement.depth == fOpen.size();
     }
 
