@@ -102,7 +102,8 @@ std::unique_ptr<QelCgShader> QelCgShader::FromCg(const std::string& vertexText,
     const QelCgTranslation vertex = translate(vertexText, QelCgStage::kVertex, vertexEntry);
     const QelCgTranslation fragment = translate(fragmentText, QelCgStage::kFragment, fragmentEntry);
     if (!vertex || !fragment) return nullptr;
-    const uint32_t program = QelGLSLCreateProgram(vertex.glsl.c_str(), fragment.glsl.c_str());
+    const uint32_t program =
+        QelGLSLCreateProgram(vertex.glsl.c_str(), fragment.glsl.c_str()).value_or(kQelGLNoObject);
     if (program == kQelGLNoObject) return nullptr;
     std::unique_ptr<QelCgShader> shader(new QelCgShader(program, true));
     shader->fInputs = vertex.inputs;
@@ -111,7 +112,8 @@ std::unique_ptr<QelCgShader> QelCgShader::FromCg(const std::string& vertexText,
 
 std::unique_ptr<QelCgShader> QelCgShader::FromGLSL(const std::string& vertex,
                                                    const std::string& fragment) {
-    const uint32_t program = QelGLSLCreateProgram(vertex.c_str(), fragment.c_str());
+    const uint32_t program =
+        QelGLSLCreateProgram(vertex.c_str(), fragment.c_str()).value_or(kQelGLNoObject);
     if (program == kQelGLNoObject) return nullptr;
     return std::unique_ptr<QelCgShader>(new QelCgShader(program, false));
 }

@@ -10,7 +10,7 @@ QelGLProgram::QelGLProgram(std::string vertexText, std::string fragmentText)
 
 bool QelGLProgram::Prepare() {
     if (!fProgram) fProgram = QelGLSLCreateProgram(fVertexText.c_str(), fFragmentText.c_str());
-    return *fProgram != kQelGLNoObject;
+    return fProgram && *fProgram != kQelGLNoObject;
 }
 
 void QelGLProgram::Release() {

@@ -13,7 +13,7 @@ public:
     QelGLProgram(const QelGLProgram&) = delete;
     QelGLProgram& operator=(const QelGLProgram&) = delete;
 
-    // False when the driver refuses the texts. It is asked but once.
+    // False when the driver has no program for the texts. If it refuses them, it is asked but once.
     bool Prepare();
     uint32_t ID() const { return *fProgram; } // valid after Prepare()
     void Release();

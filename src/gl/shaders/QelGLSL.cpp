@@ -63,7 +63,12 @@ std::string ReadInfoLog(GLuint object, PFNGLGETSHADERIVPROC getValue,
     return text.find("No errors") == std::string::npos ? text : success;
 }
 
-GLuint Compile(GLenum type, const char* source, std::string* report) {
+struct Attempt {
+    std::string report;
+    bool isRefused = false; // the text itself, which would be so again
+};
+
+GLuint Compile(GLenum type, const char* source, Attempt* attempt) {
     const GLuint shader = glCreateShader(type);
     if (shader == 0) {
         QelLogPrint("Error: glCreateShader() failed!");
@@ -78,13 +83,14 @@ GLuint Compile(GLenum type, const char* source, std::string* report) {
         ReadInfoLog(shader, glGetShaderiv, glGetShaderInfoLog, "Compilation OK!");
     QelLogPrint("Shader COMPILE Info Log: \n%s\n", log.c_str());
     QelLogPrint("Shader COMPILE Info Log: END\n");
-    *report += "COMPILE LOG:\n" + log + kReportLine;
+    attempt->report += "COMPILE LOG:\n" + log + kReportLine;
     if (compiled) return shader;
+    attempt->isRefused = true;
     glDeleteShader(shader);
     return kQelGLNoObject;
 }
 
-GLuint Link(GLuint vertexShader, GLuint fragmentShader, std::string* report) {
+GLuint Link(GLuint vertexShader, GLuint fragmentShader, Attempt* attempt) {
     const GLuint program = glCreateProgram();
     QelLogPrint("GLSL Program created: id %d\n", static_cast<int>(program));
     glAttachShader(program, vertexShader);
@@ -96,66 +102,68 @@ GLuint Link(GLuint vertexShader, GLuint fragmentShader, std::string* report) {
     glGetProgramiv(program, GL_LINK_STATUS, &linked);
     const std::string log = ReadInfoLog(program, glGetProgramiv, glGetProgramInfoLog, "Link OK!");
     QelLogPrint("--- GLSL Program LINK log:\n%s\n--- GLSL Program LINK REPORT END\n", log.c_str());
-    *report += (log.empty() ? "NO LINK LOG:\n" : "LINK LOG:\n" + log) + kReportLine;
+    attempt->report += (log.empty() ? "NO LINK LOG:\n" : "LINK LOG:\n" + log) + kReportLine;
     if (linked) {
         QelLogPrint("+++ GLSL Program LINK SUCCESS!! \n");
         return program;
     }
     QEL_ASSERT(linked, "The GLSL program can't be linked");
+    attempt->isRefused = program != 0;
     glDeleteProgram(program);
     return 0;
 }
 
 // Runs the steps in order. Returns 0 at the first that fails, and logs the last line of the report.
 GLuint Build(const char* vertexSource, const char* fragmentSource, const ProgramFiles& files,
-             std::string* report) {
+             Attempt* attempt) {
     QelLogPrint("...Compiling vertex GLSL shader...\n");
     files.WriteReport("Crashed During Vertex Compilation");
-    const GLuint vertex = Compile(GL_VERTEX_SHADER, vertexSource, report);
+    const GLuint vertex = Compile(GL_VERTEX_SHADER, vertexSource, attempt);
     if (vertex == kQelGLNoObject) {
-        *report += "ERROR: Vertex compilation failed, bad GLSL program.";
+        attempt->report += "ERROR: Vertex compilation failed, bad GLSL program.";
         return 0;
     }
     QelLogPrint("...Compiling fragment GLSL shader...\n");
     files.WriteReport("Crashed During Fragment Compilation");
-    const GLuint fragment = Compile(GL_FRAGMENT_SHADER, fragmentSource, report);
+    const GLuint fragment = Compile(GL_FRAGMENT_SHADER, fragmentSource, attempt);
     if (fragment == kQelGLNoObject) {
         glDeleteShader(vertex);
-        *report += "ERROR: Fragment compilation failed, bad GLSL program.";
+        attempt->report += "ERROR: Fragment compilation failed, bad GLSL program.";
         return 0;
     }
     QelLogPrint("...Linking GLSL shaders into a program...\n");
     files.WriteReport("Crashed During Linking.");
-    const GLuint program = Link(vertex, fragment, report);
+    const GLuint program = Link(vertex, fragment, attempt);
     // The program keeps them for as long as it needs them.
     glDeleteShader(vertex);
     glDeleteShader(fragment);
-    if (program == 0) *report += "ERROR: Link Failed.";
+    if (program == 0) attempt->report += "ERROR: Link Failed.";
     return program;
 }
 
 } // namespace
 
 uint32_t QelGLSLCompileShader(uint32_t type, const char* source) {
-    std::string report;
-    return Compile(type, source, &report);
+    Attempt attempt;
+    return Compile(type, source, &attempt);
 }
 
 uint32_t QelGLSLLinkProgram(uint32_t vertexShader, uint32_t fragmentShader) {
-    std::string report;
-    return Link(vertexShader, fragmentShader, &report);
+    Attempt attempt;
+    return Link(vertexShader, fragmentShader, &attempt);
 }
 
-uint32_t QelGLSLCreateProgram(const char* vertexSource, const char* fragmentSource) {
+std::optional<uint32_t> QelGLSLCreateProgram(const char* vertexSource, const char* fragmentSource) {
     static int gPrograms = 0; // only used on the host's calling thread, like all of OpenGL
     const ProgramFiles files(++gPrograms);
     files.WriteSources(vertexSource, fragmentSource);
 
-    std::string report;
-    const GLuint program = Build(vertexSource, fragmentSource, files, &report);
+    Attempt attempt;
+    const GLuint program = Build(vertexSource, fragmentSource, files, &attempt);
     if (program == 0) {
-        QelLogPrint("%s\n", report.c_str());
-        files.WriteReport(report);
+        QelLogPrint("%s\n", attempt.report.c_str());
+        files.WriteReport(attempt.report);
+        if (!attempt.isRefused) return std::nullopt;
         return kQelGLNoObject;
     }
     QelLogPrint("...All good, returned new GLSL program ID of %d...\n", static_cast<int>(program));

@@ -4,6 +4,7 @@
 
 #include "base/QelPaths.h"
 #include "gl/errors/QelGLNoObject.h"
+#include "gl/shaders/QelGLProgram.h"
 #include "records/engine/QelMarkerFiles.h"
 #include "tests/base/LogCapture.h"
 #include "tests/base/OwnFolder.h"
@@ -17,13 +18,22 @@ constexpr char kFragment[] = "void main() { gl_FragColor = vec4(1.0); }";
 using GLSL = GLTest;
 
 TEST_F(GLSL, LeavesNoShadersBehind) {
-    uint32_t program = QelGLSLCreateProgram(kVertex, kFragment);
+    uint32_t program = QelGLSLCreateProgram(kVertex, kFragment).value();
     ASSERT_TRUE(glIsProgram(program));
     GLuint shaders[2];
     glGetAttachedShaders(program, 2, nullptr, shaders);
     QelGLSLDeleteProgram(&program);
     EXPECT_EQ(program, kQelGLNoObject);
     EXPECT_FALSE(glIsShader(shaders[0]) || glIsShader(shaders[1]));
+}
+
+TEST_F(GLSL, TriesAgainWhenTheDriverHadNoRoom) {
+    QelGLProgram program(kVertex, kFragment);
+    const auto create = __glewCreateShader;
+    __glewCreateShader = [](GLenum) -> GLuint { return 0; };
+    EXPECT_FALSE(program.Prepare());
+    __glewCreateShader = create;
+    EXPECT_TRUE(program.Prepare());
 }
 
 TEST_F(GLSL, KeepsTheTextsOfFailingPrograms) {
@@ -44,7 +54,7 @@ TEST_F(GLSL, KeepsTheTextsOfFailingPrograms) {
     EXPECT_NE(files().find("ERROR: Vertex compilation failed"), std::string::npos);
 
     const std::string before = files();
-    uint32_t program = QelGLSLCreateProgram(kVertex, kFragment);
+    uint32_t program = QelGLSLCreateProgram(kVertex, kFragment).value();
     EXPECT_EQ(files(), before);
     QelGLSLDeleteProgram(&program);
     QelDeleteFileUTF8(QelHostFolderFilePath(kMarkerSaveLog));
