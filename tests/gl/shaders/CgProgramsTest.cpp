@@ -363,6 +363,10 @@ TEST_F(CgPrograms, TakeArraysOfAnyLength) {
          "float4 main() : COLOR { float w[2] = { 0, 0 };\n"
          "    return float4(few(w), some(), more(), 10) * 0.1; }",
          0.2f, 0.5f, 0.4f},
+        {"uniform float a[1], b[2], c[3], d[4], e[5], f[6], g[7], h[8], i[9], j[10], k[11];\n"
+         "float sum(float x[], float y[], float z[]) { return x.length + y.length + z.length; }\n"
+         "float4 main() : COLOR { return sum(k, k, k) * 0.01; }",
+         0.33f, 0.33f, 0.33f},
         {"struct Light { float level; } first, lights[4];\n"
          "float count(Light a[]) { return a[0].level + a.length; }\n"
          "float4 main() : COLOR { return float4(count(lights), lights.length, 0, 10) * 0.1; }",

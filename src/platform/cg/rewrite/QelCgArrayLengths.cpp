@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <limits>
+#include <map>
 
 #include "platform/cg/rewrite/QelCgCursor.h"
 
@@ -27,7 +28,10 @@ public:
                 ReadSign(token);
             fBefore = token;
         }
-        return {fCursor.Written(), std::move(fLengths)};
+        std::set<int> lengths;
+        for (const std::string& word : fPassed)
+            lengths.merge(fLengths[word]);
+        return {fCursor.Written(), std::move(lengths)};
     }
 
 private:
@@ -58,12 +62,15 @@ private:
         }
         fCursor.Emit(fCursor.Take());
         if (fCursor.Peek().IsWord()) fStatement.type.insert(word);
+        if (!isNew && fCursor.Peek().IsOneOf(",)")) fPassed.insert(word);
         // The front end itself knows the elements of an array that has a length.
         if (!isNew && Find(word).length > 0) return;
         const double length = ReadBrackets();
         if (!isNew) return;
         fStatement.depth = fOpen.size();
-        if (length > 0) fLengths.insert(int(length));
+        if (length > 0) fLengths[word].insert(int(length));
+        // Other names stand for arrays of this type, and "a[1]" for a row.
+        if (fStatement.type.contains("typedef") || fCursor.Is("[")) fPassed.insert(word);
         const bool isKnown = fCursor.Is("=") && IsConstant();
         fNames.push_back({word, fOpen.size(), isKnown ? ValueUpTo(",;", 1) : kUnknown, length});
     }
@@ -148,8 +155,9 @@ private:
         std::set<std::string> type;       // "const int"
         size_t depth = std::string::npos; // of the names that it declares
     } fStatement;
-    std::vector<Name> fNames; // of equal ones the last counts
-    std::set<int> fLengths;
+    std::vector<Name> fNames;                      // of equal ones the last counts
+    std::map<std::string, std::set<int>> fLengths; // of all arrays with a name
+    std::set<std::string> fPassed;                 // to functions
 };
 
 // The function with a length for the array in front of these brackets; empty if it doesn't fit.

@@ -1,5 +1,5 @@
 // The front end doesn't know "a.length", nor functions that take arrays of any length, as
-// "float sum(float a[])": there is one for each length that the program's arrays have.
+// "float sum(float a[])": there is one for each length that the program passes to functions.
 #pragma once
 
 #include <set>
@@ -8,8 +8,8 @@
 #include "platform/cg/rewrite/QelCgTokens.h"
 
 struct QelCgArrayLengths {
-    QelCgTokens program; // the same one, with numbers for the lengths that it knows
-    std::set<int> lengths;
+    QelCgTokens program;   // the same one, with numbers for the lengths that it knows
+    std::set<int> lengths; // of arrays that it passes to functions
 };
 
 // The brackets of the program must match.
