@@ -387,6 +387,11 @@ TEST_F(CgPrograms, ReadTheElementThatAnIndexNamesNow) {
          "float4 main() : COLOR {\n"
          "    return float4(pick(w, 0, 0), pick(w, 0.2), w[kSteps / 2 * 2], 1); }",
          0.1f, 0.5f, 0.4f},
+        {"static const int i = 1; uniform float w[2] = { 0.1, 0.3 };\n"
+         "float sum(float a[]) { float s = 0;\n"
+         "    for (int i = 0; i < 2; ++i) if (a[i] > 1) s = 1; else s += a[i]; return s; }\n"
+         "float4 main() : COLOR { return sum(w); }",
+         0.4f, 0.4f, 0.4f},
     };
     Expect(kPrograms);
 }

@@ -47,8 +47,10 @@ private:
         if (sign.IsOneOf(")]}")) fOpen.pop_back();
         const bool beginsBlock = sign == "{" && (fBefore == ")" || fBefore.IsWord());
         if (sign == ";" || beginsBlock) fStatement = {};
-        // A function's parameters are as deep as its block, and end with it.
-        while (sign.IsOneOf(";}") && !fNames.empty() && fNames.back().depth > fOpen.size())
+        // A function's parameters are as deep as its block, and end with it. Those of a loop go on
+        // behind "else".
+        const bool ends = sign == "}" || (sign == ";" && !(fCursor.Peek(1) == "else"));
+        while (ends && !fNames.empty() && fNames.back().depth > fOpen.size())
             fNames.pop_back();
         fCursor.Emit(fCursor.Take());
     }
