@@ -74,6 +74,14 @@ TEST(SceneBounds, PassOverDamagedVertices) {
     }
 }
 
+TEST(SceneBounds, HoldLargeModels) {
+    HostScene scene;
+    scene.AddBox("box", -1e9f, 1e9f);
+    EXPECT_TRUE(QelSceneComputeBoundingBox(scene.Get()));
+    EXPECT_EQ(scene->globalBoundingBox.xMin, -1e9f);
+    EXPECT_EQ(scene->globalBoundingBox.xMax, 1e9f);
+}
+
 TEST(SceneBounds, GroundPlanesDontCount) {
     HostScene scene;
     scene.AddBox("ground", -100, 100)->meshKind = kQelMeshGroundPlane;

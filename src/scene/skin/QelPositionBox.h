@@ -6,12 +6,12 @@
 #include "base/QelAssert.h"
 #include "math/shapes/QelBoundingBox.h"
 
-// Larger coordinates come from damaged positions or matrices.
-constexpr float kQelLargestCoordinate = 1e8f;
+// Larger coordinates often come from damaged positions or matrices.
+constexpr float kQelSuspiciousCoordinate = 1e8f;
 
 inline void QelReportDamage(const QelVector3& v) {
     for (int axis = 0; axis < 3; ++axis)
-        QEL_ASSERT(std::fabs(v[axis]) < kQelLargestCoordinate, "A coordinate is far too large");
+        QEL_ASSERT(std::fabs(v[axis]) < kQelSuspiciousCoordinate, "A coordinate is far too large");
 }
 
 // Measures the box around positions that come one by one. Passes over damaged coordinates, or one
@@ -21,7 +21,7 @@ public:
     void Extend(const QelVector3& position) {
         QelReportDamage(position);
         for (int axis = 0; axis < 3; ++axis) {
-            if (!(std::fabs(position[axis]) < kQelLargestCoordinate)) continue;
+            if (!(std::fabs(position[axis]) < kDamaged)) continue;
             fMin[axis] = std::min(fMin[axis], position[axis]);
             fMax[axis] = std::max(fMax[axis], position[axis]);
         }
@@ -36,7 +36,8 @@ public:
     }
 
 private:
-    static constexpr float kMost = kQelLargestCoordinate;
+    static constexpr float kMost = kQelSuspiciousCoordinate;
+    static constexpr float kDamaged = 1e15f; // far above what models in tiny units reach
 
     QelVector3 fMin = {kMost, kMost, kMost}, fMax = {-kMost, -kMost, -kMost};
 };
