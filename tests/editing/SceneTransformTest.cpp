@@ -88,6 +88,16 @@ TEST(SceneTransform, MovesTheKeysOfNodesWithoutTheirParent) {
     ExpectPoint(node->tracks[0]->keys[0].value, 10, 0, 0);
 }
 
+TEST(SceneTransform, MovesTheKeysOfTheGroundPlane) {
+    HostScene scene;
+    scene.AddBox("ground", 0, 1)->meshKind = kQelMeshGroundPlane;
+    QelAnimation* node = scene.AddNode("ground", 1);
+    QelAnimationSetTrack(kQelPositionTrack, node, QelCreateAnimationTrack(0, 1));
+    QelSceneTransform(scene.Get(), Translation({10, 0, 0}));
+    ExpectPoint(node->tracks[0]->keys[0].value, 10, 0, 0);
+    EXPECT_FALSE(node->hasPlacement);
+}
+
 // A body whose bones have keys, but none for their size; the hip may have none at all. Some hosts
 // put a root above the skeleton.
 class Character {

@@ -148,11 +148,10 @@ void MoveKeys(QelAnimation* node, const QelSSEMatrix& transform) {
 // counts.
 void MoveRoots(QelScene* scene, const Names& names, const QelSSEMatrix& transform) {
     for (QelAnimation* node = scene->animationList; node; node = node->next) {
-        const QelMesh* mesh = names.MeshOf(*node);
-        if (names.nodes.ParentOf(*node) || (mesh && mesh->meshKind == kQelMeshGroundPlane))
-            continue;
+        if (names.nodes.ParentOf(*node)) continue;
         MoveKeys(node, transform);
-        if (!mesh && !CanBePlaced(*node)) continue;
+        const QelMesh* mesh = names.MeshOf(*node);
+        if (mesh ? mesh->meshKind == kQelMeshGroundPlane : !CanBePlaced(*node)) continue;
         if (node->hasPlacement && IsZero(node->restMatrix)) node->restMatrix = kQelIdentity;
         node->placement =
             mesh ? QelSSEMatrix(mesh->objectMatrix) : transform * QelSceneNodes::PlacementOf(*node);
