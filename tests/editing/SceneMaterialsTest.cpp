@@ -50,6 +50,15 @@ TEST(SceneMaterials, AreAddedOnceAndRemoved) {
     EXPECT_EQ(Names(&scene), (Strings{"steel", "b", "d", "e", "f", "g", "h", "i", "j"}));
 }
 
+TEST(SceneMaterials, AreFoundByNamesThatAreTooLong) {
+    HostScene scene;
+    const std::string name(300, 'x');
+    QelMaterial* material = scene.AddMaterial(name.c_str());
+    EXPECT_EQ(QelSceneAddMaterial(scene.Get(), name.c_str()), material);
+    QelMaterialListRemoveByName(&scene->matPropList, name.c_str());
+    EXPECT_EQ(QelSceneGetMaterialCount(*scene.Get()), 0);
+}
+
 TEST(SceneMaterials, MergeFromEightDuplicatesOn) {
     for (int duplicates : {7, 8}) {
         HostScene scene;

@@ -127,7 +127,7 @@ void QelSceneRemoveMaterialAt(QelScene* scene, int index) {
 void QelMaterialListRemoveByName(QelMaterialList* materials, const char* name) {
     if (!name) return;
     RemoveIf(materials, [=](const QelMaterial& material) {
-        return !strncmp(material.name, name, kQelNameLength);
+        return !strncmp(material.name, name, kQelNameLength - 1);
     });
 }
 

@@ -70,8 +70,9 @@ QelMaterial* QelSceneGetMaterial(const QelScene* scene, int index) {
 
 QelMaterial* QelSceneFindMaterialByName(const QelScene* scene, const char* name) {
     if (!scene || !name) return nullptr;
+    // The material has only the start of a longer name.
     return FindMaterial(*scene, [=](const QelMaterial& material) {
-        return !strncmp(material.name, name, kQelNameLength);
+        return !strncmp(material.name, name, kQelNameLength - 1);
     });
 }
 
