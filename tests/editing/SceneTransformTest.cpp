@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <numbers>
 #include <span>
 
 #include "editing/animation/QelAnimationFrames.h"
@@ -366,11 +367,22 @@ TEST(SceneTransform, MeasuresTheCreasesOfWhatItFlattens) {
     HostScene scene;
     QelMesh* mesh = scene.AddBox("box", -1, 1);
     QelPrepareMesh(mesh, {});
-    QelSceneTransform(scene.Get(), Scaling({1, 0.5f, 1}) * RotationZ(0.8f));
+    constexpr float kEighthTurn = std::numbers::pi_v<float> / 4; // leaves the axes of one length
+    QelSceneTransform(scene.Get(), Scaling({1, 0.5f, 1}) * RotationZ(kEighthTurn));
     const std::vector<QelMeshEdge> edges(mesh->edge, mesh->edge + mesh->numEdges);
     QelBuildMeshEdges(mesh);
     for (size_t i = 0; i < edges.size(); ++i)
         EXPECT_NEAR(edges[i].creaseCosine, mesh->edge[i].creaseCosine, 1e-5f);
+}
+
+// Millions of edges take longer than everything else that moves.
+TEST(SceneTransform, KeepsTheCreasesOfWhatItTurns) {
+    HostScene scene;
+    QelMesh* mesh = scene.AddBox("box", -1, 1);
+    QelPrepareMesh(mesh, {});
+    mesh->edge[0].creaseCosine = 0.5f;
+    QelSceneTransform(scene.Get(), RotationXYZ({1, 2, 3}) * Scaling({-2, 2, 2}));
+    EXPECT_EQ(mesh->edge[0].creaseCosine, 0.5f);
 }
 
 // A slope that is flattened to half its height faces more upwards than before, not less.

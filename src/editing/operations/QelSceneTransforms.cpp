@@ -65,6 +65,15 @@ std::optional<QelSSEMatrix> ToLocal(const QelSSEMatrix& transform, const QelMesh
     return *fromScene * transform * mesh.objectMatrix;
 }
 
+// Whether all directions are scaled alike. Axes of one length aren't enough: they may be slanted.
+bool KeepsAngles(const QelSSEMatrix& m) {
+    const QelVector3 x = TransformDirection(m, {1, 0, 0}), y = TransformDirection(m, {0, 1, 0}),
+                     z = TransformDirection(m, {0, 0, 1});
+    const float size = Dot(x, x);
+    return NearlyEqual(QelVector3{size, Dot(y, y), Dot(z, z)} / size, {1, 1, 1}, 1e-5) &&
+           NearlyEqual(QelVector3{Dot(x, y), Dot(y, z), Dot(z, x)} / size, {0, 0, 0}, 1e-5);
+}
+
 void MoveVertices(QelMesh* mesh, const QelSSEMatrix& transform) {
     const std::optional<QelSSEMatrix> local = ToLocal(transform, *mesh);
     if (!local) return;
@@ -77,7 +86,7 @@ void MoveVertices(QelMesh* mesh, const QelSSEMatrix& transform) {
         mesh->normal[i] = Normalized(TransformDirection(turn, mesh->normal[i]));
     for (int i = 0; mesh->face && i < mesh->faces; ++i)
         mesh->face[i].faceNormal = Normalized(TransformDirection(turn, mesh->face[i].faceNormal));
-    QelMeshMeasureCreases(mesh);
+    if (!KeepsAngles(*local)) QelMeshMeasureCreases(mesh); // slow
     for (int i = 0; mesh->tangent && i < mesh->tangents; ++i)
         mesh->tangent[i] = TransformDirection(*local, mesh->tangent[i]);
     for (int i = 0; mesh->binormal && i < mesh->binormals; ++i)
