@@ -137,7 +137,9 @@ std::optional<QelTextureMapPlace> QelSceneFindTextureMap(const QelScene& scene, 
     return std::nullopt;
 }
 
-bool QelSceneIsVolume(const QelScene& scene) { return scene.meshList && scene.meshList->isVolume; }
+bool QelSceneIsVolume(const QelScene& scene) {
+    return scene.meshList && scene.meshList->isVolume == 1;
+}
 
 bool QelSceneHasPointsOrSeveralMeshes(const QelScene& scene) {
     const QelMesh* first = scene.meshList;
