@@ -8,6 +8,7 @@
 #include "scene/contents/QelSceneQueries.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
+#include "scene/mesh/QelMeshArrays.h"
 
 namespace {
 
@@ -17,8 +18,8 @@ constexpr uint32_t kNoMaterial = 0xFFFFFFFF;
 void SettleFaceMaterials(QelScene* scene) {
     const int last = QelSceneGetMaterialCount(*scene) - 1;
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next)
-        for (int i = 0; mesh->face && i < mesh->faces; ++i)
-            mesh->face[i].materialID = std::clamp(mesh->face[i].materialID, 0, last);
+        for (QelMeshFace& face : QelMeshGetFaces(*mesh))
+            face.materialID = std::clamp(face.materialID, 0, last);
 }
 
 // A flat black that lets everything but the shadows through.

@@ -76,8 +76,8 @@ void Replace(QelScene* scene, const std::vector<int>& successors) {
         return places[successor == kNone ? index : successor];
     };
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
-        for (int i = 0; mesh->face && i < mesh->faces; ++i)
-            mesh->face[i].materialID = renumbered(mesh->face[i].materialID);
+        for (QelMeshFace& face : QelMeshGetFaces(*mesh))
+            face.materialID = renumbered(face.materialID);
         for (int i = 0; mesh->faceMaterials && i < mesh->numFaceMaterials; ++i)
             mesh->faceMaterials[i] = uint32_t(renumbered(int(mesh->faceMaterials[i])));
     }
@@ -167,8 +167,8 @@ void QelSceneRemoveUnusedMaterials(QelScene* scene) {
         if (!material || material->isGroundPlaneMaterial) successors[i] = i;
     }
     for (const QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
-        for (int i = 0; mesh->face && i < mesh->faces; ++i) {
-            const int used = mesh->face[i].materialID;
+        for (const QelMeshFace& face : QelMeshGetFaces(*mesh)) {
+            const int used = face.materialID;
             if (used >= 0 && used < count) successors[used] = used;
         }
     }

@@ -84,8 +84,8 @@ void MoveVertices(QelMesh* mesh, const QelSSEMatrix& transform) {
     const QelSSEMatrix turn = NormalMatrixOf(*local);
     for (int i = 0; mesh->normal && i < mesh->normals; ++i)
         mesh->normal[i] = Normalized(TransformDirection(turn, mesh->normal[i]));
-    for (int i = 0; mesh->face && i < mesh->faces; ++i)
-        mesh->face[i].faceNormal = Normalized(TransformDirection(turn, mesh->face[i].faceNormal));
+    for (QelMeshFace& face : QelMeshGetFaces(*mesh))
+        face.faceNormal = Normalized(TransformDirection(turn, face.faceNormal));
     if (!KeepsAngles(*local)) QelMeshMeasureCreases(mesh); // slow
     for (int i = 0; mesh->tangent && i < mesh->tangents; ++i)
         mesh->tangent[i] = TransformDirection(*local, mesh->tangent[i]);

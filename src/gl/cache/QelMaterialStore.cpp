@@ -10,6 +10,7 @@
 #include "scene/displaylist/QelDLMaterials.h"
 #include "scene/material/QelPreviewMaterials.h"
 #include "scene/material/QelTextureKeys.h"
+#include "scene/mesh/QelMeshArrays.h"
 
 namespace {
 
@@ -41,9 +42,8 @@ std::optional<QelTextureWish> FindWish(const QelMaterial& material, int slot) {
 std::vector<bool> FindMaterialsOf(const QelMeshesInTile& meshes, size_t count) {
     std::vector<bool> used(count);
     for (const QelMesh* mesh : meshes)
-        for (int face = 0; mesh->face && face < mesh->faces; ++face)
-            if (const size_t material = size_t(std::max(mesh->face[face].materialID, 0));
-                material < count)
+        for (const QelMeshFace& face : QelMeshGetFaces(*mesh))
+            if (const size_t material = size_t(std::max(face.materialID, 0)); material < count)
                 used[material] = true;
     return used;
 }

@@ -6,7 +6,7 @@
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelMaterialBinder.h"
 #include "gl/meshes/QelPrimitiveRuns.h"
-#include "scene/skin/QelPosedMesh.h"
+#include "scene/mesh/QelMeshArrays.h"
 
 void QelDrawMeshOutlines(const QelPassInput& pass, const QelFaceFilter& filter,
                          const QelDrawItem& item, QelMaterialBinder& materials) {

@@ -11,6 +11,7 @@
 #include "gl/frame/QelMaterialBinder.h"
 #include "gl/frame/QelMeshToEye.h"
 #include "gl/meshes/QelPrimitiveRuns.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/skin/QelPosedMesh.h"
 
 namespace {

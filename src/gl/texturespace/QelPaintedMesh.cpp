@@ -8,6 +8,7 @@
 #include "gl/frame/QelGLView.h"
 #include "gl/frame/QelMeshToEye.h"
 #include "math/QelSSEVector.h"
+#include "scene/mesh/QelMeshArrays.h"
 
 float QelFacingFalloff::ShareAt(float cosine) const {
     constexpr float kNarrow = 1e-6f;
@@ -46,9 +47,12 @@ uint32_t QelPaintedMesh::PositionOf(uint32_t vertex) const {
 
 void QelPaintedMesh::CollectFacesByPosition() {
     const auto forEachCorner = [this](auto use) {
-        for (int index = 0; fMesh.face && index < fMesh.faces; ++index)
-            for (const uint32_t vertex : QelCornersOf(fMesh.face[index]))
-                if (vertex < fPlaces.size()) use(uint32_t(index), PositionOf(vertex));
+        uint32_t index = 0;
+        for (const QelMeshFace& face : QelMeshGetFaces(fMesh)) {
+            for (const uint32_t vertex : QelCornersOf(face))
+                if (vertex < fPlaces.size()) use(index, PositionOf(vertex));
+            ++index;
+        }
     };
     fFirstFace.assign(fPlaces.size() + 2, 0);
     forEachCorner([this](uint32_t, uint32_t position) { ++fFirstFace[position + 2]; });

@@ -13,6 +13,7 @@
 #include "records/QelRenderState.h"
 #include "scene/displaylist/QelDLMaterials.h"
 #include "scene/material/QelTextureKeys.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/textures/QelTextureRequests.h"
 
 namespace {
@@ -39,9 +40,9 @@ struct Source {
 
 // The first slice that the host knows stands for all.
 Source FindSource(const QelSceneInput& scene, const QelMesh& mesh) {
-    for (int32_t face = 0; mesh.face && face < mesh.faces; ++face) {
+    for (const QelMeshFace& face : QelMeshGetFaces(mesh)) {
         const auto key = QelMaterialGetTextureKey(
-            QelDLGetMaterial(scene.displayList, mesh.face[face].materialID), QelDiffuseMap);
+            QelDLGetMaterial(scene.displayList, face.materialID), QelDiffuseMap);
         if (!key) continue;
         const auto answer = QelCallGetTextureSize(RequestFor(*key, scene.state));
         if (!answer) continue;

@@ -10,6 +10,7 @@
 #include "records/QelDisplayList.h"
 #include "records/QelMesh.h"
 #include "scene/displaylist/QelDLNodes.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshReport.h"
 #include "scene/mesh/QelMeshTriangulation.h"
 

@@ -20,6 +20,7 @@
 #include "scene/displaylist/QelDLMaterials.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
+#include "scene/mesh/QelMeshArrays.h"
 
 namespace {
 
@@ -49,9 +50,8 @@ uint64_t ContentsOf(const QelMesh& mesh) {
     add(mesh.triangle, 3 * int64_t(mesh.triangles));
     contents = contents * kFactor +
                (mesh.castShadows | mesh.receiveShadows << 8 | mesh.shadowCatcher << 16);
-    for (int32_t i = 0; mesh.face && i < mesh.faces; ++i)
-        contents = contents * kFactor +
-                   (uint64_t(mesh.face[i].flags) << 32 | uint32_t(mesh.face[i].materialID));
+    for (const QelMeshFace& face : QelMeshGetFaces(mesh))
+        contents = contents * kFactor + (uint64_t(face.flags) << 32 | uint32_t(face.materialID));
     return contents;
 }
 

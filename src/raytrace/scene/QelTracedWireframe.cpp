@@ -199,11 +199,9 @@ void AddPoints(const PlacedMesh& placed, const QelTracedLineStyle& style,
     }
     // A vertex has the material of the first face that uses it.
     std::vector<bool> isDrawn(size_t(mesh.vertices));
-    for (int32_t i = 0; mesh.face && i < mesh.faces; ++i) {
-        const QelMeshFace& face = mesh.face[i];
+    for (const QelMeshFace& face : QelMeshGetFaces(mesh)) {
         collection->setCurrentShaderID(materials.IndexOf(face.materialID));
-        for (int32_t corner = 0; face.points && corner < face.numPoints; ++corner) {
-            const uint32_t vertex = face.points[corner];
+        for (const uint32_t vertex : QelCornersOf(face)) {
             if (vertex >= isDrawn.size() || isDrawn[vertex]) continue;
             isDrawn[vertex] = true;
             drawer->AddBall(placed.Vertex(vertex, style.style));

@@ -149,8 +149,8 @@ bool QelSceneHasPointsOrSeveralMeshes(const QelScene& scene) {
 int QelSceneGetMaxFacePointCount(const QelScene& scene) {
     int largest = 0;
     for (const QelMesh* mesh = scene.meshList; mesh; mesh = mesh->next) {
-        for (int i = 0; mesh->face && i < mesh->faces; ++i)
-            largest = std::max(largest, mesh->face[i].numPoints);
+        for (const QelMeshFace& face : QelMeshGetFaces(*mesh))
+            largest = std::max(largest, face.numPoints);
     }
     return largest;
 }

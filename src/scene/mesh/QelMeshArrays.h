@@ -25,6 +25,12 @@ std::span<const QelVector3> QelMeshGetPositions(const QelMesh& mesh);
 std::span<QelMeshFace> QelMeshGetFaces(const QelMesh& mesh);
 bool QelMeshHasFace(const QelMesh& mesh, int32_t face);
 
+// The vertices of a face's corners. None if the host hasn't delivered them.
+inline std::span<const uint32_t> QelCornersOf(const QelMeshFace& face) {
+    if (!face.points || face.numPoints < 1) return {};
+    return {face.points, size_t(face.numPoints)};
+}
+
 // Sets negative counts to 0 and those of missing arrays, since the host may count elements that it
 // hasn't delivered. Missing positions stay counted: an instance has those of its source.
 void QelMeshDropMissingStreams(QelMesh* mesh);

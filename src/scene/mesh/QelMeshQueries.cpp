@@ -8,6 +8,7 @@
 #include "math/QelVector.h"
 #include "math/QelVectorDouble.h"
 #include "math/matrix/QelMatrix.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/skin/QelSkinTransformer.h"
 
 namespace {
@@ -21,8 +22,7 @@ bool HasVertices(const QelMesh& mesh, const uint32_t* vertices) {
 // matrix and in double precision, since the sums below cover millions of small faces.
 template <class Visit>
 void ForEachFace(const QelMesh& mesh, bool transform, const Visit& visit) {
-    for (int32_t i = 0; mesh.face && i < mesh.faces; ++i) {
-        const QelMeshFace& face = mesh.face[i];
+    for (const QelMeshFace& face : QelMeshGetFaces(mesh)) {
         if (face.numPoints < 3 || !face.points || !HasVertices(mesh, face.points)) continue;
         const auto corner = [&](int number) -> QelDouble3 {
             const QelVector3& p = mesh.vertex[face.points[number]];

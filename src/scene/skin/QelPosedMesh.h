@@ -16,9 +16,3 @@ public:
 private:
     const QelSkinTransformer fSkin; // has the bent arrays
 };
-
-// The vertices of a face's corners. None if the host hasn't delivered them.
-inline std::span<const uint32_t> QelCornersOf(const QelMeshFace& face) {
-    if (!face.points || face.numPoints < 1) return {};
-    return {face.points, size_t(face.numPoints)};
-}
