@@ -4,6 +4,7 @@
 #include <sys/mman.h>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 #include "base/QelMemory.h"
 #include "tests/raytrace/HostStage.h"
@@ -190,6 +191,19 @@ TEST_F(Picture, HasAllItsPassesFromOneDocument) {
     other.AddBall({0, 0, 0}, 1, 0);
     other.state->progressivePass = 1;
     EXPECT_EQ(tracer.DoRaytrace(other.Request()).error, QEL_ERROR_RENDER_ABORTED);
+}
+
+// Hosts may make the display list anew for each pass.
+TEST_F(Picture, GoesOnWithAnotherDisplayListOfTheSameDocument) {
+    ASSERT_EQ(stage.Render(&tracer).status, QelRaytraceResult::Done);
+    stage.state->progressivePass = 1;
+    const QelRaytraceRequest first = stage.Request();
+    const QelDisplayList list = std::exchange(stage.displayList, {});
+    EXPECT_EQ(tracer
+                  .DoRaytrace({first.scene, list, first.settings, first.target, first.renderState,
+                               first.cameraToWorld})
+                  .status,
+              QelRaytraceResult::Done);
 }
 
 TEST_F(Picture, SaysSoWhereverMemoryEnds) {

@@ -118,13 +118,9 @@ void QelTracedScene::UpdateIndirectLight(const QelRaytraceRequest& request) {
 }
 
 void QelTracedScene::FollowHost(const QelRaytraceRequest& request) {
-    if (SourceOf(request) != fSource) Clear();
+    if (&request.scene != fHostScene) Clear();
     fTextures.SetHost(request.renderState, request.inBetween);
     if (fScene && DescribeShown(request) != fShown) ShowHalf(request);
-}
-
-QelTracedScene::Source QelTracedScene::SourceOf(const QelRaytraceRequest& request) {
-    return {&request.scene, &request.displayList};
 }
 
 QelTracedScene::Shown QelTracedScene::DescribeShown(const QelRaytraceRequest& request) {
@@ -134,7 +130,7 @@ QelTracedScene::Shown QelTracedScene::DescribeShown(const QelRaytraceRequest& re
 void QelTracedScene::Update(const QelRaytraceRequest& request) {
     fTextures.SetHost(request.renderState, request.inBetween);
     fTextures.DropIncomplete();
-    fSource = SourceOf(request);
+    fHostScene = &request.scene;
     const QelTracedContents contents = QelDescribeContents(request, fContents);
     const bool rebuild =
         !fScene || fMustRebuild || contents != fContents || fMaterials.HasOtherSides(request);

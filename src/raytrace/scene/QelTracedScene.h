@@ -5,7 +5,6 @@
 
 #include <array>
 #include <optional>
-#include <utility>
 
 #include "raytrace/look/QelTracedLook.h"
 #include "raytrace/look/QelTracedMaterials.h"
@@ -32,7 +31,7 @@ public:
 
     // For a later pass of the same picture: only changes where the textures get their pixels, and
     // which half is shown. Clears the scene when the host has another one now, since it may have
-    // freed what this one reads.
+    // freed what this one reads. Hosts may make a new display list of the same scene for each pass.
     void FollowHost(const QelRaytraceRequest& request);
 
     // Null before the first update, and after Clear().
@@ -64,9 +63,6 @@ private:
     };
     static Shown DescribeShown(const QelRaytraceRequest& request);
 
-    using Source = std::pair<const QelScene*, const QelDisplayList*>; // the host's
-    static Source SourceOf(const QelRaytraceRequest& request);
-
     void Build(const QelRaytraceRequest& request);
     bool HasGeometryChanged(const QelRaytraceRequest& request) const;
     void LoadGeometry(const QelRaytraceRequest& request);
@@ -85,7 +81,7 @@ private:
     QelTracedToolPaths fToolPaths;
     std::array<Half, 2> fHalves; // the first one is the whole scene when it isn't cut
     Shown fShown;
-    Source fSource;
+    const QelScene* fHostScene = nullptr;
     ZYN::Ref<ZYN::IGeometryGroupInst> fMeshGroup; // null without meshes
     ZYN::Ref<ZYN::IGeometryGroupInst> fShownSheet;
     QelTracedContents fContents;
