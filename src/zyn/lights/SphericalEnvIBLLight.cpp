@@ -11,6 +11,7 @@ namespace ZYN {
 namespace {
 
 constexpr float kInfinitelyFar = 1e8f;
+constexpr float kNothingBetween = 0; // a distance without room for shadows
 
 // Sharper highlights are narrower than the resolution of the background's samples.
 constexpr float kLargestSampledExponent = 50;
@@ -111,7 +112,10 @@ bool SphericalEnvIBLLight::getSpecularSample(float u, float v, const ShadingPoin
     if (point.mRay.isScattered()) exponent = std::min(exponent, kSoftExponent);
     if (mbSteady) { // the middle of the highlight stands for all of it
         *out = lightFrom({axis, 1});
-        if (exponent < kLargestSampledExponent) out->mColor = diffuseLight(*mpBackground, axis);
+        // A wide highlight comes from all around. What stands in its middle hides little of it, and
+        // would show on a matt surface as a sharp mirror image.
+        if (exponent < kLargestSampledExponent)
+            *out = {axis, kNothingBetween, diffuseLight(*mpBackground, axis)};
         return true;
     }
     if (!(exponent < kLargestSampledExponent) || !usesEnvironmentSampling()) {

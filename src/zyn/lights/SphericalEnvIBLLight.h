@@ -56,7 +56,7 @@ private:
     LightSample lightFrom(const DrawnDirection& drawn) const;
 
     float4 mParameterColor = float4(1.0f);
-    bool mbSteady = false; // "Steady": no noise, but only highlights have shadows
+    bool mbSteady = false; // "Steady": no noise, but only sharp highlights have shadows
     Ref<BackgroundShader> mpBackground;
 };
 

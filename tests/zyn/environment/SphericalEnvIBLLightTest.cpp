@@ -138,6 +138,25 @@ TEST_F(EnvironmentLight, HasHighlightsWithoutGrainWhereItIsSteady) {
     }
 }
 
+// One shadow ray for a wide highlight would show things with hard edges on a matt surface.
+TEST_F(EnvironmentLight, HidesOnlySharpHighlightsWhereItIsSteady) {
+    mpLight->setBackground(makeSky());
+    mpLight->setParameter("Steady", true);
+    LitSquare above(Ref<Shader>(ObjectFactory().create("CompleteOpenGL")));
+    const ShadingPoint point = {{0.25f, 0.5f, -1, 1}, mPoint.mNormal, mPoint.mNormal,
+                                mPoint.mView,         mRay,           mHit,
+                                above.prepare()};
+    PhongBRDF brdf;
+    brdf.mDiffuse = float4(0.0f);
+    brdf.mSpecular = float4(1.0f);
+    for (const bool isSharp : {false, true}) {
+        brdf.mfShininess = isSharp ? 500 : 2;
+        float4 light(0.0f);
+        mpLight->addSampleContribution(0.5f, 0.5f, point, brdf, {}, &light);
+        EXPECT_EQ(light.x > 0, !isSharp);
+    }
+}
+
 TEST_F(EnvironmentLight, OneSampleServesBothLobes) {
     PhongBRDF brdf;
     brdf.mDiffuse = brdf.mSpecular = float4(0.0f);
