@@ -16,7 +16,7 @@ inline void ShadeSquare(benchmark::State& state, LitSquare* square) {
                          {0, 0, -1, 0});
             ray.mnPixelX = i % kSide;
             ray.mnPixelY = i / kSide;
-            context.traceAndShade(&ray, nullptr);
+            context.traceAndShade(&ray, ZYN::kNoSky);
             brightness += ray.mShaded.mColor.x;
         }
     }

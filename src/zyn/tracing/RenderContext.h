@@ -21,26 +21,15 @@ class GroundPlane;
 class PrimitiveSet;
 class RayQueryTree;
 
-// The surroundings as a ray sees them that leaves the scene. Without a background it sees nothing.
+// The surroundings as a ray sees them that leaves the scene.
 struct Sky {
     const BackgroundShader* mpBackground;
     bool mbRaw; // without its brightness and tint
 
-    Sky(const BackgroundShader* background, bool raw = false)
+    constexpr explicit Sky(const BackgroundShader* background, bool raw = false)
         : mpBackground(background), mbRaw(raw) {}
 };
-
-// Puts a value back that is changed for a while.
-template <class Value>
-class Restored {
-public:
-    explicit Restored(Value* value) : mpValue(value), mSaved(*value) {}
-    ~Restored() { *mpValue = mSaved; }
-
-private:
-    Value* const mpValue;
-    const Value mSaved;
-};
+inline constexpr Sky kNoSky(nullptr);
 
 struct RenderSettings {
     bool mbUseStack = false;

@@ -6,9 +6,9 @@
 namespace ZYN {
 
 Sky RenderContext::skyOf(const Ray& ray) const {
-    if (ray.getCounter(COUNT_REFLECTION) == 0) return mpBackground[0];
-    if (ray.mpBackground) return ray.mpBackground;
-    return {mpBackground[1], true};
+    if (ray.getCounter(COUNT_REFLECTION) == 0) return Sky(mpBackground[0]);
+    if (ray.mpBackground) return Sky(ray.mpBackground);
+    return Sky(mpBackground[1], true);
 }
 
 void RenderContext::shadeSky(Ray* ray, const Sky& sky) {

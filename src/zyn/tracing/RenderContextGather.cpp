@@ -24,7 +24,7 @@ Ray gatherRay(const Ray& parent, const float4& origin, const float4& direction, 
 // What the ray sees. A ray that escapes from the scene sees the background only when the occlusion
 // test is skipped.
 float4 look(RenderContext* context, Ray ray, bool skipOcclusionTest) {
-    context->traceAndShade(&ray, skipOcclusionTest ? context->mpBackground[2] : nullptr);
+    context->traceAndShade(&ray, skipOcclusionTest ? Sky(context->mpBackground[2]) : kNoSky);
     return ray.mShaded.mColor;
 }
 
@@ -76,7 +76,7 @@ float4 RenderContext::gatherIrradianceStratified(const Ray& ray, int32_t azimuth
                 horizontal * std::sqrt(sineSquared) + frame.mZ * std::sqrt(1 - sineSquared);
             Ray child = gatherRay(ray, point, direction, kStratifiedSpread / polarStrata);
             child.mfWeight = ray.mfWeight / count;
-            if (traceAndShade(&child, nullptr)) sum += child.mShaded.mColor;
+            if (traceAndShade(&child, kNoSky)) sum += child.mShaded.mColor;
         }
     }
     return sum * (1.0f / count);

@@ -93,7 +93,7 @@ TEST_F(EnvironmentLight, LightsASurfaceWithoutMakingItMoreOpaque) {
     square.mpLights->clearLights();
     square.mpLights->addLight(mpLight);
     Ray ray = LitSquare::rayFrom(1);
-    ASSERT_TRUE(square.prepare().traceAndShade(&ray, nullptr));
+    ASSERT_TRUE(square.prepare().traceAndShade(&ray, kNoSky));
     EXPECT_FLOAT_EQ(ray.mShaded.mColor.x, 0.35f);
     EXPECT_TRUE(ray.mShaded.isOpaque());
 }

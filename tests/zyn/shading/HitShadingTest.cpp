@@ -56,7 +56,7 @@ TEST(HitShading, RaysNoteTheVolumesThatTheyEnterAndLeave) {
     LitSquare square(new QuillmereUnshadedColorShader);
     RenderContext& context = square.prepare();
     Ray plain = LitSquare::rayFrom(1);
-    EXPECT_TRUE(context.traceAndShade(&plain, nullptr));
+    EXPECT_TRUE(context.traceAndShade(&plain, kNoSky));
     EXPECT_FALSE(plain.mpEntered || plain.mpLeft);
     EXPECT_FLOAT_EQ(plain.mBarycentric.x + plain.mBarycentric.y + plain.mBarycentric.z, 1);
 
@@ -66,7 +66,7 @@ TEST(HitShading, RaysNoteTheVolumesThatTheyEnterAndLeave) {
         for (const float side : {1.0f, -1.0f}) {
             Ray ray = LitSquare::rayFrom(side);
             ray.setKind(kind);
-            ASSERT_TRUE(context.traceAndShade(&ray, nullptr));
+            ASSERT_TRUE(context.traceAndShade(&ray, kNoSky));
             EXPECT_EQ(ray.mpEntered != nullptr, kind == RAY_SEES && side > 0);
             EXPECT_EQ(ray.mpLeft != nullptr, kind == RAY_SEES && side < 0);
         }
@@ -81,7 +81,7 @@ TEST(HitShading, FaceIDsReachTheRayBitByBit) {
         square.mpMesh->touch();
         RenderContext& context = square.prepare();
         Ray ray = LitSquare::rayFrom(1);
-        ASSERT_TRUE(context.traceAndShade(&ray, nullptr));
+        ASSERT_TRUE(context.traceAndShade(&ray, kNoSky));
         EXPECT_EQ(std::bit_cast<uint32_t>(ray.mShaded.mColor.x), id | 0xFF000000);
     }
 }

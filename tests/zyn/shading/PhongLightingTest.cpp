@@ -94,7 +94,7 @@ TEST(SimpleShaders, OnlyTexturedOnesLightTheirBackFaces) {
             const bool turns = side < 0 && name != kSimpleShaders[0];
             square.mpLight->mSample.mDirection = kUp * (turns ? -1.0f : 1.0f);
             Ray ray = LitSquare::rayFrom(side);
-            ASSERT_TRUE(context.traceAndShade(&ray, nullptr));
+            ASSERT_TRUE(context.traceAndShade(&ray, kNoSky));
             ExpectNear(ray.mShaded.toRGBA(), {0.25f, 0.5f, 1, 1});
             EXPECT_EQ(square.mpLight->mbBackfacing, turns);
             ExpectNear(square.mpLight->mNormal, kUp * (turns ? -1.0f : 1.0f));
@@ -102,7 +102,7 @@ TEST(SimpleShaders, OnlyTexturedOnesLightTheirBackFaces) {
         square.mpInstance->setLightCollection(nullptr);
         square.prepare();
         Ray ray = LitSquare::rayFrom(1);
-        ASSERT_TRUE(context.traceAndShade(&ray, nullptr));
+        ASSERT_TRUE(context.traceAndShade(&ray, kNoSky));
         ExpectNear(ray.mShaded.toRGBA(), {0, 0, 0, 1});
     }
 }
@@ -122,7 +122,7 @@ TEST(SimpleShaders, OnlyCameraRaysSeeReflections) {
         for (const int depth : {0, 1}) {
             Ray ray = LitSquare::rayFrom(1);
             ray.mnDepth = depth;
-            ASSERT_TRUE(context.traceAndShade(&ray, nullptr));
+            ASSERT_TRUE(context.traceAndShade(&ray, kNoSky));
             // The mirror image's opacity comes on top of the surface's own.
             ExpectNear(ray.mShaded.toRGBA(),
                        depth == 0 ? float4(0.25f, 0, 1, 2) : float4(0, 0, 0, 1));

@@ -87,7 +87,7 @@ TEST(RayCasting, NearestSurfaceWinsAndIsPassedOverAfterwards) {
     EXPECT_EQ(ray.mfTMin, 0);
     const Ray onwards(ray, ray.hitPoint() + float4(0, 0, 1e-3f, 0), ray.mDirection);
     Ray child = onwards;
-    EXPECT_FALSE(context.traceAndShade(&child, nullptr));
+    EXPECT_FALSE(context.traceAndShade(&child, kNoSky));
 
     // A sphere behind the square doesn't change the picture, and one in front of it does.
     for (const float height : {-0.5f, 0.5f}) {
@@ -104,7 +104,7 @@ TEST(RayCasting, NearestSurfaceWinsAndIsPassedOverAfterwards) {
         spheres->endPrimitives();
         context.mpPrimitives = spheres.get();
         ray = LitSquare::rayFrom(1);
-        EXPECT_TRUE(context.traceAndShade(&ray, nullptr));
+        EXPECT_TRUE(context.traceAndShade(&ray, kNoSky));
         EXPECT_EQ(ray.mShaded.mColor.z, height > 0 ? 1 : 0);
         EXPECT_FLOAT_EQ(ray.mfTMax, height > 0 ? 0.25f : 1);
     }
@@ -117,7 +117,7 @@ TEST(RayCasting, SurfacesTakeNoLightFromMarks) {
     for (const bool gathers : {false, true}) {
         Ray ray = LitSquare::rayFrom(1);
         ray.setCounter(COUNT_DIFFUSE, gathers);
-        ASSERT_TRUE(context.traceAndShade(&ray, nullptr));
+        ASSERT_TRUE(context.traceAndShade(&ray, kNoSky));
         EXPECT_EQ(ray.mShaded.mColor.x, gathers ? 0 : 1);
     }
 }
@@ -140,7 +140,7 @@ TEST(RayCasting, AnyNumberOfMarksLetsLightThrough) {
     for (const bool gathers : {false, true}) {
         Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
         ray.setCounter(COUNT_DIFFUSE, gathers);
-        panes.mContext.traceAndShade(&ray, nullptr);
+        panes.mContext.traceAndShade(&ray, kNoSky);
         const float passed = gathers ? 1 : std::pow(0.999f, 2000.0f); // each has two sides
         EXPECT_NEAR(ray.mShaded.mColor.x, 0.5f * passed, 1e-3f);
     }
@@ -157,9 +157,9 @@ TEST(RayCasting, MirroredRaysDoNotMeetTheBallThatTheyLeave) {
         context.mSettings.mbUseStack = useStack;
         for (int i = 0; i < 100; ++i) {
             Ray ray({0, 0, 0, 1}, {1, 0.001f * i, 0.0007f * i, 0});
-            ASSERT_TRUE(context.traceAndShade(&ray, nullptr));
+            ASSERT_TRUE(context.traceAndShade(&ray, kNoSky));
             Ray mirrored(ray, ray.hitPoint(), ray.hitPoint() - float4(5, 0, 0, 1));
-            EXPECT_FALSE(context.traceAndShade(&mirrored, nullptr)) << i;
+            EXPECT_FALSE(context.traceAndShade(&mirrored, kNoSky)) << i;
         }
     }
 }
@@ -181,9 +181,9 @@ TEST(RayCasting, MirroredRaysDoNotMeetNeighbouringFacesFarFromTheOrigin) {
     for (int i = 0; i < 5000; ++i) {
         const float4 aim(10'000.1f + i % 71 * 0.01f, 0.1f + i / 71 * 0.01f, -0.1f, 1);
         Ray ray(aim + float4(1, 1, 0.5f, 0), {-1, -1, -0.5f, 0});
-        if (!context.traceAndShade(&ray, nullptr)) continue;
+        if (!context.traceAndShade(&ray, kNoSky)) continue;
         Ray mirrored(ray, ray.hitPoint(), {-1, -1, 2, 0});
-        ASSERT_FALSE(context.traceAndShade(&mirrored, nullptr)) << i;
+        ASSERT_FALSE(context.traceAndShade(&mirrored, kNoSky)) << i;
     }
 }
 
@@ -207,10 +207,10 @@ TEST(RayCasting, ClippedSurfacesAreNotSeen) {
     const Ref<NearCut> clipper(new NearCut);
     context.mpClipper = clipper.get();
     Ray ray = LitSquare::rayFrom(1);
-    EXPECT_FALSE(context.traceAndShade(&ray, nullptr));
+    EXPECT_FALSE(context.traceAndShade(&ray, kNoSky));
     ray = LitSquare::rayFrom(3);
     ray.setLine(ray.mOrigin, {0, 0, -1, 0});
-    EXPECT_TRUE(context.traceAndShade(&ray, nullptr));
+    EXPECT_TRUE(context.traceAndShade(&ray, kNoSky));
 }
 
 } // namespace

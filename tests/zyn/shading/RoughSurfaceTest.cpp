@@ -134,7 +134,7 @@ public:
                 {float4(0, 0, 0, 1), smooth, face, smooth, ray, hit, mSquare.mContext, false},
                 smooth};
             frame.mfRoughness = mfRoughness;
-            samples.add(float4(gatherMirroredSun(frame, mpSky.get(), true)).y, kPasses);
+            samples.add(float4(gatherMirroredSun(frame, Sky(mpSky.get()), true)).y, kPasses);
         }
         return samples.mfMean;
     }
@@ -256,7 +256,7 @@ TEST(RoughSurface, GatheredLightIsAsBrightBehindFrostedGlass) {
     SetIntegrator(&panes.mContext, integrator);
     Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
     ray.incrementCounter(COUNT_DIFFUSE);
-    panes.mContext.traceAndShade(&ray, nullptr);
+    panes.mContext.traceAndShade(&ray, kNoSky);
     EXPECT_NEAR(ray.mShaded.mColor.y, 9, 1e-4f);
 }
 

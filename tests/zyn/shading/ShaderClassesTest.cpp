@@ -174,7 +174,7 @@ TEST(ShaderClasses, SimpleOnesAreDarkForRaysThatLookForLight) {
         for (const RAY_KIND kind : {RAY_EMISSION, RAY_SHADOW}) {
             Ray ray = LitSquare::rayFrom(1);
             ray.setKind(kind);
-            ASSERT_TRUE(square.prepare().traceAndShade(&ray, nullptr));
+            ASSERT_TRUE(square.prepare().traceAndShade(&ray, kNoSky));
             EXPECT_TRUE(isBlack(ray.mShaded.mColor)) << name;
             EXPECT_TRUE(ray.mShaded.isOpaque()) << name;
         }

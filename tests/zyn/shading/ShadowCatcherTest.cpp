@@ -53,7 +53,7 @@ protected:
     }
 
     void expectSeen(const float4& rgba, Ray ray = LitSquare::rayFrom(1)) {
-        mSquare.prepare().traceAndShade(&ray, nullptr);
+        mSquare.prepare().traceAndShade(&ray, kNoSky);
         ExpectColor(ray.mShaded.toRGBA(), rgba);
     }
 

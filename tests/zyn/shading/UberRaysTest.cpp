@@ -91,7 +91,7 @@ TEST(Transmission, APaneOfGlassShiftsWhatLiesBehindIt) {
         hall.mpMaterial->setParameter("Dispersion", dispersion);
         Ray ray = arriving(45, 1);
         ray.mfDispersionSample = 0.5f;
-        EXPECT_TRUE(hall.mPanes.mContext.traceAndShade(&ray, nullptr));
+        EXPECT_TRUE(hall.mPanes.mContext.traceAndShade(&ray, kNoSky));
         ExpectColor(ray.mShaded.mColor, {1, 0, 0, 0});
         EXPECT_EQ(ray.mShaded.mbDispersive, dispersion > 0);
 
@@ -111,7 +111,7 @@ TEST(Transmission, LightMeetsTheFarSideOfGlassWhoseBackFacesAreCulled) {
         makeGlass(hall.mpMaterial.get());
         hall.mPanes.mContext.mbBackfaceCulling = culls;
         Ray ray = arriving(45, 1);
-        EXPECT_TRUE(hall.mPanes.mContext.traceAndShade(&ray, nullptr));
+        EXPECT_TRUE(hall.mPanes.mContext.traceAndShade(&ray, kNoSky));
         ASSERT_EQ(hall.mpRed->mRays.size(), 1);
         EXPECT_NEAR(hall.mpRed->mRays[0].mDirection.y, M_SQRT1_2, 1e-5);
     }
@@ -132,7 +132,7 @@ TEST(Transmission, RubbishBehindManyPanesIsLookedAtAFewTimesOnly) {
         material->setParameter("Emissive", emission, 0.0f, 0.0f, 0.0f);
         panes.mContext.mStats[STAT_FURTHER_RAYS] = 0;
         Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
-        panes.mContext.traceAndShade(&ray, nullptr);
+        panes.mContext.traceAndShade(&ray, kNoSky);
         EXPECT_TRUE(isFinite4(ray.mShaded.mColor));
         return panes.mContext.mStats[STAT_FURTHER_RAYS];
     };
@@ -169,7 +169,7 @@ TEST(Transmission, LightIsThrownBackInsideAFewTimes) {
         makeGlass(hall.mpMaterial.get());
         Ray ray({-0.5f, 0, 0, 1}, {0.5f, std::sqrt(0.75f), 0, 0}); // towards the front, from inside
         ray.setCounter(COUNT_TRANSMISSION, transmissions);
-        hall.mPanes.mContext.traceAndShade(&ray, nullptr);
+        hall.mPanes.mContext.traceAndShade(&ray, kNoSky);
         // Three times back and forth, then out at the other side; or straight out at once.
         const Ref<PaneShader> wall = transmissions == 2 ? hall.mpRed : hall.mpBlue;
         ASSERT_EQ(wall->mRays.size(), 1);
@@ -187,7 +187,7 @@ TEST(Transmission, PathsThatMatterLittleAreBentToo) {
     for (int pass = 0; pass < 100; ++pass) {
         Ray next = ray;
         next.mnPass = pass;
-        hall.mPanes.mContext.traceAndShade(&next, nullptr);
+        hall.mPanes.mContext.traceAndShade(&next, kNoSky);
     }
     ASSERT_EQ(hall.mpRed->mRays.size(), 100);
     for (const Ray& behind : hall.mpRed->mRays)
@@ -236,7 +236,7 @@ TEST(Transmission, ALeafBehindManyOthersIsLit) {
             SetIntegrator(&panes.mContext, integrator);
             Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
             ray.setCounter(COUNT_DIFFUSE, gathers);
-            panes.mContext.traceAndShade(&ray, nullptr);
+            panes.mContext.traceAndShade(&ray, kNoSky);
             EXPECT_NEAR(ray.mShaded.mColor.x, 0.5f, 1e-5f) << cards << ' ' << gathers;
         }
 }
@@ -330,7 +330,7 @@ TEST(Reflection, PanesAreAsBrightInMirrorsAsTheyAre) {
     float mean = 0;
     for (int i = 0; i < kLooks; ++i) {
         Ray ray = arriving(0, 3); // so many that not all paths are mirrored again
-        panes.mContext.traceAndShade(&ray, nullptr);
+        panes.mContext.traceAndShade(&ray, kNoSky);
         mean += ray.mShaded.mColor.x * ray.mShaded.meanOpacity() / kLooks;
     }
     const float last = 0.5f, second = 0.5f * (1 + 0.5f * last);
@@ -350,7 +350,7 @@ TEST(Reflection, ManyMirroringPanesTakeFewRays) {
     constexpr int kLooks = 100;
     for (int i = 0; i < kLooks; ++i) {
         Ray ray({0, 0, 0, 1}, {1, 0, 0, 0});
-        panes.mContext.traceAndShade(&ray, nullptr);
+        panes.mContext.traceAndShade(&ray, kNoSky);
     }
     EXPECT_LT(panes.mContext.mStats[STAT_FURTHER_RAYS] / kLooks, 1500);
 }
@@ -425,7 +425,7 @@ TEST(Interreflection, IsTheSameInStrongAndWeakMirrors) {
             Ray ray = arriving();
             ray.mfWeight = weight;
             ray.mnPass = pass;
-            hall.mPanes.mContext.traceAndShade(&ray, nullptr);
+            hall.mPanes.mContext.traceAndShade(&ray, kNoSky);
             sum += ray.mShaded.mColor.z;
         }
         return sum / kPasses;
@@ -445,7 +445,7 @@ TEST(Interreflection, NoLookRepeatsAnother) {
     for (int pass = 0; pass < kPasses; ++pass) {
         Ray ray = arriving();
         ray.mnPass = pass;
-        hall.mPanes.mContext.traceAndShade(&ray, nullptr);
+        hall.mPanes.mContext.traceAndShade(&ray, kNoSky);
     }
     std::set<std::pair<float, float>> directions;
     for (const Ray& look : hall.mpBlue->mRays)
@@ -481,7 +481,7 @@ protected:
         mSquare.mpInstance->setTransformer(MoveBy(0, 0, 2));
         RenderContext& context = mSquare.prepare();
         Ray ray({0.25f, 0.5f, 2 + distance, 1}, {0, 0, -1, 0});
-        context.traceAndShade(&ray, nullptr);
+        context.traceAndShade(&ray, kNoSky);
         HitAttributes hit;
         hit.mPosition = {0.25f, 0.5f, 2, 1};
         hit.mpLightCollection = mSquare.mpLights.get();
@@ -550,7 +550,7 @@ TEST(FilledHull, FogLiesInFrontOfEverythingInside) {
             shown = background.get();
 
         Ray ray({0.1f, 0.1f, 3, 1}, {0, 0, -1, 0});
-        ASSERT_TRUE(context.traceAndShade(&ray, background.get()));
+        ASSERT_TRUE(context.traceAndShade(&ray, Sky(background.get())));
         EXPECT_NEAR(ray.mShaded.mColor.y, fog, 2e-3f);
         EXPECT_FLOAT_EQ(ray.mShaded.meanOpacity(), 1);
 

@@ -34,7 +34,7 @@ public:
     void setId(uint32_t id) { mIds[0] = mIds[1] = id; }
 
     ShadedColor shade(Ray ray = rayFrom(1)) {
-        prepare().traceAndShade(&ray, nullptr);
+        prepare().traceAndShade(&ray, kNoSky);
         EXPECT_TRUE(ray.mpHit);
         return ray.mShaded;
     }

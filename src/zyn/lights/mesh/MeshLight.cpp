@@ -133,7 +133,7 @@ bool MeshLight::traceGatherRay(const ShadingPoint& point, const float4& directio
     Ray ray(point.mRay, point.mPosition, direction);
     ray.mfFootprintSpread = kFootprintSpread;
     ray.setKind(RAY_EMISSION);
-    if (!point.mContext.traceAndShade(&ray, nullptr) || isBlack(ray.mShaded.mColor)) return false;
+    if (!point.mContext.traceAndShade(&ray, kNoSky) || isBlack(ray.mShaded.mColor)) return false;
     out->mSample = {direction, ray.mfTMax * kBeforeTriangle, ray.mShaded.mColor * mfIntensity};
     if (!mbUseVirtualLights) return true;
 

@@ -68,7 +68,7 @@ float4Result QuillmereUberShader::addReflection(const ShadingFrame& frame, Shado
         float4 reflectivity = getReflectivity(frame);
         if (mReflectionMap) reflectivity.w = 1;
         return (traceReflection(frame, direction, start) +
-                gatherMirroredSun(frame, mpActiveEnvironment, mirrorsSceneToo(ray))) *
+                gatherMirroredSun(frame, Sky(mpActiveEnvironment), mirrorsSceneToo(ray))) *
                reflectivity;
     }
 
@@ -81,12 +81,12 @@ float4Result QuillmereUberShader::addReflection(const ShadingFrame& frame, Shado
 
     const float4 direction = mirrorDirection(frame);
     const float4& lift = traced ? frame.mGeometricNormal : frame.mNormal;
-    Ray mirrored = frame.sendRay(mirrorOrigin(frame, direction, lift, origin), direction,
+    Ray mirrored = frame.makeRay(mirrorOrigin(frame, direction, lift, origin), direction,
                                  weightOnly ? ray.mfWeight : ray.mfWeight * strength);
     mirrored.mpBackground = nullptr; // not that of a mirror before
     if (weightOnly) {
         ++mirrored.mnInGround;
-        context.traceAndShade(&mirrored, nullptr);
+        context.traceAndShade(&mirrored, kNoSky);
         return mirrored.mShaded.toRGBA() * float4(1, 1, 1, strength);
     }
 
@@ -110,10 +110,10 @@ bool QuillmereUberShader::mirrorsSceneToo(const Ray& ray) const {
 // A reflected ray that leaves the scene sees the image too, not a background.
 float4 QuillmereUberShader::traceReflection(const ShadingFrame& frame, const float4& direction,
                                             const float4& origin) const {
-    Ray mirrored = frame.sendRay(origin, direction, frame.mRay.mfWeight);
+    Ray mirrored = frame.makeRay(origin, direction, frame.mRay.mfWeight);
     mirrored.incrementCounter(COUNT_REFLECTION);
     mirrored.mpBackground = mpActiveEnvironment;
-    if (mirrorsSceneToo(frame.mRay) && frame.mContext.traceAndShade(&mirrored, nullptr))
+    if (mirrorsSceneToo(frame.mRay) && frame.mContext.traceAndShade(&mirrored, kNoSky))
         return mirrored.mShaded.toRGBA();
     return mirrored.limitSource(
         lookupEnvironment(direction, frame.footprint(), float4(1.0f), frame.filter()));

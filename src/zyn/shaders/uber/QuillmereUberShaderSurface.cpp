@@ -1,4 +1,5 @@
 // From a hit to a colour.
+#include "zyn/core/Restored.h"
 #include "zyn/lighting/LightCollection.h"
 #include "zyn/lighting/PhongBRDF.h"
 #include "zyn/ray/FaceFlag.h"

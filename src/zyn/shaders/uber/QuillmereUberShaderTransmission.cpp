@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "zyn/core/Restored.h"
 #include "zyn/geometry/Geometry.h"
 #include "zyn/lighting/ReflectRefract.h"
 #include "zyn/ray/PreShader.h"
@@ -54,7 +55,7 @@ float4 lookOnwards(RenderContext& context, Ray&& ray) {
 // by that behind.
 float4 lookThroughGlass(const ShadingFrame& frame, const float4& refracted, float ratio,
                         float weight) {
-    Ray ray = frame.sendRay(frame.mHit.mPosition, refracted, weight);
+    Ray ray = frame.makeRay(frame.mHit.mPosition, refracted, weight);
     const float4 seen = lookOnwards(frame.mContext, std::move(ray));
     // The far side of a body sees to the light that leaves it.
     const bool isInside = ray.mpHit && bodyOf(ray) == bodyOf(frame.mRay);
@@ -120,7 +121,7 @@ float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
         const bool isLast = ray.getCounter(COUNT_TRANSMISSION) >= kMaxInternalReflections;
         if (leaving && !isLast) media.push(inside);
         return lookOnwards(context,
-                           frame.sendRay(position, isLast ? onwards : mirrored, ray.mfWeight));
+                           frame.makeRay(position, isLast ? onwards : mirrored, ray.mfWeight));
     }
 
     const bool firstSurface =
@@ -134,7 +135,7 @@ float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
     const double share = fresnelReflectance(onwards, refracted, frame.mNormal, from, to);
     const IOROrderedList outsideMedia = media;
     if (leaving) media.push(inside);
-    Ray mirror = frame.sendRay(position, mirrored, static_cast<float>(share));
+    Ray mirror = frame.makeRay(position, mirrored, static_cast<float>(share));
     mirror.incrementCounter(COUNT_REFLECTION);
     const Sky sky = mpActiveEnvironment ? Sky(mpActiveEnvironment) : context.skyOf(mirror);
     context.traceAndShade(&mirror, sky);

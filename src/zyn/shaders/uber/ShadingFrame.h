@@ -42,7 +42,7 @@ struct ShadingFrame : ShadingPoint {
     }
 
     // A ray that the surface mirrors or refracts.
-    Ray sendRay(const float4& origin, const float4& direction, float weight) const {
+    Ray makeRay(const float4& origin, const float4& direction, float weight) const {
         Ray ray(mRay, origin, direction, weight);
         ray.mbBent |= mfRoughness > 0;
         return ray;
