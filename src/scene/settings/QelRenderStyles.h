@@ -48,6 +48,8 @@ struct QelNeededRenderers {
     bool gl, raytrace;
     bool Both() const { return gl && raytrace; }
 };
+// What the styles ask for. For clients: the engine also knows what OpenGL can draw, and plans its
+// frames by that.
 QelNeededRenderers QelRenderStateCheckRaytraceMix(const QelRenderState& state);
 
 // Whether a side has smooth or ray-traced faces, and whether only these or depth faces are visible.
