@@ -391,6 +391,7 @@ QelPicturePlace QelEngine::DrawViews(const QelBoundRecord& bound, const QelFrame
     const QelRenderSettings& settings = state.currentRenderSettings;
     QelDrawBuffer& buffer = bound.record->drawBuffer;
     QelGLReadiness gl = AskGL();
+    gl.spared = gl.usable && !frame;
     gl.usable = frame;
     QelGLView view;
     view.camera = &camera;

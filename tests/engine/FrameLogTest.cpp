@@ -51,6 +51,18 @@ TEST(FrameLog, TellsWhatWasTraced) {
                  "Clip plane disabled", "has finished properly"});
 }
 
+TEST(FrameLog, TellsOnceWhyTheRayTracerStandsIn) {
+    EngineStage stage;
+    stage.DrawWithGL();
+    stage.Settings().face_style = k3DStyleRayTraced;
+    stage.RenderState().renderQuality = kRenderQualityLow;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    const std::string log = LogOfNext(&stage);
+    const size_t reason = log.find("FALLBACK: We are in interactive mode");
+    ASSERT_NE(reason, log.npos);
+    EXPECT_EQ(log.find("FALLBACK: ", reason + 1), log.npos);
+}
+
 TEST(FrameLog, TellsWhyThereIsNoPicture) {
     EngineStage stage;
     EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);

@@ -3,6 +3,7 @@
 
 struct QelGLReadiness {
     bool usable = false;
+    bool spared = false;          // it works, but the frame is drawn without it
     bool minimal = false;         // fixed functions only
     bool shaders = false;         // materials can have programs
     bool shadersCompiled = false; // and they have

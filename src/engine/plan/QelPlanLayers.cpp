@@ -1,6 +1,5 @@
 #include "engine/plan/QelPlanLayers.h"
 
-#include "base/QelLog.h"
 #include "engine/plan/QelSideLook.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/cut/QelCutSides.h"
@@ -14,15 +13,16 @@
 
 namespace {
 
-bool NeedsStandIn(const QelRenderSettings& settings, int renderQuality, const QelGLReadiness& gl,
-                  bool floatPixels) {
+// Null if OpenGL can draw the half.
+const char* FindFallbackReason(const QelRenderSettings& settings, int renderQuality,
+                               const QelGLReadiness& gl, bool floatPixels) {
     const bool shaded =
         QelDrawsFacesIn(settings, k3DStyleFlat) || QelDrawsFacesIn(settings, k3DStyleSmooth);
     const struct {
         bool applies;
         const char* reason;
     } cases[] = {
-        {!gl.usable, "OpenGL is set to DISABLED !"},
+        {!gl.usable && !gl.spared, "OpenGL is set to DISABLED !"},
         {(gl.minimal || !gl.shaders) &&
              (shaded || QelDrawsFacesIn(settings, k3DStyleUnlitTexture) ||
               QelDrawsFacesIn(settings, k3DStyleFaceIDs)),
@@ -34,13 +34,11 @@ bool NeedsStandIn(const QelRenderSettings& settings, int renderQuality, const Qe
         {renderQuality < kRenderQualityFinal && QelDrawsFacesIn(settings, k3DStyleRayTraced),
          "We are in interactive mode, but the User has switched the pref 'Raytracing for "
          "everything!'"},
+        {!gl.usable, "The frame is drawn without OpenGL!"},
     };
-    for (const auto& fallback : cases) {
-        if (!fallback.applies) continue;
-        QelLogPrint("\tFALLBACK: %s\n", fallback.reason);
-        return true;
-    }
-    return false;
+    for (const auto& fallback : cases)
+        if (fallback.applies) return fallback.reason;
+    return nullptr;
 }
 
 bool ShowsLitFaces(const QelRenderSettings& settings) {
@@ -144,6 +142,8 @@ std::vector<QelLayer> PlanSurfaces(const QelBoundRecord& bound, const QelGLView&
         const auto kind = QelFindMaker(*side.settings, state.renderQuality, gl, floatPixels);
         if (!kind) continue;
         QelLayer& layer = layers.emplace_back(QelLayer{*kind, side.settings, view});
+        layer.fallbackReason =
+            FindFallbackReason(*side.settings, state.renderQuality, gl, floatPixels);
         layer.view.cut = side.cut;
         layer.view.showsGround = side.settings == current;
         layer.marksCut = !side.cut || (!gl.usable && (!state.useRaytracer || tracesAllFaces));
@@ -177,8 +177,8 @@ std::optional<QelLayer::Kind> QelFindMaker(const QelRenderSettings& half, int re
     // Lines alone, too. While one works, OpenGL draws these.
     if (renderQuality == kRenderQualityFinal && half.face_style == k3DStyleRayTraced)
         return QelLayer::kTraced;
-    return NeedsStandIn(half, renderQuality, gl, floatPixels) ? QelLayer::kStandIn
-                                                              : QelLayer::kDrawn;
+    return FindFallbackReason(half, renderQuality, gl, floatPixels) ? QelLayer::kStandIn
+                                                                    : QelLayer::kDrawn;
 }
 
 std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView& view,

@@ -28,15 +28,15 @@ struct QelLayer {
     QelGLView view;
     bool marksCut = false;  // the ray tracer shows the plane and the outline, since OpenGL doesn't
     QelViewShare half = {}; // of two traced ones, the far one first: each has its own passes
+    const char* fallbackReason = nullptr; // why OpenGL can't draw it, or null
 
     static bool IsTracedKind(Kind kind) { return kind == kTraced || kind == kStandIn; }
     bool IsTraced() const { return IsTracedKind(kind); }
 };
 
 // Who draws a half of a cut scene, or the whole of one that isn't cut: one of the first four kinds,
-// or none when there is nothing to draw. If it's the ray tracer in place of OpenGL, the log gets
-// the reason. `gl` is usable if OpenGL draws in this frame, and `floatPixels` tells of the host's
-// buffer.
+// or none when there is nothing to draw. `gl` is usable if OpenGL draws in this frame, and
+// `floatPixels` tells of the host's buffer.
 std::optional<QelLayer::Kind> QelFindMaker(const QelRenderSettings& half, int renderQuality,
                                            const QelGLReadiness& gl, bool floatPixels);
 

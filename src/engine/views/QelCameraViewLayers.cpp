@@ -117,6 +117,8 @@ void QelCameraView::Trace(const QelLayer& layer, QelDrawBuffer& into) {
         QelLogPrint("Engaging raytrace, as requested by the user...\n");
         return fRaytracePass.Draw(fBound, fPlan, layer, into);
     }
+    // A half may have none of its own, and be traced quickly since the other one is.
+    if (layer.fallbackReason) QelLogPrint("\tFALLBACK: %s\n", layer.fallbackReason);
     QelLogPrint("Raytracer fallback (faceStyle '%s') (reason should be stated above)\n",
                 QelGetRenderStyleName(layer.settings->face_style).c_str());
     const QelRenderSettings fallback = MakeFallbackSettings(*layer.settings);
