@@ -1,8 +1,6 @@
 #include "platform/cg/QelCgLibrary.h"
 
-namespace {
-
-constexpr char kFunctions[] = R"(
+const char* const kQelCgLibrary = R"(
     #define QEL_FOR_EACH_SIZE(T, B) \
         T qel_trunc(T a) { return sign(a) * floor(abs(a)); } \
         T qel_fmod(T a, T b) { return a % b; } \
@@ -76,30 +74,3 @@ constexpr char kFunctions[] = R"(
         a = value.x; b = value.y; c = value.z; d = value.w; return value;
     }
 )";
-
-std::string matrixType(char rows, char columns) {
-    return std::string("float") + rows + 'x' + columns;
-}
-
-// Row by row: of the front end's own product nothing would tell that it isn't "a * b".
-std::string writeProduct(char rows, char width, char columns) {
-    const std::string type = matrixType(rows, columns);
-    std::string result = "mul(a[0], b)";
-    for (char row = '1'; row < rows; ++row)
-        result += std::string(", mul(a[") + row + "], b)";
-    return type + " mul(" + matrixType(rows, width) + " a, " + matrixType(width, columns) +
-           " b) { return " + type + "(" + result + "); }\n";
-}
-
-} // namespace
-
-std::string QelWriteCgLibrary(const std::set<std::string>& ownProducts) {
-    std::string text = kFunctions;
-    for (const char rows : {'2', '3', '4'})
-        for (const char width : {'2', '3', '4'})
-            for (const char columns : {'2', '3', '4'})
-                if (!ownProducts.contains(matrixType(rows, width) + "," +
-                                          matrixType(width, columns)))
-                    text += writeProduct(rows, width, columns);
-    return text;
-}

@@ -2,8 +2,4 @@
 // front of every program; QelRewriteCgCall() leads calls to them.
 #pragma once
 
-#include <set>
-#include <string>
-
-// Without the products of matrices that the program has itself: "float4x4,float4x3".
-std::string QelWriteCgLibrary(const std::set<std::string>& ownProducts);
+extern const char* const kQelCgLibrary;

@@ -18,6 +18,7 @@
 #include "platform/QelCLocale.h"
 #include "platform/cg/QelCgLibrary.h"
 #include "platform/cg/rewrite/QelCgRewriter.h"
+#include "platform/cg/rewrite/QelCgTokens.h"
 #include "platform/cg/rewrite/QelCgWords.h"
 
 namespace {
@@ -69,11 +70,11 @@ public:
             fInitialValues[parameter].push_back(ValueOf(constants[i]));
     }
 
-    // The front end takes "a * b" for the product of two matrices, but Cg multiplies them element
-    // by element. The other product is mul(a, b), which the library has.
+    // Gives products of matrices their meaning back.
     bool visitBinary(glslang::TVisit, glslang::TIntermBinary* product) override {
         const bool isAssignment = product->getOp() == glslang::EOpMatrixTimesMatrixAssign;
-        if (!isAssignment && product->getOp() != glslang::EOpMatrixTimesMatrix) return true;
+        const bool isProduct = isAssignment || product->getOp() == glslang::EOpMatrixTimesMatrix;
+        if (!isProduct || !QelIsByElement(product->getLoc().column)) return true;
         const glslang::TType &left = product->getLeft()->getType(),
                              &right = product->getRight()->getType();
         if (left.getMatrixCols() != right.getMatrixCols() ||
@@ -141,16 +142,16 @@ std::vector<uint32_t> writeSpirv(const glslang::TIntermediate& program, std::str
 }
 
 // The same.
-std::vector<uint32_t> compileToSpirv(const std::string& library, const std::string& text,
-                                     QelCgStage stage, const std::string& entry,
-                                     QelGLSLNames* names, std::string* listing) {
+std::vector<uint32_t> compileToSpirv(const std::string& text, QelCgStage stage,
+                                     const std::string& entry, QelGLSLNames* names,
+                                     std::string* listing) {
     const EShLanguage language = languageOf(stage);
     constexpr int kHlslVersion = 100;
 
     glslang::TShader shader(language);
     const char* source = text.c_str();
     shader.setStrings(&source, 1);
-    shader.setPreamble(library.c_str());
+    shader.setPreamble(kQelCgLibrary);
     shader.setEntryPoint(entry.c_str());
     shader.setSourceEntryPoint(entry.c_str());
     shader.setEnvInput(glslang::EShSourceHlsl, language, glslang::EShClientVulkan, kHlslVersion);
@@ -196,8 +197,7 @@ QelCgTranslation QelTranslateCg(std::string_view text, QelCgStage stage, const s
     QelGLSLNames names = {
         uniformPrefix(stage), std::move(rewritten.rectangles), std::move(rewritten.states), {}};
     std::vector<uint32_t> spirv =
-        compileToSpirv(QelWriteCgLibrary(rewritten.products), rewritten.text, stage, entry, &names,
-                       &result.listing);
+        compileToSpirv(rewritten.text, stage, entry, &names, &result.listing);
     if (spirv.empty()) {
         if (result.listing.empty()) result.listing = "ERROR: no code came of '" + entry + "'\n";
         return result;

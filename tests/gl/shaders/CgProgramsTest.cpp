@@ -315,13 +315,17 @@ TEST_F(CgPrograms, UseMatrices) {
          "float4 main() : COLOR { return float4(glstate.matrix.modelview[0]._m00_m11,\n"
          "    mul(glstate.matrix.projection.inverse, float4(0.5)).z, 1); }",
          1, 1, 0.5f},
+        {"uniform float2x2 m = mul(float2x2(1, 2, 3, 4), float2x2(0.1, 0.2, 0.3, 0));\n"
+         "float3 unused(float1x3 a, float3x3 b) { return mul(a, b)[0]; }\n"
+         "float4 main() : COLOR { return float4(mul(m, 0.5)[0], mul(0.5, m)[1].y, 1); }",
+         0.35f, 0.1f, 0.3f},
     };
     Expect(kPrograms);
 }
 
 TEST_F(CgPrograms, MayDefineProductsOfMatricesThemselves) {
     constexpr Program kPrograms[] = {
-        {"float2x2 mul(float2x2 a, half2x2 b) { return a + b; }\n"
+        {"typedef float2x2 Turn; Turn mul(Turn a, half2x2 b) { return a + b; }\n"
          "float4 main() : COLOR { float2x2 a = { 0.1, 0.2, 0.3, 0.4 }; float3x3 b = 0.3;\n"
          "    return float4(mul(a, a)[0], mul(b, b)[0][0], 1); }",
          0.2f, 0.4f, 0.27f},

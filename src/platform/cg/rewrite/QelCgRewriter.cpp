@@ -44,8 +44,7 @@ public:
             fResult.text += (isMatrix ? "float4x4 " : "float4 ") + name + "; ";
             fResult.states[name] = state;
         }
-        for (const QelCgToken& token : fCursor.Written())
-            fResult.text += token.space + token.text;
+        QelWriteCgTokens(fCursor.Written(), &fResult.text);
         fResult.error = fCursor.Error();
         return std::move(fResult);
     }
@@ -209,7 +208,6 @@ private:
         const bool isEntry = function.name == fEntry;
         fExpressions.AddFunction(function.name.text);
         const QelCgTokens parameters = RewriteFunctionParameters(isEntry);
-        if (function.name == "mul") AddProduct(parameters);
         const std::string semantic = ReadFunctionSemantic();
         if (isEntry && fCursor.Is(";")) return fCursor.Skip();
         const QelCgTokens whole = fCursor.Capture([&] {
@@ -225,13 +223,6 @@ private:
         });
         for (const QelCgTokens& copy : QelCopyCgFunction(whole, fArrayLengths))
             fCursor.Emit(copy);
-    }
-
-    void AddProduct(const QelCgTokens& parameters) {
-        std::string types;
-        for (const QelCgToken& token : parameters)
-            if (QelIsCgMatrix(token.text) || token == ",") types += token.text;
-        fResult.products.insert(types);
     }
 
     std::string ReadFunctionSemantic() {

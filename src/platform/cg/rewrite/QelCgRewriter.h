@@ -15,7 +15,6 @@ struct QelRewrittenCg {
     std::string error;                         // a listing; the text can't be compiled then
     std::set<std::string> rectangles;          // samplers whose images are measured in texels
     std::map<std::string, std::string> states; // parameters that OpenGL keeps, and its names
-    std::set<std::string> products;            // "float4x4,float4x3" of mul() that the text defines
 };
 
 // `text` is preprocessed. The parameters of the entry function become those of the program.

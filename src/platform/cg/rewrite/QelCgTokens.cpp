@@ -64,6 +64,17 @@ QelCgTokens QelReadCgTokens(std::string_view text) {
     return tokens;
 }
 
+void QelWriteCgTokens(const QelCgTokens& tokens, std::string* text) {
+    for (const QelCgToken& token : tokens) {
+        text->append(token.space);
+        const bool isByElement = token == "*";
+        const size_t column = text->size() - (text->rfind('\n') + 1) + 1;
+        if ((isByElement || token == "mul") && QelIsByElement(int(column)) != isByElement)
+            text->push_back(' ');
+        text->append(token.text);
+    }
+}
+
 std::string QelTellCgError(std::span<const QelCgToken> tokens, const std::string& what) {
     long line = 1;
     constexpr std::string_view kLine = "#line ";

@@ -21,5 +21,10 @@ using QelCgTokens = std::vector<QelCgToken>;
 // `text` is preprocessed: it has no comments.
 QelCgTokens QelReadCgTokens(std::string_view text);
 
+// Appends them. The front end makes one operation of "a * b" and "mul(b, a)" with matrices, though
+// the first multiplies element by element. What is left of them there is the place in the text.
+void QelWriteCgTokens(const QelCgTokens& tokens, std::string* text);
+inline bool QelIsByElement(int column) { return column % 2 == 0; } // columns count from 1
+
 // A line of a listing, about the last of the tokens that a text starts with.
 std::string QelTellCgError(std::span<const QelCgToken> tokens, const std::string& what);
