@@ -1,6 +1,7 @@
 #include "multipass/QelEightViews.h"
 
-#include "gl/shaders/QelCgShader.h"
+#include <GL/glew.h>
+
 #include "multipass/QelMultiPassTile.h"
 
 namespace {
@@ -36,18 +37,20 @@ void main() {
 
 } // namespace
 
-QelEightViews::QelEightViews() = default;
-QelEightViews::~QelEightViews() = default;
+QelEightViews::QelEightViews() : fProgram(kVertex, kFragment) {}
 
 bool QelEightViews::Bind(uint32_t views, const QelMultiPassTile& tile, bool keepsTransmittance) {
-    if (!fProgram) fProgram = QelCgShader::FromGLSL(kVertex, kFragment);
-    if (!fProgram) return false;
-    fProgram->SetTexture(fProgram->Find(QelCgStage::kFragment, "views"), views);
-    fProgram->Set(fProgram->Find(QelCgStage::kFragment, "place"), float(tile.square.left),
-                  float(tile.square.top), float(QEL_MULTI_PASS_BUFFER_SIZE),
-                  keepsTransmittance ? 1 : 0);
-    fProgram->Bind();
+    if (!fProgram.Prepare()) return false;
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, views);
+    glUseProgram(fProgram.ID());
+    glUniform4f(glGetUniformLocation(fProgram.ID(), "place"), float(tile.square.left),
+                float(tile.square.top), float(QEL_MULTI_PASS_BUFFER_SIZE),
+                keepsTransmittance ? 1 : 0);
     return true;
 }
 
-void QelEightViews::Unbind() { fProgram->Unbind(); }
+void QelEightViews::Unbind() {
+    glUseProgram(0);
+    glBindTexture(GL_TEXTURE_2D, 0);
+}

@@ -2,15 +2,14 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 
-class QelCgShader;
+#include "gl/shaders/QelGLProgram.h"
+
 struct QelMultiPassTile;
 
 class QelEightViews {
 public:
     QelEightViews();
-    ~QelEightViews();
 
     // Binds a program that draws the tile from `views`, a texture with the pictures of the tile one
     // below the other. False when there is no such program.
@@ -18,5 +17,5 @@ public:
     void Unbind();
 
 private:
-    std::unique_ptr<QelCgShader> fProgram;
+    QelGLProgram fProgram;
 };
