@@ -356,7 +356,7 @@ TEST_F(CgPrograms, TakeArraysOfAnyLength) {
          0.4f, 0.4f, 0.2f},
         {"static const int kCount = 4 - 1;\n"
          "float sum(float a[]) { float s = 0; for (int i = 5; i > 0; s += a[i]) --i; return s; }\n"
-         "float4 main() : COLOR { float w[2 * kCount - 1], v[(kCount + 1) / 2];\n"
+         "float4 main() : COLOR { float w[2 * kCount - 1], v[(kCount + 0x1) / 2];\n"
          "    w[0] = w[1] = w[2] = w[3] = w[4] = 0.1; return float4(sum(w), v.length * 0.1, 0, 1); "
          "}",
          0.5f, 0.2f, 0},
@@ -369,8 +369,9 @@ TEST_F(CgPrograms, TakeArraysOfAnyLength) {
          0.2f, 0.5f, 0.4f},
         {"uniform float a[1], b[2], c[3], d[4], e[5], f[6], g[7], h[8], i[9], j[10], k[11];\n"
          "float sum(float x[], float y[], float z[]) { return x.length + y.length + z.length; }\n"
-         "float4 main() : COLOR { return sum(k, k, k) * 0.01; }",
-         0.33f, 0.33f, 0.33f},
+         "float4 main() : COLOR {\n"
+         "    return (sum(a, b, c) + sum(d, e, f) + sum(g, h, i) + sum(i, j, k)) * 0.01; }",
+         0.75f, 0.75f, 0.75f},
         {"struct Light { float level; } first, lights[4];\n"
          "float count(Light a[]) { return a[0].level + a.length; }\n"
          "float4 main() : COLOR { return float4(count(lights), lights.length, 0, 10) * 0.1; }",

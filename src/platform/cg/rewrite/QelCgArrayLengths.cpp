@@ -12,7 +12,7 @@ namespace {
 
 constexpr double kUnknown = std::numeric_limits<double>::quiet_NaN();
 constexpr double kLongest = 65536;   // elements
-constexpr size_t kMostCopies = 1000; // of a function
+constexpr size_t kMostCopies = 2000; // of a function
 
 // Goes through a program from front to back, and knows what its names mean at each place.
 class Reader {
@@ -132,8 +132,9 @@ private:
 
     double ReadValue(size_t* at, int binding = 0) const {
         const QelCgToken& first = fCursor.Peek((*at)++);
-        const bool isWhole = first.text.find_first_not_of("0123456789") == first.text.npos;
-        double value = isWhole ? std::atof(first.text.c_str()) : Find(first.text).value;
+        char* end = nullptr;
+        const long number = std::strtol(first.text.c_str(), &end, 0);
+        double value = first.IsNumber() && !*end ? double(number) : Find(first.text).value;
         if (first == "(") value = ReadValue(at);
         if (first == "(" && !(fCursor.Peek((*at)++) == ")")) return kUnknown;
         for (;;) {
@@ -191,8 +192,9 @@ QelCgArrayLengths QelReadCgArrayLengths(QelCgTokens program) {
 std::vector<QelCgTokens> QelCopyCgFunction(const QelCgTokens& function,
                                            const std::set<int>& lengths) {
     std::vector<QelCgTokens> copies = {function};
-    for (size_t i = 1; !copies.empty() && i < copies[0].size() && !(copies[0][i] == "{"); ++i) {
-        if (!(copies[0][i - 1] == "[" && copies[0][i] == "]")) continue;
+    for (size_t i = 2; !copies.empty() && i < copies[0].size() && !(copies[0][i] == "{"); ++i) {
+        const QelCgToken* const end = &copies[0][i];
+        if (!(end[-2].IsWord() && end[-1] == "[" && *end == "]")) continue;
         std::vector<QelCgTokens> longer;
         for (const QelCgTokens& copy : copies)
             for (const int length : lengths)

@@ -155,8 +155,8 @@ private:
     void DeclareConstant(const QelCgDeclaration& constant) {
         // The front end would multiply constant matrices itself, and not by element.
         const bool isConst = constant.Has("const") && !QelIsCgMatrix(constant.type);
-        // The front end takes a call in the value for one by the function before it, and drops what
-        // the entry doesn't call. So this is the function before it, and the entry calls it.
+        // The front end thinks that a call in the value comes from the function above, and drops
+        // functions that the entry doesn't reach. So each constant has one above it for the entry.
         const std::string caller = "qelValue" + std::to_string(fCursor.Written().size()) + "()";
         fCursor.Emit("void " + caller + " {}");
         fStart += caller + ";";

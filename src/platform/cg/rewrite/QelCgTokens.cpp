@@ -65,10 +65,12 @@ QelCgTokens QelReadCgTokens(std::string_view text) {
 }
 
 void QelWriteCgTokens(const QelCgTokens& tokens, std::string* text) {
+    size_t line = text->rfind('\n') + 1; // where the last one starts
     for (const QelCgToken& token : tokens) {
         text->append(token.space);
+        if (token.space.find('\n') != token.space.npos) line = text->rfind('\n') + 1;
         const bool isByElement = token == "*";
-        const size_t column = text->size() - (text->rfind('\n') + 1) + 1;
+        const size_t column = text->size() - line + 1;
         if ((isByElement || token == "mul") && QelIsByElement(int(column)) != isByElement)
             text->push_back(' ');
         text->append(token.text);
