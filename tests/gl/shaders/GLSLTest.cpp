@@ -27,11 +27,18 @@ TEST_F(GLSL, LeavesNoShadersBehind) {
     EXPECT_FALSE(glIsShader(shaders[0]) || glIsShader(shaders[1]));
 }
 
-TEST_F(GLSL, TriesAgainWhenTheDriverHadNoRoom) {
-    QelGLProgram program(kVertex, kFragment);
+TEST_F(GLSL, AsksAgainOnlyWhenTheDriverHadNoRoom) {
+    static int asked = 0;
+    QelGLProgram program(kVertex, kFragment), refused("nonsense", kFragment);
+    EXPECT_FALSE(refused.Prepare());
     const auto create = __glewCreateShader;
-    __glewCreateShader = [](GLenum) -> GLuint { return 0; };
+    __glewCreateShader = [](GLenum) -> GLuint {
+        ++asked;
+        return 0;
+    };
+    EXPECT_FALSE(refused.Prepare());
     EXPECT_FALSE(program.Prepare());
+    EXPECT_EQ(asked, 1);
     __glewCreateShader = create;
     EXPECT_TRUE(program.Prepare());
 }
