@@ -313,6 +313,18 @@ TEST(CutMixtures, KeepTheLinesOfOneHalfToIt) {
     }
 }
 
+// The far ones showed through where only their makers differed, which one can't see.
+TEST(CutMixtures, AreOnePictureWhenTheLinesAreTheSame) {
+    MixtureStage stage;
+    for (const bool tracesNear : {false, true}) {
+        stage.Show(kLines, tracesNear, kLines, tracesNear);
+        const std::vector<float> alike = stage.Squares();
+        stage.Show(kLines, tracesNear, kLines, !tracesNear);
+        stage.Save("cut same lines " + std::to_string(tracesNear) + ".png");
+        EXPECT_EQ(stage.Squares(), alike) << tracesNear;
+    }
+}
+
 // The ray tracer's style is for the final image; until then OpenGL shows what it can.
 TEST(CutMixtures, ShowLinesAloneWhileSomebodyWorks) {
     MixtureStage stage;

@@ -29,10 +29,13 @@ bool QelIsInHalves(const QelRenderState& state) {
     const QelRenderSettings& current = state.currentRenderSettings;
     const QelRenderSettings& context = state.contextRenderSettings;
     if (!state.clipPlane.enabled) return false;
+    const bool haveSameLines = QelRenderSettingsHaveSameLines(current, context);
     if (QelDrawsFacesIn(current, k3DStyleRayTraced) && QelDrawsFacesIn(context, k3DStyleRayTraced))
-        return !QelRenderSettingsHaveSameLines(current, context);
-    return state.clipPlane.drawPlane || state.clipPlane.drawIntersection ||
-           !QelRenderSettingsEqual(current, context);
+        return !haveSameLines;
+    if (state.clipPlane.drawPlane || state.clipPlane.drawIntersection) return true;
+    if (current.render_faces || context.render_faces)
+        return !QelRenderSettingsEqual(current, context);
+    return !haveSameLines || current.passFlag != context.passFlag;
 }
 
 std::vector<QelCutSide> QelGetSurfaceSides(const QelRenderState& state, const QelGLCamera& camera) {
