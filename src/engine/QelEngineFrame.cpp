@@ -259,6 +259,9 @@ void QelEngine::CorrectForFrame(RenderRecord& record) {
         state.clipPlane.drawPlane = 0; // it stays off for the host
     }
     state.clipPlane = fLastCut.Correct(state.clipPlane);
+    // The host reads the depths of both halves, whatever the other one looks like.
+    if (record.drawBuffer.pixels && QelDrawsFacesIn(state.currentRenderSettings, k3DStyleDepth))
+        state.contextRenderSettings.face_style = k3DStyleDepth;
 }
 
 bool QelEngine::IsSwitchedOff() const {

@@ -351,6 +351,24 @@ TEST(CutMixtures, CoverWhatIsBehindAnUnlitHalf) {
     }
 }
 
+// A traced half has no depth.
+TEST(CutMixtures, TellTheDepthOfBothHalves) {
+    MixtureStage stage;
+    for (const float side : {3.0f, -3.0f}) {
+        stage.LookFrom({side, 2.2f, 6.5f}, {0, -0.5f, 0});
+        std::vector<float> drawn;
+        for (const bool isTraced : {false, true}) {
+            stage.Show(kFaces, false, kFaces, isTraced);
+            stage.Settings().face_style = k3DStyleDepth;
+            stage.RenderState().progressivePass = 0;
+            EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+            if (!isTraced) drawn = stage.Squares();
+            EXPECT_EQ(stage.Squares(), drawn) << side;
+        }
+        EXPECT_GT(stage.Count([](const auto& p) { return p.alpha == 255; }), 8000) << side;
+    }
+}
+
 // What is far for one eye is near for the other.
 TEST(CutMixtures, MayLieBetweenTheEyes) {
     MixtureStage stage;
