@@ -22,6 +22,7 @@
 #include "engine/plan/QelSideBySide.h"
 #include "engine/plan/QelSideLook.h"
 #include "engine/views/QelViewComposer.h"
+#include "gl/cut/QelCutSides.h"
 #include "gl/errors/QelGLExceptions.h"
 #include "gl/materials/QelSurfaceBinder.h"
 #include "gl/passes/view/QelClearView.h"
@@ -60,6 +61,13 @@ int CountViews(const QelRenderState& state) {
 bool MixesViews(const QelRenderSettings& settings) {
     return settings.stereoEnabled && settings.stereoViewIndex < 1 &&
            settings.projection == QEL_PROJECT_SCREEN;
+}
+
+// The ray tracer mixes views itself. But a pixel that shows several eyes has only one opacity, and
+// to lay the near half of a cut scene over the far one takes one for each.
+bool NeedsViewsApart(const QelRenderState& state) {
+    const uint32_t type = state.currentRenderSettings.stereoType;
+    return (type == k3DStereoRedBlue || type == k3DStereoAlioscopy) && QelIsInHalves(state);
 }
 
 // Parts of several numbers would name a face that isn't there: they come from the middle then.
@@ -413,8 +421,8 @@ QelPicturePlace QelEngine::DrawViews(const QelBoundRecord& bound, const QelFrame
     QelPicturePlace place;
     if (settings.stereoEnabled && !MixesViews(settings))
         place = DrawNamedView(bound, cameraView, camera);
-    else if (frame && settings.stereoEnabled)
-        place = QelViewComposer(bound, plan, *frame, cameraView).Draw(camera, buffer);
+    else if (settings.stereoEnabled && (frame || NeedsViewsApart(state)))
+        place = QelViewComposer(bound, plan, frame, cameraView).Draw(camera, buffer);
     else
         place = DrawSingleView(bound, cameraView, frame, view);
     if (cameraView.IsFinishedEarly()) { // the host needn't call for further passes

@@ -369,6 +369,32 @@ TEST(CutMixtures, TellTheDepthOfBothHalves) {
     }
 }
 
+// One saw the lines of the other eye, too: in black.
+TEST(CutMixtures, ShowEachEyeItsOwnLinesOverFarFaces) {
+    for (const uint32_t type : {k3DStereoRedBlue, k3DStereoAlioscopy})
+        for (const bool hasGL : {true, false}) {
+            MixtureStage stage;
+            if (!hasGL) stage.GoWithoutGL();
+            (*stage.displayList.materials.begin())->emissive = {1, 1, 1};
+            for (auto* settings : {&stage.Settings(), &stage.RenderState().contextRenderSettings}) {
+                settings->stereoEnabled = 1;
+                settings->stereoType = type;
+                settings->eyeSeparation = 60;
+            }
+            for (int makers = 0; makers < 4; ++makers) {
+                stage.Show(kLines, makers & 1, kFaces, makers & 2);
+                const std::string name = "cut eyes' lines " + std::to_string(type) +
+                                         std::to_string(hasGL) + std::to_string(makers) + ".png";
+                stage.Save(name);
+                int darkest = 255; // the lines are yellow, and the faces white
+                for (int y = 40; y < 85; ++y)
+                    for (int x = 100; x < 120; ++x) // where one looks into the far half
+                        darkest = std::min({darkest, stage.At(x, y).red, stage.At(x, y).green});
+                EXPECT_GT(darkest, 200) << name;
+            }
+        }
+}
+
 // What is far for one eye is near for the other.
 TEST(CutMixtures, MayLieBetweenTheEyes) {
     MixtureStage stage;

@@ -19,7 +19,7 @@
 
 QelPicturePlace QelViewComposer::Draw(const QelGLCamera& camera, QelDrawBuffer& into) {
     if (!into.pixels) return QelPicturePlace::kNowhere;
-    if (into.bitsPerPixel > 8 && into.bitsPerPixel != 32)
+    if (fFrame && into.bitsPerPixel > 8 && into.bitsPerPixel != 32)
         QelRefuse(fPlan.lens ? "More than 8 BPP requested for lenticular, bailing!"
                              : "More than 8 BPP requested for stereo & GL, bailing!");
     into.bitsPerPixel = 8;
@@ -119,10 +119,12 @@ std::optional<QelDrawBuffer> QelViewComposer::DrawView(const QelGLView& view) {
         QelLogPrint(view.number.index ? ">> STEREO Rendering LEFT view %d x %d\n"
                                       : "\n>> STEREO Rendering RIGHT view %d x %d\n",
                     width, height);
-    fFrame.target.width = width;
-    QelClearView(*fBound.record, fFrame.target);
+    if (fFrame) {
+        fFrame->target.width = width;
+        QelClearView(*fBound.record, fFrame->target);
+    }
     const QelPicturePlace place = fCameraView.Draw(view, buffer);
     if (place == QelPicturePlace::kNowhere) return std::nullopt;
-    if (place == QelPicturePlace::kFramebuffer) QelReadBackColors(buffer, fFrame.postProcessing);
+    if (place == QelPicturePlace::kFramebuffer) QelReadBackColors(buffer, fFrame->postProcessing);
     return buffer;
 }

@@ -1,4 +1,4 @@
-// Draws the views of a picture one by one and mixes them in memory. Purely ray-traced pictures
+// Draws the views of a picture one by one and mixes them in memory. Most purely ray-traced pictures
 // don't need it: the ray tracer's own cameras mix the views.
 #pragma once
 
@@ -13,7 +13,8 @@ class QelGLCamera;
 // Made for one frame.
 class QelViewComposer {
 public:
-    QelViewComposer(const QelBoundRecord& bound, const QelFramePlan& plan, QelGLFrame& frame,
+    // `frame` is null without OpenGL.
+    QelViewComposer(const QelBoundRecord& bound, const QelFramePlan& plan, QelGLFrame* frame,
                     QelCameraView& cameraView)
         : fBound(bound), fPlan(plan), fFrame(frame), fCameraView(cameraView) {}
 
@@ -35,7 +36,7 @@ private:
 
     const QelBoundRecord& fBound;
     const QelFramePlan& fPlan;
-    QelGLFrame& fFrame;
+    QelGLFrame* const fFrame;
     QelCameraView& fCameraView;
     std::vector<uint8_t> fPixels;    // of the view
     std::vector<uint8_t> fOpacities; // of an Alioscopy screen's colours
