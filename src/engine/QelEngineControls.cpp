@@ -15,10 +15,13 @@ QelPicturePlace QelEngine::DrawSingleView(const QelBoundRecord& bound, QelCamera
     const QelTemporarily<int32_t> noPicture(state.backgroundImageCount, 0);
     const QelTemporarily<uint8_t> noSky(state.backgroundFromIBL, 0);
     uint64_t& style = state.currentRenderSettings.face_style;
-    if (overlay.printVolumeDepthOnly) style = k3DStyleDepthNoColor;
     QelPicturePlace place = QelPicturePlace::kNowhere;
-    fControls.DrawPrintVolume(bound, *view.camera, *frame,
-                              [&] { place = cameraView.Draw(view, buffer); });
+    {
+        const uint64_t shown = overlay.printVolumeDepthOnly ? k3DStyleDepthNoColor : style;
+        const QelTemporarily<uint64_t> forScene(style, shown);
+        fControls.DrawPrintVolume(bound, *view.camera, *frame,
+                                  [&] { place = cameraView.Draw(view, buffer); });
+    }
     style = k3DStyleSmooth; // the room has colours, whatever the scene was drawn for
     return place;
 }

@@ -431,6 +431,21 @@ TEST(GLFrame, LeavesTheHostWithSmoothFacesAfterThePrintersRoom) {
     EXPECT_EQ(stage.Settings().face_style, k3DStyleSmooth);
 }
 
+TEST(GLFrame, LeavesTheHostItsFacesWhenAViewOfThePrintersRoomFails) {
+    GLStage stage;
+    stage.Settings().face_style = k3DStyleFlat;
+    stage.record->overlayState.printVolumeView = stage.record->overlayState.printVolumeDepthOnly =
+        1;
+    stage.RenderState().documentScale.scale = 1;
+    stage.RenderState().clipPlane.enabled = 1;
+    QelRenderSettings& context = stage.RenderState().contextRenderSettings;
+    context.render_faces = 1;
+    context.face_style = k3DStyleRayTraced;
+    stage.record->displayList = nullptr; // the ray tracer needs it
+    EXPECT_EQ(stage.Render(), QEL_ERROR_MEMORY);
+    EXPECT_EQ(stage.Settings().face_style, k3DStyleFlat);
+}
+
 TEST(GLFrame, DrawsOnlyTheListedFaces) {
     GLStage stage;
     stage.Settings().face_style = k3DStyleConstant;
