@@ -254,10 +254,11 @@ TEST_F(GLXHost, SeesThePictureInItsWindowAndItsFramebuffer) {
 // Its contexts must have the format of the window.
 TEST_F(GLXHost, SeesThePictureWithAnOldDriver) {
     gHasOldDriver = true;
-    for (const bool isOfOldKind : {false, true}) {
-        SCOPED_TRACE(isOfOldKind);
+    const WindowKind kinds[] = {{}, {.isOfOldKind = true}};
+    for (const WindowKind& kind : kinds) {
+        SCOPED_TRACE(&kind - kinds);
         Stage stage;
-        const HostWindow window(*gServer, {.isOfOldKind = isOfOldKind});
+        const HostWindow window(*gServer, kind);
         stage.DrawToScreen(true);
         window.Clear();
         EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
@@ -461,21 +462,26 @@ TEST_F(GLXHost, HearsOnlyOfItsOwnErrors) {
     EXPECT_EQ(XSetErrorHandler(before), XErrorHandler(handler));
 }
 
-// It had its own handler for a while, and puts back what it found: the engine's.
+// It has its own handler for a while, which may begin in one picture and end in the next.
 TEST_F(GLXHost, HearsOfErrorsAfterAnotherThreadHasLookedForSome) {
     static int gErrors;
     Display* const display = XOpenDisplay(gServer->Name().c_str());
     const XErrorHandler before = XSetErrorHandler([](Display*, XErrorEvent*) { return ++gErrors; });
-    gErrors = 0;
-    QelHoldXErrors(display);
-    const XErrorHandler found = XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
-    QelReleaseXErrors();
-    XSetErrorHandler(found);
-    QelHoldXErrors(display);
-    QelReleaseXErrors();
-    XDestroyWindow(display, 1);
-    XSync(display, False);
-    EXPECT_EQ(gErrors, 1);
+    for (const bool endsInTheNext : {false, true}) {
+        gErrors = 0;
+        QelHoldXErrors(display);
+        const XErrorHandler found = XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
+        QelReleaseXErrors();
+        if (!endsInTheNext) XSetErrorHandler(found);
+        QelHoldXErrors(display);
+        if (endsInTheNext) XSetErrorHandler(found);
+        XDestroyWindow(display, 1);
+        QelReleaseXErrors();
+        EXPECT_EQ(gErrors, 0);
+        XDestroyWindow(display, 1);
+        XSync(display, False);
+        EXPECT_EQ(gErrors, 1) << endsInTheNext;
+    }
     XSetErrorHandler(before);
     XCloseDisplay(display);
 }

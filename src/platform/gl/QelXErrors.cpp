@@ -1,38 +1,17 @@
 #include "platform/gl/QelXErrors.h"
 
-#include <X11/Xlib.h>
-
-#include <atomic>
-#include <mutex>
-
-#include "platform/gl/QelChain.h"
+#include <X11/Xlibint.h>
 
 namespace {
 
+// Xlib asks it before the program's handler. That one belongs to the host, whose other threads may
+// change it at any time.
 struct Held {
     Display* display = nullptr;
-    unsigned long firstRequest = 0; // errors of earlier ones may still be on their way
-    Held* fNext = nullptr;
+    _XAsyncErrorState errors = {};
+    _XAsyncHandler filter = {};
 };
-
 constinit thread_local Held tHeld;
-
-// X has one handler for all threads, and may call it on any of them.
-constinit std::mutex gMutex;
-constinit QelChain<Held> gHeld;
-constinit std::atomic<XErrorHandler> gHostHandler = nullptr;
-
-bool IsHeld(const Display* display, const XErrorEvent& error) {
-    const std::scoped_lock lock(gMutex);
-    const Held* held = gHeld.First();
-    while (held && (held->display != display || error.serial < held->firstRequest))
-        held = held->fNext;
-    return held;
-}
-
-int HandleError(Display* display, XErrorEvent* error) {
-    return IsHeld(display, *error) ? 0 : gHostHandler.load()(display, error);
-}
 
 } // namespace
 
@@ -40,24 +19,22 @@ void QelHoldXErrors(void* connection) {
     Display* const display = static_cast<Display*>(connection);
     if (tHeld.display == display) return;
     QelReleaseXErrors();
-    tHeld = {display, XNextRequest(display)};
+    tHeld.display = display;
+    // Errors of earlier requests may still be on their way.
+    tHeld.errors.min_sequence_number = XNextRequest(display);
     XNoOp(display); // errors that GLX itself finds have the number of the latest request
-    const std::scoped_lock lock(gMutex);
-    if (!gHeld.First()) {
-        const XErrorHandler before = XSetErrorHandler(HandleError);
-        // Another thread may have put ours back, after it had its own for a while.
-        if (before != HandleError) gHostHandler = before;
-    }
-    gHeld.Add(&tHeld);
+    LockDisplay(display);
+    tHeld.filter = {display->async_handlers, _XAsyncErrorHandler,
+                    reinterpret_cast<XPointer>(&tHeld.errors)};
+    display->async_handlers = &tHeld.filter;
+    UnlockDisplay(display);
 }
 
 void QelReleaseXErrors() {
     if (!tHeld.display) return;
     XSync(tHeld.display, False);
-    const std::scoped_lock lock(gMutex);
-    gHeld.Remove(&tHeld);
+    LockDisplay(tHeld.display);
+    DeqAsyncHandler(tHeld.display, &tHeld.filter);
+    UnlockDisplay(tHeld.display);
     tHeld = {};
-    if (gHeld.First()) return;
-    const XErrorHandler current = XSetErrorHandler(gHostHandler);
-    if (current != HandleError) XSetErrorHandler(current); // another thread has set its own
 }
