@@ -254,7 +254,8 @@ TEST_F(GLXHost, SeesThePictureInItsWindowAndItsFramebuffer) {
 // Its contexts must have the format of the window.
 TEST_F(GLXHost, SeesThePictureWithAnOldDriver) {
     gHasOldDriver = true;
-    const WindowKind kinds[] = {{}, {.isOfOldKind = true}};
+    const WindowKind kinds[] = {
+        {}, {.isOfOldKind = true}, {.hasSurface = true, .isOfOldKind = true}};
     for (const WindowKind& kind : kinds) {
         SCOPED_TRACE(&kind - kinds);
         Stage stage;

@@ -38,13 +38,17 @@ int Ask(const QelGLBinding& host, int what) {
 
 GLXFBConfig FormatOf(const QelGLBinding& host) {
     Display* const display = static_cast<Display*>(host.display);
+    const auto surface = reinterpret_cast<GLXDrawable>(host.drawSurface);
     int name = GLX_FBCONFIG_ID, wanted = Ask(host, name);
-    // Mesa doesn't tell it for a context that was made for a visual. That is the window's.
-    XWindowAttributes window;
-    if (wanted == int(GLX_DONT_CARE) &&
-        XGetWindowAttributes(display, reinterpret_cast<Window>(host.drawSurface), &window)) {
-        name = GLX_VISUAL_ID;
-        wanted = int(XVisualIDFromVisual(window.visual));
+    // Mesa doesn't tell it for a context that was made for a visual. That is the surface's.
+    if (wanted == int(GLX_DONT_CARE)) {
+        XWindowAttributes window;
+        if (XGetWindowAttributes(display, surface, &window)) {
+            name = GLX_VISUAL_ID;
+            wanted = int(XVisualIDFromVisual(window.visual));
+        } else { // GLX has made it
+            glXQueryDrawable(display, surface, name, reinterpret_cast<unsigned*>(&wanted));
+        }
     }
     int count = 0;
     GLXFBConfig* const formats = glXGetFBConfigs(display, Ask(host, GLX_SCREEN), &count);
