@@ -1,4 +1,4 @@
-// The engine's own OpenGL context, on a hidden window.
+// The engine's own OpenGL context, made step by step.
 #pragma once
 
 #include <memory>

@@ -95,7 +95,8 @@ bool QelEGLWindow::CreateContext() {
         EGL_CONTEXT_OPENGL_RESET_NOTIFICATION_STRATEGY, EGL_LOSE_CONTEXT_ON_RESET, EGL_NONE};
     const QelGLRequests requests;
     const auto create = [&](EGLContext shared, const EGLint* wanted) {
-        if (fBinding.context) return; // without a format it draws into all windows
+        if (fBinding.context) return;
+        // Without a format it draws into all windows.
         fBinding.context = eglCreateContext(fBinding.display, EGL_NO_CONFIG_KHR, shared, wanted);
         if (fBinding.context || eglGetError() != EGL_BAD_CONFIG) return;
         fBinding.context = eglCreateContext(

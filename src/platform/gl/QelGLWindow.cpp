@@ -3,11 +3,11 @@
 #include <EGL/egl.h>
 
 #include "platform/gl/QelEGLWindow.h"
-#include "platform/gl/QelGLXContext.h"
+#include "platform/gl/QelGLXWindow.h"
 
 std::unique_ptr<QelGLWindow> QelGLWindow::MakeBeside(const QelGLBinding& host) {
     if (!host.isGLX) return std::make_unique<QelEGLWindow>(host);
-    if (std::unique_ptr<QelGLWindow> window = QelGLXContext::MakeBeside(host)) return window;
+    if (std::unique_ptr<QelGLWindow> window = QelGLXWindow::MakeBeside(host)) return window;
     return std::make_unique<QelEGLWindow>(); // pictures in memory need nothing of the host's
 }
 

@@ -1,4 +1,4 @@
-#include "platform/gl/QelGLXContext.h"
+#include "platform/gl/QelGLXWindow.h"
 
 #include <GL/glx.h>
 
@@ -17,16 +17,16 @@ namespace {
 
 // The host may close its connection on another thread, and after the library's variables are gone.
 constinit std::mutex gMutex;
-constinit QelChain<QelGLXContext> gContexts;
+constinit QelChain<QelGLXWindow> gContexts;
 
 int HearOfClosing(Display* display, XExtCodes*) {
-    QelGLXContext::EndAllOf(display);
+    QelGLXWindow::EndAllOf(display);
     return 0;
 }
 
 // A host may unload the library without having ended the engine.
 const struct AtUnloading {
-    ~AtUnloading() { QelGLXContext::UnhookAll(); }
+    ~AtUnloading() { QelGLXWindow::UnhookAll(); }
 } gAtUnloading;
 
 int Ask(const QelGLBinding& host, int what) {
@@ -104,7 +104,7 @@ bool IsThere(const QelGLBinding& surface) {
 
 } // namespace
 
-std::unique_ptr<QelGLXContext> QelGLXContext::MakeBeside(const QelGLBinding& host) {
+std::unique_ptr<QelGLXWindow> QelGLXWindow::MakeBeside(const QelGLBinding& host) {
     Display* const display = static_cast<Display*>(host.display);
     // X calls the latest hook first. Ours still needs the memory that software drivers share with
     // X.
@@ -115,18 +115,18 @@ std::unique_ptr<QelGLXContext> QelGLXContext::MakeBeside(const QelGLBinding& hos
     const GLXContext context = Create(host);
     QelReleaseXErrors();
     if (!context) return nullptr;
-    return std::unique_ptr<QelGLXContext>(new QelGLXContext(
-        {.display = display, .context = context, .isGLX = true}, hook->extension));
+    return std::unique_ptr<QelGLXWindow>(
+        new QelGLXWindow({.display = display, .context = context, .isGLX = true}, hook->extension));
 }
 
-QelGLXContext::QelGLXContext(const QelGLBinding& binding, int hook)
+QelGLXWindow::QelGLXWindow(const QelGLBinding& binding, int hook)
     : QelGLWindow(binding), fHook(hook) {
     XESetCloseDisplay(static_cast<Display*>(binding.display), hook, HearOfClosing);
     const std::scoped_lock lock(gMutex);
     gContexts.Add(this);
 }
 
-QelGLXContext::~QelGLXContext() {
+QelGLXWindow::~QelGLXWindow() {
     const std::scoped_lock lock(gMutex);
     gContexts.Remove(this);
     if (!fExists) return;
@@ -134,7 +134,7 @@ QelGLXContext::~QelGLXContext() {
     End();
 }
 
-bool QelGLXContext::MakeCurrentAt(const QelGLBinding& surface) const {
+bool QelGLXWindow::MakeCurrentAt(const QelGLBinding& surface) const {
     QelGLBinding binding = fBinding;
     QelHoldXErrors(binding.display);
     // Mesa takes the size of a closed window from memory that it hasn't set, and writes anywhere.
@@ -145,28 +145,28 @@ bool QelGLXContext::MakeCurrentAt(const QelGLBinding& surface) const {
     return ok;
 }
 
-bool QelGLXContext::Exists() const {
+bool QelGLXWindow::Exists() const {
     const std::scoped_lock lock(gMutex);
     return fExists;
 }
 
-void QelGLXContext::EndAllOf(const void* display) {
+void QelGLXWindow::EndAllOf(const void* display) {
     const std::scoped_lock lock(gMutex);
-    for (QelGLXContext* context = gContexts.First(); context; context = context->fNext)
+    for (QelGLXWindow* context = gContexts.First(); context; context = context->fNext)
         if (context->fExists && context->fBinding.display == display) context->End();
 }
 
-void QelGLXContext::UnhookAll() {
+void QelGLXWindow::UnhookAll() {
     const std::scoped_lock lock(gMutex);
-    for (const QelGLXContext* context = gContexts.First(); context; context = context->fNext)
+    for (const QelGLXWindow* context = gContexts.First(); context; context = context->fNext)
         if (context->fExists) context->Unhook();
 }
 
-void QelGLXContext::Unhook() const {
+void QelGLXWindow::Unhook() const {
     XESetCloseDisplay(static_cast<Display*>(fBinding.display), fHook, nullptr);
 }
 
-void QelGLXContext::End() {
+void QelGLXWindow::End() {
     fExists = false;
     if (QelGLIsCurrent(fBinding)) QelGLMakeCurrent({});
     QelHoldXErrors(fBinding.display);

@@ -7,12 +7,12 @@
 #include "platform/gl/QelChain.h"
 #include "platform/gl/QelGLWindow.h"
 
-class QelGLXContext : public QelGLWindow {
+class QelGLXWindow : public QelGLWindow {
 public:
     // Has the format of the host's context, and shares its objects if that is possible. None if the
     // driver refuses.
-    static std::unique_ptr<QelGLXContext> MakeBeside(const QelGLBinding& host);
-    ~QelGLXContext() override;
+    static std::unique_ptr<QelGLXWindow> MakeBeside(const QelGLBinding& host);
+    ~QelGLXWindow() override;
 
     // Draws into that window if it is still there. Until another context is made current, no error
     // of X reaches the host.
@@ -25,12 +25,12 @@ public:
     static void UnhookAll();
 
 private:
-    friend class QelChain<QelGLXContext>;
-    QelGLXContext(const QelGLBinding& binding, int hook);
+    friend class QelChain<QelGLXWindow>;
+    QelGLXWindow(const QelGLBinding& binding, int hook);
     void Unhook() const;
     void End();
 
     const int fHook; // by which X tells that the host closes the connection
     bool fExists = true;
-    QelGLXContext* fNext = nullptr; // of all that there are
+    QelGLXWindow* fNext = nullptr; // of all that there are
 };
