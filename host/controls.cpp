@@ -1,7 +1,6 @@
 // Shows a model the way a person sees it while working on it, with all the controls. A second
 // picture shows which control covers which pixels.
 #include <cstdio>
-#include <stdexcept>
 
 #include "host/Arguments.h"
 #include "host/controls/ControlsPicture.h"
@@ -34,8 +33,8 @@ int main(int count, char** arguments) try {
     if (count == 7)
         controls.Hover(ReadNumber(arguments[5], "column", 0, kWidth - 1),
                        ReadNumber(arguments[6], "row", 0, kHeight - 1));
-    if (!controls.Save(arguments[3]) || !controls.SaveKeys(arguments[4]))
-        throw std::runtime_error("The pictures couldn't be written");
+    controls.Save(arguments[3]);
+    controls.SaveKeys(arguments[4]);
     return 0;
 } catch (...) {
     return ReportError();

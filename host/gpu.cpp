@@ -10,6 +10,7 @@
 #include "gl/QelGLResources.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/draw/QelGLDrawTotals.h"
+#include "host/Arguments.h"
 #include "host/editor/ShaderFiles.h"
 #include "host/images/PngFile.h"
 #include "host/models/ModelLayer.h"
@@ -97,8 +98,7 @@ void DrawTwice(const char* model, const char* picture, RenderRecord* record, Qel
     }
     std::vector<uint8_t> pixels(size_t{4} * kWidth * kHeight);
     glReadPixels(0, 0, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
-    if (!WritePng(picture, kWidth, kHeight, 4, pixels.data(), size_t{4} * kWidth))
-        throw std::runtime_error(std::string("Could not write ") + picture);
+    WritePng(picture, kWidth, kHeight, 4, pixels.data(), size_t{4} * kWidth);
 }
 
 } // namespace
@@ -129,7 +129,6 @@ int main(int count, char** arguments) try {
     if (layer) DrawTwice(arguments[1], arguments[2], record.get(), &gl);
     gl.Restore();
     return 0;
-} catch (const std::exception& error) {
-    std::fprintf(stderr, "%s\n", error.what());
-    return 1;
+} catch (...) {
+    return ReportError();
 }

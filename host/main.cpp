@@ -75,16 +75,12 @@ Options ReadOptions(std::vector<std::string> words) {
     return options;
 }
 
-void Check(bool isWritten, const std::string& path) {
-    if (!isWritten) throw std::runtime_error("Could not write " + path);
-}
-
 void ReportModel(const Options& options) {
     const ScenePtr scene = LoadObjModel(options.model);
     PrepareModel(scene.get(), !options.atlas.empty());
     PrintModelReport(scene.get());
-    if (!options.atlas.empty()) Check(SaveTextureLayout(*scene, options.atlas), options.atlas);
-    if (!options.bent.empty()) Check(SaveBentModel(scene.get(), options.bent), options.bent);
+    if (!options.atlas.empty()) SaveTextureLayout(*scene, options.atlas);
+    if (!options.bent.empty()) SaveBentModel(scene.get(), options.bent);
 }
 
 void SendSelectors(const Options& options) {
@@ -102,7 +98,7 @@ void SendSelectors(const Options& options) {
             std::printf("selector %d: no answer%s\n", selector,
                         selector ? "; 123 comes first" : "");
     }
-    if (!options.picture.empty()) Check(editor.SavePicture(options.picture), options.picture);
+    if (!options.picture.empty()) editor.SavePicture(options.picture);
 }
 
 } // namespace

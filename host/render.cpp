@@ -79,7 +79,7 @@ public:
 
         fEditor.Ask(kSelectorPrepareScene);
         traced ? RenderPasses(fEditor, mostPasses) : DrawSmoothPicture(fEditor);
-        if (!fEditor.SavePicture(path)) throw std::runtime_error("Could not write " + path);
+        fEditor.SavePicture(path);
     }
 
 private:

@@ -125,12 +125,12 @@ void ControlsPicture::Hover(int x, int y) {
     fEditor.Record().renderState.hoveredControlKey = fView.KeyAt(x, y);
 }
 
-bool ControlsPicture::Save(const std::string& picture) {
+void ControlsPicture::Save(const std::string& picture) {
     fView.Draw();
-    return fView.SavePicture(picture);
+    fView.SavePicture(picture);
 }
 
-bool ControlsPicture::SaveKeys(const std::string& picture) {
+void ControlsPicture::SaveKeys(const std::string& picture) {
     fView.FindControls();
-    return fView.SaveKeys(picture);
+    fView.SaveKeys(picture);
 }

@@ -20,8 +20,8 @@ public:
     // Puts the pointer there. What lies under it lights up.
     void Hover(int x, int y);
 
-    bool Save(const std::string& picture);
-    bool SaveKeys(const std::string& picture); // which control lies where
+    void Save(const std::string& picture);
+    void SaveKeys(const std::string& picture); // which control lies where
 
 private:
     QelDLNode* FirstMesh() const;

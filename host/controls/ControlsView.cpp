@@ -151,16 +151,16 @@ const QelCanvasControlRecord* ControlsView::ControlAt(int x, int y) const {
     return nullptr;
 }
 
-bool ControlsView::SavePicture(const std::string& path) const {
-    return WritePng(path, fWidth, fHeight, 3, fWindow.ReadPicture().data(), size_t(fWidth) * 3);
+void ControlsView::SavePicture(const std::string& path) const {
+    WritePng(path, fWidth, fHeight, 3, fWindow.ReadPicture().data(), size_t(fWidth) * 3);
 }
 
-bool ControlsView::SaveKeys(const std::string& path) const {
+void ControlsView::SaveKeys(const std::string& path) const {
     std::vector<uint8_t> pixels;
     for (const uint32_t pixel : fKeys) {
         const uint32_t key = pixel & 0xFFFFFF, mixed = key * 2654435761u;
         for (int shift = 8; shift < 32; shift += 8)
             pixels.push_back(key ? uint8_t(80 + (mixed >> shift & 255) * 2 / 3) : 0);
     }
-    return WritePng(path, fWidth, fHeight, 3, pixels.data(), size_t(fWidth) * 3);
+    WritePng(path, fWidth, fHeight, 3, pixels.data(), size_t(fWidth) * 3);
 }

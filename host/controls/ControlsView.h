@@ -44,11 +44,11 @@ public:
 
     // Throws std::runtime_error when the engine fails.
     void Draw();
-    bool SavePicture(const std::string& path) const;
+    void SavePicture(const std::string& path) const;
 
     // Finds the controls anew. Keys are stored as the engine writes them, a row after the other.
     void FindControls();
-    bool SaveKeys(const std::string& path) const; // in colours that can be told apart
+    void SaveKeys(const std::string& path) const; // in colours that can be told apart
     uint32_t KeyAt(int x, int y) const;
     const QelCanvasControlRecord* ControlAt(int x, int y) const; // null: none with a record
 

@@ -63,7 +63,7 @@ void Editor::Ask(int selector) {
                                  " with " + std::to_string(result.value_or(kResultFailure)));
 }
 
-bool Editor::SavePicture(const std::string& path) const {
+void Editor::SavePicture(const std::string& path) const {
     const QelDrawBuffer& buffer = fRecord->drawBuffer;
     const int width = buffer.tileRect.right - buffer.tileRect.left;
     const int height = buffer.tileRect.bottom - buffer.tileRect.top;
@@ -73,5 +73,5 @@ bool Editor::SavePicture(const std::string& path) const {
             for (uint16_t position : buffer.channelPositions)
                 picture.push_back(buffer.pixels[ptrdiff_t(row) * buffer.rowBytes +
                                                 column * kPixelBytes + position]);
-    return WritePng(path, width, height, kPixelBytes, picture.data(), size_t(width) * kPixelBytes);
+    WritePng(path, width, height, kPixelBytes, picture.data(), size_t(width) * kPixelBytes);
 }

@@ -27,7 +27,7 @@ public:
     RenderRecord& Record() { return *fRecord; }
 
     // The image as the engine left it, as a PNG file.
-    bool SavePicture(const std::string& path) const;
+    void SavePicture(const std::string& path) const;
 
 private:
     const EngineLibrary& fLibrary;

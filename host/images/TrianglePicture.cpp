@@ -42,6 +42,6 @@ void TrianglePicture::Draw(const QelVector3& a, const QelVector3& b, const QelVe
     }
 }
 
-bool TrianglePicture::Save(const std::string& path) const {
-    return WritePng(path, fWidth, fHeight, 3, &fColors[0].x);
+void TrianglePicture::Save(const std::string& path) const {
+    WritePng(path, fWidth, fHeight, 3, &fColors[0].x);
 }

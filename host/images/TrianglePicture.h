@@ -14,7 +14,7 @@ public:
     void Draw(const QelVector3& a, const QelVector3& b, const QelVector3& c,
               const QelVector3& color);
 
-    bool Save(const std::string& path) const; // as PNG
+    void Save(const std::string& path) const; // as PNG
 
 private:
     const int fWidth;

@@ -117,7 +117,7 @@ float LightOn(const QelVector3 (&triangle)[3]) {
 
 } // namespace
 
-bool SaveBentModel(QelScene* scene, const std::string& path) {
+void SaveBentModel(QelScene* scene, const std::string& path) {
     constexpr float kWidth = 960, kHeight = 720, kFilled = 0.9f;
     const std::vector<QelVector3> corners = BendTriangles(scene);
     TrianglePicture picture(kWidth, kHeight);
@@ -137,5 +137,5 @@ bool SaveBentModel(QelScene* scene, const std::string& path) {
         const float light = LightOn(triangle);
         picture.Draw(triangle[0], triangle[1], triangle[2], {light, 0.8f * light, 0.6f * light});
     }
-    return picture.Save(path);
+    picture.Save(path);
 }

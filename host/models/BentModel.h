@@ -5,6 +5,6 @@
 #include "records/QelScene.h"
 
 // A picture of the prepared model, bent by a row of bones along its longest side. The meshes keep
-// the bones; the scene's box must be measured. False when the file can't be written; throws
-// std::runtime_error when the engine can't bend the model.
-bool SaveBentModel(QelScene* scene, const std::string& path);
+// the bones; the scene's box must be measured. Throws std::runtime_error when the engine can't bend
+// the model, or the file can't be written.
+void SaveBentModel(QelScene* scene, const std::string& path);

@@ -27,7 +27,7 @@ void PrintModelReport(QelScene* scene) {
                 box.zMax);
 }
 
-bool SaveTextureLayout(const QelScene& scene, const std::string& path) {
+void SaveTextureLayout(const QelScene& scene, const std::string& path) {
     constexpr int kSize = 1024;
     const auto isInSquare = [](const QelVector2& point) {
         return point.x >= 0 && point.x <= 1 && point.y >= 0 && point.y <= 1;
@@ -63,5 +63,5 @@ bool SaveTextureLayout(const QelScene& scene, const std::string& path) {
         picture.Draw(corners[0], corners[1], corners[2],
                      {0.55f + 0.45f * n.x, 0.55f + 0.45f * n.y, 0.55f + 0.45f * n.z});
     });
-    return picture.Save(path);
+    picture.Save(path);
 }

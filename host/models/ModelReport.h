@@ -8,6 +8,6 @@
 // Counts, areas, texture seams and bounds of all meshes, on the standard output.
 void PrintModelReport(QelScene* scene);
 
-// The meshes laid flat by their texture coordinates, one square for each material. False when the
-// file can't be written.
-bool SaveTextureLayout(const QelScene& scene, const std::string& path);
+// The meshes laid flat by their texture coordinates, one square for each material. Throws
+// std::runtime_error when the file can't be written.
+void SaveTextureLayout(const QelScene& scene, const std::string& path);

@@ -180,8 +180,7 @@ void Save(const QelDrawBuffer& buffer, const std::string& path) {
     std::vector<std::array<uint8_t, 4>> picture;
     for (int i = 0; i < kWidth * kHeight; i++)
         picture.push_back(PixelAt(buffer, i % kWidth, i / kWidth));
-    if (!WritePng(path, kWidth, kHeight, 4, picture[0].data(), size_t(4) * kWidth))
-        throw std::runtime_error("Could not write " + path);
+    WritePng(path, kWidth, kHeight, 4, picture[0].data(), size_t(4) * kWidth);
 }
 
 bool HasActiveTiles(const QelTileStats& tiles) {

@@ -10,6 +10,7 @@
 
 #include "grids/QelGrid3DGeom.h"
 #include "grids/surface/DualMarchingCubes.h"
+#include "host/Arguments.h"
 #include "host/images/PngFile.h"
 #include "host/samples/ShapeDistance.h"
 #include "host/samples/Studio.h"
@@ -74,8 +75,7 @@ void SaveSlice(const QelGrid3DGeom& grid, const std::string& path) {
             const float red = value > 0 ? 1 : strength, blue = value > 0 ? strength : 1;
             pixels.insert(pixels.end(), {red * lines, strength, blue * lines, 1});
         }
-    if (!WritePng(path, kPixels, kPixels, 4, pixels.data()))
-        throw std::runtime_error("Could not write " + path);
+    WritePng(path, kPixels, kPixels, 4, pixels.data());
     std::puts(path.c_str());
 }
 
@@ -100,8 +100,7 @@ void TakePicture(const std::string& model, const std::string& path) {
     studio.LookFrom({2, 2.6f, 7}, {0, 1, 0}, 28);
     studio.SetBackground({1, 1, 1, 1});
     const std::vector<float> pixels = studio.Photograph(960, 640, 24);
-    if (!WritePng(path, 960, 640, 4, pixels.data()))
-        throw std::runtime_error("Could not write " + path);
+    WritePng(path, 960, 640, 4, pixels.data());
     std::puts(path.c_str());
 }
 
@@ -130,7 +129,6 @@ int main(int count, char** arguments) try {
     SaveObj(surface, "out/field.obj");
     TakePicture("out/field.obj", "out/field.png");
     return 0;
-} catch (const std::exception& error) {
-    std::fprintf(stderr, "%s\n", error.what());
-    return 1;
+} catch (...) {
+    return ReportError();
 }

@@ -2,9 +2,9 @@
 #include <chrono>
 #include <cstdio>
 #include <filesystem>
-#include <stdexcept>
 #include <string>
 
+#include "host/Arguments.h"
 #include "host/images/PngFile.h"
 #include "host/samples/SampleScenes.h"
 
@@ -16,8 +16,7 @@ void TakePicture(Studio* studio, int passes, const std::string& name) {
     const auto start = std::chrono::steady_clock::now();
     const std::vector<float> pixels = studio->Photograph(kWidth, kHeight, passes);
     const std::string path = "out/" + name + ".png";
-    if (!WritePng(path, kWidth, kHeight, 4, pixels.data()))
-        throw std::runtime_error("Could not write " + path);
+    WritePng(path, kWidth, kHeight, 4, pixels.data());
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
     std::printf("%-24s %5.1f s\n", path.c_str(), time.count());
 }
@@ -40,7 +39,6 @@ int main(int count, char** arguments) try {
         TakePicture(&studio, kPasses, std::filesystem::path(arguments[i]).stem().string());
     }
     return 0;
-} catch (const std::exception& error) {
-    std::fprintf(stderr, "%s\n", error.what());
-    return 1;
+} catch (...) {
+    return ReportError();
 }

@@ -5,6 +5,7 @@
 #include <stdexcept>
 #include <string>
 
+#include "host/Arguments.h"
 #include "host/images/PngFile.h"
 #include "host/samples/Studio.h"
 #include "zyn/ray/HitAttributes.h"
@@ -51,8 +52,7 @@ void TakePicture(const std::string& model, SurfaceShader::View view, const std::
     studio.LookFrom({0, 2.5f, 9}, {0, 0.9f, 0}, 24);
     studio.SetBackground({0, 0, 0, 1});
     const std::vector<float> pixels = studio.Photograph(kWidth, kHeight, kPasses);
-    if (!WritePng(path, kWidth, kHeight, 4, pixels.data()))
-        throw std::runtime_error("Could not write " + path);
+    WritePng(path, kWidth, kHeight, 4, pixels.data());
     std::puts(path.c_str());
 }
 
@@ -67,7 +67,6 @@ int main(int count, char** arguments) try {
     TakePicture(model, ShowDistance, name + "-surfaces-depth.png");
     TakePicture(model, ShowNormal, name + "-surfaces-normals.png");
     return 0;
-} catch (const std::exception& error) {
-    std::fprintf(stderr, "%s\n", error.what());
-    return 1;
+} catch (...) {
+    return ReportError();
 }

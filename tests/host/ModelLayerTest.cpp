@@ -31,7 +31,7 @@ protected:
 // A wall whose texture is green on the left and blue on the right, two pixels in all.
 TEST_F(ModelFolder, RendersWithItsTextureThroughTheEngine) {
     const uint8_t halves[] = {0, 255, 0, 0, 0, 255};
-    ASSERT_TRUE(WritePng(fFolder / "halves.png", 2, 1, 3, halves, sizeof halves));
+    WritePng(fFolder / "halves.png", 2, 1, 3, halves, sizeof halves);
     Write("wall.mtl", "newmtl paper\nmap_Kd halves.png\n");
     const std::string path = Write("wall.obj",
                                    "mtllib wall.mtl\nusemtl paper\n"
@@ -57,7 +57,7 @@ TEST(TextureShelf, DeliversWhatIsAskedFor) {
     const std::string path =
         std::filesystem::temp_directory_path() / ("shelf" + std::to_string(getpid()) + ".png");
     const uint8_t grey[] = {0, 100, 200, 100, 40, 60, 80, 20}; // two rows
-    ASSERT_TRUE(WritePng(path, 4, 2, 1, grey, 4));
+    WritePng(path, 4, 2, 1, grey, 4);
     TextureShelf shelf;
     QelTextureKey key{};
     key.fQuillmereID = shelf.Add(path);

@@ -12,6 +12,7 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "host/images/ImageFile.h"
 #include "host/models/BentModel.h"
 #include "host/models/BodySpans.h"
 #include "host/models/CreaseNormals.h"
@@ -201,9 +202,11 @@ TEST_F(ObjModel, ComesOutAsPictures) {
     testing::internal::CaptureStdout();
     PrintModelReport(scene.get());
     EXPECT_NE(testing::internal::GetCapturedStdout().find("z 0 to 9"), std::string::npos);
-    EXPECT_TRUE(SaveTextureLayout(*scene, fFolder / "atlas.png"));
-    EXPECT_TRUE(SaveBentModel(scene.get(), fFolder / "bent.png"));
-    EXPECT_FALSE(SaveTextureLayout(*scene, fFolder / "missing" / "atlas.png"));
+    SaveTextureLayout(*scene, fFolder / "atlas.png");
+    SaveBentModel(scene.get(), fFolder / "bent.png");
+    for (const char* picture : {"atlas.png", "bent.png"})
+        EXPECT_TRUE(LoadImageFile(fFolder / picture)) << picture;
+    EXPECT_THROW(SaveTextureLayout(*scene, fFolder / "missing" / "atlas.png"), std::runtime_error);
 }
 
 // A cube with another one inside it, which is a hole, and a square with nothing behind it.
