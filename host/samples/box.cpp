@@ -1,5 +1,5 @@
 // The first hour with the engine: main() draws a textured box, turns it, says which of its sides
-// lies under the pointer, and renders the final image. Of the engine it needs the records and
+// lies in the middle, and renders the final image. Of the engine it needs the records and
 // PluginMain; what reads and writes files is a part of the host, and yours to copy.
 #include <array>
 #include <cmath>
