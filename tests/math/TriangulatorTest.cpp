@@ -163,12 +163,17 @@ TEST(Triangulator, FillsTheHullWithAndWithoutTheEdges) {
 }
 
 TEST(Triangulator, ThrowsForWhatHasNoTriangles) {
+    Ring line;
+    for (int i = 0; i < 2000; ++i)
+        line.push_back({double(i), 3.0 * i});
     const struct {
         const char* what;
         Ring ring;
         int limit;
     } cases[] = {
         {"on one line", {{0, 0}, {1, 1}, {2, 2}, {3, 3}}, kNoLimit},
+        {"a long line", line, kNoLimit},
+        {"many in one place", Ring(2000, {1, 1}), kNoLimit},
         {"two different points", {{0, 0}, {1, 1}, {0, 0}, {1, 1}}, kNoLimit},
         {"not a number", {{0, 0}, {1, 0}, {NAN, 1}}, kNoLimit},
         {"infinite", {{0, 0}, {1, 0}, {1, 1}, {0, INFINITY}}, kNoLimit},

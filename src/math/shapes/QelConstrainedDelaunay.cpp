@@ -15,7 +15,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <numeric>
 #include <type_traits>
 #include <utility>
@@ -40,20 +39,19 @@ using Triangulation = CGAL::Constrained_Delaunay_triangulation_2<
 using VertexHandle = Triangulation::Vertex_handle;
 using FaceHandle = Triangulation::Face_handle;
 
-// As long as all points lie on a line, each insertion walks along it. So the first three don't,
-// whichever way the line runs.
-void BeginWithTriangle(std::span<const QelPoint2D> points, std::vector<size_t>* order) {
-    const auto sideTo = [&](size_t i) {
-        const QelPoint2D &from = points[order->front()], &to = points[i];
-        return QelPoint2D{to.x - from.x, to.y - from.y};
-    };
-    const auto lengthOf = [&](size_t i) { return std::hypot(sideTo(i).x, sideTo(i).y); };
-    std::iter_swap(order->begin() + 1, std::ranges::max_element(*order, {}, lengthOf));
-    const QelPoint2D base = sideTo((*order)[1]);
-    const auto heightOf = [&](size_t i) {
-        return std::fabs(base.x * sideTo(i).y - base.y * sideTo(i).x);
-    };
-    std::iter_swap(order->begin() + 2, std::ranges::max_element(*order, {}, heightOf));
+constexpr char kNoTriangle[] = "The points don't span a triangle";
+
+// As long as all points lie on a line, each insertion walks along it. So the first three don't.
+void BeginWithTriangle(std::span<const Kernel::Point_2> places, std::vector<size_t>* order) {
+    const Kernel::Point_2& first = places[order->front()];
+    const auto distanceTo = [&](size_t i) { return CGAL::squared_distance(first, places[i]); };
+    const auto farthest = std::ranges::max_element(*order, {}, distanceTo);
+    std::iter_swap(order->begin() + 1, farthest);
+    const Kernel::Point_2& second = places[(*order)[1]];
+    const auto isBeside = [&](size_t i) { return !CGAL::collinear(first, second, places[i]); };
+    const auto third = std::ranges::find_if(*order, isBeside);
+    if (third == order->end()) throw TriangleFailure{kNoTriangle};
+    std::iter_swap(order->begin() + 2, third);
 }
 
 // Points that coincide share the vertex and the index of the first one. Those of a large ring are
@@ -71,7 +69,7 @@ std::vector<VertexHandle> InsertPoints(Triangulation* triangulation,
         const auto placeOf = CGAL::make_property_map(std::as_const(places));
         using Traits = CGAL::Spatial_sort_traits_adapter_2<Kernel, std::decay_t<decltype(placeOf)>>;
         CGAL::spatial_sort(order.begin(), order.end(), Traits(placeOf));
-        BeginWithTriangle(points, &order);
+        BeginWithTriangle(places, &order);
     }
 
     std::vector<VertexHandle> vertices(points.size());
@@ -157,7 +155,7 @@ bool QelConstrainedDelaunay(std::span<const QelPoint2D> points, QelTriangulatedA
     triangles->clear();
     Triangulation triangulation;
     const std::vector<VertexHandle> vertices = InsertPoints(&triangulation, points);
-    if (triangulation.dimension() < 2) throw TriangleFailure{"The points don't span a triangle"};
+    if (triangulation.dimension() < 2) throw TriangleFailure{kNoTriangle};
 
     const bool insideOnly = area == QelTriangulatedArea::InsideRing;
     if (area != QelTriangulatedArea::Hull && !InsertRing(&triangulation, vertices) && insideOnly)
