@@ -5,6 +5,7 @@
 #include <numeric>
 #include <set>
 #include <string>
+#include <unordered_map>
 
 #include "editing/contents/QelSceneFaces.h"
 #include "scene/contents/QelSceneQueries.h"
@@ -139,22 +140,16 @@ void QelMaterialListRemoveById(QelMaterialList* materials, const char* id) {
 void QelSceneMergeDuplicateMaterials(QelScene* scene) {
     // A few duplicates aren't worth losing their names.
     constexpr size_t kFewestDuplicates = 8;
-    const QelMaterialList& list = scene->matPropList;
-    const int count = QelSceneGetMaterialCount(*scene);
-    std::vector<int> successors(count);
+    std::vector<int> successors(QelSceneGetMaterialCount(*scene));
     std::iota(successors.begin(), successors.end(), 0);
-    std::vector<int> duplicates;
-    for (int i = 0; i < count; ++i) {
-        if (successors[i] != i || !list.first[i]) continue;
-        duplicates.clear();
-        for (int j = i + 1; j < count; ++j) {
-            if (successors[j] == j && list.first[j] &&
-                QelMaterialEquals(*list.first[i], *list.first[j]))
-                duplicates.push_back(j);
-        }
-        if (duplicates.size() < kFewestDuplicates) continue;
-        for (int j : duplicates)
-            successors[j] = i;
+    std::unordered_map<std::string, std::vector<int>> alike; // by their look
+    for (const int i : successors)
+        if (const QelMaterial* material = scene->matPropList.first[i])
+            alike[QelMaterialGetLook(*material)].push_back(i);
+    for (const auto& [look, materials] : alike) {
+        if (materials.size() <= kFewestDuplicates) continue;
+        for (const int i : materials)
+            successors[i] = materials[0];
     }
     Replace(scene, successors);
 }

@@ -1,6 +1,7 @@
 #include "scene/material/QelMaterials.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstring>
 
@@ -9,7 +10,6 @@
 
 namespace {
 
-constexpr float kTolerance = 1e-15f;
 constexpr float kEmptyRange = 1e12f;
 
 constexpr QelTextureMatProp NewSlot() {
@@ -23,29 +23,29 @@ constexpr QelTextureMatProp NewSlot() {
     return slot;
 }
 
-template <class T, size_t size>
-bool AllEqual(const T& a, const T& b, float T::*const (&fields)[size]) {
-    return std::none_of(fields, fields + size, [&](float T::*field) {
-        return std::fabs(a.*field - b.*field) > kTolerance;
-    });
+// Append one value to a material's look.
+void Append(std::string* look, int32_t value) {
+    look->append(reinterpret_cast<const char*>(&value), sizeof value);
+}
+
+void Append(std::string* look, float value) {
+    constexpr float kNothing = 1e-15f;
+    Append(look, std::bit_cast<int32_t>(std::fabs(value) <= kNothing ? 0 : value));
+}
+
+void Append(std::string* look, const float (&range)[2]) {
+    Append(look, range[0]);
+    Append(look, range[1]);
+}
+
+void Append(std::string* look, const QelVector3& color) {
+    for (int i = 0; i < 3; ++i)
+        Append(look, color[i]);
 }
 
 template <size_t size>
-bool TextEquals(const char (&a)[size], const char (&b)[size]) {
-    return !strncmp(a, b, size);
-}
-
-bool RangeEquals(const float (&a)[2], const float (&b)[2]) {
-    return !(std::fabs(a[0] - b[0]) > kTolerance) && !(std::fabs(a[1] - b[1]) > kTolerance);
-}
-
-bool SlotEquals(const QelTextureMatProp& a, const QelTextureMatProp& b) {
-    using Slot = QelTextureMatProp;
-    static constexpr float Slot::*kFields[] = {&Slot::strength, &Slot::uScale,  &Slot::vScale,
-                                               &Slot::uOffset,  &Slot::vOffset, &Slot::hostFloat2};
-    return TextEquals(a.map, b.map) && TextEquals(a.textureName, b.textureName) &&
-           AllEqual(a, b, kFields) && a.hostInt5 == b.hostInt5 && a.hostFlag3 == b.hostFlag3 &&
-           RangeEquals(a.chunkURange, b.chunkURange) && RangeEquals(a.chunkVRange, b.chunkVRange);
+void Append(std::string* look, const char (&text)[size]) {
+    look->append(text, strnlen(text, size)) += '\0';
 }
 
 } // namespace
@@ -82,24 +82,17 @@ void QelCopyMaterial(QelMaterial* destination, const QelMaterial& source) {
     destination->extension = QelCopyExtensionBlock(source.extension);
 }
 
-bool QelFloat3NearlyEqual(const QelVector3& a, const QelVector3& b) {
-    return std::fabs(a.x - b.x) <= kTolerance && std::fabs(a.y - b.y) <= kTolerance &&
-           std::fabs(a.z - b.z) <= kTolerance;
-}
-
-bool QelMaterialEquals(const QelMaterial& a, const QelMaterial& b) {
-    using M = QelMaterial;
-    static constexpr float M::*kFields[] = {&M::shininess,  &M::roughness,  &M::transparency,
-                                            &M::reflection, &M::hostFloat1, &M::ior};
-    return QelFloat3NearlyEqual(a.ambient, b.ambient) &&
-           QelFloat3NearlyEqual(a.diffuse, b.diffuse) &&
-           QelFloat3NearlyEqual(a.specular, b.specular) &&
-           QelFloat3NearlyEqual(a.emissive, b.emissive) && AllEqual(a, b, kFields) &&
-           a.isGroundPlaneMaterial == b.isGroundPlaneMaterial &&
-           a.noSelectionHighlight == b.noSelectionHighlight && a.hostInt1 == b.hostInt1 &&
-           a.hostInt2 == b.hostInt2 && a.twoSided == b.twoSided && a.hostFlag1 == b.hostFlag1 &&
-           a.hostFlag2 == b.hostFlag2 && a.hostInt3 == b.hostInt3 &&
-           std::equal(a.maps, a.maps + kMax3DMapTypes, b.maps, SlotEquals);
+std::string QelMaterialGetLook(const QelMaterial& m) {
+    std::string look;
+    const auto add = [&look](const auto&... values) { (Append(&look, values), ...); };
+    add(m.ambient, m.diffuse, m.specular, m.emissive, m.shininess, m.roughness, m.transparency,
+        m.reflection, m.hostFloat1, m.ior, m.isGroundPlaneMaterial, m.noSelectionHighlight,
+        m.hostInt1, m.hostInt2, m.twoSided, m.hostFlag1, m.hostFlag2, m.hostInt3);
+    for (const QelTextureMatProp& slot : m.maps)
+        add(slot.map, slot.textureName, slot.strength, slot.uScale, slot.vScale, slot.uOffset,
+            slot.vOffset, slot.hostFloat2, slot.hostInt5, slot.hostFlag3, slot.chunkURange,
+            slot.chunkVRange);
+    return look;
 }
 
 void QelFreeMaterialList(QelMaterialList* materials) {

@@ -1,6 +1,8 @@
 // Creates, copies, compares and releases materials.
 #pragma once
 
+#include <string>
+
 #include "records/QelMaterial.h"
 #include "records/QelMaterialList.h"
 
@@ -13,9 +15,9 @@ void QelInitMaterial(QelMaterial* material);
 // A deep copy. Throws qel_exception without memory; the destination then has no extension block.
 void QelCopyMaterial(QelMaterial* destination, const QelMaterial& source); // for clients
 
-// Whether both look the same. Ignores names, ids and the host's own fields.
-bool QelMaterialEquals(const QelMaterial& a, const QelMaterial& b);
-bool QelFloat3NearlyEqual(const QelVector3& a, const QelVector3& b);
+// All that can be seen of a material, in one string of bytes: two materials look the same if theirs
+// are equal. Names and ids don't matter.
+std::string QelMaterialGetLook(const QelMaterial& material);
 
 // Releases all materials and empties the list, but keeps extension blocks and the list's buffer.
 void QelFreeMaterialList(QelMaterialList* materials);
