@@ -1,8 +1,10 @@
 #include "host/models/CreaseNormals.h"
 
 #include <algorithm>
+#include <array>
 #include <cfloat>
 #include <cmath>
+#include <map>
 #include <vector>
 
 #include "math/QelSSEVector.h"
@@ -26,6 +28,29 @@ float4 AreaNormal(const QelMesh& mesh, const QelMeshFace& face) {
     return normal;
 }
 
+// Each face at a corner is compared with each, and at the tip of a cone there may be thousands. So
+// those that look the same way within a degree are added up. Returns the numbers of the sums.
+std::vector<int> JoinAlike(const std::vector<int>& faces, std::vector<float4>* faceNormals,
+                           std::vector<float4>* directions) {
+    constexpr float kStepsPerUnit = 100;
+    std::map<std::array<long, 3>, int> sums;
+    for (const int face : faces) {
+        const float4 direction = (*directions)[face], steps = direction * float4(kStepsPerUnit);
+        const auto [sum, isNew] =
+            sums.try_emplace({std::lround(steps.x), std::lround(steps.y), std::lround(steps.z)},
+                             int(faceNormals->size()));
+        if (isNew) {
+            faceNormals->push_back(float4(0.0f));
+            directions->push_back(direction);
+        }
+        (*faceNormals)[sum->second] += (*faceNormals)[face];
+    }
+    std::vector<int> joined;
+    for (const auto& [steps, sum] : sums)
+        joined.push_back(sum);
+    return joined;
+}
+
 } // namespace
 
 void AddCreaseNormals(QelMesh* mesh, float degrees) {
@@ -39,6 +64,10 @@ void AddCreaseNormals(QelMesh* mesh, float degrees) {
         for (int corner = 0; corner < face.numPoints; corner++)
             facesAt[face.points[corner]].push_back(i);
     }
+
+    constexpr size_t kManyFaces = 1000;
+    for (std::vector<int>& faces : facesAt)
+        if (faces.size() > kManyFaces) faces = JoinAlike(faces, &faceNormals, &directions);
 
     const float smallestCosine = std::cos(QelDegToRad(degrees));
     std::vector<QelVector3> normals;

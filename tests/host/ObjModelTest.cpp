@@ -194,6 +194,29 @@ TEST_F(ObjModel, HasNormalsWhereSidesCross) {
         EXPECT_EQ(normal, (QelVector3{0, 0, 0}));
 }
 
+// At the tip each side is rounded with those within 40 degrees, however many there are.
+TEST_F(ObjModel, HasTheSameTipWithAnyNumberOfSides) {
+    for (const int sides : {200, 2000}) {
+        std::ostringstream text;
+        text << "v 0 1 0\n";
+        for (int i = 0; i < sides; i++) {
+            const double angle = 2 * std::numbers::pi * i / sides;
+            text << "v " << std::sin(angle) << " 0 " << std::cos(angle) << "\n";
+        }
+        for (int i = 0; i < sides; i++)
+            text << "f 1 " << i + 2 << " " << (i + 1) % sides + 2 << "\n";
+        const ScenePtr scene = LoadObjModel(Write("cone.obj", text.str()));
+        const QelMesh& mesh = *scene->meshList;
+        AddCreaseNormals(scene->meshList, 40);
+        for (int i = 0; i < sides; i++) {
+            const double angle = 2 * std::numbers::pi * (i + 0.5) / sides;
+            const QelVector3& normal = mesh.normal[mesh.face[i].normals[0]];
+            EXPECT_NEAR(normal.x, 0.642 * std::sin(angle), 0.01);
+            EXPECT_NEAR(normal.z, 0.642 * std::cos(angle), 0.01);
+        }
+    }
+}
+
 TEST_F(ObjModel, ComesOutAsPictures) {
     const ScenePtr scene = LoadObjModel(
         Write("m.obj", std::string(kSquare) + "v 0 0 9\nf 1 2 3 4\nf 1 2 5\nf 3 4 5\n"));
