@@ -39,11 +39,12 @@ void AddFace(QelUVChart* chart, QelUVLayout* layout, uint32_t index,
     layout->corners[index].reset(texCoords);
     std::fill_n(texCoords, count, 0);
 
-    QelUVFaceRect rect = {index};
+    QelUVFaceRect rect = {index, chart->corners.size()};
     for (const uint32_t vertex : CornersOf(face)) {
         const QelVector2 point = QelUVChartProject(*chart, PositionOf(layout->mesh, vertex));
         rect.min = {std::min(rect.min.x, point.x), std::min(rect.min.y, point.y)};
         rect.max = {std::max(rect.max.x, point.x), std::max(rect.max.y, point.y)};
+        chart->corners.push_back(point);
         chart->vertices.try_emplace(vertex, 0);
     }
     if (!quadtree->Insert(uint32_t(chart->faces.size()), rect.min, rect.max)) QelThrowMemoryError();
@@ -66,7 +67,7 @@ struct Range {
     float low, high;
 };
 
-Range ProjectOnto(const QelVector2& axis, const std::vector<QelVector2>& outline) {
+Range ProjectOnto(const QelVector2& axis, std::span<const QelVector2> outline) {
     Range range = {INFINITY, -INFINITY};
     for (const QelVector2& point : outline) {
         const float along = axis.x * point.x + axis.y * point.y;
@@ -82,7 +83,7 @@ bool StartsBehind(const Range& a, const Range& b) {
 }
 
 // Whether a line along one of the sides of `a` separates the two outlines.
-bool IsSeparatedAlongSides(const std::vector<QelVector2>& a, const std::vector<QelVector2>& b) {
+bool IsSeparatedAlongSides(std::span<const QelVector2> a, std::span<const QelVector2> b) {
     QelVector2 previous = a.back();
     for (const QelVector2& point : a) {
         const QelVector2 across = {previous.y - point.y, point.x - previous.x};
@@ -93,11 +94,12 @@ bool IsSeparatedAlongSides(const std::vector<QelVector2>& a, const std::vector<Q
     return false;
 }
 
-void ProjectFace(const QelUVChart& chart, const QelMesh& mesh, uint32_t face,
-                 std::vector<QelVector2>* outline) {
-    outline->clear();
-    for (const uint32_t vertex : CornersOf(mesh.face[face]))
-        outline->push_back(QelUVChartProject(chart, PositionOf(mesh, vertex)));
+// One face's part of the flattened corners.
+std::span<const QelVector2> OutlineOf(const QelUVChart& chart, size_t number) {
+    const size_t first = chart.faces[number].firstCorner;
+    const bool isLast = number + 1 == chart.faces.size();
+    const size_t end = isLast ? chart.corners.size() : chart.faces[number + 1].firstCorner;
+    return std::span(chart.corners).subspan(first, end - first);
 }
 
 // ---- Laying flat
@@ -203,10 +205,13 @@ void QelUVChartGrow(QelUVChart* chart, QelUVLayout* layout, uint32_t face, float
 
 bool QelUVChartFaceOverlaps(QelUVChart* chart, const QelMesh& mesh, uint32_t face,
                             const QelLooseGeomElementQuadtree& quadtree) {
-    ProjectFace(*chart, mesh, face, &chart->outline);
-    if (chart->outline.empty()) return false;
-    const auto [left, right] = std::ranges::minmax(chart->outline, {}, &QelVector2::x);
-    const auto [low, high] = std::ranges::minmax(chart->outline, {}, &QelVector2::y);
+    std::vector<QelVector2>& outline = chart->outline;
+    outline.clear();
+    for (const uint32_t vertex : CornersOf(mesh.face[face]))
+        outline.push_back(QelUVChartProject(*chart, PositionOf(mesh, vertex)));
+    if (outline.empty()) return false;
+    const auto [left, right] = std::ranges::minmax(outline, {}, &QelVector2::x);
+    const auto [low, high] = std::ranges::minmax(outline, {}, &QelVector2::y);
     chart->nearby.clear();
     quadtree.Query({(left.x + right.x) / 2, (low.y + high.y) / 2},
                    {right.x - left.x, high.y - low.y}, &chart->nearby);
@@ -215,9 +220,9 @@ bool QelUVChartFaceOverlaps(QelUVChart* chart, const QelMesh& mesh, uint32_t fac
         if (other.min.x > right.x || other.max.x < left.x || other.min.y > high.y ||
             other.max.y < low.y)
             continue;
-        ProjectFace(*chart, mesh, other.face, &chart->otherOutline);
-        if (!IsSeparatedAlongSides(chart->outline, chart->otherOutline) &&
-            !IsSeparatedAlongSides(chart->otherOutline, chart->outline))
+        const std::span otherOutline = OutlineOf(*chart, id);
+        if (!IsSeparatedAlongSides(outline, otherOutline) &&
+            !IsSeparatedAlongSides(otherOutline, outline))
             return true;
     }
     return false;
@@ -233,8 +238,7 @@ void QelUVChartFinalize(QelUVChart* chart, QelUVLayout* layout) {
     }
     const std::span points(layout->texCoords.begin() + chart->firstTexCoord,
                            layout->texCoords.begin() + chart->endTexCoord);
-    if (!chart->faces.empty()) ProjectFace(*chart, mesh, chart->faces[0].face, &chart->outline);
-    Rotate(points, -FindPrincipalAngle(points, chart->outline));
+    Rotate(points, -FindPrincipalAngle(points, OutlineOf(*chart, 0)));
     Measure(chart, points);
 
     for (const QelUVFaceRect& rect : chart->faces) {

@@ -23,6 +23,7 @@ struct QelUVLayout {
 // The box around a face in the plane of its chart.
 struct QelUVFaceRect {
     uint32_t face;
+    size_t firstCorner; // in QelUVChart::corners
     QelVector2 min = {1e12f, 1e12f};
     QelVector2 max = {-1e12f, -1e12f};
 };
@@ -36,6 +37,7 @@ struct QelUVChart {
     QelVector3 secondAxis = {};
 
     std::vector<QelUVFaceRect> faces;
+    std::vector<QelVector2> corners;       // of all faces, flattened
     std::map<uint32_t, uint32_t> vertices; // of the mesh, each with its texture coordinate
 
     // The chart's own texture coordinates, and the rectangle around them.
@@ -49,7 +51,6 @@ struct QelUVChart {
     // Room for the overlap test.
     std::vector<uint32_t> nearby;
     std::vector<QelVector2> outline;
-    std::vector<QelVector2> otherOutline;
 };
 
 // The flattened position of a surface point: in the direction seen on the plane, but at its
