@@ -9,6 +9,7 @@
 #include "records/engine/QelErrorCode.h"
 #include "scene/camera/QelCameras.h"
 #include "scene/contents/QelSceneQueries.h"
+#include "scene/frame/QelBoundRecord.h"
 #include "scene/lights/QelLights.h"
 #include "scene/lists/QelRecordList.h"
 #include "scene/lists/QelSceneMemory.h"
@@ -182,11 +183,11 @@ TEST_F(SceneTest, DroppingDerivedDataKeepsTheGeometry) {
 
 TEST_F(SceneTest, TellsPointCloudsAndVolumes) {
     EXPECT_TRUE(QelSceneHasPointsOrSeveralMeshes(*fScene));
-    EXPECT_FALSE(QelSceneIsVolume(*fScene));
+    EXPECT_FALSE(QelIsVolumeScene(fScene));
     fScene->meshList->isVolume = 1;
-    EXPECT_TRUE(QelSceneIsVolume(*fScene));
+    EXPECT_TRUE(QelIsVolumeScene(fScene));
     fScene->meshList->isVolume = 2;
-    EXPECT_FALSE(QelSceneIsVolume(*fScene));
+    EXPECT_FALSE(QelIsVolumeScene(fScene));
     fScene->meshList->face[2].numPoints = 7;
     EXPECT_EQ(QelSceneGetMaxFacePointCount(*fScene), 7);
     EXPECT_EQ(QelSceneGetVertexBufferSize(*fScene), 3u * 8 * 14 * 4);

@@ -91,7 +91,7 @@ void DrawMeshes(const QelGLFrame& frame, const QelGLCamera& camera, QelMaterialB
                 const QelDLNode* only) {
     ForEachSide(frame, camera, [&](const QelPassInput& pass, const QelRenderSettings&) {
         ForEachMesh(pass, [&](const QelDrawItem& item) {
-            if (!item.mesh->isVolume && (!only || item.node == only))
+            if (!item.isVolume && (!only || item.node == only))
                 QelDrawMeshFaces(pass, QelFaceFilter(), item, look);
         });
     });

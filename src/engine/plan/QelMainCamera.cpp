@@ -11,6 +11,7 @@
 #include "scene/displaylist/QelDLMaterials.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/section/QelSectionSheet.h"
 
 namespace {
@@ -67,7 +68,7 @@ std::optional<QelDepthInView> MeasureView(const QelBoundRecord& bound, const Qel
         const bool isMeasured = CountFlatAxes(mesh->untransformedBBox) < 3;
         if (isMeasured)
             AddMesh(*node, *mesh, &view);
-        else if (mesh->vertices > 0 || mesh->isVolume)
+        else if (mesh->vertices > 0 || QelMeshIsVolume(*mesh))
             return std::nullopt;
     }
     if (const auto sheet = QelGetSectionSheet(state, bound.scene->globalBoundingBox))

@@ -27,7 +27,7 @@ void QelSimpleVertexBufferRenderer::DoRender(const QelPassInput& pass) {
     if (supports.fMinimalGLMode || !supports.fOpenGL20 || !supports.fVertexBufferObjects) return;
     const QelSSEMatrix projection = pass.view.camera->GetProjectionMatrix(QelViewPart::kTile);
     for (const QelDrawItem& item : QelWalkScene(pass.scene.displayList->rootNode)) {
-        if (item.mesh->isVolume || !QelDLIsNodeVisible(item.node)) continue;
+        if (item.isVolume || !QelDLIsNodeVisible(item.node)) continue;
         const QelGLVertexBuffer* buffer = pass.caches.Geometry().Get(item);
         if (!buffer) continue; // the ground
         const QelSSEMatrix toEye = QelMeshToEye(pass.view, item);

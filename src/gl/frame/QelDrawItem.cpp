@@ -3,6 +3,7 @@
 #include "records/QelMesh.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
+#include "scene/mesh/QelMeshArrays.h"
 
 std::vector<QelDrawItem> QelWalkScene(QelDLNode* start) {
     std::vector<QelDrawItem> items;
@@ -22,7 +23,7 @@ std::vector<QelDrawItem> QelWalkScene(QelDLNode* start) {
         item.shadowOpacity = shadows ? shadows->opacity : mesh->opacity;
         item.renderFlags = QelDLGetNodeRenderFlags(node);
         item.isVisible = QelDLIsNodeVisible(node);
-        item.isVolume = mesh->isVolume;
+        item.isVolume = QelMeshIsVolume(*mesh);
         item.onlyCatchesShadows =
             mesh->meshKind == kQelMeshGroundPlane || (item.renderFlags & QEL_DL_CATCHES_SHADOWS);
         faces += uint32_t(mesh->faces > 0 ? mesh->faces : 0);

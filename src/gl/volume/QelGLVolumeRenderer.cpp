@@ -188,14 +188,14 @@ std::vector<QelGLVolumeRenderer::Volume> QelGLVolumeRenderer::FindVolumes(
     for (const QelDrawItem& item : QelWalkScene(scene.displayList->rootNode)) {
         const QelBoundingBox9& box = item.mesh->untransformedBBox;
         if (item.mesh->meshKind == kQelMeshGroundPlane || !QelDLIsNodeVisible(item.node) ||
-            !(showsSurfaces || item.mesh->isVolume) || CountFlatAxes(box) > 0)
+            !(showsSurfaces || item.isVolume) || CountFlatAxes(box) > 0)
             continue;
         shown.insert(item.mesh);
         if (showsSurfaces && !fSurfaceTexture)
             fSurfaceTexture = QelVolumeTexture::MakePlain(0xFF0000FF); // opaque blue
         const QelVolumeTexture* plain = showsSurfaces ? fSurfaceTexture.get() : nullptr;
         const QelVolumeTexture* images =
-            showsImages && item.mesh->isVolume ? GetTexture(scene, *item.mesh, target) : plain;
+            showsImages && item.isVolume ? GetTexture(scene, *item.mesh, target) : plain;
         if (images || plain) volumes.push_back({images, plain, box, item.transform});
     }
     std::erase_if(fTextures, [&](const auto& entry) { return !shown.contains(entry.first); });

@@ -137,10 +137,6 @@ std::optional<QelTextureMapPlace> QelSceneFindTextureMap(const QelScene& scene, 
     return std::nullopt;
 }
 
-bool QelSceneIsVolume(const QelScene& scene) {
-    return scene.meshList && scene.meshList->isVolume == 1;
-}
-
 bool QelSceneHasPointsOrSeveralMeshes(const QelScene& scene) {
     const QelMesh* first = scene.meshList;
     return first && (first->next || (first->faces == 0 && first->vertices > 0));

@@ -37,7 +37,6 @@ struct QelTextureMapPlace {
 };
 std::optional<QelTextureMapPlace> QelSceneFindTextureMap(const QelScene& scene, const char* name);
 
-bool QelSceneIsVolume(const QelScene& scene);
 bool QelSceneHasPointsOrSeveralMeshes(const QelScene& scene);
 int QelSceneGetMaxFacePointCount(const QelScene& scene);
 uint64_t QelSceneGetVertexBufferSize(const QelScene& scene);

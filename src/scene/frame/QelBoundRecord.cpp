@@ -3,8 +3,8 @@
 #include "base/QelAssert.h"
 #include "records/QelScene.h"
 #include "records/RenderRecord.h"
-#include "scene/contents/QelSceneQueries.h"
 #include "scene/displaylist/QelDLNodes.h"
+#include "scene/mesh/QelMeshArrays.h"
 
 QelBoundRecord QelBindRecord(RenderRecord* record) {
     QelBoundRecord bound;
@@ -39,4 +39,6 @@ bool QelIsRenderingVolume(const QelBoundRecord& bound) {
            QelIsVolumeScene(bound.scene);
 }
 
-bool QelIsVolumeScene(const QelScene* scene) { return scene && QelSceneIsVolume(*scene); }
+bool QelIsVolumeScene(const QelScene* scene) {
+    return scene && scene->meshList && QelMeshIsVolume(*scene->meshList);
+}

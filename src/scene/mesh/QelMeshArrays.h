@@ -18,6 +18,9 @@ void QelKillMesh(QelMesh* mesh);
 // Whether the mesh is an instance that uses the positions of its source.
 bool QelMeshIsBorrowed(const QelMesh& mesh);
 
+// Whether the mesh stands for a volume, which its faces are slices of. Only 1 marks one.
+inline bool QelMeshIsVolume(const QelMesh& mesh) { return mesh.isVolume == 1; }
+
 // The mesh's own positions, or those of its source.
 std::span<const QelVector3> QelMeshGetPositions(const QelMesh& mesh);
 

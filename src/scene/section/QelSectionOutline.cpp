@@ -118,7 +118,7 @@ std::vector<QelSectionLine> QelComputeSectionOutline(QelDLNode* root, const floa
     Lines lines;
     for (const QelDLNode* node : QelDLWalk(root)) {
         const QelMesh* mesh = QelDLModelOf(*node);
-        if (mesh && !mesh->isVolume && QelDLIsNodeVisible(node))
+        if (mesh && !QelMeshIsVolume(*mesh) && QelDLIsNodeVisible(node))
             CutMesh(*node, *mesh, plane, &lines);
     }
     return lines;

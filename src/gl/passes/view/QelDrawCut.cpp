@@ -14,6 +14,7 @@
 #include "gl/frame/QelStrokeMargin.h"
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
+#include "scene/frame/QelBoundRecord.h"
 #include "scene/section/QelSectionOutline.h"
 #include "scene/section/QelSectionSheet.h"
 #include "scene/settings/QelCrossSection.h"
@@ -27,8 +28,7 @@ bool ShowsCut(const QelSceneInput& scene) {
     if (settings.projection != QEL_PROJECT_SCREEN || settings.face_style == k3DStyleFaceIDs)
         return false;
     if (settings.face_style == k3DStyleUnlitTexture && !settings.unlitOverride) return false;
-    const QelMesh* first = scene.scene ? scene.scene->meshList : nullptr;
-    return !first || !first->isVolume;
+    return !QelIsVolumeScene(scene.scene);
 }
 
 void DrawSheet(const std::array<QelVector3, 4>& corners, const QelRenderState& state) {
