@@ -163,6 +163,22 @@ TEST(Transmission, OnlyTheFirstSurfaceOfAPathMirrorsToo) {
     }
 }
 
+// Also behind a pane in its mirror image.
+TEST(Transmission, GlassMirrorsItsOwnSurroundings) {
+    const MapMaker maps;
+    const Ref<QuillmereUberShader> glass(new QuillmereUberShader), pane(new QuillmereUberShader);
+    makeGlass(glass.get());
+    glass->setParameter("EnvironmentTexture", maps.fill({0, 0, 1, 1}));
+    pane->setParameter("Transparency", 1.0f, 1.0f, 1.0f, 0.0f);
+    for (const float distance : {-1.0f, 5.0f}) {
+        Panes panes({{0, glass}, {distance, pane}}); // before a red background
+        panes.mContext.mIORList.resetTo(1);
+        Ray ray = arriving();
+        panes.mContext.traceAndShade(&ray);
+        ExpectColor(ray.mShaded.mColor, {0.96f, 0, 0.04f, 0});
+    }
+}
+
 TEST(Transmission, LightIsThrownBackInsideAFewTimes) {
     for (const int transmissions : {2, 5}) {
         Hall hall(1);

@@ -43,12 +43,12 @@ double fresnelReflectance(const float4& incoming, const float4& refracted, const
 }
 
 // Traces a ray that continues behind the surface, or inside it.
-float4 lookOnwards(RenderContext& context, Ray&& ray) {
-    ray.incrementCounter(COUNT_TRANSMISSION);
+float4 lookOnwards(RenderContext& context, Ray* ray) {
+    ray->incrementCounter(COUNT_TRANSMISSION);
     // Mirror images are worth fewer surfaces.
-    if (ray.getCounter(COUNT_REFLECTION) > 0) ray.incrementCounter(COUNT_REFLECTION);
-    context.traceAndShade(&ray);
-    return ray.mShaded.toRGBA();
+    if (ray->getCounter(COUNT_REFLECTION) > 0) ray->incrementCounter(COUNT_REFLECTION);
+    context.traceAndShade(ray);
+    return ray->mShaded.toRGBA();
 }
 
 // The same for a ray that the surface refracts, `ratio` being the index that it comes from divided
@@ -56,7 +56,7 @@ float4 lookOnwards(RenderContext& context, Ray&& ray) {
 float4 lookThroughGlass(const ShadingFrame& frame, const float4& refracted, float ratio,
                         float weight) {
     Ray ray = frame.makeRay(frame.mHit.mPosition, refracted, weight);
-    const float4 seen = lookOnwards(frame.mContext, std::move(ray));
+    const float4 seen = lookOnwards(frame.mContext, &ray);
     // The far side of a body sees to the light that leaves it.
     const bool isInside = ray.mpHit && bodyOf(ray) == bodyOf(frame.mRay);
     if (isInside || !(frame.mfRoughness > 0)) return seen;
@@ -103,7 +103,10 @@ float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
     const Ray& ray = frame.mRay;
     RenderContext& context = frame.mContext;
     const float4 onwards = -frame.mView, &position = frame.mHit.mPosition;
-    if (!bendsLight()) return lookOnwards(context, Ray(ray, position, onwards));
+    if (!bendsLight()) {
+        Ray straight(ray, position, onwards);
+        return lookOnwards(context, &straight);
+    }
 
     IOROrderedList& media = context.mIORList;
     // The next ray from the same surface starts in the same media: a path may end inside an object.
@@ -120,8 +123,8 @@ float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
     if (!refract(&refracted, frame.mNormal, from, to)) {
         const bool isLast = ray.getCounter(COUNT_TRANSMISSION) >= kMaxInternalReflections;
         if (leaving && !isLast) media.push(inside);
-        return lookOnwards(context,
-                           frame.makeRay(position, isLast ? onwards : mirrored, ray.mfWeight));
+        Ray thrownBack = frame.makeRay(position, isLast ? onwards : mirrored, ray.mfWeight);
+        return lookOnwards(context, &thrownBack);
     }
 
     const bool firstSurface =
@@ -137,15 +140,15 @@ float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
     if (leaving) media.push(inside);
     Ray mirror = frame.makeRay(position, mirrored, static_cast<float>(share));
     mirror.incrementCounter(COUNT_REFLECTION);
-    const Sky sky = mpActiveEnvironment ? Sky(mpActiveEnvironment) : context.skyOf(mirror);
-    context.traceAndShade(&mirror, sky);
+    mirror.mpBackground = mpActiveEnvironment;
+    context.traceAndShade(&mirror);
 
     media = outsideMedia;
     if (!leaving) media.push(inside);
     const auto rest = static_cast<float>(1 - share);
     const float4 behind = lookThroughGlass(frame, refracted, from / to, rest);
-    const float4 image =
-        mirror.mShaded.mColor * mirror.mShaded.mOpacity + gatherMirroredSun(frame, sky, true);
+    const float4 image = mirror.mShaded.mColor * mirror.mShaded.mOpacity +
+                         gatherMirroredSun(frame, context.skyOf(mirror), true);
     return layMirrorImage(image, behind, static_cast<float>(share));
 }
 
