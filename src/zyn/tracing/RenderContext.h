@@ -28,6 +28,11 @@ struct Sky {
 
     constexpr explicit Sky(const BackgroundShader* background, bool raw = false)
         : mpBackground(background), mbRaw(raw) {}
+
+    // Whether it may have a sun. Rays can be drawn towards one.
+    bool mayHaveSun() const;
+    // What a path counts of its light, see Ray::limitSource. All of it without a sun.
+    float4 limit(const Ray& ray, const float4& light) const;
 };
 inline constexpr Sky kNoSky(nullptr);
 

@@ -5,6 +5,15 @@
 
 namespace ZYN {
 
+bool Sky::mayHaveSun() const {
+    return mpBackground && mpBackground->supportsImportanceSampling() &&
+           !mpBackground->isConstant();
+}
+
+float4 Sky::limit(const Ray& ray, const float4& light) const {
+    return ray.isScattered() && mayHaveSun() ? ray.limitSource(light) : light;
+}
+
 Sky RenderContext::skyOf(const Ray& ray) const {
     if (ray.getCounter(COUNT_REFLECTION) == 0) return Sky(mpBackground[0]);
     if (ray.mpBackground) return Sky(ray.mpBackground);
@@ -14,7 +23,7 @@ Sky RenderContext::skyOf(const Ray& ray) const {
 void RenderContext::shadeSky(Ray* ray, const Sky& sky) {
     ray->mbRawBackground = sky.mbRaw;
     ray->mShaded = sky.mpBackground ? sky.mpBackground->shadeDirection(*ray) : ShadedColor();
-    ray->mShaded.mColor = ray->limitSource(ray->mShaded.mColor);
+    ray->mShaded.mColor = sky.limit(*ray, ray->mShaded.mColor);
     ray->mbRawBackground = false;
 }
 

@@ -63,7 +63,8 @@ ShadedColor RenderContext::lookBehind(const Ray& ray, const float4& place) {
 ShadedColor RenderContext::traceOnwards(Ray ray, bool passesGlass) {
     const bool gathers = ray.getCounter(COUNT_DIFFUSE) != 0;
     MeshSet passed; // catchers, of which no further side is seen
-    if (ray.mpSkip && ray.mpSkip->mFlags & FACE_SHADOW_CATCHER) passed.insert(placedOf(*ray.mpSkip));
+    if (ray.mpSkip && ray.mpSkip->mFlags & FACE_SHADOW_CATCHER)
+        passed.insert(placedOf(*ray.mpSkip));
     ShadedColor seen;
     for (int step = 0; step < kMaxSteps && seen.meanOpacity() < kCovered; ++step, ray.goOn()) {
         ray.mfTMin = getRayStart(ray.mOrigin);

@@ -63,6 +63,12 @@ public:
         std::fill_n(mSquare.mContext.mpBackground, 3, nullptr);
     }
 
+    // Without a sun, but as bright.
+    void takePlainSky() {
+        mpSky->setParameter("Background Color", 300.0f, 300.0f, 300.0f, 1.0f);
+        mpSky->setParameter("Use Constant Color", true);
+    }
+
     // Puts a ceiling between the square and the sky.
     void cover(float brightness) {
         const float z = std::copysign(2.0f, (SphereMapBackground::kDefaultTransform * mSun).z);
@@ -207,6 +213,15 @@ TEST(RoughSurface, ShowsBrightlyLitWallsInFull) {
         square.cover(9);
         EXPECT_GT(square.look(0).mfMean, 8) << glass;
     }
+}
+
+TEST(RoughSurface, ShowsAllOfAPlainSky) {
+    for (const bool glass : {false, true})
+        for (const RAY_COUNTER path : {COUNT_TRANSMISSION, COUNT_REFLECTION}) {
+            RoughSquare square(glass, 0.1f);
+            square.takePlainSky();
+            EXPECT_NEAR(square.look(0, path, 1).mfMean, 300, 1) << glass << path;
+        }
 }
 
 // Or it would end in steps, along the faces of a round body.

@@ -115,8 +115,9 @@ float4 QuillmereUberShader::traceReflection(const ShadingFrame& frame, const flo
     mirrored.mpBackground = mpActiveEnvironment;
     if (mirrorsSceneToo(frame.mRay) && frame.mContext.traceAndShade(&mirrored, kNoSky))
         return mirrored.mShaded.toRGBA();
-    return mirrored.limitSource(
-        lookupEnvironment(direction, frame.footprint(), float4(1.0f), frame.filter()));
+    const float4 image =
+        lookupEnvironment(direction, frame.footprint(), float4(1.0f), frame.filter());
+    return Sky(mpActiveEnvironment).limit(mirrored, image);
 }
 
 float4 QuillmereUberShader::lookupEnvironment(const float4& direction, float footprint,

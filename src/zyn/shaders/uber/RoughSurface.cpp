@@ -24,13 +24,12 @@ float lobeExponent(float deviation) { return 1 / (deviation * deviation); }
 template <typename Draw>
 float4 gatherSun(const ShadingFrame& frame, const Sky& sky, bool behindScene, const float4& axis,
                  const Draw& draw) {
-    const BackgroundShader* const shown = sky.mpBackground;
-    if (!shown || !shown->supportsImportanceSampling() || shown->isConstant()) return float4(0.0f);
-
+    if (!sky.mayHaveSun()) return float4(0.0f);
+    const BackgroundShader& shown = *sky.mpBackground;
     const DrawnDirection drawn =
-        draw(*shown, frame.mContext.mpIntegrator[1]->sample2DForRay(frame.mRay));
+        draw(shown, frame.mContext.mpIntegrator[1]->sample2DForRay(frame.mRay));
     if (!(drawn.mfWeight > 0)) return float4(0.0f);
-    const float4 light = shown->shadeReflection(drawn.mDirection, sky.mbRaw).mColor;
+    const float4 light = shown.shadeReflection(drawn.mDirection, sky.mbRaw).mColor;
     const float4 rest = Max(light - float4(Ray::kBrightestSource), float4(0.0f));
     // To the side of the surface on which the axis is.
     const float side = Dot4(axis, frame.mGeometricNormal);
