@@ -6,6 +6,7 @@
 #include "zyn/lighting/ReflectRefract.h"
 #include "zyn/ray/Ray.h"
 #include "zyn/samplers/UtilsSampling.h"
+#include "zyn/tracing/RenderContext.h"
 
 namespace ZYN {
 namespace {
@@ -16,7 +17,7 @@ constexpr float kNothingBetween = 0; // a distance without room for shadows
 // Sharper highlights are narrower than the resolution of the background's samples.
 constexpr float kLargestSampledExponent = 50;
 
-// Scattered paths see highlights as wide as this. A sharp one would meet the sun so rarely, and be
+// Other surfaces see highlights as wide as this. A sharp one would meet the sun so rarely, and be
 // so bright then, that it left dots in the shade. Much wider ones would lose the patch of light
 // that a polished plate throws onto a wall.
 constexpr float kSoftExponent = 20;
@@ -54,8 +55,7 @@ void SphericalEnvIBLLight::setBackground(const Ref<IBackgroundShader>& backgroun
 }
 
 bool SphericalEnvIBLLight::usesEnvironmentSampling() const {
-    return mpBackground && mpBackground->supportsImportanceSampling() &&
-           !mpBackground->isConstant();
+    return Sky(mpBackground.get()).mayHaveSun();
 }
 
 LightSample SphericalEnvIBLLight::lightFrom(const DrawnDirection& drawn) const {
@@ -109,9 +109,13 @@ bool SphericalEnvIBLLight::getSpecularSample(float u, float v, const ShadingPoin
                                              LightSample* out) const {
     *out = kNoLight;
     if (!mpBackground) return false;
-    if (point.mRay.isScattered()) exponent = std::min(exponent, kSoftExponent);
+    if (point.mRay.getCounter(COUNT_DIFFUSE) > 0) exponent = std::min(exponent, kSoftExponent);
+    const auto lookAlong = [&](const float4& direction) {
+        *out = lightFrom({direction, 1});
+        out->mColor = Sky(mpBackground.get()).limit(point.mRay, out->mColor);
+    };
     if (mbSteady) { // the middle of the highlight stands for all of it
-        *out = lightFrom({axis, 1});
+        lookAlong(axis);
         // A wide highlight comes from all around. What stands in its middle hides little of it, and
         // would show on a matt surface as a sharp mirror image.
         if (exponent < kLargestSampledExponent)
@@ -119,7 +123,7 @@ bool SphericalEnvIBLLight::getSpecularSample(float u, float v, const ShadingPoin
         return true;
     }
     if (!(exponent < kLargestSampledExponent) || !usesEnvironmentSampling()) {
-        *out = lightFrom({PointOnHemispherePhongWeighted(u, v, axis, exponent, point.mNormal), 1});
+        lookAlong(PointOnHemispherePhongWeighted(u, v, axis, exponent, point.mNormal));
         return true;
     }
     const DrawnDirection drawn = mpBackground->samplePhong(u, v, axis, exponent);

@@ -98,6 +98,26 @@ TEST_F(EnvironmentLight, LightsASurfaceWithoutMakingItMoreOpaque) {
     EXPECT_TRUE(ray.mShaded.isOpaque());
 }
 
+// Or brushed metal would show a polished ball as a matt one, with a blot for the sun.
+TEST_F(EnvironmentLight, HighlightsInRoughMirrorsAreAsSharpButHaveNoDots) {
+    const float4 sun = SphereMapBackground::kDefaultTransform * MapDirection(0.7f, 0.7f);
+    mpLight->setBackground(makeSky());
+    Ray bent = mRay;
+    bent.mbBent = true;
+    const ShadingPoint point = {
+        mPoint.mPosition, mPoint.mNormal, mPoint.mNormal, mPoint.mView, bent, mHit, mContext};
+    for (const bool steady : {false, true}) {
+        mpLight->setParameter("Steady", steady);
+        for (const float4& axis : {mPoint.mNormal, sun}) {
+            LightSample direct, mirrored;
+            ASSERT_TRUE(mpLight->getSpecularSample(0.5f, 0.999f, mPoint, axis, 1e4f, 0, &direct));
+            ASSERT_TRUE(mpLight->getSpecularSample(0.5f, 0.999f, point, axis, 1e4f, 0, &mirrored));
+            EXPECT_EQ(direct.mColor.x > Ray::kBrightestSource, axis.x == sun.x);
+            EXPECT_EQ(mirrored.mColor.x, std::min(direct.mColor.x, Ray::kBrightestSource));
+        }
+    }
+}
+
 // Narrow highlights look into their own direction, wide ones towards the sun.
 TEST_F(EnvironmentLight, HighlightsAskTheMapUnlessTheyAreNarrow) {
     mpLight->setBackground(makeSky());
