@@ -46,7 +46,7 @@ TEST(Material, EqualityIsAboutTheLook) {
     for (const auto& c : cases) {
         const auto a = NewMaterial(), b = NewMaterial();
         c.change(*b);
-        EXPECT_EQ(QelMaterialGetLook(*a) == QelMaterialGetLook(*b), c.equal) << c.what;
+        EXPECT_EQ(QelMaterialEquals(*a, *b), c.equal) << c.what;
     }
 }
 

@@ -18,6 +18,9 @@ void QelCopyMaterial(QelMaterial* destination, const QelMaterial& source); // fo
 // All that can be seen of a material, in one string of bytes: two materials look the same if theirs
 // are equal. Names and ids don't matter.
 std::string QelMaterialGetLook(const QelMaterial& material);
+inline bool QelMaterialEquals(const QelMaterial& a, const QelMaterial& b) { // for clients
+    return QelMaterialGetLook(a) == QelMaterialGetLook(b);
+}
 
 // Releases all materials and empties the list, but keeps extension blocks and the list's buffer.
 void QelFreeMaterialList(QelMaterialList* materials);
