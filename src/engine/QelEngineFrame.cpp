@@ -51,7 +51,7 @@ bool ShadesFaces(const QelRenderState& state) {
 
 // In the set that the host takes single views from. It may be larger than what a picture of both
 // eyes shows of it.
-int CountViews(const QelRenderState& state) {
+int CountSingleViews(const QelRenderState& state) {
     const uint32_t type = state.currentRenderSettings.stereoType;
     const bool showsBothEyes = type == k3DStereoHorizontalInterlaced || QelIsSideBySide(type);
     if (type == k3DStereoRedBlue || (showsBothEyes && state.viewCount == 2)) return 2;
@@ -436,7 +436,8 @@ QelPicturePlace QelEngine::DrawViews(const QelBoundRecord& bound, const QelFrame
 QelPicturePlace QelEngine::DrawNamedView(const QelBoundRecord& bound, QelCameraView& cameraView,
                                          const QelGLCamera& camera) {
     const QelRenderSettings& settings = bound.state->currentRenderSettings;
-    const auto number = QelViewNumber::FromHost(settings.stereoViewIndex, CountViews(*bound.state));
+    const auto number =
+        QelViewNumber::FromHost(settings.stereoViewIndex, CountSingleViews(*bound.state));
     if (!QEL_ASSERT(number.Exists(), "The render state names a view that doesn't exist",
                     settings.stereoViewIndex))
         return QelPicturePlace::kNowhere;

@@ -1,4 +1,5 @@
-// One of several views that are drawn one by one, in this order, and mixed in memory.
+// One of several renders that make a picture together, in this order: of its views, of the halves of
+// a cut scene, or of the parts of a large tile.
 #pragma once
 
 struct QelViewShare {
