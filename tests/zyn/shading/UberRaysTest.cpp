@@ -7,6 +7,7 @@
 #include "../ExpectNear.h"
 #include "../PaintedMap.h"
 #include "Panes.h"
+#include "zyn/backgrounds/SphereMapBackground.h"
 #include "zyn/geometry/Volume.h"
 #include "zyn/lighting/PhongBRDF.h"
 #include "zyn/shaders/uber/QuillmereUberShader.h"
@@ -314,6 +315,27 @@ TEST(Reflection, IsTracedOrLookedUpInTheBackground) {
             EXPECT_EQ(mirrored.getCounter(COUNT_REFLECTION), reflections + 1);
             EXPECT_EQ(mirrored.mfWeight, 0.5f);
         }
+    }
+}
+
+// Between two mirrors there would be a bright window at the end.
+TEST(Reflection, TheLastMirrorShowsTheSameSkyAsTheOthers) {
+    const MapMaker maps;
+    const Ref<SphereMapBackground> sky(new SphereMapBackground);
+    sky->setParameter("Environment Map", maps.fill({0.5f, 0.5f, 0.5f, 1}));
+    sky->setParameter("Use Constant Color", false);
+    sky->setParameter("Brightness", 3.0f);
+    Hall hall(0, false);
+    hall.mPanes.mContext.mpBackground[1] = sky.get();
+    hall.mpMaterial->setParameter("TrueReflections", true);
+    hall.mpMaterial->setParameter("Reflection", 1.0f, 1.0f, 1.0f, 0.0f);
+    for (const int mirrors : {0, 2, 3}) {
+        Ray ray = arriving();
+        ray.setCounter(COUNT_REFLECTION, mirrors);
+        const Hall::Hit hit(hall, ray);
+        ShadowOrigin origin;
+        ExpectColor(hall.mpMaterial->addReflection(hall.frame(hit), &origin, false),
+                    {0.5f, 0.5f, 0.5f, 0});
     }
 }
 

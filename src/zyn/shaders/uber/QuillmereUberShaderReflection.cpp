@@ -93,7 +93,8 @@ float4Result QuillmereUberShader::addReflection(const ShadingFrame& frame, Shado
     mirrored.incrementCounter(COUNT_REFLECTION);
     const float chance = traced && isTransparent() ? mirrorChance(ray) : 1;
     if (chance < 1 && !(context.nextRandom() < chance)) return float4(0.0f);
-    const Sky sky = traced ? context.skyOf(mirrored) : Sky(context.mpBackground[1]);
+    // The last mirror of a row shows the same sky as the others.
+    const Sky sky = mbTrueReflections ? context.skyOf(mirrored) : Sky(context.mpBackground[1]);
     if (traced)
         context.traceAndShade(&mirrored, sky);
     else
