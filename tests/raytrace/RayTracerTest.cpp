@@ -437,6 +437,26 @@ TEST(Scene, HasItsShadowsInAnySize) {
     }
 }
 
+// As architects draw houses. One sample for each pixel shows any wall that isn't where it should
+// be.
+TEST(Scene, HasEvenWallsWhereOthersEndInThem) {
+    HostStage stage(120, 120);
+    stage.AddMaterial({0.8f, 0.8f, 0.8f}).specular = {0, 0, 0};
+    const auto facade = [](float u, float v) { return QelVector3{8 * u - 4, 8 * v - 4, 0}; };
+    const auto inside = [](float u, float v) { return QelVector3{0, 8 * v - 4, -40 * u}; };
+    stage.AddSurface(facade, 1, 1, 0);
+    stage.AddSurface(inside, 1, 1, 0);
+    stage.AddLight(kQelLightInfinite, {-2, 1, 2}, {0, 0, 0});
+    stage.LookFrom({4, 2, 4}, {0.7f, 0, 0}, 30);
+    stage.state->renderQuality = kRenderQualityHigh;
+    QelRayTracer tracer;
+    EXPECT_EQ(stage.Render(&tracer).status, kDone);
+    int dots = 0;
+    for (int i = 0; i < 120 * 120; ++i)
+        dots += stage.At(i % 120, i / 120).red != stage.At(0, 0).red;
+    EXPECT_EQ(dots, 0);
+}
+
 TEST(MaterialPreview, FetchesTexturesOnlyWhenTheyChange) {
     HostStage stage(64, 64);
     QelMaterial& material = stage.AddMaterial({0.2f, 0.3f, 0.8f});

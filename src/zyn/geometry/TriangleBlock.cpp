@@ -1,5 +1,6 @@
 #include "zyn/geometry/TriangleBlock.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "zyn/ray/PreShader.h"
@@ -27,13 +28,16 @@ void TriangleBlock::set(int place, const Triangle& triangle) {
     mVertexV[place] = a[v];
     mVertexK[place] = a[k];
 
-    // Reversed if necessary, so that the area and all weights of points inside are positive.
-    const double turn = along > 0 ? 1 : -1;
-    mSecondU[place] = static_cast<float>(e2[v] * turn);
-    mSecondV[place] = static_cast<float>(-e2[u] * turn);
-    mThirdU[place] = static_cast<float>(-e1[v] * turn);
-    mThirdV[place] = static_cast<float>(e1[u] * turn);
-    mArea[place] = static_cast<float>(std::abs(along));
+    // Reversed if necessary, so that the area and all weights of points inside are positive. A
+    // power of two rounds nothing.
+    const double longest =
+        std::max({std::abs(e1[u]), std::abs(e1[v]), std::abs(e2[u]), std::abs(e2[v])});
+    const double scale = std::copysign(std::ldexp(1.0, -std::ilogb(longest)), along);
+    mSecondU[place] = static_cast<float>(e2[v] * scale);
+    mSecondV[place] = static_cast<float>(-e2[u] * scale);
+    mThirdU[place] = static_cast<float>(-e1[v] * scale);
+    mThirdV[place] = static_cast<float>(e1[u] * scale);
+    mArea[place] = static_cast<float>(along * scale);
 
     const PreShader* const preShader = triangle.mpPreShader;
     const bool mirrored = preShader && preShader->mpPlaced && preShader->mpPlaced->isMirrored();

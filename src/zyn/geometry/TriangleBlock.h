@@ -1,10 +1,11 @@
 // The ray/triangle test: one ray against four triangles, or four rays against one.
 //
 // A triangle is projected along the axis on which its normal is longest, and scaled so that a
-// single division gives the ray's distance. Barycentric coordinates are multiplied by the
-// triangle's doubled area, and are compared with it instead of being divided.
+// single division gives the ray's distance. The weights of its vertices add up to a number of its
+// own in place of 1, and are compared with that instead of being divided.
 #pragma once
 
+#include <cfloat>
 #include <utility>
 
 #include "zyn/geometry/Triangle.h"
@@ -32,10 +33,11 @@ struct alignas(64) TriangleBlock {
 
     float4 mNormalU = {}, mNormalV = {};                // the normal, divided by its component K
     float4 mVertexU = {}, mVertexV = {}, mVertexK = {}; // the first vertex
-    // Dot products of a point with these give the weights of the second and third vertex.
+    // Dot products of a point with these give the weights of the second and third vertex. They are
+    // the edges, scaled so that their largest component lies between 1 and 2.
     float4 mSecondU = {}, mSecondV = {};
     float4 mThirdU = {}, mThirdV = {};
-    float4 mArea = float4(-1.0f); // doubled, in the projection
+    float4 mArea = float4(-1.0f); // the sum of all three weights
 
     // A 64-bit word for each triangle, with its lower half in the first row: two bits for the axis,
     // the sign of the normal's K, four FACE_FLAGs, and the address, which has 57 bits at most.
@@ -96,8 +98,7 @@ struct TurnedLines {
 // One ray against all triangles of a block.
 class RayLine {
 public:
-    static constexpr float kTolerance = 0;
-    static constexpr bool kIsOpen = false;
+    static constexpr bool kIsPacket = false;
 
     explicit RayLine(const Ray& ray) {
         for (int i = 0; i < 3; ++i) {
@@ -127,8 +128,7 @@ private:
 
 // Four rays against one triangle of a block.
 struct PacketLines {
-    static constexpr float kTolerance = 0.0002f;
-    static constexpr bool kIsOpen = true;
+    static constexpr bool kIsPacket = true;
 
     const RayPacket4& mPacket;
     int mnPlace;
@@ -150,11 +150,21 @@ struct TriangleHits {
     __m128 mInside; // all bits of each lane with a hit
     int mnMask;     // the same with one bit each
     __m128 mDistance;
-    __m128 mU, mV; // the weights of the second and the third vertex, times the area
+    __m128 mU, mV; // the weights of the second and the third vertex
 };
 
-// The test itself. All edges count as inside. Lines::kTolerance enlarges the triangle by that
-// fraction. Distances are limited to tNear to tFar, unless Lines::kIsOpen.
+// The sum of the components' sizes.
+inline __m128 sizeOf(__m128 u, __m128 v, __m128 k) {
+    const __m128 sign = _mm_set1_ps(-0.0f);
+    return _mm_add_ps(_mm_add_ps(_mm_andnot_ps(sign, u), _mm_andnot_ps(sign, v)),
+                      _mm_andnot_ps(sign, k));
+}
+
+// The test itself. All edges count as inside. Distances are limited to tNear to tFar; for packets
+// these don't count.
+// Packets make the image, where gaps between neighbours would show. So they also hit what lies
+// beside an edge by no more than rounding. A wider border would stick out of a wall wherever the
+// side of another one ends in it, as dark dots.
 template <CULLING kCulling, class Lines>
 inline TriangleHits intersectTriangles(const TriangleBlock& block, const Lines& lines, __m128 tNear,
                                        __m128 tFar) {
@@ -178,17 +188,22 @@ inline TriangleHits intersectTriangles(const TriangleBlock& block, const Lines& 
     hits.mU = sum(hitU, lines(block.mSecondU), hitV, lines(block.mSecondV));
     hits.mV = sum(hitU, lines(block.mThirdU), hitV, lines(block.mThirdV));
 
-    __m128 most = lines(block.mArea), least = _mm_setzero_ps();
-    if constexpr (Lines::kTolerance > 0) {
-        const __m128 margin = _mm_mul_ps(most, _mm_set1_ps(Lines::kTolerance));
-        most = _mm_add_ps(most, margin);
-        least = _mm_sub_ps(least, margin);
-    }
-    __m128 inside = Lines::kIsOpen
+    __m128 inside = Lines::kIsPacket
                         ? _mm_and_ps(_mm_cmplt_ps(tNear, distance), _mm_cmplt_ps(distance, tFar))
                         : _mm_and_ps(_mm_cmple_ps(tNear, distance), _mm_cmple_ps(distance, tFar));
-    inside = _mm_and_ps(inside, _mm_cmple_ps(least, _mm_min_ps(hits.mU, hits.mV)));
-    inside = _mm_and_ps(inside, _mm_cmple_ps(_mm_add_ps(hits.mU, hits.mV), most));
+    // The first vertex comes last: its weight isn't a number when one of the others isn't, and the
+    // minimum is its second operand then.
+    __m128 least = _mm_min_ps(_mm_min_ps(hits.mU, hits.mV),
+                              _mm_sub_ps(lines(block.mArea), _mm_add_ps(hits.mU, hits.mV)));
+    if constexpr (Lines::kIsPacket) {
+        const __m128 rounding =
+            _mm_mul_ps(_mm_mul_ps(sizeOf(offsetU, offsetV, offsetK),
+                                  sizeOf(line.mDirectionU, line.mDirectionV, line.mDirectionK)),
+                       _mm_set1_ps(FLT_EPSILON / 2));
+        const __m128 steepness = _mm_andnot_ps(_mm_set1_ps(-0.0f), along);
+        least = _mm_add_ps(_mm_mul_ps(least, steepness), rounding);
+    }
+    inside = _mm_and_ps(inside, _mm_cmple_ps(_mm_setzero_ps(), least));
     if constexpr (kCulling != CULL_NONE) {
         const __m128 towards = _mm_xor_ps(along, lines.signs(block));
         __m128 isMet = kCulling == CULL_FRONT ? _mm_cmplt_ps(_mm_setzero_ps(), towards)

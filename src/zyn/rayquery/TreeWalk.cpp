@@ -76,8 +76,7 @@ private:
 // Turning a ray to the axes of four triangles takes one instruction for each component.
 class RayLineAvx {
 public:
-    static constexpr float kTolerance = 0;
-    static constexpr bool kIsOpen = false;
+    static constexpr bool kIsPacket = false;
 
     ZYN_AVX2 explicit RayLineAvx(const Ray& ray) {
         const __m128 o = ray.mOrigin, d = ray.mDirection;

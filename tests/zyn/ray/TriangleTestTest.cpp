@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <bit>
+
+#include "tests/zyn/ray/Random.h"
 #include "zyn/geometry/TriangleBlock.h"
 
 using namespace ZYN;
@@ -159,18 +162,17 @@ TEST(TriangleTest, ShadowRaysAskForCastersAndOthersForVisibleFaces) {
     }
 }
 
-// Neighbouring triangles overlap by a hair for packets, and the ends of the interval don't count.
-TEST(TriangleTest, PacketsHitALittleMoreThanTheTriangle) {
+TEST(TriangleTest, PacketsHitWhatLiesBetweenTheEndsOfTheInterval) {
     Face face({0, 0, 0, 1}, {1, 0, 0, 1}, {0, 1, 0, 1});
     RayPacket4 fresh{};
-    fresh.mOrigin[0] = {-0.0001f, 0.5001f, -0.001f, 0.2f};
+    fresh.mOrigin[0] = {-0.0001f, 0.5001f, 0.5f, 0.2f}; // the first two pass it closely
     fresh.mOrigin[1] = {0.5f, 0.5f, 0.5f, 0.2f};
     fresh.mOrigin[2] = float4(1.0f);
     fresh.mDirection[2] = float4(-1.0f);
     const struct {
         float mfNear, mfFar;
         uint32_t mnFlags, mnHits;
-    } kCases[] = {{0, 2, 0, 11}, {1, 2, 0, 0}, {0, 1, 0, 0}, {0, 2, FACE_HIDDEN, 0}};
+    } kCases[] = {{0, 2, 0, 12}, {1, 2, 0, 0}, {0, 1, 0, 0}, {0, 2, FACE_HIDDEN, 0}};
     for (const auto& [tNear, tFar, flags, hits] : kCases) {
         RayPacket4 packet = fresh;
         packet.mEntryDistance = float4(tNear);
@@ -179,5 +181,32 @@ TEST(TriangleTest, PacketsHitALittleMoreThanTheTriangle) {
         EXPECT_EQ(intersectPacket<CULL_BACK>(face.triangle, &packet), hits != 0);
         EXPECT_EQ(packet.mnHitMask, hits) << tNear << ", " << tFar << ", " << flags;
         EXPECT_EQ(packet.mpHit[3], hits ? &face.triangle : nullptr);
+    }
+}
+
+// Of the rays to an edge, one in six would slip through between triangles that end exactly there.
+TEST(TriangleTest, PacketsFindNoGapBetweenNeighbours) {
+    Random random;
+    for (const float size : {0.001f, 1.0f, 100.0f}) {
+        int gaps = 0;
+        for (int i = 0; i < 1000; ++i) {
+            const float4 point(0, 0, 0, 1), a = random.Point(1);
+            const float4 along = random.Point(size) - point, across = random.Point(size) - point;
+            const float4 b = a + along;
+            const Face left(a, b, a + across), right(b, a, b - across);
+            RayPacket4 packet{};
+            packet.mClosestDistance = float4(kBigValuef);
+            for (int ray = 0; ray < 4; ++ray) {
+                const float4 from = random.Point(3), to = a + along * (0.2f * (ray + 1));
+                for (int axis = 0; axis < 3; ++axis) {
+                    packet.mOrigin[axis][ray] = from[axis];
+                    packet.mDirection[axis][ray] = 0.01f * (to - from)[axis];
+                }
+            }
+            intersectPacket<CULL_NONE>(left.triangle, &packet);
+            intersectPacket<CULL_NONE>(right.triangle, &packet);
+            gaps += 4 - std::popcount(packet.mnHitMask);
+        }
+        EXPECT_LT(gaps, 20) << size;
     }
 }
