@@ -127,9 +127,13 @@ TEST(DisplayListNodes, GroundPlaneAndLightsAreFound) {
     const QelDLNode* spot = list.AddLight(list.Root(), kQelLightSpot);
     const QelDLNode* image = list.AddLight(ground, kQelLightImageBased);
     EXPECT_EQ(QelDLFindImageBasedLight(list.Get()), image->light);
+    EXPECT_EQ(QelDLGetSurroundingsNode(list.Get()), image);
+    const QelDLNode* last = list.AddLight(ground, kQelLightImageBased);
+    EXPECT_EQ(QelDLFindImageBasedLight(list.Get()), image->light);
+    EXPECT_EQ(QelDLGetSurroundingsNode(list.Get()), last);
     EXPECT_EQ(QelDLGetLight(list.Get(), 0), spot->light);
     EXPECT_EQ(QelDLGetLight(list.Get(), 1), image->light);
-    EXPECT_EQ(QelDLGetLight(list.Get(), 2), nullptr);
+    EXPECT_EQ(QelDLGetLight(list.Get(), 3), nullptr);
 }
 
 TEST(DisplayListMaterials, AreFoundById) {

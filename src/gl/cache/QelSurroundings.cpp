@@ -14,7 +14,6 @@
 #include "records/QelRenderState.h"
 #include "scene/displaylist/QelDLMaterials.h"
 #include "scene/displaylist/QelDLNodes.h"
-#include "scene/displaylist/QelDLWalk.h"
 #include "scene/lights/QelLights.h"
 #include "scene/settings/QelRenderTiles.h"
 #include "scene/textures/QelViewImages.h"
@@ -22,16 +21,6 @@
 namespace {
 
 constexpr int kMostPictures = 1024;
-
-// Of several image-based lights, the last one is used.
-QelDLNode* FindLightNode(const QelDisplayList& displayList) {
-    QelDLNode* found = nullptr;
-    for (QelDLNode* node : QelDLWalk(displayList.rootNode))
-        if (const QelLight* light = QelDLLightOf(*node);
-            light && light->type == kQelLightImageBased)
-            found = node;
-    return found;
-}
 
 // The position of the view's eye: 0 is the leftmost, 1 the rightmost.
 float PositionOf(const QelGLView& view, const QelRenderState& state) {
@@ -79,7 +68,7 @@ void QelSurroundings::Clear() {
 
 void QelSurroundings::RefreshLight(const QelSceneInput& scene, QelTextureStore& textures,
                                    const QelGLSupports& supports) {
-    QelDLNode* node = FindLightNode(*scene.displayList);
+    QelDLNode* node = QelDLGetSurroundingsNode(scene.displayList);
     if (!node) return fLight.reset();
     node->light->transform = node->matrix;
 

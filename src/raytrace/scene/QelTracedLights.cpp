@@ -143,13 +143,9 @@ std::optional<QelLight> PlacedLight(const QelDLNode& node) {
 } // namespace
 
 std::optional<QelLight> QelFindTracedSurroundingsLight(const QelRaytraceRequest& request) {
-    std::optional<QelLight> found;
-    for (const QelDLNode* node : QelDLWalk(request.displayList.rootNode)) {
-        const std::optional<QelLight> light = PlacedLight(*node);
-        if (light && light->type == kQelLightImageBased) found = light;
-    }
-    if (!found) return std::nullopt;
-    return QelLightCopyWithFiniteColor(*found);
+    const QelDLNode* node = QelDLGetSurroundingsNode(&request.displayList);
+    if (!node) return std::nullopt;
+    return QelLightCopyWithFiniteColor(*PlacedLight(*node));
 }
 
 void QelLoadTracedLights(const QelRaytraceRequest& request, bool printPreview,

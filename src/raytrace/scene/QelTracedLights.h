@@ -8,7 +8,7 @@
 
 struct QelRaytraceRequest;
 
-// The light of the scene's surroundings, if there is one. With several the last one counts.
+// The light of the scene's surroundings, if there is one.
 std::optional<QelLight> QelFindTracedSurroundingsLight(const QelRaytraceRequest& request);
 
 // Replaces what the collection holds. Surfaces that glow come first, then the lights that are on;

@@ -27,6 +27,8 @@ bool GetShadowSettings(const QelDLNode& node, QelDLShadowSettings* settings) {
     return true;
 }
 
+bool IsImageBased(const QelLight* light) { return light && light->type == kQelLightImageBased; }
+
 QelDLNode* RootOf(const QelDisplayList* displayList) {
     return displayList ? displayList->rootNode : nullptr;
 }
@@ -83,11 +85,16 @@ QelMesh* QelDLGetVisibleGroundPlaneMesh(const QelDisplayList* displayList) try {
     return nullptr;
 }
 
+QelDLNode* QelDLGetSurroundingsNode(const QelDisplayList* displayList) {
+    QelDLNode* found = nullptr;
+    for (QelDLNode* node : QelDLWalk(RootOf(displayList)))
+        if (IsImageBased(QelDLLightOf(*node))) found = node;
+    return found;
+}
+
 QelLight* QelDLFindImageBasedLight(const QelDisplayList* displayList) {
-    for (const QelDLNode* node : QelDLWalk(RootOf(displayList))) {
-        QelLight* light = QelDLLightOf(*node);
-        if (light && light->type == kQelLightImageBased) return light;
-    }
+    for (const QelDLNode* node : QelDLWalk(RootOf(displayList)))
+        if (IsImageBased(QelDLLightOf(*node))) return node->light;
     return nullptr;
 }
 

@@ -32,6 +32,10 @@ bool QelDLIsMeshFaceVisible(const QelMesh& mesh, int32_t face, const QelDLNode* 
 // The first ground plane if it is visible, else null.
 QelMesh* QelDLGetVisibleGroundPlaneMesh(const QelDisplayList* displayList);
 
+// The node of the light of the surroundings: of several image-based lights the last one counts.
+// Null if there is none.
+QelDLNode* QelDLGetSurroundingsNode(const QelDisplayList* displayList);
+
 // Null if there is none. Lights are counted from 0.
-QelLight* QelDLFindImageBasedLight(const QelDisplayList* displayList);     // for clients
+QelLight* QelDLFindImageBasedLight(const QelDisplayList* displayList);     // the first; for clients
 QelLight* QelDLGetLight(const QelDisplayList* displayList, int32_t index); // for clients
