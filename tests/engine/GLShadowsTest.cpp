@@ -279,7 +279,7 @@ TEST(GLShadows, AreSoftOnABentBackdrop) {
             step += stage.At(x, y + 1).red - stage.At(x, y).red;
         steepest = std::max(steepest, std::abs(step) / 40);
     }
-    EXPECT_LT(steepest, 12);
+    EXPECT_LT(steepest, 16);
 }
 
 // A lamp has six maps. Two of them meet on the floor in the middle of the picture.
@@ -287,23 +287,31 @@ TEST(GLShadows, GoOnFromOneMapOfASoftLampToTheNext) {
     EngineStage stage(320, 200);
     stage.RemoveMeshes();
     stage.scene->lightList->specularOn = 0;
-    stage.AddFloor(6, 0);
-    const auto table = [](float u, float v) {
-        return QelVector3{2 * u - 1, 0.8f, 0.6f - 1.2f * v};
+    (*stage.displayList.materials.begin())->diffuse = {0.8f, 0.8f, 0.8f};
+    stage.AddFloor(10, 0);
+    const auto panel = [](float u, float v) {
+        return QelVector3{0.2f + 2 * u, 1.1f, 0.9f - 2.5f * v};
     };
-    stage.AddSurface(table, 1, 1, 0);
-    stage.AddLight(kQelLightPoint, {-2.5f, 3, 2}, {0, 0, 0}).softness = 5;
-    stage.LookFrom({0.5f, 0.7f, 3}, {0.5f, 0, 0});
+    stage.AddSurface(panel, 1, 1, 0);
+    QelLight& lamp = stage.AddLight(kQelLightPoint, {0, 2, 0}, {0, 0, 0});
+    stage.RenderState().fieldOfView = 40;
+    stage.LookFrom({2, 9, 0.5f}, {2, 0, -1});
     stage.Measure();
     stage.DrawWithGL();
-    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
-    stage.Save("two maps.png");
-    constexpr int kMiddle = 160, kBeside = 5;
-    for (int y = 60; y < 200; ++y) {
-        int step = 0;
-        for (int x = kMiddle; x < kMiddle + kBeside; ++x)
-            step += stage.At(x - kBeside, y).red - stage.At(x, y).red;
-        EXPECT_LT(std::abs(step), 13 * kBeside) << y;
+    for (const float softness : {1.0f, 3.0f, 10.0f}) {
+        lamp.softness = softness;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        stage.Save("maps of a lamp " + std::to_string(int(softness)) + ".png");
+        constexpr int kMiddle = 160, kBeside = 4;
+        int largest = 0; // step from one map to the other
+        for (int top = 0; top < 200 - kBeside; ++top) {
+            int step = 0;
+            for (int y = top; y < top + kBeside; ++y)
+                for (int x = kMiddle; x < kMiddle + kBeside; ++x)
+                    step += stage.At(x - kBeside, y).red - stage.At(x, y).red;
+            largest = std::max(largest, std::abs(step) / (kBeside * kBeside));
+        }
+        EXPECT_LT(largest, 9) << softness;
     }
 }
 

@@ -140,11 +140,13 @@ std::optional<QelLightView> LookFromSpot(const QelGLCachedLight& light,
 }
 
 // All faces have one depth range, so that shadows go on from one to the next.
-std::optional<QelLightView> LookFromPoint(const float4& place, int face,
+std::optional<QelLightView> LookFromPoint(const QelGLCachedLight& light, int face,
                                           const QelShadowBounds& bounds) {
-    // The filter reads beside the face that a direction belongs to.
-    constexpr float kAngle = 100;
-    constexpr float kQuarter = float(M_PI) / 2;
+    // The filter reads beside the face that a direction belongs to: for soft shadows up to a tenth
+    // of the map.
+    constexpr float kAngle = 100, kSoftAngle = 110, kQuarter = float(M_PI) / 2;
+    const float angle = QelDegToRad(light.light.softness > 0 ? kSoftAngle : kAngle);
+    const float4& place = light.position;
     // All faces show the same then, whichever a direction belongs to.
     if (const auto view = LookAtCasters(place, kQuarter, bounds)) return view;
     const QelSSEMatrix turns[] = {QelSSEMatrix::Identity(), RotationY(2 * kQuarter),
@@ -155,8 +157,8 @@ std::optional<QelLightView> LookFromPoint(const float4& place, int face,
     for (int corner = 0; corner < 8; ++corner)
         farthest = std::max(farthest, Length(bounds.receivers.Corner(corner) - place));
     // The corner of a face sees its near plane at this multiple of its distance.
-    const float atCorner = std::sqrt(1 + 2 * std::pow(std::tan(QelDegToRad(kAngle / 2)), 2.0f));
-    return LookFromPlace(Translation(ToVector3(place)) * turns[face], QelDegToRad(kAngle),
+    const float atCorner = std::sqrt(1 + 2 * std::pow(std::tan(angle / 2), 2.0f));
+    return LookFromPlace(Translation(ToVector3(place)) * turns[face], angle,
                          Length(nearest - place) / atCorner, farthest, bounds);
 }
 
@@ -170,7 +172,7 @@ std::optional<QelLightView> QelLookFromLight(const QelGLCachedLight& light, int 
         case kQelLightSpot:
             return LookFromSpot(light, bounds);
         case kQelLightPoint:
-            return LookFromPoint(light.position, face, bounds);
+            return LookFromPoint(light, face, bounds);
         default:
             return std::nullopt;
     }
