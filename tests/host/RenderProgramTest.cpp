@@ -21,8 +21,8 @@ protected:
 
     void Run(const std::string& option, const std::string& name, const std::string& size,
              const std::string& model = QUILLMERE_SAMPLE_MODEL) const {
-        const std::string command = QUILLMERE_RENDER " " + option + " " + model + " " +
-                                    (fFolder / name).string() + " " + size +
+        const std::string command = QUILLMERE_PROGRAMS "/quillmere-render " + option + " " + model +
+                                    " " + (fFolder / name).string() + " " + size +
                                     " >/dev/null 2>/dev/null";
         EXPECT_EQ(std::system(command.c_str()), 0) << command;
     }
