@@ -66,7 +66,8 @@ TEST(ScenePreparation, StopsAtTheFirstError) {
 TEST(ScenePreparation, EachMeshIsPreparedOnce) {
     HostScene scene;
     QelAppendRecord(&scene->meshList, QelCreateMesh("no positions", 0, 2, 0, 0, 0, 0));
-    const QelMesh* first = scene.AddBox("first", 0, 1);
+    QelMesh* first = scene.AddBox("first", 0, 1);
+    first->numEdges = 3; // which the host hasn't delivered
     QelPrepareScene(scene.Get());
     EXPECT_EQ(first->numEdges, 18);
 

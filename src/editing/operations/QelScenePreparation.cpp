@@ -39,7 +39,7 @@ void ClampBoneWeights(QelMesh* mesh) {
     }
 }
 
-bool IsPrepared(const QelMesh& mesh) { return mesh.numEdges > 0; }
+bool IsPrepared(const QelMesh& mesh) { return mesh.edge && mesh.numEdges > 0; }
 
 // Instances and empty meshes never get edges.
 bool NeedsPreparation(const QelMesh& mesh) {

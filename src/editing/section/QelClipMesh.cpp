@@ -75,6 +75,7 @@ QelMesh* MakeMesh(const QelMesh& source, const std::vector<Part>& parts) {
 
 bool QelClipMesh(QelMesh* mesh, const QelSSEMatrix& toWorld, const float4& plane,
                  QelPlaneSide kept) {
+    if (mesh) QelMeshDropMissingStreams(mesh);
     if (!mesh || !IsMadeOfTriangles(*mesh)) {
         QEL_ASSERT(!mesh, "Only a mesh of triangles can be cut");
         return false;

@@ -143,6 +143,9 @@ TEST(ClipMesh, KeepsOneSide) {
     EXPECT_FALSE(QelClipMesh(cube.Get(), toWorld, {1, 0, 0, -12}, QelPlaneSide::kPositive));
     EXPECT_EQ(cube->faces, 12);
 
+    cube->faces = -1; // a damaged count
+    EXPECT_FALSE(QelClipMesh(cube.Get(), toWorld, plane, QelPlaneSide::kPositive));
+    cube->faces = 12;
     cube.Memory().FailAfter(3);
     EXPECT_FALSE(QelClipMesh(cube.Get(), toWorld, plane, QelPlaneSide::kPositive));
     cube.Memory().FailAfter(-1);
