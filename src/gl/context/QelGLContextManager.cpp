@@ -11,6 +11,7 @@
 #include "base/QelPaths.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLExceptions.h"
+#include "platform/gl/QelDriverMemory.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelMarkerFiles.h"
 
@@ -104,6 +105,7 @@ void QelGLContextManager::InitContext() {
         QelGLWindow::MakeBeside(shares ? fHostBinding : QelGLBinding{}));
     fVisit.emplace(fContext->Window(), &fHostBinding);
     fSupports = {};
+    QelGLKeepDriverMemory();
     if (!QelGLLoadFunctions() || !glBindFramebuffer) return;
     if (HasMarks()) fMark = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
     fSupports = QelGLProbeCapabilities(kGPUMemory);

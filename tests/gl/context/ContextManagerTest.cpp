@@ -1,8 +1,10 @@
 #include "gl/context/QelGLContextManager.h"
 
 #include <GL/glew.h>
+#include <sys/resource.h>
 
 #include <cstdlib>
+#include <memory>
 #include <vector>
 
 #include "gl/context/objects/QelGLUploads.h"
@@ -46,6 +48,29 @@ protected:
     const std::unique_ptr<RenderRecord> fRecord = std::make_unique<RenderRecord>();
     QelGLContextManager fManager;
 };
+
+long PageFaults() {
+    rusage usage;
+    getrusage(RUSAGE_SELF, &usage);
+    return usage.ru_minflt;
+}
+
+#ifndef __SANITIZE_ADDRESS__ // which never uses memory again so soon
+TEST_F(GLContextManager, KeepsTheMemoryOfADriverThatDrawsWithoutACard) {
+    fManager.CheckContext(ShadersStart);
+    if (fManager.ContextSupports().fRendererLowerCase.find("llvmpipe") == std::string::npos)
+        GTEST_SKIP() << "This machine has a graphics card";
+    const auto drawPicture = [] { // as the driver does it
+        std::vector<std::unique_ptr<char[]>> triangles(600);
+        for (std::unique_ptr<char[]>& block : triangles)
+            block = std::make_unique<char[]>(1 << 16);
+    };
+    drawPicture();
+    const long before = PageFaults();
+    drawPicture();
+    EXPECT_LT(PageFaults() - before, 1000); // of 9600 pages
+}
+#endif
 
 TEST_F(GLContextManager, LogsWhatTheCardCanDo) {
     const LogCapture log;
