@@ -199,7 +199,7 @@ inline TriangleHits intersectTriangles(const TriangleBlock& block, const Lines& 
         const __m128 rounding =
             _mm_mul_ps(_mm_mul_ps(sizeOf(offsetU, offsetV, offsetK),
                                   sizeOf(line.mDirectionU, line.mDirectionV, line.mDirectionK)),
-                       _mm_set1_ps(FLT_EPSILON / 2));
+                       _mm_set1_ps(FLT_EPSILON));
         const __m128 steepness = _mm_andnot_ps(_mm_set1_ps(-0.0f), along);
         least = _mm_add_ps(_mm_mul_ps(least, steepness), rounding);
     }

@@ -207,6 +207,6 @@ TEST(TriangleTest, PacketsFindNoGapBetweenNeighbours) {
             intersectPacket<CULL_NONE>(right.triangle, &packet);
             gaps += 4 - std::popcount(packet.mnHitMask);
         }
-        EXPECT_LT(gaps, 20) << size;
+        EXPECT_EQ(gaps, 0) << size;
     }
 }
