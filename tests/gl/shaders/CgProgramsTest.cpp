@@ -376,11 +376,11 @@ TEST_F(CgPrograms, TakeArraysOfAnyLength) {
          "float count(Light a[]) { return a[0].level + a.length; }\n"
          "float4 main() : COLOR { return float4(count(lights), lights.length, 0, 10) * 0.1; }",
          0.4f, 0.4f, 0},
-        {"uniform float3 tints[] = { {0.1, 0.2, 0.3}, {0.1, 0.1, 0.1} }; uniform float mix[3];\n"
+        {"uniform float3 tints[] = { {0.1, 0.2, 0.3}, {0.1, 0.1, 0.1}, }; uniform float mix[3];\n"
          "float4 main() : COLOR { float a[2], b[4]; float3 s = 0;\n"
          "    for (int i = 0; i < tints.length; ++i) s += tints[i];\n"
-         "    return float4(s.x, b.length * 0.1, mix.length * 0.1, 1); }",
-         0.2f, 0.4f, 0.3f},
+         "    return float4(s.x * tints.length, b.length * 0.1, mix.length * 0.1, 1); }",
+         0.4f, 0.4f, 0.3f},
     };
     Expect(kPrograms);
 }

@@ -112,14 +112,14 @@ private:
         return number;
     }
 
-    // Of "[] = { 1, f(2, 3) }".
+    // Of "[] = { 1, f(2, 3), }".
     double CountValues() const {
         if (!(fCursor.Peek(2) == "=" && fCursor.Peek(3) == "{")) return kUnknown;
         int count = 1, depth = 1;
         for (size_t at = 4; depth > 0; ++at) {
             const QelCgToken& token = fCursor.Peek(at);
             depth += token.IsOneOf("([{") - token.IsOneOf(")]}");
-            count += depth == 1 && token == ",";
+            count += depth == 1 && token == "," && !(fCursor.Peek(at + 1) == "}");
         }
         return count;
     }
