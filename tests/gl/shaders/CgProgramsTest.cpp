@@ -372,6 +372,11 @@ TEST_F(CgPrograms, TakeArraysOfAnyLength) {
          "float4 main() : COLOR {\n"
          "    return (sum(a, b, c) + sum(d, e, f) + sum(g, h, i) + sum(i, j, k)) * 0.01; }",
          0.75f, 0.75f, 0.75f},
+        {"uniform float rows[2][3] = { { 0.1, 0.2, 0.3 }, { 0.1, 0.1, 0.1 } };\n"
+         "float sum(float a[]) { float s = 0; for (int i = 0; i < a.length; ++i) s += a[i];\n"
+         "    return s; }\n"
+         "float4 main() : COLOR { return float4(sum(rows[0]), sum(rows[1]), 0, 1); }",
+         0.6f, 0.3f, 0},
         {"struct Light { float level; } first, lights[4];\n"
          "float count(Light a[]) { return a[0].level + a.length; }\n"
          "float4 main() : COLOR { return float4(count(lights), lights.length, 0, 10) * 0.1; }",

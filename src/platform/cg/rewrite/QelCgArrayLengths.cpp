@@ -70,9 +70,10 @@ private:
         const double length = ReadBrackets();
         if (!isNew) return;
         fStatement.depth = fOpen.size();
-        if (length > 0) fLengths[word].insert(int(length));
         // Other names stand for arrays of this type, and "a[1]" for a row.
         if (fStatement.type.contains("typedef") || fCursor.Is("[")) fPassed.insert(word);
+        for (double row = length; row > 0; row = ReadBrackets())
+            fLengths[word].insert(int(row));
         const bool isKnown = fCursor.Is("=") && IsConstant();
         fNames.push_back({word, fOpen.size(), isKnown ? ValueUpTo(",;", 1) : kUnknown, length});
     }
