@@ -37,7 +37,7 @@ public:
     // the Documents folder.
     static std::unique_ptr<QelCgShader> Load(QelShaderProviderCallback provider,
                                              const QelShaderSource& source);
-    // The same for texts that are built into the engine.
+    // The same for texts that are at hand.
     static std::unique_ptr<QelCgShader> FromCg(const std::string& text, const char* vertexEntry,
                                                const char* fragmentEntry);
     static std::unique_ptr<QelCgShader> FromCg(const std::string& vertexText,
