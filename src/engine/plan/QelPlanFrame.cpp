@@ -48,13 +48,13 @@ QelNeededRenderers FindNeededRenderers(const QelBoundRecord& bound, const QelGLR
 
     const bool floatPixels = bound.record->drawBuffer.bitsPerPixel == 32;
     QelNeededRenderers needed = {};
-    const auto addMaker = [&](const QelRenderSettings& half) {
-        if (const auto maker = QelFindMaker(half, state.renderQuality, gl, floatPixels))
-            (QelLayer::IsTracedKind(*maker) ? needed.raytrace : needed.gl) = true;
+    const auto addHalf = [&](const QelRenderSettings& half) {
+        if (const auto planned = QelPlanHalf(half, state.renderQuality, gl, floatPixels))
+            (planned->IsTraced() ? needed.raytrace : needed.gl) = true;
     };
-    addMaker(current);
+    addHalf(current);
     if (!QelIsInHalves(state)) return needed;
-    addMaker(context);
+    addHalf(context);
     const QelClipPlaneSettings& cut = state.clipPlane;
     if (cut.drawIntersection || (cut.drawPlane && cut.planeOpacity > 0)) needed.gl = true;
     // The ground lies over lines behind a traced half, and under that half. But OpenGL would spoil

@@ -1,5 +1,7 @@
 #include "engine/plan/QelPlanLayers.h"
 
+#include <algorithm>
+
 #include "engine/plan/QelSideLook.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/cut/QelCutSides.h"
@@ -139,11 +141,10 @@ std::vector<QelLayer> PlanSurfaces(const QelBoundRecord& bound, const QelGLView&
         // A ray tracer that works on its own leaves out what OpenGL would draw.
         if (side.cut && state.useRaytracer && side.settings->face_style != k3DStyleRayTraced)
             continue;
-        const auto kind = QelFindMaker(*side.settings, state.renderQuality, gl, floatPixels);
-        if (!kind) continue;
-        QelLayer& layer = layers.emplace_back(QelLayer{*kind, side.settings, view});
-        layer.fallbackReason =
-            FindFallbackReason(*side.settings, state.renderQuality, gl, floatPixels);
+        const auto planned = QelPlanHalf(*side.settings, state.renderQuality, gl, floatPixels);
+        if (!planned) continue;
+        QelLayer& layer = layers.emplace_back(*planned);
+        layer.view = view;
         layer.view.cut = side.cut;
         layer.view.showsGround = side.settings == current;
         layer.marksCut = !side.cut || (!gl.usable && (!state.useRaytracer || tracesAllFaces));
@@ -170,15 +171,18 @@ void JoinHalves(const QelBoundRecord& bound, const QelGLCamera& camera, bool has
 
 } // namespace
 
-std::optional<QelLayer::Kind> QelFindMaker(const QelRenderSettings& half, int renderQuality,
-                                           const QelGLReadiness& gl, bool floatPixels) {
+std::optional<QelLayer> QelPlanHalf(const QelRenderSettings& half, int renderQuality,
+                                    const QelGLReadiness& gl, bool floatPixels) {
     if (!QelDrawsSurfaces(half)) return std::nullopt;
-    if (gl.usable && QelDrawsFacesIn(half, k3DStyleVolumeFromSurface)) return QelLayer::kScan;
-    // Lines alone, too. While one works, OpenGL draws these.
-    if (renderQuality == kRenderQualityFinal && half.face_style == k3DStyleRayTraced)
-        return QelLayer::kTraced;
-    return FindFallbackReason(half, renderQuality, gl, floatPixels) ? QelLayer::kStandIn
-                                                                    : QelLayer::kDrawn;
+    QelLayer layer = {QelLayer::kDrawn, &half};
+    layer.fallbackReason = FindFallbackReason(half, renderQuality, gl, floatPixels);
+    if (gl.usable && QelDrawsFacesIn(half, k3DStyleVolumeFromSurface))
+        layer.kind = QelLayer::kScan;
+    else if (renderQuality == kRenderQualityFinal && half.face_style == k3DStyleRayTraced)
+        layer.kind = QelLayer::kTraced; // lines alone, too; while one works, OpenGL draws these
+    else if (layer.fallbackReason)
+        layer.kind = QelLayer::kStandIn;
+    return layer;
 }
 
 std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView& view,
@@ -189,7 +193,7 @@ std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView
     std::vector<QelLayer> layers = PlanSurfaces(bound, view, gl, showsCut, floatPixels);
     const auto halves = std::ranges::count_if(
         layers, [](const QelLayer& layer) { return layer.kind != QelLayer::kCut; });
-    const bool isMixed = QelIsAnyTraced(layers);
+    const bool isMixed = std::ranges::any_of(layers, &QelLayer::IsTraced);
     const bool hasGlass = HasGlass(bound, gl);
     std::optional<QelLayer> outline;
     if (layers.size() > 1 && layers.end()[-2].kind == QelLayer::kCut && isMixed &&

@@ -3,7 +3,6 @@
 // carries it out.
 #pragma once
 
-#include <algorithm>
 #include <optional>
 #include <vector>
 
@@ -25,25 +24,20 @@ struct QelLayer {
     };
     Kind kind;
     const QelRenderSettings* settings;
-    QelGLView view;
+    QelGLView view = {};
     bool marksCut = false;  // the ray tracer shows the plane and the outline, since OpenGL doesn't
     QelViewShare half = {}; // of two traced ones, the far one first: each has its own passes
     const char* fallbackReason = nullptr; // why OpenGL can't draw it, or null
 
-    static bool IsTracedKind(Kind kind) { return kind == kTraced || kind == kStandIn; }
-    bool IsTraced() const { return IsTracedKind(kind); }
+    bool IsTraced() const { return kind == kTraced || kind == kStandIn; }
 };
 
-// Who draws a half of a cut scene, or the whole of one that isn't cut: one of the first four kinds,
-// or none when there is nothing to draw. `gl` is usable if OpenGL draws in this frame, and
-// `floatPixels` tells of the host's buffer.
-std::optional<QelLayer::Kind> QelFindMaker(const QelRenderSettings& half, int renderQuality,
-                                           const QelGLReadiness& gl, bool floatPixels);
+// Who draws a half of a cut scene, or the whole of one that isn't cut: a layer of one of the first
+// four kinds that still lacks its view, or none when there is nothing to draw. `gl` is usable if
+// OpenGL draws in this frame, and `floatPixels` tells of the host's buffer.
+std::optional<QelLayer> QelPlanHalf(const QelRenderSettings& half, int renderQuality,
+                                    const QelGLReadiness& gl, bool floatPixels);
 
 // The farthest first; empty when there is nothing to draw.
 std::vector<QelLayer> QelPlanLayers(const QelBoundRecord& bound, const QelGLView& view,
                                     const QelGLReadiness& gl, bool floatPixels);
-
-inline bool QelIsAnyTraced(const std::vector<QelLayer>& layers) {
-    return std::ranges::any_of(layers, &QelLayer::IsTraced);
-}
