@@ -189,6 +189,36 @@ TEST(GLShadows, LetNoLightInAtTheFootOfAWall) {
         }
 }
 
+// A sun shines on a closed room whose walls have no thickness.
+TEST(GLShadows, LetNoLightInAlongTheSeamsOfARoom) {
+    EngineStage stage(480, 320);
+    stage.RemoveMeshes();
+    stage.scene->lightList->specularOn = 0;
+    const auto add = [&](QelVector3 corner, QelVector3 across, QelVector3 up) {
+        const auto wall = [=](float u, float v) { return corner + across * u + up * v; };
+        stage.AddSurface(wall, 1, 1, 0);
+    };
+    for (const float y : {0.0f, 3.0f})
+        add({-3, y, 4}, {6, 0, 0}, {0, 0, -7});
+    for (const float z : {-3.0f, 4.0f})
+        add({-3, 0, z}, {6, 0, 0}, {0, 3, 0});
+    for (const float x : {-3.0f, 3.0f})
+        add({x, 0, 4}, {0, 0, -7}, {0, 3, 0});
+    stage.AddLight(kQelLightInfinite, {3, 5, 2}, {0, 0, 0});
+    stage.RenderState().fieldOfView = 60;
+    stage.LookFrom({-1.2f, 1.6f, 3.8f}, {0.4f, 1, -1});
+    stage.Measure();
+    stage.DrawWithGL();
+    stage.RenderState().shadowQuality = 4;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    stage.Save("closed room.png");
+    int bright = 0;
+    for (int y = 0; y < 320; ++y)
+        for (int x = 0; x < 480; ++x)
+            bright += stage.At(x, y).red > 8;
+    EXPECT_LT(bright, 40);
+}
+
 // Light that a candle hides from the table below it doesn't reach the floor either.
 TEST(GLShadows, LetNoLightThroughATableBelowACandle) {
     EngineStage stage(320, 200);
