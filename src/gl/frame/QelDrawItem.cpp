@@ -5,6 +5,11 @@
 #include "scene/displaylist/QelDLWalk.h"
 #include "scene/mesh/QelMeshArrays.h"
 
+std::array<uint8_t, 3> QelGetFaceColor(const QelDrawItem& item, int face) {
+    const uint32_t id = item.firstFaceID + uint32_t(face);
+    return {uint8_t(id >> 16), uint8_t(id >> 8), uint8_t(id)};
+}
+
 std::vector<QelDrawItem> QelWalkScene(QelDLNode* start) {
     std::vector<QelDrawItem> items;
     uint32_t faces = 0;

@@ -1,6 +1,7 @@
 // One use of a mesh in the display list, as the passes draw it.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <vector>
 
@@ -26,6 +27,9 @@ struct QelDrawItem {
     // part in pictures of face ids.
     bool onlyCatchesShadows = false;
 };
+
+// Red, green and blue that name a face of the item in pictures of face ids.
+std::array<uint8_t, 3> QelGetFaceColor(const QelDrawItem& item, int face);
 
 // Every geometry node in the order of the display list, hidden ones too, since they take part in
 // the numbering of faces. `start` is the root, or the node below which to look.

@@ -24,15 +24,9 @@
 
 namespace {
 
-using Color = std::array<uint8_t, 4>;
-
-Color ColorOf(uint32_t faceID) {
-    return {uint8_t(faceID >> 16), uint8_t(faceID >> 8), uint8_t(faceID), 255};
-}
-
 struct ColoredTriangles {
     std::vector<QelVector3> places;
-    std::vector<Color> colors;
+    std::vector<std::array<uint8_t, 3>> colors;
 
     void Draw() const {
         if (places.empty()) return;
@@ -40,7 +34,7 @@ struct ColoredTriangles {
         glEnableClientState(GL_VERTEX_ARRAY);
         glEnableClientState(GL_COLOR_ARRAY);
         glVertexPointer(3, GL_FLOAT, 0, places.data());
-        glColorPointer(4, GL_UNSIGNED_BYTE, 0, colors.data());
+        glColorPointer(3, GL_UNSIGNED_BYTE, 0, colors.data());
         glDrawArrays(GL_TRIANGLES, 0, GLsizei(places.size()));
         glPopClientAttrib();
     }
@@ -63,7 +57,7 @@ public:
             if (std::ranges::max(corners) >= fMesh.places.size()) continue;
             for (const uint32_t corner : corners)
                 side.places.push_back(fMesh.places[corner]);
-            side.colors.insert(side.colors.end(), 3, ColorOf(fItem.firstFaceID + uint32_t(face)));
+            side.colors.insert(side.colors.end(), 3, QelGetFaceColor(fItem, face));
         }
     }
 
@@ -111,7 +105,7 @@ void QelDrawMeshFaceIDs(const QelPassInput& pass, const QelRenderMode& mode,
                                   GL_MULTISAMPLE, GL_POLYGON_SMOOTH})
         glDisable(blurring);
     if (pass.scene.state->faceIDsInBoundingBoxMode) {
-        glColor4ubv(ColorOf(item.firstFaceID).data());
+        glColor3ubv(QelGetFaceColor(item, 0).data());
         QelDrawBoxSides(item.mesh->untransformedBBox);
         return;
     }

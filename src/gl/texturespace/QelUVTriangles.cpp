@@ -18,10 +18,6 @@
 
 namespace {
 
-GLFlatTriangleCache::Color ColorOf(uint32_t faceID) {
-    return {uint8_t(faceID >> 16), uint8_t(faceID >> 8), uint8_t(faceID)};
-}
-
 float4 PositionOf(const QelVector2& uv) { return float4(uv.x, uv.y, 0, 1); }
 
 // Two corners at one place cover nothing.
@@ -115,7 +111,7 @@ void QelUVTriangles::AddFace(const QelSceneInput& scene, const QelDrawItem& item
     const QelMesh& mesh = *item.mesh;
     const QelMeshFace& face = mesh.face[index];
     const QelMapPlacement placement = QelGetPaintedPlacement(scene, face.materialID);
-    const auto color = ColorOf(item.firstFaceID + uint32_t(index));
+    const auto color = QelGetFaceColor(item, index);
     if (!QelCountTriangles(face)) QelLogPrint("Encountered a non-triangle face\n");
     for (int i = 0; i < QelCountTriangles(face); ++i) {
         const auto uv = QelGetTriangleUV(mesh, face, QelGetTriangle(face, i));
@@ -143,8 +139,7 @@ void QelUVTriangles::AddMovedFace(const QelSceneInput& scene, const QelDrawItem&
         const auto to = QelGetTriangleUV(*moved, movedFace, corners);
         if (!from || !to || IsDegenerate(*to)) continue;
         if (!moves) {
-            fFaces.AddTriangle({(*to)[0], (*to)[1], (*to)[2]},
-                               ColorOf(item.firstFaceID + uint32_t(index)));
+            fFaces.AddTriangle({(*to)[0], (*to)[1], (*to)[2]}, QelGetFaceColor(item, index));
             continue;
         }
         const auto turn = QelTurnTangents(PointsOf(mesh, face, corners), *from, *to);
