@@ -162,7 +162,8 @@ void Light::addContribution(const ShadingPoint& point, ShadowOrigin* origin,
 
 void Light::addNextSample(const ShadingPoint& point, const MaterialBRDF& brdf,
                           const LightTerms& terms, float4* sum) const {
-    const float2 uv = mProgressiveIntegrator.sample2DForRay(point.mRay);
+    const float2 uv =
+        isPointLike() ? float2{0, 0} : mProgressiveIntegrator.sample2DForRay(point.mRay);
     addSampleContribution(uv.x, uv.y, point, brdf, terms, sum);
 }
 
@@ -179,7 +180,7 @@ void Light::integrate(const ShadingPoint& point, const MaterialBRDF& brdf, bool 
 float4Result Light::traceShadowRay(const ShadingPoint& point, const float4& direction,
                                    float distance) const {
     const float4 visible(1, 1, 1, 0);
-    if (!mbCastsShadows) return visible;
+    if (!mbCastsShadows || distance <= 0) return visible;
 
     RenderContext& context = point.mContext;
     if (mbTransparentShadows) {

@@ -52,6 +52,8 @@ public:
 
     // Whether no sample of the light can reach the point.
     virtual bool isCulled(const ShadingPoint&) const { return false; }
+
+    // Whether the light is the same for all samples, so that none needs to be drawn.
     virtual bool isPointLike() const { return false; }
 
     // The light from a direction chosen by the caller.

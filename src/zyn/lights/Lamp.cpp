@@ -39,7 +39,7 @@ LightSample Lamp<Interface>::illuminate(float u, float v, const ShadingPoint& po
     float4 toPlace = mPosition - point.mPosition;
     if (!(Dot4(toPlace, toPlace) > 0)) return {float4(0.0f), 0, float4(0.0f)};
 
-    if (mfRadius != 0) { // the samples of a hard light lie at its centre
+    if (!isPointLike()) {
         const float2 onDisk = pointOnDisk(u, v, mfRadius);
         OrthonormalFrame frame;
         frame.setFromNormal(toPlace);

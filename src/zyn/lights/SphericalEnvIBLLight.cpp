@@ -114,12 +114,14 @@ bool SphericalEnvIBLLight::getSpecularSample(float u, float v, const ShadingPoin
         *out = lightFrom({direction, 1});
         out->mColor = Sky(mpBackground.get()).limit(point.mRay, out->mColor);
     };
-    if (mbSteady) { // the middle of the highlight stands for all of it
-        lookAlong(axis);
-        // A wide highlight comes from all around. What stands in its middle hides little of it, and
-        // would show on a matt surface as a sharp mirror image.
+    if (mbSteady) {
+        // The middle of the highlight stands for all of it. A wide one comes from all around: what
+        // stands in its middle hides little of it, and would show on a matt surface as a sharp
+        // mirror image.
         if (exponent < kLargestSampledExponent)
             *out = {axis, kNothingBetween, diffuseLight(*mpBackground, axis)};
+        else
+            lookAlong(axis);
         return true;
     }
     if (!(exponent < kLargestSampledExponent) || !usesEnvironmentSampling()) {

@@ -15,6 +15,7 @@ public:
     SphericalEnvIBLLight();
 
     int32_t getLightKind() const override { return LIGHT_DIRECTIONAL; }
+    bool isPointLike() const override { return mbSteady; }
 
     // Stored, but the light's colours are those of the background.
     void setColor(float r, float g, float b) override;
