@@ -437,8 +437,38 @@ TEST(Scene, HasItsShadowsInAnySize) {
     }
 }
 
-// As architects draw houses. One sample for each pixel shows any wall that isn't where it should
-// be.
+// In a round room each place gets half of all light once again from grey walls. Stored scenes rely
+// on walls that don't throw on what other surfaces glow.
+TEST(Scene, WallsThrowTheLightOfLampsBack) {
+    for (const bool glows : {false, true}) {
+        HostStage stage(64, 64);
+        QelMaterial& wall = stage.AddMaterial({0.5f, 0.5f, 0.5f});
+        QelMaterial& lamp = stage.AddMaterial({0, 0, 0});
+        wall.specular = lamp.specular = {0, 0, 0};
+        stage.AddBall({0, 0, 0}, 3, 0);
+        if (glows) {
+            lamp.emissive = {60, 60, 60};
+            stage.AddBall({0, 0, 0}, 0.2f, 1);
+        } else {
+            stage.AddLight(kQelLightPoint, {0, 0, 0}, {0, 0, 1}).intensity = 0.5f;
+        }
+        stage.LookFrom({1, 0, 0}, {3, 0, 0}, 60);
+        QelRayTracer tracer;
+        const auto brightness = [&](bool throwsBack) {
+            stage.state->currentRenderSettings.progressiveInterreflection = throwsBack;
+            EXPECT_EQ(stage.Render(&tracer, 16).status, kDone);
+            double sum = 0;
+            for (int i = 0; i < 64 * 64; ++i)
+                sum += stage.At(i % 64, i / 64).green / 4096.0;
+            return sum;
+        };
+        const double direct = brightness(false);
+        EXPECT_GT(direct, 30) << glows;
+        EXPECT_NEAR(brightness(true) / direct, glows ? 1 : 1.5, 0.1) << glows;
+    }
+}
+
+// Architects draw houses so. A draft has one sample for each pixel, which hides nothing.
 TEST(Scene, HasEvenWallsWhereOthersEndInThem) {
     HostStage stage(120, 120);
     stage.AddMaterial({0.8f, 0.8f, 0.8f}).specular = {0, 0, 0};
