@@ -4,7 +4,6 @@
 #include <cstring>
 #include <string_view>
 
-#include "gl/passes/view/QelDrawCut.h"
 #include "math/QelVector.h"
 #include "raytrace/QelRaytraceRequest.h"
 #include "records/QelDisplayList.h"

@@ -30,6 +30,11 @@ float QelGetCutMargin(const QelRenderState& state) {
     return 1e-5f * Length(Extent(state.initialBoundingBox));
 }
 
+float QelGetCutLineWidth(const QelRenderSettings& settings) {
+    constexpr float kWidest = 32;
+    return settings.lineWidth > 0 && settings.lineWidth <= kWidest ? settings.lineWidth : 1;
+}
+
 QelClipPlaneSettings QelLastCrossSection::Correct(const QelClipPlaneSettings& settings) {
     if (QEL_ASSERT(HasPlane(settings), "The settings of the cross-section give no plane"))
         return fLast = settings;

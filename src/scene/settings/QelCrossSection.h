@@ -13,6 +13,10 @@ std::optional<float4> QelGetCrossSectionPlane(const QelRenderState& state);
 // As near to the plane, rounding may put a point on either side of it.
 float QelGetCutMargin(const QelRenderState& state);
 
+// Of the line where the plane meets the meshes, in pixels of the host's picture. What can't be one
+// counts as 1.
+float QelGetCutLineWidth(const QelRenderSettings& settings);
+
 // Remembers where the scene was cut. While someone types a number, say, the host's settings may
 // give no plane; the cut then stays where it was.
 class QelLastCrossSection {

@@ -114,11 +114,6 @@ void Draw(const QelSceneInput& scene, const QelGLView& view, const QelGLTarget& 
 
 } // namespace
 
-float QelGetCutLineWidth(const QelRenderSettings& settings) {
-    constexpr float kWidest = 32;
-    return settings.lineWidth > 0 && settings.lineWidth <= kWidest ? settings.lineWidth : 1;
-}
-
 void QelDrawCut(const QelSceneInput& scene, const QelGLView& view, const QelGLTarget& target,
                 QelSectionOutline& outline) {
     Draw(scene, view, target, outline, scene.state->clipPlane.drawPlane, GL_ALWAYS);

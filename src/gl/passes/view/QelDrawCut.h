@@ -4,12 +4,8 @@
 
 struct QelGLTarget;
 struct QelGLView;
-struct QelRenderSettings;
 struct QelSceneInput;
 class QelSectionOutline;
-
-// Of the line, in pixels of the host's picture. What can't be one counts as 1.
-float QelGetCutLineWidth(const QelRenderSettings& settings);
 
 // To be called between the far and the near side of the cut: the sheet covers the one and the other
 // covers the sheet. The caller keeps the outline.
