@@ -72,8 +72,7 @@ private:
     void Replace(const QelHostImage& image, QelTextureLevels* levels);
 
     const QelTextureWish fWish;
-    QelTextureChunk
-        fLoaded; // the part of the image that is here: a strip, or the chunk with some room
+    QelTextureChunk fLoaded; // what is here of the image: a strip, or the chunk with some room
     uint32_t fTexture = kQelGLNoObject;
     uint32_t fPyramid = kQelGLNoObject;
     int fWidth = 0, fHeight = 0;

@@ -8,7 +8,7 @@ class QelUVPrograms {
 public:
     QelUVPrograms();
 
-    // Both throw qel_exception when the card refuses it.
+    // Both throw qel_exception when the card refuses the program.
     uint32_t UnlitTexture();
     uint32_t NormalMap();
 
