@@ -49,13 +49,13 @@ protected:
     QelGLContextManager fManager;
 };
 
+#ifndef __SANITIZE_ADDRESS__ // which never uses memory again so soon
 long PageFaults() {
     rusage usage;
     getrusage(RUSAGE_SELF, &usage);
     return usage.ru_minflt;
 }
 
-#ifndef __SANITIZE_ADDRESS__ // which never uses memory again so soon
 TEST_F(GLContextManager, KeepsTheMemoryOfADriverThatDrawsWithoutACard) {
     fManager.CheckContext(ShadersStart);
     if (fManager.ContextSupports().fRendererLowerCase.find("llvmpipe") == std::string::npos)
