@@ -1,5 +1,7 @@
 #include "editing/mesh/QelMeshWalks.h"
 
+#include "scene/mesh/QelMeshArrays.h"
+
 namespace {
 
 // Any longer walk around a vertex or a face would meet an edge twice.
@@ -49,7 +51,7 @@ const QelMeshEdge* QelMeshVertexCirculator::GetEdge() const {
 
 void QelMeshFaceLoop::InitFromFace(const QelMesh& mesh, int32_t face) {
     const QelMeshHalfEdge* first = nullptr;
-    if (mesh.face && face >= 0 && face < mesh.faces) {
+    if (QelMeshHasFace(mesh, face)) {
         for (const uint32_t halfEdge : mesh.face[face].halfEdgeIndexes) {
             if (!first) first = QelMeshGetHalfEdge(mesh, halfEdge);
         }

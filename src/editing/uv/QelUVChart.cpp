@@ -7,13 +7,10 @@
 
 #include "base/QelAssert.h"
 #include "math/QelVector.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshEdges.h"
 
 namespace {
-
-std::span<const uint32_t> CornersOf(const QelMeshFace& face) {
-    return {face.points, face.points ? size_t(std::max(face.numPoints, 0)) : 0};
-}
 
 QelVector3 PositionOf(const QelMesh& mesh, uint32_t vertex) {
     return vertex < uint32_t(mesh.vertices) ? mesh.vertex[vertex] : QelVector3{0, 0, 0};
@@ -25,7 +22,7 @@ void SetUpPlane(QelUVChart* chart, const QelMesh& mesh, const QelMeshFace& face)
     const auto [first, second] = PerpendicularBasis(chart->normal);
     chart->firstAxis = Normalized(first); // or right angles would be lost
     chart->secondAxis = Normalized(second);
-    const auto corners = CornersOf(face);
+    const auto corners = QelCornersOf(face);
     if (!corners.empty()) chart->origin = PositionOf(mesh, corners[0]);
 }
 
@@ -40,7 +37,7 @@ void AddFace(QelUVChart* chart, QelUVLayout* layout, uint32_t index,
     std::fill_n(texCoords, count, 0);
 
     QelUVFaceRect rect = {index, chart->corners.size()};
-    for (const uint32_t vertex : CornersOf(face)) {
+    for (const uint32_t vertex : QelCornersOf(face)) {
         const QelVector2 point = QelUVChartProject(*chart, PositionOf(layout->mesh, vertex));
         rect.min = {std::min(rect.min.x, point.x), std::min(rect.min.y, point.y)};
         rect.max = {std::max(rect.max.x, point.x), std::max(rect.max.y, point.y)};
@@ -207,7 +204,7 @@ bool QelUVChartFaceOverlaps(QelUVChart* chart, const QelMesh& mesh, uint32_t fac
                             const QelLooseGeomElementQuadtree& quadtree) {
     std::vector<QelVector2>& outline = chart->outline;
     outline.clear();
-    for (const uint32_t vertex : CornersOf(mesh.face[face]))
+    for (const uint32_t vertex : QelCornersOf(mesh.face[face]))
         outline.push_back(QelUVChartProject(*chart, PositionOf(mesh, vertex)));
     if (outline.empty()) return false;
     const auto [left, right] = std::ranges::minmax(outline, {}, &QelVector2::x);
@@ -242,7 +239,7 @@ void QelUVChartFinalize(QelUVChart* chart, QelUVLayout* layout) {
     Measure(chart, points);
 
     for (const QelUVFaceRect& rect : chart->faces) {
-        const auto corners = CornersOf(mesh.face[rect.face]);
+        const auto corners = QelCornersOf(mesh.face[rect.face]);
         std::ranges::transform(corners, layout->corners[rect.face].get(),
                                [&](uint32_t vertex) { return chart->vertices.at(vertex); });
     }

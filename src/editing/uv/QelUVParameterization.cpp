@@ -16,6 +16,7 @@
 #include "math/shapes/QelBoundingBox.h"
 #include "records/engine/QelMarkerFiles.h"
 #include "scene/lists/QelSceneMemory.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshBounds.h"
 #include "scene/mesh/QelMeshEdges.h"
 
@@ -26,9 +27,7 @@ uint32_t FindLowestFace(const QelMesh& mesh) {
     uint32_t lowest = 0;
     float y = INFINITY;
     for (int32_t i = 0; i < mesh.faces; ++i) {
-        const QelMeshFace& face = mesh.face[i];
-        for (int corner = 0; face.points && corner < face.numPoints; ++corner) {
-            const uint32_t vertex = face.points[corner];
+        for (const uint32_t vertex : QelCornersOf(mesh.face[i])) {
             if (vertex >= uint32_t(mesh.vertices) || !(mesh.vertex[vertex].y < y)) continue;
             y = mesh.vertex[vertex].y;
             lowest = uint32_t(i);
