@@ -3,6 +3,7 @@
 #include <GL/glew.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "base/QelAssert.h"
@@ -11,7 +12,6 @@
 #include "base/QelPaths.h"
 #include "gl/errors/QelGLDiagnostics.h"
 #include "gl/errors/QelGLExceptions.h"
-#include "platform/gl/QelDriverMemory.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelMarkerFiles.h"
 
@@ -28,6 +28,15 @@ constexpr char kInsufficient[] = "Insufficient card capabilities";
 
 // Without them, the host's context counts as one that shares its objects.
 bool HasMarks() { return GLEW_VERSION_3_2 || GLEW_ARB_sync; }
+
+// A driver without a graphics card collects the triangles of a picture in thousands of blocks, and
+// frees them when they are drawn. The C library gave them back to the system then, which made each
+// picture several times slower. It keeps twice as much as the largest block that was ever freed.
+void KeepFreedMemory() {
+    constexpr size_t kLarge = 31 << 20; // bytes; from 32 megabytes on it doesn't count
+    void* volatile block = std::malloc(kLarge);
+    std::free(block);
+}
 
 } // namespace
 
@@ -105,7 +114,7 @@ void QelGLContextManager::InitContext() {
         QelGLWindow::MakeBeside(shares ? fHostBinding : QelGLBinding{}));
     fVisit.emplace(fContext->Window(), &fHostBinding);
     fSupports = {};
-    QelGLKeepDriverMemory();
+    KeepFreedMemory();
     if (!QelGLLoadFunctions() || !glBindFramebuffer) return;
     if (HasMarks()) fMark = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
     fSupports = QelGLProbeCapabilities(kGPUMemory);

@@ -58,8 +58,6 @@ long PageFaults() {
 
 TEST_F(GLContextManager, KeepsTheMemoryOfADriverThatDrawsWithoutACard) {
     fManager.CheckContext(ShadersStart);
-    if (fManager.ContextSupports().fRendererLowerCase.find("llvmpipe") == std::string::npos)
-        GTEST_SKIP() << "This machine has a graphics card";
     const auto drawPicture = [] { // as the driver does it
         std::vector<std::unique_ptr<char[]>> triangles(600);
         for (std::unique_ptr<char[]>& block : triangles)
