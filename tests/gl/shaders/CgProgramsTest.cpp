@@ -559,7 +559,7 @@ TEST_F(CgPrograms, ReadImages) {
 
 TEST_F(CgPrograms, MayKeepSamplersInStructs) {
     constexpr const char* kLights =
-        "struct Light { float3 tint; sampler2D map; };\nuniform Light lights[2];\n";
+        "struct Light { float3 tint; float level[2]; sampler2D map; };\nuniform Light lights[2];\n";
     const std::string texts[] = {
         "float4 main(float2 uv : TEXCOORD0) : COLOR { float4 c = 0;\n"
         "    for (int i = 0; i < 2; ++i) c.rgb += lights[i].tint * tex2D(lights[i].map, uv).rgb;\n"
@@ -570,6 +570,10 @@ TEST_F(CgPrograms, MayKeepSamplersInStructs) {
         "float4 main(float2 uv : TEXCOORD0) : COLOR { float4 c = 0;\n"
         "    for (int i = 0; i < 2; ++i) { Light light = lights[i];\n"
         "        c.rgb += light.tint * tex2D(light.map, uv).rgb; } return c; }",
+        "uniform float w[2] = { 1, 1 };\n"
+        "float4 main(float2 uv : TEXCOORD0) : COLOR { float3 c = 0;\n"
+        "    for (int i = 0; i < 2; ++i) c += float3(lights[i].tint * w[i]) *\n"
+        "        max(tex2D(lights[i].map, uv).rgb, lights[i].level[1]); return float4(c, 1); }",
     };
     for (const std::string& text : texts) {
         const std::string whole = kLights + text;

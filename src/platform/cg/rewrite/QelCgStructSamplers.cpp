@@ -53,6 +53,11 @@ const QelCgStructSamplers::Variable* QelCgStructSamplers::FindVariable(
     if (operand.empty()) return nullptr;
     const auto found = fVariables.find(operand.front().text);
     if (found == fVariables.end()) return nullptr;
-    const bool isWhole = operand.size() == 1 || (operand[1] == "[" && operand.back() == "]");
-    return isWhole ? &found->second : nullptr;
+    int depth = 0;
+    for (size_t i = 1; i < operand.size(); ++i) {
+        depth += operand[i] == "[";
+        if (depth == 0) return nullptr; // such as "lights[i].levels[0]"
+        depth -= operand[i] == "]";
+    }
+    return &found->second;
 }
