@@ -31,6 +31,8 @@ TEST(CgTranslator, TellsWhyATextCanNotBeUsed) {
          "writes to what is no variable"},
         {"float4 f(float a) { return a; } float4 main() : COLOR { return f(0++); }", "main",
          "'0' can't be changed"},
+        {"const float k = 3; float4 main() : COLOR { float i = 0; while (i < k ++i); return i; }",
+         "main", "'k' can't be changed"},
         {"float4 main() : COLOR { return 1 - typo--; }", "main", "'typo' is unknown"},
         {"float4 main(float c : COLOR) : COLOR { return c > 0 ? c : typo; }", "main", "'typo' is"},
         {"float4 main() : COLOR { float3x3 m; m.place = typo; return 1; }", "main", "'typo' is"},

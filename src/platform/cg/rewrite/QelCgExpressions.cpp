@@ -46,11 +46,6 @@ std::string acceptAssignment(QelCgCursor& cursor) {
     return sign.text;
 }
 
-// "++" or "--".
-bool isStep(const QelCgToken& first, const QelCgToken& second) {
-    return (first == "+" || first == "-") && second == first.text && second.space.empty();
-}
-
 } // namespace
 
 void QelCgExpressions::CopyBefore(std::string_view signs) {
@@ -91,7 +86,7 @@ void QelCgExpressions::CopyToken() {
 // The front end tells of most mistakes with operands, but crashes on these.
 void QelCgExpressions::CheckOperand() {
     const QelCgToken &token = fCursor.Peek(), &next = fCursor.Peek(1);
-    const bool isStepped = isStep(next, fCursor.Peek(2));
+    const bool isStepped = fCursor.IsStepped();
     if (token.IsNumber() && isStepped) fCursor.Fail("can't be changed");
     const bool isChoice = token == ":" && fOpenChoices > 0;
     fOpenChoices += (token == "?") - isChoice;
