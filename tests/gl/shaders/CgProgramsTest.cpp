@@ -218,6 +218,10 @@ TEST_F(CgPrograms, ComputeAsCgDoes) {
          "static const float kTwo = twice(0.1), kRest = fmod(0.7, 0.4);\n"
          "float4 main() : COLOR { return float4(kTwo, kRest, 0, 1); }",
          0.2f, 0.3f, 0},
+        {"float twice(float a) { return a * 2; }\n"
+         "float4 main() : COLOR { static float two = twice(0.1), rest = fmod(0.7, 0.4);\n"
+         "    static const float2x2 m = twice(0.2); return float4(two, rest, m[0].x, 1); }",
+         0.2f, 0.3f, 0.4f},
     };
     Expect(kPrograms);
 }

@@ -107,13 +107,15 @@ void QelCgExpressions::CheckSeparator() {
 }
 
 // "static float a = place.x;" in a function. The front end would read "place" before it exists, and
-// the optimizer would crash.
+// the optimizer would crash, as it would on calls of functions that have a text.
 bool QelCgExpressions::StartsWithVariable() const {
     bool isValue = false;
     for (size_t i = 1; !fCursor.Peek(i).text.empty() && !(fCursor.Peek(i) == ";"); ++i) {
         const QelCgToken& token = fCursor.Peek(i);
         isValue |= token == "=";
-        const bool isConstant = token == "true" || token == "false" || fCursor.Peek(i + 1) == "(";
+        const bool hasText = fFunctions.contains(token.text) || QelIsInCgLibrary(token.text);
+        const bool isConstant = token == "true" || token == "false" ||
+                                (fCursor.Peek(i + 1) == "(" && !hasText);
         if (isValue && token.IsWord() && !isConstant) return true;
     }
     return false;

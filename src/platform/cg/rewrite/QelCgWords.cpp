@@ -76,9 +76,11 @@ std::string QelRewriteCgWord(std::string_view word) {
     return rewriteName(rewriteType(word));
 }
 
+bool QelIsInCgLibrary(std::string_view function) { return kLibrary.contains(function); }
+
 std::string QelRewriteCgCall(std::string_view function, bool isOwn) {
     if (isOwn) return QelRewriteCgWord(function);
-    if (kLibrary.contains(function)) return kOwn + std::string(function);
+    if (QelIsInCgLibrary(function)) return kOwn + std::string(function);
     const auto renamed = kRenamed.find(function);
     return renamed == kRenamed.end() ? QelRewriteCgWord(function) : renamed->second;
 }

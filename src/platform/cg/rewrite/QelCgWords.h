@@ -8,6 +8,9 @@
 // Of a type, a variable, a member or a function that isn't called here.
 std::string QelRewriteCgWord(std::string_view word);
 
+// Whether a function of Cg has its text in QelCgLibrary.h.
+bool QelIsInCgLibrary(std::string_view function);
+
 // Of a function that is called. `isOwn`: the text defines it itself.
 std::string QelRewriteCgCall(std::string_view function, bool isOwn);
 
