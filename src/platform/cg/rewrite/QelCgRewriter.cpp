@@ -218,7 +218,7 @@ private:
             fCursor.Emit(")");
             if (!semantic.empty()) fCursor.Emit(": " + semantic);
             const bool hasBody = fCursor.Accept("{");
-            if (hasBody) fCursor.Emit(isEntry ? "{ qelStart();" : "{");
+            if (hasBody) fCursor.Emit(QelReadCgTokens(isEntry ? "{ qelStart();" : "{"));
             fExpressions.CopyTo(hasBody ? "}" : ";");
         });
         for (const QelCgTokens& copy : QelCopyCgFunction(whole, fArrayLengths))
