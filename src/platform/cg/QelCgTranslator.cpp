@@ -131,6 +131,12 @@ std::vector<uint32_t> writeSpirv(const glslang::TIntermediate& program, std::str
     glslang::SpvOptions options;
     spv::SpvBuildLogger logger;
     glslang::GlslangToSpv(program, spirv, &logger, &options);
+    // The optimizer could crash on what is left.
+    const std::string messages = logger.getAllMessages();
+    if (messages.find("Missing functionality") != messages.npos) {
+        *listing += "ERROR: " + messages;
+        return {};
+    }
     keepSignsOfRemainders(spirv);
     if (writesToValue(spirv)) {
         *listing += "ERROR: a function writes to what is no variable\n";

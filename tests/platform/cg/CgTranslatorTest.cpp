@@ -44,6 +44,8 @@ TEST(CgTranslator, TellsWhyATextCanNotBeUsed) {
         {"uniform float2x3 a; uniform float3x2 b;\n"
          "float4 main() : COLOR { return (a * b)[0].xyyy; }",
          "main", "0:2: '*' : the matrices have different sizes"},
+        {"float4 main() : COLOR { float1x4 a = 1; return mul(a, float4(1, 2, 3, 4)); }", "main",
+         "Missing functionality"},
         {"uniform float k; float4 main() k : COLOR { return k; }", "main", "'k' follows the head"},
         {"float k = 0.; 0 main() : COLOR { return k; }", "main", "'0' is no type"},
     };
