@@ -381,6 +381,9 @@ TEST_F(CgPrograms, TakeArraysOfAnyLength) {
          "    return s; }\n"
          "float4 main() : COLOR { return float4(sum(rows[0]), sum(rows[1]), 0, 1); }",
          0.6f, 0.3f, 0},
+        {"uniform float pair[2] = { 0.1, 0.3 };\n"
+         "float4 main() : COLOR { float a[] = pair; return float4(a[0], a[1], 0, 1); }",
+         0.1f, 0.3f, 0},
         {"struct Light { float level; } first, lights[4];\n"
          "float count(Light a[]) { return a[0].level + a.length; }\n"
          "float4 main() : COLOR { return float4(count(lights), lights.length, 0, 10) * 0.1; }",
