@@ -473,18 +473,24 @@ TEST(Scene, HasEvenWallsWhereOthersEndInThem) {
     HostStage stage(120, 120);
     stage.AddMaterial({0.8f, 0.8f, 0.8f}).specular = {0, 0, 0};
     const auto facade = [](float u, float v) { return QelVector3{8 * u - 4, 8 * v - 4, 0}; };
-    const auto inside = [](float u, float v) { return QelVector3{0, 8 * v - 4, -40 * u}; };
     stage.AddSurface(facade, 1, 1, 0);
-    stage.AddSurface(inside, 1, 1, 0);
+    for (const float x : {-0.4f, -0.2f, 0.0f, 0.2f, 0.4f}) {
+        const auto inside = [=](float u, float v) { return QelVector3{x, 8 * v - 4, -40 * u}; };
+        stage.AddSurface(inside, 1, 1, 0);
+    }
     stage.AddLight(kQelLightInfinite, {-2, 1, 2}, {0, 0, 0});
-    stage.LookFrom({4, 2, 4}, {0.7f, 0, 0}, 30);
     stage.state->renderQuality = kRenderQualityHigh;
-    QelRayTracer tracer;
-    EXPECT_EQ(stage.Render(&tracer).status, kDone);
-    int dots = 0;
-    for (int i = 0; i < 120 * 120; ++i)
-        dots += stage.At(i % 120, i / 120).red != stage.At(0, 0).red;
-    EXPECT_EQ(dots, 0);
+    stage.state->orthographicScale = 3;
+    for (const float away : {1.0f, 100.0f}) {
+        stage.state->orthographic = away > 1;
+        stage.LookFrom({4 * away, 2 * away, 4 * away}, {0.7f, 0, 0}, 30);
+        QelRayTracer tracer;
+        EXPECT_EQ(stage.Render(&tracer).status, kDone);
+        int dots = 0;
+        for (int i = 0; i < 120 * 120; ++i)
+            dots += stage.At(i % 120, i / 120).red != stage.At(0, 0).red;
+        EXPECT_EQ(dots, 0) << away;
+    }
 }
 
 TEST(MaterialPreview, FetchesTexturesOnlyWhenTheyChange) {

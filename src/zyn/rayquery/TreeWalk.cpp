@@ -468,16 +468,16 @@ template <CULLING kCulling>
 void traceTreePacket4(const RayQueryTree& tree, RayPacket4* packet) {
     const BBox& box = tree.getBounds();
     packet->mEntryDistance = packet->mMinDistance;
-    packet->mClosestDistance = packet->mMaxDistance;
+    packet->mClosestDistance = packet->mMaxDistance; // hits at edges count as behind the exit
+    float4 exit = packet->mMaxDistance;
     for (int i = 0; i < 3; ++i) {
         const float4& inverse = packet->mInverseDirection[i];
         const float4 lower = (float4(box.mvMin[i]) - packet->mOrigin[i]) * inverse;
         const float4 upper = (float4(box.mvMax[i]) - packet->mOrigin[i]) * inverse;
         packet->mEntryDistance = Max(packet->mEntryDistance, Min(lower, upper) * kNearRounding);
-        packet->mClosestDistance = Min(packet->mClosestDistance, Max(lower, upper) * kFarRounding);
+        exit = Min(exit, Max(lower, upper) * kFarRounding);
     }
-    packet->mnActiveMask =
-        _mm_movemask_ps(_mm_cmple_ps(packet->mEntryDistance, packet->mClosestDistance));
+    packet->mnActiveMask = _mm_movemask_ps(_mm_cmple_ps(packet->mEntryDistance, exit));
     traversePacket4<kCulling>(tree, packet);
 }
 
