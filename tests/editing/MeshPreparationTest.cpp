@@ -120,6 +120,16 @@ TEST(MeshPreparation, TakesNegativeCountsForNone) {
     mesh->faces = 1; // for its release
 }
 
+TEST(MeshPreparation, ReadsNoArrayWithoutACount) {
+    for (const int count : {-1, 0}) {
+        PolygonMesh mesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
+        mesh.SetTexture({{0, 0}}, {{0, 0, 1'000'000'000}});
+        mesh->textures = count;
+        EXPECT_EQ(mesh.Prepare(), QEL_ERROR_NONE);
+        EXPECT_EQ(mesh->textures, 0);
+    }
+}
+
 TEST(MeshPreparation, SurvivesEveryLackOfMemory) {
     int allowed = 0;
     QelErrorCode error = QEL_ERROR_MEMORY;

@@ -78,6 +78,21 @@ TEST(ScenePreparation, EachMeshIsPreparedOnce) {
     EXPECT_EQ(first->edge, edges);
 }
 
+// Edges tell a prepared mesh, but the host may have made them.
+TEST(ScenePreparation, BringsIndicesIntoRangeBesideTheHostsEdges) {
+    HostScene scene;
+    QelMesh* mesh = scene.AddBox("box", 0, 1);
+    mesh->normals = mesh->numEdges = mesh->edgesSupplied = 1;
+    mesh->normal = QelAllocateZeroed<QelVector3>(1);
+    mesh->edge = QelAllocateZeroed<QelMeshEdge>(1);
+    mesh->face[0].points[0] = 1'000'000'000;
+    mesh->face[1].numPoints = -100;
+    scene.AddBox("other", 0, 1);
+    QelPrepareScene(scene.Get());
+    EXPECT_TRUE(mesh->streamsUnified);
+    EXPECT_LT(mesh->face[0].points[0], uint32_t(mesh->vertices));
+}
+
 TEST(ScenePreparation, InstancesFollowTheirSource) {
     HostScene scene;
     QelMesh* source = scene.AddBox("source", 0, 1);

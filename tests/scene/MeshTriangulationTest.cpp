@@ -70,6 +70,12 @@ TEST(MeshTriangulation, NeedsMoreThanTheNumberOfFaces) {
     mesh.triangle = nullptr;
     QelMeshBuildTriangleList(&mesh);
     EXPECT_EQ(mesh.triangles, 0);
+
+    QelMeshFace face = {};
+    face.numPoints = 4;
+    face.points = face.triangleCorners = corners;
+    face.numTriangles = 0xFFFFFFFF;
+    EXPECT_EQ(QelMeshFaceTriangleCount(face), 0);
 }
 
 // A face with crossing sides has no triangulation of its own; the next one keeps its notch.

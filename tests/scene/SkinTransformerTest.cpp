@@ -1,12 +1,14 @@
 #include "scene/skin/QelSkinTransformer.h"
 
 #include <functional>
+#include <utility>
 
 #include "PolygonMesh.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "scene/mesh/QelMeshBarycentric.h"
 #include "scene/mesh/QelMeshQueries.h"
+#include "scene/skin/QelPosedMesh.h"
 #include "tests/base/LogCapture.h"
 
 namespace {
@@ -47,6 +49,12 @@ TEST_F(SkinTransformerTest, StreamsHoldTheBentMesh) {
     ExpectVector(skin.GetSkinnedNormals()[2], 0, -1, 0);
     ExpectVector(skin.GetSkinnedTangents()[2], 1, 0, 0);
     ExpectVector(skin.GetSkinnedBinormals()[2], 0, 0, 1);
+}
+
+TEST_F(SkinTransformerTest, BendsNothingWithoutVertices) {
+    const int32_t vertices = std::exchange(fTriangle->vertices, -1); // a damaged count
+    EXPECT_EQ(QelPosedMesh(*fTriangle, &fNode).normals.size(), 3u);
+    fTriangle->vertices = vertices;
 }
 
 TEST_F(SkinTransformerTest, AnswersForSinglePoints) {

@@ -15,33 +15,6 @@
 
 namespace {
 
-// The nearest valid index; 0 for an empty array.
-int32_t Clamp(int32_t value, int32_t count) { return std::max(std::min(value, count - 1), 0); }
-
-// If the face shares the array with its points, it gets its own before the change.
-void ClampIndices(QelMeshFace* face, uint32_t** indices, int32_t count) {
-    if (!*indices || count < 1) return;
-    const std::span corners(*indices, size_t(face->numPoints));
-    const auto isInRange = [&](uint32_t index) { return index < uint32_t(count); };
-    if (std::all_of(corners.begin(), corners.end(), isInRange)) return;
-    if (*indices == face->points && indices != &face->points) {
-        auto* own = QelAllocateArray<uint32_t>(face->numPoints);
-        std::copy(corners.begin(), corners.end(), own);
-        *indices = own;
-    }
-    for (int i = 0; i < face->numPoints; ++i)
-        (*indices)[i] = uint32_t(Clamp(int32_t((*indices)[i]), count));
-}
-
-void ClampCorners(QelMesh* mesh, QelMeshFace* face) {
-    if (face->numPoints < 1 || !face->points) return;
-    // Shared arrays first, while `points` still has its original values.
-    ClampIndices(face, &face->normals, mesh->normals);
-    ClampIndices(face, &face->textures, mesh->textures);
-    ClampIndices(face, &face->attributes, mesh->attributes);
-    ClampIndices(face, &face->points, mesh->vertices);
-}
-
 // Gives the corners the normals of their positions, and adds the face's normal to these.
 void AddFaceNormal(QelMesh* mesh, QelMeshFace* face, bool isGoodNormal) {
     if (face->normals != face->points) QelRelease(&face->normals);
@@ -57,11 +30,11 @@ void PrepareFaces(QelMesh* mesh, int32_t materialCount, bool makeNormals) {
         mesh->normal = QelAllocateZeroed<QelVector3>(mesh->vertices);
         mesh->normals = mesh->vertices;
     }
+    QelMeshClampIndices(mesh);
     mesh->numFaceMaterials = 0;
     for (int32_t i = 0; i < mesh->faces; ++i) {
         QelMeshFace& face = mesh->face[i];
-        ClampCorners(mesh, &face);
-        face.materialID = Clamp(face.materialID, materialCount);
+        face.materialID = std::max(std::min(face.materialID, materialCount - 1), 0);
         if (i == 0 || face.materialID != mesh->face[i - 1].materialID) ++mesh->numFaceMaterials;
         const bool isGoodNormal = QelMeshComputeFaceNormal(mesh, i);
         if (makeNormals) AddFaceNormal(mesh, &face, isGoodNormal);

@@ -144,6 +144,21 @@ void Replace(T** array, int32_t* count, QelMemoryPtr<T> merged, size_t mergedCou
 
 bool HasCorners(const QelMeshFace& face) { return face.numPoints > 0 && face.points; }
 
+// If the face shares the array with its points, it gets its own before the change.
+void ClampIndices(QelMeshFace* face, uint32_t** indices, int32_t count) {
+    if (!*indices || count < 1) return;
+    const std::span corners(*indices, size_t(face->numPoints));
+    const auto isInRange = [&](uint32_t index) { return index < uint32_t(count); };
+    if (std::ranges::all_of(corners, isInRange)) return;
+    if (*indices == face->points && indices != &face->points) {
+        auto* own = QelAllocateArray<uint32_t>(face->numPoints);
+        std::ranges::copy(corners, own);
+        *indices = own;
+    }
+    for (uint32_t& index : std::span(*indices, corners.size()))
+        index = uint32_t(std::clamp(int32_t(index), 0, count - 1));
+}
+
 // Assigns the new vertices to the corners, and the same index array to every stream of the mesh.
 void RenumberFaces(QelMesh* mesh, const uint32_t* newIndex) {
     for (QelMeshFace& face : std::span(mesh->face, mesh->faces)) {
@@ -195,6 +210,17 @@ void MergeStreams(QelMesh* mesh) {
 }
 
 } // namespace
+
+void QelMeshClampIndices(QelMesh* mesh) {
+    for (QelMeshFace& face : QelMeshGetFaces(*mesh)) {
+        if (!HasCorners(face)) continue;
+        // Shared arrays first, while `points` still has its original values.
+        ClampIndices(&face, &face.normals, mesh->normals);
+        ClampIndices(&face, &face.textures, mesh->textures);
+        ClampIndices(&face, &face.attributes, mesh->attributes);
+        ClampIndices(&face, &face.points, mesh->vertices);
+    }
+}
 
 void QelMeshUnifyStreams(QelMesh* mesh, QelWinding winding) try {
     if (mesh->meshKind == kQelMeshExtrusion && mesh->extraMeshData) {

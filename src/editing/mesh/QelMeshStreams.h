@@ -5,6 +5,10 @@
 #include "records/QelMesh.h"
 #include "scene/mesh/QelMeshTriangulation.h"
 
+// Brings the indices of all corners into the range of the mesh's arrays, for hosts that deliver
+// others. Throws qel_exception without memory.
+void QelMeshClampIndices(QelMesh* mesh);
+
 // Creates one vertex for each combination of position, normal, texture coordinate and attribute
 // that a corner uses, and the triangle list. Afterwards `positionIDs` tell which vertices share a
 // position. A mesh with only positions is unchanged. Indices must be in range. Throws qel_exception

@@ -208,6 +208,7 @@ void QelSceneCompleteTextureSpace(QelScene* scene) {
     for (QelMesh* mesh = scene->meshList; mesh; mesh = mesh->next) {
         if (mesh->vertices < 1 || mesh->faces < 1) continue;
         if (!mesh->streamsUnified) {
+            QelMeshClampIndices(mesh); // a mesh with edges of the host's hasn't been prepared
             QelMeshUnifyStreams(mesh, QelMeshGetWinding(*mesh));
             QelMeshFlagUVSeamEdges(mesh);
         }

@@ -104,7 +104,7 @@ bool QelTracedMesh::DescribeTriangles(uint32_t flags, const QelTracedMaterials& 
     bool hasValues = true;
     for (int32_t i = 0; i < fMesh.faces; ++i) {
         const QelMeshFace& face = fMesh.face[i];
-        const size_t count = size_t(std::max(QelMeshFaceTriangleCount(face), 0));
+        const size_t count = size_t(QelMeshFaceTriangleCount(face));
         if (count > triangles - fFlags.Count()) return false;
 
         const bool shown = QelDLIsMeshFaceVisible(fMesh, i, fUse.node);

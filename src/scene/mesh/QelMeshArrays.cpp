@@ -141,13 +141,15 @@ bool QelMeshHasFace(const QelMesh& mesh, int32_t face) {
 }
 
 void QelMeshDropMissingStreams(QelMesh* mesh) {
-    const auto drop = [](const void* array, int32_t* count) {
-        if (!array || *count < 0) *count = 0;
+    const auto drop = [](auto** array, int32_t* count) {
+        if (*array && *count > 0) return;
+        QelRelease(array);
+        *count = 0;
     };
-    drop(mesh->normal, &mesh->normals);
-    drop(mesh->texture, &mesh->textures);
-    drop(mesh->attribute, &mesh->attributes);
-    drop(mesh->face, &mesh->faces);
+    drop(&mesh->normal, &mesh->normals);
+    drop(&mesh->texture, &mesh->textures);
+    drop(&mesh->attribute, &mesh->attributes);
+    if (!mesh->face || mesh->faces < 0) mesh->faces = 0;
     mesh->vertices = std::max(mesh->vertices, 0);
 }
 
@@ -200,7 +202,7 @@ uint64_t QelMeshGetVertexBufferSize(const QelMesh* mesh) {
 int QelMeshCountFacePoints(const QelMesh& mesh) {
     int count = 0;
     for (const QelMeshFace& face : QelMeshGetFaces(mesh))
-        count += face.numPoints;
+        count += std::max(face.numPoints, 0);
     return count;
 }
 

@@ -35,7 +35,8 @@ inline std::span<const uint32_t> QelCornersOf(const QelMeshFace& face) {
 }
 
 // Sets negative counts to 0 and those of missing arrays, since the host may count elements that it
-// hasn't delivered. Missing positions stay counted: an instance has those of its source.
+// hasn't delivered, and releases arrays that it doesn't count. Missing positions stay counted: an
+// instance has those of its source.
 void QelMeshDropMissingStreams(QelMesh* mesh);
 
 // Releases a face's triangles and index arrays, including shared ones only once.

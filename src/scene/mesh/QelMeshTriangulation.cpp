@@ -72,7 +72,9 @@ void StoreTriangles(QelMeshFace* face, std::vector<int32_t> corners) {
 }
 
 bool IsUsable(const QelMeshFace& face) { return face.numPoints >= 3 && face.points; }
-bool HasTriangles(const QelMeshFace& face) { return face.numTriangles && face.triangleCorners; }
+bool HasTriangles(const QelMeshFace& face) {
+    return int32_t(face.numTriangles) > 0 && face.triangleCorners;
+}
 
 // The corner numbers of one of the face's triangles.
 void GetTriangle(const QelMeshFace& face, int32_t triangle, uint32_t corners[3]) {

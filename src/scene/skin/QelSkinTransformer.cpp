@@ -40,7 +40,7 @@ QelSkinTransformer::QelSkinTransformer(const QelMesh* mesh, const QelDLNode* nod
 
 void QelSkinTransformer::Bind(const QelMesh* mesh, const QelDLNode* node) {
     const QelDLBoneInformation* pose = node ? node->boneInformation : nullptr;
-    if (!mesh || mesh->numBones <= 0 || !pose || !pose->boneMatrices) return;
+    if (!mesh || mesh->vertices < 1 || mesh->numBones < 1 || !pose || !pose->boneMatrices) return;
     fBones = QelDLPrepareBoneMatrices(pose->boneMatrices, mesh->numBones);
     if (!IsValid()) return;
     fWeights = QelDLBuildVertexWeights(*mesh);
