@@ -110,6 +110,15 @@ TEST(MainCamera, ShowsAModelWithAStrayVertex) {
     EXPECT_LT(camera.GetClipRange().nearPlane, 5); // where the ball begins
 }
 
+// A damaged matrix takes it far out of the scene that the host has measured.
+TEST(MainCamera, ShowsAModelBesideAStrayOne) {
+    EngineStage stage;
+    stage.DrawWithGL();
+    stage.AddBall({0, 0, -3}, 1, 0).matrix[14] = -1e20f;
+    const QelGLCamera camera = QelMakeMainCamera(QelBindRecord(stage.record.get()));
+    EXPECT_LT(camera.GetClipRange().nearPlane, 5); // where the first ball begins
+}
+
 // Through a long lens: a thin sign hangs on the wall, and pipes run behind it.
 TEST(MainCamera, TellsThinThingsApartFromFarAway) {
     EngineStage stage(320, 200);

@@ -185,7 +185,7 @@ void QelGLCamera::FitDepth(const QelDepthInView& seen) {
         fClipRange.nearPlane = std::min(usual.nearPlane, usual.farPlane / kUsual);
     else // lines are drawn a little before what they belong to
         fClipRange.nearPlane = std::max(std::clamp(usual.nearPlane, 0.5f * nearest, 0.7f * nearest),
-                                        farthest / kDeepest);
+                                        std::min(farthest, usual.farPlane) / kDeepest);
     UpdateMatrices();
 }
 

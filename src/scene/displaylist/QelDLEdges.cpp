@@ -1,5 +1,6 @@
 #include "scene/displaylist/QelDLEdges.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "math/QelVector.h"
@@ -50,8 +51,7 @@ bool QelDLOutlinesFaces(uint64_t edgeStyle, float creaseAngle) {
 bool QelDLIsEdgeVisible(const QelMesh& mesh, const QelMeshEdge& edge, const QelEdgeView& view,
                         const QelDLNode* node, const QelSkinTransformer* pose) {
     const QelMeshHalfEdge& first = edge.side[0];
-    if (!first.present || first.startVertex >= uint32_t(mesh.vertices) ||
-        first.endVertex >= uint32_t(mesh.vertices))
+    if (!first.present || int64_t(std::max(first.startVertex, first.endVertex)) >= mesh.vertices)
         return false;
 
     bool isShown = false, matches = false, hasOther = false;

@@ -20,8 +20,7 @@ const uint32_t* TriangleVertices(const QelMesh& mesh, int32_t triangle) {
     QEL_ASSERT(hasTriangle, "There is no such triangle", triangle);
     if (!hasTriangle) return nullptr;
     const uint32_t* vertices = mesh.triangle + 3 * int64_t(triangle);
-    const bool hasVertices = std::all_of(
-        vertices, vertices + 3, [&](uint32_t vertex) { return vertex < uint32_t(mesh.vertices); });
+    const bool hasVertices = int64_t(*std::max_element(vertices, vertices + 3)) < mesh.vertices;
     QEL_ASSERT(hasVertices, "The triangle has an invalid vertex");
     return hasVertices ? vertices : nullptr;
 }
@@ -124,7 +123,7 @@ std::optional<QelVector3> QelMeshComputeFaceBarycentric(const QelSSEMatrix& proj
     QelTriangle4 corners;
     for (int i = 0; i < 3; ++i) {
         const uint32_t vertex = face.points[i];
-        if (vertex >= uint32_t(mesh.vertices)) return std::nullopt;
+        if (int64_t(vertex) >= mesh.vertices) return std::nullopt;
         corners[i] = ToPoint(mesh.vertex[vertex]);
         if (skin) corners[i] = skin->SkinPoint(corners[i], int32_t(vertex));
         corners[i].w = 1;
@@ -141,7 +140,7 @@ std::optional<QelTriangle4> QelMeshGetTriangleUVs(const QelMesh& mesh, int32_t t
     QelTriangle4 corners;
     for (int i = 0; i < 3; ++i) {
         // An extrusion may have fewer texture coordinates than positions.
-        if (vertices[i] >= uint32_t(mesh.textures)) return std::nullopt;
+        if (int64_t(vertices[i]) >= mesh.textures) return std::nullopt;
         const QelVector2& t = mesh.texture[vertices[i]];
         corners[i] = textureMatrix * float4(t.x, t.y, 0, 1);
     }
