@@ -1111,6 +1111,10 @@ float4 main(float3 c : TEXCOORD1) : COLOR { static float a = c.x, b[2] = { c.y, 
     return c * k; } float4 main(float3 c : TEXCOORD1) : COLOR { return half4(f(c, 0.5), 1);
     })",
          0.35f, 0.4f, 0.45f},
+        {R"(float4 main(float3 c : TEXCOORD1) : COLOR { int n = 1, m[2][2] = { { 1, 2 }, { 3, 4 } };
+    if (c.x > 1) ++n; else --n; int i = m[1][n++]-- + 1; float2x2 k[1][2]; k[0][1] = 0.3;
+    return float4(i - m[1][0], n, k[0][1]._m00_m11.y * 10, 10) * 0.1; })",
+         0.2f, 0.1f, 0.3f},
         {R"(float4 main(float3 c : TEXCOORD1) : COLOR { float3 a = c; a++; a -= 1;
     a *= float3(1, 0.5, 0); a /= 2; return float4(a, 1); })",
          0.35f, 0.2f, 0},

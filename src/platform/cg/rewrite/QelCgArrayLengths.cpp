@@ -31,7 +31,7 @@ public:
         std::set<int> lengths;
         for (const std::string& word : fPassed)
             lengths.merge(fLengths[word]);
-        return {fCursor.Written(), std::move(lengths), fCursor.Error()};
+        return {fCursor.Written(), std::move(lengths)};
     }
 
 private:
@@ -40,7 +40,6 @@ private:
         size_t depth;  // in how many brackets it is declared
         double value;  // of a constant
         double length; // of an array
-        bool isConstant = false;
     };
 
     void ReadSign(const QelCgToken& sign) {
@@ -59,10 +58,7 @@ private:
     void ReadWord(const std::string& word) {
         const bool isLength = fCursor.Peek(1) == "." && fCursor.Peek(2) == "length";
         const bool isNew = IsDeclared();
-        const bool isKnown = !isNew && !(fBefore == ".");
-        if (isKnown && fCursor.IsStepped() && Find(word).isConstant)
-            fCursor.Fail("can't be changed"); // the front end would crash
-        if (isLength && isKnown && Find(word).length > 0) {
+        if (isLength && !isNew && !(fBefore == ".") && Find(word).length > 0) {
             fCursor.Emit(fCursor.TakeAs(std::to_string(int(Find(word).length))));
             return fCursor.Skip(2);
         }
@@ -78,18 +74,16 @@ private:
         if (fStatement.type.contains("typedef") || fCursor.Is("[")) fPassed.insert(word);
         for (double row = length; row > 0; row = ReadBrackets())
             fLengths[word].insert(int(row));
-        // Others than whole numbers have fractions.
-        const bool isConstant = IsConstant(), isWhole = fStatement.type.contains("int");
-        const bool hasValue = isConstant && isWhole && fCursor.Is("=");
-        const double value = hasValue ? ValueUpTo(",;", 1) : kUnknown;
-        fNames.push_back({word, fOpen.size(), value, length, isConstant});
+        const bool isKnown = fCursor.Is("=") && IsConstant();
+        fNames.push_back({word, fOpen.size(), isKnown ? ValueUpTo(",;", 1) : kUnknown, length});
     }
 
     // Whether what this statement declares keeps its first value: a host may change a uniform, and
-    // a call what stands in the brackets of a function.
+    // a call what stands in the brackets of a function. Others than whole numbers have fractions.
     bool IsConstant() const {
         const std::set<std::string>& type = fStatement.type;
-        return type.contains("const") && !type.contains("uniform") && !fOpen.ends_with('(');
+        return type.contains("const") && type.contains("int") && !type.contains("uniform") &&
+               !fOpen.ends_with('(');
     }
 
     // By a type before it, which may be a whole struct, or in a list of others.
@@ -182,8 +176,6 @@ QelCgTokens withLength(const QelCgTokens& function, size_t brackets, int length)
         const QelCgToken sign = peek(i + 1), word = peek(i + 2);
         if (sign == "[" && word.IsNumber() && std::atoi(word.text.c_str()) >= length) return {};
         if (!(sign == "." && word == "length")) continue;
-        // The front end would crash on "3++".
-        if (peek(i + 3).IsOneOf("+-") && peek(i + 4) == peek(i + 3).text) return {};
         copy.back().text = std::to_string(length);
         i += 2;
     }

@@ -10,7 +10,6 @@
 struct QelCgArrayLengths {
     QelCgTokens program;   // the same one, with numbers for the lengths that it knows
     std::set<int> lengths; // of arrays that it passes to functions
-    std::string error;     // a listing: it changes a constant
 };
 
 // The brackets of the program must match.

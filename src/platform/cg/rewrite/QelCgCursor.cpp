@@ -9,11 +9,6 @@ const QelCgToken& QelCgCursor::Peek(size_t ahead) const {
     return fAt + ahead < fTokens.size() ? fTokens[fAt + ahead] : kNone;
 }
 
-bool QelCgCursor::IsStepped() const {
-    const QelCgToken &first = Peek(1), &second = Peek(2);
-    return first.IsOneOf("+-") && second == first.text && second.space.empty();
-}
-
 bool QelCgCursor::IsUndeclared() const {
     const std::string& word = Peek().text;
     for (const std::string_view known : {"true", "false", "glstate"})

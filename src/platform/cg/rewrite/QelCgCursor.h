@@ -18,8 +18,6 @@ public:
     // An empty token where there is none.
     const QelCgToken& Peek(size_t ahead = 0) const;
     bool Is(std::string_view text) const { return Peek() == text; }
-    // Whether "++" or "--" stands behind the token that follows.
-    bool IsStepped() const;
     // Whether the word that follows can't have a declaration: nothing before it has the word, and
     // nothing behind it looks like one. Methods use members that come later.
     bool IsUndeclared() const;

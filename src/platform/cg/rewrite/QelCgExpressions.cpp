@@ -9,6 +9,10 @@
 
 namespace {
 
+bool isKeyword(const QelCgToken& word) {
+    return word == "return" || word == "else" || word == "do";
+}
+
 // Where the last operand of `tokens` starts, such as "lights[i].turn" or "mul(a, b)".
 size_t startOfOperand(const QelCgTokens& tokens) {
     size_t at = tokens.size();
@@ -19,7 +23,9 @@ size_t startOfOperand(const QelCgTokens& tokens) {
                 --at;
                 depth += tokens[at].IsOneOf(")]") - tokens[at].IsOneOf("([");
             } while (at > 0 && depth > 0);
-            if (at == 0 || !tokens[at - 1].IsWord() || tokens[at - 1] == "return") return at;
+            const bool isIndex = at > 0 && tokens[at] == "[" && tokens[at - 1].IsOneOf(")]");
+            if (isIndex) continue;
+            if (at == 0 || !tokens[at - 1].IsWord() || isKeyword(tokens[at - 1])) return at;
             continue;
         }
         --at;
@@ -67,6 +73,7 @@ void QelCgExpressions::CopyToken() {
     CheckSeparator();
     const QelCgToken &token = fCursor.Peek(), &next = fCursor.Peek(1);
     if (token.IsNumber()) return CopyNumber();
+    if (IsStepBehind()) return CopyStep();
     if (token == "static" && StartsWithVariable()) return fCursor.Skip();
     if (token == "unsigned" && next == "int") return fCursor.Skip();
     if (token == "const" && QelIsCgMatrix(next.text)) return fCursor.Skip();
@@ -86,11 +93,9 @@ void QelCgExpressions::CopyToken() {
 // The front end tells of most mistakes with operands, but crashes on these.
 void QelCgExpressions::CheckOperand() {
     const QelCgToken &token = fCursor.Peek(), &next = fCursor.Peek(1);
-    const bool isStepped = fCursor.IsStepped();
-    if (token.IsNumber() && isStepped) fCursor.Fail("can't be changed");
     const bool isChoice = token == ":" && fOpenChoices > 0;
     fOpenChoices += (token == "?") - isChoice;
-    if (token.IsWord() && (isStepped || fIsValue) && !(next == "(") && fCursor.IsUndeclared())
+    if (token.IsWord() && fIsValue && !(next == "(") && fCursor.IsUndeclared())
         fCursor.Fail("is unknown");
     fIsValue = isChoice || token == "=";
 }
@@ -119,6 +124,26 @@ bool QelCgExpressions::StartsWithVariable() const {
         if (isValue && token.IsWord() && !isConstant) return true;
     }
     return false;
+}
+
+// The "++" of "a++". That of "if (a) ++b;" stands before something.
+bool QelCgExpressions::IsStepBehind() const {
+    const QelCgToken &sign = fCursor.Peek(), &second = fCursor.Peek(1), &next = fCursor.Peek(2);
+    const bool isStep = sign.IsOneOf("+-") && second == sign.text && second.space.empty();
+    if (!isStep || fCursor.Written().empty()) return false;
+    const QelCgToken& last = fCursor.Written().back();
+    if (last == ")") return !next.IsWord() && !(next == "(");
+    return endsOperand(fCursor.Written()) && !isKeyword(last);
+}
+
+// The front end would crash where "a" can't be changed, and tells of it in "++a".
+void QelCgExpressions::CopyStep() {
+    const std::string sign = fCursor.Peek().text;
+    const QelCgTokens operand = fCursor.TakeBack(startOfOperand(fCursor.Written()));
+    fCursor.Skip(2);
+    fCursor.Emit(QelReadCgTokens("(" + sign + sign));
+    fCursor.Emit(operand);
+    fCursor.Emit(QelReadCgTokens(sign == "+" ? " - 1)" : " + 1)"));
 }
 
 // Without the suffixes of short types.

@@ -33,6 +33,8 @@ private:
     void CheckOperand();
     void CheckSeparator();
     bool StartsWithVariable() const;
+    bool IsStepBehind() const;
+    void CopyStep();
     void CopyNumber();
     void CopyDiscard();
     void CopyState();

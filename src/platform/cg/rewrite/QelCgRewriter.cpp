@@ -292,7 +292,5 @@ QelRewrittenCg QelRewriteCg(std::string_view text, std::string_view entry) {
     QelRewrittenCg result;
     result.error = findBracketError(tokens);
     if (!result.error.empty()) return result;
-    QelCgArrayLengths arrays = QelReadCgArrayLengths(std::move(tokens));
-    result.error = arrays.error;
-    return result.error.empty() ? Rewriter(std::move(arrays), entry).Rewrite() : result;
+    return Rewriter(QelReadCgArrayLengths(std::move(tokens)), entry).Rewrite();
 }
