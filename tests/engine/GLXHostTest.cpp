@@ -9,6 +9,10 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
+#include <chrono>
+#include <thread>
+
 #include "gl/context/QelGLSupports.h"
 #include "gl/context/objects/QelGLFramebuffer.h"
 #include "gl/context/objects/QelGLTexture.h"
@@ -485,6 +489,46 @@ TEST_F(GLXHost, HearsOfErrorsAfterAnotherThreadHasLookedForSome) {
     }
     XSetErrorHandler(before);
     XCloseDisplay(display);
+}
+
+// Xlib must not keep a list of all that the others ask for.
+TEST_F(GLXHost, DrawsAtFullSpeedWhileOtherThreadsUseItsConnection) {
+    static int gErrors;
+    gErrors = 0;
+    const XErrorHandler before = XSetErrorHandler([](Display*, XErrorEvent*) { return ++gErrors; });
+    Display* const display = XOpenDisplay(gServer->Name().c_str());
+    std::atomic<bool> isDone = false;
+    std::thread other([&] {
+        while (!isDone) {
+            for (int i = 0; i < 100; ++i)
+                XNoOp(display);
+            XFlush(display);
+        }
+    });
+    constexpr int kRounds = 50;
+    int rounds = 0;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5); // takes 0.1
+    for (; rounds < kRounds && std::chrono::steady_clock::now() < end; ++rounds) {
+        QelHoldXErrors(display);
+        std::thread([display] { // draws, too
+            QelHoldXErrors(display);
+            QelReleaseXErrors();
+        })
+            .join();
+        for (int i = 0; i < 10; ++i)
+            XSync(display, False);
+        XDestroyWindow(display, 1);
+        QelReleaseXErrors();
+    }
+    isDone = true;
+    other.join();
+    EXPECT_EQ(rounds, kRounds);
+    EXPECT_EQ(gErrors, 0);
+    XDestroyWindow(display, 1);
+    XSync(display, False);
+    EXPECT_EQ(gErrors, 1);
+    XCloseDisplay(display);
+    XSetErrorHandler(before);
 }
 
 TEST_F(GLXHost, MayEndTheEngineAfterAllElse) {
