@@ -174,6 +174,7 @@ protected:
 std::unique_ptr<XServer> GLXHost::gServer;
 
 bool gHasOldDriver = false;
+std::function<void()> gBeforeAContextEnds;
 
 // An editor may keep its documents in variables that end after the library's.
 std::unique_ptr<HostWindow> gLastWindow;
@@ -185,6 +186,13 @@ const char* glXQueryExtensionsString(Display* display, int screen) {
     static const auto query = reinterpret_cast<decltype(&glXQueryExtensionsString)>(
         dlsym(RTLD_NEXT, "glXQueryExtensionsString"));
     return gHasOldDriver ? "GLX_ARB_create_context" : query(display, screen);
+}
+
+void glXDestroyContext(Display* display, GLXContext context) {
+    static const auto destroy =
+        reinterpret_cast<decltype(&glXDestroyContext)>(dlsym(RTLD_NEXT, "glXDestroyContext"));
+    if (gBeforeAContextEnds) std::exchange(gBeforeAContextEnds, nullptr)();
+    destroy(display, context);
 }
 
 TEST_F(GLXHost, GetsPicturesInMemoryAndItsContextBack) {
@@ -547,4 +555,19 @@ TEST_F(GLXHost, MayEndTheEngineAfterAllElse) {
             },
             testing::ExitedWithCode(0), "")
             << hasWindow;
+}
+
+// When a person logs out, the X server may end while the host does. Xlib then ends the program.
+TEST_F(GLXHost, EndsWhenTheServerEndsBeforeTheEngineHas) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(
+        {
+            alarm(60);
+            Stage stage;
+            const HostWindow window(*gServer);
+            stage.Picture();
+            gBeforeAContextEnds = [] { gServer.reset(); };
+            stage.engine.reset();
+        },
+        testing::ExitedWithCode(1), "");
 }

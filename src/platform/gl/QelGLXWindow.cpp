@@ -16,7 +16,8 @@
 namespace {
 
 // The host may close its connection on another thread, and after the library's variables are gone.
-constinit std::mutex gMutex;
+// If the X server is gone, too, Xlib ends the program in the middle of End(), and that unloads us.
+constinit std::recursive_mutex gMutex;
 constinit QelChain<QelGLXWindow> gContexts;
 
 int HearOfClosing(Display* display, XExtCodes*) {
