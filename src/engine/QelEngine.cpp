@@ -176,10 +176,12 @@ void QelEngine::ReleaseRenderers() {
 
 void QelEngine::GiveUp(QelErrorCode* error) {
     QelLogPrint("ERROR! THREW?..\n");
-    fGLStatus = GLStatus::kFailed;
+    // When the host has closed its display during the frame, the next one begins anew.
+    const bool isLost = fGL.Context().NeedsNewContext();
+    fGLStatus = isLost ? GLStatus::kNotStarted : GLStatus::kFailed;
     *error = QEL_ERROR_RENDER_ABORTED;
     try {
-        ReleaseRenderers(); // there won't be another picture
+        ReleaseRenderers(); // no picture can be finished with what they hold
     } catch (...) {
         QelLogPrint("The graphics card's memory can't be freed.\n");
     }

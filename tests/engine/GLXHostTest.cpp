@@ -323,11 +323,12 @@ TEST_F(GLXHost, MayCloseItsWindowOrDisplayAtAnyTime) {
 
 TEST_F(GLXHost, MayCloseAnythingInItsFunctions) {
     enum Closing { kWindow, kContext, kDisplay, kCount };
-    for (const int8_t hostGLState : {0, 1})
+    constexpr std::pair<int8_t, bool> kPictures[] = {{0, false}, {1, false}, {1, true}};
+    for (const auto& [hostGLState, isOnScreen] : kPictures)
         for (int closing = 0; closing < kCount; ++closing)
             for (const bool opensAnother : {false, true}) {
-                SCOPED_TRACE(testing::Message()
-                             << int(hostGLState) << ' ' << closing << ' ' << opensAnother);
+                SCOPED_TRACE(testing::Message() << int(hostGLState) << isOnScreen << ' ' << closing
+                                                << ' ' << opensAnother);
                 Stage stage(hostGLState);
                 stage.AddMap(*stage.displayList.materials.begin(), QelDiffuseMap, 16, 16,
                              [](float, float) {
@@ -345,7 +346,7 @@ TEST_F(GLXHost, MayCloseAnythingInItsFunctions) {
                     if (closing == kDisplay) window->CloseDisplay();
                     if (opensAnother) another = std::make_unique<HostWindow>(*gServer);
                 });
-                stage.DrawToScreen(hostGLState == 1);
+                stage.DrawToScreen(isOnScreen);
                 stage.Render();
                 EXPECT_GT(calls, 0);
                 for (int frame = 0; frame < 2; ++frame) {
