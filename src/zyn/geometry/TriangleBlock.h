@@ -163,9 +163,8 @@ inline __m128 sizeOf(__m128 u, __m128 v, __m128 k) {
 // The test itself. All edges count as inside. Distances are limited to tNear to tFar; for packets
 // these don't count.
 // Packets make the image, where gaps between neighbours would show. So they also hit what lies
-// beside an edge by no more than rounding. And what they hit so close to an edge counts as a little
-// farther away: where the side of a wall ends in the front of another one, it would stick out of
-// that as dark dots.
+// beside an edge by no more than rounding. A wider border would stick out of a wall wherever the
+// side of another one ends in it, as dark dots.
 template <CULLING kCulling, class Lines>
 inline TriangleHits intersectTriangles(const TriangleBlock& block, const Lines& lines, __m128 tNear,
                                        __m128 tFar) {
@@ -197,22 +196,14 @@ inline TriangleHits intersectTriangles(const TriangleBlock& block, const Lines& 
     __m128 least = _mm_min_ps(_mm_min_ps(hits.mU, hits.mV),
                               _mm_sub_ps(lines(block.mArea), _mm_add_ps(hits.mU, hits.mV)));
     if constexpr (Lines::kIsPacket) {
-        const __m128 steepness = _mm_andnot_ps(_mm_set1_ps(-0.0f), along);
         const __m128 rounding =
-            _mm_mul_ps(sizeOf(offsetU, offsetV, offsetK), _mm_set1_ps(2 * FLT_EPSILON));
-        const __m128 border =
-            _mm_mul_ps(rounding, sizeOf(line.mDirectionU, line.mDirectionV, line.mDirectionK));
-        least = _mm_mul_ps(least, steepness);
-        inside = _mm_and_ps(inside, _mm_cmple_ps(_mm_setzero_ps(), _mm_add_ps(least, border)));
-        const __m128 atEdge = _mm_and_ps(inside, _mm_cmplt_ps(least, border));
-        if (_mm_movemask_ps(atEdge)) {
-            const __m128 back = _mm_div_ps(_mm_mul_ps(rounding, _mm_set1_ps(16)), steepness);
-            hits.mDistance = _mm_add_ps(distance, _mm_and_ps(atEdge, back));
-            inside = _mm_and_ps(inside, _mm_cmplt_ps(hits.mDistance, tFar));
-        }
-    } else {
-        inside = _mm_and_ps(inside, _mm_cmple_ps(_mm_setzero_ps(), least));
+            _mm_mul_ps(_mm_mul_ps(sizeOf(offsetU, offsetV, offsetK),
+                                  sizeOf(line.mDirectionU, line.mDirectionV, line.mDirectionK)),
+                       _mm_set1_ps(FLT_EPSILON));
+        const __m128 steepness = _mm_andnot_ps(_mm_set1_ps(-0.0f), along);
+        least = _mm_add_ps(_mm_mul_ps(least, steepness), rounding);
     }
+    inside = _mm_and_ps(inside, _mm_cmple_ps(_mm_setzero_ps(), least));
     if constexpr (kCulling != CULL_NONE) {
         const __m128 towards = _mm_xor_ps(along, lines.signs(block));
         __m128 isMet = kCulling == CULL_FRONT ? _mm_cmplt_ps(_mm_setzero_ps(), towards)

@@ -468,17 +468,30 @@ template <CULLING kCulling>
 void traceTreePacket4(const RayQueryTree& tree, RayPacket4* packet) {
     const BBox& box = tree.getBounds();
     packet->mEntryDistance = packet->mMinDistance;
-    packet->mClosestDistance = packet->mMaxDistance; // hits at edges count as behind the exit
-    float4 exit = packet->mMaxDistance;
+    packet->mClosestDistance = packet->mMaxDistance;
     for (int i = 0; i < 3; ++i) {
         const float4& inverse = packet->mInverseDirection[i];
         const float4 lower = (float4(box.mvMin[i]) - packet->mOrigin[i]) * inverse;
         const float4 upper = (float4(box.mvMax[i]) - packet->mOrigin[i]) * inverse;
         packet->mEntryDistance = Max(packet->mEntryDistance, Min(lower, upper) * kNearRounding);
-        exit = Min(exit, Max(lower, upper) * kFarRounding);
+        packet->mClosestDistance = Min(packet->mClosestDistance, Max(lower, upper) * kFarRounding);
     }
-    packet->mnActiveMask = _mm_movemask_ps(_mm_cmple_ps(packet->mEntryDistance, exit));
+    const float4 reaches = _mm_cmple_ps(packet->mEntryDistance, packet->mClosestDistance);
+    packet->mnActiveMask = _mm_movemask_ps(reaches);
+    if (!packet->mnActiveMask) return;
+
+    // Rays that come from afar start right before the scene. Rounding grows with the way, and with
+    // it the border of what they hit.
+    const float4 entry = packet->mEntryDistance, way = _mm_and_ps(reaches, entry);
+    const float4 origin[] = {packet->mOrigin[0], packet->mOrigin[1], packet->mOrigin[2]};
+    for (int i = 0; i < 3; ++i)
+        packet->mOrigin[i] += packet->mDirection[i] * way;
+    packet->mEntryDistance = packet->mMinDistance - way;
+    packet->mClosestDistance = packet->mClosestDistance - way;
     traversePacket4<kCulling>(tree, packet);
+    packet->mEntryDistance = entry;
+    packet->mClosestDistance += way;
+    std::copy_n(origin, 3, packet->mOrigin);
 }
 
 template <CULLING kCulling>
