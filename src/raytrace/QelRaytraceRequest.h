@@ -64,7 +64,8 @@ struct QelRaytraceRequest {
     // The halves of a cut scene that look different are traced one by one, as pictures of their
     // own.
     QelViewShare half = {};
-    QelViewShare part = {}; // of a picture that is rendered in parts, each with a tile of its own
+    // Of a picture that is rendered in parts, each with a tile of its own or a further pass.
+    QelViewShare part = {};
     QelRaytraceViews views = {};
     QelProgressFunction progress = nullptr;  // asked in final quality only
     const QelMesh* groundPlane = nullptr;    // the engine's own

@@ -102,6 +102,29 @@ TEST(LargeFrame, MixesBothRenderers) {
     EXPECT_LE(different, kWidth * kHeight / 25);
 }
 
+// Side by side, the views get all their passes in one call, and each part does. The host sees one
+// render, and a cancel leaves no part of it empty.
+TEST(LargeFrame, HasAllItsPartsWhenTheHostCancels) {
+    constexpr QelRect kWhole = {0, 0, kHeight, kWidth};
+    MixedStage stage;
+    stage.Settings().stereoEnabled = 1;
+    stage.Settings().stereoType = k3DStereoSideBySideParallel;
+    MixedStage::gIsInOrder = true;
+    stage.Refine(0, kWhole);
+    EXPECT_TRUE(MixedStage::gIsInOrder);
+    EXPECT_EQ(MixedStage::gDone, 1);
+
+    const std::vector<uint8_t> whole = stage.pixels;
+    MixedStage::gCancelAt = 0.1;
+    stage.Refine(0, kWhole);
+    MixedStage::gCancelAt = 2;
+    EXPECT_FALSE(stage.record->progressFunction);
+    int lost = 0;
+    for (size_t alpha = 3; alpha < whole.size(); alpha += 4)
+        lost += whole[alpha] > 200 && stage.pixels[alpha] < 100;
+    EXPECT_LE(lost, kWidth * kHeight / 100);
+}
+
 TEST(LargeFrame, IsWhatItsTilesShow) {
     const struct {
         const char* name;

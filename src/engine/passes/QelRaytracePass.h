@@ -21,11 +21,13 @@ public:
     // Before each call of the host's. However many renders it takes, for the host they are one,
     // whose progress it follows and may cancel.
     void BeginCall() {
-        fPart = {};
+        fPart = fPass = {};
         fIsCancelled = false;
     }
     // Which of the parts comes next that a large tile is drawn in.
     void SetPart(const QelViewShare& part) { fPart = part; }
+    // Which pass comes next of a picture that gets all of them in one call.
+    void SetPass(const QelViewShare& pass) { fPass = pass; }
 
     // Renders the tile of `target`. A style that the ray tracer doesn't know gives an empty
     // picture. Throws qel_exception when the ray tracer fails.
@@ -52,7 +54,7 @@ private:
     QelInBetweenPixels* const fInBetween;
     QelDefaultLights fDefaultLights;
     int fPreviews = 0; // for the log
-    QelViewShare fPart;
+    QelViewShare fPart, fPass;
     bool fIsCancelled = false;
     std::unique_ptr<QelRayTracer> fTracer;
     std::unique_ptr<QelMaterialPreviewRayTracer> fPreviewTracer;

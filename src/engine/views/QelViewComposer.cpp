@@ -79,11 +79,13 @@ void QelViewComposer::TakeView(QelDrawBuffer& picture, const QelDrawBuffer& view
 
 QelPicturePlace QelViewComposer::DrawAllPasses(const QelGLCamera& camera, QelDrawBuffer& into) {
     constexpr int kPasses = 32;
-    QelPicturePlace place = QelPicturePlace::kNowhere;
+    QelPicturePlace place;
     int& pass = fBound.state->progressivePass;
     const QelTemporarily<int> hostsPass(pass, 0);
-    for (; pass < kPasses && IsRefined() && !fCameraView.IsCancelled(); pass++)
+    do { // also after a cancel in another part of the picture
+        fCameraView.SetPass({pass, kPasses});
         place = DrawSideBySide(camera, into);
+    } while (++pass < kPasses && IsRefined() && !fCameraView.IsCancelled());
     QelClearActiveTiles(&fBound.state->zuzTileStats);
     return place;
 }
