@@ -25,9 +25,9 @@ constexpr float kFineThresholdFactor = 4;
 // renders counts for it as one.
 class HostProgress : public ZYN::IProgressCallback {
 public:
-    // The first of them is number `first`.
-    HostProgress(QelProgressFunction function, uint32_t first, uint32_t renders)
-        : fFunction(function), fRenders(renders), fBefore(first) {}
+    // The first of them is number `first`. `isRefined` tells that there are passes to show already.
+    HostProgress(QelProgressFunction function, uint32_t first, uint32_t renders, bool isRefined)
+        : fFunction(function), fRenders(renders), fIsRefined(isRefined), fBefore(first) {}
 
     bool progress(int done, int total) override {
         const uint32_t all = uint32_t(total);
@@ -36,13 +36,17 @@ public:
             (fFunction && !QelCallHost(fFunction, fBefore * all + uint32_t(done), fRenders * all));
         return !fCancelled;
     }
-    unsigned pollIntervalMs() override { return kMillisecondsBetweenReports; }
+    // A render that begins after a cancel has until then for what it can of a first pass.
+    unsigned pollIntervalMs() override {
+        return fCancelled && fIsRefined ? 0 : kMillisecondsBetweenReports;
+    }
     bool IsCancelled() const { return fCancelled; }
     void GoToNextRender() { ++fBefore; }
 
 private:
     const QelProgressFunction fFunction;
     const uint32_t fRenders;
+    const bool fIsRefined;
     uint32_t fBefore;
     bool fCancelled = false;
 };
@@ -195,8 +199,8 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
         before = before * uint32_t(share.count) + uint32_t(share.number);
         all *= uint32_t(share.count);
     }
-    const ZYN::Ref<HostProgress> progress(
-        new HostProgress(isFinal ? request.progress : nullptr, before * count, all * count));
+    const ZYN::Ref<HostProgress> progress(new HostProgress(isFinal ? request.progress : nullptr,
+                                                           before * count, all * count, fPass > 0));
     for (const QelTracedView& view : views) {
         fCamera.Aim(view, request, scene);
         QelPlaceTracedBackdrop(request, view.mirrored, scene->getBackground0().get());
