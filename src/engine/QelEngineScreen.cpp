@@ -47,6 +47,7 @@ void QelEngine::ShowViewsOnScreen(const QelBoundRecord& bound, const QelFramePla
     {
         const QelGLFramebufferGuard back;
         const QelTemporarily<QelDrawBuffer> inMemory(bound.record->drawBuffer, picture);
+        const QelTemporarily<QelRect> window(bound.state->viewRect, screen); // lines change it
         RenderFrame(bound);
         if (fOpen->place != QelPicturePlace::kMemory) return;
         picture = bound.record->drawBuffer;

@@ -53,6 +53,7 @@ std::vector<uint8_t> DrawOnScreen(
     EXPECT_EQ(stage->Render(), QEL_ERROR_NONE);
     seesAfter();
     EXPECT_TRUE(framebuffer.isBound());
+    EXPECT_EQ(state.viewRect.left, kLeft) << "the next picture belongs to the same place";
     std::vector<uint8_t> pixels(size_t(4 * width * kHeight));
     glReadPixels(kLeft, kTop, width, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
     stage->engine.reset();
@@ -102,6 +103,21 @@ TEST(GLScreen, ShowsWhatABufferWouldGet) {
         {"ray traced",
          [](ScreenStage& s) {
              s.Settings().face_style = k3DStyleRayTraced;
+             s.RenderState().renderQuality = kRenderQualityFinal;
+         },
+         20},
+        {"ray traced lines",
+         [](ScreenStage& s) {
+             s.Settings().face_style = k3DStyleRayTraced;
+             s.Settings().render_edges = 1;
+             s.RenderState().renderQuality = kRenderQualityFinal;
+         },
+         20},
+        {"ray traced lines side by side",
+         [](ScreenStage& s) {
+             s.Settings().face_style = k3DStyleRayTraced;
+             s.Settings().render_edges = 1;
+             s.Settings().stereoType = k3DStereoSideBySideParallel;
              s.RenderState().renderQuality = kRenderQualityFinal;
          },
          20},

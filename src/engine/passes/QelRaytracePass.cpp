@@ -198,11 +198,15 @@ void QelRaytracePass::Trace(QelRayTracer& tracer, QelRaytraceRequest& request,
     QelLogBoundingBox("Scene BBOX", request.scene.globalBoundingBox);
 
     request.progress = fIsCancelled ? StopAtOnce : bound.record->progressFunction;
+    const QelRect window = bound.state->viewRect;
     QelRaytraceResult result;
     {
         const QelTopDownRows topDown(request.target);
         result = tracer.DoRaytrace(request);
     }
+    // The ray tracer tells there which picture its lines fit, but it is also the screen's part that
+    // the host wants to be drawn.
+    if (!bound.record->drawBuffer.pixels) bound.state->viewRect = window;
     if (result.status == QelRaytraceResult::Failed) throw qel_exception(result.error);
     if (result.status == QelRaytraceResult::Cancelled) {
         QelLogPrint(
