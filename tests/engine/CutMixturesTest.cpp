@@ -460,6 +460,22 @@ TEST(CutMixtures, KeepTheNearHalfWhenAFurtherPassIsCancelled) {
     EXPECT_NEAR(stage.Count(isYellow), lines, 0.2 * lines);
 }
 
+// The host can't be told which tiles of views side by side need more passes.
+TEST(CutMixtures, AreFinishedAtOnceSideBySide) {
+    for (const Look far : {kFaces, kLines}) {
+        MixtureStage stage;
+        stage.Settings().stereoEnabled = 1;
+        stage.Settings().stereoType = k3DStereoSideBySideParallel;
+        stage.Show(kFaces, false, far, true);
+        const QelTileStats& stats = stage.RenderState().zuzTileStats;
+        ASSERT_TRUE(stats.tilesActivePtr);
+        EXPECT_EQ(
+            std::count(stats.tilesActivePtr, stats.tilesActivePtr + stats.tilesX * stats.tilesY, 1),
+            0)
+            << far;
+    }
+}
+
 // A host goes on until no tile is active.
 TEST(CutMixtures, LeaveNoTilesOfAnEarlierPicture) {
     MixtureStage stage;

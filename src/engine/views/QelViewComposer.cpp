@@ -14,7 +14,6 @@
 #include "gl/passes/view/QelClearView.h"
 #include "math/shapes/QelRectangle.h"
 #include "records/RenderRecord.h"
-#include "scene/settings/QelRenderStyles.h"
 #include "scene/settings/QelRenderTiles.h"
 
 QelPicturePlace QelViewComposer::Draw(const QelGLCamera& camera, QelDrawBuffer& into) {
@@ -31,7 +30,7 @@ QelPicturePlace QelViewComposer::Draw(const QelGLCamera& camera, QelDrawBuffer& 
 
 bool QelViewComposer::IsRefined() const {
     return !fCameraView.IsFinishedEarly() && fBound.state->renderQuality == kRenderQualityFinal &&
-           QelRenderStateIsRaytraced(*fBound.state);
+           fPlan.isMixed;
 }
 
 QelPicturePlace QelViewComposer::DrawMixed(const QelGLCamera& camera, QelDrawBuffer& into) {
