@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -42,6 +43,18 @@ TEST(SceneBounds, ClipPlanesHoldTheScene) {
     EXPECT_FLOAT_EQ(planes.radius, std::sqrt(13.0f * 13 + 13 * 13 + 1));
     EXPECT_FLOAT_EQ(planes.farPlane, 10 + 3.2f * planes.radius);
     EXPECT_FLOAT_EQ(planes.nearPlane, planes.farPlane / 16000);
+}
+
+TEST(SceneBounds, ClipPlanesLeaveOutWhatHasNoPlace) {
+    HostScene scene;
+    scene.AddBox("box", 99, 101);
+    QelSceneComputeBoundingBox(scene.Get());
+    const float farPlane = Compute(&scene, false, false).farPlane;
+    QelAppendRecord(&scene->meshList, QelCreateMesh("empty", 0, 0, 0, 0, 0, 0));
+    QelMesh* damaged = scene.AddBox("damaged", 0, 1);
+    std::fill_n(damaged->vertex, damaged->vertices, QelVector3{NAN, NAN, NAN});
+    QelSceneComputeBoundingBox(scene.Get());
+    EXPECT_EQ(Compute(&scene, false, false).farPlane, farPlane);
 }
 
 TEST(SceneBounds, BadCamerasAreReported) {

@@ -41,12 +41,14 @@ void QelMeshComputeBoundingBox(QelMesh* mesh, const QelMatrix* matrix,
 QelVector3 QelMeshListComputeCenter(const QelMesh* firstMesh, const QelMatrix& matrix) {
     QelVector3 sum = {0, 0, 0};
     int meshes = 0;
-    for (const QelMesh* mesh = firstMesh; mesh; mesh = mesh->next, ++meshes) {
+    for (const QelMesh* mesh = firstMesh; mesh; mesh = mesh->next) {
+        if (CountFlatAxes(mesh->bbox) == 3) continue; // empty or damaged: it isn't anywhere
         const QelVector3 meshCenter = {mesh->bbox.xCentre, mesh->bbox.yCentre, mesh->bbox.zCentre};
         QEL_ASSERT(!QEL_BAD_FLOAT(meshCenter[0]), "The mesh's centre isn't finite");
         QEL_ASSERT(!QEL_BAD_FLOAT(meshCenter[1]), "The mesh's centre isn't finite");
         QEL_ASSERT(!QEL_BAD_FLOAT(meshCenter[2]), "The mesh's centre isn't finite");
         sum += TransformPoint(matrix, meshCenter);
+        ++meshes;
     }
     return meshes ? sum / float(meshes) : sum;
 }

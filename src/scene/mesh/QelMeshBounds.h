@@ -14,5 +14,5 @@ QelBoundingBox9 QelMeshMeasure(const QelMesh& mesh, const QelMatrix& matrix,
 void QelMeshComputeBoundingBox(QelMesh* mesh, const QelMatrix* matrix = nullptr,
                                const QelDLBoneInformation* pose = nullptr);
 
-// The mean of the transformed centres of all meshes in the list; the origin if it is empty.
+// The mean of the transformed centres of all meshes with an extent; the origin if there are none.
 QelVector3 QelMeshListComputeCenter(const QelMesh* firstMesh, const QelMatrix& matrix);
