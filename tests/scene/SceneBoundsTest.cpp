@@ -78,9 +78,13 @@ TEST(SceneBounds, InstancesAreAsLargeAsTheirSource) {
 }
 
 TEST(SceneBounds, PassOverDamagedVertices) {
-    for (const float damaged : {NAN, INFINITY, -1e20f}) {
+    for (const float damaged : {NAN, INFINITY, -1e20f, 1e15f}) {
         HostScene scene;
-        scene.AddBox("box", -1, 1)->vertex[0].x = damaged;
+        scene.AddBox("box", -1, 1);
+        QelMesh* turned = scene.AddBox("turned", -0.5f, 0.5f);
+        turned->hasObjectMatrix = 1;
+        turned->objectMatrix = RotationXYZ({1e-5f, 0.5f, 1});
+        turned->vertex[0].x = damaged;
         EXPECT_TRUE(QelSceneComputeBoundingBox(scene.Get())) << damaged;
         EXPECT_EQ(scene->globalBoundingBox.xMin, -1) << damaged;
         EXPECT_EQ(scene->globalBoundingBox.xMax, 1) << damaged;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/QelAssert.h"
+#include "math/QelVector.h"
 #include "math/shapes/QelBoundingBox.h"
 
 // Larger coordinates often come from damaged positions or matrices.
@@ -14,14 +15,15 @@ inline void QelReportDamage(const QelVector3& v) {
         QEL_ASSERT(std::fabs(v[axis]) < kQelSuspiciousCoordinate, "A coordinate is far too large");
 }
 
-// Measures the box around positions that come one by one. Passes over damaged coordinates, or one
-// stray vertex would make the whole scene too large to be seen.
+// Measures the box around positions that come one by one. Passes over damaged ones, or one stray
+// vertex would make the whole scene too large to be seen.
 class QelPositionBox {
 public:
     void Extend(const QelVector3& position) {
         QelReportDamage(position);
+        // By its distance, since a turned mesh spreads a damaged coordinate over all axes.
+        if (!(Dot(position, position) < kDamaged * kDamaged)) return;
         for (int axis = 0; axis < 3; ++axis) {
-            if (!(std::fabs(position[axis]) < kDamaged)) continue;
             fMin[axis] = std::min(fMin[axis], position[axis]);
             fMax[axis] = std::max(fMax[axis], position[axis]);
         }
@@ -37,7 +39,7 @@ public:
 
 private:
     static constexpr float kMost = kQelSuspiciousCoordinate;
-    static constexpr float kDamaged = 1e15f; // far above what models in tiny units reach
+    static constexpr float kDamaged = 1e12f; // far above what models in tiny units reach
 
     QelVector3 fMin = {kMost, kMost, kMost}, fMax = {-kMost, -kMost, -kMost};
 };
