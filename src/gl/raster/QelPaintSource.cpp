@@ -43,7 +43,7 @@ bool QelPaintSource::Write(const float4& place, uint8_t* pixel) const {
 }
 
 bool QelPaintSource::Shows(float x, float y) const {
-    if (fTakesAllFaces) return true;
+    if (!fTakesFace) return true;
     if (!fFaceIDs) return false;
     if (fScale <= 1) return IsFace(int64_t(fScale * (x + 0.5f)), int64_t(fScale * (y + 0.5f)));
     // The pixel covers several face ids: one that fits is enough.
@@ -57,7 +57,7 @@ bool QelPaintSource::Shows(float x, float y) const {
 bool QelPaintSource::IsFace(int64_t x, int64_t y) const {
     x = std::min(x, fFaceIDWidth - 1);
     y = std::min(y, fFaceIDHeight - 1);
-    return std::find(fFaces.begin(), fFaces.end(), fFaceIDs[y * fFaceIDWidth + x]) != fFaces.end();
+    return fTakesFace(fFaceIDs[y * fFaceIDWidth + x]);
 }
 
 template <typename Channel>

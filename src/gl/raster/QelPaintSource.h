@@ -3,7 +3,8 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
+#include <functional>
+#include <utility>
 
 #include "math/float4.h"
 #include "records/QelDrawBuffer.h"
@@ -15,13 +16,10 @@ public:
     // widths.
     QelPaintSource(const QelDrawBuffer& image, const void* faceIDs, float faceIDScale);
 
-    // The face ids, 0xFF000000 and the number of the face, whose pixels may be taken from now on.
-    void SetFaces(std::span<const uint32_t> words) {
-        fFaces = words;
-        fTakesAllFaces = false;
-    }
-    // Whatever face a pixel shows, until SetFaces().
-    void TakeAllFaces() { fTakesAllFaces = true; }
+    // Tells by its face id, 0xFF000000 and the number of the face, whether a pixel may be taken
+    // from now on. Without one, all may.
+    using FaceTest = std::function<bool(uint32_t word)>;
+    void SetFaces(FaceTest test) { fTakesFace = std::move(test); }
 
     // Where the pixel of a texture lies in the image: s, t and q from its top left corner, divided
     // by q, each 0 to 1; w is the share of the paint that sticks. Returns false, and leaves the
@@ -41,6 +39,5 @@ private:
     const uint32_t* fFaceIDs;
     float fScale;
     int64_t fFaceIDWidth, fFaceIDHeight;
-    std::span<const uint32_t> fFaces;
-    bool fTakesAllFaces = false;
+    FaceTest fTakesFace;
 };

@@ -37,31 +37,11 @@ QelPaintedMesh::QelPaintedMesh(const QelDrawItem& item, const QelGLCamera& camer
         const float4 clip = toTile * ToPoint(place);
         fPlaces.emplace_back((clip.x + clip.w) / 2, (clip.y + clip.w) / 2, clip.w, 0);
     }
-    CollectFacesByPosition();
 }
 
 uint32_t QelPaintedMesh::PositionOf(uint32_t vertex) const {
     const uint32_t position = fMesh.positionIDs ? fMesh.positionIDs[vertex] : vertex;
     return std::min(position, uint32_t(fMesh.vertices) - 1);
-}
-
-void QelPaintedMesh::CollectFacesByPosition() {
-    const auto forEachCorner = [this](auto use) {
-        uint32_t index = 0;
-        for (const QelMeshFace& face : QelMeshGetFaces(fMesh)) {
-            for (const uint32_t vertex : QelCornersOf(face))
-                if (vertex < fPlaces.size()) use(index, PositionOf(vertex));
-            ++index;
-        }
-    };
-    fFirstFace.assign(fPlaces.size() + 2, 0);
-    forEachCorner([this](uint32_t, uint32_t position) { ++fFirstFace[position + 2]; });
-    for (size_t i = 2; i < fFirstFace.size(); ++i)
-        fFirstFace[i] += fFirstFace[i - 1];
-    fFaces.resize(fFirstFace.back());
-    // Each start moves up to the next one's place while its faces come in.
-    forEachCorner(
-        [this](uint32_t face, uint32_t position) { fFaces[fFirstFace[position + 1]++] = face; });
 }
 
 bool QelPaintedMesh::ShowsFront(int index) const {
@@ -78,23 +58,18 @@ bool QelPaintedMesh::ShowsFront(int index) const {
     return Dot3(Cross(places[0], places[1]), places[2]) > 0;
 }
 
-std::vector<uint32_t> QelPaintedMesh::FindFacesRound(int index) const {
-    constexpr size_t kMostFaces = 256; // round the pole of a ball
-    const auto wordOf = [this](uint32_t face) { return 0xFF000000u | (face + fFirstFaceID); };
-    std::vector<uint32_t> words = {wordOf(uint32_t(index))};
-    const bool front = ShowsFront(index);
-    for (const uint32_t vertex : QelCornersOf(fMesh.face[index])) {
-        if (vertex >= fPlaces.size()) continue;
-        const uint32_t position = PositionOf(vertex);
-        for (uint32_t i = fFirstFace[position]; i < fFirstFace[position + 1]; ++i) {
-            if (words.size() == kMostFaces) return words;
-            const uint32_t word = wordOf(fFaces[i]);
-            if (std::ranges::find(words, word) == words.end() &&
-                ShowsFront(int(fFaces[i])) == front)
-                words.push_back(word);
-        }
-    }
-    return words;
+bool QelPaintedMesh::IsShownBy(int index, uint32_t word) const {
+    const uint32_t shown = word - 0xFF000000u - fFirstFaceID;
+    if (shown == uint32_t(index)) return true;
+    if (shown >= QelMeshGetFaces(fMesh).size() || ShowsFront(int(shown)) != ShowsFront(index))
+        return false;
+    const auto touch = [this](uint32_t a, uint32_t b) {
+        return std::max(a, b) < fPlaces.size() && PositionOf(a) == PositionOf(b);
+    };
+    const std::span corners = QelCornersOf(fMesh.face[index]);
+    return std::ranges::any_of(QelCornersOf(fMesh.face[shown]), [&](uint32_t vertex) {
+        return std::ranges::any_of(corners, [&](uint32_t own) { return touch(own, vertex); });
+    });
 }
 
 float QelPaintedMesh::GetShare(const QelMeshFace& face, uint32_t corner) const {

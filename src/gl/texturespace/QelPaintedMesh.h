@@ -32,14 +32,14 @@ public:
     QelRasterVertex<1> GetVertex(const QelMeshFace& face, uint32_t corner,
                                  const QelVector2& uv) const;
 
-    // The words of the face and of those round it that turn the same side to the viewer. A pixel on
-    // the border of a face shows one of its neighbours; the far side of an edge shows neither.
-    std::vector<uint32_t> FindFacesRound(int face) const;
+    // Whether a pixel with that face id may have the face's paint: it shows the face, or one that
+    // touches it and turns the same side to the viewer. A pixel on the border of a face shows one
+    // of its neighbours; the far side of an edge shows neither.
+    bool IsShownBy(int face, uint32_t word) const;
 
 private:
     bool ShowsFront(int face) const;
     uint32_t PositionOf(uint32_t vertex) const;
-    void CollectFacesByPosition();
     float GetShare(const QelMeshFace& face, uint32_t corner) const;
 
     const QelMesh& fMesh;
@@ -50,6 +50,4 @@ private:
     bool fOrthographic;
 
     std::vector<float4> fPlaces; // by vertex: s, t and q in the stroke, from its top left corner
-    // The faces at position p are fFaces[fFirstFace[p]] to fFaces[fFirstFace[p + 1]].
-    std::vector<uint32_t> fFirstFace, fFaces;
 };

@@ -120,8 +120,7 @@ void Painter::ForEachTriangle(const QelPaintedMesh& mesh, const QelMeshFace& fac
 void Painter::Fill(const QelPaintedMesh& mesh, int index) {
     const QelMeshFace& face = mesh.Mesh().face[index];
     if (!QelGetFaceMaterial(fScene, face.materialID)) return;
-    const std::vector<uint32_t> words = mesh.FindFacesRound(index);
-    fStroke.SetFaces(words);
+    fStroke.SetFaces([&](uint32_t word) { return mesh.IsShownBy(index, word); });
     ForEachTriangle(mesh, face, [&](const std::array<Vertex, 3>& vertices) {
         if (!FillTriangle(vertices) || mesh.Mesh().meshKind != kQelMeshExtrusion) return;
         for (size_t corner = 0; corner < 3; ++corner)
@@ -150,7 +149,7 @@ void Painter::RunOverBorders() {
     const size_t width = size_t(WidthOf(fTexture.tileRect));
     fCovered = QelRunOverBorders(fTexture, std::move(fCovered), int(fFirstPainted / width),
                                  int(fLastPainted / width));
-    fStroke.TakeAllFaces(); // the view shows one of several faces along a seam, or what is behind
+    fStroke.SetFaces(nullptr); // the view shows one of several faces along a seam, or what is behind
     for (const auto& [from, to] : fSeams)
         DrawSeam(from, to);
 }

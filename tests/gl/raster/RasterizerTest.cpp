@@ -163,7 +163,7 @@ protected:
     uint32_t Painted(float u, float v, float share, uint32_t face, float scale = 2) {
         QelPaintSource paint(fBuffer, fFaceIDs.data(), scale);
         const uint32_t word = 0xFF000000u + face;
-        paint.SetFaces({&word, 1});
+        paint.SetFaces([=](uint32_t shown) { return shown == word; });
         uint32_t pixel = 0;
         paint.Write(float4(u * 3, v * 3, 3, share), reinterpret_cast<uint8_t*>(&pixel));
         return pixel;
@@ -188,7 +188,7 @@ TEST_F(Stroke, LeavesStrongerPaintAlone) {
     const uint32_t word = 0xFF000007u;
     for (const bool strongFirst : {false, true}) {
         QelPaintSource paint(fBuffer, fFaceIDs.data(), 2);
-        paint.SetFaces({&word, 1});
+        paint.SetFaces([=](uint32_t shown) { return shown == word; });
         uint32_t pixel = 0;
         for (const float share : {strongFirst ? 1 : 0.25f, strongFirst ? 0.25f : 1})
             paint.Write(float4(0.2f, 0.5f, 1, share), reinterpret_cast<uint8_t*>(&pixel));
@@ -203,9 +203,8 @@ TEST_F(Stroke, TakesAllFacesUntilItKnowsThem) {
     const auto write = [&] {
         return paint.Write(float4(0.2f, 0.5f, 1, 1), reinterpret_cast<uint8_t*>(&pixel));
     };
-    paint.TakeAllFaces();
     EXPECT_TRUE(write());
-    paint.SetFaces({&word, 1});
+    paint.SetFaces([=](uint32_t shown) { return shown == word; });
     EXPECT_FALSE(write());
 }
 
@@ -219,7 +218,7 @@ TEST(PaintSource, SticksToNothingWhenTheFaceMapIsEmpty) {
     const std::vector<uint32_t> faceIDs(1, word);
     for (const float scale : {0.02f, 0.05f}) { // 20 * 0.02 rounds to no pixel at all
         QelPaintSource paint(stroke, faceIDs.data(), scale);
-        paint.SetFaces({&word, 1});
+        paint.SetFaces([=](uint32_t shown) { return shown == word; });
         uint32_t pixel = 0;
         EXPECT_EQ(paint.Write(float4(0.5f, 0.5f, 1, 1), reinterpret_cast<uint8_t*>(&pixel)),
                   scale > 0.03f);
