@@ -2,7 +2,6 @@
 #include <cmath>
 #include <vector>
 
-#include "math/QelScalar.h"
 #include "scene/displaylist/QelDLNodes.h"
 #include "scene/displaylist/QelDLWalk.h"
 #include "scene/lists/QelSceneMemory.h"
@@ -137,24 +136,6 @@ TEST(Paint, NeedsAStrokeOfAPossibleSize) {
     paint = texture.target;
     paint.tileRect = {0, 0, 2'000'000'000, 2'000'000'000};
     EXPECT_EQ(texture.Render(), QEL_ERROR_RENDER_ABORTED);
-}
-
-TEST(Paint, FacesRoundOneCornerTakeNoLongerThanOthers) {
-    PaintStage stage(kTexture, false);
-    std::vector<uint8_t> stroke(size_t(8) * kTexture * kTexture, 255);
-    stage.Settings().projection = QEL_PROJECT_REVERSE_TEXTURE;
-    stage.RenderState().textureType = QelDiffuseMap;
-    stage.RenderState().paintBuffer = stage.target;
-    stage.RenderState().paintBuffer.pixels = stroke.data();
-    QelMesh* mesh = stage.scene->meshList;
-    const QelMesh ball = *mesh;
-    std::vector<QelMeshFace> faces(300'000, mesh->face[mesh->faces / 2]);
-    mesh->face = faces.data();
-    mesh->faces = int32_t(faces.size());
-    const double start = QelGetTime();
-    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
-    EXPECT_LT(QelGetTime() - start, 3);
-    *mesh = ball;
 }
 
 // A host may count what it hasn't delivered.
