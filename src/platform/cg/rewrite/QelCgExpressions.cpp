@@ -119,8 +119,8 @@ bool QelCgExpressions::StartsWithVariable() const {
         const QelCgToken& token = fCursor.Peek(i);
         isValue |= token == "=";
         const bool hasText = fFunctions.contains(token.text) || QelIsInCgLibrary(token.text);
-        const bool isConstant = token == "true" || token == "false" ||
-                                (fCursor.Peek(i + 1) == "(" && !hasText);
+        const bool isConstant =
+            token == "true" || token == "false" || (fCursor.Peek(i + 1) == "(" && !hasText);
         if (isValue && token.IsWord() && !isConstant) return true;
     }
     return false;
