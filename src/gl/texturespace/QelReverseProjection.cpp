@@ -149,8 +149,8 @@ void Painter::RunOverBorders() {
     const size_t width = size_t(WidthOf(fTexture.tileRect));
     fCovered = QelRunOverBorders(fTexture, std::move(fCovered), int(fFirstPainted / width),
                                  int(fLastPainted / width));
-    fStroke.SetFaces(
-        nullptr); // the view shows one of several faces along a seam, or what is behind
+    // The view shows one of several faces along a seam, or what is behind.
+    fStroke.SetFaces(nullptr);
     for (const auto& [from, to] : fSeams)
         DrawSeam(from, to);
 }
