@@ -33,7 +33,7 @@ void QelTriangleRanges::Count(const QelMesh& mesh) {
 void QelTriangleRanges::SplitPolygons(const QelMesh& mesh) {
     for (size_t index = 0; index + 1 < fFirst.size(); index++) {
         QelMeshFace face = mesh.face[index];
-        const auto isThere = [&](uint32_t vertex) { return vertex < uint32_t(mesh.vertices); };
+        const auto isThere = [&](uint32_t vertex) { return int64_t(vertex) < mesh.vertices; };
         const bool isUsable = face.points && face.numPoints >= 3 && mesh.vertex &&
                               std::all_of(face.points, face.points + face.numPoints, isThere);
         const bool isWhole = isUsable && face.numPoints > 3 && !QelMeshFaceTriangleCount(face);

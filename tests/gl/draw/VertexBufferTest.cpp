@@ -151,6 +151,9 @@ TEST_F(VertexBuffer, SurvivesBadIndicesAndGrowth) {
     fMesh.faces = kStrips;
     fMesh.triangles = 2 * kStrips;
     EXPECT_EQ(Draw(), "123123");
+    fTriangles[0] = 1'000'000'000;
+    fMesh.vertices = -1;
+    EXPECT_EQ(QelFaceBlocks().Get(fMesh).size(), 1u);
 }
 
 TEST_F(VertexBuffer, StopsAtTheEndOfTheTriangles) {
@@ -174,6 +177,8 @@ TEST_F(VertexBuffer, SplitsThePolygonsOfAMeshWithoutTriangles) {
     fMesh.triangle = nullptr;
     EXPECT_EQ(Draw(), "123103");
     EXPECT_FALSE(fFaces[0].triangleCorners) << "the host's mesh stays as it is";
+    fMesh.vertices = -1; // a damaged count
+    EXPECT_TRUE(QelTriangleRanges(fMesh).TrianglesOf(0).empty());
 }
 
 TEST_F(VertexBuffer, DrawsLinesAndPointsOfTheMesh) {
