@@ -219,6 +219,36 @@ TEST(GLShadows, LetNoLightInAlongTheSeamsOfARoom) {
     EXPECT_LT(bright, 40);
 }
 
+// The sun shines on the side of a house and on the street before it.
+TEST(GLShadows, LeaveNoDotsAtTheFootOfALitWall) {
+    const auto draw = [](bool hasShadows) {
+        EngineStage stage(480, 320);
+        stage.RemoveMeshes();
+        stage.scene->lightList->specularOn = 0;
+        const auto add = [&](QelVector3 corner, QelVector3 across, QelVector3 up) {
+            const auto side = [=](float u, float v) { return corner + across * u + up * v; };
+            stage.AddSurface(side, 1, 1, 0);
+        };
+        add({-8, 0, 6}, {16, 0, 0}, {0, 0, -6});
+        add({-5, 0, 0}, {10, 0, 0}, {0, 6, 0});
+        stage.AddLight(kQelLightInfinite, {5, 6, 4}, {0, 0, 0});
+        stage.RenderState().fieldOfView = 45;
+        stage.LookFrom({3, 2.5f, 10}, {0, 2.8f, 0});
+        stage.Measure();
+        stage.DrawWithGL();
+        stage.RenderState().shadowQuality = 5;
+        stage.Settings().render_shadows = hasShadows;
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        stage.Save("foot of a lit wall.png");
+        return stage.pixels;
+    };
+    const std::vector<uint8_t> lit = draw(false), pixels = draw(true);
+    int darker = 0;
+    for (size_t i = 2; i < lit.size(); i += 4) // red
+        darker += lit[i] - pixels[i] > 12;
+    EXPECT_LT(darker, 20);
+}
+
 // Light that a candle hides from the table below it doesn't reach the floor either.
 TEST(GLShadows, LetNoLightThroughATableBelowACandle) {
     EngineStage stage(320, 200);
