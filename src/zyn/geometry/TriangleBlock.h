@@ -126,12 +126,23 @@ private:
     __m128 mOrigin[3], mDirection[3];
 };
 
+// The sum of the components' sizes.
+inline __m128 sizeOf(__m128 u, __m128 v, __m128 k) {
+    const __m128 sign = _mm_set1_ps(-0.0f);
+    return _mm_add_ps(_mm_add_ps(_mm_andnot_ps(sign, u), _mm_andnot_ps(sign, v)),
+                      _mm_andnot_ps(sign, k));
+}
+
 // Four rays against one triangle of a block.
 struct PacketLines {
     static constexpr bool kIsPacket = true;
 
     const RayPacket4& mPacket;
-    int mnPlace;
+    int mnPlace = 0;
+    // By how much it may miss an edge, for each unit of the way to a vertex.
+    const __m128 mRounding = _mm_mul_ps(
+        sizeOf(mPacket.mDirection[0], mPacket.mDirection[1], mPacket.mDirection[2]),
+        _mm_set1_ps(FLT_EPSILON));
 
     TurnedLines turnTo(const TriangleBlock& block) const {
         const int k = block.getAxis(mnPlace);
@@ -152,13 +163,6 @@ struct TriangleHits {
     __m128 mDistance;
     __m128 mU, mV; // the weights of the second and the third vertex
 };
-
-// The sum of the components' sizes.
-inline __m128 sizeOf(__m128 u, __m128 v, __m128 k) {
-    const __m128 sign = _mm_set1_ps(-0.0f);
-    return _mm_add_ps(_mm_add_ps(_mm_andnot_ps(sign, u), _mm_andnot_ps(sign, v)),
-                      _mm_andnot_ps(sign, k));
-}
 
 // The test itself. All edges count as inside. Distances are limited to tNear to tFar; for packets
 // these don't count.
@@ -196,10 +200,7 @@ inline TriangleHits intersectTriangles(const TriangleBlock& block, const Lines& 
     __m128 least = _mm_min_ps(_mm_min_ps(hits.mU, hits.mV),
                               _mm_sub_ps(lines(block.mArea), _mm_add_ps(hits.mU, hits.mV)));
     if constexpr (Lines::kIsPacket) {
-        const __m128 rounding =
-            _mm_mul_ps(_mm_mul_ps(sizeOf(offsetU, offsetV, offsetK),
-                                  sizeOf(line.mDirectionU, line.mDirectionV, line.mDirectionK)),
-                       _mm_set1_ps(FLT_EPSILON));
+        const __m128 rounding = _mm_mul_ps(sizeOf(offsetU, offsetV, offsetK), lines.mRounding);
         const __m128 steepness = _mm_andnot_ps(_mm_set1_ps(-0.0f), along);
         least = _mm_add_ps(_mm_mul_ps(least, steepness), rounding);
     }
@@ -287,10 +288,11 @@ inline const Triangle* intersectAny(const TriangleBlock& block, const Lines& lin
 template <CULLING kCulling>
 inline bool intersectPacket(const TriangleBlock& block, RayPacket4* packet) {
     int anyHit = 0;
-    for (int place = 0; place < TriangleBlock::kSize; ++place) {
+    PacketLines lines{*packet};
+    for (int& place = lines.mnPlace; place < TriangleBlock::kSize; ++place) {
         if (!block.getTriangle(place) || block.getFlags(place) & FACE_HIDDEN) continue;
         const TriangleHits hits = intersectTriangles<kCulling>(
-            block, PacketLines{*packet, place}, packet->mEntryDistance, packet->mClosestDistance);
+            block, lines, packet->mEntryDistance, packet->mClosestDistance);
         if (!hits.mnMask) continue;
         anyHit |= hits.mnMask;
         // Whole registers: the next test would have to wait for what is written lane by lane.

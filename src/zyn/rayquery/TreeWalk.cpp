@@ -483,6 +483,8 @@ void traceTreePacket4(const RayQueryTree& tree, RayPacket4* packet) {
     // Rays that come from afar start right before the scene. Rounding grows with the way, and with
     // it the border of what they hit.
     const float4 entry = packet->mEntryDistance, way = _mm_and_ps(reaches, entry);
+    if (!_mm_movemask_ps(_mm_cmplt_ps(packet->mMinDistance, way)))
+        return traversePacket4<kCulling>(tree, packet);
     const float4 origin[] = {packet->mOrigin[0], packet->mOrigin[1], packet->mOrigin[2]};
     for (int i = 0; i < 3; ++i)
         packet->mOrigin[i] += packet->mDirection[i] * way;
