@@ -140,9 +140,9 @@ struct PacketLines {
     const RayPacket4& mPacket;
     int mnPlace = 0;
     // By how much it may miss an edge, for each unit of the way to a vertex.
-    const __m128 mRounding = _mm_mul_ps(
-        sizeOf(mPacket.mDirection[0], mPacket.mDirection[1], mPacket.mDirection[2]),
-        _mm_set1_ps(FLT_EPSILON));
+    const __m128 mRounding =
+        _mm_mul_ps(sizeOf(mPacket.mDirection[0], mPacket.mDirection[1], mPacket.mDirection[2]),
+                   _mm_set1_ps(FLT_EPSILON));
 
     TurnedLines turnTo(const TriangleBlock& block) const {
         const int k = block.getAxis(mnPlace);
@@ -291,8 +291,8 @@ inline bool intersectPacket(const TriangleBlock& block, RayPacket4* packet) {
     PacketLines lines{*packet};
     for (int& place = lines.mnPlace; place < TriangleBlock::kSize; ++place) {
         if (!block.getTriangle(place) || block.getFlags(place) & FACE_HIDDEN) continue;
-        const TriangleHits hits = intersectTriangles<kCulling>(
-            block, lines, packet->mEntryDistance, packet->mClosestDistance);
+        const TriangleHits hits = intersectTriangles<kCulling>(block, lines, packet->mEntryDistance,
+                                                               packet->mClosestDistance);
         if (!hits.mnMask) continue;
         anyHit |= hits.mnMask;
         // Whole registers: the next test would have to wait for what is written lane by lane.
