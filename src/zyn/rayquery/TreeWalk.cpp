@@ -482,17 +482,20 @@ void traceTreePacket4(const RayQueryTree& tree, RayPacket4* packet) {
 
     // Rays that come from afar start right before the scene. Rounding grows with the way, and with
     // it the border of what they hit.
-    const float4 entry = packet->mEntryDistance, way = _mm_and_ps(reaches, entry);
+    const float4 entry = packet->mEntryDistance, exit = packet->mClosestDistance;
+    const float4 way = _mm_and_ps(reaches, entry);
     if (!_mm_movemask_ps(_mm_cmplt_ps(packet->mMinDistance, way)))
         return traversePacket4<kCulling>(tree, packet);
     const float4 origin[] = {packet->mOrigin[0], packet->mOrigin[1], packet->mOrigin[2]};
     for (int i = 0; i < 3; ++i)
         packet->mOrigin[i] += packet->mDirection[i] * way;
     packet->mEntryDistance = packet->mMinDistance - way;
-    packet->mClosestDistance = packet->mClosestDistance - way;
+    // Not up to the exit: the new start is rounded, and a flat scene may lie behind that. Rays that
+    // miss the scene have no way to go.
+    packet->mClosestDistance = _mm_and_ps(reaches, packet->mMaxDistance - way);
     traversePacket4<kCulling>(tree, packet);
     packet->mEntryDistance = entry;
-    packet->mClosestDistance += way;
+    packet->mClosestDistance = Min(packet->mClosestDistance + way, exit);
     std::copy_n(origin, 3, packet->mOrigin);
 }
 

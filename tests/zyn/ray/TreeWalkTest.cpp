@@ -264,7 +264,7 @@ TEST(TreeWalk, PacketsMeetFlatScenesWhereverTheyAre) {
     for (const float height : {0.0f, 300.0f, -12345.6f}) {
         MedianTree flat({{-9, -9, height, 1}, {9, -9, height, 1}, {0, 9, height, 1}});
         const RayQueryTree& tree = flat.Build();
-        for (const float distance : {2.0f, 1e5f}) {
+        for (const float distance : {2.0f, 40.0f, 1e3f, 1e5f}) {
             for (int i = 0; i < 50; ++i) {
                 const float4 aim(random(-1, 1), random(-1, 1), height, 1);
                 const float4 back = float4(random(-1, 1), random(-1, 1), 1, 0) * distance;
