@@ -120,7 +120,13 @@ void Painter::ForEachTriangle(const QelPaintedMesh& mesh, const QelMeshFace& fac
 void Painter::Fill(const QelPaintedMesh& mesh, int index) {
     const QelMeshFace& face = mesh.Mesh().face[index];
     if (!QelGetFaceMaterial(fScene, face.materialID)) return;
-    fStroke.SetFaces([&](uint32_t word) { return mesh.IsShownBy(index, word); });
+    // Most pixels show the same face as the last one, and polygons have many corners to compare.
+    uint32_t last = 0;
+    bool isShown = mesh.IsShownBy(index, last);
+    fStroke.SetFaces([&](uint32_t word) {
+        if (std::exchange(last, word) != word) isShown = mesh.IsShownBy(index, word);
+        return isShown;
+    });
     ForEachTriangle(mesh, face, [&](const std::array<Vertex, 3>& vertices) {
         if (!FillTriangle(vertices) || mesh.Mesh().meshKind != kQelMeshExtrusion) return;
         for (size_t corner = 0; corner < 3; ++corner)
