@@ -59,8 +59,9 @@ bool QelPaintedMesh::ShowsFront(int index) const {
 }
 
 bool QelPaintedMesh::IsShownBy(int index, uint32_t word) const {
-    const uint32_t shown = word - 0xFF000000u - fFirstFaceID;
-    if (shown == uint32_t(index)) return true;
+    constexpr uint32_t kOpaque = 0xFF000000; // leaves 24 bits, too few for the largest scenes
+    if (word == (kOpaque | (fFirstFaceID + uint32_t(index)))) return true;
+    const uint32_t shown = word - kOpaque - fFirstFaceID;
     if (shown >= QelMeshGetFaces(fMesh).size() || ShowsFront(int(shown)) != ShowsFront(index))
         return false;
     const auto touch = [this](uint32_t a, uint32_t b) {

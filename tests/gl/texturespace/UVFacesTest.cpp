@@ -1,7 +1,11 @@
 #include "gl/texturespace/QelUVFaces.h"
 
+#include "gl/camera/QelGLCamera.h"
+#include "gl/frame/QelDrawItem.h"
 #include "gl/texturespace/QelPaintedMesh.h"
 #include "gl/texturespace/QelTangentTurn.h"
+#include "math/matrix/QelMatrix.h"
+#include "records/QelMesh.h"
 
 namespace {
 
@@ -52,6 +56,18 @@ TEST(UVFaces, TakeLessPaintAsTheyTurnAway) {
     EXPECT_NEAR(falloff.ShareAt(0.6f), 0.25f, 1e-5f);
     EXPECT_EQ(falloff.ShareAt(0.3f), 0);
     EXPECT_EQ(QelFacingFalloff().ShareAt(0), 1) << "without a falloff";
+}
+
+// Pixels have room for 24 bits of a face's number.
+TEST(UVFaces, TakePaintInScenesOfAnySize) {
+    const QelMesh mesh = {};
+    for (const uint32_t first : {5u, 0x1000005u}) {
+        const QelDrawItem item = {.mesh = &mesh, .transform = kQelIdentity, .firstFaceID = first};
+        const QelPaintedMesh painted(item, QelGLCamera(), {});
+        EXPECT_TRUE(painted.IsShownBy(2, 0xFF000007)) << first;
+        EXPECT_FALSE(painted.IsShownBy(2, 0xFF000008)) << first;
+        EXPECT_FALSE(painted.IsShownBy(2, 0)) << first;
+    }
 }
 
 } // namespace
