@@ -57,6 +57,16 @@ TEST(SceneBounds, ClipPlanesLeaveOutWhatHasNoPlace) {
     EXPECT_EQ(Compute(&scene, false, false).farPlane, farPlane);
 }
 
+TEST(SceneBounds, ClipPlanesFollowASceneWithoutMeasuredMeshes) {
+    HostScene scene;
+    scene.AddBox("box", -1, 1)->bbox = {};
+    QelMatrix away = kQelIdentity;
+    away[14] = -500;
+    const QelSceneDepth planes =
+        QelSceneComputeNearFarPlanes(*scene.Get(), away, {2, 2, 2}, {{}, false, 42});
+    EXPECT_FLOAT_EQ(planes.distance, 500);
+}
+
 TEST(SceneBounds, BadCamerasAreReported) {
     HostScene scene;
     scene.AddBox("box", -1, 1);

@@ -50,5 +50,5 @@ QelVector3 QelMeshListComputeCenter(const QelMesh* firstMesh, const QelMatrix& m
         sum += TransformPoint(matrix, meshCenter);
         ++meshes;
     }
-    return meshes ? sum / float(meshes) : sum;
+    return meshes ? sum / float(meshes) : TransformPoint(matrix, sum);
 }

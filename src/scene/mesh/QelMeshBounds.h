@@ -14,5 +14,6 @@ QelBoundingBox9 QelMeshMeasure(const QelMesh& mesh, const QelMatrix& matrix,
 void QelMeshComputeBoundingBox(QelMesh* mesh, const QelMatrix* matrix = nullptr,
                                const QelDLBoneInformation* pose = nullptr);
 
-// The mean of the transformed centres of all meshes with an extent; the origin if there are none.
+// The mean of the transformed centres of all meshes with an extent. The transformed origin if there
+// are none, since a host may have measured only the scene.
 QelVector3 QelMeshListComputeCenter(const QelMesh* firstMesh, const QelMatrix& matrix);
