@@ -53,6 +53,13 @@ void QelEngine::SetRenderRecord(RenderRecord* record) {
     fInterpolator.SetHost(fBound.state);
 }
 
+void QelEngine::ReadGPUMemoryBudget() {
+    constexpr int64_t kDefault = 0x8000000, kMost = UINT32_MAX;
+    const char* text = fBound.record ? fBound.record->gpuMemoryBudget : nullptr;
+    const int64_t bytes = text ? std::strtoll(text, nullptr, 10) : 0;
+    fGPUTextureBudget = static_cast<uint32_t>(bytes > 0 ? std::min(bytes, kMost) : kDefault);
+}
+
 bool QelEngine::Init(QelErrorCode* error) {
     *error = QEL_ERROR_NONE;
     if (!fBound.state) {

@@ -26,6 +26,7 @@ public:
     ~QelEngine() override;
 
     void SetRenderRecord(RenderRecord* record) override;
+    void ReadGPUMemoryBudget() override;
     bool Init(QelErrorCode* error) override;
     void PrepareRenderer(QelErrorCode* error) override;
     void DoBeginRender(QelErrorCode* error) override;
@@ -99,6 +100,7 @@ private:
     QelLastCrossSection fLastCut;
     bool fShowsDrawnStyle = false;               // in the last picture, which then is a single view
     std::vector<const QelLight*> fPreviewLights; // in place of the scene's
+    uint32_t fGPUTextureBudget = 0;              // bytes
     int fTextureUpdates = 0;                     // for the log
 
     // OpenGL starts with the first frame that wants it, and anew after a release.

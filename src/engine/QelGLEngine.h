@@ -17,8 +17,9 @@ public:
     // The host may have changed anything in its record since the last call, so this comes first.
     virtual void SetRenderRecord(RenderRecord* record) = 0;
 
-    // Once, on a new engine that has its record. It can't be used when this returns false or
+    // Both once, on a new engine that has its record. It can't be used when Init() returns false or
     // reports an error.
+    virtual void ReadGPUMemoryBudget() = 0;
     virtual bool Init(QelErrorCode* error) = 0;
 
     // Only says that the scene has changed; the next frame does the work. To be called on a new

@@ -30,6 +30,7 @@ std::unique_ptr<QelGLEngine> MakeEngine(QelErrorCode* error, RenderRecord* recor
         return nullptr;
     }
     engine->SetRenderRecord(record);
+    engine->ReadGPUMemoryBudget();
     if (!engine->Init(error) || *error) return nullptr;
 
     engine->SetRenderRecord(record);

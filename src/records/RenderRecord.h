@@ -39,8 +39,8 @@ struct RenderRecord {
     uint8_t styleStatusFlag;
     uint8_t engineAnsweredFlag; // set by selector 122
     uint8_t pad75570[6];
-    // From the host, as the fields below: bytes for textures, as decimal text. The engine doesn't
-    // read it.
+    // From the host, as the fields below: bytes for textures, as decimal text; null for the
+    // default.
     const char* gpuMemoryBudget;
     uint8_t host75584[16];
     QelAllocateFunction allocateFunction; // used only as a pair with freeFunction

@@ -31,6 +31,7 @@ public:
     ~EngineDouble() override { script.living--; }
 
     void SetRenderRecord(RenderRecord*) override { Note("bind"); }
+    void ReadGPUMemoryBudget() override { Note("budget"); }
     bool Init(QelErrorCode* error) override {
         Note("init", error);
         return script.initAnswer;

@@ -69,7 +69,7 @@ TEST_F(Selectors, ReachTheEngineInOrder) {
         int selector;
         const char* calls;
     } cases[] = {
-        {kSelectorPrepareRenderer, "new bind init bind prepare "},
+        {kSelectorPrepareRenderer, "new bind budget init bind prepare "},
         {kSelectorRenderStateChanged, "bind style volume "},
         {kSelectorPrepareScene, "bind prepare "},
         {kSelectorUpdateTexture, "bind texture "},
@@ -248,7 +248,7 @@ TEST_F(Selectors, LeaveARedCrossWhenNoEngineCanBeMade) {
     fPixels.assign(fPixels.size(), 1);
     TakeCalls();
     EXPECT_EQ(Send(kSelectorRender), kResultNoError);
-    EXPECT_EQ(TakeCalls(), "new bind init bind prepare bind render ");
+    EXPECT_EQ(TakeCalls(), "new bind budget init bind prepare bind render ");
     EXPECT_FALSE(ShowsCross());
 }
 
