@@ -183,11 +183,11 @@ TEST_F(SceneTest, DroppingDerivedDataKeepsTheGeometry) {
 
 TEST_F(SceneTest, TellsPointCloudsAndVolumes) {
     EXPECT_TRUE(QelSceneHasPointsOrSeveralMeshes(*fScene));
-    EXPECT_FALSE(QelIsVolumeScene(fScene));
+    EXPECT_FALSE(QelSceneIsVolume(fScene));
     fScene->meshList->isVolume = 1;
-    EXPECT_TRUE(QelIsVolumeScene(fScene));
+    EXPECT_TRUE(QelSceneIsVolume(fScene));
     fScene->meshList->isVolume = 2;
-    EXPECT_FALSE(QelIsVolumeScene(fScene));
+    EXPECT_FALSE(QelSceneIsVolume(fScene));
     fScene->meshList->face[2].numPoints = 7;
     EXPECT_EQ(QelSceneGetMaxFacePointCount(*fScene), 7);
     EXPECT_EQ(QelSceneGetVertexBufferSize(*fScene), 3u * 8 * 14 * 4);

@@ -65,7 +65,7 @@ void DrawBoxDepth(const QelPassInput& pass) {
 void DrawDepth(const QelGLFrame& frame, const QelGLCamera& camera) {
     ForEachSide(frame, camera, [&](const QelPassInput& pass, const QelRenderSettings& settings) {
         if (!settings.render_faces) return;
-        if (QelDrawsFacesIn(settings, k3DStyleBoundingBox) || QelIsVolumeScene(pass.scene.scene))
+        if (QelDrawsFacesIn(settings, k3DStyleBoundingBox) || QelSceneIsVolume(pass.scene.scene))
             return DrawBoxDepth(pass);
         QelSideLook side;
         side.faces.emplace();

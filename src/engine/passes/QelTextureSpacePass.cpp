@@ -48,7 +48,7 @@ QelPicturePlace QelTextureSpacePass::Draw(const QelBoundRecord& bound, const Qel
     const QelRenderState& state = *bound.state;
     const QelRenderSettings& settings = state.currentRenderSettings;
     const bool inMemory = bound.record->drawBuffer.pixels;
-    if (QelIsVolumeScene(bound.scene)) return QelPicturePlace::kNowhere;
+    if (QelSceneIsVolume(bound.scene)) return QelPicturePlace::kNowhere;
     if (settings.projection == QEL_PROJECT_REVERSE_TEXTURE) {
         if (!inMemory) return QelPicturePlace::kNowhere;
         Paint(bound, scene, camera);

@@ -58,7 +58,7 @@ void QelLogFrameStart(const QelBoundRecord& bound) {
     if (settings.render_points) QelLogPrint(" GL_POINTS ");
     if (!settings.renderVolume) return;
     QelLogPrint("\nPASS RenderVolume\n");
-    if (!QelIsVolumeScene(bound.scene))
+    if (!QelSceneIsVolume(bound.scene))
         QelLogPrint("ERROR: Scene is not a volume, yet Volume Rendering is requested!!! \n");
     QelLogPushPrefix("VOLUME> ");
 }

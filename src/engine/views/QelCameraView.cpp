@@ -13,7 +13,7 @@ namespace {
 void LogVolume(const QelBoundRecord& bound) {
     if (QelDrawsFacesIn(bound.state->currentRenderSettings, k3DStyleVolumeFromSurface)) {
         QelLogPrint("Volume From Surface rendering starting!...\n");
-    } else if (bound.state->currentRenderSettings.renderVolume && !QelIsVolumeScene(bound.scene)) {
+    } else if (bound.state->currentRenderSettings.renderVolume && !QelSceneIsVolume(bound.scene)) {
         QelLogPrint("ERROR:\nVolume Render Settings - 1\nMesh as volume flag - 0\n");
         QelLogPrint("\t\t==> Volume rendering impossible, bailing!\n");
     }

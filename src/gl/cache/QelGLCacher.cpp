@@ -35,7 +35,7 @@ QelGLCacher::Changes QelGLCacher::Refresh(const QelSceneInput& scene, const QelD
     fPreviews.Refresh(scene);
     const QelGeometryStore::Changes geometry = fGeometry.Refresh(scene);
     std::optional<QelLight> sun;
-    if (QelIsVolumeScene(scene.scene)) {
+    if (QelSceneIsVolume(scene.scene)) {
         fMaterials.Clear(); // those of the scene before may be gone
     } else {
         RefreshImages(scene, context);

@@ -36,9 +36,9 @@ bool QelIsRenderingVolume(const QelBoundRecord& bound) {
     const QelRenderState& state = *bound.state;
     return state.currentRenderSettings.renderVolume ||
            (state.clipPlane.enabled && state.contextRenderSettings.renderVolume) ||
-           QelIsVolumeScene(bound.scene);
+           QelSceneIsVolume(bound.scene);
 }
 
-bool QelIsVolumeScene(const QelScene* scene) {
+bool QelSceneIsVolume(const QelScene* scene) {
     return scene && scene->meshList && QelMeshIsVolume(*scene->meshList);
 }

@@ -36,4 +36,4 @@ QelBoundRecord QelReadSceneForFrame(QelBoundRecord bound);
 // Whether any side that is drawn shows a volume.
 bool QelIsRenderingVolume(const QelBoundRecord& bound);
 // Whether the scene's first mesh is a volume.
-bool QelIsVolumeScene(const QelScene* scene);
+bool QelSceneIsVolume(const QelScene* scene);

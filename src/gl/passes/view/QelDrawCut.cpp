@@ -28,7 +28,7 @@ bool ShowsCut(const QelSceneInput& scene) {
     if (settings.projection != QEL_PROJECT_SCREEN || settings.face_style == k3DStyleFaceIDs)
         return false;
     if (settings.face_style == k3DStyleUnlitTexture && !settings.unlitOverride) return false;
-    return !QelIsVolumeScene(scene.scene);
+    return !QelSceneIsVolume(scene.scene);
 }
 
 void DrawSheet(const std::array<QelVector3, 4>& corners, const QelRenderState& state) {
