@@ -534,6 +534,15 @@ TEST(GLShadows, FallAwayFromTheLightThroughSeveralPanes) {
     EXPECT_LT(Difference(drawn, traced), 1.5);
 }
 
+// The far side of the ball lies near the ground, and takes as much light as the near one.
+TEST(GLShadows, AreDarkInTheMiddleBelowGlass) {
+    GroundStage stage(true);
+    MakeGlass(stage);
+    stage.scene->lightList->softness = 5;
+    stage.Show("below soft glass");
+    EXPECT_GT(stage.At(148, 118).alpha, 205);
+}
+
 // They come from all sides, so the shadow lies below the ball and has no edge.
 TEST(GLShadows, FallUnderSurroundingsAlone) {
     GroundStage stage(true);
