@@ -339,6 +339,8 @@ TEST(GLFrame, IsTheSameWholeAndInTiles) {
 TEST(GLFrame, IsDrawnByOlderOpenGLToo) {
     constexpr char kVersion[] = "MESA_GL_VERSION_OVERRIDE"; // read once in a program
     if (!std::getenv(kVersion)) {
+        // Those of 2.1 lack it.
+        const TemporaryVariable missing("MESA_EXTENSION_OVERRIDE", "-GL_ARB_uniform_buffer_object");
         for (const char* version : {"2.1", "3.1COMPAT"}) {
             SCOPED_TRACE(version);
             setenv(kVersion, version, 1);

@@ -35,6 +35,11 @@ uint32_t textureTarget(GLenum uniformType) {
     }
 }
 
+// All elements of an array have its type.
+std::string withoutIndex(const std::string& uniform) {
+    return uniform.substr(0, uniform.ends_with(']') ? uniform.rfind('[') : uniform.npos);
+}
+
 // Smaller matrices take the upper left part of the values.
 void setMatrix(uint32_t program, QelShaderParameter parameter, bool hasRowsAsColumns,
                const float (&values)[16]) {
@@ -119,12 +124,12 @@ std::unique_ptr<QelCgShader> QelCgShader::FromGLSL(const std::string& vertex,
 }
 
 QelCgShader::QelCgShader(uint32_t program, bool isCg) : fProgram(program), fIsCg(isCg) {
-    AssignUnits();
+    ReadUniforms();
 }
 
 QelCgShader::~QelCgShader() { QelGLSLDeleteProgram(&fProgram); }
 
-void QelCgShader::AssignUnits() {
+void QelCgShader::ReadUniforms() {
     int count = 0;
     glGetProgramiv(fProgram, GL_ACTIVE_UNIFORMS, &count);
     uint32_t unit = 0;
@@ -133,6 +138,7 @@ void QelCgShader::AssignUnits() {
         int size = 0;
         GLenum type = 0;
         glGetActiveUniform(fProgram, i, sizeof name, nullptr, &size, &type, name);
+        fTypes[withoutIndex(name)] = type;
         const uint32_t target = textureTarget(type);
         if (!target) continue;
         // An array is reported once, as "name[0]".
@@ -161,16 +167,9 @@ QelShaderParameter QelCgShader::Find(QelCgStage stage, const std::string& name) 
 
 QelShaderParameter QelCgShader::FindUniform(const std::string& name) const {
     const int location = glGetUniformLocation(fProgram, name.c_str());
-    if (location < 0) return {};
-    // OpenGL knows the type of an array by its first element alone.
-    const std::string first = name.ends_with("]") ? name.substr(0, name.rfind('[')) + "[0]" : name;
-    const char* const text = first.c_str();
-    GLuint index = GL_INVALID_INDEX;
-    glGetUniformIndices(fProgram, 1, &text, &index);
-    if (index == GL_INVALID_INDEX) return {location};
-    GLint type = 0;
-    glGetActiveUniformsiv(fProgram, 1, &index, GL_UNIFORM_TYPE, &type);
-    return {location, GLenum(type)};
+    const auto type = fTypes.find(withoutIndex(name));
+    if (location < 0 || type == fTypes.end()) return {location};
+    return {location, type->second};
 }
 
 template <size_t kCount>

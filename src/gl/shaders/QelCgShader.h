@@ -88,7 +88,7 @@ private:
         uint32_t unit;
     };
 
-    void AssignUnits();
+    void ReadUniforms(); // and gives the samplers their units
     QelShaderParameter FindUniform(const std::string& name) const;
     const Sampler* FindSampler(QelShaderParameter parameter) const;
     // Remembers the values. False when the program has just these already: most are the same from
@@ -99,6 +99,7 @@ private:
     uint32_t fProgram;
     const bool fIsCg;
     std::vector<Sampler> fSamplers;
+    std::map<std::string, uint32_t> fTypes;     // of the uniforms, as OpenGL names them
     std::map<std::string, std::string> fInputs; // of Cg programs: OpenGL's names for them
     mutable std::map<std::string, QelShaderParameter> fParameters; // by their names
     std::vector<std::array<float, 16>> fValues;                    // by location
