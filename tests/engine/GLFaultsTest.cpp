@@ -152,6 +152,15 @@ TEST(GLFaults, LeaveToTheRayTracerWhatHasNoRoom) {
     EXPECT_TRUE(stage.record->shadersCompiled);
 }
 
+TEST(GLFaults, LeaveToTheRayTracerWhatNeedsFramebuffersThatTheDriverLacks) {
+    const TemporaryVariable missing("MESA_EXTENSION_OVERRIDE", "-GL_ARB_framebuffer_object");
+    if (!RunsInOwnFolder()) return; // the driver reads it once in a program
+    PaintedStage stage;
+    EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_FALSE(stage.record->glUsable);
+    EXPECT_GT(stage.At(48, 32).green, 60);
+}
+
 // A program of the host's that doesn't compile.
 TEST(GLFaults, LeaveToTheRayTracerWhatHasNoProgram) {
     PaintedStage stage;

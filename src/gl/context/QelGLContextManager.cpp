@@ -213,7 +213,7 @@ void QelGLContextManager::RestoreContext() {
     // If the host has closed its display in a callback, its next context may have the same names.
     if (fContext && !fContext->Exists()) fScreen.reset();
     if (!IsActive() && !fHostBinding) return;
-    if (IsActive()) {
+    if (IsActive() && glBindFramebuffer) { // without it nothing was drawn
         if (fScreen) fScreen->Finish();
         glBindFramebuffer(GL_FRAMEBUFFER, 0);
         glDisable(GL_SCISSOR_TEST);
