@@ -237,6 +237,14 @@ TEST(GLFrame, KnowsEveryStyle) {
          },
          {-1, 0, 0, 0},
          0},
+        {"lines over a traced picture",
+         [](GLStage& s) {
+             s.Settings().face_style = k3DStyleRaytraceOverlay;
+             s.Settings().render_edges = 1;
+             s.Settings().creaseAngle = 40;
+         },
+         {0, 0, 0, 0},
+         0},
         {"box",
          [](GLStage& s) {
              s.Settings().face_style = k3DStyleBoundingBox;

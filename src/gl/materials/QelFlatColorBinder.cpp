@@ -1,7 +1,5 @@
 #include "gl/materials/QelFlatColorBinder.h"
 
-#include <GL/glew.h>
-
 #include "gl/cache/QelGLCacher.h"
 
 namespace {
@@ -19,5 +17,4 @@ QelFlatColorBinder::QelFlatColorBinder(const QelPassInput& pass, const QelRender
     : QelProgramBinder(pass, mode, pass.caches.Shaders().ConstantColor()) {
     if (!fProgram) return;
     fProgram->Set(fProgram->Find(QelCgStage::kFragment, "constantColor"), ColorOf(pass, mode));
-    if (mode.shading == k3DStyleRaytraceOverlay) glDisable(GL_BLEND);
 }

@@ -47,7 +47,8 @@ QelScenePassState::QelScenePassState(const QelPassInput& pass, const QelRenderMo
     pass.view.camera->LoadProjection();
     glEnable(GL_DEPTH_TEST);
     glDepthFunc(GL_LEQUAL);
-    if (mode.exactColors)
+    // Over a ray-traced picture, faces only cut out the lines behind them.
+    if (mode.exactColors || mode.shading == k3DStyleRaytraceOverlay)
         glDisable(GL_BLEND);
     else
         pass.target.ApplyBlending();
