@@ -85,7 +85,7 @@ TEST(DrawnStyles, ShowLampsInTheColorOfTheirGlow) {
         ball.transparency = transparency;
         ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
         const HostStage::Pixel pixel = stage.At(160, 120);
-        EXPECT_NEAR(pixel.alpha, 255 * (1 - transparency), 3);
+        EXPECT_NEAR(pixel.alpha, 255 * (1 - transparency * transparency), 3) << "both its sides";
         EXPECT_NEAR(pixel.red, 255 * 0.7f, 10);
         EXPECT_NEAR(pixel.green, 255 * 0.35f, 10);
         EXPECT_NEAR(pixel.blue, 0, 10);

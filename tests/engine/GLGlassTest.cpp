@@ -129,6 +129,39 @@ TEST(GLGlass, ShowsTheFartherPaneThroughTheNearer) {
         }
 }
 
+TEST(GLGlass, HasABoxLikeOthers) {
+    std::vector<uint8_t> pictures[2];
+    for (const bool isGlass : {false, true}) {
+        GlassStage stage(false, false, false);
+        (*stage.displayList.materials.begin())->transparency = isGlass;
+        stage.Settings().face_style = stage.Settings().edge_style = k3DStyleBoundingBox;
+        stage.Settings().render_edges = 1;
+        stage.Show("box");
+        pictures[isGlass] = stage.pixels;
+    }
+    EXPECT_EQ(pictures[0], pictures[1]);
+}
+
+// It comes first in the scene.
+TEST(GLGlass, ShowsWhatIsBehindItWithoutLightToo) {
+    for (const QelRenderStyle style : {k3DStyleUnlitTexture, k3DStyleCartoon, k3DStyleSketched})
+        for (const QelRenderQuality quality : {kRenderQualityLow, kRenderQualityHigh}) {
+            EngineStage stage(kWidth, kHeight);
+            stage.AddMaterial({0, 1, 0}).transparency = 0.5f;
+            stage.AddSurface(
+                [](float u, float v) {
+                    return QelVector3{2 * u - 1, 2 * v - 1, 2};
+                },
+                1, 1, 1);
+            stage.DrawWithGL();
+            stage.RenderState().renderQuality = quality;
+            stage.Settings().face_style = style;
+            stage.Settings().unlitOverride = 1;
+            EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+            EXPECT_EQ(stage.At(kWidth / 2, kHeight / 2).alpha, 255) << style << ", " << quality;
+        }
+}
+
 // While one works, its faces keep the order of the scene.
 TEST(GLGlass, ShowsBothItsSidesInEveryOrder) {
     GlassStage stage(false, false, false);

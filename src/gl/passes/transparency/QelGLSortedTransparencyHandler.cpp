@@ -25,6 +25,11 @@
 
 namespace {
 
+// Those in which one sees what stands behind glass.
+constexpr uint64_t kStylesWithGlass = k3DStyleFlat | k3DStyleSmooth | k3DStyleUnlitTexture |
+                                      k3DStylePresetFaces | k3DStyleGeometryPreview |
+                                      k3DDiffuseLightingOnly;
+
 std::vector<bool> FindSeeThrough(const QelMaterialStore& materials) {
     std::vector<bool> isSeeThrough(size_t(materials.Count()));
     for (int i = 0; i < materials.Count(); i++)
@@ -78,19 +83,18 @@ QelMaterialShare QelGLSortedTransparencyHandler::ShareBefore(const QelPassInput&
 
 bool QelGLSortedTransparencyHandler::ComesLast(const QelPassInput& pass,
                                                const QelRenderMode& mode) {
-    return (IsSorted(pass, mode) || mode.lit) && pass.caches.Materials().AnySeeThrough();
+    return (mode.shading & kStylesWithGlass) && !mode.exactColors &&
+           pass.caches.Materials().AnySeeThrough();
 }
 
-bool QelGLSortedTransparencyHandler::IsSorted(const QelPassInput& pass, const QelRenderMode& mode) {
-    const bool isLit = mode.shading == k3DStyleFlat || mode.shading == k3DStyleSmooth;
-    return isLit && mode.primitive == QelPrimitive::kTriangles && !pass.target.interactive &&
-           pass.scene.state->faceListCount < 1;
+bool QelGLSortedTransparencyHandler::IsSorted(const QelPassInput& pass) {
+    return !pass.target.interactive && pass.scene.state->faceListCount < 1;
 }
 
 void QelGLSortedTransparencyHandler::Draw(const QelPassInput& pass, const QelRenderMode& mode,
                                           const QelFaceFilter& filter) {
     if (!ComesLast(pass, mode)) return;
-    if (IsSorted(pass, mode)) return DrawSorted(pass, mode, filter);
+    if (IsSorted(pass)) return DrawSorted(pass, mode, filter);
     DrawColorsFirst(pass, mode, [&](const QelRenderMode& part) {
         QelDrawScene(pass, part, filter,
                      *QelMakeMaterialBinder(pass, part, QelMaterialShare::kSeeThrough));

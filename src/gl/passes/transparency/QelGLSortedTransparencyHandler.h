@@ -40,7 +40,7 @@ private:
 
     static bool ComesLast(const QelPassInput& pass,
                           const QelRenderMode& mode); // what is see-through
-    static bool IsSorted(const QelPassInput& pass, const QelRenderMode& mode);
+    static bool IsSorted(const QelPassInput& pass);
     void DrawSorted(const QelPassInput& pass, const QelRenderMode& mode,
                     const QelFaceFilter& filter);
     void Collect(const std::vector<QelDrawItem>& items, const QelFaceFilter& filter);
