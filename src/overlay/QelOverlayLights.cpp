@@ -135,19 +135,17 @@ std::optional<QelAxisReport> QelOverlayLights::DrawSelected() const {
     for (const auto& [light, selected, hovered] : fLights) {
         if (!selected) continue;
         QelLogPrint("\tOVERLAY: Rendering light '%s'...\n", light.name);
-        if (fState.lightingEffectsMode || fFrame.overlay.flatOutlines) DrawOutline(light, index);
-        if (fState.lightingEffectsMode) {
-            ++index;
-            continue;
-        }
-        if (light.type == kQelLightSpot)
-            DrawThrough(QelSpotLightWidget(fFrame, light, fStyles.spotLight, fReach, index));
-        if (light.type == kQelLightPoint)
-            DrawThrough(QelPointLightWidget(fFrame, light, fStyles.pointLight, true, index));
-        if (light.type == kQelLightSpot || light.type == kQelLightPoint)
-            report = DrawAxes(light);
-        else if (light.type == kQelLightInfinite || light.specularOn)
+        const bool hasPlace = light.type == kQelLightSpot || light.type == kQelLightPoint;
+        if (!hasPlace && (light.type == kQelLightInfinite || light.specularOn))
             QelLightModelWidget(fFrame, light, fEnvironment).Draw();
+        if (fState.lightingEffectsMode || fFrame.overlay.flatOutlines) DrawOutline(light, index);
+        if (hasPlace && !fState.lightingEffectsMode) {
+            if (light.type == kQelLightSpot)
+                DrawThrough(QelSpotLightWidget(fFrame, light, fStyles.spotLight, fReach, index));
+            else
+                DrawThrough(QelPointLightWidget(fFrame, light, fStyles.pointLight, true, index));
+            report = DrawAxes(light);
+        }
         ++index;
     }
     return report;

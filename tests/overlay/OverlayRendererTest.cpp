@@ -266,11 +266,14 @@ TEST_F(OverlayRenderer, TurnsAnInfiniteLightByADragAnywhere) {
     DrawPicture([this](const QelControlFrame&) { renderer.Render(Input()); });
     Save("infinite_light");
 
-    ReadKeys();
-    const QelCanvasControlRecord& drag = renderer.Controls().records[0];
-    EXPECT_EQ(drag.controlID, kQelCanvasDrag);
-    EXPECT_EQ(drag.colorKey, 0u);
-    EXPECT_GT(drag.interactionPlane.y - drag.interactionPlane.x, 100); // the model's rectangle
+    for (const bool filterRuns : {false, true}) {
+        state->lightingEffectsMode = filterRuns;
+        ReadKeys();
+        const QelCanvasControlRecord& drag = renderer.Controls().records[0];
+        EXPECT_EQ(drag.controlID, kQelCanvasDrag);
+        EXPECT_EQ(drag.colorKey, 0u);
+        EXPECT_GT(drag.interactionPlane.y - drag.interactionPlane.x, 100); // the model's rectangle
+    }
 }
 
 // Without a buffer of the host's, or with an empty one, models are drawn all the same.
