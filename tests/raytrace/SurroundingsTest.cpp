@@ -170,7 +170,10 @@ TEST(Surroundings, AreOfOneColorWhenTheirSlotHasNoImage) {
         return int16_t(-1);
     };
     QelRayTracer tracer;
-    stage.Render(&tracer, 4);
-    EXPECT_GT(stage.At(32, 32).green, 100);
-    EXPECT_LT(stage.At(32, 32).red, 20);
+    QelMaterialPreviewRayTracer preview;
+    for (QelRayTracer* each : std::initializer_list<QelRayTracer*>{&tracer, &preview}) {
+        stage.Render(each, 4);
+        EXPECT_GT(stage.At(32, 32).green, 100);
+        EXPECT_LT(stage.At(32, 32).red, 20);
+    }
 }

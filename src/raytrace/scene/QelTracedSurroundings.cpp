@@ -89,17 +89,18 @@ void QelTracedSurroundings::Update(const QelRaytraceRequest& request, const QelT
     const QelMatrix upright = DirectionsToImage(sceneUp);
     materials.SetAll("EnvironmentTransform", upright.m, 16);
     materials.SetAll("EnvironmentTransformLinearArray", upright.m, 16);
-    if (fIsPreview) return;
 
     const std::optional<QelLight> light = QelFindTracedSurroundingsLight(request);
-    const QelMatrix turned = DirectionsToImage(PlacementOf(light));
-    for (const auto& background : {fSeen, fReflected, fLighting})
-        background->setParameter("EnvironmentTransform", turned.m, 16);
-
     const bool isOn = light && light->specularOn;
     const float brightness = isOn ? light->intensity : 0;
     const float color[4] = {light ? light->color.x : 0, light ? light->color.y : 0,
                             light ? light->color.z : 0, 1};
+    if (fIsPreview) return Show(nullptr, isOn ? color : kClear, brightness, fLighting.get());
+
+    const QelMatrix turned = DirectionsToImage(PlacementOf(light));
+    for (const auto& background : {fSeen, fReflected, fLighting})
+        background->setParameter("EnvironmentTransform", turned.m, 16);
+
     ZYN::Ref<ZYN::ITexture2D> image;
     if (const auto key = QelDLGetGroundPlaneIBLTextureKey(&request.displayList))
         image = ImageOf(*key, textures);
