@@ -62,7 +62,8 @@ struct alignas(16) Ray {
 
     const BackgroundShader* mpBackground = nullptr; // its own, see RenderContext::skyOf
 
-    // The width of the ray's cone at distance t is base + spread * t.
+    // The width of the ray's cone at distance t is base + spread * t. Each ray has a spread of its
+    // own, for the length of its direction.
     float mfFootprintBase = 0;
     float mfFootprintSpread = 0;
 
@@ -163,7 +164,7 @@ inline Ray::Ray(const Ray& parent, const float4& origin, const float4& direction
       mpSkip(parent.mpHit),
       mpBackground(parent.mpBackground),
       mfFootprintBase(parent.footprintAt(parent.mfTMax)),
-      mfFootprintSpread(parent.mfFootprintSpread),
+      mfFootprintSpread(parent.mfFootprintSpread * length(direction) / length(parent.mDirection)),
       mnFlags(parent.mnFlags),
       mnInGround(parent.mnInGround),
       mbBent(parent.mbBent) {

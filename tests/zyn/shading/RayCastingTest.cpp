@@ -63,11 +63,11 @@ TEST(RayCasting, AChildRayGoesOnForItsPixelFromTheHit) {
     parent.mfFootprintBase = 1;
     parent.mfFootprintSpread = 2;
     parent.mpEntered = &fog;
-    const Ray child(parent, parent.hitPoint(), {0, 0, 2, 0});
+    const Ray child(parent, parent.hitPoint(), {0, 0, 1, 0});
     EXPECT_EQ(child.mnPixelX, 5u);
     EXPECT_EQ(child.mfDispersionSample, 0.5f);
     EXPECT_EQ(child.mnDepth, 1);
-    EXPECT_EQ(child.footprintAt(1), 9);
+    EXPECT_EQ(child.footprintAt(2), 9); // its direction is half as long
     EXPECT_TRUE(!child.mContaining.empty() && !child.mpEntered);
     EXPECT_GT(child.mDirection.x, 0); // or the tree walks would divide by it
 }
