@@ -1,13 +1,13 @@
 #include "editing/mesh/QelMeshPreparation.h"
 
 #include <cmath>
+#include <ctime>
 #include <set>
 #include <span>
 
 #include "editing/mesh/QelMeshCopy.h"
 #include "editing/mesh/QelMeshNormals.h"
 #include "editing/mesh/QelMeshStreams.h"
-#include "math/QelScalar.h"
 #include "math/QelVector.h"
 #include "scene/mesh/QelMeshBounds.h"
 #include "tests/scene/PolygonMesh.h"
@@ -67,9 +67,9 @@ TEST(MeshPreparation, ManyCornersInOnePlaceTakeNoLongerThanOthers) {
         }
         PolygonMesh mesh(positions, faces);
         mesh.SetTexture(texture, faces);
-        const double start = QelGetTime();
+        const std::clock_t start = std::clock();
         ASSERT_EQ(mesh.Prepare(), QEL_ERROR_NONE);
-        seconds[collapsed] = QelGetTime() - start;
+        seconds[collapsed] = double(std::clock() - start) / CLOCKS_PER_SEC;
         EXPECT_EQ(mesh->vertices, int(kCorners));
         EXPECT_EQ(mesh->positionIDs[kCorners - 1], collapsed ? 0 : kCorners - 1);
     }

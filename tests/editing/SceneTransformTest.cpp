@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <ctime>
 #include <numbers>
 #include <span>
 
@@ -9,7 +10,6 @@
 #include "editing/mesh/QelMeshPreparation.h"
 #include "editing/operations/QelMeshMerging.h"
 #include "editing/operations/QelSceneTransforms.h"
-#include "math/QelScalar.h"
 #include "math/QelVector.h"
 #include "scene/camera/QelCameras.h"
 #include "scene/contents/QelSceneBounds.h"
@@ -210,10 +210,10 @@ TEST(SceneTransform, MovesThousandsOfPartsQuickly) {
         lastMesh = &(*lastMesh)->next;
         lastNode = &(*lastNode)->next;
     }
-    const double start = QelGetTime();
+    const std::clock_t start = std::clock();
     QelSceneTransform(scene.Get(), Translation({1, 0, 0}));
     QelSceneComputeBoundingBox(scene.Get());
-    EXPECT_LT(QelGetTime() - start, 5);
+    EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
     EXPECT_EQ(scene->meshList->objectMatrix[12], 1);
 }
 

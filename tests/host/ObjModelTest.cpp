@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <cmath>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -17,7 +18,6 @@
 #include "host/models/BodySpans.h"
 #include "host/models/CreaseNormals.h"
 #include "host/models/ModelReport.h"
-#include "math/QelScalar.h"
 #include "math/QelVector.h"
 #include "scene/contents/QelSceneQueries.h"
 
@@ -180,9 +180,9 @@ TEST_F(ObjModel, ReadsThousandsOfPartsQuickly) {
     for (int i = 0; i < kParts; i++)
         text += "o part" + std::to_string(i) + "\nf 1 2 3\n";
     const std::string path = Write("parts.obj", text);
-    const double start = QelGetTime();
+    const std::clock_t start = std::clock();
     const ScenePtr scene = LoadObjModel(path);
-    EXPECT_LT(QelGetTime() - start, 10);
+    EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
     EXPECT_EQ(QelSceneCountMeshes(*scene), kParts);
 }
 

@@ -4,9 +4,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <random>
 
-#include "math/QelScalar.h"
 #include "math/shapes/QelConstrainedDelaunay.h"
 
 namespace {
@@ -110,9 +110,9 @@ TEST(Triangulator, FillsLongOutlinesQuickly) {
             }
         }
         Triangles triangles;
-        const double start = QelGetTime();
+        const std::clock_t start = std::clock();
         ASSERT_TRUE(QelTriangulatePolygon(ring, kNoLimit, &triangles));
-        EXPECT_LT(QelGetTime() - start, 5);
+        EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
         EXPECT_NEAR(Area(ring, triangles), areas[shape], 1e-4);
     }
 }
@@ -126,9 +126,9 @@ TEST(Triangulator, FillsAnOutlineThatIsNearlyALineQuickly) {
             ring.push_back({i * along.x, i * along.y});
         ring.push_back({kCorners / 2 * along.x + 1, kCorners / 2 * along.y - 1});
         Triangles triangles;
-        const double start = QelGetTime();
+        const std::clock_t start = std::clock();
         ASSERT_TRUE(QelTriangulatePolygon(ring, kNoLimit, &triangles));
-        EXPECT_LT(QelGetTime() - start, 10);
+        EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
         EXPECT_EQ(triangles.size() / 3, kCorners - 1);
     }
 }

@@ -1,12 +1,12 @@
 #include "scene/mesh/QelMeshEdges.h"
 
 #include <cmath>
+#include <ctime>
 #include <set>
 #include <span>
 
 #include "PolygonMesh.h"
 #include "editing/mesh/QelMeshWalks.h"
-#include "math/QelScalar.h"
 
 namespace {
 
@@ -50,9 +50,9 @@ TEST(MeshEdges, PairThousandsOfFacesInOnePlaceQuickly) {
     std::vector<Indices> triangles(kLeaves, {0, 1, 2});
     triangles.resize(2 * kLeaves, {2, 1, 0});
     PolygonMesh mesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, triangles);
-    const double start = QelGetTime();
+    const std::clock_t start = std::clock();
     Build(&mesh);
-    EXPECT_LT(QelGetTime() - start, 5);
+    EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
     ASSERT_EQ(mesh->numEdges, 3 * kLeaves);
     for (const QelMeshEdge& edge : std::span(mesh->edge, mesh->numEdges))
         ASSERT_EQ(QelMeshEdgeHalfCount(edge), 2);
