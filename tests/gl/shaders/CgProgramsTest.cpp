@@ -527,6 +527,10 @@ TEST_F(CgPrograms, ReadImages) {
         {"float4 main(float2 uv : TEXCOORD0, uniform sampler2D image) : COLOR {\n"
          "    return tex2D(image, uv).bgra; }",
          0.6f, 0.4f, 0.2f},
+        {"const sampler2D image; static const samplerRECT pixels;\n"
+         "float4 main() : COLOR { return tex2D(image, float2(0.5)) + 0 * texRECT(pixels, "
+         "float2(0.5)); }",
+         0.2f, 0.4f, 0.6f},
         {"uniform sampler2D image : TEXUNIT0;\n"
          "float3 read(sampler2D s, float2 p) { return tex2D(s, p).rgb; }\n"
          "float4 main() : COLOR { return float4(read(image, float2(0.5)), 1); }",

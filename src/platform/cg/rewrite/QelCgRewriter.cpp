@@ -143,7 +143,9 @@ private:
         do {
             if (variable.name.text.empty()) variable.name = QelReadCgName(fCursor);
             QelReadCgRest(fCursor, fExpressions, &variable);
-            if (isConstant)
+            // The host gives the texture of a sampler; as a constant it would crash the front end.
+            const bool isTexture = QelIsCgSampler(variable.type) && !fCursor.Is("=");
+            if (isConstant && !isTexture)
                 DeclareConstant(variable);
             else
                 DeclareParameter(variable);
