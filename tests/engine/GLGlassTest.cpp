@@ -143,8 +143,11 @@ TEST(GLGlass, HasABoxLikeOthers) {
 }
 
 // It comes first in the scene.
-TEST(GLGlass, ShowsWhatIsBehindItWithoutLightToo) {
-    for (const QelRenderStyle style : {k3DStyleUnlitTexture, k3DStyleCartoon, k3DStyleSketched})
+TEST(GLGlass, LeavesNoHolesWithoutLight) {
+    for (const auto& [style, isBlended] : {std::pair{k3DStyleUnlitTexture, true},
+                                           {k3DStyleUnlitTexture, false},
+                                           {k3DStyleCartoon, true},
+                                           {k3DStyleSketched, true}})
         for (const QelRenderQuality quality : {kRenderQualityLow, kRenderQualityHigh}) {
             EngineStage stage(kWidth, kHeight);
             stage.AddMaterial({0, 1, 0}).transparency = 0.5f;
@@ -156,7 +159,7 @@ TEST(GLGlass, ShowsWhatIsBehindItWithoutLightToo) {
             stage.DrawWithGL();
             stage.RenderState().renderQuality = quality;
             stage.Settings().face_style = style;
-            stage.Settings().unlitOverride = 1;
+            stage.Settings().unlitOverride = isBlended;
             EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
             EXPECT_EQ(stage.At(kWidth / 2, kHeight / 2).alpha, 255) << style << ", " << quality;
         }

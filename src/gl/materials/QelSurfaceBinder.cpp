@@ -202,6 +202,7 @@ void QelSurfaceBinder::SetMaterial(QelCgSurfaceShader& program, const QelGLCache
     look.ambientLight =
         QelRenderStatePreviewsMesh(*fPass.scene.state) ? kPreviewAmbient : fPass.scene.ambientColor;
     look.noOwnLight = fPass.scene.state->currentRenderSettings.unlitMaterials;
+    look.isSolid = fMode.exactColors;
     look.lightingEffects = fPass.scene.state->lightingEffectsMode;
     if (PreviewsPrint(fPass.scene) && !fPass.scene.printVolumeView)
         look.printThreshold =

@@ -201,7 +201,7 @@ bool QelCgSurfaceShader::CanShadeFlat() const {
 }
 
 void QelCgSurfaceShader::SetMaterial(const QelMaterial& material, const QelMaterialLook& look) {
-    const float opacity = 1 - sound(material.transparency);
+    const float opacity = look.isSolid ? 1 : 1 - sound(material.transparency);
     const auto color = [&](const QelVector3& c) {
         const float4 own = withAlpha(sound(c), opacity);
         return look.monochrome ? grey(own) : own;

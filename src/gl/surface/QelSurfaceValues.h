@@ -38,6 +38,7 @@ struct QelMaterialLook {
     bool monochrome = false;
     bool noHighlights = false;
     bool noOwnLight = false;
+    bool isSolid = false; // however clear the material is
     bool lightingEffects = false;
     bool mirrorsNothing = false; // there are no surroundings
     float printThreshold = -1; // what is less opaque isn't printed. Negative: no print is previewed
