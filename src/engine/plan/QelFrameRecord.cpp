@@ -28,6 +28,7 @@ constexpr Field kAnswers[] = {
     FIELD(renderState.viewRect),
     FIELD(renderState.focusDepth),
     FIELD(renderState.vertexBuffersDirty),
+    FIELD(renderState.paintBuffer.tileRect),
     FIELD(renderState.faceIDsInBoundingBoxMode),
     // Whether the host is to call for further passes.
     FIELD(renderState.renderQuality),

@@ -56,7 +56,11 @@ void QelGLCacher::RefreshImages(const QelSceneInput& scene, QelGLContextManager*
         fWithoutRoom.reset();
     if (!fWithoutRoom) {
         try {
-            if (!fMeshesInTile && !fFitsCard) FitImagesToCard(scene, context);
+            if (!fMeshesInTile && !fFitsCard) {
+                FitImagesToCard(scene, context);
+                // The host finds it empty when it changes a whole image after that.
+                scene.state->paintBuffer.tileRect = {};
+            }
             fMaterials.Refresh(scene, fPreviews, fMeshesInTile, fTextures, supports);
             fSurroundings.Refresh(scene, fTextures, supports);
             if (!fMeshesInTile || fTextures.Bytes() > kMostTileBytes) fTextures.DropUnused();

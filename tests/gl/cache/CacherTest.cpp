@@ -81,6 +81,7 @@ TEST_F(Cacher, KeepsOneTextureForEachImage) {
         Hang(&material, QelDiffuseMap, image);
         Hang(&material, QelOpacityMap, image);
     }
+    State().paintBuffer.tileRect = {0, 0, 8, 8}; // of an earlier stroke
     Refresh();
     EXPECT_EQ(fAsked.size(), 1u);
     EXPECT_EQ(MapOf(0), MapOf(1, QelOpacityMap));
