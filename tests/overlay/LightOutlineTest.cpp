@@ -1,5 +1,7 @@
 #include "overlay/widgets/lights/QelLightOutlineWidget.h"
 
+#include <cmath>
+
 #include "tests/overlay/ControlStage.h"
 
 namespace {
@@ -38,6 +40,16 @@ TEST_F(LightOutline, ShowsWhatASpotLightLights) {
     SaveKeys("outline_spot_keys");
     EXPECT_EQ(IDAt(float4(0, 20, 0, 1)), int(kQelSpotCentre));
     EXPECT_EQ(IDAt(float4(-155, 110, 0, 1)), 0);
+}
+
+// The plane's reference is where the host drags that end.
+TEST_F(LightOutline, KeepsTheLongAxisOfACircleUnderThePointer) {
+    QelLight light = MakeStageLight(kQelLightSpot, {0, 0, 140}, {0, 0, 0});
+    light.falloff = 60;
+    const float radius = 140 / std::sqrt(3.0f);
+    DrawKeys(Outline(light));
+    EXPECT_EQ(IDAt(float4(radius, 0, 0, 1)), int(kQelSpotLongAxis));
+    EXPECT_EQ(IDAt(float4(0, radius, 0, 1)), int(kQelSpotShortAxis));
 }
 
 TEST_F(LightOutline, ShowsWhereAPointLightEnds) {

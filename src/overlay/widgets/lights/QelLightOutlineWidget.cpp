@@ -77,7 +77,7 @@ void QelLightOutlineWidget::Register(const Handle& handle) const {
 
 void QelLightOutlineWidget::AddSpotLight(const QelLight& light, const float4& reference,
                                          const QelSpotLightColorTable& colors) {
-    const auto outline = QelComputeSpotLightConeOutline(light, fPlane, false, &reference);
+    const auto outline = QelComputeSpotLightConeOutline(light, fPlane, true, &reference);
     if (!outline) return;
     fMiddle = outline->centre;
 
