@@ -23,7 +23,9 @@ enum QelRenderQuality : int16_t {
 };
 
 struct QelRenderState {
-    uint8_t useRaytracer; // without OpenGL
+    // Without OpenGL. The host clears it again after material previews and point projections, which
+    // set it.
+    uint8_t useRaytracer;
     uint8_t pad1[3];
     // Without angles it looks along the scene's -z axis, with y up. The angles turn it about the
     // scene's axes, first x (positive: it looks down), then y (to the left), then z (clockwise).
