@@ -15,6 +15,7 @@
 #include "records/QelRenderState.h"
 #include "records/engine/QelMarkerFiles.h"
 #include "scene/displaylist/QelDLMaterials.h"
+#include "scene/settings/QelRenderStyles.h"
 
 namespace {
 
@@ -81,7 +82,8 @@ void QelShaderStore::Refresh(const QelSceneInput& scene, const QelMaterialStore&
     fLights = lights.Tally();
 
     const QelImageBasedLight* sky = surroundings.Light();
-    fSkyShines = sky && sky->isOn && !state.printPreview; // a print has lights of its own
+    // Previews have lights of their own.
+    fSkyShines = sky && sky->isOn && !state.printPreview && !QelRenderStatePreviewsMesh(state);
     fShowsRepairs = state.meshRepairView;
     const bool mirrorsSky = sky && sky->image && !state.iblOff;
     const bool isPrint = previews.Mode() == QelPreviewMode::kPrint;
