@@ -277,10 +277,12 @@ TEST(Frame, NamesOnlyFacesThatExistWhenColorsComeFromSeveralViews) {
 }
 
 // The host looks up what lies under the pointer. Beside the model that is nothing.
-TEST(Frame, NamesNoFaceOfTheGroundWithoutOpenGL) {
+TEST(Frame, NamesNoFaceOfGroundAndSkyWithoutOpenGL) {
     EngineStage stage;
     stage.AddFloor(30, 1).mesh->meshKind = kQelMeshGroundPlane;
-    stage.AddMaterial({1, 1, 1}).isGroundPlaneMaterial = 1;
+    stage.AddSurroundings(8, 4, [](float, float) { return QelVector4{1, 1, 1, 1}; });
+    stage.PlaceLights();
+    stage.RenderState().backgroundFromIBL = 1;
     stage.LookFrom({0, 4, 6}, {0, 0, 0});
     stage.RenderState().useRaytracer = 0;
     stage.RenderState().hostGLState = -1;

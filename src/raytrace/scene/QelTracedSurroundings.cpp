@@ -19,6 +19,7 @@
 #include "records/QelScene.h"
 #include "scene/displaylist/QelDLMaterials.h"
 #include "scene/lights/QelLights.h"
+#include "scene/settings/QelRenderStyles.h"
 
 namespace {
 
@@ -123,9 +124,11 @@ void QelTracedSurroundings::UpdateSeen(const QelRaytraceRequest& request, const 
                                        const ZYN::Ref<ZYN::ITexture2D>& light,
                                        QelTracedTextures* textures) const {
     const QelRenderState& state = request.renderState;
-    const bool showsLight = light && state.backgroundFromIBL && !look.printPreview;
+    // Numbers that are read from the pixels must not mix with a picture.
+    const bool hasNone = look.printPreview || QelShowsExactColors(state.currentRenderSettings);
+    const bool showsLight = light && state.backgroundFromIBL && !hasNone;
     std::vector<ZYN::Ref<ZYN::ITexture2D>> views;
-    if (!look.printPreview && !showsLight) views = QelFindTracedBackdrops(request, textures);
+    if (!hasNone && !showsLight) views = QelFindTracedBackdrops(request, textures);
     ZYN::Ref<ZYN::ITexture2D> image = views.empty() ? nullptr : views.front();
     const bool isPicture = image && state.backgroundMode == 0;
     if (showsLight)
