@@ -105,20 +105,22 @@ TEST_F(Views, HaveTheImageBehindThemEach) {
     EXPECT_EQ(stage.At(120, 5).alpha, 0); // of the former picture nothing is left between them
 }
 
-// The caller renders each view by itself, and mixes them.
+// The caller renders each view by itself, and mixes them. Only the first pass prepares the scene.
 TEST_F(Views, HaveTheirOwnImageWhenTheyComeOneByOne) {
     PutBehind(2);
     stage.state->currentRenderSettings.viewSpreadPercent = 100;
-    for (const int fromLeft : {0, 1}) {
+    for (const int i : {0, 1, 2, 3}) {
+        const int fromLeft = i % 2;
+        stage.state->progressivePass = i / 2;
         QelRaytraceRequest request = stage.Request();
         request.views.number = QelViewNumber::FromLeft(fromLeft, 2);
+        request.views.share = {fromLeft, 2};
         ASSERT_EQ(tracer.DoRaytrace(request).status, QelRaytraceResult::Done);
-        EXPECT_EQ(stage.At(120, 5).red > 200, fromLeft == 0);
-        EXPECT_EQ(stage.At(120, 5).green > 200, fromLeft == 1);
+        EXPECT_EQ(stage.At(120, 5).red > 200, fromLeft == 0) << i;
+        EXPECT_EQ(stage.At(120, 5).green > 200, fromLeft == 1) << i;
     }
 }
 
-// Also after the first pass, which alone prepares the scene.
 TEST_F(Views, HaveTheirOwnImageWhereRowsTakeTurns) {
     PutBehind(2);
     stage.state->currentRenderSettings.viewSpreadPercent = 100;

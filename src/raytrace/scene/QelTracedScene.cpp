@@ -120,7 +120,12 @@ void QelTracedScene::UpdateIndirectLight(const QelRaytraceRequest& request) {
 void QelTracedScene::FollowHost(const QelRaytraceRequest& request) {
     if (&request.scene != fHostScene) Clear();
     fTextures.SetHost(request.renderState, request.inBetween);
-    if (fScene && DescribeShown(request) != fShown) ShowHalf(request);
+    if (!fScene) return;
+    if (DescribeShown(request) != fShown)
+        ShowHalf(request);
+    else if (request.views.number.count > 1) // each eye has its own background
+        fHalves[size_t(fShown.half)].surroundings->Update(request, QelDescribeLook(request),
+                                                          fMaterials, &fTextures);
 }
 
 QelTracedScene::Shown QelTracedScene::DescribeShown(const QelRaytraceRequest& request) {
