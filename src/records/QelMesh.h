@@ -47,7 +47,7 @@ struct QelMesh {
     uint32_t* auxValues;
 
     uint32_t host352;
-    uint32_t hidden; // the points style still draws the vertices
+    uint32_t hidden; // hides ground planes; of other meshes the points style shows all vertices
     uint32_t host360;
     QelMatrix objectMatrix; // to scene space, when hasObjectMatrix is set
     uint8_t hasObjectMatrix;
