@@ -13,7 +13,7 @@
 namespace {
 
 QelVector3 PositionOf(const QelMesh& mesh, uint32_t vertex) {
-    return vertex < uint32_t(mesh.vertices) ? mesh.vertex[vertex] : QelVector3{0, 0, 0};
+    return QelMeshHasVertex(mesh, vertex) ? mesh.vertex[vertex] : QelVector3{0, 0, 0};
 }
 
 void SetUpPlane(QelUVChart* chart, const QelMesh& mesh, const QelMeshFace& face) {
@@ -229,7 +229,7 @@ void QelUVChartFinalize(QelUVChart* chart, QelUVLayout* layout) {
     const QelMesh& mesh = layout->mesh;
     uint32_t next = chart->firstTexCoord;
     for (auto& [vertex, texCoord] : chart->vertices) {
-        QEL_ASSERT(vertex < uint32_t(mesh.vertices), "The mesh has no such vertex");
+        QEL_ASSERT(QelMeshHasVertex(mesh, vertex), "The mesh has no such vertex");
         layout->texCoords[next] = QelUVChartProject(*chart, PositionOf(mesh, vertex));
         texCoord = next++;
     }

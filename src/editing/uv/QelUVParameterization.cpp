@@ -28,7 +28,7 @@ uint32_t FindLowestFace(const QelMesh& mesh) {
     float y = INFINITY;
     for (int32_t i = 0; i < mesh.faces; ++i) {
         for (const uint32_t vertex : QelCornersOf(mesh.face[i])) {
-            if (vertex >= uint32_t(mesh.vertices) || !(mesh.vertex[vertex].y < y)) continue;
+            if (!QelMeshHasVertex(mesh, vertex) || !(mesh.vertex[vertex].y < y)) continue;
             y = mesh.vertex[vertex].y;
             lowest = uint32_t(i);
         }

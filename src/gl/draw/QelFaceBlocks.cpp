@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshTriangulation.h"
 
 namespace {
@@ -19,7 +20,7 @@ std::vector<QelFaceBlock> FindBlocks(const QelMesh& mesh) {
                                     size_t(mesh.triangles));
         for (; triangle < end; ++triangle)
             for (const uint32_t corner : std::span(mesh.triangle + 3 * triangle, 3)) {
-                if (int64_t(corner) >= mesh.vertices) continue;
+                if (!QelMeshHasVertex(mesh, corner)) continue;
                 const QelVector3& place = mesh.vertex[corner];
                 block.box.ExtendByPoint(float4(place.x, place.y, place.z, 1));
             }

@@ -14,6 +14,7 @@
 #include "gl/frame/QelMaterialBinder.h"
 #include "math/QelVector.h"
 #include "scene/displaylist/QelDLNodes.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshReport.h"
 #include "scene/skin/QelPosedMesh.h"
 
@@ -95,7 +96,7 @@ void QelGLVertexBuffer::BuildIndices(const QelMesh& mesh, const QelDLNode* node,
         if (starts[m]) fRuns.push_back({int(m) - 1, starts[m - 1], starts[m]});
         starts[m] += starts[m - 1];
     }
-    const auto isUsable = [&](uint32_t vertex) { return vertex < uint32_t(mesh.vertices); };
+    const auto isUsable = [&](uint32_t vertex) { return QelMeshHasVertex(mesh, vertex); };
     if (pieces.size() == 1 && ranges.AreOfMesh()) {
         const std::span whole(pieces[0].triangles.front().data(), 3 * pieces[0].triangles.size());
         if (std::ranges::all_of(whole, isUsable)) {

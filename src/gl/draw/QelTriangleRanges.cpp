@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/QelMemory.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshTriangulation.h"
 
 QelTriangleRanges::QelTriangleRanges(const QelMesh& mesh)
@@ -33,7 +34,7 @@ void QelTriangleRanges::Count(const QelMesh& mesh) {
 void QelTriangleRanges::SplitPolygons(const QelMesh& mesh) {
     for (size_t index = 0; index + 1 < fFirst.size(); index++) {
         QelMeshFace face = mesh.face[index];
-        const auto isThere = [&](uint32_t vertex) { return int64_t(vertex) < mesh.vertices; };
+        const auto isThere = [&](uint32_t vertex) { return QelMeshHasVertex(mesh, vertex); };
         const bool isUsable = face.points && face.numPoints >= 3 && mesh.vertex &&
                               std::all_of(face.points, face.points + face.numPoints, isThere);
         const bool isWhole = isUsable && face.numPoints > 3 && !QelMeshFaceTriangleCount(face);

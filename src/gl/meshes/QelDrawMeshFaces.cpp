@@ -7,6 +7,7 @@
 #include "gl/draw/QelTriangleRanges.h"
 #include "gl/frame/QelDrawItem.h"
 #include "gl/frame/QelMaterialBinder.h"
+#include "scene/mesh/QelMeshArrays.h"
 
 namespace {
 
@@ -26,7 +27,7 @@ void DrawChosenFaces(const QelGLVertexBuffer& buffer, const QelFaceFilter& filte
         if (next != material) drawRun();
         material = next;
         for (const auto& triangle : ranges.TrianglesOf(face))
-            if (std::ranges::max(triangle) < uint32_t(mesh.vertices))
+            if (QelMeshHasVertex(mesh, std::ranges::max(triangle)))
                 corners.insert(corners.end(), triangle.begin(), triangle.end());
     });
     drawRun();

@@ -20,7 +20,7 @@ void QelDrawMeshOutlines(const QelPassInput& pass, const QelFaceFilter& filter,
         const std::span<const uint32_t> corners = QelCornersOf(face);
         for (size_t i = 0; i < corners.size(); i++) {
             const uint32_t from = corners[i], to = corners[(i + 1) % corners.size()];
-            if (std::max(from, to) < uint32_t(mesh.vertices)) run.insert(run.end(), {from, to});
+            if (QelMeshHasVertex(mesh, std::max(from, to))) run.insert(run.end(), {from, to});
         }
     });
     materials.Begin(item);

@@ -15,6 +15,7 @@
 #include "gl/texturespace/QelUVMap.h"
 #include "records/QelDisplayList.h"
 #include "records/QelRenderState.h"
+#include "scene/mesh/QelMeshArrays.h"
 
 namespace {
 
@@ -45,7 +46,7 @@ std::array<QelVector3, 3> PointsOf(const QelMesh& mesh, const QelMeshFace& face,
                                    const QelFaceTriangle& corners) {
     std::array<QelVector3, 3> points = {};
     for (int i = 0; i < 3; ++i)
-        if (mesh.vertex && face.points && face.points[corners[i]] < uint32_t(mesh.vertices))
+        if (mesh.vertex && face.points && QelMeshHasVertex(mesh, face.points[corners[i]]))
             points[i] = mesh.vertex[face.points[corners[i]]];
     return points;
 }

@@ -10,6 +10,7 @@
 #include "records/QelDisplayList.h"
 #include "records/QelMaterial.h"
 #include "records/QelMesh.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshTriangulation.h"
 
 namespace {
@@ -19,7 +20,7 @@ void EmitTriangles(const QelMesh& mesh, int first, int count) {
     if (!mesh.triangle || !mesh.vertex) return;
     for (int t = first; t < std::min(first + count, mesh.triangles); ++t) {
         const uint32_t* corners = mesh.triangle + 3 * size_t(t);
-        if (std::max({corners[0], corners[1], corners[2]}) >= uint32_t(mesh.vertices)) continue;
+        if (!QelMeshHasVertex(mesh, std::max({corners[0], corners[1], corners[2]}))) continue;
         for (int i = 0; i < 3; ++i) {
             const auto corner = int32_t(corners[i]);
             if (mesh.normal && corner < mesh.normals) glNormal3fv(&mesh.normal[corner].x);

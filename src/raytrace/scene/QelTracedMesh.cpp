@@ -47,7 +47,7 @@ bool HasShape(const QelMesh& mesh) {
     if (mesh.faces < 1 || mesh.vertices < 1 || mesh.triangles < 1) return false;
     if (!mesh.face || !mesh.vertex || !mesh.triangle) return false;
     const std::span corners(mesh.triangle, 3 * size_t(mesh.triangles));
-    return *std::ranges::max_element(corners) < uint32_t(mesh.vertices);
+    return QelMeshHasVertex(mesh, *std::ranges::max_element(corners));
 }
 
 // What was repaired there, as the first usable colour of its corners tells. Nothing when it makes

@@ -51,7 +51,7 @@ bool QelDLOutlinesFaces(uint64_t edgeStyle, float creaseAngle) {
 bool QelDLIsEdgeVisible(const QelMesh& mesh, const QelMeshEdge& edge, const QelEdgeView& view,
                         const QelDLNode* node, const QelSkinTransformer* pose) {
     const QelMeshHalfEdge& first = edge.side[0];
-    if (!first.present || int64_t(std::max(first.startVertex, first.endVertex)) >= mesh.vertices)
+    if (!first.present || !QelMeshHasVertex(mesh, std::max(first.startVertex, first.endVertex)))
         return false;
 
     bool isShown = false, matches = false, hasOther = false;

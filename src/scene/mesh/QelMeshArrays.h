@@ -28,6 +28,11 @@ std::span<const QelVector3> QelMeshGetPositions(const QelMesh& mesh);
 std::span<QelMeshFace> QelMeshGetFaces(const QelMesh& mesh);
 bool QelMeshHasFace(const QelMesh& mesh, int32_t face);
 
+// Whether the mesh has a vertex of that number. None if its count is damaged.
+inline bool QelMeshHasVertex(const QelMesh& mesh, uint32_t vertex) {
+    return int64_t(vertex) < mesh.vertices;
+}
+
 // The vertices of a face's corners. None if the host hasn't delivered them.
 inline std::span<const uint32_t> QelCornersOf(const QelMeshFace& face) {
     if (!face.points || face.numPoints < 1) return {};

@@ -7,6 +7,7 @@
 #include "base/QelLog.h"
 #include "math/QelScalar.h"
 #include "math/QelVector.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/mesh/QelMeshTriangulation.h"
 #include "scene/skin/QelSkinTransformer.h"
 
@@ -20,7 +21,7 @@ const uint32_t* TriangleVertices(const QelMesh& mesh, int32_t triangle) {
     QEL_ASSERT(hasTriangle, "There is no such triangle", triangle);
     if (!hasTriangle) return nullptr;
     const uint32_t* vertices = mesh.triangle + 3 * int64_t(triangle);
-    const bool hasVertices = int64_t(*std::max_element(vertices, vertices + 3)) < mesh.vertices;
+    const bool hasVertices = QelMeshHasVertex(mesh, *std::max_element(vertices, vertices + 3));
     QEL_ASSERT(hasVertices, "The triangle has an invalid vertex");
     return hasVertices ? vertices : nullptr;
 }
@@ -123,7 +124,7 @@ std::optional<QelVector3> QelMeshComputeFaceBarycentric(const QelSSEMatrix& proj
     QelTriangle4 corners;
     for (int i = 0; i < 3; ++i) {
         const uint32_t vertex = face.points[i];
-        if (int64_t(vertex) >= mesh.vertices) return std::nullopt;
+        if (!QelMeshHasVertex(mesh, vertex)) return std::nullopt;
         corners[i] = ToPoint(mesh.vertex[vertex]);
         if (skin) corners[i] = skin->SkinPoint(corners[i], int32_t(vertex));
         corners[i].w = 1;

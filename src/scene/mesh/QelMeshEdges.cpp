@@ -84,8 +84,7 @@ private:
 
 // Two corners are the same point of the surface if their ids are equal.
 uint32_t PositionId(const QelMesh& mesh, uint32_t vertex) {
-    const bool hasId = mesh.positionIDs && mesh.vertices > 0 && vertex < uint32_t(mesh.vertices);
-    return hasId ? mesh.positionIDs[vertex] : vertex;
+    return mesh.positionIDs && QelMeshHasVertex(mesh, vertex) ? mesh.positionIDs[vertex] : vertex;
 }
 
 void AddSides(QelMesh* mesh, int32_t faceIndex, EdgePairing* pairing) {

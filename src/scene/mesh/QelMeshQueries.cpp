@@ -14,8 +14,8 @@
 namespace {
 
 bool HasVertices(const QelMesh& mesh, const uint32_t* vertices) {
-    const auto exists = [&](uint32_t vertex) { return vertex < uint32_t(mesh.vertices); };
-    return mesh.vertex && mesh.vertices > 0 && std::all_of(vertices, vertices + 3, exists);
+    const auto exists = [&](uint32_t vertex) { return QelMeshHasVertex(mesh, vertex); };
+    return mesh.vertex && std::all_of(vertices, vertices + 3, exists);
 }
 
 // Calls visit(p0, p1, p2) with the first three corners of each face, in the space of the object

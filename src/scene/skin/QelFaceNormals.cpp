@@ -4,6 +4,7 @@
 
 #include "math/QelVector.h"
 #include "math/shapes/QelPolygonArea.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/skin/QelSkinTransformer.h"
 
 std::optional<QelVector3> QelMeshComputeFaceNormalVector(const QelMesh& mesh, int32_t face,
@@ -14,7 +15,7 @@ std::optional<QelVector3> QelMeshComputeFaceNormalVector(const QelMesh& mesh, in
 
     QelPolygonArea area;
     for (const uint32_t vertex : std::span(polygon.points, size_t(polygon.numPoints))) {
-        if (int32_t(vertex) < 0 || int32_t(vertex) >= mesh.vertices) return std::nullopt;
+        if (!QelMeshHasVertex(mesh, vertex)) return std::nullopt;
         const float4 position = ToPoint(mesh.vertex[vertex]);
         area.Add(skin ? skin->SkinPoint(position, int32_t(vertex)) : position);
     }

@@ -27,6 +27,7 @@
 #include "records/QelScene.h"
 #include "scene/displaylist/QelDLMaterials.h"
 #include "scene/displaylist/QelDLNodes.h"
+#include "scene/mesh/QelMeshArrays.h"
 #include "scene/settings/QelRenderStyles.h"
 
 namespace {
@@ -42,7 +43,7 @@ void DrawGround(const QelDrawItem& ground, QelMaterialBinder& materials) {
     glNormal3f(0, 0, 0); // as flat as it is
     for (int face = 0; face < mesh.faces; ++face)
         for (const auto& triangle : ranges.TrianglesOf(face)) {
-            if (std::ranges::max(triangle) >= uint32_t(mesh.vertices)) continue;
+            if (!QelMeshHasVertex(mesh, std::ranges::max(triangle))) continue;
             for (const uint32_t corner : triangle) {
                 if (mesh.texture && corner < uint32_t(mesh.textures))
                     glTexCoord2fv(&mesh.texture[corner].x);

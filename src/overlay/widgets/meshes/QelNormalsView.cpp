@@ -18,10 +18,9 @@ namespace {
 constexpr float4 kYellow(1, 1, 0, 1), kGreen(0, 1, 0, 1), kRed(1, 0, 0, 1);
 
 std::span<const uint32_t> PointsOf(const QelMesh& mesh, const QelMeshFace& face) {
-    const std::span points(face.points, face.points ? size_t(std::max(face.numPoints, 0)) : 0);
-    const bool usable = std::ranges::all_of(
-        points, [&mesh](uint32_t point) { return point < uint32_t(mesh.vertices); });
-    return usable ? std::span<const uint32_t>(points) : std::span<const uint32_t>();
+    const std::span points = QelCornersOf(face);
+    const auto exists = [&mesh](uint32_t point) { return QelMeshHasVertex(mesh, point); };
+    return std::ranges::all_of(points, exists) ? points : std::span<const uint32_t>();
 }
 
 bool IsWrong(const QelMesh& mesh, const QelMeshFace& face, size_t corners) {
