@@ -27,6 +27,7 @@
 #include "gl/materials/QelSurfaceBinder.h"
 #include "gl/passes/view/QelClearView.h"
 #include "math/QelScalar.h"
+#include "math/shapes/QelRectangle.h"
 #include "records/RenderRecord.h"
 #include "records/engine/QelMarkerFiles.h"
 #include "scene/settings/QelRenderStateCamera.h"
@@ -38,7 +39,7 @@ namespace {
 QelRect GetRenderArea(const QelDrawBuffer& buffer) {
     const QelRect& area = buffer.allTileRect;
     const bool isNamed = area.right > area.left && area.bottom > area.top;
-    return isNamed && QelIsWithinReach(area) ? area : buffer.tileRect;
+    return isNamed && IsWithinReach(area) ? area : buffer.tileRect;
 }
 
 bool ShadesFaces(const QelRenderState& state) {

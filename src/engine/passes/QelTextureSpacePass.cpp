@@ -4,7 +4,6 @@
 #include "base/QelLog.h"
 #include "base/QelMemory.h"
 #include "engine/pixels/QelFrameTarget.h"
-#include "engine/plan/QelPlanFrame.h"
 #include "engine/plan/QelSideLook.h"
 #include "gl/camera/QelGLCamera.h"
 #include "gl/texturespace/QelReverseProjection.h"
@@ -33,7 +32,7 @@ void Paint(const QelBoundRecord& bound, const QelSceneInput& scene, const QelGLC
     const QelDrawBuffer& stroke = bound.state->paintBuffer;
     const bool fits = (bits == 8 || bits == 16 || bits == 32) && stroke.bitsPerPixel == bits;
     if (!QEL_ASSERT(fits, "The paint and the texture have different bit depths") ||
-        !QEL_ASSERT(QelIsWithinReach(stroke.tileRect), "The stroke lies too far out"))
+        !QEL_ASSERT(IsWithinReach(stroke.tileRect), "The stroke lies too far out"))
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);
     QelGLCamera painter = camera; // it sees the stroke, not the texture
     painter.SetViewParameters(stroke);

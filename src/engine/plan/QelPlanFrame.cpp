@@ -1,7 +1,6 @@
 #include "engine/plan/QelPlanFrame.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstdlib>
 
@@ -232,14 +231,8 @@ void QelCheckDrawBuffer(const QelDrawBuffer& buffer) {
         QelLogPrint(check.logLine, static_cast<int>(check.size));
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);
     }
-    if (!QEL_ASSERT(QelIsWithinReach(buffer.tileRect), "The tile lies too far out"))
+    if (!QEL_ASSERT(IsWithinReach(buffer.tileRect), "The tile lies too far out"))
         throw qel_exception(QEL_ERROR_RENDER_ABORTED);
-}
-
-bool QelIsWithinReach(const QelRect& rect) {
-    constexpr int kFarthest = 1 << 28;
-    return std::ranges::all_of(std::array{rect.top, rect.left, rect.bottom, rect.right},
-                               [](int side) { return side > -kFarthest && side < kFarthest; });
 }
 
 bool QelCanRender(const QelBoundRecord& bound, const QelGLReadiness& gl) {

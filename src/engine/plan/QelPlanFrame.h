@@ -26,10 +26,6 @@ bool QelFitsOffscreenBuffer(const QelFramePlan& plan, const QelDrawBuffer& buffe
 // Throws QEL_ERROR_RENDER_ABORTED when the buffer or the image has no usable size.
 void QelCheckDrawBuffer(const QelDrawBuffer& buffer);
 
-// Whether the sides are so near that sums and differences of them fit into an int, and the bytes of
-// all pixels between them into 64 bits.
-bool QelIsWithinReach(const QelRect& rect);
-
 // False, and a line in the log, when the scene's boxes can't be right or an axis widget can't be
 // drawn. Boxes without extent along an axis get some.
 bool QelCanRender(const QelBoundRecord& bound, const QelGLReadiness& gl);

@@ -1,10 +1,10 @@
 #include "raytrace/picture/QelTracedPicture.h"
 
-#include <algorithm>
 #include <cstring>
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
+#include "math/shapes/QelRectangle.h"
 #include "platform/gl/QelHostCall.h"
 #include "raytrace/look/QelTracedBackdrops.h"
 #include "raytrace/look/QelTracedObjects.h"
@@ -53,13 +53,6 @@ private:
 
 ZYN::IRect2D RectOf(const QelRect& rect) {
     return ZYN::IRect2D::fromEdges(rect.left, rect.top, rect.right, rect.bottom);
-}
-
-// Whether sizes and distances of such rectangles fit in their numbers.
-bool IsWithinReach(const QelRect& rect) {
-    constexpr int32_t kReach = 1 << 29;
-    return std::min({rect.left, rect.top, rect.right, rect.bottom}) >= -kReach &&
-           std::max({rect.left, rect.top, rect.right, rect.bottom}) <= kReach;
 }
 
 ZYN::IRect2D CanvasOf(const QelRaytraceRequest& request) {
