@@ -123,7 +123,7 @@ void QelRaytracePass::Draw(const QelBoundRecord& bound, const QelFramePlan& plan
 
     const QelGLCamera& camera = *view.camera;
     QelRaytraceRequest request = MakeRequest(bound, view, settings, target);
-    request.part = {fPart.number * fPass.count + fPass.number, fPart.count * fPass.count};
+    request.part = fPart.At(fPass);
     request.half = layer.half;
     request.groundPlane = bound.groundPlane;
     // Its faces would be called like the first of the model.

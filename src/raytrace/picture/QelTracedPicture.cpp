@@ -25,15 +25,14 @@ constexpr float kFineThresholdFactor = 4;
 // renders counts for it as one.
 class HostProgress : public ZYN::IProgressCallback {
 public:
-    // The first of them is number `first`. `isRefined` tells that there are passes to show already.
-    HostProgress(QelProgressFunction function, uint32_t first, uint32_t renders, bool isRefined)
-        : fFunction(function), fRenders(renders), fIsRefined(isRefined), fBefore(first) {}
+    // `isRefined` tells that there are passes to show already.
+    HostProgress(QelProgressFunction function, const QelViewShare& first, bool isRefined)
+        : fFunction(function), fIsRefined(isRefined), fRender(first) {}
 
     bool progress(int done, int total) override {
-        const uint32_t all = uint32_t(total);
-        fCancelled =
-            fCancelled ||
-            (fFunction && !QelCallHost(fFunction, fBefore * all + uint32_t(done), fRenders * all));
+        const QelViewShare share = fRender.At({done, total});
+        fCancelled = fCancelled || (fFunction && !QelCallHost(fFunction, uint32_t(share.number),
+                                                              uint32_t(share.count)));
         return !fCancelled;
     }
     // A render that begins after a cancel has until then for what it can of a first pass.
@@ -41,13 +40,12 @@ public:
         return fCancelled && fIsRefined ? 0 : kMillisecondsBetweenReports;
     }
     bool IsCancelled() const { return fCancelled; }
-    void GoToNextRender() { ++fBefore; }
+    void GoToNextRender() { ++fRender.number; }
 
 private:
     const QelProgressFunction fFunction;
-    const uint32_t fRenders;
     const bool fIsRefined;
-    uint32_t fBefore;
+    QelViewShare fRender;
     bool fCancelled = false;
 };
 
@@ -186,14 +184,10 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
     if (fPass == 0) Clear(place, fRenderer->getFramebuffer().get());
 
     const std::vector<QelTracedView> views = QelPlanTracedViews(request, color);
-    const auto count = uint32_t(views.size());
-    uint32_t before = 0, all = 1;
-    for (const QelViewShare& share : {request.part, request.views.share, request.half, part}) {
-        before = before * uint32_t(share.count) + uint32_t(share.number);
-        all *= uint32_t(share.count);
-    }
-    const ZYN::Ref<HostProgress> progress(new HostProgress(isFinal ? request.progress : nullptr,
-                                                           before * count, all * count, fPass > 0));
+    const QelViewShare first =
+        request.part.At(request.views.share).At(request.half).At(part).At({0, int(views.size())});
+    const ZYN::Ref<HostProgress> progress(
+        new HostProgress(isFinal ? request.progress : nullptr, first, fPass > 0));
     for (const QelTracedView& view : views) {
         fCamera.Aim(view, request, scene);
         QelPlaceTracedBackdrop(request, view.mirrored, scene->getBackground0().get());

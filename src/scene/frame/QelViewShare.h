@@ -5,4 +5,9 @@
 struct QelViewShare {
     int number = 0;
     int count = 1;
+
+    // The place among all, if each of them is made of several and this one has come to `part`.
+    QelViewShare At(const QelViewShare& part) const {
+        return {number * part.count + part.number, count * part.count};
+    }
 };
