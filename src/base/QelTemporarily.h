@@ -1,10 +1,11 @@
-// Sets a variable, and restores it at the end of the scope.
+// Restores a variable at the end of the scope.
 #pragma once
 
 template <class T>
 class QelTemporarily {
 public:
-    QelTemporarily(T& place, T value) : fPlace(place), fBefore(place) { place = value; }
+    explicit QelTemporarily(T& place) : fPlace(place), fBefore(place) {}
+    QelTemporarily(T& place, T value) : QelTemporarily(place) { place = value; }
     ~QelTemporarily() { fPlace = fBefore; }
     QelTemporarily(const QelTemporarily&) = delete;
     QelTemporarily& operator=(const QelTemporarily&) = delete;

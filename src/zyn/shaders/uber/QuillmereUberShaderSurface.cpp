@@ -1,5 +1,5 @@
 // From a hit to a colour.
-#include "zyn/core/Restored.h"
+#include "base/QelTemporarily.h"
 #include "zyn/lighting/LightCollection.h"
 #include "zyn/lighting/PhongBRDF.h"
 #include "zyn/ray/FaceFlag.h"
@@ -50,8 +50,7 @@ ShadedColor QuillmereUberShader::shade(const Ray& ray, const HitAttributes& hit,
         // image forever. Surfaces seen from here don't look again as well: behind ten panes that
         // would be a thousand looks.
         if (!context.mbLooksAgain) {
-            const Restored scope(&context.mbLooksAgain);
-            context.mbLooksAgain = true;
+            const QelTemporarily<bool> again(context.mbLooksAgain, true);
             result = look();
         }
         if (!isSound()) result = {float4(0.0f), {1, 1, 1, 0}};

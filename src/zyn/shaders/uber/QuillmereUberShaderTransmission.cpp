@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "zyn/core/Restored.h"
+#include "base/QelTemporarily.h"
 #include "zyn/geometry/Geometry.h"
 #include "zyn/lighting/ReflectRefract.h"
 #include "zyn/ray/PreShader.h"
@@ -110,7 +110,7 @@ float4 QuillmereUberShader::traceTransmission(const ShadingFrame& frame) const {
 
     IOROrderedList& media = context.mIORList;
     // The next ray from the same surface starts in the same media: a path may end inside an object.
-    const Restored scope(&media);
+    const QelTemporarily scope(media);
     media.SetCurrentObject(bodyOf(ray));
     const float inside = mfDispersion * ray.mfDispersionSample * 0.5f + mfIOR;
     const bool leaving = frame.mbBackfacing;
