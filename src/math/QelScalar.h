@@ -5,9 +5,6 @@
 #include <cmath>
 #include <cstdint>
 
-constexpr float kQelDegreesToRadians = 0.017453292f;
-constexpr float kQelRadiansToDegrees = 57.295776f;
-
 // Half away from zero: 2.5 gives 3 and -2.5 gives -3.
 inline float QelRound(float x) {
     return static_cast<float>(x >= 0 ? std::floor(x + 0.5) : std::ceil(x - 0.5));
@@ -44,8 +41,8 @@ float QelRemapRoughnessStrength(float x);
 // The angle of the point (x, y) from the positive x axis, from -pi/2 to 3 pi/2; 0 for the origin.
 float QelAngleOfPoint(float x, float y);
 
-inline float QelDegToRad(float degrees) { return degrees * kQelDegreesToRadians; }
-inline float QelRadToDeg(float radians) { return radians * kQelRadiansToDegrees; }
+inline float QelDegToRad(float degrees) { return degrees * 0.017453292f; }
+inline float QelRadToDeg(float radians) { return radians * 57.295776f; }
 
 // Rounded down; 0 for everything below 2.
 inline int QelLog2Int(int n) { return n < 2 ? 0 : std::bit_width(static_cast<unsigned>(n)) - 1; }

@@ -19,7 +19,7 @@ void GLLineCache::AddQuadOutline(const float4 (&corners)[4], const float4& color
 
 void GLLineCache::AddCircle(const QelSSEMatrix& m, int degreesPerSegment, const float4& color,
                             uint8_t tag) {
-    const float step = float(degreesPerSegment) * kQelDegreesToRadians;
+    const float step = QelDegToRad(float(degreesPerSegment));
     if (!(step > 0)) return;
     float angle = 0;
     do {
@@ -56,7 +56,7 @@ void GLLineCache::AddParabola(const QelSSEMatrix& m, const float4& color) {
 
 void GLLineCache::AddRotatedSpoke(const QelSSEMatrix& inner, const QelSSEMatrix& outer,
                                   float degrees, const float4& color, uint8_t tag) {
-    const QelSSEMatrix turn = RotationZ(degrees * kQelDegreesToRadians);
+    const QelSSEMatrix turn = RotationZ(QelDegToRad(degrees));
     const float4 tip(1, 0, 0, 1);
     AddLine(turn * (inner * tip), turn * (outer * tip), color, tag);
 }

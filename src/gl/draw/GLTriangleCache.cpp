@@ -56,7 +56,7 @@ void GLTriangleCache::AddQuad(const QelSSEMatrix& m, const float4 (&corners)[4],
 
 void GLTriangleCache::AddDisc(const QelSSEMatrix& m, int degreesPerSegment, const float4& color,
                               uint8_t tag) {
-    const float step = float(degreesPerSegment) * kQelDegreesToRadians;
+    const float step = QelDegToRad(float(degreesPerSegment));
     if (!(step > 0)) return;
     for (float angle = 0; angle + step <= kQelFullCircle; angle += step)
         AddTriangle(m, float4(0, 0, 0, 1), QelUnitCirclePoint(angle),
@@ -90,11 +90,11 @@ void GLTriangleCache::AddArrow(const QelSSEMatrix& m, const Arrow& arrow, const 
 
 void GLTriangleCache::AddWedge(const QelSSEMatrix& m, float scale, float degrees,
                                const float4& color, uint8_t tag, float outset) {
-    const float4 right = QelUnitCirclePoint(-30 * kQelDegreesToRadians);
-    const float4 left = QelUnitCirclePoint(30 * kQelDegreesToRadians);
+    const float4 right = QelUnitCirclePoint(QelDegToRad(-30));
+    const float4 left = QelUnitCirclePoint(QelDegToRad(30));
     const QelTrianglePoints corners = {float4(0, 0, 0, 1), right, left};
     const QelTrianglePoints grown = Inflated(corners, outset).value_or(corners);
-    const QelSSEMatrix place = RotationZ(degrees * kQelDegreesToRadians) *
+    const QelSSEMatrix place = RotationZ(QelDegToRad(degrees)) *
                                Translation(ToVector3(m * float4(1, 0, 0, 1))) *
                                QelSSEMatrix::Scaling(scale, scale, scale);
     AddTriangle(place, grown[0], grown[1], grown[2], color, tag);

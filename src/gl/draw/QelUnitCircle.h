@@ -23,9 +23,7 @@ struct QelArc {
           start(start),
           span(segments ? std::fmax(-360.0f, std::fmin(sweep, 360.0f)) / float(segments) : 0) {}
 
-    float4 At(int i) const {
-        return QelUnitCirclePoint((start + float(i) * span) * kQelDegreesToRadians);
-    }
+    float4 At(int i) const { return QelUnitCirclePoint(QelDegToRad(start + float(i) * span)); }
 
     int segments;
     float start, span; // degrees

@@ -21,10 +21,10 @@ QelSSEMatrix ToSquare() {
 
 void QelPanel::AddRotator(const QelSSEMatrix& ring, float degrees, float size, float outset,
                           const float4& color) {
-    const QelSSEMatrix place = ring * RotationZ(degrees * kQelDegreesToRadians) *
+    const QelSSEMatrix place = ring * RotationZ(QelDegToRad(degrees)) *
                                QelSSEMatrix::Translation(1, 0, 0) *
                                QelSSEMatrix::Scaling(size, size, 1);
-    const float height = std::cos(30 * kQelDegreesToRadians) + outset;
+    const float height = std::cos(QelDegToRad(30)) + outset;
     const float half = 0.5f + std::sqrt(3.0f) * outset;
     triangles.AddTriangle(place, float4(-2 * outset, 0, 0, 1), float4(height, -half, 0, 1),
                           float4(height, half, 0, 1), color);

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <string_view>
 
+#include "math/QelScalar.h"
 #include "math/QelVector.h"
 #include "raytrace/QelRaytraceRequest.h"
 #include "records/QelDisplayList.h"
@@ -19,8 +20,6 @@
 #include "scene/settings/QelCrossSection.h"
 
 namespace {
-
-constexpr float kHalfDegree = 0.017453292f / 2;
 
 // The formats of print jobs that consist of tool paths.
 bool HasToolPaths(const QelPrintSettings& print) {
@@ -159,7 +158,7 @@ QelTracedPixelSize::QelTracedPixelSize(const QelRaytraceRequest& request) {
     fBack = float4(m[8], m[9], m[10], 0);
     fEye = state.orthographic ? fBack : float4(m[12], m[13], m[14], 1);
     const float height = state.orthographic ? state.orthographicScale
-                                            : 2 * std::tan(state.fieldOfView * kHalfDegree);
+                                            : 2 * std::tan(QelDegToRad(state.fieldOfView / 2));
     fSize = height / float(std::max(request.target.sceneSize.height, 1));
 }
 

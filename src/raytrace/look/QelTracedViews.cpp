@@ -5,6 +5,7 @@
 
 #include "base/QelAssert.h"
 #include "base/QelLog.h"
+#include "math/QelScalar.h"
 #include "math/QelVector.h"
 #include "math/matrix/QelMatrix.h"
 #include "math/shapes/QelBoundingBox.h"
@@ -21,7 +22,6 @@
 namespace {
 
 constexpr float kFar = 1000;
-constexpr float kHalfDegree = 0.017453292f / 2;
 
 struct Window {
     float left, right, bottom, top;
@@ -49,8 +49,9 @@ Window WholeWindow(const QelTracedView& view, const QelRaytraceRequest& request)
     const float near = NearDistance(request);
     const QelRenderState& state = request.renderState;
     const QelImageSize& size = request.target.sceneSize;
-    const float height = state.orthographic ? state.orthographicScale
-                                            : 2 * std::tan(state.fieldOfView * kHalfDegree) * near;
+    const float height = state.orthographic
+                             ? state.orthographicScale
+                             : 2 * std::tan(QelDegToRad(state.fieldOfView / 2)) * near;
     const float aspect = float(size.width) / size.height * view.widthShare;
     const float halfWidth = height * aspect * state.pixelAspectRatio / 2;
 

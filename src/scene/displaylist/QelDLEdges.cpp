@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "math/QelScalar.h"
 #include "math/QelVector.h"
 #include "records/QelMesh.h"
 #include "records/QelRenderStyle.h"
@@ -11,8 +12,6 @@
 #include "scene/skin/QelSkinTransformer.h"
 
 namespace {
-
-constexpr float kRadiansPerDegree = 0.017453292f;
 
 float4 PositionOf(const QelMesh& mesh, uint32_t vertex, const QelSkinTransformer* pose) {
     float4 position = QelMeshGetVertex4(&mesh, int(vertex));
@@ -68,6 +67,5 @@ bool QelDLIsEdgeVisible(const QelMesh& mesh, const QelMeshEdge& edge, const QelE
     if (filters && hasOther) return true; // where the material ends
 
     if (!edge.side[1].present || IsSilhouette(mesh, edge, view.eye, pose)) return true;
-    return view.creaseAngle > 0 &&
-           std::cos(view.creaseAngle * kRadiansPerDegree) >= edge.creaseCosine;
+    return view.creaseAngle > 0 && std::cos(QelDegToRad(view.creaseAngle)) >= edge.creaseCosine;
 }

@@ -36,8 +36,8 @@ float Margin(const QelOverlayState& overlay, float size) {
 }
 
 QelVector2 Turned(const QelVector2& v, float degrees) {
-    const float c = std::cos(degrees * kQelDegreesToRadians);
-    const float s = std::sin(degrees * kQelDegreesToRadians);
+    const float c = std::cos(QelDegToRad(degrees));
+    const float s = std::sin(QelDegToRad(degrees));
     return {c * v.x - s * v.y, s * v.x + c * v.y};
 }
 

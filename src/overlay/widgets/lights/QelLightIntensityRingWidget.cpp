@@ -34,7 +34,7 @@ QelLightIntensityRingWidget::QelLightIntensityRingWidget(const QelControlFrame& 
     fPanel.AddRotator(outer, kTop + angle, rotatorSize, 0, meter);
     for (const QelSSEMatrix& rim : {outer, inner})
         fPanel.lines.AddCircle(rim, kDegreesPerSegment, color(style.edge));
-    const float4 top = QelUnitCirclePoint(kTop * kQelDegreesToRadians);
+    const float4 top = QelUnitCirclePoint(QelDegToRad(kTop));
     fPanel.lines.AddLine(inner * top, tick * top, color(style.edge));
 
     const QelRingInteractionBlock block = {.panelToScreen = fPanel.ToScreen(),

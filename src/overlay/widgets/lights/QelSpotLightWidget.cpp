@@ -43,7 +43,7 @@ QelSSEMatrix CoilMatrix(const QelSSEMatrix& light, float slope, float distance) 
            QelSSEMatrix::Scaling(distance * slope, distance * slope, 1);
 }
 
-float SlopeOf(float degrees) { return std::tan(degrees / 2 * kQelDegreesToRadians); }
+float SlopeOf(float degrees) { return std::tan(QelDegToRad(degrees / 2)); }
 
 // Where around the cone its outline runs, for an eye in the light's space. None when the viewer
 // looks into the cone or along it.

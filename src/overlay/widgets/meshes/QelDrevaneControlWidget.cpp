@@ -50,7 +50,7 @@ void AddFrame(GLTriangleCache& triangles, const QelSSEMatrix& outer, const QelSS
 // What a disc has beyond the square inside it.
 void AddSegments(GLTriangleCache& triangles, const QelSSEMatrix& disc, const float4& color) {
     const auto at = [&disc](int degrees) {
-        return disc * QelUnitCirclePoint(float(degrees) * kQelDegreesToRadians);
+        return disc * QelUnitCirclePoint(QelDegToRad(float(degrees)));
     };
     for (int corner = 45; corner < 405; corner += 90)
         for (int a = corner; a < corner + 90; a += kDegreesPerSegment)
@@ -144,7 +144,7 @@ void QelDrevaneControlWidget::AddMeter(uint32_t handle, const Ring& ring, const 
                             degrees);
     fPanel.AddRotator(outer, tip, rotator, 0, degrees);
     fPanel.lines.AddArcBand(inner, inner, turn.start, turn.sweep, kDegreesPerSegment, outline);
-    const float4 zero = QelUnitCirclePoint(turn.zero * kQelDegreesToRadians);
+    const float4 zero = QelUnitCirclePoint(QelDegToRad(turn.zero));
     fPanel.lines.AddLine(inner * zero, tick * zero, outline);
 }
 
@@ -242,7 +242,7 @@ void QelDrevaneControlWidget::AddArrows(uint32_t handle, const Icon& icon, const
         PictureColor(handle, float4(1 - color.x, 1 - color.y, 1 - color.z, icon.outline.usual.w));
     const QelVector3& offset = fStyle.arrowStrokeOffset;
     const auto add = [&](const QelSSEMatrix& place, const float4& arrowColor) {
-        const float turn = degrees * kQelDegreesToRadians;
+        const float turn = QelDegToRad(degrees);
         fPanel.triangles.AddArrow(place * Translation(from) * RotationZ(turn), kArrow, arrowColor);
         fPanel.triangles.AddArrow(place * Translation(to) * RotationZ(turn + kQelFullCircle / 2),
                                   kArrow, arrowColor);
