@@ -13,17 +13,9 @@ const TiXmlElement* FindChild(const TiXmlNode* parent, const char* name) {
     return element ? element->FirstChildElement(name) : nullptr;
 }
 
-// 0 if the attribute is missing or not a number.
-double Real(const TiXmlElement& element, const char* attribute) {
-    const QelCLocaleScope decimalPoint;
-    double value = 0;
-    element.QueryDoubleAttribute(attribute, &value);
-    return value;
-}
-
 bool ReadReal(const TiXmlElement* child, double* out) {
     if (!child || !child->Attribute("value")) return false;
-    *out = Real(*child, "value");
+    *out = QelXMLRealAttribute(*child, "value");
     return true;
 }
 
@@ -38,7 +30,7 @@ bool ReadInteger(const TiXmlElement* child, const char* attribute, int* out) {
 bool ReadReals(const TiXmlElement* child, const char* const attributes[3], double out[3]) {
     if (!child) return false;
     for (int i = 0; i < 3; ++i)
-        out[i] = Real(*child, attributes[i]);
+        out[i] = QelXMLRealAttribute(*child, attributes[i]);
     return true;
 }
 
@@ -168,6 +160,13 @@ bool QelXMLCopyAttribute(char* out, size_t capacity, const TiXmlElement* element
     if (!text || std::strlen(text) >= capacity) return false;
     std::strcpy(out, text);
     return true;
+}
+
+double QelXMLRealAttribute(const TiXmlElement& element, const char* name) {
+    const QelCLocaleScope decimalPoint;
+    double value = 0;
+    element.QueryDoubleAttribute(name, &value);
+    return value;
 }
 
 int QelXMLQueryFloatAttribute(const TiXmlElement* element, const char* attribute, float* out) {

@@ -44,6 +44,9 @@ bool QelXMLReadPointDefault(QelVector4* out, const QelVector4& fallback, const c
 bool QelXMLCopyAttribute(char* out, size_t capacity, const TiXmlElement* element,
                          const char* attribute);
 
+// A real attribute of the element itself; 0 if it is missing or not a number.
+double QelXMLRealAttribute(const TiXmlElement& element, const char* name);
+
 // TinyXML's result code. The destination is written on success only.
 int QelXMLQueryFloatAttribute(const TiXmlElement* element, const char* attribute, float* out);
 

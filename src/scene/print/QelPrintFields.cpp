@@ -1,6 +1,5 @@
 #include "scene/print/QelPrintFields.h"
 
-#include "platform/QelCLocale.h"
 #include "scene/print/QelPrintGeometry.h"
 
 namespace {
@@ -42,11 +41,4 @@ bool QelXMLReadPointMicrons(const TiXmlElement* parent, const char* name, int32_
 bool QelXMLReadPointMicronsWide(const TiXmlElement* parent, const char* name, int32_t* x,
                                 int32_t* y, int32_t* z) {
     return ReadPoint(parent, name, QelMMToMicronsWide, x, y, z);
-}
-
-double QelXMLRealAttribute(const TiXmlElement& element, const char* name) {
-    const QelCLocaleScope decimalPoint;
-    double value = 0;
-    element.QueryDoubleAttribute(name, &value);
-    return value;
 }

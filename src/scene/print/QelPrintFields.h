@@ -18,9 +18,6 @@ bool QelXMLReadMicronsWide(const TiXmlElement* parent, const char* name, int32_t
 bool QelXMLReadPointMicronsWide(const TiXmlElement* parent, const char* name, int32_t* x,
                                 int32_t* y, int32_t* z); // for clients
 
-// A real attribute of the element itself; 0 if it is missing or not a number.
-double QelXMLRealAttribute(const TiXmlElement& element, const char* name);
-
 template <class Record>
 struct QelPrintField {
     const char* element;
