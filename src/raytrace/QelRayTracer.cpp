@@ -62,7 +62,7 @@ public:
 private:
     // Passes add up in each half's own picture. One that isn't traced any more gives its memory
     // back.
-    QelTracedPicture& GetPicture(const QelViewShare& half) {
+    QelTracedPicture& GetPicture(const QelRenderShare& half) {
         if (half.count == 1) fPictures[size_t(1 - half.number)].reset();
         std::unique_ptr<QelTracedPicture>& picture = fPictures[size_t(half.number)];
         if (!picture) picture = std::make_unique<QelTracedPicture>(fContext, fTileReport);

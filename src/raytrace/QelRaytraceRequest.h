@@ -8,8 +8,8 @@
 #include "records/QelTypes.h"
 #include "records/engine/QelErrorCode.h"
 #include "records/previews/QelVolumeNoiseDisplay.h"
+#include "scene/frame/QelRenderShare.h"
 #include "scene/frame/QelViewNumber.h"
-#include "scene/frame/QelViewShare.h"
 
 struct QelDisplayList;
 struct QelDrawBuffer;
@@ -43,7 +43,7 @@ struct QelRaytraceViews {
     float eyeOffset = 0;
     float convergence = 0;
     std::span<const QelRaytraceStrip> sideBySide = {};
-    QelViewShare share = {};                   // when the engine mixes them
+    QelRenderShare share = {};                 // when the engine mixes them
     std::span<const QelRaytraceEye> eyes = {}; // from the right; two take turns by rows, eight by
                                                // colours
 };
@@ -63,9 +63,9 @@ struct QelRaytraceRequest {
     bool marksCut = false;        // by its plane and outline, where the host wants them
     // The halves of a cut scene that look different are traced one by one, as pictures of their
     // own.
-    QelViewShare half = {};
+    QelRenderShare half = {};
     // Of a picture that is rendered in parts, each with a tile of its own or a further pass.
-    QelViewShare part = {};
+    QelRenderShare part = {};
     QelRaytraceViews views = {};
     QelProgressFunction progress = nullptr;  // asked in final quality only
     const QelMesh* groundPlane = nullptr;    // the engine's own

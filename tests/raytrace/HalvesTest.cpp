@@ -161,7 +161,7 @@ TEST(Halves, ReportTheirTilesTogether) {
     HalvesStage stage;
     QelTileReport report;
     const QelTileStats& stats = stage.state->zuzTileStats;
-    const auto write = [&](const QelViewShare& half, bool isActive) {
+    const auto write = [&](const QelRenderShare& half, bool isActive) {
         const ZYN::Ref<ZYN::Framebuffer> plane(new ZYN::Framebuffer);
         EXPECT_TRUE(plane->setTileGrid(6, 4, 0, 0));
         for (int tile = 0; tile < 6 * 4; ++tile)

@@ -25,9 +25,9 @@ public:
         fIsCancelled = false;
     }
     // Which of the parts comes next that a large tile is drawn in.
-    void SetPart(const QelViewShare& part) { fPart = part; }
+    void SetPart(const QelRenderShare& part) { fPart = part; }
     // Which pass comes next of a picture that gets all of them in one call.
-    void SetPass(const QelViewShare& pass) { fPass = pass; }
+    void SetPass(const QelRenderShare& pass) { fPass = pass; }
 
     // Renders the tile of `target`. A style that the ray tracer doesn't know gives an empty
     // picture. Throws qel_exception when the ray tracer fails.
@@ -54,7 +54,7 @@ private:
     QelInBetweenPixels* const fInBetween;
     QelDefaultLights fDefaultLights;
     int fPreviews = 0; // for the log
-    QelViewShare fPart, fPass;
+    QelRenderShare fPart, fPass;
     bool fIsCancelled = false;
     std::unique_ptr<QelRayTracer> fTracer;
     std::unique_ptr<QelMaterialPreviewRayTracer> fPreviewTracer;

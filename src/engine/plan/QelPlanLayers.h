@@ -25,8 +25,8 @@ struct QelLayer {
     Kind kind;
     const QelRenderSettings* settings;
     QelGLView view = {};
-    bool marksCut = false;  // the ray tracer shows the plane and the outline, since OpenGL doesn't
-    QelViewShare half = {}; // of two traced ones, the far one first: each has its own passes
+    bool marksCut = false; // the ray tracer shows the plane and the outline, since OpenGL doesn't
+    QelRenderShare half = {}; // of two traced ones, the far one first: each has its own passes
     const char* fallbackReason = nullptr; // why OpenGL can't draw it, or null
 
     bool IsTraced() const { return kind == kTraced || kind == kStandIn; }

@@ -29,7 +29,7 @@ public:
     // passes would add nothing to what was drawn, though the host wants some.
     bool IsFinishedEarly() const { return fIsFinishedEarly; }
     bool IsCancelled() const { return fRaytracePass.IsCancelled(); }
-    void SetPass(const QelViewShare& pass) { fRaytracePass.SetPass(pass); }
+    void SetPass(const QelRenderShare& pass) { fRaytracePass.SetPass(pass); }
 
 private:
     // Whether the host has a picture below this one that a background would hide.

@@ -5,8 +5,8 @@
 
 #include "math/float4.h"
 #include "records/QelTypes.h"
+#include "scene/frame/QelRenderShare.h"
 #include "scene/frame/QelViewNumber.h"
-#include "scene/frame/QelViewShare.h"
 
 class QelGLCamera;
 
@@ -22,5 +22,5 @@ struct QelGLView {
     bool showsGround = true;   // with the shadows and mirror images on it
     std::optional<QelGLMirror> mirror;
     QelViewNumber number = {};
-    QelViewShare share = {}; // for the ray tracer
+    QelRenderShare share = {}; // for the ray tracer
 };

@@ -26,11 +26,11 @@ constexpr float kFineThresholdFactor = 4;
 class HostProgress : public ZYN::IProgressCallback {
 public:
     // `isRefined` tells that there are passes to show already.
-    HostProgress(QelProgressFunction function, const QelViewShare& first, bool isRefined)
+    HostProgress(QelProgressFunction function, const QelRenderShare& first, bool isRefined)
         : fFunction(function), fIsRefined(isRefined), fRender(first) {}
 
     bool progress(int done, int total) override {
-        const QelViewShare share = fRender.At({done, total});
+        const QelRenderShare share = fRender.At({done, total});
         fCancelled = fCancelled || (fFunction && !QelCallHost(fFunction, uint32_t(share.number),
                                                               uint32_t(share.count)));
         return !fCancelled;
@@ -45,7 +45,7 @@ public:
 private:
     const QelProgressFunction fFunction;
     const bool fIsRefined;
-    QelViewShare fRender;
+    QelRenderShare fRender;
     bool fCancelled = false;
 };
 
@@ -156,7 +156,7 @@ void QelTracedPicture::SetUpRenderer(const QelRaytraceRequest& request, Kind kin
 }
 
 ZYN::Ref<ZYN::IFramebuffer> QelTracedPicture::PreparePlane(const QelRaytraceRequest& request,
-                                                           Kind kind, const QelViewShare& share) {
+                                                           Kind kind, const QelRenderShare& share) {
     const bool isFinal = kind == Kind::Final;
     auto& planes = isFinal ? fFinalPlanes : fPlanes;
     planes.resize(size_t(share.count)); // fewer than the last picture had: gives memory back
@@ -175,7 +175,7 @@ ZYN::Ref<ZYN::IFramebuffer> QelTracedPicture::PreparePlane(const QelRaytraceRequ
 }
 
 QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kind kind, int color,
-                                          const QelViewShare& part, ZYN::IScene* scene) {
+                                          const QelRenderShare& part, ZYN::IScene* scene) {
     const bool isFinal = kind == Kind::Final;
     const ZYN::IRect2D canvas = CanvasOf(request), frame = PlaceOf(request, true);
     const ZYN::IRect2D place = PlaceOf(request, isFinal);
@@ -184,7 +184,7 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
     if (fPass == 0) Clear(place, fRenderer->getFramebuffer().get());
 
     const std::vector<QelTracedView> views = QelPlanTracedViews(request, color);
-    const QelViewShare first =
+    const QelRenderShare first =
         request.part.At(request.views.share).At(request.half).At(part).At({0, int(views.size())});
     const ZYN::Ref<HostProgress> progress(
         new HostProgress(isFinal ? request.progress : nullptr, first, fPass > 0));
@@ -215,7 +215,7 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
 QelRaytraceResult QelTracedPicture::RenderView(const QelRaytraceRequest& request, Kind kind,
                                                ZYN::IScene* scene) {
     const bool isFinal = kind == Kind::Final;
-    const QelViewShare& share = request.views.share;
+    const QelRenderShare& share = request.views.share;
     const ZYN::Ref<ZYN::IFramebuffer> plane = PreparePlane(request, kind, share);
     fRenderer->setFramebuffer(plane);
     const QelRaytraceResult result = Trace(request, kind, 0, {}, scene);
@@ -242,7 +242,7 @@ QelRaytraceResult QelTracedPicture::RenderColors(const QelRaytraceRequest& reque
     // So that the first picture comes as soon as that of one view, its green serves all colours.
     const bool guesses = isFinal && fPass == 0;
     constexpr int kOrder[] = {kQelGreenPlane, 0, 2};
-    QelViewShare part = {0, guesses ? 1 : int(planes.size())};
+    QelRenderShare part = {0, guesses ? 1 : int(planes.size())};
     QelRaytraceResult result;
     for (; part.number < part.count && result.status == QelRaytraceResult::Done; ++part.number) {
         const int color = kOrder[part.number];

@@ -30,11 +30,11 @@ private:
 
     // `share` tells which one of the picture's planes.
     ZYN::Ref<ZYN::IFramebuffer> PreparePlane(const QelRaytraceRequest& request, Kind kind,
-                                             const QelViewShare& share);
+                                             const QelRenderShare& share);
     void SetUpRenderer(const QelRaytraceRequest& request, Kind kind);
     // `part` tells the host how far the request is.
     QelRaytraceResult Trace(const QelRaytraceRequest& request, Kind kind, int color,
-                            const QelViewShare& part, ZYN::IScene* scene);
+                            const QelRenderShare& part, ZYN::IScene* scene);
 
     int fPass = 0; // how many passes the picture has that the next one is added to
     const ZYN::Ref<ZYN::IContext> fContext;
