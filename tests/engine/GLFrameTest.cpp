@@ -29,11 +29,6 @@ public:
     Pixel Middle() const { return At(target.sceneSize.width / 2, target.sceneSize.height / 2); }
 };
 
-bool IsNear(const HostStage::Pixel& a, const HostStage::Pixel& b, int tolerance) {
-    return std::abs(a.red - b.red) <= tolerance && std::abs(a.green - b.green) <= tolerance &&
-           std::abs(a.blue - b.blue) <= tolerance && std::abs(a.alpha - b.alpha) <= tolerance;
-}
-
 testing::AssertionResult Shows(const HostStage::Pixel& pixel, const HostStage::Pixel& wanted,
                                int tolerance = 2) {
     if (IsNear(pixel, wanted, tolerance)) return testing::AssertionSuccess();

@@ -43,13 +43,8 @@ TEST(GLSurroundings, LookLikeTheRayTracedOnes) {
         traced.Render();
     traced.Save("sky-traced.png");
 
-    const auto isNear = [&](int x, int y, int tolerance) {
-        const HostStage::Pixel a = drawn.At(x, y), b = traced.At(x, y);
-        return std::abs(a.red - b.red) <= tolerance && std::abs(a.green - b.green) <= tolerance &&
-               std::abs(a.blue - b.blue) <= tolerance;
-    };
     for (const auto& [x, y] : {std::pair{30, 120}, {90, 120}, {72, 70}, {72, 170}})
-        EXPECT_TRUE(isNear(x, y, 4)) << "mirror at " << x << ", " << y;
+        EXPECT_TRUE(IsNear(drawn.At(x, y), traced.At(x, y), 4)) << "mirror at " << x << ", " << y;
 
     // The traced light is noisy, so areas are compared: those that no other ball stands before.
     const auto mean = [](const HostStage& stage, int left, int top) {

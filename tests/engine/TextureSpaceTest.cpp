@@ -42,11 +42,6 @@ struct Picture {
     }
 };
 
-bool IsNear(const HostStage::Pixel& a, const HostStage::Pixel& b, int tolerance) {
-    return std::abs(a.red - b.red) <= tolerance && std::abs(a.green - b.green) <= tolerance &&
-           std::abs(a.blue - b.blue) <= tolerance && std::abs(a.alpha - b.alpha) <= tolerance;
-}
-
 // The share of pixels that differ.
 double Difference(const Picture& a, const Picture& b, int tolerance = 0) {
     int different = 0;

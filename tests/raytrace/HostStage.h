@@ -1,6 +1,7 @@
 // A small host: a scene as an editor hands it over, and a picture to render it into.
 #pragma once
 
+#include <cstdlib>
 #include <deque>
 #include <functional>
 #include <memory>
@@ -82,3 +83,9 @@ private:
     std::vector<float> fAnswer; // the pixels of the last request
     std::vector<QelMaterial*> fMaterialPointers;
 };
+
+// In each channel.
+inline bool IsNear(const HostStage::Pixel& a, const HostStage::Pixel& b, int tolerance) {
+    return std::abs(a.red - b.red) <= tolerance && std::abs(a.green - b.green) <= tolerance &&
+           std::abs(a.blue - b.blue) <= tolerance && std::abs(a.alpha - b.alpha) <= tolerance;
+}
