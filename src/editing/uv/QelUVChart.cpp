@@ -161,8 +161,7 @@ QelVector2 QelUVChartProject(const QelUVChart& chart, const QelVector3& point) {
     if (length > kNoDirection) {
         projected = projected * (Length(offset) / length);
     }
-    const bool isFinite = std::isfinite(projected.x) && std::isfinite(projected.y);
-    return isFinite ? projected : QelVector2{0, 0};
+    return IsFinite(projected) ? projected : QelVector2{0, 0};
 }
 
 void QelUVChartGrow(QelUVChart* chart, QelUVLayout* layout, uint32_t face, float threshold,

@@ -11,10 +11,6 @@ namespace {
 constexpr float kNearestW = 1e-8f;
 constexpr float kSmallestShare = 1e-7f, kLargestShare = 5; // of the screen
 
-bool IsFinitePoint(const float4& p) {
-    return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
-}
-
 } // namespace
 
 QelScreen::QelScreen(const QelOverlayProjectionState& view)
@@ -29,7 +25,7 @@ std::optional<float4> QelScreen::Project(const float4& point) const {
     const float4 clip = toClip * point;
     if (!(clip.w >= kNearestW)) return std::nullopt;
     const float4 projected = clip / float4(clip.w);
-    if (!IsFinitePoint(projected)) return std::nullopt;
+    if (!IsFinite(ToVector3(projected))) return std::nullopt;
     return projected;
 }
 
