@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdlib>
@@ -62,6 +63,25 @@ TEST(GLSurroundings, LookLikeTheRayTracedOnes) {
         for (size_t channel = 0; channel < 3; ++channel)
             EXPECT_NEAR(mean(drawn, x, y)[channel], mean(traced, x, y)[channel], 25)
                 << x << ", " << y << ", " << channel;
+}
+
+// Those of a ball's own, moved by the width of their image.
+TEST(GLSurroundings, BeginAgainWhereTheyEnd) {
+    std::vector<uint8_t> pictures[2];
+    for (const int offset : {0, 1}) {
+        SkyStage stage(true);
+        const auto materials = stage.displayList.materials;
+        const auto sky = std::ranges::find_if(materials, [](const QelMaterial* material) {
+            return material->maps[QelImageBasedLightingMap].map[0];
+        });
+        ASSERT_NE(sky, materials.end());
+        QelTextureMatProp& own = materials.first[1]->maps[QelSphereEnvironmentMap];
+        own = (*sky)->maps[QelImageBasedLightingMap];
+        own.uOffset = float(offset);
+        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
+        pictures[offset] = stage.pixels;
+    }
+    EXPECT_EQ(pictures[0], pictures[1]);
 }
 
 // A ball of steel, drawn and ray traced.
