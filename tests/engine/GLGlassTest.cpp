@@ -143,10 +143,11 @@ TEST(GLGlass, HasABoxLikeOthers) {
 }
 
 // It comes first in the scene.
-TEST(GLGlass, LeavesNoHolesWithoutLight) {
+TEST(GLGlass, LeavesNoHolesInAnyStyle) {
     for (const auto& [style, isBlended] : {std::pair{k3DStyleUnlitTexture, true},
                                            {k3DStyleUnlitTexture, false},
                                            {k3DStyleCartoon, true},
+                                           {k3DStereoRedBlue, true}, // as in a preset
                                            {k3DStyleSketched, true}})
         for (const QelRenderQuality quality : {kRenderQualityLow, kRenderQualityHigh}) {
             EngineStage stage(kWidth, kHeight);

@@ -25,10 +25,10 @@
 
 namespace {
 
-// Those in which one sees what stands behind glass.
-constexpr uint64_t kStylesWithGlass = k3DStyleFlat | k3DStyleSmooth | k3DStyleUnlitTexture |
-                                      k3DStylePresetFaces | k3DStyleGeometryPreview |
-                                      k3DDiffuseLightingOnly;
+// All others show what stands behind glass, also those that mean nothing for faces.
+constexpr uint64_t kStylesWithoutGlass =
+    k3DStyleConstant | k3DStyleBoundingBox | k3DStyleFaceIDs | k3DStyleDepth | k3DStyleNormals |
+    k3DStyleAllWhite | k3DStyleDepthNoColor | k3DStylePaintMask | k3DStyleRaytraceOverlay;
 
 std::vector<bool> FindSeeThrough(const QelMaterialStore& materials) {
     std::vector<bool> isSeeThrough(size_t(materials.Count()));
@@ -83,7 +83,7 @@ QelMaterialShare QelGLSortedTransparencyHandler::ShareBefore(const QelPassInput&
 
 bool QelGLSortedTransparencyHandler::ComesLast(const QelPassInput& pass,
                                                const QelRenderMode& mode) {
-    return (mode.shading & kStylesWithGlass) && !mode.exactColors &&
+    return !(mode.shading & kStylesWithoutGlass) && !mode.exactColors &&
            pass.caches.Materials().AnySeeThrough();
 }
 
