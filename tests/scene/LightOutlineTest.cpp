@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "scene/lights/QelLightOutlines.h"
@@ -80,6 +81,18 @@ TEST(SpotLightOutline, EllipseOnASlantedPlane) {
               Length3(outline->axisB[0] - outline->axisB[1]));
     EXPECT_NEAR(Dot3(outline->axisA[0] - outline->axisA[1], outline->axisB[0] - outline->axisB[1]),
                 0, 0.5f);
+}
+
+// A light that a person moves past the middle of the picture shines straight down for a moment.
+TEST(SpotLightOutline, KeepsItsCentreInTheMiddleWhileTheLightTurns) {
+    for (const float target : {0.0f, 0.1f, 0.2f, 0.4f, 0.5f}) {
+        const QelLight light = LightAt(kQelLightSpot, {0, 0, 10}, {target, 0, 0});
+        const auto outline = QelComputeSpotLightConeOutline(light, {0, 0, 1, 0});
+        ASSERT_TRUE(outline && outline->closed);
+        const auto x = [](const float4& point) { return point.x; };
+        const auto [left, right] = std::ranges::minmax(outline->points, {}, x);
+        EXPECT_NEAR(outline->centre.x, (left.x + right.x) / 2, 0.01f) << target;
+    }
 }
 
 TEST(SpotLightOutline, OpenCurveAlongTheAxis) {

@@ -58,9 +58,12 @@ int CutCone(const QelLight& light, const float4& apex, const float4& plane,
     return last;
 }
 
+// The long axis runs from the farthest point to the nearest one, which lies across the cone.
 void SetEllipseAxes(const float4& apex, QelConeOutline* outline) {
     const QelOutline& points = outline->points;
-    outline->axisA = {points[Nearest(points, apex, -1)], points[Nearest(points, apex)]};
+    const int farthest = Nearest(points, apex, -1);
+    outline->axisA = {points[farthest],
+                      points[(farthest + kQelOutlinePoints / 2) % kQelOutlinePoints]};
     outline->centre = (outline->axisA[0] + outline->axisA[1]) * 0.5f;
     const float4 along = Normalized(WithW(outline->axisA[0] - outline->centre, 0));
     const float4 end = points[AcrossFrom(points, outline->centre, along)];
@@ -124,11 +127,11 @@ std::optional<QelConeOutline> QelComputeSpotLightConeOutline(const QelLight& lig
         }
         outline.centre = outline.points[nearest];
         outline.axisA = outline.axisB = {kOrigin, kOrigin};
-    } else if (1 - cosine >= kShortest) {
-        SetEllipseAxes(apex, &outline);
     } else {
-        outline.centre = apex - normal * (Dot4(plane, apex) / Length3(plane));
-        SetCircleAxes(reference ? Nearest(outline.points, *reference) : 0, swapAxes, &outline);
+        SetEllipseAxes(apex, &outline);
+        // The axes of what looks round could lie anywhere.
+        if (1 - cosine < kShortest)
+            SetCircleAxes(reference ? Nearest(outline.points, *reference) : 0, swapAxes, &outline);
     }
     return outline;
 }
