@@ -126,19 +126,27 @@ void QelOverlayLights::DrawOutline(const QelLight& light, uint32_t index) const 
         .Draw();
 }
 
+// They are as large as half of the view, and have to leave the handles of other lights visible.
+void QelOverlayLights::DrawModels() const {
+    for (const auto& [light, selected, hovered] : fLights) {
+        const bool isSky = light.type == kQelLightImageBased && light.specularOn;
+        if (selected && (light.type == kQelLightInfinite || isSky))
+            QelLightModelWidget(fFrame, light, fEnvironment).Draw();
+    }
+}
+
 std::optional<QelAxisReport> QelOverlayLights::DrawSelected() const {
     std::optional<QelAxisReport> report;
     if (!fFrame.overlay.drawSelection) return report;
     QelLogPrint("Rendering Selected Lights (total of %d)\n",
                 int(std::ranges::count_if(fLights, &QelOverlayLight::selected)));
+    DrawModels();
     uint32_t index = 0;
     for (const auto& [light, selected, hovered] : fLights) {
         if (!selected) continue;
         QelLogPrint("\tOVERLAY: Rendering light '%s'...\n", light.name);
-        const bool hasPlace = light.type == kQelLightSpot || light.type == kQelLightPoint;
-        if (!hasPlace && (light.type == kQelLightInfinite || light.specularOn))
-            QelLightModelWidget(fFrame, light, fEnvironment).Draw();
         if (fState.lightingEffectsMode || fFrame.overlay.flatOutlines) DrawOutline(light, index);
+        const bool hasPlace = light.type == kQelLightSpot || light.type == kQelLightPoint;
         if (hasPlace && !fState.lightingEffectsMode) {
             if (light.type == kQelLightSpot)
                 DrawThrough(QelSpotLightWidget(fFrame, light, fStyles.spotLight, fReach, index));

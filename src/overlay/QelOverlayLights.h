@@ -46,6 +46,7 @@ public:
 
 private:
     void DrawUnselectedPoint(const QelLight& light) const;
+    void DrawModels() const;
     std::optional<QelAxisReport> DrawAxes(const QelLight& light) const;
     QelLightOutlineWidget OutlineOf(const QelLight& light, uint32_t index) const;
     void DrawOutline(const QelLight& light, uint32_t index) const;

@@ -276,6 +276,27 @@ TEST_F(OverlayRenderer, TurnsAnInfiniteLightByADragAnywhere) {
     }
 }
 
+TEST_F(OverlayRenderer, ShowsHandlesOverTheModelOfAnotherLight) {
+    WidgetModel sun;
+    BuildInfiniteLightModel(&sun);
+    overlay.currentWidgetRenderSettings.infiniteLightWidgetScene = sun.Scene();
+    overlay.currentWidgetRenderSettings.infiniteLightWidgetGeometry = sun.DisplayList();
+    state->lightingEffectsMode = 1;
+    state->lightingEffectsPlane = {0, 0, 1, 0};
+    const float4 lit(45, 0, 0, 1); // before the model, beside its ring
+    nodes[2].matrix = MakeStageLight(kQelLightSpot, {45, 0, 140}, {45, 0, 0}).transform;
+    const char* selected[] = {lights[0].id, lights[2].id};
+    overlay.selectedLightIDs = selected;
+    const auto handleWith = [&](int lightCount) {
+        overlay.selectedLightCount = lightCount;
+        LookFrom({0, 0, 420, 0, 0, 0});
+        DrawPicture([this](const QelControlFrame&) { renderer.Render(Input()); });
+        const auto [x, y] = PixelOf(lit);
+        return ColorAt(x, y);
+    };
+    EXPECT_EQ(handleWith(2), handleWith(1));
+}
+
 // Without a buffer of the host's, or with an empty one, models are drawn all the same.
 TEST_F(OverlayRenderer, NeedsNoBufferFromTheHost) {
     WidgetModel sun;
