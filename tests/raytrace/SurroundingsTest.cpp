@@ -135,6 +135,25 @@ TEST(Surroundings, ShowTheDocumentsImageWhereItLies) {
     EXPECT_NEAR(stage.At(70, 5).red, 204, 3);
 }
 
+// It sheds no light, which would take all of it.
+TEST(Surroundings, AskForNoMoreOfAPictureThanIsSeen) {
+    HostStage stage(40, 40);
+    QelMaterial& plane = stage.AddMaterial({0, 0, 0});
+    plane.isGroundPlaneMaterial = 1;
+    constexpr int kWidth = 2048, kHeight = 1024;
+    int texels = 0;
+    stage.AddMap(&plane, QelSphereEnvironmentMap, kWidth, kHeight, [&texels](float, float) {
+        ++texels;
+        return QelVector4{1, 1, 1, 1};
+    });
+    stage.state->backgroundImageCount = 1;
+    stage.state->backgroundRect = {0, 0, 200, 400}; // the canvas shows the upper left
+    QelRayTracer tracer;
+    stage.Render(&tracer);
+    EXPECT_EQ(stage.At(20, 20).red, 255);
+    EXPECT_LT(texels, kWidth * kHeight / 4);
+}
+
 TEST(Surroundings, ShedAnotherLightOnceTheyAreRepainted) {
     HostStage stage(64, 64);
     stage.AddMaterial({1, 1, 1}).specular = {0, 0, 0};

@@ -69,7 +69,8 @@ void SphereMapBackground::parameterChanged(int index) {
 
 void SphereMapBackground::prepare() {
     const bool repainted = mpBoundMap && mpBoundMap->getChangeStamp() != mnBoundStamp;
-    if (mpEnvironmentMap != mpBoundMap || repainted) bindEnvironmentMap();
+    const bool needsLight = mpBoundMap && !mpPrepared && !isPicture();
+    if (mpEnvironmentMap != mpBoundMap || repainted || needsLight) bindEnvironmentMap();
 }
 
 // The map only counts as bound if everything went well, so that the next change tries again.
@@ -79,6 +80,10 @@ void SphereMapBackground::bindEnvironmentMap() {
     if (mbDeriveHarmonics) mDiffuseLight.reset();
     if (!mpEnvironmentMap) return;
     mnBoundStamp = mpEnvironmentMap->getChangeStamp();
+    if (isPicture()) {
+        mpBoundMap = mpEnvironmentMap;
+        return;
+    }
     try {
         mpPrepared = PreparedEnvironment::get(mpEnvironmentMap);
         if (!mpPrepared) return;
@@ -121,13 +126,13 @@ ShadedColor SphereMapBackground::shadeDirection(const Ray& ray) const {
         uv = latLongTexCoord(ray.mDirection);
     }
     if (!ZYN_QEL_ASSERT(isFinite2(uv), "The texture coordinate isn't finite")) return kErrorColor;
-    const FETCH_MODE mode = mbRegularImage && !mbMirrorBall ? CLAMP_UV : WRAP_U_CLAMP_V;
+    const FETCH_MODE mode = isPicture() ? CLAMP_UV : WRAP_U_CLAMP_V;
     const float4 texel = asTexture2D(mapForView(ray)).fetchTexel(uv, 0, mode);
     return shadeTexel(texel + mColorOffset, ray.mbRawBackground);
 }
 
 ShadedColor SphereMapBackground::shadeReflection(const float4& direction, bool unscaled) const {
-    if (!showsImage()) return mConstantColor;
+    if (mbUseConstantColor || !mpPrepared) return mConstantColor;
 
     const float2 uv = mbMirrorBall ? mirrorBallTexCoord(direction) : latLongTexCoord(direction);
     if (!ZYN_QEL_ASSERT(isFinite2(uv), "The texture coordinate isn't finite")) return kErrorColor;

@@ -51,7 +51,9 @@ private:
     void registerParameters();
     void bindEnvironmentMap();
 
-    bool showsImage() const { return !mbUseConstantColor && mpPrepared; }
+    // A plain picture is only looked at, so that nothing has to be prepared for its light.
+    bool isPicture() const { return mbRegularImage && !mbMirrorBall; }
+    bool showsImage() const { return !mbUseConstantColor && mpBoundMap; }
     float2 latLongTexCoord(const float4& direction) const;
     float2 mirrorBallTexCoord(const float4& direction) const;
     const Texture& mapForView(const Ray& ray) const;

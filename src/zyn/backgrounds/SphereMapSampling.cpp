@@ -23,8 +23,7 @@ constexpr float kSmallestCosine = 1e-6f;
 } // namespace
 
 bool SphereMapBackground::supportsImportanceSampling() const {
-    const bool isPicture = mbRegularImage && !mbMirrorBall; // which sheds no light
-    if (!mbImportanceSampling || isPicture) return false;
+    if (!mbImportanceSampling || isPicture()) return false;
     return mpPrepared ? mpPrepared->getSampler().hasTiles() : !mpEnvironmentMap;
 }
 

@@ -108,6 +108,17 @@ TEST_F(SphereMap, PicturesArePinnedToTheScreen) {
     EXPECT_TRUE(mpBackground->shadeDirection(ray).isTransparent());
 }
 
+TEST_F(SphereMap, PicturesBecomeALightWhenTheyLieAllAround) {
+    set("Is a Regular Image", true);
+    show(mMaps.make(256, 128, PaintCoordinates));
+    EXPECT_FALSE(mpBackground->supportsImportanceSampling());
+    EXPECT_GT(mpBackground->shadeDirection(Ray({0, 0, 0, 1}, {0, 0, 1, 0})).mColor.y, 0.98f);
+    set("Is a Regular Image", false);
+    EXPECT_TRUE(mpBackground->supportsImportanceSampling());
+    EXPECT_GT(mpBackground->shadeReflection({0, -1, 0, 0}, false).mColor.y, 0.98f);
+    EXPECT_GT(mpBackground->getDiffuseColor({0, -1, 0, 0}).mColor.y, 0.5f);
+}
+
 TEST_F(SphereMap, ColorsOfTheParameters) {
     show(mMaps.make(256, 128, [](float, float v) { return float4(0.2f, 0.4f, 0.6f, v > 0.5f); }));
     set("Background Color", 1.0f, 0.0f, 0.0f, 1.0f);
