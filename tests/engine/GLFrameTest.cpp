@@ -90,8 +90,12 @@ TEST(GLFrame, ShadesFlatWithProgramsThatCannot) {
 
 TEST(GLFrame, PreviewsOneMeshInLightOfItsOwn) {
     GLStage stage;
-    stage.AddSurroundings(8, 4, [](float, float) { return QelVector4{1, 1, 1, 1}; });
+    const auto white = [](float, float) { return QelVector4{1, 1, 1, 1}; };
+    stage.AddSurroundings(8, 4, white);
     stage.PlaceLights();
+    QelMaterial* mirror = *stage.displayList.materials.begin();
+    mirror->reflection = 0.5f;
+    stage.AddMap(mirror, QelSphereEnvironmentMap, 8, 4, white);
     for (int i = 0; i < 2; ++i) {
         QelMesh* ball = i ? stage.AddBall({1.6f, 0, 0}, 0.5f, 0).mesh : stage.scene->meshList;
         strcpy(ball->meshID, i ? "small" : "large");
@@ -103,7 +107,7 @@ TEST(GLFrame, PreviewsOneMeshInLightOfItsOwn) {
     stage.Save("preview.png");
     EXPECT_EQ(stage.Middle().alpha, 0);
     EXPECT_GT(stage.At(80, 32).red, 60);
-    EXPECT_LT(stage.At(80, 32).red, 220); // the sky isn't added
+    EXPECT_LT(stage.At(80, 32).red, 220); // neither the sky nor the mirrored image is added
 
     // The host only switched the preview on.
     strcpy(stage.RenderState().geometryPreview, "x");

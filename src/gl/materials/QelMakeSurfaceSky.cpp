@@ -6,7 +6,6 @@
 #include "math/matrix/QelMatrix.h"
 #include "records/QelRenderState.h"
 #include "scene/lights/QelLights.h"
-#include "scene/settings/QelRenderStyles.h"
 
 namespace {
 
@@ -23,8 +22,7 @@ void AddLight(const QelImageBasedLight& light, const QelGLCamera& camera, QelSur
 
 QelSurfaceSky MakeSky(const QelPassInput& pass, const QelGLCachedMaterial* material) {
     const QelGLCamera& camera = *pass.view.camera;
-    const bool hasOwnLights = QelRenderStatePreviewsMesh(*pass.scene.state);
-    const QelImageBasedLight* light = hasOwnLights ? nullptr : pass.caches.Surroundings().Light();
+    const QelImageBasedLight* light = pass.caches.Surroundings().Light();
     QelSurfaceSky sky;
     sky.eyeToImage = camera.GetTextureMatrix();
     sky.lightingEffects = pass.scene.state->lightingEffectsMode;

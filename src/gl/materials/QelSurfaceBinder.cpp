@@ -199,8 +199,8 @@ void QelSurfaceBinder::PrepareProgram(QelCgSurfaceShader& program) {
 void QelSurfaceBinder::SetMaterial(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached) {
     QelMaterialLook look;
     constexpr QelVector3 kPreviewAmbient = {0.2f, 0.2f, 0.2f};
-    look.ambientLight =
-        QelRenderStatePreviewsMesh(*fPass.scene.state) ? kPreviewAmbient : fPass.scene.ambientColor;
+    const bool previewsMesh = QelRenderStatePreviewsMesh(*fPass.scene.state);
+    look.ambientLight = previewsMesh ? kPreviewAmbient : fPass.scene.ambientColor;
     look.noOwnLight = fPass.scene.state->currentRenderSettings.unlitMaterials;
     look.isSolid = fMode.exactColors;
     look.lightingEffects = fPass.scene.state->lightingEffectsMode;
@@ -209,10 +209,10 @@ void QelSurfaceBinder::SetMaterial(QelCgSurfaceShader& program, const QelGLCache
             fPass.scene.print->reliefMapsEnabled ? fPass.scene.print->OpacityThreshold : 0;
     look.printVolume = fPass.scene.printVolumeView;
     look.showsRepairs = fPass.scene.state->meshRepairView;
-    // The ground mirrors what stands on it.
-    look.mirrorsNothing = !fPass.caches.Surroundings().Light() &&
-                          !cached.maps[QelSphereEnvironmentMap] &&
-                          !cached.material->isGroundPlaneMaterial;
+    // The ground mirrors what stands on it. The preview of a mesh knows no images.
+    look.mirrorsNothing = previewsMesh || (!fPass.caches.Surroundings().Light() &&
+                                           !cached.maps[QelSphereEnvironmentMap] &&
+                                           !cached.material->isGroundPlaneMaterial);
     program.SetMaterial(
         fVariant == QelSurfaceVariant::kUntextured ? WhiteMaterial() : *cached.material, look);
     program.SetShadowOpacity(fShadowOpacity);
