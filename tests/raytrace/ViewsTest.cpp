@@ -105,6 +105,21 @@ TEST_F(Views, HaveTheImageBehindThemEach) {
     EXPECT_EQ(stage.At(120, 5).alpha, 0); // of the former picture nothing is left between them
 }
 
+TEST_F(Views, HaveTheirOwnImageSideBySide) {
+    PutBehind(2);
+    stage.state->currentRenderSettings.viewSpreadPercent = 100;
+    stage.state->orthographicScale = 4;
+    const QelRaytraceStrip strips[] = {StripFrom(-0.1f, -1, false), StripFrom(0.1f, 1, false)};
+    QelRaytraceRequest request = stage.Request();
+    request.views.sideBySide = strips;
+    for (const bool orthographic : {false, true}) {
+        stage.state->orthographic = orthographic;
+        ASSERT_EQ(tracer.DoRaytrace(request).status, QelRaytraceResult::Done);
+        EXPECT_GT(stage.At(10, 5).red, 200) << orthographic;
+        EXPECT_GT(stage.At(230, 5).green, 200) << orthographic;
+    }
+}
+
 // The caller renders each view by itself, and mixes them. Only the first pass prepares the scene.
 TEST_F(Views, HaveTheirOwnImageWhenTheyComeOneByOne) {
     PutBehind(2);

@@ -86,13 +86,13 @@ ZYN::Ref<Camera> Become(const char* className, ZYN::IContext& context,
     return camera;
 }
 
-// Of a picture whose pixels show several views.
-void SetMixedViews(const QelTracedView& view, const QelRaytraceRequest& request,
-                   ZYN::ICamera* camera) {
+// Of a picture that shows several views.
+void SetViews(const QelTracedView& view, const QelRaytraceRequest& request, ZYN::ICamera* camera) {
     const bool mixes = view.mixedViews > 0;
     camera->setParameter("Parallax", mixes ? 2 * view.eyeOffset : 0);
     camera->setParameter("Render anaglyph stereo", mixes && request.views.anaglyph);
     camera->setParameter("Horizontal Views", mixes ? view.mixedViews : 1);
+    camera->setParameter("Current Horizontal View", view.number);
 }
 
 void SetUpPerspective(const Window& window, const QelTracedView& view,
@@ -108,7 +108,6 @@ void SetUpPerspective(const Window& window, const QelTracedView& view,
     else if (state.focalBlur != 0)
         camera->setParameter("Focus Distance", state.focusDepth);
     camera->setParameter("Anaglyph stereo scheme", 0);
-    camera->setParameter("Current Horizontal View", view.number);
 }
 
 // Nothing when the tile doesn't meet the strip of view `index`.
@@ -225,7 +224,7 @@ void QelTracedCamera::Aim(const QelTracedView& view, const QelRaytraceRequest& r
             Become<ZYN::IPerspectiveCamera>("PerspectiveCamera", *fContext, &eye->camera);
         SetUpPerspective(window, view, request, camera.get());
     }
-    SetMixedViews(view, request, eye->camera.get());
+    SetViews(view, request, eye->camera.get());
     if (!eye->place)
         eye->place = QelMade(
             ZYN::Ref<ZYN::IConstTransformer>(fContext->createTransformer("ConstTransformer")));

@@ -12,6 +12,7 @@ OrthographicCamera::OrthographicCamera() {
     addFloatParameter("Parallax", &mfParallax);
     addIntParameter("Horizontal Views", &mnHorizontalViews);
     addBoolParameter("Render anaglyph stereo", &mbAnaglyph);
+    addIntParameter("Current Horizontal View", &mnCurrentHorizontalView);
 }
 
 void OrthographicCamera::set(float left, float right, float bottom, float top, float nearPlane,
