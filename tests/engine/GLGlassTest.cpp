@@ -166,6 +166,23 @@ TEST(GLGlass, LeavesNoHolesInAnyStyle) {
         }
 }
 
+// Before nothing, too: the host gets colours that aren't multiplied by their alpha.
+TEST(GLGlass, HasItsFullColorInEveryStyle) {
+    for (const QelRenderStyle style : {k3DStyleSmooth, k3DStyleGeometryPreview, k3DStylePresetFaces,
+                                       k3DDiffuseLightingOnly, k3DStyleCartoon}) {
+        GlassStage stage(false, false, false);
+        QelMaterial& glass = **stage.displayList.materials.begin();
+        glass.transparency = 0.5f;
+        glass.ior = 1;
+        glass.diffuse = glass.specular = {0, 0, 0};
+        glass.emissive = {0, 0.8f, 0};
+        stage.Settings().face_style = style;
+        stage.Show("full color");
+        EXPECT_NEAR(stage.At(kWidth / 2, kHeight / 2).green, 204, 4) << style;
+        EXPECT_NEAR(stage.At(kWidth / 2, kHeight / 2).alpha, 191, 4) << style;
+    }
+}
+
 // While one works, its faces keep the order of the scene.
 TEST(GLGlass, ShowsBothItsSidesInEveryOrder) {
     GlassStage stage(false, false, false);

@@ -24,16 +24,15 @@
 
 namespace {
 
-bool DrawsLitFaces(const QelRenderSettings& settings) {
-    if (!settings.render_faces) return false;
-    return settings.face_style == k3DStyleFlat || settings.face_style == k3DStyleSmooth ||
-           (settings.face_style == k3DStyleUnlitTexture && settings.unlitOverride);
+bool ShowsGlass(const QelRenderSettings& settings) {
+    return settings.render_faces && !QelShowsExactColors(settings) &&
+           !(settings.face_style & (kQelStylesWithoutGlass | k3DStyleRayTraced));
 }
 
 // One sees through the ground, too, wherever it shows nothing.
 bool ShowsTransparency(const QelBoundRecord& bound, bool hasGlass) {
-    return (bound.groundPlane || hasGlass) && (DrawsLitFaces(bound.state->currentRenderSettings) ||
-                                               DrawsLitFaces(bound.state->contextRenderSettings));
+    return (bound.groundPlane || hasGlass) && (ShowsGlass(bound.state->currentRenderSettings) ||
+                                               ShowsGlass(bound.state->contextRenderSettings));
 }
 
 // Who draws the scene, and what lies between the halves of one that is cut.

@@ -28,6 +28,10 @@ inline bool QelDrawsSurfaces(const QelRenderSettings& settings) {
 constexpr uint64_t kQelStylesWithoutGround = k3DStyleBoundingBox | k3DStyleUnlitTexture |
                                              k3DStyleDepth | k3DStyleNormals | k3DStylePaintMask |
                                              k3DStyleRaytraceOverlay | k3DStyleDepthNoColor;
+// All others show what stands behind glass, also those that mean nothing for faces.
+constexpr uint64_t kQelStylesWithoutGlass =
+    k3DStyleConstant | k3DStyleBoundingBox | k3DStyleFaceIDs | k3DStyleDepth | k3DStyleNormals |
+    k3DStyleAllWhite | k3DStyleDepthNoColor | k3DStylePaintMask | k3DStyleRaytraceOverlay;
 
 // Whether a cut scene is a scan on one side only, and has faces on the other.
 bool QelIsHalfScan(const QelRenderState& state);

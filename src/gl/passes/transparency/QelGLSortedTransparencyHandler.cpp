@@ -21,14 +21,10 @@
 #include "math/QelVector.h"
 #include "records/QelDisplayList.h"
 #include "records/QelRenderState.h"
+#include "scene/settings/QelRenderStyles.h"
 #include "scene/skin/QelPosedMesh.h"
 
 namespace {
-
-// All others show what stands behind glass, also those that mean nothing for faces.
-constexpr uint64_t kStylesWithoutGlass =
-    k3DStyleConstant | k3DStyleBoundingBox | k3DStyleFaceIDs | k3DStyleDepth | k3DStyleNormals |
-    k3DStyleAllWhite | k3DStyleDepthNoColor | k3DStylePaintMask | k3DStyleRaytraceOverlay;
 
 std::vector<bool> FindSeeThrough(const QelMaterialStore& materials) {
     std::vector<bool> isSeeThrough(size_t(materials.Count()));
@@ -83,7 +79,7 @@ QelMaterialShare QelGLSortedTransparencyHandler::ShareBefore(const QelPassInput&
 
 bool QelGLSortedTransparencyHandler::ComesLast(const QelPassInput& pass,
                                                const QelRenderMode& mode) {
-    return !(mode.shading & kStylesWithoutGlass) && !mode.exactColors &&
+    return !(mode.shading & kQelStylesWithoutGlass) && !mode.exactColors &&
            pass.caches.Materials().AnySeeThrough();
 }
 
