@@ -1,5 +1,7 @@
 // Clear glass, which OpenGL draws without bending the view.
 #include <algorithm>
+#include <cmath>
+#include <cstring>
 #include <string>
 
 #include "tests/engine/EngineStage.h"
@@ -181,6 +183,55 @@ TEST(GLGlass, HasItsFullColorInEveryStyle) {
         EXPECT_NEAR(stage.At(kWidth / 2, kHeight / 2).green, 204, 4) << style;
         EXPECT_NEAR(stage.At(kWidth / 2, kHeight / 2).alpha, 191, 4) << style;
     }
+}
+
+// Styles without light show no holes. The red card stands before the green one.
+TEST(GLGlass, IsSolidWhereItsHolesAreNotShown) {
+    for (const QelRenderStyle style : {k3DStyleUnlitTexture, k3DStyleCartoon})
+        for (const bool isFirst : {false, true}) {
+            GlassStage stage(false, false, false);
+            for (const bool isNear : {isFirst, !isFirst}) {
+                QelMaterial& card = stage.AddMaterial({isNear ? 1.0f : 0, isNear ? 0 : 1.0f, 0});
+                stage.AddMap(&card, QelOpacityMap, 4, 4, [](float, float) {
+                    return QelVector4{1, 1, 1, 1};
+                });
+                stage.AddSurface(
+                    [=](float u, float v) {
+                        return QelVector3{2 * u - 1, 2 * v - 1, isNear ? 2.0f : 1.5f};
+                    },
+                    1, 1, isNear == isFirst ? 2 : 3);
+            }
+            stage.RenderState().renderQuality = kRenderQualityLow;
+            stage.Settings().face_style = style;
+            stage.Settings().unlitOverride = 1;
+            stage.Show("cards");
+            const HostStage::Pixel pixel = stage.At(kWidth / 2, kHeight / 2);
+            EXPECT_GT(pixel.red, 2 * pixel.green) << style << isFirst;
+        }
+}
+
+// Nor does the preview of one mesh. Its near parts come first.
+TEST(GLGlass, IsSolidInThePreviewOfAMesh) {
+    std::vector<uint8_t> pictures[2];
+    for (const bool hasMap : {false, true}) {
+        GlassStage stage(false, false, false);
+        QelMaterial& paper = stage.AddMaterial({1, 1, 1});
+        paper.twoSided = 1;
+        const auto wave = [](float u, float v) {
+            return QelVector3{2 * std::sin(9 * u), 2 * v - 1, 2 - 3 * u};
+        };
+        strcpy(stage.AddSurface(wave, 24, 1, 2).mesh->meshID, "wave");
+        if (hasMap)
+            stage.AddMap(&paper, QelOpacityMap, 4, 4, [](float, float) {
+                return QelVector4{1, 1, 1, 1};
+            });
+        stage.RenderState().renderQuality = kRenderQualityLow;
+        stage.Settings().face_style = k3DStyleGeometryPreview;
+        strcpy(stage.RenderState().geometryPreview, "wave");
+        stage.Show("preview of a wave");
+        pictures[hasMap] = stage.pixels;
+    }
+    EXPECT_EQ(pictures[0], pictures[1]);
 }
 
 // While one works, its faces keep the order of the scene.

@@ -132,15 +132,18 @@ void QelSurfaceBinder::Begin(const QelDrawItem& item) {
     fReceivesShadows = receives;
 }
 
-bool QelSurfaceBinder::IsOnTurn(int material) const {
+bool QelSurfaceBinder::IsOnTurn(const QelGLCachedMaterial& cached) const {
     if (fShare == QelMaterialShare::kAll) return true;
-    return fPass.caches.Materials().IsSeeThrough(material) ==
-           (fShare == QelMaterialShare::kSeeThrough);
+    // Without an opacity map, what would have holes is solid and hides what is behind it.
+    const bool hasNoHoles = fVariant == QelSurfaceVariant::kUnlitTexture ||
+                            QelRenderStatePreviewsMesh(*fPass.scene.state);
+    const bool isSolid = !cached.isSeeThrough || (hasNoHoles && cached.material->transparency <= 0);
+    return isSolid == (fShare == QelMaterialShare::kSolid);
 }
 
 bool QelSurfaceBinder::Bind(int material) {
     const QelGLCachedMaterial* cached = fPass.caches.Materials().Get(material);
-    if (!cached || !IsOnTurn(material)) return false;
+    if (!cached || !IsOnTurn(*cached)) return false;
     QelCullBackFaces(fMode.cullBackFaces || !cached->material->twoSided);
 
     QelShaderStore& shaders = fPass.caches.Shaders();

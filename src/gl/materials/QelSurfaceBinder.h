@@ -25,7 +25,7 @@ protected:
     virtual QelLightingLook GetLightingLook() const;
 
 private:
-    bool IsOnTurn(int material) const;
+    bool IsOnTurn(const QelGLCachedMaterial& cached) const;
     void PrepareProgram(QelCgSurfaceShader& program);
     void Blend(const QelCgSurfaceShader* program) const; // null: as fixed-function OpenGL needs it
     void SetMaterial(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached);
