@@ -185,9 +185,9 @@ TEST(GLGlass, HasItsFullColorInEveryStyle) {
     }
 }
 
-// Styles without light show no holes. The red card stands before the green one.
-TEST(GLGlass, IsSolidWhereItsHolesAreNotShown) {
-    for (const QelRenderStyle style : {k3DStyleUnlitTexture, k3DStyleCartoon})
+// Leaves often have an image of their holes. The red card stands before the green one.
+TEST(GLGlass, CoversWhatIsBehindItsSolidParts) {
+    for (const QelRenderStyle style : {k3DStyleSmooth, k3DStyleUnlitTexture, k3DStyleCartoon})
         for (const bool isFirst : {false, true}) {
             GlassStage stage(false, false, false);
             for (const bool isNear : {isFirst, !isFirst}) {
@@ -210,7 +210,7 @@ TEST(GLGlass, IsSolidWhereItsHolesAreNotShown) {
         }
 }
 
-// Nor does the preview of one mesh. Its near parts come first.
+// The preview of one mesh shows no holes. Its near parts come first.
 TEST(GLGlass, IsSolidInThePreviewOfAMesh) {
     std::vector<uint8_t> pictures[2];
     for (const bool hasMap : {false, true}) {

@@ -8,7 +8,12 @@
 #include "gl/frame/QelRenderMode.h"
 
 // See-through materials may have to wait until all others are drawn.
-enum class QelMaterialShare { kAll, kSolid, kSeeThrough };
+enum class QelMaterialShare {
+    kAll,
+    kSolid,
+    kSeeThrough,
+    kWithHoles // of what is see-through: solid but for what an image cuts out
+};
 
 // The pass must outlive the binder.
 std::unique_ptr<QelMaterialBinder> QelMakeMaterialBinder(

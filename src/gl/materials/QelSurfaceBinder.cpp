@@ -138,6 +138,7 @@ bool QelSurfaceBinder::IsOnTurn(const QelGLCachedMaterial& cached) const {
     const bool hasNoHoles = fVariant == QelSurfaceVariant::kUnlitTexture ||
                             QelRenderStatePreviewsMesh(*fPass.scene.state);
     const bool isSolid = !cached.isSeeThrough || (hasNoHoles && cached.material->transparency <= 0);
+    if (fShare == QelMaterialShare::kWithHoles) return !isSolid && cached.maps[QelOpacityMap];
     return isSolid == (fShare == QelMaterialShare::kSolid);
 }
 

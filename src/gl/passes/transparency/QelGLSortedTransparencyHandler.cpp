@@ -91,10 +91,17 @@ void QelGLSortedTransparencyHandler::Draw(const QelPassInput& pass, const QelRen
                                           const QelFaceFilter& filter) {
     if (!ComesLast(pass, mode)) return;
     if (IsSorted(pass)) return DrawSorted(pass, mode, filter);
-    DrawColorsFirst(pass, mode, [&](const QelRenderMode& part) {
-        QelDrawScene(pass, part, filter,
-                     *QelMakeMaterialBinder(pass, part, QelMaterialShare::kSeeThrough));
-    });
+    const auto draw = [&](const QelRenderMode& part, QelMaterialShare share) {
+        QelDrawScene(pass, part, filter, *QelMakeMaterialBinder(pass, part, share));
+    };
+    { // Leaves that an image cuts out are solid beside their holes, and cover each other.
+        const QelGLAttributeGuard solidOnly(GL_COLOR_BUFFER_BIT);
+        glEnable(GL_ALPHA_TEST);
+        glAlphaFunc(GL_GEQUAL, 0.99f);
+        draw(mode, QelMaterialShare::kWithHoles);
+    }
+    DrawColorsFirst(pass, mode,
+                    [&](const QelRenderMode& part) { draw(part, QelMaterialShare::kSeeThrough); });
 }
 
 void QelGLSortedTransparencyHandler::DrawSorted(const QelPassInput& pass, const QelRenderMode& mode,
