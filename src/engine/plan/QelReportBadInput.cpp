@@ -5,6 +5,7 @@
 #include <span>
 
 #include "base/QelAssert.h"
+#include "math/QelVector.h"
 #include "records/QelRenderState.h"
 #include "records/QelScene.h"
 #include "scene/frame/QelBoundRecord.h"
@@ -63,6 +64,5 @@ void QelReportBadInput(const QelBoundRecord& bound) {
     QEL_ASSERT(IsValid(bound.scene->globalBoundingBox), "The scene's box is invalid");
     QEL_ASSERT(IsValid(state.initialBoundingBox), "The object's initial box is invalid");
     const QelVector3& scales = placement.scales;
-    QEL_ASSERT(std::isfinite(scales.x) && std::isfinite(scales.y) && std::isfinite(scales.z),
-               "The object's scales aren't finite", scales.x, scales.y, scales.z);
+    QEL_ASSERT(IsFinite(scales), "The object's scales aren't finite", scales.x, scales.y, scales.z);
 }
