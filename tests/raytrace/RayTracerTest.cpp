@@ -80,12 +80,19 @@ TEST_F(Raytracer, TellsTheLogWhatIsInUseAndWhatIsWrong) {
 }
 
 TEST_F(Raytracer, LeavesEmptyWhatLiesBesideTheCanvas) {
-    std::fill(stage.pixels.begin(), stage.pixels.end(), 77);
-    stage.target.allTileRect = {20, 30, 160, 200};
-    EXPECT_EQ(stage.Render(&tracer).status, kDone);
-    EXPECT_EQ(stage.At(120, 140).alpha, 255);
-    for (const auto& [x, y] : {std::pair{29, 140}, {200, 140}, {120, 19}})
-        EXPECT_EQ(stage.At(x, y).alpha, 0);
+    for (const QelRenderQuality quality : {kRenderQualityLow, kRenderQualityFinal}) {
+        stage.state->renderQuality = quality;
+        stage.target.allTileRect = stage.target.tileRect;
+        EXPECT_EQ(stage.Render(&tracer).status, kDone);
+        for (const auto& [x, y] : {std::pair{29, 140}, {200, 140}})
+            EXPECT_EQ(stage.At(x, y).alpha, 255);
+        std::fill(stage.pixels.begin(), stage.pixels.end(), 77);
+        stage.target.allTileRect = {20, 30, 160, 200};
+        EXPECT_EQ(stage.Render(&tracer).status, kDone);
+        EXPECT_EQ(stage.At(120, 140).alpha, 255);
+        for (const auto& [x, y] : {std::pair{29, 140}, {200, 140}, {120, 19}})
+            EXPECT_EQ(stage.At(x, y).alpha, 0);
+    }
 }
 
 TEST_F(Raytracer, FollowsWhatTheHostChanges) {

@@ -178,10 +178,12 @@ QelRaytraceResult QelTracedPicture::Trace(const QelRaytraceRequest& request, Kin
                                           const QelRenderShare& part, ZYN::IScene* scene) {
     const bool isFinal = kind == Kind::Final;
     const ZYN::IRect2D canvas = CanvasOf(request), frame = PlaceOf(request, true);
-    const ZYN::IRect2D place = PlaceOf(request, isFinal);
+    const ZYN::IRect2D place = PlaceOf(request, isFinal), tile = TileOf(request);
+    // In a draft the plane is as large as the tile, also beside the canvas.
+    if (!isFinal) Clear({0, 0, tile.mnWidth, tile.mnHeight}, fRenderer->getFramebuffer().get());
     if (place.isEmpty()) return {};
 
-    if (fPass == 0) Clear(place, fRenderer->getFramebuffer().get());
+    if (isFinal && fPass == 0) Clear(place, fRenderer->getFramebuffer().get());
 
     const std::vector<QelTracedView> views = QelPlanTracedViews(request, color);
     const QelRenderShare first =
