@@ -162,8 +162,7 @@ TEST(LargeFrame, IsWhatItsTilesShow) {
             for (int x = kBorders[i]; x < kBorders[i + 1]; ++x)
                 for (int y = 0; y < kHeight; ++y) {
                     const HostStage::Pixel a = whole.At(x, y), b = tiles.At(x - kBorders[i], y);
-                    different += std::abs(a.red - b.red) > 2 || std::abs(a.green - b.green) > 2 ||
-                                 std::abs(a.blue - b.blue) > 2 || a.alpha != b.alpha;
+                    different += !IsNear(a, b, 2) || a.alpha != b.alpha;
                 }
         }
         EXPECT_LE(different, kWidth * kHeight / 1000);
