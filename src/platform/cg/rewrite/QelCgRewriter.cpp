@@ -143,9 +143,11 @@ private:
         do {
             if (variable.name.text.empty()) variable.name = QelReadCgName(fCursor);
             QelReadCgRest(fCursor, fExpressions, &variable);
-            // The host gives the texture of a sampler; as a constant it would crash the front end.
-            const bool isTexture = QelIsCgSampler(variable.type) && !fCursor.Is("=");
-            if (isConstant && !isTexture)
+            // The host gives what has no value here, and the texture of each sampler, which would
+            // crash the front end as a constant. Other static variables are the program's own.
+            const bool isGiven =
+                !fCursor.Is("=") && (!variable.Has("static") || QelIsCgSampler(variable.type));
+            if (isConstant && !isGiven)
                 DeclareConstant(variable);
             else
                 DeclareParameter(variable);
