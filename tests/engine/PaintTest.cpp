@@ -119,6 +119,25 @@ TEST(Paint, LandsWhereItWasInEveryDepth) {
     }
 }
 
+// They may be the first picture that OpenGL draws, such as on a ray-traced view.
+TEST(Paint, OutlastsThePictureOfItsFaceNumbers) {
+    constexpr size_t kBytes = size_t(4) * kTexture * kTexture;
+    PaintStage stage(kTexture, false);
+    stage.RenderState().appData = stage.state->appData;
+    stage.RenderState().textureType = QelDiffuseMap;
+    std::vector<uint8_t> stroke(2 * kBytes, 255);
+    QelDrawBuffer& buffer = stage.record->drawBuffer;
+    stage.RenderState().paintBuffer = buffer;
+    stage.RenderState().paintBuffer.pixels = stroke.data();
+    buffer.pixels = stroke.data() + kBytes;
+    stage.Settings().face_style = k3DStyleFaceIDs;
+    ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
+    buffer.pixels = stage.pixels.data();
+    stage.Settings().projection = QEL_PROJECT_REVERSE_TEXTURE;
+    ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
+    EXPECT_FALSE(stage.IsEmpty());
+}
+
 TEST(Paint, NeedsTheDepthOfTheTexture) {
     PaintStage texture(kTexture, false);
     texture.Settings().projection = QEL_PROJECT_REVERSE_TEXTURE;

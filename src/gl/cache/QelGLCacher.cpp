@@ -58,9 +58,13 @@ void QelGLCacher::RefreshImages(const QelSceneInput& scene, QelGLContextManager*
         try {
             if (!fMeshesInTile && !fFitsCard) {
                 FitImagesToCard(scene, context);
-                // The host finds it empty when it changes a whole image after that.
-                scene.state->paintBuffer.tileRect = {};
+                fAreImagesNew = true;
             }
+            // The host finds it empty when it changes a whole image after that. A stroke that waits
+            // for the numbers of the faces below it still needs it.
+            if (scene.state->currentRenderSettings.face_style != k3DStyleFaceIDs &&
+                std::exchange(fAreImagesNew, false))
+                scene.state->paintBuffer.tileRect = {};
             fMaterials.Refresh(scene, fPreviews, fMeshesInTile, fTextures, supports);
             fSurroundings.Refresh(scene, fTextures, supports);
             if (!fMeshesInTile || fTextures.Bytes() > kMostTileBytes) fTextures.DropUnused();
