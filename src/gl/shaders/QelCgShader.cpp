@@ -134,7 +134,7 @@ void QelCgShader::ReadUniforms() {
     glGetProgramiv(fProgram, GL_ACTIVE_UNIFORMS, &count);
     uint32_t unit = 0;
     for (int i = 0; i < count; ++i) {
-        char name[256];
+        char name[1024];
         int size = 0;
         GLenum type = 0;
         glGetActiveUniform(fProgram, i, sizeof name, nullptr, &size, &type, name);
