@@ -162,8 +162,8 @@ TEST(Surroundings, ShowTheDocumentsImageWhereItLies) {
 // It sheds no light, which would take all of it.
 TEST(Surroundings, AskForNoMoreOfAPictureThanIsSeen) {
     HostStage stage(40, 40);
-    QelMaterial& plane = stage.AddMaterial({0, 0, 0});
-    plane.isGroundPlaneMaterial = 1;
+    QelMaterial& plane =
+        stage.AddSurroundings(16, 8, [](float, float) { return QelVector4{0, 1, 0, 1}; });
     constexpr int kWidth = 2048, kHeight = 1024;
     int texels = 0;
     stage.AddMap(&plane, QelSphereEnvironmentMap, kWidth, kHeight, [&texels](float, float) {
@@ -175,6 +175,11 @@ TEST(Surroundings, AskForNoMoreOfAPictureThanIsSeen) {
     QelRayTracer tracer;
     stage.Render(&tracer);
     EXPECT_EQ(stage.At(20, 20).red, 255);
+    EXPECT_LT(texels, kWidth * kHeight / 4);
+
+    stage.state->backgroundFromIBL = 1; // the sky in its place
+    stage.Render(&tracer);
+    EXPECT_EQ(stage.At(20, 20).red, 0);
     EXPECT_LT(texels, kWidth * kHeight / 4);
 }
 

@@ -134,9 +134,11 @@ void QelTracedSurroundings::UpdateSeen(const QelRaytraceRequest& request, const 
         fSeen->setParameter("Image Tint", kWhite, 4);
     QelLogPrint(image ? "\tZYN: Binding env map as texture....\n"
                       : "\tZYN EYE: Enabling constant color...\n");
-    // Told first: other images are prepared as lights, which would take long for those of all eyes.
-    if (image) fSeen->setParameter("Is a Regular Image", isPicture);
+    // Other images than pictures are prepared as lights, which takes long: neither a new picture nor
+    // the former one may count as such in between.
+    if (isPicture) fSeen->setParameter("Is a Regular Image", true);
     Show(image, kClear, 1, fSeen.get());
+    fSeen->setParameter("Is a Regular Image", isPicture);
     for (int i = 0; i < kMostViews; ++i) {
         const std::string name = "Environment Map " + std::to_string(i);
         const bool hasOwn = views.size() > 1 && size_t(i) < views.size();
