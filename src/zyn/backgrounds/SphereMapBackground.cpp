@@ -69,7 +69,7 @@ void SphereMapBackground::parameterChanged(int index) {
 
 void SphereMapBackground::prepare() {
     const bool repainted = mpBoundMap && mpBoundMap->getChangeStamp() != mnBoundStamp;
-    const bool needsLight = mpBoundMap && !mpPrepared && !isPicture();
+    const bool needsLight = mpBoundMap && !mpPrepared && !isOnlySeen();
     if (mpEnvironmentMap != mpBoundMap || repainted || needsLight) bindEnvironmentMap();
 }
 
@@ -80,7 +80,7 @@ void SphereMapBackground::bindEnvironmentMap() {
     if (mbDeriveHarmonics) mDiffuseLight.reset();
     if (!mpEnvironmentMap) return;
     mnBoundStamp = mpEnvironmentMap->getChangeStamp();
-    if (isPicture()) {
+    if (isOnlySeen()) {
         mpBoundMap = mpEnvironmentMap;
         return;
     }
@@ -132,13 +132,15 @@ ShadedColor SphereMapBackground::shadeDirection(const Ray& ray) const {
 }
 
 ShadedColor SphereMapBackground::shadeReflection(const float4& direction, bool unscaled) const {
-    if (mbUseConstantColor || !mpPrepared) return mConstantColor;
+    if (!showsImage()) return mConstantColor;
 
     const float2 uv = mbMirrorBall ? mirrorBallTexCoord(direction) : latLongTexCoord(direction);
     if (!ZYN_QEL_ASSERT(isFinite2(uv), "The texture coordinate isn't finite")) return kErrorColor;
     // The offset's alpha only matters where the image itself is visible.
     const float4 offset = {mColorOffset.x, mColorOffset.y, mColorOffset.z, 0};
-    return shadeTexel(mpPrepared->getSampler().getCellColor(uv) + offset, unscaled);
+    const float4 texel = mpPrepared ? mpPrepared->getSampler().getCellColor(uv)
+                                    : asTexture2D(*mpBoundMap).fetchTexel(uv, 0, WRAP_U_CLAMP_V);
+    return shadeTexel(texel + offset, unscaled);
 }
 
 ShadedColor SphereMapBackground::getDiffuseColor(const float4& normal) const {

@@ -51,8 +51,9 @@ private:
     void registerParameters();
     void bindEnvironmentMap();
 
-    // A plain picture is only looked at, so that nothing has to be prepared for its light.
     bool isPicture() const { return mbRegularImage && !mbMirrorBall; }
+    // Nothing is prepared for its light then, which would take long.
+    bool isOnlySeen() const { return isPicture() && !mbDeriveHarmonics; }
     bool showsImage() const { return !mbUseConstantColor && mpBoundMap; }
     float2 latLongTexCoord(const float4& direction) const;
     float2 mirrorBallTexCoord(const float4& direction) const;
@@ -69,7 +70,7 @@ private:
     Ref<Texture> mpEnvironmentMap;
     Ref<Texture> mpBoundMap;             // what mpPrepared was made from
     uint32_t mnBoundStamp = 0;           // and when that was last changed
-    Ref<PreparedEnvironment> mpPrepared; // null without a map, or when it can't be read
+    Ref<PreparedEnvironment> mpPrepared; // null without a light, or when the map can't be read
     Matrix4 mEnvironmentTransform = kDefaultTransform; // from the scene into the map
     Matrix4 mInverseTransform = kDefaultTransform;
     float4 mColorOffset = float4(0.0f); // added to all texels

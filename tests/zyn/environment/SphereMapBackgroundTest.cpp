@@ -108,15 +108,27 @@ TEST_F(SphereMap, PicturesArePinnedToTheScreen) {
     EXPECT_TRUE(mpBackground->shadeDirection(ray).isTransparent());
 }
 
+TEST_F(SphereMap, PicturesShineAndAreMirroredAsIfTheyLayAllAround) {
+    set("Derive Spherical Harmonics From Image", false);
+    set("Is a Regular Image", true);
+    show(mMaps.make(256, 128, PaintCoordinates));
+    for (const bool sumsUp : {false, true}) {
+        set("Derive Spherical Harmonics From Image", sumsUp);
+        EXPECT_GT(mpBackground->shadeReflection({0, -1, 0, 0}, false).mColor.y, 0.98f) << sumsUp;
+        EXPECT_LT(mpBackground->shadeReflection({0, 1, 0, 0}, false).mColor.y, 0.02f) << sumsUp;
+    }
+    EXPECT_GT(mpBackground->getDiffuseColor({0, -1, 0, 0}).mColor.y, 0.5f);
+}
+
 TEST_F(SphereMap, PicturesBecomeALightWhenTheyLieAllAround) {
+    set("Derive Spherical Harmonics From Image", false);
     set("Is a Regular Image", true);
     show(mMaps.make(256, 128, PaintCoordinates));
     EXPECT_FALSE(mpBackground->supportsImportanceSampling());
     EXPECT_GT(mpBackground->shadeDirection(Ray({0, 0, 0, 1}, {0, 0, 1, 0})).mColor.y, 0.98f);
     set("Is a Regular Image", false);
     EXPECT_TRUE(mpBackground->supportsImportanceSampling());
-    EXPECT_GT(mpBackground->shadeReflection({0, -1, 0, 0}, false).mColor.y, 0.98f);
-    EXPECT_GT(mpBackground->getDiffuseColor({0, -1, 0, 0}).mColor.y, 0.5f);
+    EXPECT_GT(mpBackground->sampleDiffuse(0.5f, 0.5f, {0, -1, 0, 0}).mfWeight, 0);
 }
 
 TEST_F(SphereMap, ColorsOfTheParameters) {
