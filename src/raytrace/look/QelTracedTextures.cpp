@@ -172,7 +172,9 @@ bool QelTracedTextures::ForgetPixels(const QelTextureKey& key, const QelRect& ch
     return true;
 }
 
-void QelTracedTextures::Clear() {
-    fTextures.clear();
+void QelTracedTextures::Clear(const std::optional<QelTextureKey>& kept) {
+    std::erase_if(fTextures, [&](const Entry& entry) {
+        return !kept || !QelTextureKeyEquals(entry.key, *kept);
+    });
     fInBetween.clear();
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -53,8 +54,8 @@ public:
     // The next Get() makes the texture anew.
     void Drop(int32_t textureID);
 
-    // Drops all textures; hidden ones stay hidden.
-    void Clear();
+    // Drops all textures but `kept`; hidden ones stay hidden.
+    void Clear(const std::optional<QelTextureKey>& kept = {});
 
 private:
     struct Entry {

@@ -202,8 +202,8 @@ void QelTracedScene::UpdateTexture(const QelTextureKey& key, const QelRect& chan
         fTextures.Drop(key.fQuillmereID);
 }
 
-void QelTracedScene::ReleaseTextures() {
-    fTextures.Clear();
+void QelTracedScene::ReleaseTextures(const std::optional<QelTextureKey>& kept) {
+    fTextures.Clear(kept);
     fContext->flushTextureCache();
 }
 
