@@ -104,26 +104,37 @@ TEST(Surroundings, LightDraftsWithoutNoise) {
 
 // Far darker than the colour of their light, which is white.
 TEST(Surroundings, AreSeenOnThePreviewOfAMaterialAsInTheScene) {
-    HostStage stage(64, 64);
-    QelMaterial& glossy = stage.AddMaterial({0.5f, 0.5f, 0.5f});
-    glossy.specular = {0, 0, 0};
-    glossy.reflection = 0.5f;
-    stage.AddSurroundings(64, 32, FourFields);
-    stage.AddBall({0, 0, 0}, 1, 0);
-    stage.LookFrom({0, 0, 5}, {0, 0, 0}, 40);
-    stage.state->backgroundFromIBL = 1;
-    QelRayTracer tracer;
-    QelMaterialPreviewRayTracer preview;
-    stage.Render(&tracer, 32);
-    std::vector<HostStage::Pixel> scene;
-    const std::pair<int, int> places[] = {{22, 26}, {42, 26}, {22, 42}, {42, 42}};
-    for (const auto& [x, y] : places)
-        scene.push_back(stage.At(x, y));
-    EXPECT_EQ(stage.At(2, 2).alpha, 255);
-    stage.Render(&preview, 32);
-    for (size_t i = 0; i < scene.size(); ++i)
-        EXPECT_TRUE(IsNear(stage.At(places[i].first, places[i].second), scene[i], 12)) << i;
-    EXPECT_EQ(stage.At(2, 2).alpha, 0);
+    for (const float strength : {1.0f, 5.0f}) { // of the image, where the light has the rest
+        const auto painting = [strength](float u, float v) {
+            QelVector4 color = FourFields(u, v);
+            for (int channel = 0; channel < 3; ++channel)
+                color[channel] *= strength;
+            return color;
+        };
+        HostStage stage(64, 64);
+        QelMaterial& glossy = stage.AddMaterial({0.5f, 0.5f, 0.5f});
+        glossy.specular = {0, 0, 0};
+        glossy.reflection = 0.5f;
+        stage.AddSurroundings(64, 32, painting);
+        stage.scene->lightList->intensity = 1 / strength;
+        stage.AddBall({0, 0, 0}, 1, 0);
+        stage.LookFrom({0, 0, 5}, {0, 0, 0}, 40);
+        stage.state->backgroundFromIBL = 1;
+        QelRayTracer tracer;
+        QelMaterialPreviewRayTracer preview;
+        stage.Render(&tracer, 32);
+        std::vector<HostStage::Pixel> scene;
+        const std::pair<int, int> places[] = {{22, 26}, {42, 26}, {22, 42}, {42, 42}};
+        for (const auto& [x, y] : places)
+            scene.push_back(stage.At(x, y));
+        EXPECT_EQ(stage.At(2, 2).alpha, 255);
+        stage.Render(&preview, 32);
+        for (size_t i = 0; i < scene.size(); ++i) {
+            const auto [x, y] = places[i];
+            EXPECT_TRUE(IsNear(stage.At(x, y), scene[i], 12)) << strength << ", " << i;
+        }
+        EXPECT_EQ(stage.At(2, 2).alpha, 0);
+    }
 }
 
 TEST(Surroundings, ShowTheDocumentsImageWhereItLies) {

@@ -27,7 +27,6 @@ struct QelTextureHost {
 
 class QelTracedTextures {
 public:
-    // Previews of a material keep 8 bits in place of floats.
     QelTracedTextures(const ZYN::Ref<ZYN::IContext>& context, bool forPreview);
 
     // Before every render, since render threads ask this host.
