@@ -193,7 +193,7 @@ TEST(GLGlass, CoversWhatIsBehindItsSolidParts) {
             for (const bool isNear : {isFirst, !isFirst}) {
                 QelMaterial& card = stage.AddMaterial({isNear ? 1.0f : 0, isNear ? 0 : 1.0f, 0});
                 stage.AddMap(&card, QelOpacityMap, 4, 4, [](float, float) {
-                    return QelVector4{1, 1, 1, 1};
+                    return QelVector4{0.96f, 0.96f, 0.96f, 1}; // nearly white, as after compression
                 });
                 stage.AddSurface(
                     [=](float u, float v) {

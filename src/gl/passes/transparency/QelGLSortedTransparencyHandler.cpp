@@ -95,9 +95,10 @@ void QelGLSortedTransparencyHandler::Draw(const QelPassInput& pass, const QelRen
         QelDrawScene(pass, part, filter, *QelMakeMaterialBinder(pass, part, share));
     };
     { // Leaves that an image cuts out are solid beside their holes, and cover each other.
+        constexpr float kSolid = 0.9f; // compressed images are hardly anywhere quite white
         const QelGLAttributeGuard solidOnly(GL_COLOR_BUFFER_BIT);
         glEnable(GL_ALPHA_TEST);
-        glAlphaFunc(GL_GEQUAL, 0.99f);
+        glAlphaFunc(GL_GEQUAL, kSolid);
         draw(mode, QelMaterialShare::kWithHoles);
     }
     DrawColorsFirst(pass, mode,
