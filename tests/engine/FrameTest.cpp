@@ -307,6 +307,7 @@ TEST(Frame, FetchesTheSkyOnceForAllMaterialPreviews) {
     EngineStage stage;
     QelMaterial& material = **stage.displayList.materials.begin();
     strcpy(material.name, "sphere");
+    material.reflection = 0.2f; // mirrors its pixels, too
     int texels = 0;
     QelVector4 color = {1, 0, 0, 1};
     const QelMaterial& plane = stage.AddSurroundings(64, 32, [&](float, float) {

@@ -204,7 +204,8 @@ void QelTracedScene::UpdateTexture(const QelTextureKey& key, const QelRect& chan
 
 void QelTracedScene::ReleaseTextures(const std::optional<QelTextureKey>& kept) {
     fTextures.Clear(kept);
-    fContext->flushTextureCache();
+    // Materials hold the others until the next update. Mirrors need the pixels of the kept one.
+    if (!kept) fContext->flushTextureCache();
 }
 
 void QelTracedScene::Clear() {
