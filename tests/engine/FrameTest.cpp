@@ -335,8 +335,15 @@ TEST(Frame, FetchesTheSkyOnceForAllMaterialPreviews) {
     strcpy(key.name, sky.textureName);
     QelErrorCode error;
     stage.engine->UpdateTexture(&error, key);
-    const HostStage::Pixel pixel = previewAnother();
+    HostStage::Pixel pixel = previewAnother();
     EXPECT_GT(pixel.green, pixel.red);
+
+    color = {1, 0, 0, 1};
+    stage.RenderState().partialGPURelease = 1;
+    stage.RenderState().useRaytracer = 0;
+    stage.engine->ReleaseGPUResources();
+    pixel = previewAnother();
+    EXPECT_GT(pixel.red, pixel.green);
 }
 
 TEST(Frame, StandsUprightInABufferWithBottomUpRows) {

@@ -234,6 +234,7 @@ void QelRaytracePass::UpdateTexture(const QelBoundRecord& bound, const QelTextur
 
 void QelRaytracePass::ReleaseTextures() {
     if (fTracer) fTracer->ReleaseTextures();
+    if (fPreviewTracer) fPreviewTracer->ReleaseTextures(); // it keeps the sky
 }
 
 void QelRaytracePass::Release() {
