@@ -60,8 +60,8 @@ void QelGLCacher::RefreshImages(const QelSceneInput& scene, QelGLContextManager*
                 FitImagesToCard(scene, context);
                 fAreImagesNew = true;
             }
-            // The host finds it empty when it changes a whole image after that. A stroke that waits
-            // for the numbers of the faces below it still needs it.
+            // What the host changes after that are whole images, not the place of an old stroke. A
+            // stroke that waits for the numbers of the faces below it still needs its place.
             if (scene.state->currentRenderSettings.face_style != k3DStyleFaceIDs &&
                 std::exchange(fAreImagesNew, false))
                 scene.state->paintBuffer.tileRect = {};

@@ -99,7 +99,7 @@ private:
     uint32_t fProgram;
     const bool fIsCg;
     std::vector<Sampler> fSamplers;
-    std::map<std::string, uint32_t> fTypes;     // of the uniforms, as OpenGL names them
+    std::map<std::string, uint32_t> fTypes;     // of the uniforms; arrays without an index
     std::map<std::string, std::string> fInputs; // of Cg programs: OpenGL's names for them
     mutable std::map<std::string, QelShaderParameter> fParameters; // by their names
     std::vector<std::array<float, 16>> fValues;                    // by location

@@ -68,7 +68,7 @@ private:
     static constexpr int kMultiMaps = 256;
 
     Ref<Texture> mpEnvironmentMap;
-    Ref<Texture> mpBoundMap;             // what mpPrepared was made from
+    Ref<Texture> mpBoundMap;             // what is shown, and what mpPrepared was made from
     uint32_t mnBoundStamp = 0;           // and when that was last changed
     Ref<PreparedEnvironment> mpPrepared; // null without a light, or when the map can't be read
     Matrix4 mEnvironmentTransform = kDefaultTransform; // from the scene into the map
