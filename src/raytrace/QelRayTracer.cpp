@@ -122,8 +122,8 @@ void QelRayTracer::UpdateTexture(const QelTextureKey& key, const QelRect& change
     GetBridge().Scene().UpdateTexture(key, changed, renderState, displayList);
 }
 
-void QelRayTracer::ReleaseTextures(const std::optional<QelTextureKey>& kept) {
-    if (fBridge) fBridge->Scene().ReleaseTextures(kept);
+void QelRayTracer::ReleaseTextures() {
+    if (fBridge) fBridge->Scene().ReleaseTextures();
 }
 
 void QelRayTracer::ForceFullReload() {
@@ -135,11 +135,9 @@ QelMaterialPreviewRayTracer::QelMaterialPreviewRayTracer()
 
 QelMaterialPreviewRayTracer::~QelMaterialPreviewRayTracer() = default;
 
-bool QelMaterialPreviewRayTracer::SetPreviewMaterial(const QelMaterial& material,
-                                                     const std::optional<QelTextureKey>& sky) {
-    const bool mustRecache = !strncmp(material.name, "sphere_recache", sizeof material.name);
-    bool recache = mustRecache;
-    if (!mustRecache) {
+bool QelMaterialPreviewRayTracer::SetPreviewMaterial(const QelMaterial& material) {
+    bool recache = !strncmp(material.name, "sphere_recache", sizeof material.name);
+    if (!recache) {
         for (int slot = 0; slot < kMax3DMapTypes; ++slot) {
             const QelTextureMatProp& before = fPreviewed->maps[slot];
             const QelTextureMatProp& now = material.maps[slot];
@@ -150,6 +148,6 @@ bool QelMaterialPreviewRayTracer::SetPreviewMaterial(const QelMaterial& material
         *fPreviewed = material;
         fPreviewed->extension = nullptr; // the host's
     }
-    if (recache) ReleaseTextures(mustRecache ? std::nullopt : sky);
+    if (recache) ReleaseTextures();
     return recache;
 }

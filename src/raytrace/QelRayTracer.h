@@ -3,12 +3,11 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 
 #include "raytrace/QelRaytraceRequest.h"
-#include "records/QelTextureKey.h"
 
 struct QelMaterial;
+struct QelTextureKey;
 class QelTileReport;
 
 class QelRayTracer {
@@ -25,8 +24,8 @@ public:
     void UpdateTexture(const QelTextureKey& key, const QelRect& changed,
                        const QelRenderState& renderState, const QelDisplayList& displayList);
 
-    // The next render fetches every texture anew, but for `kept`.
-    void ReleaseTextures(const std::optional<QelTextureKey>& kept = {});
+    // The next render fetches every texture anew.
+    void ReleaseTextures();
 
     // The next render builds the whole scene anew.
     void ForceFullReload();
@@ -54,9 +53,8 @@ public:
     ~QelMaterialPreviewRayTracer() override;
 
     // Call it before DoRaytrace. Releases the textures of the last preview when they can't serve
-    // this one, and tells so. `sky` is that of all materials, and takes longer than the rest.
-    bool SetPreviewMaterial(const QelMaterial& material,
-                            const std::optional<QelTextureKey>& sky = {});
+    // this one, and tells so.
+    bool SetPreviewMaterial(const QelMaterial& material);
 
 private:
     std::unique_ptr<QelMaterial> fPreviewed;

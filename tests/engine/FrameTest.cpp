@@ -302,50 +302,6 @@ TEST(Frame, KeepsTheStyleOfAMaterialPreview) {
     }
 }
 
-// Its light takes much longer than the rest of a preview.
-TEST(Frame, FetchesTheSkyOnceForAllMaterialPreviews) {
-    EngineStage stage;
-    QelMaterial& material = **stage.displayList.materials.begin();
-    strcpy(material.name, "sphere");
-    material.reflection = 0.2f; // mirrors its pixels, too
-    int texels = 0;
-    QelVector4 color = {1, 0, 0, 1};
-    const QelMaterial& plane = stage.AddSurroundings(64, 32, [&](float, float) {
-        ++texels;
-        return color;
-    });
-    stage.Settings().face_style = k3DRenderMaterialPreview;
-    const auto previewAnother = [&] {
-        stage.AddMap(&material, QelDiffuseMap, 8, 8, [](float, float) {
-            return QelVector4{1, 1, 1, 1};
-        });
-        texels = 0;
-        EXPECT_EQ(stage.Render(), QEL_ERROR_NONE);
-        return stage.At(48, 50); // in the shade
-    };
-    EXPECT_GT(previewAnother().red, 60);
-    EXPECT_GT(texels, 0);
-    EXPECT_GT(previewAnother().red, 60);
-    EXPECT_EQ(texels, 0);
-
-    color = {0, 1, 0, 1};
-    const QelTextureMatProp& sky = plane.maps[QelImageBasedLightingMap];
-    QelTextureKey key = {};
-    key.fQuillmereID = sky.textureID;
-    strcpy(key.name, sky.textureName);
-    QelErrorCode error;
-    stage.engine->UpdateTexture(&error, key);
-    HostStage::Pixel pixel = previewAnother();
-    EXPECT_GT(pixel.green, pixel.red);
-
-    color = {1, 0, 0, 1};
-    stage.RenderState().partialGPURelease = 1;
-    stage.RenderState().useRaytracer = 0;
-    stage.engine->ReleaseGPUResources();
-    pixel = previewAnother();
-    EXPECT_GT(pixel.red, pixel.green);
-}
-
 TEST(Frame, StandsUprightInABufferWithBottomUpRows) {
     EngineStage stage;
     stage.Render();

@@ -102,41 +102,6 @@ TEST(Surroundings, LightDraftsWithoutNoise) {
     }
 }
 
-// Far darker than the colour of their light, which is white.
-TEST(Surroundings, AreSeenOnThePreviewOfAMaterialAsInTheScene) {
-    for (const float strength : {1.0f, 5.0f}) { // of the image, where the light has the rest
-        const auto painting = [strength](float u, float v) {
-            QelVector4 color = FourFields(u, v);
-            for (int channel = 0; channel < 3; ++channel)
-                color[channel] *= strength;
-            return color;
-        };
-        HostStage stage(64, 64);
-        QelMaterial& glossy = stage.AddMaterial({0.5f, 0.5f, 0.5f});
-        glossy.specular = {0, 0, 0};
-        glossy.reflection = 0.5f;
-        stage.AddSurroundings(64, 32, painting);
-        stage.scene->lightList->intensity = 1 / strength;
-        stage.AddBall({0, 0, 0}, 1, 0);
-        stage.LookFrom({0, 0, 5}, {0, 0, 0}, 40);
-        stage.state->backgroundFromIBL = 1;
-        QelRayTracer tracer;
-        QelMaterialPreviewRayTracer preview;
-        stage.Render(&tracer, 32);
-        std::vector<HostStage::Pixel> scene;
-        const std::pair<int, int> places[] = {{22, 26}, {42, 26}, {22, 42}, {42, 42}};
-        for (const auto& [x, y] : places)
-            scene.push_back(stage.At(x, y));
-        EXPECT_EQ(stage.At(2, 2).alpha, 255);
-        stage.Render(&preview, 32);
-        for (size_t i = 0; i < scene.size(); ++i) {
-            const auto [x, y] = places[i];
-            EXPECT_TRUE(IsNear(stage.At(x, y), scene[i], 12)) << strength << ", " << i;
-        }
-        EXPECT_EQ(stage.At(2, 2).alpha, 0);
-    }
-}
-
 TEST(Surroundings, ShowTheDocumentsImageWhereItLies) {
     HostStage stage(80, 40);
     QelMaterial& plane = stage.AddMaterial({0, 0, 0});
@@ -235,4 +200,23 @@ TEST(Surroundings, AreOfOneColorWhenTheirSlotHasNoImage) {
         EXPECT_GT(stage.At(32, 32).green, 100);
         EXPECT_LT(stage.At(32, 32).red, 20);
     }
+}
+
+// It is quick, since no image is fetched for its light.
+TEST(Surroundings, LightThePreviewOfAMaterialInOneColor) {
+    HostStage stage(64, 64);
+    stage.AddMaterial({1, 1, 1}).specular = {0, 0, 0};
+    bool isFetched = false;
+    stage.AddSurroundings(64, 32, [&isFetched](float, float) {
+        isFetched = true;
+        return QelVector4{1, 0, 0, 1};
+    });
+    stage.scene->lightList->color = {0, 0.6f, 0};
+    stage.AddBall({0, 0, 0}, 1, 0);
+    stage.LookFrom({0, 0, 5}, {0, 0, 0}, 40);
+    QelMaterialPreviewRayTracer preview;
+    stage.Render(&preview, 4);
+    EXPECT_GT(stage.At(32, 32).green, 100);
+    EXPECT_LT(stage.At(32, 32).red, 20);
+    EXPECT_FALSE(isFetched);
 }

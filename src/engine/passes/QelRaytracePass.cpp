@@ -18,7 +18,6 @@
 #include "records/QelDisplayList.h"
 #include "records/QelScene.h"
 #include "records/RenderRecord.h"
-#include "scene/displaylist/QelDLMaterials.h"
 #include "scene/print/QelPrintNoise.h"
 #include "scene/settings/QelCrossSection.h"
 
@@ -177,8 +176,7 @@ void QelRaytracePass::DrawMaterialPreview(const QelBoundRecord& bound, const Qel
         return;
     }
     if (!fPreviewTracer) fPreviewTracer = std::make_unique<QelMaterialPreviewRayTracer>();
-    const bool recached = fPreviewTracer->SetPreviewMaterial(
-        *material, QelDLGetGroundPlaneIBLTextureKey(bound.displayList));
+    const bool recached = fPreviewTracer->SetPreviewMaterial(*material);
     QelLogPrint(recached ? "Material Preview Caching: Material will be recached!\n"
                          : "No Material Preview Caching: Material stays (no or minor material "
                            "changes).\n");
@@ -225,16 +223,13 @@ void QelRaytracePass::Trace(QelRayTracer& tracer, QelRaytraceRequest& request,
 void QelRaytracePass::UpdateTexture(const QelBoundRecord& bound, const QelTextureKey& key) {
     QelLogPrint(" == Updating texture for the Raytracer... ==\n");
     if (!fTracer) fTracer = std::make_unique<QelRayTracer>(); // it may be hidden from now on
-    if (!bound.displayList) return;
-    const QelRect& changed = bound.state->paintBuffer.tileRect;
-    fTracer->UpdateTexture(key, changed, *bound.state, *bound.displayList);
-    if (fPreviewTracer && key.fQuillmereID >= 0) // it shows materials with all their images
-        fPreviewTracer->UpdateTexture(key, changed, *bound.state, *bound.displayList);
+    if (bound.displayList)
+        fTracer->UpdateTexture(key, bound.state->paintBuffer.tileRect, *bound.state,
+                               *bound.displayList);
 }
 
 void QelRaytracePass::ReleaseTextures() {
     if (fTracer) fTracer->ReleaseTextures();
-    if (fPreviewTracer) fPreviewTracer->ReleaseTextures(); // it keeps the sky
 }
 
 void QelRaytracePass::Release() {

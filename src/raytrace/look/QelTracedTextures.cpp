@@ -28,9 +28,8 @@ const char* ClassOf(const QelTexelFormat& format) {
     }
 }
 
-// No width when the host doesn't know the texture. Previews of a material keep bytes in place of
-// floats, but for images of floats: they may be skies, and bytes would lose the sun.
-QelTexelFormat AskForFormat(const QelTextureHost& host, const QelTextureKey& key, bool forPreview) {
+// No width when the host doesn't know the texture.
+QelTexelFormat AskForFormat(const QelTextureHost& host, const QelTextureKey& key) {
     QelDrawBuffer answer = {};
     QelCallHost(host.getSize, &key, &answer, host.appData);
     const int32_t width = answer.sceneSize.width, height = answer.sceneSize.height;
@@ -41,7 +40,6 @@ QelTexelFormat AskForFormat(const QelTextureHost& host, const QelTextureKey& key
     return {.documentWidth = width,
             .documentHeight = height,
             .channels = channels == 1 || channels == 2 ? int32_t(channels) : 4,
-            .bitsPerChannel = forPreview && bytesPerChannel < 4 ? 8 : 32,
             .mayBeShrunk = bytesPerChannel == 1};
 }
 
@@ -75,8 +73,9 @@ ZYN::Ref<ZYN::ITexture2D> QelTracedTextures::Make(const QelTextureKey& key,
             "aborted!\n");
         return nullptr;
     }
-    QelTexelFormat format = AskForFormat(*fHost, key, fForPreview);
+    QelTexelFormat format = AskForFormat(*fHost, key);
     if (format.documentWidth < 1) return nullptr;
+    if (fForPreview) format.bitsPerChannel = 8;
     if (areHeights) format.mayBeShrunk = false;
 
     const ZYN::Ref<QelTexelSource> source(new QelTexelSource(fHost, key, format, between));
@@ -154,7 +153,7 @@ bool QelTracedTextures::ForgetPixels(const QelTextureKey& key, const QelRect& ch
             "later time...\n");
         return true;
     }
-    const QelTexelFormat format = AskForFormat(*fHost, key, fForPreview);
+    const QelTexelFormat format = AskForFormat(*fHost, key);
     const QelTexelSource now(fHost, key, format);
     for (const Entry& entry : fTextures) {
         if (!QelTextureKeyEquals(entry.key, key)) continue;
@@ -173,9 +172,7 @@ bool QelTracedTextures::ForgetPixels(const QelTextureKey& key, const QelRect& ch
     return true;
 }
 
-void QelTracedTextures::Clear(const std::optional<QelTextureKey>& kept) {
-    std::erase_if(fTextures, [&](const Entry& entry) {
-        return !kept || !QelTextureKeyEquals(entry.key, *kept);
-    });
+void QelTracedTextures::Clear() {
+    fTextures.clear();
     fInBetween.clear();
 }

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 #include <set>
 #include <vector>
 
@@ -27,6 +26,7 @@ struct QelTextureHost {
 
 class QelTracedTextures {
 public:
+    // Previews of a material keep 8 bits in place of floats.
     QelTracedTextures(const ZYN::Ref<ZYN::IContext>& context, bool forPreview);
 
     // Before every render, since render threads ask this host.
@@ -53,8 +53,8 @@ public:
     // The next Get() makes the texture anew.
     void Drop(int32_t textureID);
 
-    // Drops all textures but `kept`; hidden ones stay hidden.
-    void Clear(const std::optional<QelTextureKey>& kept = {});
+    // Drops all textures; hidden ones stay hidden.
+    void Clear();
 
 private:
     struct Entry {

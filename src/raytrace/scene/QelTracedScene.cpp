@@ -202,10 +202,9 @@ void QelTracedScene::UpdateTexture(const QelTextureKey& key, const QelRect& chan
         fTextures.Drop(key.fQuillmereID);
 }
 
-void QelTracedScene::ReleaseTextures(const std::optional<QelTextureKey>& kept) {
-    fTextures.Clear(kept);
-    // Materials hold the others until the next update. Mirrors need the pixels of the kept one.
-    if (!kept) fContext->flushTextureCache();
+void QelTracedScene::ReleaseTextures() {
+    fTextures.Clear();
+    fContext->flushTextureCache();
 }
 
 void QelTracedScene::Clear() {

@@ -40,7 +40,7 @@ public:
     // See QelRayTracer.
     void UpdateTexture(const QelTextureKey& key, const QelRect& changed,
                        const QelRenderState& renderState, const QelDisplayList& displayList);
-    void ReleaseTextures(const std::optional<QelTextureKey>& kept = {});
+    void ReleaseTextures();
     void ForceFullReload() { fMustRebuild = true; }
 
     // Drops everything; the next update builds the scene anew.

@@ -67,12 +67,14 @@ ZYN::Ref<ZYN::ITexture2D> ImageOf(const QelTextureKey& key, QelTracedTextures* t
 
 QelTracedSurroundings::QelTracedSurroundings(bool isPreview, ZYN::IContext& context)
     : fIsPreview(isPreview) {
+    const char* className = isPreview ? "ConstantColorBackground" : "SphereMapBackground";
     for (auto* background : {&fSeen, &fReflected, &fLighting}) {
-        *background = QelMade(context.createBackgroundShader("SphereMapBackground"));
+        *background = QelMade(context.createBackgroundShader(className));
         const bool sumsUp = background == &fLighting; // what falls on a surface, for drafts
         (*background)->setParameter("Derive Spherical Harmonics From Image", sumsUp);
         (*background)->setParameter("Background Color", kClear, 4);
     }
+    if (isPreview) fReflected->setParameter("Background Color", kGrey, 4);
 }
 
 void QelTracedSurroundings::ShowIn(ZYN::IScene* scene) const {
@@ -94,6 +96,8 @@ void QelTracedSurroundings::Update(const QelRaytraceRequest& request, const QelT
     const float brightness = isOn ? light->intensity : 0;
     const float color[4] = {light ? light->color.x : 0, light ? light->color.y : 0,
                             light ? light->color.z : 0, 1};
+    if (fIsPreview) return Show(nullptr, isOn ? color : kClear, brightness, fLighting.get());
+
     const QelMatrix turned = DirectionsToImage(PlacementOf(light));
     for (const auto& background : {fSeen, fReflected, fLighting})
         background->setParameter("EnvironmentTransform", turned.m, 16);
@@ -121,8 +125,7 @@ void QelTracedSurroundings::UpdateSeen(const QelRaytraceRequest& request, const 
                                        QelTracedTextures* textures) const {
     const QelRenderState& state = request.renderState;
     // Numbers that are read from the pixels must not mix with a picture.
-    const bool hasNone =
-        fIsPreview || look.printPreview || QelShowsExactColors(state.currentRenderSettings);
+    const bool hasNone = look.printPreview || QelShowsExactColors(state.currentRenderSettings);
     const bool showsLight = light && state.backgroundFromIBL && !hasNone;
     std::vector<ZYN::Ref<ZYN::ITexture2D>> views;
     if (!hasNone && !showsLight) views = QelFindTracedBackdrops(request, textures);

@@ -11,8 +11,8 @@ struct QelTracedLook;
 
 class QelTracedSurroundings {
 public:
-    // Makes the backgrounds. They light the preview of a material and are mirrored there, but don't
-    // show behind it. Throws qel_exception without memory.
+    // Makes the backgrounds. The preview of a material has plain ones, for which no image is fetched
+    // and prepared. Throws qel_exception without memory.
     QelTracedSurroundings(bool isPreview, ZYN::IContext& context);
 
     // In place of the backgrounds that the scene has.
