@@ -133,6 +133,8 @@ TEST(Paint, OutlastsThePictureOfItsFaceNumbers) {
     stage.Settings().face_style = k3DStyleFaceIDs;
     ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
     buffer.pixels = stage.pixels.data();
+    stage.Settings().face_style = k3DStyleSmooth; // the view, once more
+    ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
     stage.Settings().projection = QEL_PROJECT_REVERSE_TEXTURE;
     ASSERT_EQ(stage.Render(), QEL_ERROR_NONE);
     EXPECT_FALSE(stage.IsEmpty());

@@ -58,13 +58,14 @@ void QelGLCacher::RefreshImages(const QelSceneInput& scene, QelGLContextManager*
         try {
             if (!fMeshesInTile && !fFitsCard) {
                 FitImagesToCard(scene, context);
-                fAreImagesNew = true;
+                // The host finds it empty when it changes a whole image after that. A stroke that
+                // waits for the numbers of the faces below it still needs it.
+                QelDrawBuffer& paint = scene.state->paintBuffer;
+                const bool isWaiting =
+                    paint.pixels &&
+                    scene.state->currentRenderSettings.face_style == k3DStyleFaceIDs;
+                if (!isWaiting) paint.tileRect = {};
             }
-            // What the host changes after that are whole images, not the place of an old stroke. A
-            // stroke that waits for the numbers of the faces below it still needs its place.
-            if (scene.state->currentRenderSettings.face_style != k3DStyleFaceIDs &&
-                std::exchange(fAreImagesNew, false))
-                scene.state->paintBuffer.tileRect = {};
             fMaterials.Refresh(scene, fPreviews, fMeshesInTile, fTextures, supports);
             fSurroundings.Refresh(scene, fTextures, supports);
             if (!fMeshesInTile || fTextures.Bytes() > kMostTileBytes) fTextures.DropUnused();

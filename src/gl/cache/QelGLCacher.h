@@ -65,9 +65,8 @@ private:
     QelGeometryStore fGeometry;
     QelMadeTextures fMadeTextures;
     std::optional<QelMeshesInTile> fMeshesInTile;
-    bool fFitsCard = false;     // the images were measured
-    bool fAreImagesNew = false; // and the host hasn't been told
-    bool fHasGlass = false;     // in the last frame
+    bool fFitsCard = false; // the images were measured
+    bool fHasGlass = false; // in the last frame
     // The images for which the card is too small.
     std::optional<std::vector<QelTextureWish>> fWithoutRoom;
 };
