@@ -531,7 +531,7 @@ TEST_F(CgPrograms, ReadImages) {
          "float4 main() : COLOR { return tex2D(image, float2(0.5)) + 0 * texRECT(pixels, "
          "float2(0.5)); }",
          0.2f, 0.4f, 0.6f},
-        {"typedef sampler2D Image; const Image image; const float4x4 columns;\n"
+        {"typedef sampler2D Image; static const Image image; const float4x4 columns;\n"
          "float4 main() : COLOR { return tex2D(image, float2(0.5)) + columns[0].x; }",
          0.3f, 0.5f, 0.7f},
         {"struct Surface { sampler2D map; }; const Surface surface;\n"

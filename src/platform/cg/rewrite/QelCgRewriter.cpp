@@ -143,10 +143,11 @@ private:
         do {
             if (variable.name.text.empty()) variable.name = QelReadCgName(fCursor);
             QelReadCgRest(fCursor, fExpressions, &variable);
-            // The host gives what has no value here, and the texture of each sampler, which would
-            // crash the front end as a constant. Other static variables are the program's own.
+            // The host gives constants that have no value here, and the texture of each sampler,
+            // which would crash the front end as a constant. Other static variables are the
+            // program's own.
             const bool isGiven =
-                !fCursor.Is("=") && (!variable.Has("static") || QelIsCgSampler(variable.type));
+                !fCursor.Is("=") && (variable.Has("const") || QelIsCgSampler(variable.type));
             if (isConstant && !isGiven)
                 DeclareConstant(variable);
             else
