@@ -69,7 +69,7 @@ void SphereMapBackground::parameterChanged(int index) {
 
 void SphereMapBackground::prepare() {
     const bool repainted = mpBoundMap && mpBoundMap->getChangeStamp() != mnBoundStamp;
-    const bool needsLight = mpBoundMap && !mpPrepared && !isOnlySeen();
+    const bool needsLight = mpBoundMap && !mpPrepared && !isPicture();
     if (mpEnvironmentMap != mpBoundMap || repainted || needsLight) bindEnvironmentMap();
 }
 
@@ -80,7 +80,7 @@ void SphereMapBackground::bindEnvironmentMap() {
     if (mbDeriveHarmonics) mDiffuseLight.reset();
     if (!mpEnvironmentMap) return;
     mnBoundStamp = mpEnvironmentMap->getChangeStamp();
-    if (isOnlySeen()) {
+    if (isPicture() && !mbDeriveHarmonics) { // only seen; its light would take long to prepare
         mpBoundMap = mpEnvironmentMap;
         return;
     }
@@ -99,6 +99,7 @@ void SphereMapBackground::bindEnvironmentMap() {
 }
 
 void SphereMapBackground::deriveSphericalHarmonics() {
+    if (!mpPrepared && mpBoundMap) mpPrepared = PreparedEnvironment::get(mpBoundMap);
     if (!mpPrepared) {
         mDiffuseLight.emplace();
         return;

@@ -52,8 +52,6 @@ private:
     void bindEnvironmentMap();
 
     bool isPicture() const { return mbRegularImage && !mbMirrorBall; }
-    // Nothing is prepared for its light then, which would take long.
-    bool isOnlySeen() const { return isPicture() && !mbDeriveHarmonics; }
     bool showsImage() const { return !mbUseConstantColor && mpBoundMap; }
     float2 latLongTexCoord(const float4& direction) const;
     float2 mirrorBallTexCoord(const float4& direction) const;

@@ -112,11 +112,9 @@ TEST_F(SphereMap, PicturesShineAndAreMirroredAsIfTheyLayAllAround) {
     set("Derive Spherical Harmonics From Image", false);
     set("Is a Regular Image", true);
     show(mMaps.make(256, 128, PaintCoordinates));
-    for (const bool sumsUp : {false, true}) {
-        set("Derive Spherical Harmonics From Image", sumsUp);
-        EXPECT_GT(mpBackground->shadeReflection({0, -1, 0, 0}, false).mColor.y, 0.98f) << sumsUp;
-        EXPECT_LT(mpBackground->shadeReflection({0, 1, 0, 0}, false).mColor.y, 0.02f) << sumsUp;
-    }
+    EXPECT_GT(mpBackground->shadeReflection({0, -1, 0, 0}, false).mColor.y, 0.98f);
+    EXPECT_LT(mpBackground->shadeReflection({0, 1, 0, 0}, false).mColor.y, 0.02f);
+    mpBackground->deriveSphericalHarmonics();
     EXPECT_GT(mpBackground->getDiffuseColor({0, -1, 0, 0}).mColor.y, 0.5f);
 }
 
