@@ -210,6 +210,27 @@ TEST(GLGlass, CoversWhatIsBehindItsSolidParts) {
         }
 }
 
+// While one works, too, where it is drawn before them.
+TEST(GLGlass, TintsLeavesBehindIt) {
+    GlassStage stage(false, false, false);
+    QelMaterial& leaf = stage.AddMaterial({0, 0, 0});
+    leaf.emissive = {0.8f, 0, 0};
+    stage.AddMap(&leaf, QelOpacityMap, 4, 4, [](float, float) { return QelVector4{1, 1, 1, 1}; });
+    QelMaterial& pane = stage.AddMaterial({0, 0, 0});
+    pane.emissive = {0, 0, 0.8f};
+    pane.transparency = 0.5f;
+    for (const int material : {2, 3}) // the last one comes first
+        stage.AddSurface(
+            [=](float u, float v) {
+                return QelVector3{2 * u - 1, 2 * v - 1, 0.5f * material};
+            },
+            1, 1, material);
+    stage.RenderState().renderQuality = kRenderQualityLow;
+    stage.Show("glass before a leaf");
+    EXPECT_GT(stage.At(kWidth / 2, kHeight / 2).blue, 60);
+    EXPECT_GT(stage.At(kWidth / 2, kHeight / 2).red, 60);
+}
+
 // The preview of one mesh shows no holes. Its near parts come first.
 TEST(GLGlass, IsSolidInThePreviewOfAMesh) {
     std::vector<uint8_t> pictures[2];

@@ -12,7 +12,10 @@ enum class QelMaterialShare {
     kAll,
     kSolid,
     kSeeThrough,
-    kWithHoles // of what is see-through: solid but for what an image cuts out
+    // The same in two steps, since what an image cuts out, such as leaves, is solid beside its
+    // holes.
+    kSolidParts,
+    kSoftParts
 };
 
 // The pass must outlive the binder.

@@ -138,14 +138,23 @@ bool QelSurfaceBinder::IsOnTurn(const QelGLCachedMaterial& cached) const {
     const bool hasNoHoles = fVariant == QelSurfaceVariant::kUnlitTexture ||
                             QelRenderStatePreviewsMesh(*fPass.scene.state);
     const bool isSolid = !cached.isSeeThrough || (hasNoHoles && cached.material->transparency <= 0);
-    if (fShare == QelMaterialShare::kWithHoles) return !isSolid && cached.maps[QelOpacityMap];
+    if (fShare == QelMaterialShare::kSolidParts) return !isSolid && cached.maps[QelOpacityMap];
     return isSolid == (fShare == QelMaterialShare::kSolid);
+}
+
+void QelSurfaceBinder::ChooseParts(const QelGLCachedMaterial& cached) const {
+    const bool isSolidOnTurn = fShare == QelMaterialShare::kSolidParts;
+    if (!isSolidOnTurn && fShare != QelMaterialShare::kSoftParts) return;
+    cached.maps[QelOpacityMap] ? glEnable(GL_ALPHA_TEST) : glDisable(GL_ALPHA_TEST);
+    constexpr float kSolid = 0.9f; // compressed images are hardly anywhere quite white
+    glAlphaFunc(isSolidOnTurn ? GL_GEQUAL : GL_LESS, kSolid);
 }
 
 bool QelSurfaceBinder::Bind(int material) {
     const QelGLCachedMaterial* cached = fPass.caches.Materials().Get(material);
     if (!cached || !IsOnTurn(*cached)) return false;
     QelCullBackFaces(fMode.cullBackFaces || !cached->material->twoSided);
+    ChooseParts(*cached);
 
     QelShaderStore& shaders = fPass.caches.Shaders();
     QelCgSurfaceShader* program =

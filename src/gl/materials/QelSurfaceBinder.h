@@ -26,6 +26,7 @@ protected:
 
 private:
     bool IsOnTurn(const QelGLCachedMaterial& cached) const;
+    void ChooseParts(const QelGLCachedMaterial& cached) const;
     void PrepareProgram(QelCgSurfaceShader& program);
     void Blend(const QelCgSurfaceShader* program) const; // null: as fixed-function OpenGL needs it
     void SetMaterial(QelCgSurfaceShader& program, const QelGLCachedMaterial& cached);

@@ -94,15 +94,9 @@ void QelGLSortedTransparencyHandler::Draw(const QelPassInput& pass, const QelRen
     const auto draw = [&](const QelRenderMode& part, QelMaterialShare share) {
         QelDrawScene(pass, part, filter, *QelMakeMaterialBinder(pass, part, share));
     };
-    { // Leaves that an image cuts out are solid beside their holes, and cover each other.
-        constexpr float kSolid = 0.9f; // compressed images are hardly anywhere quite white
-        const QelGLAttributeGuard solidOnly(GL_COLOR_BUFFER_BIT);
-        glEnable(GL_ALPHA_TEST);
-        glAlphaFunc(GL_GEQUAL, kSolid);
-        draw(mode, QelMaterialShare::kWithHoles);
-    }
+    draw(mode, QelMaterialShare::kSolidParts); // they cover each other
     DrawColorsFirst(pass, mode,
-                    [&](const QelRenderMode& part) { draw(part, QelMaterialShare::kSeeThrough); });
+                    [&](const QelRenderMode& part) { draw(part, QelMaterialShare::kSoftParts); });
 }
 
 void QelGLSortedTransparencyHandler::DrawSorted(const QelPassInput& pass, const QelRenderMode& mode,
