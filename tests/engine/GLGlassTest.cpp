@@ -231,28 +231,30 @@ TEST(GLGlass, TintsLeavesBehindIt) {
     EXPECT_GT(stage.At(kWidth / 2, kHeight / 2).red, 60);
 }
 
-// The preview of one mesh shows no holes. Its near parts come first.
+// The preview of one mesh shows its shape alone. Its near parts come first.
 TEST(GLGlass, IsSolidInThePreviewOfAMesh) {
-    std::vector<uint8_t> pictures[2];
-    for (const bool hasMap : {false, true}) {
+    std::vector<uint8_t> pictures[3];
+    for (const int kind : {0, 1, 2}) { // paper, paper with holes, glass
         GlassStage stage(false, false, false);
         QelMaterial& paper = stage.AddMaterial({1, 1, 1});
         paper.twoSided = 1;
+        paper.transparency = kind == 2;
         const auto wave = [](float u, float v) {
             return QelVector3{2 * std::sin(9 * u), 2 * v - 1, 2 - 3 * u};
         };
         strcpy(stage.AddSurface(wave, 24, 1, 2).mesh->meshID, "wave");
-        if (hasMap)
+        if (kind == 1)
             stage.AddMap(&paper, QelOpacityMap, 4, 4, [](float, float) {
-                return QelVector4{1, 1, 1, 1};
+                return QelVector4{0, 0, 0, 1};
             });
         stage.RenderState().renderQuality = kRenderQualityLow;
         stage.Settings().face_style = k3DStyleGeometryPreview;
         strcpy(stage.RenderState().geometryPreview, "wave");
         stage.Show("preview of a wave");
-        pictures[hasMap] = stage.pixels;
+        pictures[kind] = stage.pixels;
     }
     EXPECT_EQ(pictures[0], pictures[1]);
+    EXPECT_EQ(pictures[0], pictures[2]);
 }
 
 // While one works, its faces keep the order of the scene.

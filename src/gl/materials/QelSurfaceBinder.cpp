@@ -135,8 +135,7 @@ void QelSurfaceBinder::Begin(const QelDrawItem& item) {
 bool QelSurfaceBinder::IsOnTurn(const QelGLCachedMaterial& cached) const {
     if (fShare == QelMaterialShare::kAll) return true;
     // Without an opacity map, what would have holes is solid and hides what is behind it.
-    const bool hasNoHoles = fVariant == QelSurfaceVariant::kUnlitTexture ||
-                            QelRenderStatePreviewsMesh(*fPass.scene.state);
+    const bool hasNoHoles = fVariant == QelSurfaceVariant::kUnlitTexture;
     const bool isSolid = !cached.isSeeThrough || (hasNoHoles && cached.material->transparency <= 0);
     if (fShare == QelMaterialShare::kSolidParts) return !isSolid && cached.maps[QelOpacityMap];
     return isSolid == (fShare == QelMaterialShare::kSolid);
@@ -215,7 +214,7 @@ void QelSurfaceBinder::SetMaterial(QelCgSurfaceShader& program, const QelGLCache
     const bool previewsMesh = QelRenderStatePreviewsMesh(*fPass.scene.state);
     look.ambientLight = previewsMesh ? kPreviewAmbient : fPass.scene.ambientColor;
     look.noOwnLight = fPass.scene.state->currentRenderSettings.unlitMaterials;
-    look.isSolid = fMode.exactColors;
+    look.isSolid = fMode.exactColors || previewsMesh;
     look.lightingEffects = fPass.scene.state->lightingEffectsMode;
     if (PreviewsPrint(fPass.scene) && !fPass.scene.printVolumeView)
         look.printThreshold =

@@ -80,6 +80,7 @@ QelMaterialShare QelGLSortedTransparencyHandler::ShareBefore(const QelPassInput&
 bool QelGLSortedTransparencyHandler::ComesLast(const QelPassInput& pass,
                                                const QelRenderMode& mode) {
     return !(mode.shading & kQelStylesWithoutGlass) && !mode.exactColors &&
+           !QelRenderStatePreviewsMesh(*pass.scene.state) &&
            pass.caches.Materials().AnySeeThrough();
 }
 
